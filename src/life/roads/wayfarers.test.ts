@@ -4,6 +4,7 @@ import {
   arrivalOf,
   clockTime,
   hirerOf,
+  isInYard,
   keptUpUntil,
   membersOf,
   placeOf,
@@ -64,6 +65,16 @@ test('a party arrives when it has gone all of its way, and its people stay who t
   expect(membersOf(trip)).toEqual(membersOf(trip));
   expect(membersOf(trip).length).toBeGreaterThanOrEqual(least);
   expect(membersOf(trip).length).toBeLessThanOrEqual(most);
+});
+
+test('merchants stay in the yard before a town for a while, whatever the others do', () => {
+  const stays = new Map<string, number>();
+  for (let minutes = NOON; minutes < NOON + 6 * 1440; minutes += 20) {
+    for (const trip of tripsOn({ ...road, yard: 7900 }, minutes)) {
+      if (isInYard(trip, minutes)) stays.set(trip.row.key, placeOf(trip, minutes).x);
+    }
+  }
+  expect([...stays]).toEqual([['merchants', 7900]]);
 });
 
 test('whoever stays behind has kept up until the party was out of reach', () => {

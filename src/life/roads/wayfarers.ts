@@ -29,6 +29,8 @@ export interface Road {
   readonly to: string;
   readonly there: MapPixel;
   readonly path: WalkingPath;
+  /** Metres along it to the yard before the houses, where merchants stay and trade; none where there is no room. */
+  readonly yard?: number;
 }
 
 export interface Trip {
@@ -52,6 +54,8 @@ const PACE = 6.5;
 /** Every so many minutes of the day somebody may set out on a road. */
 const SETS_OUT_EVERY = 170;
 const SETS_OUT = 0.55;
+/** Minutes of the day for which merchants stay in a town's yard. */
+const TRADES = 300;
 
 /** Minutes that people have been on their feet since the first morning of the calendar. */
 export function walkingTime(minutes: number): number {
@@ -73,28 +77,39 @@ export function isResting(minutes: number): boolean {
 /** Everybody who is on a road at a time. */
 export function tripsOn(road: Road, minutes: number): Trip[] {
   const now = walkingTime(minutes);
-  const lasts = road.path.len / PACE;
+  const longest = road.path.len / PACE + TRADES;
   const trips: Trip[] = [];
-  for (let turn = Math.floor((now - lasts) / SETS_OUT_EVERY); turn * SETS_OUT_EVERY <= now; turn++) {
+  for (let turn = Math.floor((now - longest) / SETS_OUT_EVERY); turn * SETS_OUT_EVERY <= now; turn++) {
     const key = `${road.key}@${turn}`;
     const random = lwRng('trip', key);
     if (random() >= SETS_OUT) continue;
     const setsOut = (turn + random()) * SETS_OUT_EVERY;
-    if (setsOut > now || setsOut + lasts <= now) continue;
-    trips.push({ key, row: pickWeighted(random, WAYFARERS, ({ weight }) => weight), road, setsOut });
+    const row = pickWeighted(random, WAYFARERS, ({ weight }) => weight);
+    const trip = { key, row, road, setsOut };
+    const lasts = wayOf(trip) / PACE + (yardOf(trip) === null ? 0 : TRADES);
+    if (setsOut <= now && now < setsOut + lasts) trips.push(trip);
   }
   return trips;
 }
 
+const yardOf = ({ row, road }: Pick<Trip, 'row' | 'road'>): number | null =>
+  row.key === 'merchants' ? (road.yard ?? null) : null;
+/** Metres that they go. */
+const wayOf = (trip: Pick<Trip, 'row' | 'road'>): number => yardOf(trip) ?? trip.road.path.len;
+
 /** Metres that they have gone. */
-export const walkedBy = ({ setsOut }: Trip, minutes: number): number =>
-  (walkingTime(minutes) - setsOut) * PACE;
+export const walkedBy = (trip: Trip, minutes: number): number =>
+  Math.min(wayOf(trip), (walkingTime(minutes) - trip.setsOut) * PACE);
+
+/** Merchants who have arrived and wait for those who want to trade. */
+export const isInYard = (trip: Trip, minutes: number): boolean =>
+  yardOf(trip) !== null && minutes >= arrivalOf(trip);
 
 export const placeOf = (trip: Trip, minutes: number, into?: PathPlace): PathPlace =>
   pointAlongPath(trip.road.path, walkedBy(trip, minutes), into);
 
 /** The game minute at which they are there. */
-export const arrivalOf = ({ setsOut, road }: Trip): number => clockTime(setsOut + road.path.len / PACE);
+export const arrivalOf = (trip: Trip): number => clockTime(trip.setsOut + wayOf(trip) / PACE);
 
 /** Whoever leads comes first. */
 export function membersOf({ key, row }: Trip): Wayfarer[] {

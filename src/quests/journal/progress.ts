@@ -2,7 +2,7 @@
 
 import type { Quest } from '../machine/quest';
 
-/** Entries of the journal, deeds that are done (a blow that was waited for is one), and foes that were killed. */
+/** Entries of the journal, deeds that are done, and foes that were killed or hurt. */
 export function questProgressFingerprint(
   quest: Pick<Quest, 'log' | 'questComplete' | 'ending' | 'tasks' | 'resources'> | null,
 ): string {
@@ -13,7 +13,7 @@ export function questProgressFingerprint(
     ...actions.map(({ isComplete }) => Number(isComplete)),
   ]);
   const foes = [...resources.values()].flatMap((resource) =>
-    resource.kind === 'Foe' ? [resource.killCount] : [],
+    resource.kind === 'Foe' ? [`${resource.killCount}${resource.injuredTrigger ? 'i' : ''}`] : [],
   );
   return [log.size, Number(questComplete), Number(ending), ...deeds, ...foes].join();
 }

@@ -393,6 +393,7 @@ function dueClock(quest: Quest, now: number) {
 function rouse(quest: Quest, events: readonly QuestEvent[]): void {
   for (const event of events) {
     const foe = event.kind === 'injured' && event.uid === quest.uid ? quest.getFoe(event.symbol) : undefined;
+    if (foe) foe.injuredTrigger = true;
     if (!foe?.restrained) continue;
     foe.restrained = false;
     quest.host.commandFoes(quest.orders(foe));

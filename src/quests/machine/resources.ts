@@ -63,6 +63,8 @@ export interface FoeResource {
   /** Creatures near the player that a spawner made and that still live. */
   spawned: number;
   killCount: number;
+  /** The player has hurt one of them. */
+  injuredTrigger?: boolean;
   restrained: boolean;
   team: number;
   infighting: boolean;

@@ -5,13 +5,14 @@ import { templateNamed } from '../items/templates';
 import { testCharacter } from '../testCharacter';
 import { Chisel, LINES } from './hands/chisel';
 import { Chop } from './hands/chop';
-import type { HandMove, HandWork, Mark } from './hands/hand';
+import { BLOW, type HandMove, type HandWork, type Mark } from './hands/hand';
 import { Net } from './hands/net';
 import { Plane } from './hands/plane';
 import { Steady } from './hands/steady';
 import { Strike } from './hands/strike';
 import { Timing } from './hands/timing';
 import { Trace } from './hands/trace';
+import { readHoldRecord } from './holdRecord';
 import { nodesOn } from './nodes';
 import {
   allOf,
@@ -105,6 +106,20 @@ describe('the hand at work', () => {
     ],
   ])('%s', (_, work, hand, end) => {
     expect(play(work(), hand)).toBe(end);
+  });
+
+  it('finds a tree as far felled as it was left, and no tree felled by coming back', () => {
+    const axe = new Chop(3);
+    for (let blow = 0; blow < 2; blow++) {
+      while (!atNotch(axe).pressed) axe.step(TICK, { pressed: false, held: false, right: 0, up: 0 });
+      axe.step(TICK, { pressed: true, held: true, right: 0, up: 0 });
+    }
+    const hold = readHoldRecord({ seconds: axe.worked, label: 'x'.repeat(100), held: Array(20).fill({}) });
+    expect([hold?.seconds, hold?.label?.length, hold?.held.length]).toEqual([2 * BLOW, 60, 16]);
+    expect([readHoldRecord({ seconds: -1, held: [[]] }), readHoldRecord('2')]).toEqual([null, null]);
+    const half = new Chop(3, () => {}, hold!.seconds);
+    expect(half.step(TICK, { pressed: false, held: false, right: 0, up: 0 })).toBeNull();
+    expect(play(half, atNotch)).toBe('clean');
   });
 
   it.each<[string, (plane: Plane) => void, string]>([

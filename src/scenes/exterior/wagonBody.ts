@@ -23,7 +23,8 @@ export class WagonBody implements PositionHolder {
   yaw = 0;
   #pitch = 0;
   #rolled = 0;
-  readonly #matrix = new Float32Array(16);
+  /** Where it is and how it lies, as it was drawn last. */
+  readonly matrix = new Float32Array(16);
   readonly #part = new Float32Array(16);
   readonly #body: GpuMesh;
 
@@ -72,7 +73,7 @@ export class WagonBody implements PositionHolder {
     const { renderer } = this.art;
     const [sin, cos] = [Math.sin(this.yaw), Math.cos(this.yaw)];
     const [rise, level] = [Math.sin(this.#pitch), Math.cos(this.#pitch)];
-    const m = this.#matrix;
+    const m = this.matrix;
     m.set([cos, 0, -sin, 0, -sin * rise, level, -cos * rise, 0, sin * level, rise, cos * level, 0]);
     m.set([...this.position, 1], 12);
     renderer.drawMesh(this.#body, m, null);
@@ -81,7 +82,7 @@ export class WagonBody implements PositionHolder {
   }
 
   #point([x, y, z]: Vec3): Vec3 {
-    const m = this.#matrix;
+    const m = this.matrix;
     return [0, 1, 2].map((axis) => m[axis]! * x + m[4 + axis]! * y + m[8 + axis]! * z + m[12 + axis]!) as [
       number,
       number,
@@ -92,7 +93,7 @@ export class WagonBody implements PositionHolder {
   #drawWheel({ x, z, radius }: (typeof WHEELS)[number]): void {
     const turn = this.#rolled / radius;
     const [sin, cos] = [Math.sin(turn) * radius, Math.cos(turn) * radius];
-    const m = this.#matrix;
+    const m = this.matrix;
     const part = this.#part;
     for (const axis of [0, 1, 2] as const) {
       const [up, ahead] = [m[4 + axis]!, m[8 + axis]!];

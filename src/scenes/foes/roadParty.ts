@@ -1,6 +1,7 @@
 /** A party on the road: people who keep step with each other, stop for whoever stands before them, and can fight. */
 
 import type { Leader } from '../../combat/battlefield';
+import { FACTION } from '../../core/codes/factions';
 import { figureArchive } from '../../core/codes/people';
 import type { Climate } from '../../core/codes/places';
 import { copyPoint } from '../../core/maths/points';
@@ -100,7 +101,8 @@ export class RoadParty {
     foe.leader = goal;
     const person: StandingPerson = {
       flat: { archive, record: 0, position: foe.feet },
-      factionId: 0,
+      // Whoever leads merchants keeps the purse, and sells out of the wagon.
+      factionId: place === 0 && trip.row.key === 'merchants' ? FACTION.Merchants : 0,
       nameSeed: seed,
       position: foe.feet,
       yaw: 0,

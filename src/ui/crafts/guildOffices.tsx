@@ -110,7 +110,9 @@ function GuildOffice({ guild, host, tell }: Props & { readonly guild: GuildRow }
   );
 }
 
-function orderText({ kind, index, units, done, pay }: GuildOrder, guild: string): string {
+function orderText({ kind, index, units, done, pay, state }: GuildOrder, guild: string): string {
+  if (kind === 'writ' && state === 'filled')
+    return t('prof.page.work.out', { name: materialName(index), n: units });
   const rest = { guild, n: units - done, pay: silverText(pay) };
   return kind === 'writ'
     ? t('prof.work.yours.writ', { ...rest, material: materialName(index) })

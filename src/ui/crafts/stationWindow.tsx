@@ -186,6 +186,7 @@ function Station({
         <div class="workbench">
           <div class="rows">
             <p class="plain">{placeText(host, at.value, bench)}</p>
+            <TemperingRows station={at.value} bench={bench} tell={tell} />
             <RecipeList
               recipes={recipes}
               chosen={recipe}
@@ -196,7 +197,6 @@ function Station({
               }}
             />
             {at.value === 'enchant' && <Disenchanting bench={bench} wait={wait} tell={tell} />}
-            <TemperingRows station={at.value} bench={bench} tell={tell} />
           </div>
           <div class="rows">
             {recipe && (
@@ -268,6 +268,7 @@ function RecipeList(props: {
             label={recipeName(row)}
             note={stateText(row, bench)}
             value={row === chosen ? '›' : ''}
+            first={row === chosen}
             onPress={() => choose(row)}
           />
         ))}

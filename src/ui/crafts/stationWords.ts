@@ -126,7 +126,8 @@ export function pieceText({
   readonly quality: number;
 }): string {
   const name = recipeName(recipe);
-  const article = /^[aeiou]/i.test(name) ? 'an' : 'a';
+  // Boots and trousers come in pairs.
+  const article = /[^s]s$/i.test(name) ? 'none' : /^[aeiou]/i.test(name) ? 'an' : 'a';
   if (quality === 0) return t('prof.work.comm.piece', { article, name });
   return t('prof.work.comm.pieceQuality', { article, name, quality: qualityText(quality) });
 }

@@ -140,11 +140,16 @@ function WritCard({ writ, host, open, tell }: CardProps & { readonly writ: Writ 
       }),
     );
   };
-  const choose = () =>
+  const choose = () => {
+    if (units === 1) {
+      hand(1);
+      return;
+    }
     askAmount(t('prof.work.writ.unitsLabel', { guild: guildName(writ.guild) }), units, hand, {
       deed: t('prof.work.fill'),
       all: true,
     });
+  };
   const notes = [
     `${t(writ.goal === 'stores' ? 'prof.work.writ.kind' : 'prof.work.writ.seatKind')}.`,
     `${t('prof.work.writ.pay', { pay: silverText(writ.pay), done, units: writ.units })}.`,
@@ -179,10 +184,9 @@ function CommissionCard({ commission, host, open, tell }: CardProps & { readonly
   };
   return (
     <ActionRow
-      label={pieceText(commission)}
-      note={`${t('prof.work.comm.kind')}. ${t('prof.work.comm.payFrom', {
+      label={t('prof.asksFor', { poster: commission.poster, piece: pieceText(commission) })}
+      note={`${t('prof.work.comm.kind')}. ${t('prof.work.comm.pay', {
         pay: silverText(commission.pay),
-        poster: commission.poster,
       })}. ${pieces.length === 0 ? t(lacks) : ''}`}
       value={t(pieces.length > 0 ? 'prof.work.fill' : 'prof.more')}
       onPress={() => (pieces.length > 0 ? choosePiece(commission.poster, pieces, hand) : open(commission))}

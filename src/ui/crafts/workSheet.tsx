@@ -62,7 +62,7 @@ function makingText(recipe: Recipe): string {
 
 /** How a material is gathered, or what it is made of. */
 function sourceText(index: number): string {
-  const node = NODES.find(({ gives }) => gives.some((found) => found.index === index));
+  const node = NODES.find(({ gives, clean }) => [...gives, ...clean].some((found) => found.index === index));
   if (node) return t(`prof.page.how.${node.profession}`);
   if (HIDES.some(({ gives }) => gives.some((found) => found.index === index)))
     return t('prof.page.how.hunting');

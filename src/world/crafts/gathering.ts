@@ -22,6 +22,8 @@ export interface GatheringWork {
   /** The button is held for the player, who only looks. */
   readonly isHeld?: boolean;
   done(end: HandEnd): void;
+  /** The player has left it half done. */
+  brokenOff?(): void;
 }
 
 export class Gathering {
@@ -51,6 +53,12 @@ export class Gathering {
 
   /** Breaks off: nothing was taken yet, so nothing is lost. */
   stop(): void {
+    const work = this.#work;
+    this.#end();
+    work?.brokenOff?.();
+  }
+
+  #end(): void {
     this.#work = null;
     this.#view.show(null);
   }
@@ -91,7 +99,7 @@ export class Gathering {
       this.#view.show(work.hand.view(), camera.fieldOfView, look);
       return;
     }
-    this.stop();
+    this.#end();
     work.done(end);
   }
 

@@ -19,6 +19,7 @@ import type { HandEnd, HandWork } from '../../rules/crafts/hands/hand';
 import { Net } from '../../rules/crafts/hands/net';
 import { Steady } from '../../rules/crafts/hands/steady';
 import { Strike } from '../../rules/crafts/hands/strike';
+import { type HoldRecord, readHoldRecord } from '../../rules/crafts/holdRecord';
 import { gatherXp, hasTool, type NodeSite, nodeRefusal, veinsOn, yieldOf } from '../../rules/crafts/nodes';
 import { passPathDays } from '../../rules/crafts/paths';
 import { learn, type Profession, rankIn } from '../../rules/crafts/professions';
@@ -70,6 +71,8 @@ export class Work {
   record: WorkRecord = newWork();
   readonly gathering: Gathering;
   readonly #book: NodeBook;
+  /** What was broken off last. */
+  #hold: HoldRecord | null = null;
   readonly #nodes: readonly { end(): void }[];
   /** What else than a node a tool can be put to, by its work; null when there is nothing for it here. */
   readonly #uses = new Map<Profession, () => string | null>();
@@ -147,15 +150,21 @@ export class Work {
       );
       return;
     }
+    // A tree that is half felled stays so for whoever comes back to it.
+    const worked = this.#hold?.label === site.key ? this.#hold.seconds : 0;
+    const hand = this.#handFor(kind.skill, kind.rank, worked);
     this.gathering.begin({
-      hand: this.#handFor(kind.skill, kind.rank),
+      hand,
       at,
       up: LOOK_UP[kind.skill],
       done: (end) => this.#finish(site, at, end),
+      brokenOff: () => {
+        this.#hold = readHoldRecord({ seconds: hand.worked, label: site.key });
+      },
     });
   }
 
-  #handFor(skill: NodeSite['kind']['skill'], rank: number): HandWork {
+  #handFor(skill: NodeSite['kind']['skill'], rank: number, worked: number): HandWork {
     const { struck } = this.gathering;
     const strokes = 3 + Math.floor(rank / 2);
     if (readSetting('Gameplay', 'GentleHands')) {
@@ -163,9 +172,9 @@ export class Work {
       if (skill === 'net') return new GentleHold({ first: 'hold.hold', meanwhile: 'fish.waitSchool' });
       return new GentleClicks(skill === 'chop' ? 'chop.chop' : 'mine.strike', struck);
     }
-    if (skill === 'chop') return new Chop(strokes, struck);
+    if (skill === 'chop') return new Chop(strokes, struck, worked);
     if (skill === 'net') return new Net(Math.random, true, this.gathering.splash);
-    return skill === 'strike' ? new Strike(strokes, Math.random, struck) : new Steady();
+    return skill === 'strike' ? new Strike(strokes, Math.random, struck, 'mine', worked) : new Steady();
   }
 
   /** The node is spent in the same moment in which its yield is in the bag. */
@@ -263,10 +272,15 @@ export class Work {
         'offices.*.orders.*.day',
       ],
     },
-    write: () => ({ ...(writeWork(this.record) as Record<string, Json>), spent: this.#book.write() }),
+    write: () => ({
+      ...(writeWork(this.record) as Record<string, Json>),
+      spent: this.#book.write(),
+      hold: this.#hold && { seconds: this.#hold.seconds, label: this.#hold.label },
+    }),
     load: (raw) => {
       this.gathering.stop();
       this.record = readWork(raw);
+      this.#hold = readHoldRecord(recordOf(raw)['hold']);
       const { day, keys } = recordOf(recordOf(raw)['spent']);
       this.#book.load(
         numberOf(day),

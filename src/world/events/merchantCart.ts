@@ -5,16 +5,23 @@ import { foeArchive } from '../../core/codes/textures';
 import type { MutableVec3 } from '../../core/units';
 import type { Figure } from '../../render/types';
 import { WAGON_MODELS } from '../../rules/travel/wagonModels';
+import { type SiteGuard, updateSiteGuardCollider } from '../../scenes/exterior/siteGuard';
 import { POLE, WagonBody } from '../../scenes/exterior/wagonBody';
 import type { RoadParty } from '../../scenes/foes/roadParty';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Metres between the last of them and the horse. */
 const LEASH = 2.4;
+/** Metres from the middle of a wagon that stands from which it is solid: nobody may be in it when it begins to be. */
+const [BESIDE, NEAR] = [3, 15];
+
+let wagons = 0;
 
 export class MerchantCart {
   readonly #feet: MutableVec3;
   #yaw: number;
+  readonly #guard: SiteGuard;
+  #stops = 0;
   readonly #undo: (() => void)[];
 
   private constructor(
@@ -30,10 +37,24 @@ export class MerchantCart {
     this.#feet = [x, ground(x, z), z];
     wagon.stand(x - Math.sin(yaw) * POLE, z - Math.cos(yaw) * POLE, yaw);
     this.#show(false);
+    this.#guard = {
+      site: (at, player, isIn) => {
+        const away = Math.hypot(at[0] - player[0], at[2] - player[2]);
+        return away < NEAR && (isIn || away > BESIDE);
+      },
+      at: wagon.position,
+      colAt: null,
+      guard: null,
+      guardBucket: `merchants ${wagons++}`,
+      matrix: wagon.matrix,
+    };
     this.#undo = [
       world.origin.register({ offsetOrigin: (dx, dy, dz) => this.#shift(dx, dy, dz) }),
       world.played.on(() => this.#follow()),
-      world.drawing.on(() => wagon.draw({ feet: this.#feet, yaw: this.#yaw })),
+      world.drawing.on(() => {
+        wagon.draw({ feet: this.#feet, yaw: this.#yaw });
+        this.#beSolid();
+      }),
     ];
   }
 
@@ -60,14 +81,21 @@ export class MerchantCart {
     // They have been beaten, or turn round: the horse waits.
     if (step < 0.01) {
       this.#show(false);
+      this.#guard.colAt ??= ++this.#stops;
       return;
     }
+    this.#guard.colAt = null;
     this.#yaw = Math.atan2(east, north);
     this.#feet[0] += Math.sin(this.#yaw) * step;
     this.#feet[2] += Math.cos(this.#yaw) * step;
     this.#feet[1] = this.ground(this.#feet[0], this.#feet[2]);
     this.wagon.pull(this.#feet[0], this.#feet[2]);
     this.#show(true);
+  }
+
+  #beSolid(): void {
+    const { art, collider } = this.party.stage.stage;
+    updateSiteGuardCollider(this.#guard, this.world.body.pos, collider, art.data.mesh(WAGON_MODELS.wagon));
   }
 
   #show(walks: boolean): void {
@@ -85,6 +113,8 @@ export class MerchantCart {
 
   release(): void {
     for (const undo of this.#undo) undo();
+    this.#guard.colAt = null;
+    this.#beSolid();
     this.world.renderer.releaseFigure(this.figure);
     this.wagon.release();
   }

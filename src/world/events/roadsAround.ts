@@ -3,11 +3,11 @@
 import type { LocationRecord } from '../../assets/records';
 import { isTown } from '../../core/codes/places';
 import { inSlices, type Steps } from '../../core/steps';
-import type { MapPixel } from '../../core/units';
+import { MAP_PIXEL_METRES, type MapPixel, TOWN_BLOCK_METRES, WORLD_HEIGHT } from '../../core/units';
 import { roadLine } from '../../land/roads/roadLine';
 import { waysAt } from '../../land/roads/roadMasks';
 import type { Road } from '../../life/roads/wayfarers';
-import { type PathPoint, walkingPath } from '../../life/towns/walkingPath';
+import { type PathPoint, pointAlongPath, type WalkingPath, walkingPath } from '../../life/towns/walkingPath';
 import { roadWay } from '../../rules/travel/roadWay';
 import type { WorldData } from '../../scenes/worldData';
 
@@ -109,12 +109,34 @@ function roadAlong(
   pixels: readonly MapPixel[],
   line: readonly PathPoint[],
 ): LandRoad {
+  const path = walkingPath(line);
+  const yard = yardBefore(to, path);
   return {
     key: `${from.mapTableData.mapId}>${to.mapTableData.mapId}`,
     from: from.name,
     to: to.name,
     there: to.mapPixel,
     pixels,
-    path: walkingPath(line),
+    path,
+    ...(yard > 0 ? { yard } : {}),
   };
+}
+
+/** Metres between a town's houses and the yard where merchants stand beside the road, and steps in which one looks for it. */
+const BEFORE = 45;
+const STEP = 8;
+
+function yardBefore({ mapPixel: { x, y }, exterior }: LocationRecord, path: WalkingPath): number {
+  const { width, height } = exterior.exteriorData;
+  const middle = [(x + 0.5) * MAP_PIXEL_METRES, (WORLD_HEIGHT - 0.5 - y) * MAP_PIXEL_METRES] as const;
+  const isInTown = (along: number) => {
+    const at = pointAlongPath(path, along);
+    return (
+      Math.abs(at.x - middle[0]) < (width * TOWN_BLOCK_METRES) / 2 + BEFORE &&
+      Math.abs(at.z - middle[1]) < (height * TOWN_BLOCK_METRES) / 2 + BEFORE
+    );
+  };
+  let along = path.len;
+  while (along > 0 && isInTown(along)) along -= STEP;
+  return along;
 }

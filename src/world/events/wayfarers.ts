@@ -7,6 +7,7 @@ import type { SaveSection } from '../../core/saveSection';
 import { type MutableVec3, type Vec3, WORLD_HEIGHT } from '../../core/units';
 import {
   arrivalOf,
+  isInYard,
   isResting,
   keptUpUntil,
   LOST_AFTER,
@@ -133,7 +134,8 @@ export class Wayfarers {
     const { world } = this;
     const minutes = world.clock.worldMinutes;
     const resting = isResting(minutes);
-    for (const party of this.#parties.values()) party.update(seconds, world.body.pos, resting);
+    for (const party of this.#parties.values())
+      party.update(seconds, world.body.pos, resting || isInYard(party.trip, minutes));
     this.#left -= seconds;
     if (this.#left > 0) return;
     this.#left = EVERY;
@@ -265,6 +267,10 @@ export class Wayfarers {
   /** A word in passing: careful before a drawn blade, and from drifters as they have known the player. */
   #hail({ trip }: RoadParty): void {
     const { row, road } = trip;
+    if (isInYard(trip, this.world.clock.worldMinutes)) {
+      hudText(t('road.hail.yard', { from: road.from }));
+      return;
+    }
     const isDrifter = row.key === 'travellers';
     const who = t(isDrifter ? 'lw.raider.drifter' : `road.who.${row.key}`);
     const says = (line: string) => hudText(t('lw.voice.said', { who, line }));
@@ -320,13 +326,15 @@ export class Wayfarers {
     const party = this.#partyOf(person);
     if (!party) return null;
     const { row, road } = party.trip;
-    return t(`road.greet.${row.key}`, { from: road.from, to: road.to });
+    const sells = isInYard(party.trip, this.world.clock.worldMinutes);
+    return t(sells ? 'road.greet.yard' : `road.greet.${row.key}`, { from: road.from, to: road.to });
   }
 
   #topics(person: StandingPerson): readonly TalkTopic[] {
     const trip = this.#partyOf(person)?.trip;
     if (!trip) return askForPeople(this.world, this.#roads, person);
     const minutes = this.world.clock.worldMinutes;
+    if (isInYard(trip, minutes)) return [];
     const { days } = planFromHere(this.world, trip.road.there);
     const { to } = trip.road;
     const { wage } = trip.row;

@@ -1,11 +1,11 @@
 /** Felling: a ring closes around the reticle, and the axe bites deep when it falls as the ring meets the notch. */
 
-import type { HandEnd, HandMove, HandView, HandWork } from './hand';
+import { BLOW, type HandEnd, type HandMove, type HandView, type HandWork } from './hand';
 
 const [WIDEST, TIGHTEST] = [9, 1.5];
 const NOTCH = 4;
 const NEAR_ENOUGH = 1.15;
-const CLOSES_IN = 1.5;
+const CLOSES_IN = BLOW;
 /** A blow beside the notch does half the work. */
 const POOR = 0.5;
 /** Seconds between two blows. */
@@ -13,7 +13,7 @@ const LIFTING = 0.35;
 
 export class Chop implements HandWork {
   #ring = WIDEST;
-  #done = 0;
+  #done: number;
   #poor = 0;
   #lifting = 0;
 
@@ -21,7 +21,15 @@ export class Chop implements HandWork {
     private readonly strokes: number,
     /** Told of each blow, and whether it went in. */
     private readonly struck: (deep: boolean) => void = () => {},
-  ) {}
+    worked = 0,
+  ) {
+    this.#done = Math.min(strokes - 1, worked / BLOW);
+  }
+
+  /** Poor blows leave no trace. */
+  get worked(): number {
+    return (this.#done - this.#poor * POOR) * BLOW;
+  }
 
   step(seconds: number, { pressed }: HandMove): HandEnd | null {
     this.#lifting = Math.max(0, this.#lifting - seconds);

@@ -40,7 +40,12 @@ export interface HandView {
 /** `clean` without a slip; `spoilt` when there is nothing to be had any more. */
 export type HandEnd = 'clean' | 'plain' | 'spoilt';
 
+/** Seconds that a blow of an axe or a pick takes, for whoever comes back to work that was broken off. */
+export const BLOW = 1.5;
+
 export interface HandWork {
+  /** Seconds' worth of blows that have gone in, where they stay for another time. */
+  readonly worked?: number;
   /** Answers how it ended, or null while it goes on. */
   step(seconds: number, move: HandMove): HandEnd | null;
   view(): HandView;

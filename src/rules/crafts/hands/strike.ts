@@ -1,7 +1,7 @@
 /** Breaking a vein: something glints in the rock, now here, now there, and there the pick goes in. */
 
 import type { RandomSource } from '../../../core/random';
-import type { HandEnd, HandMove, HandView, HandWork } from './hand';
+import { BLOW, type HandEnd, type HandMove, type HandView, type HandWork } from './hand';
 
 /** Degrees around the middle where it may glint, and how near is near enough. */
 const [WIDE, HIGH] = [7, 4];
@@ -18,7 +18,7 @@ const WORDS = {
 export class Strike implements HandWork {
   #glint: readonly [right: number, up: number] = [0, 0];
   #on = false;
-  #done = 0;
+  #done: number;
   #poor = 0;
   #lifting = 0;
 
@@ -27,8 +27,15 @@ export class Strike implements HandWork {
     private readonly random: RandomSource,
     private readonly struck: (deep: boolean) => void = () => {},
     private readonly words: keyof typeof WORDS = 'mine',
+    worked = 0,
   ) {
+    this.#done = Math.min(strokes - 1, worked / BLOW);
     this.#shine();
+  }
+
+  /** Poor blows leave no trace. */
+  get worked(): number {
+    return (this.#done - this.#poor * POOR) * BLOW;
   }
 
   #shine(): void {
