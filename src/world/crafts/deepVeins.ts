@@ -56,7 +56,8 @@ export class DeepVeins {
       const site = sites[veins.length];
       if (!site) break;
       const isTaken = things.some(([x, , z]) => Math.hypot(x - at[0], z - at[2]) < BESIDE);
-      if (!isTaken) veins.push({ site, at: inner.fromScene(at) });
+      const isFlooded = (inner.waterAt() ?? -Infinity) > at[1];
+      if (!isTaken && !isFlooded) veins.push({ site, at: inner.fromScene(at) });
     }
     this.#veins = veins;
     void this.#show();
