@@ -1,4 +1,4 @@
-/** Whoever stands in water with a net can cast it: the water before one is a thing like any other. */
+/** Whoever has water before them can cast a net, from a bank, a quay or a deck: that water is a thing like any other. */
 
 import { GROUND } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
@@ -19,6 +19,8 @@ import type { Work } from './work';
 /** Water over one's feet that a net needs, in metres. */
 const KNEE = 0.25;
 const AHEAD = 2.4;
+/** Metres above the water from which a net still reaches it. */
+const OVER = 4.5;
 const EVERY = 0.3;
 
 export class Fishing {
@@ -66,14 +68,29 @@ export class Fishing {
     }
     if (this.#left > 0) return;
     this.#left = EVERY;
-    const surface = controller.scene.waterAt(body.pos[0], body.pos[2]);
-    const isInRiver =
-      controller.mode === 'exterior' && tileAt(this.world, body.pos[0], body.pos[2]) === GROUND.Water;
-    const stands = surface !== null && surface > body.pos[1] + KNEE;
-    const can =
-      (stands || isInRiver) && hasTool(player, 'Fishing-Net') && !hooks.atWork() && !hooks.inBattle();
+    const isFree = !hooks.atWork() && !hooks.inBattle() && !hooks.keysTaken;
+    const can = hasTool(player, 'Fishing-Net') && isFree && (this.#standsInWater() || this.#isOverWater());
     if (can && !this.#takeAway) this.#takeAway = controller.scene.stage.things.add(this.#water);
     else if (!can) this.#leave();
+  }
+
+  #standsInWater(): boolean {
+    const { body, controller } = this.world;
+    const [x, y, z] = body.pos;
+    const surface = controller.scene.waterAt(x, z);
+    const isInRiver = controller.mode === 'exterior' && tileAt(this.world, x, z) === GROUND.Water;
+    return isInRiver || (surface !== null && surface > y + KNEE);
+  }
+
+  /** Nothing but air lies between the player's hands and the water before them. */
+  #isOverWater(): boolean {
+    const { body, control, controller } = this.world;
+    const [east, , north] = facing(control.camera.yaw);
+    const [x, y, z] = [body.pos[0] + east * AHEAD, body.pos[1] + 1, body.pos[2] + north * AHEAD];
+    const deep = y - (controller.scene.waterAt(x, z) ?? -Infinity);
+    return (
+      deep > 0 && deep < OVER && controller.scene.stage.collider.raycast([x, y, z], [0, -1, 0], deep) >= deep
+    );
   }
 
   #leave(): void {
