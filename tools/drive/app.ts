@@ -1,6 +1,6 @@
 /** Starts the real application without a screen and holds its windows: for pictures, live cases and the benchmark. */
 
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import type { Shell } from '../../app/main/shell';
@@ -11,6 +11,7 @@ import type { Session } from '../../app/runtime/browser/devtools';
 import { findBrowser, NO_BROWSER } from '../../app/runtime/browser/findBrowser';
 import type { WindowKind, WindowOptions } from '../../app/runtime/runtime';
 import type { PageReport } from '../../src/core/shell';
+import { throwAway } from './throwAway';
 
 /** Seconds in which even a machine with much else to do opens a browser. */
 const OPENS_WITHIN = 90;
@@ -36,11 +37,11 @@ export class App {
   readonly errors: string[] = [];
   shell: Shell | null = null;
   private readonly runtime: WatchedRuntime;
-  private readonly throwAway: boolean;
+  private readonly isThrownAway: boolean;
   private readonly ended: Promise<void>;
 
   private constructor(start: AppStart) {
-    this.throwAway = start.storageRoot === undefined;
+    this.isThrownAway = start.storageRoot === undefined;
     this.storageRoot = start.storageRoot ?? mkdtempSync(path.join(os.tmpdir(), 'corvel-app-'));
     const program = findBrowser();
     if (program === null) throw new Error(NO_BROWSER);
@@ -111,8 +112,7 @@ export class App {
   async close(): Promise<void> {
     await this.runtime.end();
     await this.ended;
-    if (this.throwAway)
-      rmSync(this.storageRoot, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+    if (this.isThrownAway) throwAway(this.storageRoot);
   }
 }
 

@@ -3,7 +3,7 @@
  * closed after every night and continued, and then everything has to be there still.
  */
 
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { SAVES_DIR } from '../../app/lib/fileStorage';
@@ -11,6 +11,7 @@ import type { Json } from '../../src/core/saveSection';
 import type { AppStart } from './app';
 import { KeyPlayer } from './keyPlayer';
 import { type Calling, Newcomer } from './newcomer';
+import { throwAway } from './throwAway';
 
 const NIGHTS = 2;
 /** Deeds of a day, as the card on the screen asks for them. */
@@ -73,7 +74,7 @@ export async function livesThreeDays(
     throw error;
   } finally {
     await player.app.close();
-    rmSync(storageRoot, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+    throwAway(storageRoot);
   }
 }
 

@@ -1,11 +1,12 @@
 /** An evening by keys alone: out of the cell where one wakes, to a bed at the inn, and on the next day. */
 
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { KeyPlayer } from '../drive/keyPlayer';
 import { becomesAnybody, wakes } from '../drive/newCharacter';
+import { throwAway } from '../drive/throwAway';
 
 const dataFolder = path.resolve('build/province');
 const storageRoot = mkdtempSync(path.join(os.tmpdir(), 'corvel-evening-'));
@@ -13,7 +14,7 @@ const storageRoot = mkdtempSync(path.join(os.tmpdir(), 'corvel-evening-'));
 let player: KeyPlayer | undefined;
 afterEach(async () => {
   await player?.app.close();
-  rmSync(storageRoot, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+  throwAway(storageRoot);
 });
 
 test('from New Game out of the dungeon to a room at the inn, and back there after a night', async () => {

@@ -1,6 +1,6 @@
 /** Saves that earlier versions wrote are played on: everything in them is there again. */
 
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -10,6 +10,7 @@ import { convertSaveForJoin, convertSaveForLeaving } from '../../src/rules/onlin
 import { readSave, type Save } from '../../src/systems/saves/saveSlots';
 import { until } from '../drive/app';
 import { KeyPlayer } from '../drive/keyPlayer';
+import { throwAway } from '../drive/throwAway';
 
 const OLD = 'src/systems/saves/old';
 const PROVINCE = path.resolve('build/province');
@@ -23,7 +24,7 @@ let player: KeyPlayer;
 
 afterAll(async () => {
   await player?.app.close();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+  throwAway(folder);
 });
 
 function saveIn(slot: number): Save {

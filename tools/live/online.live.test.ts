@@ -1,6 +1,5 @@
 /** Two applications in the shared world: their players see each other, walk and talk. */
 
-import { rmSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { createFileStorage } from '../../app/lib/fileStorage';
@@ -12,6 +11,7 @@ import { KeyPlayer } from '../drive/keyPlayer';
 import { becomesAnybody, wakes } from '../drive/newCharacter';
 import { fetchOver } from '../drive/onlineLine';
 import { ask, passingFolder } from '../drive/onlinePlayer';
+import { throwAway } from '../drive/throwAway';
 import { type Hosted, host } from '../online/host';
 
 const folder = passingFolder();
@@ -30,7 +30,7 @@ afterEach(async () => {
 });
 afterAll(async () => {
   await hosted.stop();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+  throwAway(folder);
 });
 
 async function start(place: number): Promise<KeyPlayer> {

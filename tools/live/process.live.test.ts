@@ -1,20 +1,12 @@
 /** The application as a process of its own: started twice, and killed. */
 
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
-import {
-  cpSync,
-  existsSync,
-  lstatSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
+import { cpSync, existsSync, lstatSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { App, until } from '../drive/app';
+import { throwAway } from '../drive/throwAway';
 
 const PROVINCE = path.resolve('build/province');
 
@@ -46,7 +38,7 @@ test('a second start ends by itself; after a kill the next start plays', async (
   await next.loaded(game);
   await next.close();
   expect(existsSync(path.join(storageRoot, 'instance.sock'))).toBe(false);
-  rmSync(storageRoot, { recursive: true, force: true, maxRetries: 5 });
+  throwAway(storageRoot);
 });
 
 test.each([
@@ -76,5 +68,5 @@ test.each([
   child.kill('SIGTERM');
   expect(await gone).toBe(0);
   expect([others(), readdirSync(temporary!)]).toEqual([[], []]);
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  throwAway(folder);
 });

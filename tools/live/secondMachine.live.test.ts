@@ -4,7 +4,6 @@
  */
 
 import { execFile, execFileSync } from 'node:child_process';
-import { rmSync } from 'node:fs';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { expect, test } from 'vitest';
@@ -12,6 +11,7 @@ import { entersAddress, signsIn } from '../drive/joining';
 import { KeyPlayer } from '../drive/keyPlayer';
 import { becomesAnybody, wakes } from '../drive/newCharacter';
 import { LOOK, newPlayer, passingFolder } from '../drive/onlinePlayer';
+import { throwAway } from '../drive/throwAway';
 import { type Hosted, host } from '../online/host';
 
 const SAID = 'Hail from next door';
@@ -75,7 +75,7 @@ test.skipIf(invitation !== undefined)(
     } finally {
       await hosted?.stop();
       pullOut();
-      rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+      throwAway(folder);
     }
   },
   420_000,

@@ -1,11 +1,12 @@
 /** A copy as players have it, and a release service that has something newer. */
 
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { GAME_ENTRY, GAME_FILES } from '../../app/updates/gameFormat';
 import { App, type AppStart, press, until, value } from '../drive/app';
+import { throwAway } from '../drive/throwAway';
 import { buildRelease } from '../release/build';
 import { filesIn, packPages } from '../release/pack';
 import { type Release, ReleaseServer } from '../release/service';
@@ -38,7 +39,7 @@ beforeAll(async () => {
 });
 afterAll(() => {
   server.close();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  throwAway(folder);
 });
 
 const open: App[] = [];
@@ -105,5 +106,5 @@ test('a version that does not come up is taken back by the next start', { timeou
   expect(await value(again.page, RELEASE)).toBe('installed');
   expect(stateOf(storageRoot)).toMatchObject({ current: null, failed: ['0.2.0'] });
   await close(next);
-  rmSync(storageRoot, { recursive: true, force: true, maxRetries: 5 });
+  throwAway(storageRoot);
 });

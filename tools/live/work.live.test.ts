@@ -1,10 +1,11 @@
 /** A day's work by keys alone: an axe, a pine, a bow and its price; then a fish, a fire and a meal. */
 
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { KeyPlayer } from '../drive/keyPlayer';
+import { throwAway } from '../drive/throwAway';
 
 /** A harbour town without walls, in the woods. */
 const TOWN = '491,220';
@@ -18,7 +19,7 @@ const storageRoot = mkdtempSync(path.join(os.tmpdir(), 'corvel-work-'));
 let player: KeyPlayer | undefined;
 afterEach(async () => {
   await player?.app.close();
-  rmSync(storageRoot, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+  throwAway(storageRoot);
 });
 
 test('whoever buys an axe and a net can live by them', async () => {

@@ -37,6 +37,9 @@ const SHOT = 12;
 const WHOLE_DRAW = 24;
 const FEELER_STEP = 0.35;
 const STRAIGHT = 0.03;
+/** Whoever is stuck so many times goes anywhere else for a moment, in seconds. */
+const PATIENT = 4;
+const STRAYS = 1.5;
 /** Moments after which a button is let go, and pixels between two rings that lie on each other. */
 const LONG_PRESS = 12;
 const NEAR_RING = 9;
@@ -65,6 +68,10 @@ export class KeyHands {
   #side = 1;
   #detour = 0;
   #stuck = 0;
+  /** How often nothing led on, and the seconds for which one goes another way because of it. */
+  #troubles = 0;
+  #astray = 0;
+  #anyway = 0;
   #swings = false;
   /** Moments since the string of the bow was taken. */
   #drawn = 0;
@@ -281,8 +288,11 @@ export class KeyHands {
   /** Runs a moment's way towards a point. */
   #stride(to: Vec3, seconds: number): void {
     const { world } = this;
-    const { velocity } = world.body;
-    this.#steer(this.#way(to));
+    const { pos, velocity } = world.body;
+    this.#astray -= seconds;
+    if (this.#astray > 0)
+      this.#face([pos[0] + Math.sin(this.#anyway) * 10, pos[1] + 1.6, pos[2] + Math.cos(this.#anyway) * 10]);
+    else this.#steer(this.#way(to));
     this.#hold('KeyW', true);
     this.#hold('ShiftLeft', true);
     this.#stuck = Math.hypot(velocity[0], velocity[2]) < 0.6 ? this.#stuck + seconds : 0;
@@ -292,6 +302,9 @@ export class KeyHands {
     else this.#press('Space');
     this.#streets.forget();
     this.#stuck = 0;
+    if (++this.#troubles % PATIENT > 0) return;
+    this.#astray = STRAYS;
+    this.#anyway = Math.random() * Math.PI * 2;
   }
 
   /** Turns towards a point, or past what stands before it. */

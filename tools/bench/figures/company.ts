@@ -1,6 +1,5 @@
 /** What other players around cost a frame of the game: their bodies, names, steps and moves. */
 
-import { rmSync } from 'node:fs';
 import path from 'node:path';
 import type { Session } from '../../../app/runtime/browser/devtools';
 import type { Pose } from '../../../src/rules/online/frames';
@@ -8,6 +7,7 @@ import { App, pause, until, value } from '../../drive/app';
 import { evenFrames } from '../../drive/evenFrames';
 import { recordFrames } from '../../drive/frameTimes';
 import { LOOK, newPlayer, type Player, passingFolder, settleAt } from '../../drive/onlinePlayer';
+import { throwAway } from '../../drive/throwAway';
 import { type Hosted, host } from '../../online/host';
 import type { Figures } from '../figure';
 
@@ -111,7 +111,7 @@ async function measure(): Promise<Measured> {
     for (const { client } of crowd) client.leave();
     await app.close();
     await hosted.stop();
-    rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+    throwAway(folder);
   }
 }
 

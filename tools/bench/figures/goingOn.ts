@@ -1,10 +1,11 @@
 /** How soon the game is there for whoever goes on playing in the middle of a city. */
 
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import type { AppWindow } from '../../../app/runtime/browser/appWindow';
 import { App, pause, press, until, value } from '../../drive/app';
+import { throwAway } from '../../drive/throwAway';
 import type { Figures } from '../figure';
 
 const dataFolder = path.resolve('build/province');
@@ -61,7 +62,7 @@ export const figures: Figures = {
       });
       return { value: took, unit: 'ms', yardstick: 1000, yardstickIs: 'what one waits for gladly' };
     } finally {
-      rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+      throwAway(folder);
     }
   },
 };

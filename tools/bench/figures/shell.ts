@@ -9,7 +9,6 @@ import {
   readdirSync,
   readFileSync,
   renameSync,
-  rmSync,
   writeFileSync,
   writeSync,
 } from 'node:fs';
@@ -23,6 +22,7 @@ import type { Session } from '../../../app/runtime/browser/devtools';
 import { findBrowser } from '../../../app/runtime/browser/findBrowser';
 import { LoopbackServer, SECRET_COOKIE } from '../../../app/runtime/browser/server';
 import { App, pause, until, value } from '../../drive/app';
+import { throwAway } from '../../drive/throwAway';
 import { type Figures, medianMs } from '../figure';
 
 const PROVINCE = 'build/province';
@@ -32,7 +32,7 @@ async function inFolder<T>(work: (folder: string) => T | Promise<T>): Promise<T>
   try {
     return await work(folder);
   } finally {
-    rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+    throwAway(folder);
   }
 }
 

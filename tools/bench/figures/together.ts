@@ -1,10 +1,10 @@
 /** What two games at one place share, and how soon the other one sees it. */
 
-import { rmSync } from 'node:fs';
 import path from 'node:path';
 import { until } from '../../drive/app';
 import { KeyPlayer } from '../../drive/keyPlayer';
 import { passingFolder, settleAt } from '../../drive/onlinePlayer';
+import { throwAway } from '../../drive/throwAway';
 import { host } from '../../online/host';
 import type { Figures } from '../figure';
 
@@ -64,7 +64,7 @@ async function fallsApart(): Promise<{ readonly apart: number; readonly frame: n
   } finally {
     for (const { app } of games) await app.close();
     await hosted.stop();
-    rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+    throwAway(folder);
   }
 }
 
