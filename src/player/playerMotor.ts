@@ -88,7 +88,7 @@ export class PlayerMotor implements PositionHolder {
   /** Water bears the feet as ground does. */
   walksOnWater = false;
   collider: BodyCollider;
-  /** What one stands on: the key of a solid thing, or null for bare ground. */
+  /** What one stands on, or has just jumped from: the key of a solid thing, or null for bare ground. */
   groundKey: string | null = null;
   /** Speed of this character beside an average one's, by attributes, skill and load. */
   pace = 1;
@@ -134,6 +134,7 @@ export class PlayerMotor implements PositionHolder {
     this.#left = 0;
     this.#wedged = 0;
     this.grounded = false;
+    this.groundKey = null;
     this.#settle();
     this.#setEye(1);
   }
@@ -214,6 +215,7 @@ export class PlayerMotor implements PositionHolder {
     if (this.guide?.guide(MOTOR_STEP, wish, this.#sinceJumpWish < JUMP_GRACE)) {
       this.#sinceJumpWish = Infinity;
       this.grounded = false;
+      this.groundKey = null;
       this.isPlayerSwimming = false;
       this.#highest = pos[1];
       this.#gliding.follow(pos[1] - this.#before[1], false, this.height, MOTOR_STEP);
@@ -452,7 +454,10 @@ export class PlayerMotor implements PositionHolder {
       this.pos[1] = Math.max(this.pos[1], this.#space.footing.y);
       this.groundKey = this.#space.footing.key;
       this.grounded = depth < size.SWIM_DEPTH;
-    } else this.grounded = false;
+    } else {
+      this.grounded = false;
+      this.groundKey = null;
+    }
   }
 
   #hover(wish: MotorWish): void {

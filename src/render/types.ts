@@ -200,6 +200,8 @@ export interface BillboardBatch {
   readonly record: number;
   /** Middles of the lower edges; the next frame shows them where they then are. */
   readonly positions: readonly MutableVec3[];
+  /** For pictures that differ: each one's share of the size, 0 for none, and its frame. Whoever asks sees to them. */
+  readonly each: readonly { size: number; frame: number }[];
   frame: number;
   visible: boolean;
 }

@@ -66,3 +66,58 @@ test('a boat is rowed, saved on the water, and there again with the player at he
   expect(again.aboard).toMatchObject({ at: null });
   expect(app.errors).toEqual([]);
 }, 300_000);
+
+test('nobody falls through a deck: of any boat, in a storm, at the helm, running about, and out of a save', async () => {
+  const query = 'place=harbour&boat=SmallShip&out=700&weather=thunder&trial=decks';
+  app = await App.start({ play: true, dataFolder: PROVINCE, query });
+  const report = await app.loaded(await app.window('game'), 840);
+  expect(report.figures).toMatchObject({ decks: 5, faults: 0 });
+}, 900_000);
+
+test('pirates on the deck are there again after a load: the same people, as hurt as they were', async () => {
+  const query = 'hands&place=harbour&boat=SmallShip&out=700&crew=12&meets=RatsShare&away=90';
+  app = await App.start({ play: true, dataFolder: PROVINCE, query });
+  const window = await app.window('game');
+  await app.loaded(window, 240);
+  const { page } = window;
+  interface Foe {
+    readonly key: string;
+    readonly owner: string;
+    readonly feet: readonly number[];
+    readonly entity: { readonly name: string; readonly health: number };
+  }
+  const fight = async () => {
+    await press(page, 'F9');
+    const save = await value<string | null>(page, `corvelShell.storage.getItem('corvel.save.0')`);
+    const { boarding, foes, boats } = JSON.parse(save ?? '{"sections":{}}').sections;
+    if (!boarding?.foes?.length) return undefined;
+    const aboard = (Object.values(foes) as { readonly foes: readonly Foe[] }[])
+      .flatMap((scene) => scene.foes)
+      .filter(({ owner }) => owner === 'boarding');
+    return { boarding, aboard, deck: (boats as SavedBoats).boats[0]! };
+  };
+  const before = await until('pirates on the deck', fight, 180);
+  await press(page, 'F12');
+  await pause(1000);
+  await app.loaded(window, 240);
+  const after = await until('the fight after the load', fight, 90);
+  expect(after.boarding).toEqual(before.boarding);
+  expect(after.deck).toMatchObject({ x: before.deck.x, z: before.deck.z });
+  const names = (all: readonly Foe[]) => all.map(({ key, entity }) => [key, entity.name]);
+  expect(names(after.aboard)).toEqual(names(before.aboard));
+  for (const [at, { feet, entity }] of after.aboard.entries()) {
+    expect(entity.health).toBeLessThanOrEqual(before.aboard[at]!.entity.health);
+    // On her planks, whatever the sea did meanwhile.
+    expect(Math.abs(feet[1]! - before.aboard[at]!.feet[1]!)).toBeLessThan(0.6);
+  }
+  expect(app.errors).toEqual([]);
+}, 600_000);
+
+test('whoever runs with the wind behind them gets away from a pirate', async () => {
+  const query = 'hands&place=harbour&boat=LargeBoat&out=700&crew=6&meets=RatsShare&away=320';
+  app = await App.start({ play: true, dataFolder: PROVINCE, query });
+  const window = await app.window('game');
+  await app.loaded(window, 240);
+  expect(await value<boolean>(window.page, 'seaHands.flee()')).toBe(true);
+  expect(app.errors).toEqual([]);
+}, 600_000);

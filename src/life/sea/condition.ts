@@ -19,6 +19,25 @@ export interface Condition {
 export type DamageState = 'sound' | 'battered' | 'crippled' | 'wrecked';
 export type Shot = 'round' | 'chain';
 
+/** What one makes of a ship who knows her well. */
+export interface ShipStatus {
+  readonly hull: number;
+  readonly maxHull: number;
+  readonly sail: number;
+  readonly maxSail: number;
+  readonly crew: number;
+  readonly maxCrew: number;
+  readonly wrecked: boolean;
+  readonly fire: boolean;
+  /** Pieces of all that is stowed. */
+  readonly stores: number;
+  readonly inFight: boolean;
+  readonly morale: number | null;
+  readonly barrels: number;
+  /** What her crew should see to first. */
+  readonly wants: 'buckets' | 'planks' | 'canvas' | null;
+}
+
 const STEADY = 60;
 
 export const asBuilt = ({ strength }: Hull): Condition => ({
@@ -34,6 +53,13 @@ export function damageState(hull: Hull, condition: Condition): DamageState {
   const share = hullShare(hull, condition);
   if (share <= 0) return 'wrecked';
   return share > 0.66 ? 'sound' : share > 0.33 ? 'battered' : 'crippled';
+}
+
+/** Fire first, then leaks, then the sails. */
+export function wantsOf(hull: Hull, condition: Condition): ShipStatus['wants'] {
+  if (condition.fire > 0) return 'buckets';
+  if (hullShare(hull, condition) < MENDS.hullUpTo) return 'planks';
+  return condition.sails < 0.9 ? 'canvas' : null;
 }
 
 /** What one ball does: points of the hull, a share of the sails, and chances to kill a sailor and to start a fire. */

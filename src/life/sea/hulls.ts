@@ -1,8 +1,9 @@
 /** The boats that one can own, as the table has them. */
 
 import boatsSource from '../../../data/tables/boats.csv?raw';
-import { list, number, oneOf, optional, type Row, readTable, text, whole } from '../../core/table';
+import { type Cell, list, number, oneOf, optional, type Row, readTable, text, whole } from '../../core/table';
 import type { Vec3 } from '../../core/units';
+import { HULL_FIGURES, HULL_NAMES, HULL_SECOND_FIGURES } from './comeSailAwayHulls';
 
 const point = (cell: string): Vec3 => {
   const [x, y, z, ...more] = list(number)(cell);
@@ -11,10 +12,13 @@ const point = (cell: string): Vec3 => {
   return [x, y, z];
 };
 
+/** Names that have blanks of their own. */
+const names: Cell<readonly string[]> = (cell) => (cell === '-' ? [] : cell.split(' + '));
+
 const COLUMNS = {
-  name: text,
+  name: oneOf(HULL_NAMES),
   seller: optional(oneOf(['harbour', 'bank', 'admiralty'])),
-  price: optional(whole),
+  asks: optional(number),
   hire: optional(whole),
   capacity: number,
   crew: whole,
@@ -47,11 +51,23 @@ const COLUMNS = {
   rudder: optional(whole),
   door: optional(whole),
   rig: text,
+  sailRigs: names,
+  stayRig: optional(text),
+  doorRig: optional(text),
 };
-export type Hull = Row<typeof COLUMNS>;
+export interface Hull extends Row<typeof COLUMNS> {
+  /** Gold; null where nobody sells her. */
+  readonly price: number | null;
+  /** Kilograms, taken apart. */
+  readonly weight: number;
+}
 
 /** A hull's number is its place here. */
-export const HULLS = readTable('boats', boatsSource, COLUMNS);
+export const HULLS: readonly Hull[] = readTable('boats', boatsSource, COLUMNS).map((row, number) => {
+  if (row.name !== HULL_NAMES[number]) throw new Error(`[tables] boats: ${row.name} is out of its place`);
+  const price = row.asks && Math.round(HULL_FIGURES[number]! * row.asks);
+  return Object.freeze({ ...row, price, weight: HULL_SECOND_FIGURES[number]! });
+});
 
 /** A ship, and no boat: she lies in the roads, and books say whose she is. */
 export const hasDeed = ({ seller }: Hull): boolean => seller !== 'harbour';

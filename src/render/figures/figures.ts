@@ -55,6 +55,13 @@ class Billboards implements BillboardBatch {
   readonly positions: readonly MutableVec3[];
   frame = 0;
   visible = true;
+  /** Null as long as all pictures are alike. */
+  own: { size: number; frame: number }[] | null = null;
+
+  get each(): readonly { size: number; frame: number }[] {
+    this.own ??= this.positions.map(() => ({ size: 1, frame: 0 }));
+    return this.own;
+  }
 
   constructor(
     archive: number,
@@ -187,13 +194,16 @@ export class Figures {
 
   #writeBillboards(batch: Billboards, view: View): void {
     const record = this.#atlas.record(batch.archive, batch.record);
-    const rect = record.frames[batch.frame % record.frames.length]!;
     const flags = SPRITE_FLAGS.stands | (record.glows ? SPRITE_FLAGS.glows : 0);
-    const { w, h } = batch.size;
-    const { writer } = this.#crowd(rect.page.index);
-    for (const position of batch.positions) {
-      if (!view.seesAround(position, w, 0, h)) continue;
-      writer.add(position, 0, w, h, rect, null, flags, LEVEL, LEVEL, WHITE, 1);
+    const { positions, own, size } = batch;
+    for (let at = 0; at < positions.length; at++) {
+      const position = positions[at]!;
+      const share = own ? own[at]!.size : 1;
+      const [w, h] = [size.w * share, size.h * share];
+      if (share === 0 || !view.seesAround(position, w, 0, h)) continue;
+      const frame = own ? own[at]!.frame : batch.frame;
+      const rect = record.frames[frame % record.frames.length]!;
+      this.#crowd(rect.page.index).writer.add(position, 0, w, h, rect, null, flags, LEVEL, LEVEL, WHITE, 1);
     }
   }
 

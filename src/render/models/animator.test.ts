@@ -7,8 +7,13 @@ const TABLE = readAnimationTable(boats);
 const [OAR, HELM, SAIL] = [1, 3, 4];
 
 /** How a part stands after some seconds. */
-function pose(animator: Animator, path: number, attribute: string): readonly number[] {
-  const into: [number, number, number] = [9, 9, 9];
+function pose(
+  animator: Animator,
+  path: number,
+  attribute: string,
+  rest: [number, number, number] = [9, 9, 9],
+): readonly number[] {
+  const into = rest;
   animator.pose(path, attribute, into);
   return into.map((value) => Math.round(value * 100) / 100);
 }
@@ -29,6 +34,12 @@ it.each([
 });
 
 describe('a rig', () => {
+  it('stands for each part that boats are built of, and knows where to begin', () => {
+    const begins = [...TABLE.rigs.keys()].map((rig) => new Animator(TABLE, rig).state);
+    expect(begins).toHaveLength(26);
+    expect(new Set(begins)).toEqual(new Set(['Disembarked', 'Stowed', 'Closed']));
+  });
+
   it('turns the wheel with the helm, and leaves it alone at anchor', () => {
     const wheel = new Animator(TABLE, 'galleon/Rudder');
     wheel.set('TurnAngle', 1);
@@ -41,24 +52,25 @@ describe('a rig', () => {
   });
 
   it('lets a sail belly, hang and blow back', () => {
-    const sail = new Animator(TABLE, 'Large Square');
+    const sail = new Animator(TABLE, 'Large Square 1');
     sail.play('Unstowed');
-    const belly = [1, 0, -1].map((wind) => {
+    const belly = [1, 0.5, 0, -1].map((wind) => {
       sail.set('Wind', wind);
-      return pose(sail, SAIL, 'scale')[2]!;
+      // At rest it hangs nearly flat, and no curve moves it in still air.
+      return pose(sail, SAIL, 'scale', [1, 1, 0.2])[2]!;
     });
-    expect(belly[0]).toBeGreaterThan(belly[1]!);
-    expect(belly[1]).toBeGreaterThan(belly[2]!);
+    expect(belly).toEqual([1, 0.6, 0.2, -0.55]);
   });
 
   it('dips the oars once a stroke, and goes over to the sails when its turn has come', () => {
     const heard: string[] = [];
-    const oars = new Animator(TABLE, 'rowboat/Rudder', (event) => heard.push(event));
+    const oars = new Animator(TABLE, 'rowboat/Rudder');
+    oars.happens = (event) => heard.push(event);
     oars.play('Rowing');
     oars.set('RowZ', 1);
     for (let step = 0; step < 120; step++) oars.update(1 / 60);
     expect(heard.filter((event) => event === 'OarEvent_In')).toHaveLength(2);
-    expect(pose(oars, OAR, 'euler')[1]).toBeCloseTo(2.9, 0);
+    expect(pose(oars, OAR, 'euler')[1]).toBeCloseTo(-2.9, 0);
     oars.set('Sailing', true);
     oars.update(0.5);
     expect(oars.state).toBe('Rowing');

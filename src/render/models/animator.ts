@@ -45,6 +45,8 @@ function shareAlong({ thresholds }: MotionNode, value: number, shares: number[])
 }
 
 export class Animator {
+  /** Told of each event of a clip as it is passed. */
+  happens: (event: string) => void = () => {};
   readonly #controller: AnimationController;
   readonly #clips: ReadonlyMap<string, string>;
   readonly #params: Map<string, number>;
@@ -57,7 +59,6 @@ export class Animator {
   constructor(
     private readonly table: AnimationTable,
     rig: string,
-    private readonly happens: (event: string) => void = () => {},
   ) {
     const known = table.rigs.get(rig);
     if (!known) throw new Error(`[animations] there is no rig "${rig}"`);
@@ -149,22 +150,24 @@ export class Animator {
   }
   readonly #shares: number[] = [];
 
-  /** Writes how a part stands now; false, and nothing written, when no curve moves it. */
+  /**
+   * Writes how a part stands now over how it lies at rest, which counts wherever a clip leaves the part alone; false, and
+   * nothing written, when no curve moves it.
+   */
   pose(path: number, attribute: string, into: MutableVec3): boolean {
-    const found = this.#add(this.#now, this.#before ? this.#change : 1, path, attribute, into, true);
-    if (!this.#before) return found;
-    return this.#add(this.#before, 1 - this.#change, path, attribute, into, !found) || found;
+    const moved = this.#moved;
+    moved.fill(0);
+    let share = this.#add(this.#now, this.#before ? this.#change : 1, path, attribute);
+    if (this.#before) share += this.#add(this.#before, 1 - this.#change, path, attribute);
+    if (share === 0) return false;
+    for (const axis of [0, 1, 2] as const) into[axis] = into[axis] * (1 - share) + moved[axis];
+    return true;
   }
+  readonly #moved: MutableVec3 = [0, 0, 0];
 
-  #add(
-    playing: Playing,
-    weight: number,
-    path: number,
-    attribute: string,
-    into: MutableVec3,
-    first: boolean,
-  ): boolean {
-    let found = false;
+  /** Answers how much of the pose the clips of a state see to. */
+  #add(playing: Playing, weight: number, path: number, attribute: string): number {
+    let sum = 0;
     for (const [node, share] of this.#leaves(playing.state)) {
       const clip = this.#clipOf(node);
       const curve = clip?.curves.find((one) => one.path === path && one.attribute === attribute);
@@ -173,11 +176,10 @@ export class Animator {
         ? playing.time - Math.floor(playing.time)
         : Math.min(1, Math.max(0, playing.time));
       const time = clip.start + cycle * (clip.stop - clip.start);
-      if (first && !found) into.fill(0);
-      found = true;
+      sum += share * weight;
       for (const [axis, keys] of curve.components.entries())
-        into[axis]! += curveAt(keys, time) * share * weight;
+        this.#moved[axis]! += curveAt(keys, time) * share * weight;
     }
-    return found;
+    return sum;
   }
 }

@@ -82,6 +82,7 @@ export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = 
       record: 0,
       positions: [[0, 0, 0]],
       frame: 0,
+      each: [],
       visible: true,
     }),
     destroyBillboardBatch: nothing,

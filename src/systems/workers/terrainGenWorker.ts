@@ -12,6 +12,7 @@ import { layWaterways, type RainedLand, rainedLand, type Waterways } from '../..
 import { pressedRocks } from '../../land/wilderness/press';
 import { type LandMap, WildSites } from '../../land/wilderness/sites';
 import { answerCalls } from './calls';
+import { keptWaterways } from './keptWaterways';
 
 const woods = new WoodsWldReader();
 const land = blendOuterGround(woods);
@@ -20,11 +21,16 @@ let wilds: WildSites;
 let rained: RainedLand;
 let waterways: Waterways | undefined;
 
+function layAll(): Waterways {
+  waterways ??= atOnce(layWaterways(rained));
+  return waterways;
+}
+
 function watersOf(px: number, py: number): WaterMasks | undefined {
   if (!isOnMap(px, py)) return undefined;
-  waterways ??= atOnce(layWaterways(rained));
+  const { rivers, streams } = layAll();
   const place = mapIdOf({ x: px, y: py });
-  return { rivers: waterways.rivers[place]!, streams: waterways.streams[place]! };
+  return { rivers: rivers[place]!, streams: streams[place]! };
 }
 
 /** What stands in the wild is found out here, unless the player wants none of it. */
@@ -43,7 +49,9 @@ const calls = {
     wilds = new WildSites(woods, map);
     rained = rainedLand({ ...map, heights: woods.heightMapBuffer });
     // While the page reads its models: the first ground need not wait for it.
-    setTimeout(() => watersOf(0, 0));
+    void keptWaterways({ ...map, heights: woods.heightMapBuffer }, layAll).then((kept) => {
+      waterways ??= kept;
+    });
   },
   ground({ wilderness, rained: isRained, ...request }: WantedGround): Ground {
     const { px, py } = request;

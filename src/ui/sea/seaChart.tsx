@@ -142,7 +142,14 @@ function Chart(props: { readonly view: SeaChartView; close(): void; wholeLand():
         footer={<Button onPress={wholeLand}>{t('sea.chart.land')}</Button>}
       >
         <div class="sea-chart">
-          <canvas ref={canvas} width={SIZE} height={SIZE} aria-label={view.text} onPointerMove={name} />
+          <canvas
+            ref={canvas}
+            width={SIZE}
+            height={SIZE}
+            aria-label={view.text}
+            onPointerMove={name}
+            onPointerDown={name}
+          />
           <p>{named.value || view.text}</p>
         </div>
       </Window>

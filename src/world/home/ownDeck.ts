@@ -3,7 +3,8 @@
 import type { Scene } from '../../scenes/scene';
 import { BOAT_KEY } from '../sailing/afloat';
 import type { Boat } from '../sailing/boat';
-import { type Fleet, hullName } from '../sailing/fleet';
+import { hullName } from '../sailing/boatNames';
+import type { Fleet } from '../sailing/fleet';
 import type { OwnGround } from './ownPlace';
 
 export const deckOf = (boat: Boat, fleet: Fleet, scene: Scene): OwnGround => ({

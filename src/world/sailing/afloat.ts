@@ -1,20 +1,23 @@
 /** A boat where one can see it: its parts on the picture, its solid body, and what one reads when looking at it. */
 
-import { mat4, vec3 } from 'gl-matrix';
-import { flatDistance } from '../../core/maths/points';
+import { type mat4, vec3 } from 'gl-matrix';
+import { copyPoint, flatDistance } from '../../core/maths/points';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Wind } from '../../land/weather/wind';
 import { deckPlaces } from '../../life/sea/deck';
+import { instantiateReplacement, type SceneNode } from '../../render/models/prefabs';
 import type { GpuMesh, Light } from '../../render/types';
 import type { PlacedPiece } from '../../rules/property/furnishings';
 import { preparePieces } from '../../scenes/interior/placedPieces';
-import { placeMatrix } from '../../scenes/placing';
+import { placedPoint, placeMatrix } from '../../scenes/placing';
 import type { Stage } from '../../scenes/stage';
-import type { Thing } from '../../scenes/things';
+import { type Thing, USE_REACH } from '../../scenes/things';
 import type { Boat, Manners } from './boat';
+import { BOAT_MODELS, preloadBoatAssets } from './boatModels';
 import { DeckHands } from './deckHands';
 import { DeckLoad } from './deckLoad';
 import { Rigging } from './rigging';
+import { SPRAY_FLAT, Spray } from './spray';
 
 /** Begins the keys of all decks that one can stand on. */
 export const BOAT_KEY = 'boat:';
@@ -22,86 +25,112 @@ export const BOAT_KEY = 'boat:';
 export const BOARDING_REACH = 7;
 const LANTERN: Vec3 = [1, 0.72, 0.42];
 const LANTERN_REACH = 14;
-const DEGREE = Math.PI / 180;
+const UPRIGHT = [0, 0, 0, 1] as const;
 /** Metres from its hinge within which somebody opens the door. */
 const OPENS_WITHIN = 2.4;
-/** Metres from the rowlock to where an oar's blade meets the water: outwards and ahead. */
-const [BLADE, BLADE_AHEAD] = [1.5, 0.9];
 
 /** Metres within which helm, door and oars can be made out. */
 const PARTS_WITHIN = 200;
-/** Metres of the stay that a headsail is drawn for, and the share of its width that is left when it is rolled up. */
-const [DRAWN_LONG, ROLLED] = [8, 0.05];
+const SMALL_PARTS = ['helm', 'door', 'oar'];
+const DEGREES = 180 / Math.PI;
 
-/** Metres a second below which a boat leaves no foam. */
-const SLOW = 0.8;
+/** Metres a second below which a boat leaves no foam, and from which her bow throws spray. */
+const [SLOW, SPRAYS_FROM] = [0.8, 3];
+/** Drops that an oar's stroke throws up. */
+const DROPS = 4;
 
-/** The parts of a hull that are drawn by themselves. */
-const PARTS = ['model', 'sail', 'furled', 'headsail', 'spar', 'oar', 'rudder', 'door'] as const;
-type Parts = Readonly<Record<(typeof PARTS)[number], GpuMesh | null>>;
-
-/** Shows water that is thrown up, so many metres wide. */
-export type Splashes = (at: Vec3, size: number) => void;
+interface DrawnPart {
+  readonly node: SceneNode;
+  readonly mesh: GpuMesh;
+  readonly isSmall: boolean;
+}
 
 export class Afloat {
   readonly key: string;
-  readonly matrix = new Float32Array(16);
-  readonly #part = new Float32Array(16);
   readonly #stern: MutableVec3 = [0, 0, 0];
+  readonly #drawn: readonly DrawnPart[];
+  readonly #spray: Spray;
   readonly #thing: Thing;
+  /** What of her one can use apart from the hull, and where it lies on her. */
+  readonly #chest: { readonly thing: Thing; readonly place: Vec3 } | null;
   readonly #rigging: Rigging;
   readonly #hands: DeckHands;
-  readonly #pose: MutableVec3 = [0, 0, 0];
   #solid = false;
   /** What stands on deck, and what will as soon as its pictures are there. */
   #load: DeckLoad | null = null;
   #loading: readonly PlacedPiece[] = [];
+  /** The heading in which her planks lie. */
+  #yaw = 0;
   #light: Light | null = null;
 
   private constructor(
     readonly stage: Stage,
     readonly boat: Boat,
-    private readonly parts: Parts,
-    at: Vec3,
+    /** Her parts, as they hang on each other. */
+    readonly root: SceneNode,
     manners: Manners,
-    private readonly splashes: Splashes,
   ) {
+    const { art } = stage;
     this.key = `${BOAT_KEY}${boat.uid}`;
-    this.#rigging = new Rigging(boat.hull, () => this.#splash());
-    const places = deckPlaces(boat.hull, stage.art.data.mesh(boat.hull.model));
+    this.#rigging = new Rigging(boat.hull, root, () => this.#spray.splash(DROPS));
+    this.#spray = new Spray(art.renderer, root);
+    this.#drawn = [...root.walk()].flatMap((node) =>
+      node.getComponents('Mesh').map(({ model }) => ({
+        node,
+        mesh: art.gpuMesh(model),
+        isSmall: SMALL_PARTS.includes(node.name),
+      })),
+    );
+    const places = deckPlaces(boat.hull, art.data.mesh(boat.hull.model));
     this.#hands = new DeckHands(stage, places, boat.hull.helm, boat.uid);
     this.#thing = {
       kind: 'thing',
-      position: [...at],
+      position: [...root.position],
       radius: boat.hull.beam,
       height: 2,
       solid: this.key,
       reach: BOARDING_REACH,
-      ...manners,
+      name: () => manners.name('helm'),
+      use: () => manners.use('helm'),
     };
     stage.things.add(this.#thing);
+    const chest = root.children.find(({ name }) => name === 'chest');
+    this.#chest = chest
+      ? {
+          place: chest.position,
+          thing: {
+            kind: 'loot',
+            position: [0, 0, 0],
+            radius: 0.5,
+            height: 0.6,
+            solid: null,
+            reach: USE_REACH,
+            name: () => manners.name('chest'),
+            use: () => manners.use('chest'),
+          },
+        }
+      : null;
   }
 
   /** Null when the data folder has no such boat. */
-  static async putUp(
-    stage: Stage,
-    boat: Boat,
-    at: () => Vec3,
-    manners: Manners,
-    splashes: Splashes,
-  ): Promise<Afloat | null> {
+  static async putUp(stage: Stage, boat: Boat, at: () => Vec3, manners: Manners): Promise<Afloat | null> {
     const { art } = stage;
-    const { hull } = boat;
-    const numbers = PARTS.flatMap((part) => hull[part] ?? []);
-    const archives = numbers.flatMap((id) =>
-      art.data.mesh(id).subMeshes.map(({ textureArchive }) => textureArchive),
+    const { name, model } = boat.hull;
+    if (art.data.mesh(model).indices.length === 0) return null;
+    const root = instantiateReplacement(
+      {
+        models: BOAT_MODELS,
+        particleRandom: Math.random,
+        player: () => ({ position: at(), rotation: UPRIGHT }),
+      },
+      name,
+      null,
     );
-    if (art.data.mesh(hull.model).indices.length === 0) return null;
-    await art.showArchives(new Set(archives));
-    const parts = Object.fromEntries(
-      PARTS.map((part) => [part, hull[part] === null ? null : art.gpuMesh(hull[part])]),
-    ) as Parts;
-    return new Afloat(stage, boat, parts, at(), manners, splashes);
+    if (!root) return null;
+    const models = [...root.walk()].flatMap((node) => node.getComponents('Mesh').map((mesh) => mesh.model));
+    await preloadBoatAssets(art, { flats: [SPRAY_FLAT], models: [...new Set(models)] });
+    vec3.copy(root.position, at());
+    return new Afloat(stage, boat, root, manners);
   }
 
   /** Where things think that it lies; the floating origin moves it with them. */
@@ -125,53 +154,82 @@ export class Afloat {
     if (this.#solid) this.#load?.solidify({ position: this.position, yaw: this.boat.motion.yaw });
   }
 
-  /** While it lies still one can walk on it; `at` is where it lies. */
+  /** While she bears one can walk on her; `at` is where she lies. Whoever stands on her goes along. */
   solidify(solid: boolean, at: Vec3): void {
-    const { collider, art } = this.stage;
+    const { collider, art, body } = this.stage;
     const { position } = this;
-    const moved = Math.hypot(at[0] - position[0], at[2] - position[2]) > 0.02;
-    if (this.#solid && solid && !moved) {
+    const { yaw } = this.boat.motion;
+    const isSame = flatDistance(at, position) < 0.002 && Math.abs(yaw - this.#yaw) < 1e-4;
+    if (this.#solid && solid && isSame) {
       const risen = at[1] - position[1];
-      if (this.isUnder(this.stage.body.groundKey)) this.stage.body.carry(0, risen, 0);
+      if (this.isUnder(body.groundKey)) body.carry(0, risen, 0);
       collider.liftBucket(this.key, risen);
       this.#load?.lift(risen);
-    } else if (this.#solid || solid) {
-      collider.removeBucket(this.key);
+      position[1] = at[1];
+      return;
+    }
+    if (this.#solid && solid) this.#carry(at, yaw);
+    if (this.#solid) collider.removeBucket(this.key);
+    if (!solid) this.#load?.soften();
+    else {
       const { positions, indices } = art.data.mesh(this.boat.hull.model);
-      const matrix = placeMatrix({ position: at, yaw: this.boat.motion.yaw });
-      if (solid) collider.addMesh(this.key, positions, indices, matrix);
-      if (solid) this.#load?.solidify({ position: at, yaw: this.boat.motion.yaw });
-      else this.#load?.soften();
+      collider.addMesh(this.key, positions, indices, placeMatrix({ position: at, yaw }));
+      this.#load?.solidify({ position: at, yaw });
     }
     this.#solid = solid;
-    position[0] = at[0];
-    position[1] = at[1];
-    position[2] = at[2];
+    this.#yaw = yaw;
+    copyPoint(position, at);
+    this.#layChest();
+  }
+
+  /** Whoever steers looks through her planks, and sees no chest below them. */
+  #layChest(): void {
+    if (!this.#chest) return;
+    const { thing, place } = this.#chest;
+    const { things } = this.stage;
+    if (!this.#solid) things.remove(thing);
+    else {
+      copyPoint(thing.position, placedPoint(place, { position: this.position, yaw: this.#yaw }));
+      things.add(thing);
+    }
+  }
+
+  /** From where her planks lay to where they will lie. */
+  #carry(at: Vec3, yaw: number): void {
+    const { body } = this.stage;
+    if (!this.isUnder(body.groundKey)) return;
+    const { position } = this;
+    const [sin, cos] = [Math.sin(yaw - this.#yaw), Math.cos(yaw - this.#yaw)];
+    const [x, z] = [body.pos[0] - position[0], body.pos[2] - position[2]];
+    body.carry(
+      at[0] + x * cos + z * sin - body.pos[0],
+      at[1] - position[1],
+      at[2] - x * sin + z * cos - body.pos[2],
+    );
+  }
+
+  get matrix(): mat4 {
+    return this.root.worldMatrix();
   }
 
   /** Within the renderer's frame. */
   draw(at: Vec3, pitch: number, roll: number): void {
-    const { matrix, parts, boat } = this;
+    const { root, boat } = this;
     const { renderer } = this.stage.art;
-    const { hull, motion } = boat;
-    mat4.fromTranslation(matrix, at);
-    mat4.rotateY(matrix, matrix, motion.yaw);
-    mat4.rotateX(matrix, matrix, -pitch);
-    mat4.rotateZ(matrix, matrix, -roll);
+    const { hull, motion, condition } = boat;
+    copyPoint(root.position, at);
+    root.turn([-pitch * DEGREES, motion.yaw * DEGREES, -roll * DEGREES]);
     this.#shine();
+    this.#spray.draw();
     if (!renderer.sees(at, hull.length)) return;
-    renderer.drawMesh(parts.model, matrix, null);
-    this.#load?.draw(matrix);
-    this.#drawRig();
-    this.#drawHeadsail();
-    this.#drawWake(at);
-    if (flatDistance(at, this.stage.body.pos) > PARTS_WITHIN) return;
-    if (hull.steers) this.#drawPart(parts.rudder, hull.steers, 'helm');
-    if (hull.hinge) this.#drawPart(parts.door, hull.hinge, 'door');
-    if (parts.oar && hull.rowlock) {
-      this.#drawOar(hull.rowlock, 1, parts.oar);
-      this.#drawOar(hull.rowlock, -1, parts.oar);
+    this.#load?.draw(root.worldMatrix());
+    this.#rigging.trim(motion, condition);
+    const isFar = flatDistance(at, this.stage.body.pos) > PARTS_WITHIN;
+    for (const { node, mesh, isSmall } of this.#drawn) {
+      if ((isFar && isSmall) || !node.activeInHierarchy) continue;
+      renderer.drawMesh(mesh, node.worldMatrix(), null);
     }
+    this.#drawWake(at);
   }
 
   /** Lets her parts and her crew move on; `wind` blows into her sails, and nobody stands about who fights. */
@@ -181,7 +239,9 @@ export class Afloat {
     const { hinge } = boat.hull;
     const [x, , z] = stage.body.pos;
     const isAtDoor = hinge !== null && Math.hypot(...this.#inPlan(hinge, x, z)) < OPENS_WITHIN;
-    this.#rigging.update(boat.motion, wind, isSteered, isAtDoor, seconds);
+    this.#rigging.update(boat.motion, wind, { isSteered, isDoorOpen: isAtDoor }, seconds);
+    const { speed } = boat.motion;
+    this.#spray.update(speed < SPRAYS_FROM ? 0 : speed / 8, speed < SLOW ? 0 : speed / 5, seconds);
   }
 
   /** From a place of hers to a point of the scene, in plan. */
@@ -189,55 +249,6 @@ export class Afloat {
     const { position, boat } = this;
     const [sin, cos] = [Math.sin(boat.motion.yaw), Math.cos(boat.motion.yaw)];
     return [position[0] + px * cos + pz * sin - x, position[2] - px * sin + pz * cos - z];
-  }
-
-  #drawPart(mesh: GpuMesh | null, at: Vec3, part: 'helm' | 'door'): void {
-    mat4.translate(this.#part, this.matrix, at);
-    this.#turn(part);
-    this.stage.art.renderer.drawMesh(mesh, this.#part, null);
-  }
-
-  #turn(part: 'helm' | 'door' | 'rightOar' | 'leftOar'): void {
-    this.#rigging.pose(part, this.#pose);
-    const [x, y, z] = this.#pose;
-    if (y !== 0) mat4.rotateY(this.#part, this.#part, y * DEGREE);
-    if (x !== 0) mat4.rotateX(this.#part, this.#part, x * DEGREE);
-    if (z !== 0) mat4.rotateZ(this.#part, this.#part, z * DEGREE);
-  }
-
-  /** A sail comes down from its yard as it is set, and torn canvas is short. */
-  #drawRig(): void {
-    const { hull, motion, condition } = this.boat;
-    const { renderer } = this.stage.art;
-    const { spar, sail, furled } = this.parts;
-    const isSet = motion.set > 0.02;
-    const hangs = motion.set * (0.35 + 0.65 * condition.sails);
-    this.#rigging.pose('sail', this.#pose);
-    for (const mast of hull.masts) {
-      mat4.translate(this.#part, this.matrix, [0, hull.yard ?? 0, mast]);
-      mat4.rotateY(this.#part, this.#part, motion.trim);
-      renderer.drawMesh(spar, this.#part, null);
-      const [x, y, z] = this.#pose;
-      if (isSet) mat4.scale(this.#part, this.#part, [x, y * hangs, z]);
-      renderer.drawMesh(isSet ? sail : furled, this.#part, null);
-    }
-  }
-
-  /** It turns about the stay that it hangs on. */
-  #drawHeadsail(): void {
-    const { hull, motion } = this.boat;
-    const { headsail } = this.parts;
-    const { tack, peak } = hull;
-    if (!headsail || !tack || !peak) return;
-    const [up, ahead] = [peak[1] - tack[1], peak[2] - tack[2]];
-    const scale = Math.hypot(up, ahead) / DRAWN_LONG;
-    this.#rigging.pose('headsail', this.#pose);
-    const [x, y, z] = this.#pose;
-    mat4.translate(this.#part, this.matrix, tack);
-    mat4.rotateX(this.#part, this.#part, Math.atan2(ahead, up));
-    mat4.rotateY(this.#part, this.#part, -motion.sheet * motion.headsail);
-    mat4.scale(this.#part, this.#part, [x * scale, y * scale, z * scale * Math.max(ROLLED, motion.headsail)]);
-    this.stage.art.renderer.drawMesh(headsail, this.#part, null);
   }
 
   #drawWake([x, y, z]: Vec3): void {
@@ -248,28 +259,6 @@ export class Afloat {
     this.#stern[1] = y;
     this.#stern[2] = z - Math.cos(motion.yaw) * astern;
     this.stage.art.renderer.drawWake(this.#stern, motion.yaw, hull.beam, motion.speed);
-  }
-
-  #drawOar([x, y, z]: Vec3, side: 1 | -1, oar: GpuMesh): void {
-    mat4.translate(this.#part, this.matrix, [x * side, y, z]);
-    // The left one is the right one's mirror image, and sweeps the other way.
-    if (side < 0) mat4.rotateY(this.#part, this.#part, Math.PI);
-    this.#rigging.pose(side > 0 ? 'rightOar' : 'leftOar', this.#pose);
-    const [, sweep, dip] = this.#pose;
-    mat4.rotateY(this.#part, this.#part, -side * sweep * DEGREE);
-    mat4.rotateZ(this.#part, this.#part, dip * DEGREE);
-    this.stage.art.renderer.drawMesh(oar, this.#part, null);
-  }
-
-  /** Where the blades go in. */
-  #splash(): void {
-    const { rowlock } = this.boat.hull;
-    if (!rowlock) return;
-    for (const side of [1, -1]) {
-      const at: MutableVec3 = [side * (rowlock[0] + BLADE), 0, rowlock[2] + BLADE_AHEAD];
-      vec3.transformMat4(at, at, this.matrix);
-      this.splashes(at, 0.5);
-    }
   }
 
   #shine(): void {
@@ -288,10 +277,12 @@ export class Afloat {
     const { stage, key } = this;
     stage.collider.removeBucket(key);
     stage.things.remove(this.#thing);
+    if (this.#chest) stage.things.remove(this.#chest.thing);
     this.#hands.release();
     this.#load?.release();
     this.#load = null;
     this.#loading = [];
+    this.#spray.release();
     if (this.#light) stage.art.renderer.releaseLight(this.#light);
     this.#light = null;
     this.#solid = false;

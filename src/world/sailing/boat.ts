@@ -71,8 +71,12 @@ export const launch = (uid: number, hull: Hull, { x, z, yaw }: Berth): Boat => (
   sunk: 0,
 });
 
-/** What a boat says of herself, and does when she is used. */
+/** Parts of a boat that one can put a hand on. */
+export type BoatVerb = 'helm' | 'chest';
+
+/** What a boat says of herself, and does when a part of her is used. */
 export interface Manners {
-  name(): string;
-  use(): void;
+  /** null for a part that is nobody's business. */
+  name(verb: BoatVerb): string | null;
+  use(verb: BoatVerb): void;
 }

@@ -16,7 +16,7 @@ import { readModSetting } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Boat } from './boat';
-import { MOD } from './seaMod';
+import { boatVolume, MOD } from './seaMod';
 
 /** Share of her speed below which sails only flap, and the seconds until that is told. */
 const [LEAST_DRIVE, IDLE_TOLD] = [0.06, 2.5];
@@ -64,7 +64,7 @@ export class Canvas {
 
   #tell(order: string): void {
     hudText(t(order));
-    audio.playOneShot(SOUND.RustlingRattle, 0.5);
+    audio.playOneShot(SOUND.RustlingRattle, 0.5 * boatVolume());
   }
 
   /** Lets the headsail out to one side or the other, or braces the square sails, as long as the crew does not see to it. */

@@ -1,6 +1,6 @@
 /** The crew that one sees: sailors who stand about the deck, and go from one thing that wants doing to the next. */
 
-import { vec3 } from 'gl-matrix';
+import { type ReadonlyMat4, vec3 } from 'gl-matrix';
 import { figureArchive } from '../../core/codes/people';
 import { CLIMATE } from '../../core/codes/places';
 import { copyPoint } from '../../core/maths/points';
@@ -60,7 +60,7 @@ export class DeckHands {
   }
 
   /** `matrix` is the boat's; nobody is seen of a crew that fights or has gone below. */
-  update(crew: number, matrix: Float32Array, yaw: number, seconds: number): void {
+  update(crew: number, matrix: ReadonlyMat4, yaw: number, seconds: number): void {
     const seen = this.#ready && this.places.length > 0 ? Math.min(MOST, crew, this.places.length) : 0;
     while (this.#hands.length > seen) this.stage.art.renderer.releaseFigure(this.#hands.pop()!.figure);
     while (this.#hands.length < seen) {

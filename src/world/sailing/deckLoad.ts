@@ -1,6 +1,6 @@
 /** What the player has put on a boat's deck: it is drawn as one thing, bumped into, and goes wherever she goes. */
 
-import { vec3 } from 'gl-matrix';
+import { type mat4, vec3 } from 'gl-matrix';
 import { mergeMeshes } from '../../assets/mergeMeshes';
 import type { Vec3 } from '../../core/units';
 import type { BillboardBatch, GpuMesh, Light } from '../../render/types';
@@ -47,7 +47,7 @@ export class DeckLoad {
   }
 
   /** In each frame, by the boat's own matrix. */
-  draw(matrix: Float32Array): void {
+  draw(matrix: mat4): void {
     const { renderer } = this.stage.art;
     if (this.#mesh) renderer.drawMesh(this.#mesh, matrix, null);
     for (const { batch, at } of this.#pictures) vec3.transformMat4(batch.positions[0]!, [...at], matrix);

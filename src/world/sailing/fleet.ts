@@ -15,34 +15,37 @@ import {
   unitsFromMetres,
   type Vec3,
 } from '../../core/units';
-import { swellAt } from '../../land/water/swell';
 import { type Wind, windAt } from '../../land/weather/wind';
 import { listOf } from '../../life/sea/condition';
 import { deckPlaces } from '../../life/sea/deck';
 import { lieStill } from '../../life/sea/handling';
-import { HULLS, type Hull } from '../../life/sea/hulls';
+import { HULLS, type Hull, hasDeed } from '../../life/sea/hulls';
+import type { SceneNode } from '../../render/models/prefabs';
 import type { PlacedPiece } from '../../rules/property/furnishings';
-import { Bursts, EFFECT } from '../../scenes/foes/bursts';
+import { Bursts } from '../../scenes/foes/bursts';
+import { modEnabled, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import type { WorldRuntime } from '../worldRuntime';
 import { Afloat, BOAT_KEY } from './afloat';
-import { type Berth, type Boat, launch, type Manners } from './boat';
+import { type Berth, type Boat, type BoatVerb, launch, type Manners } from './boat';
+import { shiftBoat } from './boatModels';
+import { callOf, helmOnly, hullName } from './boatNames';
+import { rideWaves } from './rideWaves';
 import { BOAT_MOMENTS, readBoat, writeBoat } from './savedBoat';
+import { MOD } from './seaMod';
 import { Waters } from './waters';
 
 /** Metres within which a boat is there at all, and within which one can walk on her. */
 const SEEN = 900;
 const AT_HAND = 70;
-/** Metres within which rigging is seen to move, and the speed from which a bow throws spray. */
-const [MOVES_WITHIN, SPRAYS_FROM] = [350, 4];
+/** Metres within which rigging is seen to move. */
+const MOVES_WITHIN = 350;
 /** Heights over the water at which something may be in the way: a post, another hull, the planks of a pier. */
 const OBSTACLES = [0.45, 1.45] as const;
 /** Metres around a boat that lies in a harbour, and the speed of one that does not. */
 const [BERTH, PASSES] = [18, 3];
 /** Water that she wants below her keel. */
 const UNDER_KEEL = 0.12;
-
-export const hullName = ({ name }: Hull): string => t(`sea.hull.${name.replaceAll(' ', '')}`);
 
 export class Fleet {
   readonly boats: Boat[] = [];
@@ -59,8 +62,8 @@ export class Fleet {
   readonly smallest = HULLS[0]!;
   /** She is the player's no longer. */
   readonly gone = new Emitter<[boat: Boat]>();
-  /** The player uses a boat that lies there. */
-  board: (boat: Boat) => void = () => {};
+  /** The player puts a hand on a boat of theirs that lies there; `root` has her parts. */
+  press: (boat: Boat, verb: BoatVerb, root: SceneNode) => void = () => {};
   readonly #afloat = new Map<Boat, Afloat>();
   readonly #coming = new Set<Boat>();
   /** Those of which the data folder has no picture. */
@@ -68,8 +71,9 @@ export class Fleet {
   readonly #at: MutableVec3 = [0, 0, 0];
   readonly #from: MutableVec3 = [0, 0, 0];
   readonly #along: MutableVec3 = [0, 0, 0];
+  /** Whoever wants no boats of their own sees none, until they are wanted again. */
+  #areWanted = modEnabled(MOD);
   readonly #undo: (() => void)[];
-
   readonly waters: Waters;
   /** Splashes, smoke and fire on the water. */
   readonly bursts: Bursts;
@@ -82,7 +86,16 @@ export class Fleet {
       world.played.on((seconds) => this.#pass(seconds)),
       world.drawing.on(() => this.#draw()),
       world.departing.on(() => this.#takeAllDown()),
+      world.origin.register(this),
+      watchMod(MOD, () => {
+        this.#areWanted = modEnabled(MOD);
+      }),
     ];
+  }
+
+  /** Boats lie where the world has them; only the water that they have thrown up knows no better. */
+  offsetOrigin(...offset: Vec3): void {
+    for (const { root } of this.#afloat.values()) shiftBoat(root, offset);
   }
 
   // --- Where things are
@@ -110,12 +123,25 @@ export class Fleet {
     return into;
   }
 
+  /** Where feet come to stand on her deck: whatever the sea does, planks lie level under whoever walks on them. */
+  deckPoint(boat: Boat, place: Vec3): MutableVec3 {
+    const point = this.pointOf(boat, place, [0, 0, 0]);
+    point[1] -= place[2] * Math.sin(boat.pitch);
+    return point;
+  }
+
   /** The reverse: a point of the scene in metres of the boat. */
   pointOn(boat: Boat, point: Vec3): Vec3 {
     const at = this.at(boat);
     const [x, y, z] = [point[0] - at[0], point[1] - at[1], point[2] - at[2]];
     const [sin, cos] = [Math.sin(boat.motion.yaw), Math.cos(boat.motion.yaw)];
     return [x * cos - z * sin, y, x * sin + z * cos];
+  }
+
+  /** Whether a point of the scene lies on her deck, or somewhere over it. */
+  isOver(boat: Boat, point: Vec3): boolean {
+    const [x, y, z] = this.pointOn(boat, point);
+    return y > 0 && Math.abs(x) < boat.hull.beam && Math.abs(z) < boat.hull.length / 2;
   }
 
   /** World metres, with a height over the sea, as a point of the scene. */
@@ -176,23 +202,6 @@ export class Fleet {
       for (const height of OBSTACLES) {
         this.#from[1] = sea + height;
         if (collider.raycast(this.#from, this.#along, reach * 2) < reach * 2) return 'thing';
-      }
-    }
-    return null;
-  }
-
-  /** The nearest water around a point of the land, or the player, where a hull can lie; null where there is none. */
-  berth(hull: Hull, reach: number, step = 1.5, around = this.placeBeside(0, 0)): Berth | null {
-    for (let away = hull.beam + 1; away < reach; away += step) {
-      const turns = Math.ceil((away * 2.4) / step) + 6;
-      for (let turn = 0; turn < turns; turn++) {
-        const angle = (turn / turns) * Math.PI * 2;
-        const [x, z] = [around[0] + Math.sin(angle) * away, around[1] + Math.cos(angle) * away];
-        const corner = this.waters.corner();
-        if (!this.waters.isOpen(corner[0] + x, corner[2] + z)) continue;
-        for (const yaw of [angle, angle + Math.PI / 2]) {
-          if (this.obstacle(hull, x, z, yaw) === null && !this.berthTaken(x, z)) return { x, z, yaw };
-        }
       }
     }
     return null;
@@ -269,7 +278,7 @@ export class Fleet {
   abandon(boat: Boat): void {
     const name = () => t('sea.wreck', { boat: hullName(boat.hull) });
     this.boats.splice(this.boats.indexOf(boat), 1);
-    this.#strangers.set(boat, { name, use: () => {} });
+    this.#strangers.set(boat, { name: helmOnly(name), use: () => {} });
     this.gone.emit(boat);
   }
 
@@ -326,21 +335,18 @@ export class Fleet {
     const { stage } = this.world.controller.scene;
     this.#coming.add(boat);
     const own: Manners = {
-      name: () => t(boat.due === null ? 'sea.yours' : 'sea.hired', { boat: hullName(boat.hull) }),
-      use: () => this.board(boat),
+      name: (verb) => (verb === 'chest' ? t('sea.chest') : callOf(boat, this.boats)),
+      use: (verb) => {
+        const root = this.#afloat.get(boat)?.root;
+        if (root) this.press(boat, verb, root);
+      },
     };
     // She may change hands while one looks at her.
     const manners: Manners = {
-      name: () => (this.#strangers.get(boat) ?? own).name(),
-      use: () => (this.#strangers.get(boat) ?? own).use(),
+      name: (verb) => (this.#strangers.get(boat) ?? own).name(verb),
+      use: (verb) => (this.#strangers.get(boat) ?? own).use(verb),
     };
-    const afloat = await Afloat.putUp(
-      stage,
-      boat,
-      () => this.at(boat),
-      manners,
-      (at, size) => this.bursts.show(EFFECT.splash, at, size),
-    );
+    const afloat = await Afloat.putUp(stage, boat, () => this.at(boat), manners);
     if (!afloat) {
       this.#missing.add(boat);
       console.warn(`[sea] the data folder has no picture of a ${boat.hull.name}; she stays unseen`);
@@ -368,7 +374,10 @@ export class Fleet {
     for (const boat of this.boats) {
       if (boat.expected || boat.within !== rooms) continue;
       if (boat !== this.steered) lieStill(boat.motion, seconds);
-      this.#keep(boat, seconds);
+      // Ships that a bank sold lie in the roads all the same, and nobody loses the boat that they are in.
+      const isWanted = this.#areWanted || hasDeed(boat.hull) || this.playersBoat() === boat;
+      if (isWanted) this.#keep(boat, seconds);
+      else this.takeDown(boat);
     }
     if (rooms === '') for (const boat of this.#strangers.keys()) this.#keep(boat, seconds);
     this.bursts.update(seconds);
@@ -384,20 +393,11 @@ export class Fleet {
     }
     if (!afloat && !this.#coming.has(boat)) void this.#putUp(boat);
     if (boat !== this.steered) this.float(boat, seconds);
-    if (afloat && away < MOVES_WITHIN) {
+    if (afloat && away < MOVES_WITHIN)
       afloat.move(this.wind, boat === this.steered, this.level.has(boat), seconds);
-      this.#spray(boat, seconds);
-    }
-    const lies = boat !== this.steered && Math.abs(boat.motion.speed) < 0.05;
-    afloat?.solidify(lies && away < AT_HAND, this.at(boat));
-  }
-
-  /** Whatever goes fast throws water up at its bow. */
-  #spray(boat: Boat, seconds: number): void {
-    const { speed } = boat.motion;
-    if (speed < SPRAYS_FROM || Math.random() > seconds * speed * 0.3) return;
-    const at = this.pointOf(boat, [0, 0.2, boat.hull.length * 0.48], [0, 0, 0]);
-    this.bursts.show(EFFECT.splash, at, Math.min(3, speed * 0.2));
+    // Nobody falls through the planks because a ship gets under way beneath them.
+    const bears = Math.abs(boat.motion.speed) < 0.05 || this.underfoot() === boat;
+    afloat?.solidify(boat !== this.steered && bears && away < AT_HAND, this.at(boat));
   }
 
   /** Shows what stands on a deck; a piece in somebody's hands does not. */
@@ -422,22 +422,9 @@ export class Fleet {
   float(boat: Boat, seconds: number): void {
     if (this.level.has(boat) || boat === this.arranged) return;
     const { air } = this.world.sky.environment;
-    const { x, z, hull, motion } = boat;
-    const { sunk } = listOf(hull, boat.condition);
-    if (boat.condition.hull > 0) boat.sunk += (sunk - boat.sunk) * Math.min(1, seconds);
-    const time = this.world.renderer.waveSeconds;
-    const reach = hull.length * 0.35;
-    const [sin, cos] = [Math.sin(motion.yaw) * reach, Math.cos(motion.yaw) * reach];
-    const depth = this.depthUnder(boat);
-    // On flat water she lies still.
-    const stirs = Number(this.world.renderer.look.stirs && boat.within === '');
-    const bow = stirs * swellAt(x + sin, z + cos, depth, air.wind, time);
-    const stern = stirs * swellAt(x - sin, z - cos, depth, air.wind, time);
-    const share = 1 - Math.exp(-6 * seconds);
-    boat.heave += ((bow + stern) / 2 - boat.heave) * share;
-    // Short waves that are too small to be drawn make her nod.
-    const nods = Math.sin(time * 1.7 + boat.uid) * (0.006 + air.wind * 0.0022) * Math.min(1, 9 / hull.length);
-    boat.pitch += (Math.atan2(bow - stern, reach * 2) + nods - boat.pitch) * share;
+    const { waveSeconds, look } = this.world.renderer;
+    const stirs = look.stirs && boat.within === '';
+    rideWaves(boat, { depth: this.depthUnder(boat), wind: air.wind, stirs, time: waveSeconds }, seconds);
   }
 
   /** Metres of water where she lies. */
@@ -482,6 +469,7 @@ export class Fleet {
     this.#takeAllDown();
     this.#coming.clear();
     this.steered = null;
+    this.level.clear();
     this.boats.length = 0;
     const saved = isRecord(raw) && Array.isArray(raw['boats']) ? (raw['boats'] as readonly Json[]) : [];
     for (const record of saved) {

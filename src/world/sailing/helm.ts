@@ -4,6 +4,7 @@ import { audio } from '../../audio/audio';
 import { SOUND } from '../../core/codes/sounds';
 import { clamp } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
+import { comeSailAwayActions as BOAT, type BoatOrder } from '../../life/sea/comeSailAwayActions';
 import { speedLeft } from '../../life/sea/condition';
 import { manned } from '../../life/sea/crew';
 import { weightOf } from '../../life/sea/goods';
@@ -13,8 +14,6 @@ import type { BodyGuide, MotorWish } from '../../player/playerMotor';
 import { hasWagon } from '../../rules/items/carry';
 import { carriedWeight, weightOf as itemsWeight } from '../../rules/items/weight';
 import { hasHorse } from '../../rules/property/transport';
-import type { Action, KeyCode } from '../../systems/input/actions';
-import { buttonText } from '../../systems/input/controlsConfig';
 import { input } from '../../systems/input/input';
 import { keyOf } from '../../systems/input/keyOf';
 import { readModSetting } from '../../systems/settings/modSettings';
@@ -25,30 +24,9 @@ import type { WorldRuntime } from '../worldRuntime';
 import type { Boat } from './boat';
 import { Canvas } from './canvas';
 import type { Fleet } from './fleet';
-import { MOD } from './seaMod';
-
-/** The keys of the helm, by the settings that name them. */
-const KEYS = {
-  disembark: ['Controls.Disembark', 'KeyX'],
-  toggleLight: ['Controls.ToggleLight', 'KeyK'],
-  toggleSail: ['Controls.ToggleSail', 'KeyF'],
-  trimRight: ['Controls.TrimRight', 'Period'],
-  trimLeft: ['Controls.TrimLeft', 'Comma'],
-  trimModifier: ['Controls.TrimModifier', 'ShiftLeft'],
-  timeScaleUp: ['Controls.IncreaseTimeScale', 'Equal'],
-  timeScaleDown: ['Controls.DecreaseTimeScale', 'Minus'],
-  timeScaleReset: ['Controls.ResetTimeScale', 'Digit0'],
-} as const;
-type Key = keyof typeof KEYS;
-/** Pads and fingers have few buttons: at the helm these do what they never do on land. */
-const HANDS = {
-  disembark: 'jump',
-  toggleLight: 'crouch',
-  toggleSail: 'readyWeapon',
-  trimRight: 'castSpell',
-  trimLeft: 'quickWheel',
-} as const satisfies Partial<Record<Key, Action>>;
-type HandKey = keyof typeof HANDS;
+import { HelmKeys, ORDERS } from './helmKeys';
+import { boatVolume, MOD } from './seaMod';
+import { shoreBeside } from './shore';
 
 /** Moments of play in each frame, from one's own time upwards. */
 const HASTES: readonly number[] = [0, 1, 2, 4];
@@ -69,13 +47,12 @@ const BUMPED = -0.15;
 const WEDGED_REACH = 9;
 /** Metres to either side by which she is pushed off in a step. */
 const FENDED = [0.04, -0.04, 0.12, -0.12] as const;
-/** Metres around her within which one steps ashore, and how far up or down. */
-const SHORE_REACH = 3.4;
-const [STEP_UP, STEP_DOWN] = [2.2, 4.6];
 /** Metres from her side, and down into the water, at which one swims who climbs overboard. */
 const BESIDE = 1.1;
 /** Metres a second from which one hears the water run past. */
 const HEARD = 0.8;
+/** Seconds from one groan of her timbers to the next, more or less. */
+const CREAKS_EVERY = 9;
 const WAKE = 'wake';
 
 export class Helm implements BodyGuide {
@@ -88,8 +65,7 @@ export class Helm implements BodyGuide {
   readonly #place: MutableVec3 = [0, 0, 0];
   /** Where she last had water all around her. */
   readonly #free: [x: number, z: number] = [0, 0];
-  /** What a pad and fingers press for the helm's keys; nothing while nobody steers. */
-  readonly #hands = new Map<Key, readonly KeyCode[]>();
+  readonly #keys = new HelmKeys();
   readonly #wish: HelmWish = {
     ahead: 0,
     side: 0,
@@ -130,7 +106,11 @@ export class Helm implements BodyGuide {
       // Whoever is taken elsewhere holds no helm any more.
       world.departing.on(() => this.letGo()),
       world.controller.entered.on(({ mode }) => mode !== 'exterior' && this.letGo()),
-      input.windowsChanged.on((open) => open && this.#setHaste(0)),
+      input.windowsChanged.on((open) => {
+        if (open) this.#setHaste(0);
+        // Something may have gone into the chest, or come out of it.
+        else if (this.#boat) this.#own = this.#carried(this.#boat.hull);
+      }),
     ];
   }
 
@@ -153,9 +133,7 @@ export class Helm implements BodyGuide {
     this.world.hooks.dismount();
     this.#boat = boat;
     this.fleet.steered = boat;
-    for (const key of Object.keys(HANDS) as HandKey[]) this.#hands.set(key, input.handsOf(HANDS[key]));
-    const keys = (Object.keys(KEYS) as Key[]).map((key) => this.#code(key));
-    input.claimed = new Set([...keys, ...[...this.#hands.values()].flat()]);
+    this.#keys.claim();
     this.#free[0] = boat.x;
     this.#free[1] = boat.z;
     this.#readSettings();
@@ -172,8 +150,8 @@ export class Helm implements BodyGuide {
   #sayKeys({ hull }: Boat): void {
     hudText(
       t(hull.sailing > 0 ? 'sea.helm.sails' : 'sea.helm.oars', {
-        sail: this.#nameOf('toggleSail'),
-        leave: this.#nameOf('disembark'),
+        sail: this.#keys.nameOf('toggleSail'),
+        leave: this.#keys.nameOf('disembark'),
         book: keyOf('activate'),
         forwards: keyOf('moveForwards'),
         backwards: keyOf('moveBackwards'),
@@ -273,7 +251,7 @@ export class Helm implements BodyGuide {
     if (turned && this.#goStraight(boat, seconds)) return;
     if (!this.#touched && Math.abs(motion.speed) > 0.6) {
       this.#touched = true;
-      audio.playOneShot(SOUND.Pounding, Math.min(0.8, Math.abs(motion.speed) * 0.12));
+      audio.playOneShot(SOUND.Pounding, Math.min(0.8, Math.abs(motion.speed) * 0.12) * boatVolume());
       this.world.control.shake(Math.min(1, Math.abs(motion.speed) * 0.15));
       if (obstacle === 'ground') hudText(t('sea.aground'));
     }
@@ -319,32 +297,10 @@ export class Helm implements BodyGuide {
 
   // --- The player, once a moment
 
-  #code(key: Key): string {
-    const [setting, initial] = KEYS[key];
-    return readModSetting<string>(MOD, setting, initial);
-  }
-
-  #nameOf(key: HandKey): string {
-    return input.device === 'keys' ? buttonText(this.#code(key)) : keyOf(HANDS[key]);
-  }
-
-  #pressed(key: Key): boolean {
-    return (
-      input.pressedKey(this.#code(key)) ||
-      this.#hands.get(key)?.some((code) => input.pressedKey(code)) === true
-    );
-  }
-
-  #held(key: Key): boolean {
-    return (
-      input.heldKey(this.#code(key)) || this.#hands.get(key)?.some((code) => input.heldKey(code)) === true
-    );
-  }
-
   #steer(seconds: number): void {
     const boat = this.#boat;
     if (!boat) {
-      const deck = this.#pressed('disembark') ? this.fleet.underfoot() : null;
+      const deck = this.#keys.pressed('disembark') ? this.fleet.underfoot() : null;
       if (deck) this.#climbOver(deck);
       return;
     }
@@ -355,24 +311,37 @@ export class Helm implements BodyGuide {
     // One sees her lean from where one looks: to the side her pitch is a roll.
     const off = camera.yaw - motion.yaw;
     camera.roll += motion.heel * Math.cos(off) * 0.7 + boat.pitch * Math.sin(off) * 0.7;
-    const isAlone = this.#held('trimModifier');
-    if (this.#pressed('toggleSail') && boat.hull.sailing > 0) {
-      if (isAlone) this.canvas.toggleSquare();
-      else this.canvas.toggle();
-    }
-    const by = Number(this.#held('trimRight')) - Number(this.#held('trimLeft'));
-    this.canvas.trim(boat, by * seconds, isAlone);
+    const by = Number(this.#keys.held('trimRight')) - Number(this.#keys.held('trimLeft'));
+    this.canvas.trim(boat, by * seconds, this.#keys.held('trimModifier'));
     this.canvas.feelWind(boat, seconds);
-    if (this.#pressed('toggleLight')) boat.lit = !boat.lit;
-    if (this.#pressed('timeScaleUp')) this.hurry(1);
-    if (this.#pressed('timeScaleDown')) this.hurry(-1);
-    if (this.#pressed('timeScaleReset')) this.#setHaste(0);
-    this.#sound(boat);
-    if (this.#pressed('disembark')) this.leave();
+    this.#sound(boat, seconds);
+    for (const key of ORDERS) if (this.#keys.pressed(key)) this.order(BOAT[key]);
   }
 
+  /** What whoever steers orders, by a key or out of the ship's book. */
+  order(order: BoatOrder): void {
+    if (this.#boat) this.#obeys[order]?.(this.#boat);
+  }
+
+  readonly #obeys: Readonly<Partial<Record<BoatOrder, (boat: Boat) => void>>> = {
+    [BOAT.disembark]: () => this.leave(),
+    [BOAT.toggleLight]: (boat) => {
+      boat.lit = !boat.lit;
+    },
+    [BOAT.toggleSail]: ({ hull }) => {
+      if (hull.sailing === 0) return;
+      if (this.#keys.held('trimModifier')) this.canvas.toggleSquare();
+      else this.canvas.toggle();
+    },
+    [BOAT.sailUp]: () => this.canvas.set || this.canvas.toggle(),
+    [BOAT.sailDown]: () => this.canvas.set && this.canvas.toggle(),
+    [BOAT.timeScaleUp]: () => this.#hurry(1),
+    [BOAT.timeScaleDown]: () => this.#hurry(-1),
+    [BOAT.timeScaleReset]: () => this.#setHaste(0),
+  };
+
   /** Time runs a step faster, or slower. */
-  hurry(by: 1 | -1): void {
+  #hurry(by: 1 | -1): void {
     const next = clamp(HASTES.indexOf(this.#haste) + by, 0, HASTES.length - 1);
     this.#setHaste(HASTES[next]!);
     hudText(t('sea.haste', { level: 1 + next }));
@@ -391,12 +360,15 @@ export class Helm implements BodyGuide {
     this.world.haste = haste;
   }
 
-  #sound({ motion }: Boat): void {
-    const loud = readModSetting(MOD, 'Audio.SoundVolume', 1);
+  #sound({ motion, hull }: Boat, seconds: number): void {
+    const loud = boatVolume();
     const stroke = Math.floor(motion.stroke / (Math.PI * 2));
     if (stroke !== this.#strokes) audio.playOneShot(SOUND.Swim, 0.35 * loud, 0.9 + Math.random() * 0.2);
     this.#strokes = stroke;
-    const runs = Math.abs(motion.speed) > HEARD ? 0.35 * loud : 0;
+    const isUnderWay = Math.abs(motion.speed) > HEARD;
+    if (isUnderWay && hull.masts.length > 0 && Math.random() < seconds / CREAKS_EVERY)
+      audio.playOneShot(SOUND.DoorCreaking, 0.2 * loud, 0.5 + Math.random() * 0.2);
+    const runs = isUnderWay ? 0.35 * loud : 0;
     if (runs === this.#wakeVolume) return;
     this.#wakeVolume = runs;
     if (runs > 0) audio.playFar(WAKE, SOUND.WaterLoop, runs, true, 1.5);
@@ -409,18 +381,18 @@ export class Helm implements BodyGuide {
   leave(): void {
     const boat = this.#boat;
     if (!boat) return;
-    const ashore = this.#ashore(boat);
+    const ashore = shoreBeside(this.world, this.fleet, boat);
     const { body } = this.world;
     this.letGo();
     if (ashore) body.place(ashore);
     else this.#standOn(boat, boat.hull.helm);
-    hudText(ashore ? t('sea.ashore') : t('sea.anchored', { leave: this.#nameOf('disembark') }));
+    hudText(ashore ? t('sea.ashore') : t('sea.anchored', { leave: this.#keys.nameOf('disembark') }));
   }
 
   /** From the deck over the side: onto a shore within reach, or into the water. */
   #climbOver(boat: Boat): void {
     const { world, fleet } = this;
-    const ashore = this.#ashore(boat);
+    const ashore = shoreBeside(this.world, this.fleet, boat);
     if (ashore) {
       world.body.place(ashore);
       hudText(t('sea.ashore'));
@@ -447,7 +419,7 @@ export class Helm implements BodyGuide {
   }
 
   #standOn(boat: Boat, place: Vec3): void {
-    const deck = this.fleet.pointOf(boat, place, this.#place);
+    const deck = this.fleet.deckPoint(boat, place);
     deck[1] += 0.05;
     // Under way she was no solid thing: whoever lets go of the helm is on board in the same moment.
     this.fleet.solidify(boat);
@@ -460,50 +432,10 @@ export class Helm implements BodyGuide {
     this.#boat.motion.stroke = 0;
     this.#boat = null;
     this.fleet.steered = null;
-    input.claimed = new Set();
-    this.#hands.clear();
+    this.#keys.release();
     this.#setHaste(0);
     this.#wakeVolume = 0;
     audio.fadeFar(WAKE, 1);
-  }
-
-  /** The nearest place beside her where one can stand with dry knees. */
-  #ashore(boat: Boat): Vec3 | null {
-    const { world, fleet } = this;
-    const { collider } = world.controller.scene.stage;
-    const { hull } = boat;
-    const sea = fleet.waters.level() ?? 0;
-    const point: MutableVec3 = [0, 0, 0];
-    let best: Vec3 | null = null;
-    let nearest = Infinity;
-    for (let away = 0.8; away <= SHORE_REACH; away += 0.65) {
-      for (let turn = 0; turn < 24; turn++) {
-        const angle = (turn / 24) * Math.PI * 2;
-        fleet.pointOf(
-          boat,
-          [Math.sin(angle) * (hull.beam + away), 0, Math.cos(angle) * (hull.length / 2 + away)],
-          point,
-        );
-        const from: Vec3 = [point[0], sea + hull.helm[1] + STEP_UP, point[2]];
-        const fall = collider.raycast(from, [0, -1, 0], STEP_UP + STEP_DOWN);
-        const y = from[1] - fall;
-        if (
-          !Number.isFinite(fall) ||
-          y < sea - 0.5 ||
-          !world.body.hasRoom([from[0], y + 0.05, from[2]], 1.75)
-        )
-          continue;
-        const far = Math.hypot(
-          from[0] - world.body.pos[0],
-          y - world.body.pos[1],
-          from[2] - world.body.pos[2],
-        );
-        if (far >= nearest) continue;
-        nearest = far;
-        best = [from[0], y + 0.05, from[2]];
-      }
-    }
-    return best;
   }
 
   end(): void {

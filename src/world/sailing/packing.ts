@@ -4,17 +4,20 @@ import type { ItemRecord } from '../../rules/items/item';
 import { makeByName } from '../../rules/items/makeItem';
 import { addItemToList, takeFromList } from '../../rules/items/stacks';
 import { templateNamed } from '../../rules/items/templates';
-import { readModSetting } from '../../systems/settings/modSettings';
+import { modEnabled, readModSetting } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import { closeAllWindows } from '../../ui/parts/windowStack';
 import type { WorldRuntime } from '../worldRuntime';
+import { findBerth } from './berths';
 import type { Boat } from './boat';
 import type { Fleet } from './fleet';
 import type { SeaPorts } from './harbour/seaPorts';
 import { MOD } from './seaMod';
 
 const PARTS = 'Boat Parts';
+/** Kilograms of timber that somebody carries. */
+const PORTABLE = 30;
 /** Metres from the player within which she is put into the water, and the steps in which one looks for it. */
 const [LAUNCHED, IN_ROOMS] = [
   [40, 1.5],
@@ -27,7 +30,7 @@ export class Packing {
     private readonly fleet: Fleet,
     private readonly ports: SeaPorts,
   ) {
-    world.hooks.work.add('event', (item) => this.#useParts(item));
+    world.hooks.work.add('event', (item) => this.useBoatItem(item));
     world.controller.left.on(() => this.#leave());
   }
 
@@ -45,10 +48,10 @@ export class Packing {
     }
   }
 
-  /** Whoever means to take things takes the boat itself; false for whoever only wants to go aboard. */
-  take(boat: Boat): boolean {
+  /** Takes a boat apart and shoulders her: nobody carries more than a rowboat, or what belongs to others. */
+  pack(boat: Boat): void {
     const { world, fleet } = this;
-    if (!world.hooks.takesThings() || boat.hull !== fleet.smallest || boat.due !== null) return false;
+    if (boat.hull.weight > PORTABLE || boat.due !== null) return;
     const why =
       boat === fleet.steered
         ? 'sea.pack.driving'
@@ -59,18 +62,18 @@ export class Packing {
             : null;
     if (why) {
       hudText(t(why));
-      return true;
+      return;
     }
     fleet.remove(boat);
     world.player.items.push(makeByName(PARTS));
     hudText(t('sea.pack.done'));
-    return true;
   }
 
   /** Null for anything else than a boat's parts. */
-  #useParts(item: ItemRecord): string | null {
+  useBoatItem(item: ItemRecord): string | null {
     const { world, fleet, ports } = this;
     if (item.templateIndex !== templateNamed(PARTS).index) return null;
+    if (!modEnabled(MOD)) return t('gear.noUse');
     const isInside = world.controller.mode !== 'exterior';
     // Under the ground there are no ports; where water stands deep enough, she floats.
     if (isInside && fleet.waters.level() === null) return t('gear.noUse');
@@ -78,7 +81,7 @@ export class Packing {
     const reach = readModSetting(MOD, 'Controls.PortLocationSearchRange', 2);
     const isPlace = isInside || ports.near(world.streamer.current, reach) !== null;
     const [within, step] = isInside ? IN_ROOMS : LAUNCHED;
-    const berth = isPlace && fleet.berth(fleet.smallest, within, step);
+    const berth = isPlace && findBerth(fleet, fleet.smallest, within, step);
     const isLaunched = berth && takeFromList(world.player.items, item, 1) !== null;
     if (isLaunched) fleet.add(fleet.smallest, berth, null);
     const told = t(isLaunched ? 'sea.pack.launched' : isInside ? 'sea.noWater' : 'sea.pack.noPort');

@@ -59,8 +59,6 @@ export class Passenger implements BodyGuide {
     this.world.hooks.dismount();
     this.#passage = passage;
     this.#seenYaw = passage.boat.motion.yaw;
-    // The deck or quay that they came from is no longer under their feet.
-    this.world.body.groundKey = null;
     hudText(t('sea.aboardWith', { leave: keyOf('jump') }));
   }
 
@@ -99,7 +97,7 @@ export class Passenger implements BodyGuide {
     const { world, fleet } = this;
     const sails = Math.abs(boat.motion.speed) > 0.05;
     const { deck, beam } = boat.hull;
-    const at: MutableVec3 = fleet.pointOf(boat, sails ? [beam + BESIDE, 0, 0] : deck, [0, 0, 0]);
+    const at: MutableVec3 = fleet.deckPoint(boat, sails ? [beam + BESIDE, 0, 0] : deck);
     if (sails) at[1] = Math.max(world.groundHeight(at[0], at[2]), world.seaLevel() - BESIDE);
     at[1] += 0.05;
     world.body.place(at);

@@ -6,7 +6,8 @@ import type { Json } from '../../core/saveSection';
 import { HULLS } from '../../life/sea/hulls';
 import { t } from '../../text/textManager';
 import { type Boat, launch } from './boat';
-import { type Fleet, hullName } from './fleet';
+import { helmOnly, hullName } from './boatNames';
+import type { Fleet } from './fleet';
 
 const MOST = 8;
 /** Milliseconds after which a boat that nobody tells of has gone. */
@@ -73,7 +74,7 @@ export class PeerBoats {
   #bring(peer: string, uid: number, hull: Boat['hull'], { x, z, yaw }: Heard['to'], name: string): Boat {
     const boat = launch(this.fleet.freeUid(2_000_000), hull, { x, z, yaw });
     const words = () => t('sea.peerBoat', { name, boat: hullName(hull) });
-    this.fleet.meet(boat, { name: words, use: () => this.board(peer, uid, boat) });
+    this.fleet.meet(boat, { name: helmOnly(words), use: () => this.board(peer, uid, boat) });
     return boat;
   }
 

@@ -1,18 +1,13 @@
-/** What moves on a boat by itself: tiller or wheel, oars, the sail as the wind has it, and the cabin's door. */
+/** What moves on a boat by itself: tiller or wheel, oars, the sails as the wind has them, and the cabin's door. */
 
-import boatAnimations from '../../../data/animations/boats.json';
-import { readAnimationTable } from '../../assets/animationTable';
 import { clamp } from '../../core/maths/scalar';
 import type { MutableVec3 } from '../../core/units';
 import type { Wind } from '../../land/weather/wind';
+import type { Condition } from '../../life/sea/condition';
 import { headsailDrive, type Motion, sailDrive } from '../../life/sea/handling';
 import type { Hull } from '../../life/sea/hulls';
-import { Animator } from '../../render/models/animator';
-
-const TABLE = readAnimationTable(boatAnimations);
-/** The parts, as the curves number them. */
-export const PART = { rightOar: 1, leftOar: 2, helm: 3, sail: 4, door: 5, headsail: 6 } as const;
-type Part = keyof typeof PART;
+import type { Animator } from '../../render/models/animator';
+import type { SceneNode } from '../../render/models/prefabs';
 
 /** Radians a second at which the helm lies hard over. */
 const HARD_OVER = 0.3;
@@ -22,67 +17,134 @@ const [FLAPS, FULL] = [0.06, 0.55];
 const ABACK = 0.45;
 /** How quickly a sail fills. */
 const FILLS = 1.4;
+/** Share of a headsail's width that is left when it is rolled up, and of a sail's height when it is torn to rags. */
+const [ROLLED, RAGS] = [0.05, 0.35];
+const DEGREES = 180 / Math.PI;
+
+interface Moving {
+  readonly animator: Animator;
+  /** The parts that its curves may move. */
+  readonly parts: readonly SceneNode[];
+}
+
+/** The parts that hang on a node, but for those that have an animator of their own. */
+function movedBy(node: SceneNode): SceneNode[] {
+  const others = node.children.filter((child) => child.getComponents('Animator').length === 0);
+  return [...(node.path > 0 ? [node] : []), ...others.flatMap(movedBy)];
+}
 
 export class Rigging {
-  readonly #helm: Animator;
-  readonly #sail = new Animator(TABLE, 'Large Square');
-  readonly #headsail = new Animator(TABLE, 'Large Staysail');
-  readonly #door = new Animator(TABLE, 'Door');
-  readonly #moving: Readonly<Record<Part, Animator>>;
+  readonly #moving: readonly Moving[];
+  readonly #helm: Animator | undefined;
+  readonly #sails: readonly Animator[];
+  readonly #stay: Animator | undefined;
+  readonly #door: Animator | undefined;
+  readonly #nodes: Readonly<Record<'yard' | 'canvas' | 'furled' | 'sheet', readonly SceneNode[]>>;
+  readonly #pose: MutableVec3 = [0, 0, 0];
   #stroke = 0;
   #wind = 0;
 
   constructor(
     private readonly hull: Hull,
+    root: SceneNode,
     /** An oar goes into the water. */
     dips: () => void,
   ) {
-    this.#helm = new Animator(TABLE, hull.rig, (event) => event === 'OarEvent_In' && dips());
-    this.#moving = {
-      rightOar: this.#helm,
-      leftOar: this.#helm,
-      helm: this.#helm,
-      sail: this.#sail,
-      headsail: this.#headsail,
-      door: this.#door,
+    const nodes = [...root.walk()];
+    const named = (name: string) => nodes.filter((node) => node.name === name);
+    const animators = (from: readonly SceneNode[]): readonly Animator[] =>
+      from.flatMap((node) => node.getComponents('Animator').flatMap(({ animator }) => animator ?? []));
+    this.#moving = nodes.flatMap((node) =>
+      animators([node]).map((animator) => ({ animator, parts: movedBy(node) })),
+    );
+    this.#nodes = {
+      yard: named('yard'),
+      canvas: named('canvas'),
+      furled: named('furled'),
+      sheet: named('sheet'),
     };
+    this.#sails = animators(this.#nodes.yard);
+    [this.#helm] = animators([root]);
+    [this.#stay] = animators(named('stay'));
+    [this.#door] = animators(named('door'));
+    if (this.#helm) this.#helm.happens = (event) => event === 'OarEvent_In' && dips();
   }
 
-  update(motion: Motion, wind: Wind, isSteered: boolean, isDoorOpen: boolean, seconds: number): void {
-    const { stroke, turning, set, speed } = motion;
+  /** Lets a moment pass. */
+  update(
+    motion: Motion,
+    wind: Wind,
+    { isSteered, isDoorOpen }: { readonly isSteered: boolean; readonly isDoorOpen: boolean },
+    seconds: number,
+  ): void {
+    this.#steer(motion, isSteered, seconds);
+    this.#fill(motion, wind, seconds);
+    this.#door?.set('Opened', isDoorOpen);
+    this.#door?.update(seconds);
+    for (const { animator, parts } of this.#moving) for (const part of parts) this.#lay(animator, part);
+  }
+
+  #steer({ stroke, turning, set, speed }: Motion, isSteered: boolean, seconds: number): void {
+    const helm = this.#helm;
+    if (!helm) return;
     const strokes = (stroke - this.#stroke) / (Math.PI * 2) / Math.max(seconds, 1e-3);
     this.#stroke = stroke;
-    const isSailing = set > 0.5;
+    // A wheel is turned whether she sails or is rowed.
+    const isSailing = set > 0.5 || this.hull.rowlock === null;
     const rows = Math.abs(strokes) > 0.01 && Math.abs(strokes) < 5;
-    if (!isSteered && !rows && Math.abs(speed) < 0.3) this.#helm.play('Disembarked');
-    else if (this.#helm.state === 'Disembarked') this.#helm.play(isSailing ? 'Sailing' : 'Rowing');
-    this.#helm.set('Sailing', isSailing);
-    this.#helm.set('TurnAngle', clamp(turning / HARD_OVER, -1, 1));
-    this.#helm.set('RowZ', rows ? Math.sign(strokes) : 0);
-    this.#helm.set('RowX', clamp(turning / HARD_OVER, -1, 1) * (Math.abs(speed) < 1 ? 1 : 0.35));
-    this.#helm.set('RowSpeed', rows ? Math.abs(strokes) : 0);
-    this.#helm.update(seconds);
+    if (!isSteered && !rows && Math.abs(speed) < 0.3) helm.play('Disembarked');
+    else if (helm.state === 'Disembarked') helm.play(isSailing ? 'Sailing' : 'Rowing');
+    const over = clamp(turning / HARD_OVER, -1, 1);
+    helm.set('Sailing', isSailing);
+    helm.set('TurnAngle', over);
+    helm.set('RowZ', rows ? Math.sign(strokes) : 0);
+    helm.set('RowX', over * (Math.abs(speed) < 1 ? 1 : 0.35));
+    helm.set('RowSpeed', rows ? Math.abs(strokes) : 0);
+    helm.update(seconds);
+  }
 
+  #fill(motion: Motion, wind: Wind, seconds: number): void {
     const drive = sailDrive(this.hull, motion.yaw, wind, motion.trim);
     const offEye = Math.abs(Math.cos((motion.yaw - wind.yaw) / 2)) * 2;
     const fills = drive > FLAPS ? clamp(drive / FULL, 0.3, 1) : offEye < ABACK ? -0.7 : 0;
     this.#wind += clamp(fills - this.#wind, -FILLS * seconds, FILLS * seconds);
-    this.#sail.play(set > 0.02 ? 'Unstowed' : 'Stowed');
-    this.#sail.set('Wind', this.#wind);
-    this.#sail.update(seconds);
-
+    for (const sail of this.#sails) {
+      sail.play(motion.set > 0.02 ? 'Unstowed' : 'Stowed');
+      sail.set('Wind', this.#wind);
+      sail.update(seconds);
+    }
+    const stay = this.#stay;
+    if (!stay) return;
     const pull = headsailDrive(this.hull, motion.yaw, wind, motion.sheet);
-    this.#headsail.play(motion.headsail > 0.02 ? 'Unstowed' : 'Stowed');
-    this.#headsail.set('Wind', Math.sign(motion.sheet) * clamp(pull / FULL, 0, 1));
-    this.#headsail.update(seconds);
-
-    this.#door.set('Opened', isDoorOpen);
-    this.#door.update(seconds);
+    stay.play(motion.headsail > 0.02 ? 'Unstowed' : 'Stowed');
+    stay.set('Wind', Math.sign(motion.sheet) * clamp(pull / FULL, 0, 1));
+    stay.update(seconds);
   }
 
-  /** Degrees about x, y and z, or for the sail shares of its size. */
-  pose(part: Part, into: MutableVec3): void {
-    const isSail = part === 'sail' || part === 'headsail';
-    if (!this.#moving[part].pose(PART[part], isSail ? 'scale' : 'euler', into)) into.fill(isSail ? 1 : 0);
+  /** A part lies as its curves have it, and at rest where none of them moves it. */
+  #lay(animator: Animator, part: SceneNode): void {
+    const pose = this.#pose;
+    const { turned, scale } = part.rest;
+    for (const axis of [0, 1, 2] as const) pose[axis] = turned[axis];
+    if (animator.pose(part.path, 'euler', pose)) part.turn(pose);
+    for (const axis of [0, 1, 2] as const) pose[axis] = scale[axis];
+    if (!animator.pose(part.path, 'scale', pose)) return;
+    for (const axis of [0, 1, 2] as const) part.localScale[axis] = pose[axis];
+  }
+
+  /** Yards turn, a sail comes down from its yard as it is set, and torn canvas is short. */
+  trim({ set, trim, headsail, sheet }: Motion, { sails }: Condition): void {
+    const isSet = set > 0.02;
+    const { yard, canvas, furled, sheet: sheets } = this.#nodes;
+    for (const node of yard) node.turn([0, trim * DEGREES, 0]);
+    for (const node of canvas) {
+      node.activeSelf = isSet;
+      node.localScale[1] = set * (RAGS + (1 - RAGS) * sails);
+    }
+    for (const node of furled) node.activeSelf = !isSet;
+    for (const node of sheets) {
+      node.turn([0, -sheet * headsail * DEGREES, 0]);
+      node.localScale[2] = Math.max(ROLLED, headsail);
+    }
   }
 }

@@ -4,6 +4,7 @@ import { isRecord } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
 import type { Vec3 } from '../../core/units';
 import { hasDeed } from '../../life/sea/hulls';
+import type { SceneNode } from '../../render/models/prefabs';
 import { boardOrLeaveShip, type ShorePosition } from '../../rules/property/ships';
 import { readModSetting } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
@@ -16,9 +17,13 @@ import type { Fights } from '../fights/fights';
 import { isPort, onQuay } from '../landings';
 import type { Voyage } from '../worldHooks';
 import type { WorldRuntime } from '../worldRuntime';
-import type { Berth, Boat } from './boat';
+import { BOARDING_REACH } from './afloat';
+import type { Berth, Boat, BoatVerb } from './boat';
+import { callOf, hullName } from './boatNames';
+import { pressBoatVerb } from './boatVerbs';
 import { CoastWaves } from './coastWaves';
-import { Fleet, hullName } from './fleet';
+import { stowDeck } from './deckGoods';
+import { Fleet } from './fleet';
 import { Harbour } from './harbour/harbour';
 import { PrivateerDesk } from './harbour/privateerDesk';
 import { type Port, SeaPorts } from './harbour/seaPorts';
@@ -50,6 +55,9 @@ interface Ferry {
   readonly port: string;
 }
 
+/** What the player's hands are up to. */
+type Hand = 'use' | 'steal';
+
 /** Metres around a quay to which the harbour's boatmen row. */
 const ROWED = 600;
 /** Metres from the quay, and a second, at which a boat counts as moored. */
@@ -70,6 +78,7 @@ export class Sailing {
   readonly boarding: Boarding;
   readonly serpents: SeaSerpents;
   readonly #guns: GunDeck;
+  readonly #packing: Packing;
   readonly #ashore: ShoreParty;
   readonly navigation: Navigation;
   readonly book: ShipBook;
@@ -81,6 +90,8 @@ export class Sailing {
   /** Where the player stood when they were rowed aboard. */
   #cameFrom: ShorePosition | null = null;
   #waited = 0;
+  /** Whoever else stood on her deck is still to come back out of a save. */
+  #gathers = false;
   #sinceLook = 0;
   readonly #undo: (() => void)[];
 
@@ -99,14 +110,16 @@ export class Sailing {
     const ports = new SeaPorts(world.data.maps);
     void ports.lookAhead();
     this.desk = new PrivateerDesk(world, this.fleet, ports);
-    const packing = new Packing(world, this.fleet, this.desk.ports);
-    this.fleet.board = (boat) => packing.take(boat) || this.#takeHelm(boat);
+    this.#packing = new Packing(world, this.fleet, this.desk.ports);
+    this.fleet.press = (boat, verb, root) => this.#press(boat, verb, root);
     this.harbour = new Harbour(world, this.fleet, this.desk);
     this.ships = new ShipWorld(world, this.fleet, this.helm, this.desk);
     this.#marks = new SeaMarks(world, this.fleet, this.ships.ships);
     this.boarding = new Boarding(world, fights, this.fleet, this.ships);
     this.serpents = new SeaSerpents(world, fights, this.fleet, this.ships.guns, () => this.helm.calm());
-    new Prizes(world, this.fleet, this.ships, this.boarding, this.desk, (own) => this.helm.take(own));
+    new Prizes(world, this.fleet, this.ships, this.boarding, this.desk, (from, own) =>
+      this.#comeBackFrom(from, own),
+    );
     this.#guns = new GunDeck(world, this.fleet, this.helm, this.ships, this.boarding, stage);
     this.navigation = new Navigation(world, this.fleet, this.ships, this.desk);
     this.#ashore = new ShoreParty(world, company, this.fleet);
@@ -114,6 +127,7 @@ export class Sailing {
       world,
       this.helm,
       this.desk,
+      this.ships,
       this.#ashore,
       () => void this.navigation.openSeaChart(),
     );
@@ -137,7 +151,7 @@ export class Sailing {
     this.#moor();
     const aboard = this.fleet.playersBoat();
     if (aboard?.within === '') this.navigation.look(aboard);
-    if (!this.boarding.on) {
+    if (!this.boarding.on && !this.#comesBack && !this.#gathers) {
       if (aboard && this.#isFoughtOn(aboard)) this.fleet.makeFast(aboard);
       else this.fleet.level.clear();
     }
@@ -161,20 +175,53 @@ export class Sailing {
     return { task: desk.titleOf(contract), timeLeft: left, to: port };
   }
 
-  /** Nobody steers a ship away under those who fight on her. */
-  #takeHelm(boat: Boat): void {
-    if (this.#isFoughtOn(boat)) hudText(t('sea.fight.first'));
-    else this.helm.take(boat);
+  /** The player puts a hand on a part of a boat of theirs. */
+  #press(boat: Boat, verb: BoatVerb, root: SceneNode): void {
+    const { world, helm } = this;
+    // Nobody steers a ship away under those who fight on her, or leaves the wounded behind.
+    const why = this.#isFoughtOn(boat) ? t('sea.fight.first') : world.hooks.barredIn.ask();
+    const isBarred = why !== null && boat !== helm.boat;
+    pressBoatVerb<BoatVerb, SceneNode, (boat: Boat, hand: Hand) => void, Boat, Hand>({
+      distance: this.fleet.distanceTo(boat),
+      reach: boat.hull.length / 2 + BOARDING_REACH,
+      rows: [{ id: 'helm', ...(isBarred && { disabled: true, why }) }, { id: 'chest' }],
+      verb,
+      boxes: { helm: { part: root.name }, chest: { part: 'chest', mode: 'use' } },
+      at: world.body.pos,
+      models: { helm: this.activateBoat, chest: this.#openChest },
+      hit: boat,
+      mode: world.hooks.takesThings() ? 'steal' : 'use',
+      say: hudText,
+      posOf: ({ position }) => position,
+      aimed: ({ part }) => [root, ...root.children].find(({ name }) => name === part) ?? null,
+      activate: (model, hit, _, __, mode) => model(hit, mode),
+    });
+  }
+
+  readonly #openChest = (boat: Boat): void => this.book.openChest(boat);
+
+  /** Goes aboard and takes the helm, or leaves it; whoever means to take things takes the boat itself. */
+  readonly activateBoat = (boat: Boat, mode: Hand): void => {
+    const { fights, fleet, helm } = this;
+    if (mode === 'steal') {
+      this.#packing.pack(boat);
+      return;
+    }
+    if (fights.stage && boat !== helm.boat) stowDeck(fights.stage, fleet, boat, boat.chest);
+    helm.take(boat);
+  };
+
+  /** Nobody, and nothing, is left on a deck that sails away or goes down. */
+  #comeBackFrom(deck: Boat, own: Boat): void {
+    const { fights, fleet, helm } = this;
+    if (fights.stage) stowDeck(fights.stage, fleet, deck, own.chest);
+    if (fleet.underfoot() === deck) helm.take(own);
   }
 
   /** Somebody stands on her who means harm. */
   #isFoughtOn(boat: Boat): boolean {
-    const { beam, length } = boat.hull;
-    return (this.fights.stage?.foes ?? []).some(({ isHostile, feet }) => {
-      if (!isHostile) return false;
-      const [x, y, z] = this.fleet.pointOn(boat, feet);
-      return y > 0 && Math.abs(x) < beam && Math.abs(z) < length / 2;
-    });
+    const { stage } = this.fights;
+    return stage?.foes.some(({ isHostile, feet }) => isHostile && this.fleet.isOver(boat, feet)) ?? false;
   }
 
   /** Hooks in the rail: the helm has to wait. */
@@ -196,7 +243,7 @@ export class Sailing {
     const raider = this.ships.ships.find(({ mood }) => mood === 'done')?.boat;
     const [side] = raider ? fleet.pointOn(deck, [...fleet.at(raider)]) : [1];
     const places = [...fleet.deckOf(deck)].sort((a, b) => (b[0] - a[0]) * Math.sign(side || 1));
-    return places.map((place) => [...fleet.pointOf(deck, place, [0, 0, 0])] as const);
+    return places.map((place) => fleet.deckPoint(deck, place));
   }
 
   /** Her crew takes to the boats, and so does the player. */
@@ -273,7 +320,7 @@ export class Sailing {
 
   lines(): readonly Holding[] {
     return this.fleet.boats.map((boat) => {
-      const label = t(boat.due === null ? 'sea.yours' : 'sea.hired', { boat: hullName(boat.hull) });
+      const label = callOf(boat, this.fleet.boats);
       const where = this.#whereabouts(boat);
       const ferry = this.#ferry(boat);
       if (ferry) {
@@ -318,7 +365,8 @@ export class Sailing {
     );
     this.#cameFrom = plan?.boardShipPosition ?? null;
     if (ferry.to === 'aboard') {
-      world.body.place([...fleet.pointOf(boat, boat.hull.deck, [0, 0, 0])]);
+      fleet.solidify(boat);
+      world.body.place(fleet.deckPoint(boat, boat.hull.deck));
       hudText(t('sea.goAboard', { name: hullName(boat.hull) }));
       return;
     }
@@ -375,6 +423,9 @@ export class Sailing {
         load(raw);
         this.#comesBack = isRecord(raw) ? readAboard(raw['aboard']) : null;
         this.helm.waits = this.#comesBack !== null;
+        // The sea must not lift her away from the feet of those who come back to her deck.
+        const deck = this.#comesBack?.at && this.fleet.byUid(this.#comesBack.uid);
+        if (deck) this.fleet.level.add(deck);
       },
     };
   }
@@ -401,8 +452,13 @@ export class Sailing {
     const { yaw, pitch } = world.control.camera;
     if (at) {
       fleet.solidify(boat);
-      const deck = fleet.pointOf(boat, at, [0, 0, 0]);
-      world.body.place([deck[0], deck[1] + 0.05, deck[2]]);
+      const deck = fleet.deckPoint(boat, at);
+      deck[1] += 0.05;
+      world.body.place(deck);
+      this.#gathers = true;
+      void this.fights.peopled.then(() => {
+        this.#gathers = false;
+      });
     } else helm.take(boat);
     world.control.camera.yaw = yaw;
     world.control.camera.pitch = pitch;

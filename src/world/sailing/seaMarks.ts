@@ -1,8 +1,14 @@
-/** On the compass: who is after the player, who has given up to them, and the boat that waits for her voyage. */
+/**
+ * Where boats are: on the map those of the player, on the compass who is after them, who has given up to them, and the
+ * boat that waits for her voyage.
+ */
 
+import { isOnMap } from '../../core/units';
 import type { CompassMark } from '../../ui/hud/compass';
+import type { MapPlace } from '../../ui/map/mapPlaces';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Boat } from './boat';
+import { callOf } from './boatNames';
 import type { Fleet } from './fleet';
 import type { SeaShip } from './ships/seaShip';
 
@@ -22,6 +28,13 @@ export class SeaMarks {
     private readonly fleet: Fleet,
     ships: readonly SeaShip[],
   ) {
+    hooks.mapMarks.push(() =>
+      fleet.boats.flatMap((boat): MapPlace[] => {
+        const pixel = fleet.pixelOf(boat);
+        if (boat.within !== '' || !isOnMap(pixel.x, pixel.y)) return [];
+        return [{ name: callOf(boat, fleet.boats), region: '', kind: 'spots', rank: 1, pixel }];
+      }),
+    );
     hooks.compassMarks.push(() => {
       this.#shown.length = 0;
       if (controller.mode !== 'exterior') return this.#shown;

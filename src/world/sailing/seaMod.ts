@@ -6,6 +6,9 @@ import { modEnabled, modWants, readModSetting } from '../../systems/settings/mod
 export const MOD = 'comeSailAway';
 export const SEA_MOD = 'nimbrelPuddleNoMore';
 
+/** How loud hulls, oars and sails are. */
+export const boatVolume = (): number => readModSetting(MOD, 'Audio.SoundVolume', 1);
+
 /** A number of it; nothing lives and lies there when the whole is off. */
 export const seaWish = (key: string, fallback: number): number =>
   modEnabled(SEA_MOD) ? readModSetting(SEA_MOD, key, fallback) : 0;

@@ -27,7 +27,8 @@ import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Boat } from './boat';
-import { type Fleet, hullName } from './fleet';
+import { hullName } from './boatNames';
+import type { Fleet } from './fleet';
 import type { Gunfire } from './ships/gunfire';
 
 const SHOWN: Readonly<Record<SeaCreatureCue['effect'], readonly [effect: number, metres: number]>> = {

@@ -5,6 +5,7 @@
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { LOOT_ARCHIVE } from '../../core/codes/textures';
+import { type BoatAction, comeSailAwayActions } from '../../life/sea/comeSailAwayActions';
 import { damageState, spiritsOf } from '../../life/sea/condition';
 import { CROWNS, rankOf } from '../../life/sea/crowns';
 import { GOODS, piecesIn, stow, weightOf } from '../../life/sea/goods';
@@ -16,10 +17,11 @@ import { dateText, timeLeftText } from '../../ui/journal/dates';
 import { type Deal, showCounter } from '../../ui/trade/counter';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Boat } from './boat';
-import { hullName } from './fleet';
+import { hullName } from './boatNames';
 import { goodName, type PrivateerDesk } from './harbour/privateerDesk';
 import { drinkGrog, settleWages, wagesOwed } from './harbour/shipyard';
 import type { Helm } from './helm';
+import type { ShipWorld } from './ships/shipWorld';
 import type { ShoreParty } from './shoreParty';
 
 const PAGES = ['orders', 'crew', 'hold', 'papers'] as const;
@@ -32,6 +34,7 @@ export class ShipBook {
     private readonly world: WorldRuntime,
     private readonly helm: Helm,
     private readonly desk: PrivateerDesk,
+    private readonly ships: ShipWorld,
     private readonly ashore: ShoreParty,
     private readonly openChart: () => void,
   ) {}
@@ -60,15 +63,20 @@ export class ShipBook {
   }
 
   #figures(page: BookPage, boat: Boat): readonly (readonly [string, string])[] {
-    const { hull, condition, crew, hold } = boat;
-    if (page === 'orders') return [[t('sea.panel.hull'), t(`sea.state.${damageState(hull, condition)}`)]];
+    const { hull, condition, hold } = boat;
+    const { crew, maxCrew, wants } = this.ships.shipStatus(boat);
+    if (page === 'orders')
+      return [
+        [t('sea.panel.hull'), t(`sea.state.${damageState(hull, condition)}`)],
+        ...(wants ? [[t('sea.wants'), t(`sea.wants.${wants}`)] as const] : []),
+      ];
     if (page === 'hold')
       return [
         [t('sea.book.hold'), t('sea.load', { weight: Math.round(weightOf(hold)), most: hull.capacity })],
       ];
     if (page === 'crew')
       return [
-        [t('sea.book.crew'), t('sea.crew.of', { crew, most: hull.crew })],
+        [t('sea.book.crew'), t('sea.crew.of', { crew, most: maxCrew })],
         ...(crew > 0 ? [[t('sea.spirits'), t(`sea.spirits.${spiritsOf(condition)}`)] as const] : []),
       ];
     return CROWNS.map(({ name }) => {
@@ -83,7 +91,7 @@ export class ShipBook {
 
   #orders(boat: Boat): readonly Deal[] {
     const { helm } = this;
-    const order = (label: string, act: () => void): Deal => ({
+    const does = (label: string, act: () => void): Deal => ({
       label: t(label),
       leaves: true,
       deal: () => {
@@ -91,17 +99,17 @@ export class ShipBook {
         return '';
       },
     });
+    const order = (label: string, action: BoatAction) =>
+      does(label, () => helm.order(comeSailAwayActions[action]));
     return [
       ...(boat.hull.sailing > 0
-        ? [order(helm.canvas.set ? 'sea.order.stow' : 'sea.order.set', () => helm.canvas.toggle())]
+        ? [helm.canvas.set ? order('sea.order.stow', 'sailDown') : order('sea.order.set', 'sailUp')]
         : []),
-      order(boat.lit ? 'sea.order.dark' : 'sea.order.light', () => {
-        boat.lit = !boat.lit;
-      }),
-      order('sea.order.chart', this.openChart),
-      order('sea.order.hurry', () => helm.hurry(1)),
-      order('sea.order.slow', () => helm.hurry(-1)),
-      order('sea.order.leave', () => helm.leave()),
+      order(boat.lit ? 'sea.order.dark' : 'sea.order.light', 'toggleLight'),
+      does('sea.order.chart', this.openChart),
+      order('sea.order.hurry', 'timeScaleUp'),
+      order('sea.order.slow', 'timeScaleDown'),
+      order('sea.order.leave', 'disembark'),
     ];
   }
 
@@ -145,13 +153,17 @@ export class ShipBook {
     ];
   }
 
+  openChest(boat: Boat): void {
+    this.world.hooks.openPile(chestOf(boat, this.world.body.pos), () => {});
+  }
+
   #hold(boat: Boat): readonly Deal[] {
     const chest: Deal = {
       label: t('sea.chest'),
       note: t('sea.chest.note', { things: boat.chest.length }),
       leaves: true,
       deal: () => {
-        this.world.hooks.openPile(chestOf(boat, this.world.body.pos), () => {});
+        this.openChest(boat);
         return '';
       },
     };

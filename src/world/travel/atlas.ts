@@ -5,6 +5,7 @@ import { inSlices, UNNOTICED } from '../../core/steps';
 import { layWaterways, rainedLand } from '../../land/water/waterways';
 import { landMapOf } from '../../land/wilderness/sites';
 import type { WorldData } from '../../scenes/worldData';
+import { keptWaterways } from '../../systems/workers/keptWaterways';
 import { type Atlas, drawAtlas } from '../../ui/map/atlas';
 import { paperGrain } from '../../ui/map/paintLand';
 
@@ -20,7 +21,7 @@ export async function atlasOf({ maps, readFile }: WorldData, isAwaited: () => bo
   for (const { index, name } of maps.regions) names[index] = name;
   paperGrain();
   const planes = { ...maps.planes, heights: heights.heightMapBuffer };
-  const { places } = landMapOf(maps);
-  const waters = await inSlices(layWaterways(rainedLand({ ...planes, places })), slice);
+  const map = { ...planes, places: landMapOf(maps).places };
+  const waters = await keptWaterways(map, () => inSlices(layWaterways(rainedLand(map)), slice));
   return inSlices(drawAtlas({ ...planes, ...waters }, names), slice);
 }

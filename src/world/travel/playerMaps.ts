@@ -240,6 +240,13 @@ export class PlayerMaps {
   }
 
   async #setOut(to: MapPlace, plan: JourneyPlan): Promise<void> {
+    const { maps } = this.world.data;
+    const { x, y } = to.pixel;
+    // A boat at anchor, or a friend in one: no road leads there.
+    if (maps.getClimateIndex(x, y) === CLIMATE.Sea && !maps.placeOn(x, y)) {
+      hudText(t('walk.noWay'));
+      return;
+    }
     if (this.#mayTravel() && (await this.world.hooks.setsOut(to))) await this.#travel(to, plan);
   }
 

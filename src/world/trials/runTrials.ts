@@ -1,5 +1,6 @@
 /** What the page's address asks of a place before it counts as loaded: something to look at, or to measure. */
 
+import { parseInt32 } from '../../core/parseInt32';
 import type { Thing } from '../../scenes/things';
 import { pageWish } from '../../systems/pageReport';
 import type { Fights } from '../fights/fights';
@@ -31,10 +32,14 @@ export async function runTrials(ground: TrialGround, place: string, places: Name
   if (boat !== null) {
     const { putToSea } = await import('./voyage');
     await putToSea(world, sailing, boat);
-    const ships = Number(pageWish('fleet') ?? 0);
+    const ships = parseInt32(pageWish('fleet'));
     if (ships > 0) {
       const { seaFight } = await import('./seaFight');
       return seaFight(world, sailing, ships);
+    }
+    if (pageWish('trial') === 'decks') {
+      const { deckTrial } = await import('./deckTrial');
+      return deckTrial(world, sailing);
     }
   }
   const quest = pageWish('quest');

@@ -4,6 +4,7 @@ import { CLIMATE } from '../../core/codes/places';
 import { yawBetween } from '../../core/maths/scalar';
 import { isOnMap, MAP_PIXEL_METRES, type MapPixel, mapIdOf, pixelOf, WORLD_HEIGHT } from '../../core/units';
 import { RANGE, rangeOfLook } from '../../life/sea/gunnery';
+import { bestTrim, sailDrive } from '../../life/sea/handling';
 import { input } from '../../systems/input/input';
 import { writeSetting } from '../../systems/settings/settings';
 import { onQuay } from '../landings';
@@ -36,7 +37,7 @@ export class SeaHands {
 
   /** What somebody at the helm would say of the voyage. */
   look(): Readonly<Record<string, unknown>> {
-    const { desk, fleet, ships } = this.sailing;
+    const { boarding, desk, fleet, ships } = this.sailing;
     const boat = fleet.playersBoat();
     return {
       boat: boat?.hull.name ?? '',
@@ -49,6 +50,7 @@ export class SeaHands {
         port: desk.ports.all.get(contract.to)?.name ?? '',
       })),
       log: desk.log.map(({ text }) => text),
+      fight: boarding.boardingFightStatus(),
       ships: ships.ships.map((ship) => ({
         name: ship.record.name,
         away: Math.round(fleet.distanceTo(ship.boat)),
@@ -208,6 +210,34 @@ export class SeaHands {
     });
     if (isOver) return 'beaten';
     return sailing.boarding.on ? 'boarded' : 'lost';
+  }
+
+  /** Runs from whoever is after the player, on the course where her sails draw best, until she gives up. */
+  async flee(seconds = 900): Promise<boolean> {
+    const { world, sailing } = this;
+    const { fleet, helm } = sailing;
+    let left = seconds;
+    const hasEscaped = await new Promise<boolean>((resolve) => {
+      const stop = world.played.on((passed) => {
+        left -= passed;
+        const { boat } = helm;
+        const ship = this.#hunter;
+        if (!boat || !ship || left <= 0) {
+          stop();
+          resolve(boat !== null && !ship);
+          return;
+        }
+        if (!helm.canvas.set) this.#press('KeyF');
+        const from = Math.atan2(boat.x - ship.boat.x, boat.z - ship.boat.z);
+        const gains = (yaw: number) =>
+          sailDrive(boat.hull, yaw, fleet.wind, bestTrim(yaw, fleet.wind)) * Math.cos(yaw - from);
+        const courses = Array.from({ length: 24 }, (_, turn) => (turn / 24) * Math.PI * 2);
+        const course = courses.reduce((best, yaw) => (gains(yaw) > gains(best) ? yaw : best));
+        this.#steer(boat, [boat.x + Math.sin(course) * 400, boat.z + Math.cos(course) * 400]);
+      });
+    });
+    this.#letGo();
+    return hasEscaped;
   }
 
   #stuck = 0;

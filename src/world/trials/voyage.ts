@@ -5,11 +5,13 @@
  * `&meets=SeaSerpent` wakes what lives in the deep.
  */
 
+import { parseInt32 } from '../../core/parseInt32';
 import { WEATHERS } from '../../land/weather/weather';
 import { stow } from '../../life/sea/goods';
 import { HULLS } from '../../life/sea/hulls';
 import { SEA_SHIPS } from '../../life/sea/ships';
 import { pageWish } from '../../systems/pageReport';
+import { findBerth } from '../sailing/berths';
 import type { Sailing } from '../sailing/sailing';
 import type { WorldRuntime } from '../worldRuntime';
 
@@ -24,13 +26,13 @@ export async function putToSea(
   name: string,
 ): Promise<void> {
   const hull = HULLS.find((one) => one.name.replaceAll(' ', '') === name);
-  const berth = hull && fleet.berth(hull, REACH);
+  const berth = hull && findBerth(fleet, hull, REACH);
   if (!berth) throw new Error(`No ${name} can lie here.`);
   const weather = WEATHERS.find((one) => one === pageWish('weather'));
   if (weather) world.sky.set(weather);
   const hour = pageWish('hour');
   if (hour !== null) world.clock.ownMinutes += (Number(hour) - world.clock.hour) * 60;
-  const out = Number(pageWish('out') ?? 0);
+  const out = parseInt32(pageWish('out'));
   const outwards = (yaw: number) => ({
     x: berth.x + Math.sin(yaw) * out,
     z: berth.z + Math.cos(yaw) * out,
@@ -46,10 +48,17 @@ export async function putToSea(
   const boat = fleet.add(hull, place, null);
   const course = pageWish('course');
   if (course !== null) boat.motion.yaw = Number(course) * (Math.PI / 180);
-  boat.crew = Math.min(hull.crew, Number(pageWish('crew') ?? 0));
+  boat.crew = Math.min(hull.crew, parseInt32(pageWish('crew')));
   if (hull.guns > 0) stow(boat.hold, 'Round shot', hull.guns * 40);
+  const steers = pageWish('helm') !== 'no';
+  if (steers) {
+    // From the quay a boat far out would never come into sight.
+    helm.waits = true;
+    world.body.place(fleet.pointOf(boat, hull.helm, [0, 0, 0]));
+  }
   await world.until(() => fleet.isUp(boat));
-  if (pageWish('helm') !== 'no') helm.take(boat);
+  helm.waits = false;
+  if (steers) helm.take(boat);
   const met = pageWish('meets');
   if (met === 'SeaSerpent') await serpents.rise(boat);
   const ship = SEA_SHIPS.find(({ name }) => name.replace(/\W/g, '') === met);

@@ -12,8 +12,10 @@ import { hudText } from '../../../ui/notify';
 import type { Deal } from '../../../ui/trade/counter';
 import { onQuay } from '../../landings';
 import type { WorldRuntime } from '../../worldRuntime';
+import { findBerth } from '../berths';
 import type { Boat } from '../boat';
-import { type Fleet, hullName } from '../fleet';
+import { hullName } from '../boatNames';
+import type { Fleet } from '../fleet';
 
 /** Metres from the buyer within which a boat finds a place. */
 const BERTHS = 110;
@@ -46,7 +48,7 @@ function offersOf(world: WorldRuntime, fleet: Fleet, hull: Hull): readonly Deal[
   const boat = hullName(hull);
   const section = t('sea.yard.boats');
   const sell = (price: number, due: number | null) => () => {
-    const berth = fleet.berth(hull, BERTHS);
+    const berth = findBerth(fleet, hull, BERTHS);
     if (!berth) return t('sea.noWater');
     if (!pay(world.player, price)) return t('trade.refuse.tooPoor');
     const { hold } = fleet.add(hull, berth, due);
@@ -196,7 +198,7 @@ export function moorExpected(world: WorldRuntime, fleet: Fleet): void {
       metresFromUnits(corner.x) + outside[0] - Math.sin(yaw) * OFF_QUAY,
       metresFromUnits(corner.z) + outside[2] - Math.cos(yaw) * OFF_QUAY,
     ] as const;
-    const berth = fleet.berth(boat.hull, ROADS, ROADS_STEP, roads);
+    const berth = findBerth(fleet, boat.hull, ROADS, ROADS_STEP, roads);
     if (berth) fleet.lieAt(boat, berth);
     else fullHarbours.add(current);
   }

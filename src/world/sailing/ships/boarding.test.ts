@@ -29,7 +29,7 @@ function decks() {
     deckOf: () => DECK,
     makeFast: () => {},
     at: () => [0, 0, 0],
-    pointOf: (_: Boat, place: Vec3) => [...place],
+    deckPoint: (_: Boat, place: Vec3) => [...place],
     pointOn: (_: Boat, place: Vec3) => place,
     byUid: (uid: number) => [own, ship.boat].find((boat) => boat.uid === uid) ?? null,
     isUp: () => true,

@@ -152,7 +152,7 @@ export class Boarding {
   }
 
   #above(deck: Boat, place: Vec3): Vec3 {
-    const [x, y, z] = this.fleet.pointOf(deck, place, [0, 0, 0]);
+    const [x, y, z] = this.fleet.deckPoint(deck, place);
     return [x, y + 0.05, z];
   }
 
@@ -238,7 +238,7 @@ export class Boarding {
     for (const foe of [...fight.foes, ...fight.friends]) {
       if (!foe.dead) stage?.remove(foe);
     }
-    this.fleet.level.clear();
+    for (const deck of [fight.own, fight.ship.boat]) this.fleet.level.delete(deck);
   }
 
   /** Another crew has taken the ship that is fought for. */
@@ -272,6 +272,12 @@ export class Boarding {
       this.#end();
       const saved = recordOf(raw);
       this.#awaited = saved['kind'] === 'board' || saved['kind'] === 'defend' ? saved : null;
+      if (!this.#awaited) return;
+      // Hooks hold them as they lay: else the sea would lift them away from the feet of those who come back.
+      for (const uid of [saved['own'], saved['ship']]) {
+        const deck = this.fleet.byUid(numberOf(uid));
+        if (deck) this.fleet.level.add(deck);
+      }
     },
   };
 

@@ -29,8 +29,8 @@ export class Prizes {
     private readonly ships: ShipWorld,
     private readonly boarding: Boarding,
     private readonly desk: PrivateerDesk,
-    /** Back aboard one's own boat. */
-    private readonly goBack: (own: Boat) => void,
+    /** Whoever went over to a ship comes back aboard one's own boat, with all that lay there. */
+    private readonly comeBack: (from: Boat, own: Boat) => void,
   ) {
     ships.used = (ship) => this.#use(ship);
     boarding.won = (ship, own, kind) => this.#won(ship, own, kind);
@@ -39,10 +39,12 @@ export class Prizes {
   #use(ship: SeaShip): void {
     const { fleet, boarding } = this;
     const { record, mood, boat } = ship;
-    const own = fleet.playersBoat();
     if (boarding.on) return;
-    const gap = own ? Math.hypot(own.x - boat.x, own.z - boat.z) - own.hull.beam - boat.hull.beam : Infinity;
-    if (!own || gap > ALONGSIDE) hudText(t('sea.ship.hail', { name: record.name, captain: record.captain }));
+    const gap = ({ x, z, hull }: Boat) => Math.hypot(x - boat.x, z - boat.z) - hull.beam - boat.hull.beam;
+    // From her own deck one speaks for the boat that lies beside her.
+    const own = fleet.playersBoat() ?? (fleet.underfoot() && fleet.boats.find((one) => gap(one) < ALONGSIDE));
+    if (!own || gap(own) > ALONGSIDE)
+      hudText(t('sea.ship.hail', { name: record.name, captain: record.captain }));
     else if (mood === 'struck') this.#judge(ship, own);
     else void this.#askToBoard(ship, own);
   }
@@ -73,6 +75,11 @@ export class Prizes {
 
   /** The player says what is to be done with her. */
   #judge(ship: SeaShip, own: Boat): void {
+    const why = this.world.hooks.barredIn.ask();
+    if (why !== null) {
+      hudText(why);
+      return;
+    }
     const needed = Math.max(2, Math.ceil(ship.boat.hull.needs * PRIZE_CREW));
     const choices = [
       { label: t('sea.prize.cargo'), act: () => this.#takeCargo(ship, own) },
@@ -114,7 +121,7 @@ export class Prizes {
       Math.hypot(pixel.x - x, pixel.y - y);
     const [port] = [...this.desk.ports.all.values()].sort((a, b) => away(a) - away(b));
     if (!port) return;
-    this.#leave(ship, own);
+    this.comeBack(ship.boat, own);
     own.crew -= needed;
     this.ships.release(ship);
     this.fleet.forget(boat);
@@ -134,19 +141,14 @@ export class Prizes {
   }
 
   #scuttle(ship: SeaShip, own: Boat): void {
-    this.#leave(ship, own);
+    this.comeBack(ship.boat, own);
     ship.lastHitBy = own;
     ship.boat.condition.hull = 0;
   }
 
   #letGo(ship: SeaShip, own: Boat): void {
-    this.#leave(ship, own);
+    this.comeBack(ship.boat, own);
     ship.mood = 'done';
     hudText(t('sea.prize.freed', { name: ship.record.name }));
-  }
-
-  /** Nobody is left on a deck that sails away, or goes down. */
-  #leave({ boat }: SeaShip, own: Boat): void {
-    if (this.fleet.underfoot() === boat) this.goBack(own);
   }
 }

@@ -27,6 +27,9 @@ export interface SeaShip {
   waylays: boolean;
   /** She is after the player now. */
   chases: boolean;
+  /** The nearest that she has come to them, and the seconds since she last came nearer. */
+  nearest: number;
+  sinceNearer: number;
 }
 
 export function meetShip(boat: Boat, record: ShipRecord, flag: string, bound: string): SeaShip {
@@ -43,6 +46,8 @@ export function meetShip(boat: Boat, record: ShipRecord, flag: string, bound: st
     lastHitBy: null,
     waylays: false,
     chases: false,
+    nearest: Infinity,
+    sinceNearer: 0,
   };
 }
 

@@ -84,16 +84,39 @@ it('whoever carries a cargo is met by a robber, who comes aboard if nothing is d
   expect(boards).toHaveBeenCalledWith(robber);
 });
 
-it.each([
-  ['outrun', { astern: 400, sheltered: false }],
-  ['under the guns of a port', { astern: 0, sheltered: true }],
-])('%s, one has got away from her for good', (_, { astern, sheltered }) => {
-  const { own, ships, port, told, pass } = atSea();
+type Sea = ReturnType<typeof atSea>;
+
+it.each<readonly [string, (sea: Sea) => void]>([
+  [
+    'outrun',
+    ({ own, pass }) => {
+      own.z -= 400;
+      pass(1);
+    },
+  ],
+  [
+    'under the guns of a port',
+    ({ port, pass }) => {
+      port.shelters = true;
+      pass(1);
+    },
+  ],
+  [
+    'kept at a distance for long enough',
+    ({ own, ships, pass }) => {
+      for (let second = 0; second < 90; second++) {
+        own.z = ships.ships[0]!.boat.z - 320;
+        own.x = ships.ships[0]!.boat.x;
+        pass(1);
+      }
+    },
+  ],
+])('%s, one has got away from her for good', (_, flee) => {
+  const sea = atSea();
+  const { own, ships, port, told, pass } = sea;
   pass(5);
   const [robber] = ships.ships;
-  own.z -= astern;
-  port.shelters = sheltered;
-  pass(1);
+  flee(sea);
   expect(robber).toMatchObject({ chases: false, mood: 'done' });
   expect(told.at(-1)).toBe(`The ${robber!.record.name} gives up the chase.`);
   own.z = robber!.boat.z - 100;

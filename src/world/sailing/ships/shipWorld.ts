@@ -7,7 +7,14 @@
 import { boundedOf, recordsOf } from '../../../core/loose';
 import { clamp } from '../../../core/maths/scalar';
 import type { SaveSection } from '../../../core/saveSection';
-import { passAboard, speedLeft, strikesColours } from '../../../life/sea/condition';
+import {
+  damageState,
+  passAboard,
+  type ShipStatus,
+  speedLeft,
+  strikesColours,
+  wantsOf,
+} from '../../../life/sea/condition';
 import { CREW_A_HAND, manned } from '../../../life/sea/crew';
 import { CROWNS, crownOf } from '../../../life/sea/crowns';
 import { GOODS } from '../../../life/sea/goods';
@@ -29,6 +36,7 @@ import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import type { WorldRuntime } from '../../worldRuntime';
 import { type Boat, launch } from '../boat';
+import { helmOnly } from '../boatNames';
 import type { Fleet } from '../fleet';
 import type { PrivateerDesk } from '../harbour/privateerDesk';
 import type { Helm } from '../helm';
@@ -52,7 +60,11 @@ const MADE_OUT = 190;
 const KEEPS_OFF = 48;
 const GIVES_WAY = 6;
 const CRUISES = 4.2;
+/** Metres a second of whoever hunts, and the share of it that a slow hull makes, and a fast one has more. */
 const CHASES = 7.5;
+const QUICKNESS = [0.55, 0.5] as const;
+/** Seconds for which somebody follows who does not come nearer, and metres by which nearer is nearer. */
+const [FOLLOWS_FOR, NEARER] = [75, 4];
 /** Metres ahead that a lookout watches, and how far she then turns. */
 const LOOKS_AHEAD = 70;
 const TURNS_AWAY = 0.7;
@@ -122,6 +134,27 @@ export class ShipWorld {
 
   shipOf(boat: Boat): SeaShip | null {
     return this.ships.find((ship) => ship.boat === boat) ?? null;
+  }
+
+  /** How a ship stands, whoever owns her. */
+  shipStatus(boat: Boat): ShipStatus {
+    const { hull, condition, crew, hold } = boat;
+    const { strength, guns } = hull;
+    return {
+      hull: condition.hull,
+      maxHull: strength,
+      sail: condition.sails,
+      maxSail: 1,
+      crew,
+      maxCrew: hull.crew,
+      wrecked: damageState(hull, condition) === 'wrecked',
+      fire: condition.fire > 0,
+      stores: Object.values(hold).reduce((sum, pieces) => sum + Math.floor(pieces), 0),
+      inFight: this.fleet.level.has(boat) || this.ships.some(({ chases }) => chases),
+      morale: crew > 0 ? condition.morale : null,
+      barrels: guns * 2,
+      wants: wantsOf(hull, condition),
+    };
   }
 
   // --- Coming and going
@@ -237,9 +270,13 @@ export class ShipWorld {
     const { boat, record } = ship;
     this.ships.push(ship);
     this.fleet.meet(boat, {
-      name: () =>
+      name: helmOnly(() =>
         t(ship.mood === 'struck' ? 'sea.ship.struck' : `sea.ship.${record.faction}`, { name: record.name }),
-      use: () => this.used(ship),
+      ),
+      use: () => {
+        if (this.wrecks.isSinking(boat)) hudText(t('sea.ship.sinks', { name: record.name }));
+        else this.used(ship);
+      },
     });
   }
 
@@ -298,7 +335,7 @@ export class ShipWorld {
     const isAfterPlayer = enemy !== null && enemy === own;
     if (away < MADE_OUT && !ship.madeOut && own) this.#makeOut(ship, isAfterPlayer);
     if (isAfterPlayer) this.helm.calm();
-    if (isAfterPlayer || enemy === null) this.#chase(ship, isAfterPlayer);
+    if (isAfterPlayer || enemy === null) this.#chase(ship, isAfterPlayer, away, seconds);
     const boards = isAfterPlayer && record.faction === 'pirate' && readSetting('Naval', 'Boarders');
     if (boards && away < boat.hull.beam + enemy.hull.beam + HOOKS) {
       ship.mood = 'done';
@@ -326,7 +363,9 @@ export class ShipWorld {
     const stops =
       hasGuest || ship.mood === 'struck' || (!enemy && !givesWay && away < KEEPS_OFF + (follows ? 20 : 0));
     // Whoever boards comes alongside, and does not run past.
-    const chases = boards ? clamp(away / 7, CRUISES * 0.6, CHASES) : CHASES;
+    const [slow, more] = QUICKNESS;
+    const fastest = CHASES * (slow + more * boat.hull.sailing);
+    const chases = boards ? clamp(away / 7, CRUISES * 0.6, fastest) : fastest;
     const wished = stops ? 0 : enemy ? chases : follows ? Math.max(own.motion.speed, CRUISES) : CRUISES;
     keepCourse(boat.motion, ship.heading, wished * speedLeft(boat.hull, boat.condition), fleet.wind, seconds);
     boat.x += Math.sin(boat.motion.yaw) * boat.motion.speed * seconds;
@@ -334,8 +373,12 @@ export class ShipWorld {
   }
 
   /** Whoever was outrun, or has come under a port's guns, has escaped for good. */
-  #chase(ship: SeaShip, isAfterPlayer: boolean): void {
-    if (ship.chases && !isAfterPlayer && ship.mood === 'free') {
+  #chase(ship: SeaShip, isAfterPlayer: boolean, away: number, seconds: number): void {
+    const isNearer = !ship.chases || away < ship.nearest - NEARER || away < FIRES_WITHIN;
+    ship.sinceNearer = isNearer ? 0 : ship.sinceNearer + seconds;
+    if (isNearer) ship.nearest = away;
+    const hasEnough = ship.sinceNearer > FOLLOWS_FOR;
+    if (ship.chases && (hasEnough || !isAfterPlayer) && ship.mood === 'free') {
       ship.mood = 'done';
       hudText(t('sea.ship.givesUp', { name: ship.record.name }));
     }
@@ -401,6 +444,8 @@ export class ShipWorld {
   /** A moment aboard: fires, leaks, and whoever sees to them. */
   #tend(boat: Boat, seconds: number): void {
     const { condition, hull } = boat;
+    // While her deck is fought on, nobody lets her burn down or founder under their own feet.
+    if (this.fleet.level.has(boat)) return;
     if (condition.hull <= 0) {
       this.#goDown(boat);
       return;

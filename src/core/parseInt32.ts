@@ -1,0 +1,21 @@
+/** Whole numbers out of what a stranger wrote: refused by name, and never rounded or cut off. */
+
+export class FormatError extends Error {}
+export class OverflowError extends Error {}
+
+const [LEAST, MOST] = [-2147483648, 2147483647];
+
+/** A whole number of 32 bits; 0 for what is absent. */
+export function parseInt32(value: unknown): number {
+  if (value === null || value === undefined) return 0;
+  const text = String(value);
+  if (!/^\s*[+-]?\d+\s*$/.test(text))
+    throw new FormatError(`FormatException: Input string was not in a correct format. ("${text}")`);
+  const parsed = Number(text);
+  if (parsed < LEAST || parsed > MOST)
+    throw new OverflowError(
+      `OverflowException: Value was either too large or too small for an Int32. ("${text}")`,
+    );
+  // No -0.
+  return parsed + 0;
+}

@@ -1,0 +1,17 @@
+/** What whoever steers can order, by a key, a button or out of the ship's book. */
+
+export const comeSailAwayActions = Object.freeze({
+  disembark: 'BoatDisembark',
+  toggleLight: 'BoatToggleLight',
+  toggleSail: 'BoatToggleSail',
+  trimRight: 'BoatTrimRight',
+  trimLeft: 'BoatTrimLeft',
+  trimModifier: 'BoatTrimModifier',
+  timeScaleUp: 'BoatTimeScaleUp',
+  timeScaleDown: 'BoatTimeScaleDown',
+  timeScaleReset: 'BoatTimeScaleReset',
+  sailUp: 'BoatSailUp',
+  sailDown: 'BoatSailDown',
+});
+export type BoatAction = keyof typeof comeSailAwayActions;
+export type BoatOrder = (typeof comeSailAwayActions)[BoatAction];

@@ -1,0 +1,39 @@
+/** Rivers and streams are found once for each land: later games, the other workers and the map take them from there. */
+
+import { recordOf } from '../../core/loose';
+import type { rainedLand, Waterways } from '../../land/water/waterways';
+import { roadNetworkStore } from './roadNetworkStore';
+
+type RainedMap = Parameters<typeof rainedLand>[0];
+
+const KEY = 'waterways';
+/** Grows whenever waters would take another way over the same land. */
+const FORM = 1;
+
+function fingerprint({ heights, climates, places }: RainedMap): string {
+  let hash = 0x811c9dc5;
+  for (const plane of [heights, climates, places])
+    for (let at = 0; at < plane.length; at++) hash = Math.imul(hash ^ plane[at]!, 0x01000193);
+  return `${FORM}:${(hash >>> 0).toString(16)}`;
+}
+
+export async function keptWaterways(
+  map: RainedMap,
+  lay: () => Waterways | Promise<Waterways>,
+  networks = roadNetworkStore(),
+): Promise<Waterways> {
+  const land = fingerprint(map);
+  const read = (kept: unknown): Waterways | null => {
+    const { of, rivers, streams } = recordOf(kept);
+    const isWhole = [rivers, streams].every(
+      (plane) => plane instanceof Uint8Array && plane.length === map.heights.length,
+    );
+    return of === land && isWhole ? ({ rivers, streams } as Waterways) : null;
+  };
+  const known = read(await networks?.get(KEY));
+  if (known) return known;
+  const { rivers, streams } = await lay();
+  // Whoever was first has written it already.
+  await networks?.update(KEY, (kept) => (read(kept) ? undefined : { of: land, rivers, streams }));
+  return { rivers, streams };
+}

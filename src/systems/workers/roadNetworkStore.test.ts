@@ -1,0 +1,96 @@
+import { expect, it } from 'vitest';
+import { keptWaterways } from './keptWaterways';
+import { roadNetworkStore } from './roadNetworkStore';
+
+interface Asked {
+  result?: unknown;
+  onsuccess?: () => void;
+}
+
+/** As much of the page's database as the store asks for; an aborted transaction leaves nothing behind. */
+function database(values = new Map<string, unknown>()) {
+  const ask = (result: unknown, then = () => {}): Asked => {
+    const request: Asked = { result };
+    queueMicrotask(() => {
+      request.onsuccess?.();
+      then();
+    });
+    return request;
+  };
+  const transaction = () => {
+    const written = new Map<string, unknown>();
+    let underWay = 0;
+    const own = { oncomplete: () => {}, onabort: () => {}, abort: () => {}, objectStore: () => store };
+    own.abort = () => {
+      written.clear();
+      own.onabort();
+    };
+    const answer = (result: unknown) => {
+      underWay++;
+      return ask(result, () => {
+        if (--underWay > 0) return;
+        for (const [key, value] of written) values.set(key, value);
+        own.oncomplete();
+      });
+    };
+    const store = {
+      transaction: own,
+      get: (key: string) => answer(values.get(key)),
+      put: (value: unknown, key: string) => {
+        written.set(key, value);
+        return answer(key);
+      },
+    };
+    return own;
+  };
+  const opened = { transaction, close: () => {}, objectStoreNames: { contains: () => true } };
+  return { open: () => ask(opened) } as unknown as IDBFactory;
+}
+
+it('keeps what it is given', async () => {
+  const store = roadNetworkStore(database())!;
+  expect([await store.get('west'), await store.set('west', 1), await store.get('west')]).toEqual([
+    null,
+    'west',
+    1,
+  ]);
+});
+
+it.each([
+  ['a new value', (old: unknown) => Number(old) + 1, 8, 8],
+  ['nothing', () => undefined, null, 7],
+  ['a promise', async () => 9, null, 7],
+  [
+    'a failure',
+    () => {
+      throw new Error('no way');
+    },
+    null,
+    7,
+  ],
+])('a change that answers %s', async (_, change, answer, left) => {
+  const store = roadNetworkStore(database(new Map([['west', 7]])))!;
+  expect([await store.update('west', change), await store.get('west')]).toEqual([answer, left]);
+});
+
+it('does without a database, or with one that will not open', async () => {
+  const shut = {
+    open: () => {
+      throw new Error('shut');
+    },
+  } as unknown as IDBFactory;
+  expect(roadNetworkStore(null)).toBeNull();
+  expect(await roadNetworkStore(shut)!.get('west')).toBeNull();
+});
+
+it('rivers are found once for a land, and anew for another', async () => {
+  const store = roadNetworkStore(database());
+  const plane = (value: number) => new Uint8Array(4).fill(value);
+  let found = 0;
+  const lay = () => ({ rivers: plane(++found), streams: plane(0) });
+  const riversOf = async (height: number) => {
+    const map = { heights: plane(height), climates: plane(1), places: plane(0) };
+    return (await keptWaterways(map, lay, store)).rivers[0];
+  };
+  expect([await riversOf(5), await riversOf(5), await riversOf(6), await riversOf(6)]).toEqual([1, 1, 2, 2]);
+});

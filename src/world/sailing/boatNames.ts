@@ -1,0 +1,22 @@
+/** What boats are called. */
+
+import { ROMAN_NUMERALS } from '../../life/sea/comeSailAwayHulls';
+import type { Hull } from '../../life/sea/hulls';
+import { t } from '../../text/textManager';
+import type { Boat, Manners } from './boat';
+
+export const hullName = ({ name }: Hull): string => t(`sea.hull.${name.replaceAll(' ', '')}`);
+
+/** For whoever keeps their chests to themselves. */
+export const helmOnly =
+  (name: () => string): Manners['name'] =>
+  (verb) =>
+    verb === 'helm' ? name() : null;
+
+/** What the player calls one of their boats; several of a kind are numbered. */
+export function callOf(boat: Boat, boats: readonly Boat[]): string {
+  const alike = boats.filter(({ hull }) => hull === boat.hull);
+  const numeral = alike.length > 1 ? ROMAN_NUMERALS[alike.indexOf(boat)] : undefined;
+  const name = hullName(boat.hull);
+  return t(boat.due === null ? 'sea.yours' : 'sea.hired', { boat: numeral ? `${name} ${numeral}` : name });
+}

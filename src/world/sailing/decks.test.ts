@@ -1,0 +1,109 @@
+import { expect, it } from 'vitest';
+import { Emitter } from '../../core/emitter';
+import { FloatingOrigin } from '../../core/floatingOrigin';
+import { HULLS } from '../../life/sea/hulls';
+import { SolidWorld } from '../../physics/solidWorld';
+import { MOTOR_STEP, type MotorWish, PlayerMotor } from '../../player/playerMotor';
+import { Things } from '../../scenes/things';
+import type { WorldRuntime } from '../worldRuntime';
+import { Fleet } from './fleet';
+
+const galley = HULLS.find(({ name }) => name === 'Large Galley')!;
+const [, POOP, ASTERN] = galley.helm;
+/** Her main deck, and the one that she is steered from. */
+const PLANKS = [
+  ...[-4, 2, -18, 4, 2, -18, 4, 2, 18, -4, 2, 18],
+  ...[-3, POOP, -18, 3, POOP, -18, 3, POOP, -11, -3, POOP, -11],
+];
+const DRAWING = { positions: PLANKS, indices: [0, 2, 1, 0, 3, 2, 4, 6, 5, 4, 7, 6], subMeshes: [] };
+const IDLE: MotorWish = {
+  x: 0,
+  z: 0,
+  gait: 'walk',
+  crouch: false,
+  jump: false,
+  rise: 0,
+  yaw: 0,
+  pitch: 0,
+};
+
+/** A galley in a storm, with the player beside her wheel. */
+async function inStorm() {
+  const collider = new SolidWorld();
+  const body = new PlayerMotor(collider);
+  body.waterAt = () => 0;
+  const renderer = {
+    waveSeconds: 0,
+    look: { stirs: true },
+    createFigure: () => ({}),
+    releaseFigure: () => {},
+  };
+  const art = {
+    data: { mesh: () => DRAWING, archive: async () => null },
+    prepareModels: async () => {},
+    showArchives: async () => {},
+    gpuMesh: () => ({}),
+    renderer,
+  };
+  const stage = { collider, body, art, things: new Things() };
+  const [played, drawing, departing] = [new Emitter<[number]>(), new Emitter(), new Emitter()];
+  const world = {
+    played,
+    drawing,
+    departing,
+    body,
+    renderer,
+    controller: { inner: null, mode: 'exterior', scene: { stage } },
+    origin: new FloatingOrigin(),
+    streamer: { pixelTranslation: (_x: number, _y: number, into: number[]) => into.fill(0) },
+    sky: { environment: { minutes: 0, air: { wind: 16 } } },
+    seaLevel: () => 0,
+  };
+  const fleet = new Fleet(world as unknown as WorldRuntime);
+  const boat = fleet.add(galley, { x: 0, z: 0, yaw: 0.4 }, null);
+  played.emit(0.1);
+  await new Promise((done) => setTimeout(done));
+  const pass = (seconds: number, wish: Partial<MotorWish> = {}, look = () => {}) => {
+    for (let passed = 0; passed < seconds; passed += 0.05) {
+      renderer.waveSeconds += 0.05;
+      for (let step = 0; step < 3; step++) body.step({ ...IDLE, ...wish });
+      played.emit(3 * MOTOR_STEP);
+      look();
+    }
+  };
+  const comeAboard = () => {
+    fleet.solidify(boat);
+    const at = fleet.deckPoint(boat, galley.helm);
+    body.place([at[0], at[1] + 0.05, at[2]]);
+  };
+  /** Metres over the planks that she is steered from, and along her from the wheel. */
+  const stands = () => {
+    const [, y, z] = fleet.pointOn(boat, body.pos);
+    return { over: y - POOP, astern: ASTERN - z };
+  };
+  return { fleet, boat, body, pass, comeAboard, stands };
+}
+
+it('whoever jumps on a deck that heaves comes down on it', async () => {
+  const { body, pass, comeAboard, stands } = await inStorm();
+  comeAboard();
+  let lowest = 0;
+  pass(60, { jump: true }, () => {
+    lowest = Math.min(lowest, stands().over);
+  });
+  expect(lowest).toBeGreaterThan(-0.1);
+  expect(body.groundKey).toBe('boat:1');
+});
+
+it('a ship that gets under way takes along whoever stands on her', async () => {
+  const { boat, pass, comeAboard, stands } = await inStorm();
+  comeAboard();
+  pass(10, {}, () => {
+    boat.motion.speed = 5;
+    boat.motion.yaw += 0.01;
+    boat.x += 0.2;
+    boat.z += 0.1;
+  });
+  expect(Math.abs(stands().over)).toBeLessThan(0.05);
+  expect(Math.abs(stands().astern)).toBeLessThan(0.1);
+});

@@ -1,0 +1,80 @@
+/** The keys of the helm, as the player has set them, and what a pad and fingers press in their place. */
+
+import type { BoatAction } from '../../life/sea/comeSailAwayActions';
+import type { Action, KeyCode } from '../../systems/input/actions';
+import { buttonText } from '../../systems/input/controlsConfig';
+import { input } from '../../systems/input/input';
+import { keyOf } from '../../systems/input/keyOf';
+import { readModSetting } from '../../systems/settings/modSettings';
+import { MOD } from './seaMod';
+
+/** By the settings that name them. Sails are raised and stowed by one key, and by two orders of the ship's book. */
+const KEYS = {
+  disembark: ['Controls.Disembark', 'KeyX'],
+  toggleLight: ['Controls.ToggleLight', 'KeyK'],
+  toggleSail: ['Controls.ToggleSail', 'KeyF'],
+  trimRight: ['Controls.TrimRight', 'Period'],
+  trimLeft: ['Controls.TrimLeft', 'Comma'],
+  trimModifier: ['Controls.TrimModifier', 'ShiftLeft'],
+  timeScaleUp: ['Controls.IncreaseTimeScale', 'Equal'],
+  timeScaleDown: ['Controls.DecreaseTimeScale', 'Minus'],
+  timeScaleReset: ['Controls.ResetTimeScale', 'Digit0'],
+} as const satisfies Partial<Record<BoatAction, readonly [setting: string, code: KeyCode]>>;
+export type Key = keyof typeof KEYS;
+/** Those that are orders as soon as they are pressed. */
+export const ORDERS = [
+  'toggleSail',
+  'toggleLight',
+  'timeScaleUp',
+  'timeScaleDown',
+  'timeScaleReset',
+  'disembark',
+] as const satisfies readonly Key[];
+/** Pads and fingers have few buttons: at the helm these do what they never do on land. */
+const HANDS = {
+  disembark: 'jump',
+  toggleLight: 'crouch',
+  toggleSail: 'readyWeapon',
+  trimRight: 'castSpell',
+  trimLeft: 'quickWheel',
+} as const satisfies Partial<Record<Key, Action>>;
+type HandKey = keyof typeof HANDS;
+
+export class HelmKeys {
+  /** What a pad and fingers press for the helm's keys; nothing while nobody steers. */
+  readonly #hands = new Map<Key, readonly KeyCode[]>();
+
+  /** From now on they belong to the helm alone. */
+  claim(): void {
+    for (const key of Object.keys(HANDS) as HandKey[]) this.#hands.set(key, input.handsOf(HANDS[key]));
+    const keys = (Object.keys(KEYS) as Key[]).map((key) => this.#code(key));
+    input.claimed = new Set([...keys, ...[...this.#hands.values()].flat()]);
+  }
+
+  release(): void {
+    input.claimed = new Set();
+    this.#hands.clear();
+  }
+
+  #code(key: Key): string {
+    const [setting, initial] = KEYS[key];
+    return readModSetting<string>(MOD, setting, initial);
+  }
+
+  nameOf(key: HandKey): string {
+    return input.device === 'keys' ? buttonText(this.#code(key)) : keyOf(HANDS[key]);
+  }
+
+  pressed(key: Key): boolean {
+    return (
+      input.pressedKey(this.#code(key)) ||
+      this.#hands.get(key)?.some((code) => input.pressedKey(code)) === true
+    );
+  }
+
+  held(key: Key): boolean {
+    return (
+      input.heldKey(this.#code(key)) || this.#hands.get(key)?.some((code) => input.heldKey(code)) === true
+    );
+  }
+}

@@ -1,0 +1,30 @@
+import { expect, it } from 'vitest';
+import type { Vec3 } from '../../../../src/core/units';
+import { deckPlaces } from '../../../../src/life/sea/deck';
+import { HULLS } from '../../../../src/life/sea/hulls';
+import { SolidWorld } from '../../../../src/physics/solidWorld';
+import { ModelStore } from '../stage';
+import { addBoatModels } from '../town/boats';
+import { Walk } from './walk';
+
+const IN_PLACE = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
+const store = new ModelStore();
+addBoatModels(store);
+
+it.each(HULLS.map((hull) => [hull.name, hull] as const))(
+  'aboard a %s one gets to the helm, into the cabin, and to whoever stands on deck',
+  (_, hull) => {
+    const drawing = store.models.get(hull.model)!;
+    const ship = new SolidWorld();
+    ship.addMesh('ship', drawing.positions, drawing.indices, IN_PLACE);
+    const walk = new Walk(ship, hull.deck, 0.2);
+    const places = deckPlaces(hull, drawing);
+    expect(places.length).toBeGreaterThan(1);
+    const cabin: readonly Vec3[] = hull.hinge ? [[0, hull.hinge[1], hull.hinge[2] - 2]] : [];
+    const lost = [hull.helm, ...cabin, ...places].filter((place) => !walk.reaches(place, 0.7));
+    expect(lost).toEqual([]);
+    // Nobody steps off her planks by walking on them.
+    const lowest = Math.min(...walk.places.map(([, y]) => y));
+    expect(lowest).toBeGreaterThan(hull.deck[1] - 0.2);
+  },
+);
