@@ -52,6 +52,8 @@ export class Furnishing {
   #yard: OwnPlace | null = null;
   /** Of the player's boat, while they stand on her and nobody steers. */
   #deck: OwnPlace | null = null;
+  /** The one whose deck is made ready. */
+  #boarded: Boat | null = null;
   /** The yard whose pieces are on their way. */
   #coming: unknown = null;
   #untilLook = 0;
@@ -221,9 +223,21 @@ export class Furnishing {
     const { fleet } = this;
     const under = fleet.steered ? null : fleet.playersBoat();
     const boat = under?.due === null ? under : null;
-    if (this.#deck && this.#deck.ground.deck?.boat !== boat) this.#leaveDeck();
+    // Whoever jumps on deck comes down on it again.
+    const isOff = fleet.steered !== null || this.world.body.grounded;
+    if (this.#deck && this.#deck.ground.deck?.boat !== boat && isOff) this.#leaveDeck();
     if (this.#deck && !this.#deck.isUpToDate) this.#deck.show(this.lifted, this.arranging);
-    if (boat && !this.#deck) this.#deck = this.#putUp(deckOf(boat, fleet, this.world.controller.scene));
+    if (boat && !this.#deck && this.#boarded !== boat) void this.#comeAboard(boat);
+  }
+
+  async #comeAboard(boat: Boat): Promise<void> {
+    const { fleet } = this;
+    const { scene } = this.world.controller;
+    this.#boarded = boat;
+    await preparePieces(scene.stage.art, boat.deck.pieces);
+    this.#boarded = null;
+    const isThere = this.world.controller.scene === scene && !fleet.steered && fleet.playersBoat() === boat;
+    if (isThere && !this.#deck) this.#deck = this.#putUp(deckOf(boat, fleet, scene));
   }
 
   #leaveDeck(): void {
