@@ -127,7 +127,7 @@ export const TABLE_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> =
       arrange: nothing,
       putAllAway: nothing,
       bare: false,
-      outdoors: false,
+      ground: 'room',
       emptyHouse: nothing,
       uses: { pieces: 4, lights: 1, storage: 1 },
       brew: null,

@@ -42,8 +42,8 @@ export interface ChosenPiece {
 
 export interface DecorHost {
   readonly title: string;
-  /** A yard has neither walls to paint nor a bed to let. */
-  readonly outdoors: boolean;
+  /** Only rooms have walls to paint and a bed to let. */
+  readonly ground: 'room' | 'yard' | 'deck';
   gold(): number;
   readonly chosen: ChosenPiece | null;
   offers(): readonly Offer[];
@@ -72,8 +72,8 @@ export interface DecorHost {
 
 const PAGES = ['pieces', 'things', 'paint', 'room'] as const;
 type Page = (typeof PAGES)[number];
-const pagesOf = ({ outdoors }: DecorHost): readonly Page[] =>
-  outdoors ? PAGES.filter((page) => page !== 'paint') : PAGES;
+const pagesOf = ({ ground }: DecorHost): readonly Page[] =>
+  ground === 'room' ? PAGES : PAGES.filter((page) => page !== 'paint');
 
 const SIZES = ['all', 'small', 'large'] as const;
 const SORTS = ['type', 'price', 'name'] as const;
@@ -313,7 +313,7 @@ function Room({ host, after, redraw }: PageProps) {
       )}
       <Section title={t('decor.panel.group.whole')} />
       <ActionRow label={t('decor.allAway')} disabled={uses.pieces === 0} onPress={doing(host.putAllAway)} />
-      {!host.outdoors && <Rooms host={host} after={after} redraw={redraw} />}
+      {host.ground === 'room' && <Rooms host={host} after={after} redraw={redraw} />}
     </>
   );
 }
@@ -376,7 +376,7 @@ function Panel({ host, close }: { readonly host: DecorHost; readonly close: () =
       tabs={{
         list: pagesOf(host).map((id) => ({
           id,
-          label: t(`decor.page.${host.outdoors && id === 'room' ? 'yard' : id}`),
+          label: t(`decor.page.${id === 'room' ? host.ground : id}`),
         })),
         active: page.value,
         onSelect: (id) => (page.value = id),

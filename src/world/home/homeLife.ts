@@ -105,7 +105,7 @@ export class HomeLife {
       house.pieces.filter(({ key }) => furnishingOf(key)?.gives?.kind === kind).length;
     return {
       title,
-      outdoors: ground.yard !== null || ground.deck !== null,
+      ground: ground.deck ? 'deck' : ground.yard ? 'yard' : 'room',
       gold: () => player.gold,
       chosen: this.#lookedAt(place),
       offers: () => this.#offers(place),
