@@ -3,6 +3,11 @@
 import hoursSource from '../../../data/tables/hours.csv?raw';
 import { readTable, whole } from '../../core/table';
 
+/** Hours at which the gates of cities are locked, and opened again. */
+export const GATES = { locked: 22, opened: 6 } as const;
+
+export const areGatesLocked = (hour: number): boolean => hour >= GATES.locked || hour < GATES.opened;
+
 export interface OpeningHours {
   readonly opens: number;
   readonly closes: number;

@@ -29,6 +29,8 @@ export interface TravelMapHost {
   /** Null for where nobody can go: the open sea. */
   spotAt(pixel: MapPixel): MapPlace | null;
   plan(to: MapPixel, options: JourneyChoices): JourneyPlan;
+  /** When one would be there, in a sentence. */
+  arrival(to: MapPlace, plan: JourneyPlan): string;
   travel(to: MapPlace, plan: JourneyPlan): void;
   /** Whether a ship takes one there. */
   sails(to: MapPixel): boolean;
@@ -142,6 +144,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
               />
             )}
             <p class="sum">{t('travel.sum', { days: plan.days, gold: plan.gold })}</p>
+            <p class="from">{host.arrival(chosen.value, plan)}</p>
             <Button
               main
               first

@@ -9,6 +9,7 @@ import { isNumber, numberOf, recordOf } from '../../core/loose';
 import { seededRandom } from '../../core/random';
 import type { Json, SaveSection } from '../../core/saveSection';
 import { type MutableVec3, TOWN_BLOCK_METRES } from '../../core/units';
+import { areGatesLocked, GATES } from '../../life/towns/openingHours';
 import { drawName } from '../../rules/character/names';
 import { makeItem } from '../../rules/items/makeItem';
 import { templateNamed } from '../../rules/items/templates';
@@ -26,8 +27,6 @@ import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { isSeen } from './onlookers';
 
-/** Hours between which the gates are locked. */
-const [LOCKED_FROM, LOCKED_UNTIL] = [22, 6];
 const LOCK = 12;
 /** Seconds between two looks at the gates, and metres from which the player can see who stands there. */
 const LOOK_EVERY = 1;
@@ -72,7 +71,7 @@ export class NightWatch {
   }
 
   get #night(): number {
-    return Math.floor((this.world.minutes() - LOCKED_UNTIL * 60) / MINUTES_PER_DAY);
+    return Math.floor((this.world.minutes() - GATES.opened * 60) / MINUTES_PER_DAY);
   }
 
   #gateOf({ plan }: TownStage): GateNight {
@@ -94,9 +93,7 @@ export class NightWatch {
     const { world } = this;
     const town = world.townHere();
     if (world.controller.mode !== 'exterior' || !town?.corner) return;
-    const { hour } = world.clock;
-    const isNight = hour >= LOCKED_FROM || hour < LOCKED_UNTIL;
-    const gate = isNight ? this.#gateOf(town) : null;
+    const gate = areGatesLocked(world.clock.hour) ? this.#gateOf(town) : null;
     const isLocked = gate !== null && !gate.open;
     for (const { entry } of this.#leaves()) {
       entry.watched = isLocked;

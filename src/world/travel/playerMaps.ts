@@ -5,6 +5,7 @@ import { SOUND } from '../../core/codes/sounds';
 import { recordOf } from '../../core/loose';
 import type { SaveSection } from '../../core/saveSection';
 import { TOWN_BLOCK_METRES } from '../../core/units';
+import { areGatesLocked } from '../../life/towns/openingHours';
 import { pay } from '../../rules/shops/services';
 import type { JourneyPlan } from '../../rules/travel/journey';
 import { applyTravelMapFilters, storedTravelSettings, travelMap } from '../../rules/travel/mapFilters';
@@ -12,6 +13,7 @@ import type { TownStage } from '../../scenes/exterior/townStage';
 import { input } from '../../systems/input/input';
 import { getPref, setPref } from '../../systems/settings/uiPrefs';
 import { t } from '../../text/textManager';
+import { hourText } from '../../ui/journal/dates';
 import type { Atlas } from '../../ui/map/atlas';
 import { showDungeonMap } from '../../ui/map/dungeonMap';
 import type { MapPlace } from '../../ui/map/mapPlaces';
@@ -223,6 +225,11 @@ export class PlayerMaps {
       },
       plan: (to, options) => planFromHere(world, to, options),
       sails: (to) => sailsTo(world, to),
+      arrival: ({ kind }, plan) => {
+        const minutes = world.minutes() + plan.minutes;
+        const isLate = kind === 'towns' && areGatesLocked((minutes / 60) % 24);
+        return t(isLate ? 'travel.arrivesLate' : 'travel.arrives', { hour: hourText(minutes) });
+      },
       travel: (to, plan) => void this.#setOut(to, plan),
       walk: goesOneself()
         ? (to) => this.onFoot.begin(to, travelMap.options.speedCautious && journeySettings().mayBeCareful)
