@@ -65,6 +65,13 @@ test('only the host tells the state of a room, and whoever plays on follows one 
   await until(() => cid.client.isHost());
   clearInterval(playing);
   expect(ann.client.isHost()).toBe(false);
+  // What has waited on her line meanwhile comes at once, and is nobody's fault.
+  const rolls: unknown[] = [];
+  ann.client.rolled.on((roll) => rolls.push(roll));
+  for (let frame = 0; frame < 60; frame++) ann.client.sendFoes({ foes: [] });
+  ann.client.sendRoll({ n: 1, m: 6, k: 0 });
+  await until(() => rolls.length === 1);
+  expect(ann.client.trouble).toBeNull();
   cid.client.leave();
   await until(() => ann.client.isHost() !== ben.client.isHost());
 });

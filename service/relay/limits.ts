@@ -61,13 +61,13 @@ export class Allowance {
   #text = MOST_TEXT;
   #at = 0;
 
-  take(kind: Kind, length: number, now: number): boolean {
+  take(kind: Kind, length: number, now: number): 'passes' | 'tooFast' | 'tooLong' {
     this.#text = Math.min(MOST_TEXT, this.#text + (Math.max(0, now - this.#at) / 1000) * TEXT_A_SECOND);
     this.#at = now;
-    if (length > LIMITS[kind].length || length > this.#text) return false;
+    if (length > LIMITS[kind].length || length > this.#text) return 'tooLong';
     this.#text -= length;
     const { pass, bucket } = STEPS[kind](this.#buckets[kind] ?? FULL_BUCKET, now);
     this.#buckets[kind] = bucket;
-    return pass;
+    return pass ? 'passes' : 'tooFast';
   }
 }

@@ -17,6 +17,8 @@ import { Tables } from './tables';
 import { Talk } from './talk';
 
 const RIGHTS: Rights = { guildOk: false, chanOk: true, emoteOk: true, rollOk: true, castOk: true };
+/** Told again and again: when a line has stood still for a moment, much of it comes at once, and some can be left out. */
+const REPEATED: readonly Kind[] = ['pose', 'beat', 'world', 'foes'];
 /** Regions across the nearest borders that one may look into. */
 const MOST_OUTSIDE = 8;
 /** Refusals after which a line is ended, and how fast they are forgiven. */
@@ -305,7 +307,8 @@ export class Relay {
     const { t: kind } = frame;
     const now = this.options.now();
     if (!isKind(kind)) return false;
-    if (!line.allowance.take(kind, length, now)) return kind === 'pose';
+    const answer = line.allowance.take(kind, length, now);
+    if (answer !== 'passes') return answer === 'tooFast' && REPEATED.includes(kind);
     if (kind === 'join') return this.#join(line, frame);
     const { member } = line;
     // Across the border one is seen, and nothing else.
@@ -343,8 +346,10 @@ export class Relay {
       case 'mute':
         return this.#talk.mute(member, frame);
       case 'world':
-        if (room.host !== member || !isRecord(data) || length > worldFrameCap(room.name)) return false;
-        room.tell({ t: kind, from, data, ...(frame['final'] === true ? { final: true } : {}) }, member);
+        if (!isRecord(data) || length > worldFrameCap(room.name)) return false;
+        // Whoever hosted until a moment ago has not heard yet that another does.
+        if (room.host === member)
+          room.tell({ t: kind, from, data, ...(frame['final'] === true ? { final: true } : {}) }, member);
         return true;
       case 'act':
         if (!validateAct(data)) return false;

@@ -14,7 +14,7 @@ import type { Member, Room } from './room';
 
 /** Milliseconds for which a seat waits for somebody who is not in the room, while no game is on. */
 const WAITS = 30_000;
-const MOST_TABLES = 12;
+const MOST_TABLES = 64;
 
 interface Seat {
   readonly id: string;

@@ -54,6 +54,7 @@ function cardTable(stage: Stage, [x, y, z]: Vec3): Thing {
     height: 0.25,
     solid: null,
     reach: USE_REACH,
+    forCards: true,
     name: () => t('world.look.cardTable'),
     use: () => stage.services.playCards(thing.position),
   };

@@ -20,6 +20,8 @@ export interface Thing {
   readonly reach: number;
   /** Somebody who sits in a boat: whatever of her is behind them can be used as if nobody sat there. */
   aboard?: boolean;
+  /** A card table: others may be playing at it. */
+  readonly forCards?: true;
   /** What the player reads when looking at it; null for nothing. */
   name(): string | null;
   use(): void;

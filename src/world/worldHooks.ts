@@ -7,8 +7,10 @@ import type { LocationRecord } from '../assets/records';
 import type { Fighter } from '../combat/battlefield';
 import { Answers, answeredOnce } from '../core/answers';
 import { Emitter } from '../core/emitter';
+import type { Loose } from '../core/loose';
 import type { MapPixel, Vec3 } from '../core/units';
 import type { SoftBody } from '../player/playerMotor';
+import type { Battle } from '../rules/cards/gambit/battle';
 import type { TableGame } from '../rules/cards/online/game';
 import type { DoorLock, LockWork } from '../rules/character/locks';
 import type { Swing } from '../rules/combat/blow';
@@ -87,6 +89,8 @@ export class WorldHooks {
   playersCommissions: (region: number) => CommissionDesk | null = () => null;
   /** Sits down with other players at a card table; null where one plays alone. */
   playWithOthers: ((table: Vec3, game: TableGame) => void) | null = null;
+  /** Lays out on a card table what others play there. */
+  layBattle: (table: Vec3, battle: Battle) => void = () => {};
   /** A game with those who sit near a card table. */
   playCards: (table: Vec3) => void = () => {};
   readonly personName = new Answers<[person: StandingPerson], string>();
@@ -247,6 +251,8 @@ export class WorldHooks {
   hasArena: () => boolean = () => false;
   /** Takes the player onto its sand, to one side or the other; false where there is no way. */
   stepOntoSand: (side: 0 | 1) => Promise<boolean> = async () => false;
+  /** Others who have beaten its champions; null where nobody could say, and nobody where one plays alone. */
+  arenaHall: () => Promise<readonly Loose[] | null> = async () => [];
   /** What the arena's window tells of others. */
   arenaBoards: () => Promise<readonly HallCard[]> = async () => [];
   /** The lord of a breach has fallen, by whoever it was. */

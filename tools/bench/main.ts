@@ -8,14 +8,17 @@ const wanted = process.argv[2] ?? '';
 const BY_NAME = 'engine';
 
 const results: Record<string, unknown> = {};
-for (const load of Object.values(modules)) {
+for (const [file, load] of Object.entries(modules)) {
   const { figures } = await load();
+  const isModule = file === `./figures/${wanted}.ts`;
   for (const [name, measure] of Object.entries(figures)) {
-    if (!name.includes(wanted) || (name.startsWith(BY_NAME) && !wanted.startsWith(BY_NAME))) continue;
+    if (!(isModule || name.includes(wanted)) || (name.startsWith(BY_NAME) && !wanted.startsWith(BY_NAME)))
+      continue;
     const { value, yardstick, ...rest } = await measure();
     const short = (figure: number) => Number(figure.toPrecision(3));
     results[name] = { value: short(value), ...rest, yardstick: short(yardstick) };
   }
 }
+if (Object.keys(results).length === 0) console.error(`Nothing here is measured by the name "${wanted}".`);
 console.log(JSON.stringify(results, null, 2));
 process.exit();

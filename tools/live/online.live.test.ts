@@ -1,83 +1,46 @@
 /** Two applications in the shared world: their players see each other, walk and talk. */
 
 import path from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { createFileStorage } from '../../app/lib/fileStorage';
-import { AccountClient } from '../../src/net/account/accountClient';
-import { readDeals } from '../../src/rules/online/trade';
 import { until } from '../drive/app';
-import { entersAddress, signsIn } from '../drive/joining';
-import { KeyPlayer } from '../drive/keyPlayer';
+import { agrees, Friends } from '../drive/friends';
+import { signsIn } from '../drive/joining';
+import type { KeyPlayer } from '../drive/keyPlayer';
 import { becomesAnybody, wakes } from '../drive/newCharacter';
-import { fetchOver } from '../drive/onlineLine';
-import { ask, passingFolder } from '../drive/onlinePlayer';
+import { passingFolder } from '../drive/onlinePlayer';
 import { throwAway } from '../drive/throwAway';
 import { type Hosted, host } from '../online/host';
 
 const folder = passingFolder();
 let hosted: Hosted;
-const players: KeyPlayer[] = [];
+let friends: Friends;
+/** Another try is another pair of players. */
+let tries = 0;
 
 beforeAll(async () => {
   hosted = await host(folder);
 });
-/** Another try is another pair of players. */
-let tries = 0;
-const storageOf = (place: number) => path.join(folder, `${tries}.player${place}`);
-afterEach(async () => {
-  for (const player of players.splice(0)) await player.app.close();
-  tries++;
+beforeEach(() => {
+  friends = new Friends(hosted, path.join(folder, `try${tries++}`));
 });
+afterEach(() => friends.leave());
 afterAll(async () => {
   await hosted.stop();
   throwAway(folder);
 });
-
-async function start(place: number): Promise<KeyPlayer> {
-  // One of them enters the address by hand; the others have been here before.
-  if (place !== 1) new AccountClient(createFileStorage(storageOf(place))).setAddress(hosted.invitation);
-  const player = await KeyPlayer.start({
-    dataFolder: path.resolve('build/province'),
-    storageRoot: storageOf(place),
-  });
-  players.push(player);
-  if (place === 1) await entersAddress(player, hosted.invitation);
-  await player.playsBlindfold();
-  return player;
-}
-
-/** What the service knows of the character that somebody plays. */
-async function characterOf(place: number) {
-  const storage = createFileStorage(storageOf(place));
-  const service = new AccountClient(storage, fetchOver(hosted.cert));
-  const [first] = (await ask(service, 'characters'))['characters'] as { id: string; name: string }[];
-  const { seq, deals } = await ask(service, 'play', { id: first?.id });
-  return { name: first?.name ?? '', seq: Number(seq), deals: readDeals(deals) };
-}
-
-async function join(place: number): Promise<KeyPlayer> {
-  const player = await start(place);
-  await signsIn(player);
-  await player.choose('New online character');
-  await becomesAnybody(player);
-  await wakes(player, false);
-  return player;
-}
-
-/** Offers stand at the side and stop nobody: a key answers them. */
-async function agrees(player: KeyPlayer, offer: string): Promise<void> {
-  await player.reads('.offers', offer);
-  await player.press('KeyY');
-}
 
 /** Metres at which one player sees the other. */
 const distance = (player: KeyPlayer, name: string) =>
   player.read<number | null>(`hands.distance('person', ${JSON.stringify(name)})`);
 
 test('two players wake in the same cell, read what the other says, trade, and see each other walk', async () => {
-  const first = await join(1);
-  const second = await join(2);
-  const [ann = '', ben = ''] = (await Promise.all([1, 2].map(characterOf))).map(({ name }) => name);
+  // One of them enters the address by hand; the other has been here before.
+  const first = await friends.joins(1, true);
+  const second = await friends.joins(2);
+  const [ann = '', ben = ''] = (await Promise.all([1, 2].map((one) => friends.known(one)))).map(
+    ({ name }) => name,
+  );
   await until(
     'the second to stand beside the first',
     async () => {
@@ -134,7 +97,8 @@ test('two players wake in the same cell, read what the other says, trade, and se
   await until(
     'the service to have both saves',
     async () =>
-      (await Promise.all([1, 2].map(characterOf))).every(({ deals }) => deals.length === 0) || undefined,
+      (await Promise.all([1, 2].map((one) => friends.known(one)))).every(({ deals }) => deals.length === 0) ||
+      undefined,
   );
 
   const apart = (await distance(first, ben)) ?? 0;
@@ -151,11 +115,11 @@ test('two players wake in the same cell, read what the other says, trade, and se
     },
     60,
   );
-  for (const { app } of players) expect(app.errors).toEqual([]);
+  for (const { app } of friends.players) expect(app.errors).toEqual([]);
 }, 420_000);
 
 test('an offline character comes into the shared world as it is, and the one at home stays', async () => {
-  const player = await start(3);
+  const player = await friends.opens(3);
   await player.fromTitle('New Game');
   await becomesAnybody(player);
   await wakes(player, false);
@@ -168,7 +132,7 @@ test('an offline character comes into the shared world as it is, and the one at 
   await player.choose('Exit');
 
   await signsIn(player);
-  const { name } = JSON.parse(createFileStorage(storageOf(3)).getItem('corvel.saveinfo.0') ?? '') as {
+  const { name } = JSON.parse(createFileStorage(friends.storageOf(3)).getItem('corvel.saveinfo.0') ?? '') as {
     name: string;
   };
   await player.choose(name);
@@ -176,6 +140,6 @@ test('an offline character comes into the shared world as it is, and the one at 
   await player.choose(`${name}, Level 1`);
   await player.inWorld();
   expect(await player.look()).toEqual(before);
-  await until('the service to have a save', async () => (await characterOf(3)).seq > 0 || undefined);
+  await until('the service to have a save', async () => (await friends.known(3)).seq > 0 || undefined);
   expect(player.app.errors).toEqual([]);
 }, 300_000);

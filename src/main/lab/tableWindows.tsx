@@ -52,6 +52,7 @@ const table = (gold: number) => {
 export const TABLE_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
   tables: () =>
     showCardTable({
+      lay: nothing,
       withOthers: nothing,
       you: 'Ysolde',
       forGold: true,

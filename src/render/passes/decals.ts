@@ -15,6 +15,8 @@ export interface DecalMark {
   /** Radians about the normal. */
   readonly turn: number;
   readonly opacity: number;
+  /** Its picture is not drawn out to a square: `size` is its longer side. */
+  readonly keepsShape?: boolean;
 }
 
 const VERTEX = `${LIGHT_GLSL}
@@ -120,9 +122,11 @@ export class Decals {
     const vz = nx * uy - ny * ux;
     const cos = (Math.cos(mark.turn) * mark.size) / 2;
     const sin = (Math.sin(mark.turn) * mark.size) / 2;
+    const longest = mark.keepsShape ? Math.max(rect.width, rect.height) : 0;
+    const [wide, high] = longest > 0 ? [rect.width / longest, rect.height / longest] : [1, 1];
     for (let corner = 0; corner < 4; corner++) {
-      const right = corner & 1 ? 1 : -1;
-      const up = corner & 2 ? 1 : -1;
+      const right = corner & 1 ? wide : -wide;
+      const up = corner & 2 ? high : -high;
       const a = right * cos - up * sin;
       const b = right * sin + up * cos;
       const at = (this.#count * 4 + corner) * FLOATS;

@@ -8,6 +8,7 @@ import { Window } from '../parts/window';
 import { closeAllWindows, showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import './arenaWindow.css';
+import { tierName } from './hallLines';
 
 export interface HallCard {
   readonly title: string;
@@ -56,9 +57,6 @@ function Others({ cards }: { readonly cards: ArenaHost['others'] }) {
   }, [cards]);
   return told.map((card) => <ArenaHallCard key={card.title} {...card} />);
 }
-
-/** The name of a tier, by its place in the ladder. */
-export const tierName = (tier: number): string => t(`arena.tier.${tier}`);
 
 export function showArenaWindow(host: ArenaHost): () => void {
   const { progress, bout, foe, holders, you, gold } = host;

@@ -2,7 +2,7 @@
 
 import { useEffect, useRef, useState } from 'preact/hooks';
 import { foeArchive } from '../../core/codes/textures';
-import { CROWNS, type Crown, KING } from '../../rules/cards/gambit/army';
+import { type Crown, KING, PLAIN_CROWNS } from '../../rules/cards/gambit/army';
 import {
   ACTIONS,
   type Action,
@@ -37,9 +37,6 @@ const GROUND: Readonly<Record<string, string>> = { '.': 'floor', '#': 'wall', o:
 const key = (name: string, args?: Parameters<typeof t>[1]): string => t(`cards.kingsGambit.${name}`, args);
 
 type NameOf = (fighter: Fighter) => string;
-
-/** Who leads the armies where nobody has chosen. */
-const PLAIN_CROWNS = [CROWNS[3]!, CROWNS[0]!] as const;
 
 export function BattleBoard(props: {
   readonly battle: Battle;

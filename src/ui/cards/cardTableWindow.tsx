@@ -17,7 +17,7 @@ import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { Felt, Moves } from './felt';
-import { showGambit } from './gambitWindow';
+import { type LayBattle, showGambit } from './gambitWindow';
 import { showNimbrel } from './nimbrelWindow';
 import type { Opponent } from './opponent';
 
@@ -30,6 +30,8 @@ export interface Seating {
 export interface CardsHost {
   /** Sits down with other players; null where one plays alone. */
   readonly withOthers: ((game: TableGame) => void) | null;
+  /** Lays a battle out on the table. */
+  readonly lay: LayBattle;
   readonly you: string;
   /** Else the gold on the table is only counted. */
   readonly forGold: boolean;
@@ -99,7 +101,7 @@ function Cards(props: { readonly host: CardsHost; sat(seating: Seating | null): 
 
 /** The games that one can play with others at this table. */
 const GAMES = [
-  ['holdem', 'cards.holdem.title'],
+  ['holdem', 'cards.holdem.name'],
   ['nimbrel', 'cards.nimbrel.title'],
   ['gambit', 'cards.kingsGambit.title.setup'],
 ] as const satisfies readonly (readonly [TableGame, string])[];
@@ -157,7 +159,7 @@ function Offers({ host, choose }: { readonly host: CardsHost; choose(bigBlind: n
           <ActionRow
             label={t('cards.kingsGambit.press.play')}
             note={t('cards.kingsGambit.what', { cols: COLS, rows: ROWS })}
-            onPress={() => showGambit(host.company, host.gold)}
+            onPress={() => showGambit(host.company, host.gold, host.lay)}
           />
         </>
       )}

@@ -38,10 +38,14 @@ function settle(game: Game | null): void {
   if (game.stake > 0) game.foe.settle(game.battle.winner === 0 ? game.stake : -game.stake);
 }
 
-export function showGambit(company: readonly Opponent[], gold: () => number): void {
+/** Shows those around what stands on the board. */
+export type LayBattle = (battle: Battle, crowns?: readonly [Crown, Crown]) => void;
+
+export function showGambit(company: readonly Opponent[], gold: () => number, lay: LayBattle): void {
   let played: Game | null = null;
+  const plays = (game: Game | null) => (played = game);
   showWindow(
-    (close) => <Gambit company={company} gold={gold} plays={(game) => (played = game)} close={close} />,
+    (close) => <Gambit company={company} gold={gold} plays={plays} lay={lay} close={close} />,
     () => settle(played),
   );
 }
@@ -52,9 +56,10 @@ function Gambit(props: {
   readonly company: readonly Opponent[];
   gold(): number;
   plays(game: Game | null): void;
+  readonly lay: LayBattle;
   close(): void;
 }) {
-  const { company, gold, plays, close } = props;
+  const { company, gold, plays, lay, close } = props;
   const [foe, challenge] = useState<Opponent | null>(null);
   const [army, setArmy] = useState<readonly string[]>(() => autoFill([], OWN_ARMY.points, Math.random));
   const [crown, wear] = useState(0);
@@ -71,6 +76,9 @@ function Gambit(props: {
     draw({});
     return refusal;
   };
+  useEffect(() => {
+    if (game) lay(game.battle, game.crowns);
+  });
   useEffect(() => {
     if (!game || game.battle.turn === 0 || game.battle.winner !== null) return;
     const { battle, foe: regular } = game;

@@ -4,10 +4,16 @@ import { numberOf, recordsOf, textOf } from '../../core/loose';
 import type { AccountService } from '../../net/account/accountService';
 import { readSeasonBoard } from '../../net/account/seasonBoard';
 import { t } from '../../text/textManager';
-import { type HallCard, tierName } from '../../ui/arena/arenaWindow';
+import type { HallCard } from '../../ui/arena/arenaWindow';
+import { tierName } from '../../ui/arena/hallLines';
 import type { WorldRuntime } from '../worldRuntime';
 
 export function hangArenaHall({ hooks }: WorldRuntime, service: AccountService, character: string): void {
+  hooks.arenaHall = async () => {
+    const answer = await service.ask('arenaHall', { character });
+    // One's own place stands in the first line already.
+    return answer.ok ? recordsOf(answer['hall']).filter(({ mine }) => mine !== true) : null;
+  };
   hooks.arenaBoards = async () => {
     const [answer, board] = await Promise.all([
       service.ask('arenaHall', { character }),

@@ -2,11 +2,13 @@
 
 import { Emitter } from '../../core/emitter';
 import { type Loose, recordOf, textOf } from '../../core/loose';
+import { flatDistance } from '../../core/maths/points';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { type AccountService, refusalText } from '../../net/account/accountService';
 import { readSeasonBoard } from '../../net/account/seasonBoard';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import type { CardCollection } from '../../rules/cards/nimbrel/collection';
+import { readBattle } from '../../rules/cards/online/gambit';
 import type { TableGame } from '../../rules/cards/online/game';
 import { readTableState, type TableState, tableName } from '../../rules/online/tables';
 import { type Deal, readDeals } from '../../rules/online/trade';
@@ -15,6 +17,9 @@ import { showPlayersTable } from '../../ui/cards/playersTable';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
 import { roomCorner } from './sharedPlace';
+
+/** Milliseconds between two looks at the card tables around, and metres from which one sees what lies on them. */
+const [LOOKS_EVERY, SEEN] = [2000, 8];
 
 interface Open {
   readonly table: string;
@@ -40,6 +45,9 @@ const refused = (code: string): string => {
 
 export class CardGames {
   #open: Open | null = null;
+  /** Tables around on which others may play the army game: its board lies there for everybody to see. */
+  #around: ReadonlyMap<string, Vec3> = new Map();
+  #lookedAt = 0;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -54,7 +62,10 @@ export class CardGames {
     this.#undo = [
       client.tabled.on((message) => this.#hear(message)),
       // Whoever's line has broken finds their seat again.
-      client.welcomed.on(() => this.#open && client.sendTable({ op: 'look', table: this.#open.table })),
+      client.welcomed.on(() => {
+        this.#around = new Map();
+        if (this.#open) client.sendTable({ op: 'look', table: this.#open.table });
+      }),
     ];
   }
 
@@ -67,9 +78,30 @@ export class CardGames {
     hudText(t('cards.home', { gold: deal.gets.gold }));
   }
 
-  #sitDown([x, , z]: Vec3, game: TableGame): void {
+  #nameOf(game: TableGame, [x, , z]: Vec3): string {
     const corner: MutableVec3 = roomCorner(this.world, [0, 0, 0]);
-    const table = tableName(game, x - corner[0], z - corner[2]);
+    return tableName(game, x - corner[0], z - corner[2]);
+  }
+
+  /** Once a frame. */
+  update(): void {
+    const now = performance.now();
+    if (now - this.#lookedAt < LOOKS_EVERY) return;
+    this.#lookedAt = now;
+    const { client, world } = this;
+    const around = new Map<string, Vec3>();
+    const things = client.peers.size > 0 ? (world.controller.inner?.stage.things ?? []) : [];
+    for (const { forCards, position } of things)
+      if (forCards && flatDistance(position, world.body.pos) < SEEN)
+        around.set(this.#nameOf('gambit', position), position);
+    for (const table of around.keys()) if (!this.#around.has(table)) client.sendTable({ op: 'look', table });
+    for (const table of this.#around.keys())
+      if (!around.has(table) && table !== this.#open?.table) client.sendTable({ op: 'away', table });
+    this.#around = around;
+  }
+
+  #sitDown(at: Vec3, game: TableGame): void {
+    const table = this.#nameOf(game, at);
     const open: Open = { table, changed: new Emitter(), state: null, refusal: null };
     this.#open = open;
     const { client, world } = this;
@@ -104,6 +136,8 @@ export class CardGames {
       () => {
         client.sendTable({ op: 'away', table });
         this.#open = null;
+        // Whoever has got up still sees the board.
+        this.#around = new Map();
       },
     );
   }
@@ -153,6 +187,7 @@ export class CardGames {
   #hear({ op, code, state }: Loose): void {
     const open = this.#open;
     if (op === 'home') void this.collect();
+    if (op === 'state') this.#lay(readTableState(recordOf(state)));
     if (!open || op === 'home') return;
     if (op === 'refused') {
       open.refusal = refused(textOf(code));
@@ -164,6 +199,11 @@ export class CardGames {
       open.state = told;
     }
     open.changed.emit();
+  }
+
+  #lay(told: TableState | null): void {
+    const at = told && this.#around.get(told.table);
+    if (at && told.view) this.world.hooks.layBattle(at, readBattle(told.view));
   }
 
   end(): void {

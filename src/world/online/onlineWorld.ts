@@ -311,6 +311,7 @@ export class OnlineWorld {
     const seconds = Math.min(0.25, (now - this.#drawnAt) / 1000);
     this.#sharedFights.update(seconds);
     this.#chests.update();
+    this.#cards.update();
     this.#sea.update(seconds);
     this.#fellowship.update(seconds);
     this.#elbowRoom.update(seconds, this.#pose);

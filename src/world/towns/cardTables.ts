@@ -10,6 +10,7 @@ import { cardPlayerOf } from '../../rules/cards/regulars';
 import type { StandingPerson } from '../../scenes/scene';
 import { type CardsHost, type Seating, showCardTable } from '../../ui/cards/cardTableWindow';
 import type { WorldRuntime } from '../worldRuntime';
+import { GambitTable } from './gambitTable';
 import type { TownTalk } from './townTalk';
 
 /** Metres from which somebody comes over for a game, and how many have room beside the player. */
@@ -21,12 +22,15 @@ const PLAYS: readonly string[] = ['guest', 'elder', 'hand', 'guildsman'];
 export class CardTables {
   readonly #purses = new Purses();
   readonly collection = new CardCollection();
+  readonly #gambit: GambitTable;
 
   constructor(
     private readonly world: WorldRuntime,
     private readonly talk: TownTalk,
   ) {
+    this.#gambit = new GambitTable(world);
     world.hooks.playCards = (table) => showCardTable(this.#host(table, this.#companyAt(table)));
+    world.hooks.layBattle = (table, battle) => void this.#gambit.lay(table, battle);
   }
 
   #companyAt([x, , z]: Vec3): StandingPerson[] {
@@ -50,6 +54,7 @@ export class CardTables {
     const { playWithOthers } = world.hooks;
     return {
       withOthers: playWithOthers && ((game) => playWithOthers(table, game)),
+      lay: (battle, crowns) => void this.#gambit.lay(table, battle, crowns),
       you: world.player.name,
       collection: this.collection,
       forGold,
@@ -114,5 +119,9 @@ export class CardTables {
         this.collection.load(raw);
       },
     };
+  }
+
+  end(): void {
+    this.#gambit.end();
   }
 }

@@ -139,6 +139,11 @@ export class KeyHands {
     return false;
   }
 
+  /** Goes to a place, as near as one comes. */
+  go(position: Vec3): Promise<boolean> {
+    return this.#walkTo({ position: [...position], height: 1 });
+  }
+
   /** Goes on with the work in the wild that was begun, by the marks around the crosshair; false when it has no end. */
   async work(): Promise<boolean> {
     let moments = 0;
@@ -275,7 +280,7 @@ export class KeyHands {
     return to;
   }
 
-  async #walkTo({ position, height }: Thing): Promise<boolean> {
+  async #walkTo({ position, height }: Pick<Thing, 'position' | 'height'>): Promise<boolean> {
     await this.#learnWay();
     return this.#act(400, (seconds) => {
       const away = this.#away(position);

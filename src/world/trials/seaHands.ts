@@ -2,7 +2,15 @@
 
 import { CLIMATE } from '../../core/codes/places';
 import { yawBetween } from '../../core/maths/scalar';
-import { isOnMap, MAP_PIXEL_METRES, type MapPixel, mapIdOf, pixelOf, WORLD_HEIGHT } from '../../core/units';
+import {
+  isOnMap,
+  MAP_PIXEL_METRES,
+  type MapPixel,
+  mapIdOf,
+  pixelOf,
+  type Vec3,
+  WORLD_HEIGHT,
+} from '../../core/units';
 import { RANGE, rangeOfLook } from '../../life/sea/gunnery';
 import { bestTrim, sailDrive } from '../../life/sea/handling';
 import { input } from '../../systems/input/input';
@@ -59,6 +67,15 @@ export class SeaHands {
         hull: Math.round(ship.boat.condition.hull),
       })),
     };
+  }
+
+  /** Where one goes aboard in this town, for the hands on land. */
+  quay(): Vec3 {
+    const { data, streamer, body } = this.world;
+    const { x, y } = streamer.current;
+    const [east, , north] = onQuay(data, streamer.current).outside;
+    const corner = streamer.pixelTranslation(x, y);
+    return [corner[0] + east, body.pos[1], corner[2] + north];
   }
 
   /** A voyage without pirates, for whoever only wants to arrive. */

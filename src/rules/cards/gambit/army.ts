@@ -41,6 +41,8 @@ export const CROWNS = readTable('gambitCrowns', crownsCsv, {
   face: whole,
 });
 export type Crown = (typeof CROWNS)[number];
+/** Who leads the armies where nobody has chosen. */
+export const PLAIN_CROWNS = [CROWNS[3]!, CROWNS[0]!] as const;
 
 export function unitOf(id: string): Unit {
   const unit = UNITS.find((one) => one.id === id);

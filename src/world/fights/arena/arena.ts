@@ -20,8 +20,9 @@ import { readTerm } from '../../../rules/arena/pit';
 import { foeRow } from '../../../rules/foes/foeTable';
 import { hearCourt } from '../../../rules/law/law';
 import { t } from '../../../text/textManager';
-import { showArenaWindow, tierName } from '../../../ui/arena/arenaWindow';
-import { hudText } from '../../../ui/notify';
+import { showArenaWindow } from '../../../ui/arena/arenaWindow';
+import { arenaHallLines, tierName } from '../../../ui/arena/hallLines';
+import { hudText, messageBox } from '../../../ui/notify';
 import type { TownServices } from '../../towns/townServices';
 import type { WorldRuntime } from '../../worldRuntime';
 import type { Fights } from '../fights';
@@ -57,6 +58,13 @@ export class Arena {
         label: t('arena.ladder.topic'),
         answer: () => {
           this.#show();
+          return null;
+        },
+      },
+      {
+        label: t('arena.hallTopic'),
+        answer: () => {
+          void this.#tellHall();
           return null;
         },
       },
@@ -102,6 +110,14 @@ export class Arena {
         if (bout) void this.#call(bout);
       },
     });
+  }
+
+  async #tellHall(): Promise<void> {
+    const { player, hooks } = this.world;
+    const hall = await hooks.arenaHall();
+    const lines = arenaHallLines({ hall, me: { ladder: this.#progress } }, player.name);
+    const trouble = hall ? [] : ['', t('account.refusal.offline')];
+    await messageBox([...lines, ...trouble].join('\n'), { title: t('arena.ladder.hall') });
   }
 
   /** The fee is paid once somebody stands on the sand for it. */

@@ -1,0 +1,37 @@
+/** What one is told in the town hall of who holds the arena's places: one's own first, then everybody else's. */
+
+import { type Loose, numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
+import { sanitizeArenaProgress } from '../../rules/arena/ladder';
+import { t } from '../../text/textManager';
+
+/** The name of a tier, by its place in the ladder. */
+export const tierName = (tier: number): string => t(`arena.tier.${tier}`);
+
+const placeOf = (name: string, champions: number): string =>
+  t('arena.hallTheirAt', { name, tier: tierName(champions - 1) });
+
+function ladderLines(stored: unknown, you: string): readonly string[] {
+  const { champs, grand, record } = sanitizeArenaProgress(stored);
+  const { wins, losses } = record;
+  const champions = champs.lastIndexOf(true) + 1;
+  return [
+    champions > 0 ? placeOf(you, champions) : t('arena.undercroft.hallNone'),
+    ...(grand ? [t('arena.ladder.grand')] : []),
+    t('arena.ladder.record', { wins, losses }),
+  ];
+}
+
+/** `hall` names others by the champions that they have beaten; `me.ladder` is the player's own climb. */
+export function arenaHallLines({ hall, me }: Loose, you: string): readonly string[] {
+  const { ladder } = recordOf(me);
+  const own = ladder === undefined ? [] : ladderLines(ladder, you);
+  const others = recordsOf(hall).filter(({ name }) => textOf(name) !== '');
+  if (others.length === 0) return own;
+  const none = t('arena.undercroft.hallNone');
+  return [
+    ...own.map((line) => (line === none ? t('arena.undercroft.hallNotYou') : line)),
+    '',
+    t('arena.hallTheirs'),
+    ...others.map(({ name, champions }) => placeOf(textOf(name), numberOf(champions))),
+  ];
+}

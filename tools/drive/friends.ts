@@ -1,0 +1,102 @@
+/** Friends who play the real application together: each has an account of their own with one service. */
+
+import { readlinkSync } from 'node:fs';
+import path from 'node:path';
+import { createFileStorage } from '../../app/lib/fileStorage';
+import { AccountClient } from '../../src/net/account/accountClient';
+import { type Deal, readDeals } from '../../src/rules/online/trade';
+import type { Hosted } from '../online/host';
+import { entersAddress, signsIn } from './joining';
+import { KeyPlayer } from './keyPlayer';
+import { becomesAnybody, wakes } from './newCharacter';
+import { fetchOver } from './onlineLine';
+import { ask } from './onlinePlayer';
+
+/** Seconds until the menu stands, on a machine that has other games to run. */
+const PATIENCE = 240;
+
+export interface Known {
+  readonly name: string;
+  /** Of the last save that the service has. */
+  readonly seq: number;
+  /** Goods that have changed hands since. */
+  readonly deals: readonly Deal[];
+}
+
+export class Friends {
+  readonly #players = new Map<number, KeyPlayer>();
+
+  constructor(
+    private readonly hosted: Hosted,
+    /** Where each keeps their things. */
+    private readonly folder: string,
+  ) {}
+
+  storageOf(friend: number): string {
+    return path.join(this.folder, `player${friend}`);
+  }
+
+  get players(): readonly KeyPlayer[] {
+    return [...this.#players.values()];
+  }
+
+  /** Opens the game, which knows the service already unless its address is entered by hand. */
+  async opens(friend: number, byHand = false): Promise<KeyPlayer> {
+    const storageRoot = this.storageOf(friend);
+    const { invitation } = this.hosted;
+    if (!byHand) new AccountClient(createFileStorage(storageRoot)).setAddress(invitation);
+    const player = await KeyPlayer.start({ dataFolder: path.resolve('build/province'), storageRoot }, PATIENCE);
+    this.#players.set(friend, player);
+    if (byHand) await entersAddress(player, invitation);
+    await player.playsBlindfold();
+    return player;
+  }
+
+  /** From the menu to a new character in the cell where all wake. */
+  async joins(friend: number, byHand = false): Promise<KeyPlayer> {
+    const player = await this.opens(friend, byHand);
+    await signsIn(player);
+    await player.choose('New online character');
+    await becomesAnybody(player);
+    await wakes(player, false);
+    return player;
+  }
+
+  /** Ends somebody's game as a crash does: it saves nothing, and tells nobody. */
+  async kills(friend: number): Promise<void> {
+    // The browser writes there which process holds the profile.
+    const lock = readlinkSync(path.join(this.storageOf(friend), 'Browser', 'SingletonLock'));
+    process.kill(Number(lock.split('-').at(-1)), 'SIGKILL');
+    await this.#players.get(friend)?.app.close();
+  }
+
+  /** Plays on, with the character of before. */
+  async comesBack(friend: number): Promise<KeyPlayer> {
+    const player = await this.opens(friend);
+    const { name } = await this.known(friend);
+    await player.fromMenu('Play together');
+    await player.hears(name);
+    await player.choose(name);
+    await player.inWorld();
+    return player;
+  }
+
+  /** What the service knows of somebody's character. */
+  async known(friend: number): Promise<Known> {
+    const service = new AccountClient(createFileStorage(this.storageOf(friend)), fetchOver(this.hosted.cert));
+    const [first] = (await ask(service, 'characters'))['characters'] as { id: string; name: string }[];
+    const { seq, deals } = await ask(service, 'play', { id: first?.id });
+    return { name: first?.name ?? '', seq: Number(seq), deals: readDeals(deals) };
+  }
+
+  async leave(): Promise<void> {
+    for (const { app } of this.players) await app.close();
+    this.#players.clear();
+  }
+}
+
+/** Offers stand at the side and stop nobody: a key answers them. */
+export async function agrees(player: KeyPlayer, offer: string): Promise<void> {
+  await player.reads('.offers', offer);
+  await player.press('KeyY');
+}
