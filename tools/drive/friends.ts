@@ -45,7 +45,10 @@ export class Friends {
     const storageRoot = this.storageOf(friend);
     const { invitation } = this.hosted;
     if (!byHand) new AccountClient(createFileStorage(storageRoot)).setAddress(invitation);
-    const player = await KeyPlayer.start({ dataFolder: path.resolve('build/province'), storageRoot }, PATIENCE);
+    const player = await KeyPlayer.start(
+      { dataFolder: path.resolve('build/province'), storageRoot },
+      PATIENCE,
+    );
     this.#players.set(friend, player);
     if (byHand) await entersAddress(player, invitation);
     await player.playsBlindfold();
