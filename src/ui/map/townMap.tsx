@@ -2,8 +2,8 @@
 
 import { useComputed, useSignal } from '@preact/signals';
 import { useCallback, useMemo } from 'preact/hooks';
-import type { TownBlock } from '../../assets/records';
 import { BUILDING } from '../../core/codes/places';
+import { AUTOMAP, type AutomapSource, exteriorAutomapFromBlocks } from '../../land/places/automap';
 import { PlayerWindow } from '../classic/playerWindow';
 import { markerIconSvg } from '../hud/glyphs';
 import { ActionRow } from '../parts/rows';
@@ -14,10 +14,6 @@ import { Lettering } from './mapMarks';
 import { MapLegend, PlaceSearch } from './mapParts';
 import { findPlaces } from './mapPlaces';
 import './map.css';
-
-/** Cells of a block's plan. */
-const CELLS = 64;
-const WAY = 255;
 
 /** In blocks from the south-west corner. */
 interface TownPoint {
@@ -33,16 +29,8 @@ export interface TownMapPlace extends TownPoint {
   readonly marked: boolean;
 }
 
-export interface TownMapHost {
+export interface TownMapHost extends AutomapSource {
   readonly name: string;
-  /** In blocks. */
-  readonly width: number;
-  readonly height: number;
-  readonly blocks: readonly {
-    readonly block: { readonly fldHeader: Pick<TownBlock['fldHeader'], 'autoMapData'> };
-    readonly column: number;
-    readonly row: number;
-  }[];
   readonly player: TownPoint & { readonly yaw: number };
   readonly places: readonly TownMapPlace[];
   /** Where the quest leads that the player follows. */
@@ -70,25 +58,24 @@ const TRADE_OF: Readonly<Record<number, Trade>> = {
 const tradeOf = (type: number): Trade => TRADE_OF[type] ?? (type < BUILDING.House1 ? 'shop' : 'house');
 
 function colourOf(code: number): string | null {
-  if (code === 0) return null;
-  return code === WAY ? 'rgb(120 84 48 / 0.22)' : TRADES[tradeOf(code - 1)];
+  if (code === AUTOMAP.nothing) return null;
+  if (code === AUTOMAP.water) return 'rgb(47 95 143 / 0.35)';
+  return code === AUTOMAP.way ? 'rgb(120 84 48 / 0.22)' : TRADES[tradeOf(code - 1)];
 }
 
-/** Draws all blocks, a pixel a cell, once. */
-function paintPlan({ blocks, width, height }: TownMapHost): HTMLCanvasElement {
+/** Draws the whole plan, a pixel a cell, once. */
+function paintPlan(host: TownMapHost): HTMLCanvasElement {
   const plan = document.createElement('canvas');
-  plan.width = width * CELLS;
-  plan.height = height * CELLS;
+  const map = exteriorAutomapFromBlocks(host);
+  if (!map) return plan;
+  plan.width = map.width;
+  plan.height = map.height;
   const context = plan.getContext('2d')!;
-  for (const { block, column, row } of blocks) {
-    const { autoMapData } = block.fldHeader;
-    for (const [cell, code] of autoMapData.entries()) {
-      const colour = colourOf(code);
-      if (!colour) continue;
-      context.fillStyle = colour;
-      const north = row * CELLS + Math.floor(cell / CELLS);
-      context.fillRect(column * CELLS + (cell % CELLS), plan.height - 1 - north, 1, 1);
-    }
+  for (const [cell, code] of map.cells.entries()) {
+    const colour = colourOf(code);
+    if (!colour) continue;
+    context.fillStyle = colour;
+    context.fillRect(cell % map.width, map.height - 1 - Math.floor(cell / map.width), 1, 1);
   }
   return plan;
 }
