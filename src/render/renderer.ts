@@ -27,6 +27,7 @@ import { Flats } from './figures/flats';
 import { SpriteProgram } from './figures/spriteProgram';
 import { FrameBlock } from './frameBlock';
 import { Gpu } from './gl/gpu';
+import { Places } from './gl/places';
 import { FrameLight } from './lights/frameLight';
 import { type ShadowLight, SunShadow } from './lights/sunShadow';
 import { Models } from './models/models';
@@ -109,6 +110,7 @@ export class Renderer implements PositionHolder {
   readonly #block: FrameBlock;
   readonly #view = new View();
   readonly #frame: WorldFrame;
+  readonly #places: Places;
   readonly #sheets: Sheets;
   readonly #flatAtlas: Atlas;
   readonly #figureAtlas: Atlas;
@@ -150,17 +152,18 @@ export class Renderer implements PositionHolder {
     this.#light = new FrameLight(this.#block);
     this.#own(this.#light.lamps);
     this.#frame = this.#own(new WorldFrame(gpu));
+    this.#places = this.#own(new Places(gpu));
     this.#sheets = this.#own(new Sheets(gpu, this.#archives));
     this.#flatAtlas = this.#own(new Atlas(gpu, this.#archives, FLAT_PAGES));
     this.#figureAtlas = this.#own(new Atlas(gpu, this.#archives, FIGURE_PAGES));
     this.#sprites = this.#own(new SpriteProgram(gpu));
-    this.#models = this.#own(new Models(gpu, this.#sheets));
-    this.#flats = this.#own(new Flats(gpu, this.#flatAtlas, this.#sprites));
+    this.#models = this.#own(new Models(gpu, this.#sheets, this.#places));
+    this.#flats = this.#own(new Flats(gpu, this.#flatAtlas, this.#sprites, this.#places));
     this.#people = this.#own(new Figures(gpu, this.#figureAtlas, this.#sprites));
-    this.#ground = this.#own(new GroundPass(gpu, this.#archives));
+    this.#ground = this.#own(new GroundPass(gpu, this.#archives, this.#places));
     this.#farLand = this.#own(new FarLandPass(gpu));
     this.#prints = this.#own(new SnowPrints(gpu, this.#ground));
-    this.#grass = this.#own(new GrassField(gpu, this.#ground, this.#archives, this.#sprites));
+    this.#grass = this.#own(new GrassField(gpu, this.#ground, this.#archives, this.#sprites, this.#places));
     this.#sky = this.#own(new SkyPass(gpu));
     this.#shadow = this.#own(new SunShadow(gpu));
     this.#water = this.#own(new WaterPass(gpu, this.#ground));
@@ -172,7 +175,7 @@ export class Renderer implements PositionHolder {
     this.#telegraphs = this.#own(new Telegraphs(gpu));
     this.#postFx = this.#own(new PostFxPipeline(gpu));
     this.setLook({ ...PLAIN_LOOK, bloom: true });
-    createNoiseTexture(this.#gpu.gl, this.#noise);
+    createNoiseTexture(this.#gpu, this.#noise);
     canvas.addEventListener('webglcontextlost', this.#onLost);
     canvas.addEventListener('webglcontextrestored', this.#onRestored);
   }
@@ -238,6 +241,13 @@ export class Renderer implements PositionHolder {
   /** Makes an archive's records known, before anything that shows them is made. */
   addArchive(archive: TextureArchive): void {
     this.#archives.add(archive);
+  }
+
+  /** Lets go of an archive's pictures; false while a figure shows them. */
+  forgetArchive(archive: number): boolean {
+    if (this.#people.shows(archive)) return false;
+    this.#archives.delete(archive);
+    return true;
   }
 
   /** These four ask where the thing stands when it is done: the origin may move meanwhile. */
@@ -383,6 +393,7 @@ export class Renderer implements PositionHolder {
     const { gl } = this.#gpu;
     const view = this.#view;
     const outdoors = environment.surroundings.kind === 'outdoors';
+    this.#places.send();
     this.#writeBlock(environment, outdoors);
     this.#people.prepare(view, this.#seconds);
     if (outdoors && environment.season === 'winter') {
@@ -393,21 +404,19 @@ export class Renderer implements PositionHolder {
     this.#frame.begin(red, green, blue);
     gl.enable(gl.DEPTH_TEST);
     gl.enable(gl.CULL_FACE);
-    this.#sheets.forgetBinding();
     this.#models.drawOpaque(view, this.#frame.height);
     if (outdoors) this.#ground.draw(view, environment.season, this.#prints);
     this.#drawContacts(view);
     gl.disable(gl.CULL_FACE);
     this.#flats.draw(view);
-    if (outdoors) this.#grass.draw(view);
-    this.#people.draw(view, 'picture');
+    if (outdoors) this.#grass.draw();
+    this.#people.draw('picture');
     if (outdoors && !environment.submerged) {
       this.#farLand.draw(view, environment.season, this.#look.landDistance);
       this.#sky.draw(view, this.#light, environment.minutes, this.#step);
     }
     this.#water.draw(view, outdoors, this.#look.sea);
     this.slicks.drawOver(view);
-    this.#sheets.forgetBinding();
     this.#models.drawTranslucent(view);
     if (outdoors) this.#precipitation.draw(environment.air, this.#look.falling);
     this.#overlay.draw(this.#frame, this.#look.litHands);
@@ -441,8 +450,8 @@ export class Renderer implements PositionHolder {
     gl.disable(gl.CULL_FACE);
     this.decals.draw(view);
     this.#telegraphs.draw(view);
-    this.#flats.drawContacts(view);
-    this.#people.draw(view, 'contact');
+    this.#flats.drawContacts();
+    this.#people.draw('contact');
     gl.depthMask(true);
     gl.disable(gl.BLEND);
   }
@@ -485,7 +494,7 @@ export class Renderer implements PositionHolder {
 
   readonly #onRestored = (): void => {
     for (const pass of this.#passes) pass.restore?.();
-    createNoiseTexture(this.#gpu.gl, this.#noise);
+    createNoiseTexture(this.#gpu, this.#noise);
     if (this.#nearest) createLut3d(this.#gpu, this.#nearest);
     this.#lost = false;
   };

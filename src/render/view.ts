@@ -115,7 +115,9 @@ export class View {
 
   /** Where a point lies from the eye, as programs ask for it; the next question overwrites the answer. */
   fromEye(point: Vec3): Float32Array {
-    for (let axis = 0; axis < 3; axis++) this.#offset[axis] = point[axis]! - this.eye[axis]!;
+    this.#offset[0] = point[0] - this.eye[0]!;
+    this.#offset[1] = point[1] - this.eye[1]!;
+    this.#offset[2] = point[2] - this.eye[2]!;
     return this.#offset;
   }
 

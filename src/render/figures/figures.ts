@@ -11,7 +11,6 @@ import { describeSprites, leanByte, SPRITE_FLAGS, SpriteWriter } from './sprites
 
 const LEVEL = leanByte(0);
 const WHITE = [1, 1, 1] as const;
-const ORIGIN: Vec3 = [0, 0, 0];
 
 class StandingFigure implements Figure {
   readonly archive: number;
@@ -114,6 +113,11 @@ export class Figures {
   releaseFigure(figure: Figure): void {
     const at = figure instanceof StandingFigure ? this.#figures.indexOf(figure) : -1;
     if (at >= 0) this.#figures.splice(at, 1);
+  }
+
+  /** Whether a figure has an archive's pictures. */
+  shows(archive: number): boolean {
+    return this.#figures.some((figure) => figure.archive === archive);
   }
 
   createBillboards(
@@ -238,10 +242,9 @@ export class Figures {
     }
   }
 
-  draw(view: View, kind: 'picture' | 'contact'): void {
+  draw(kind: 'picture' | 'contact'): void {
     const { gl } = this.#gpu;
-    const program = this.#program.use(kind);
-    gl.uniform3fv(program.place('offset'), view.fromEye(ORIGIN));
+    this.#program.use(kind);
     for (let page = 0; page < this.#crowds.length; page++) {
       const crowd = this.#crowds[page]!;
       if (crowd.writer.count === 0) continue;

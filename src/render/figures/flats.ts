@@ -4,6 +4,7 @@ import type { Steps } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { PLANT_NUMBERS } from '../../land/ground/plants';
 import type { Gpu } from '../gl/gpu';
+import type { Places } from '../gl/places';
 import { SHADOW_REACH, type ShadowLight } from '../lights/sunShadow';
 import { Nearest } from '../nearest';
 import type { Atlas, AtlasPage, AtlasRecord } from '../textures/atlas';
@@ -21,6 +22,7 @@ const THINNED = 850;
 const THIN_SHARE = 0.6;
 const TALL_METRES = 3;
 /** What is tall is written first: the rest is left out from afar. */
+const ORIGIN: Vec3 = [0, 0, 0];
 const TALL_FIRST = [true, false] as const;
 const PLANT_FLAGS = SPRITE_FLAGS.sways | SPRITE_FLAGS.stands;
 /** Plants that are looked at between two rests. */
@@ -40,10 +42,13 @@ class FlatBatch implements Standing {
   readonly origin: MutableVec3;
   readonly runs: readonly FlatRun[];
   readonly box: Float32Array;
+  /** On the card. */
+  readonly slot: number;
   visible = true;
 
-  constructor(origin: Vec3, runs: readonly FlatRun[], box: Float32Array) {
+  constructor(origin: Vec3, slot: number, runs: readonly FlatRun[], box: Float32Array) {
     this.origin = [...origin];
+    this.slot = slot;
     this.runs = runs;
     this.box = box;
   }
@@ -94,11 +99,13 @@ export class Flats {
   readonly #gpu: Gpu;
   readonly #atlas: Atlas;
   readonly #program: SpriteProgram;
+  readonly #places: Places;
   readonly #batches = new Set<FlatBatch>();
   readonly #inSight = new Nearest<FlatBatch>();
 
-  constructor(gpu: Gpu, atlas: Atlas, program: SpriteProgram) {
+  constructor(gpu: Gpu, atlas: Atlas, program: SpriteProgram, places: Places) {
     this.#gpu = gpu;
+    this.#places = places;
     this.#atlas = atlas;
     this.#program = program;
   }
@@ -148,17 +155,20 @@ export class Flats {
 
   *#stand(merger: FlatMerger, origin: () => Vec3): Steps<Standing> {
     const runs = merger.runs();
+    const slot = this.#places.take(ORIGIN);
     for (const run of runs) {
       yield;
-      this.#upload(run);
+      this.#upload(run, slot);
     }
-    const batch = new FlatBatch(origin(), runs, merger.box);
+    const batch = new FlatBatch(origin(), slot, runs, merger.box);
+    this.#places.move(slot, batch.origin);
     this.#batches.add(batch);
     return batch;
   }
 
   release(standing: Standing): boolean {
     if (!(standing instanceof FlatBatch) || !this.#batches.delete(standing)) return false;
+    this.#places.release(standing.slot);
     for (const { vao, buffer } of standing.runs) {
       this.#gpu.gl.deleteVertexArray(vao);
       this.#gpu.gl.deleteBuffer(buffer);
@@ -166,7 +176,7 @@ export class Flats {
     return true;
   }
 
-  #upload(run: FlatRun): void {
+  #upload(run: FlatRun, slot: number): void {
     const { gl } = this.#gpu;
     run.vao = gl.createVertexArray();
     run.buffer = gl.createBuffer();
@@ -175,14 +185,16 @@ export class Flats {
     gl.bufferData(gl.ARRAY_BUFFER, run.bytes, gl.STATIC_DRAW);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#program.indicesFor(run.count));
     describeSprites(gl);
+    this.#places.describe(slot);
     gl.bindVertexArray(null);
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
-    for (const { origin } of this.#batches) {
+    for (const { origin, slot } of this.#batches) {
       origin[0] += dx;
       origin[1] += dy;
       origin[2] += dz;
+      this.#places.move(slot, origin);
     }
   }
 
@@ -191,10 +203,9 @@ export class Flats {
     this.#findInSight(view);
     const inSight = this.#inSight;
     if (inSight.count === 0) return;
-    const program = this.#program.use('picture');
+    this.#program.use('picture');
     for (let place = 0; place < inSight.count; place++) {
       const batch = inSight.at(place);
-      gl.uniform3fv(program.place('offset'), view.fromEye(batch.origin));
       for (const run of batch.runs) {
         this.#atlas.bind(run.page);
         gl.bindVertexArray(run.vao);
@@ -204,14 +215,13 @@ export class Flats {
   }
 
   /** Before the flats themselves, over everything that they may stand on. */
-  drawContacts(view: View): void {
+  drawContacts(): void {
     const { gl } = this.#gpu;
-    const program = this.#program.use('contact');
+    this.#program.use('contact');
     const inSight = this.#inSight;
     for (let place = 0; place < inSight.count; place++) {
       if (inSight.distanceAt(place) > CONTACT_METRES) break;
       const batch = inSight.at(place);
-      gl.uniform3fv(program.place('offset'), view.fromEye(batch.origin));
       for (const run of batch.runs) {
         gl.bindVertexArray(run.vao);
         this.#gpu.drawIndexedWide(run.count * 6, 0);
@@ -224,13 +234,13 @@ export class Flats {
     const program = this.#program.use('shadow');
     gl.uniformMatrix4fv(program.place('lightMatrix'), false, matrix);
     gl.uniform3f(program.place('lightSource'), ...source);
+    gl.uniform3f(program.place('middle'), ...middle);
     for (const batch of this.#batches) {
       const [x, , z] = batch.origin;
       const b = batch.box;
       if (!batch.visible || x + b[0]! > middle[0] + SHADOW_REACH || x + b[3]! < middle[0] - SHADOW_REACH)
         continue;
       if (z + b[2]! > middle[2] + SHADOW_REACH || z + b[5]! < middle[2] - SHADOW_REACH) continue;
-      gl.uniform3f(program.place('offset'), x - middle[0], batch.origin[1] - middle[1], z - middle[2]);
       for (const run of batch.runs) {
         this.#atlas.bind(run.page);
         gl.bindVertexArray(run.vao);
@@ -248,7 +258,7 @@ export class Flats {
   }
 
   restore(): void {
-    for (const batch of this.#batches) for (const run of batch.runs) this.#upload(run);
+    for (const { runs, slot } of this.#batches) for (const run of runs) this.#upload(run, slot);
   }
 }
 

@@ -1,14 +1,14 @@
 import { LIGHT_GLSL } from '../gl/lightGlsl';
+import { PLACE_GLSL } from '../gl/places';
 import { SPRITE_FLAGS } from './sprites';
 
-const SPRITE_GLSL = `
+const SPRITE_GLSL = `${PLACE_GLSL}
 layout(location = 0) in vec3 foot;
 layout(location = 1) in vec2 size;
 layout(location = 2) in uvec4 rect;    // x, y, width, height on its layer
 layout(location = 3) in uvec4 playing; // frames, frames a second, columns between frames / 16, unused
 layout(location = 4) in uvec4 kind;    // layer, flags, lean east, lean north
 layout(location = 5) in vec4 tint;     // w: how solid
-uniform vec3 offset;
 `;
 
 /** Upright, turned about its foot towards the eye; the corner is the vertex's number. */
@@ -21,7 +21,7 @@ flat out float glow;
 void main() {
   float right = float(gl_VertexID & 1);
   float up = float((gl_VertexID >> 1) & 1);
-  vec3 base = foot + offset;
+  vec3 base = foot + (stands - eye.xyz);
   vec2 way = normalize(base.xz + vec2(0.0001));
   vec3 across = vec3(way.y, 0.0, -way.x);
   vec3 at = base + across * ((right - 0.5) * size.x) + vec3(0.0, up * size.y, 0.0);
@@ -80,7 +80,7 @@ out float dark;
 
 void main() {
   vec2 corner = vec2(gl_VertexID & 1, (gl_VertexID >> 1) & 1) * 2.0 - 1.0;
-  vec3 base = foot + offset;
+  vec3 base = foot + (stands - eye.xyz);
   float far = length(base);
   float reach = min(size.x * 0.42, 1.6);
   vec2 lean = (vec2(kind.zw) - 128.0) / 64.0;
@@ -107,13 +107,14 @@ void main() {
 export const SPRITE_SHADOW_VERTEX = `${SPRITE_GLSL}
 uniform mat4 lightMatrix;
 uniform vec3 lightSource;
+uniform vec3 middle;
 out vec3 texel;
 
 void main() {
   float right = float(gl_VertexID & 1);
   float up = float((gl_VertexID >> 1) & 1);
   vec2 way = normalize(lightSource.xz + vec2(0.0001));
-  vec3 at = foot + offset + vec3(way.y, 0.0, -way.x) * ((right - 0.5) * size.x) + vec3(0.0, up * size.y, 0.0);
+  vec3 at = foot + (stands - middle) + vec3(way.y, 0.0, -way.x) * ((right - 0.5) * size.x) + vec3(0.0, up * size.y, 0.0);
   texel = vec3((vec2(rect.xy) + vec2(right, 1.0 - up) * vec2(rect.zw)) / 1024.0, float(kind.x));
   bool throws = (kind.y & ${SPRITE_FLAGS.glows}u) == 0u && tint.w > 0.5;
   gl_Position = throws ? lightMatrix * vec4(at, 1.0) : vec4(0.0, 0.0, 2.0, 1.0);

@@ -1,5 +1,7 @@
 /** The graphics context, its programs and the counts of what a frame draws. */
 
+import { TEXTURE_UNIT } from './program';
+
 export class Gpu {
   readonly gl: WebGL2RenderingContext;
   /** The adapter's name as the browser tells it. */
@@ -9,6 +11,9 @@ export class Gpu {
   /** Of all triangles drawn. */
   corners = 0;
   #anisotropy: EXT_texture_filter_anisotropic | null = null;
+  /** Asked of the context only where it changes: each call costs more than the look at a field. */
+  #unit = 0;
+  #colours: WebGLTexture | null = null;
 
   constructor(canvas: HTMLCanvasElement) {
     const gl = canvas.getContext('webgl2', {
@@ -31,12 +36,34 @@ export class Gpu {
 
   /** Extensions have to be asked for again after the context was lost. */
   restore(): void {
+    this.#unit = 0;
+    this.#colours = null;
     this.#anisotropy = this.gl.getExtension('EXT_texture_filter_anisotropic');
   }
 
   /** Drawn by the processor: what needs many pixels is dear. */
   get isSoftware(): boolean {
     return /swiftshader|llvmpipe|software|basic render/i.test(this.name);
+  }
+
+  /** Textures are bound and filled at this unit from now on. */
+  activate(unit: number): void {
+    if (unit !== this.#unit) this.gl.activeTexture(this.gl.TEXTURE0 + unit);
+    this.#unit = unit;
+  }
+
+  /** The layers that walls, flats or ground take their colours from. */
+  bindColours(layers: WebGLTexture | null): void {
+    if (layers === this.#colours) return;
+    this.activate(TEXTURE_UNIT.colour);
+    this.gl.bindTexture(this.gl.TEXTURE_2D_ARRAY, layers);
+    this.#colours = layers;
+  }
+
+  /** Binds them in order to fill them. */
+  fillColours(layers: WebGLTexture | null): void {
+    this.bindColours(layers);
+    this.activate(TEXTURE_UNIT.colour);
   }
 
   /** Draws by indices of 16 bits. */

@@ -54,7 +54,7 @@ export class SunShadow {
   #createTexture(side: number): void {
     const { gl } = this.#gpu;
     this.#texture = gl.createTexture();
-    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.shadow);
+    this.#gpu.activate(TEXTURE_UNIT.shadow);
     gl.bindTexture(gl.TEXTURE_2D, this.#texture);
     gl.texStorage2D(gl.TEXTURE_2D, 1, gl.DEPTH_COMPONENT24, side, side);
     gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_COMPARE_MODE, gl.COMPARE_REF_TO_TEXTURE);
@@ -106,7 +106,7 @@ export class SunShadow {
       gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.DEPTH_ATTACHMENT, gl.TEXTURE_2D, this.#texture, 0);
     }
     gl.bindFramebuffer(gl.FRAMEBUFFER, this.#framebuffer);
-    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.shadow);
+    this.#gpu.activate(TEXTURE_UNIT.shadow);
     gl.bindTexture(gl.TEXTURE_2D, null);
     gl.viewport(0, 0, SIDE, SIDE);
     gl.enable(gl.DEPTH_TEST);
@@ -116,7 +116,7 @@ export class SunShadow {
     gl.clear(gl.DEPTH_BUFFER_BIT);
     paint({ matrix: this.#matrix, middle: this.#middle, source: this.#source });
     gl.disable(gl.POLYGON_OFFSET_FILL);
-    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.shadow);
+    this.#gpu.activate(TEXTURE_UNIT.shadow);
     gl.bindTexture(gl.TEXTURE_2D, this.#texture);
   }
 

@@ -1,23 +1,25 @@
 import { LIGHT_GLSL } from '../gl/lightGlsl';
+import { PLACE_GLSL } from '../gl/places';
 import { MODEL_FLAGS, SHEET_SHIFT } from './staticBatch';
 
-export const MODEL_VERTEX = `${LIGHT_GLSL}
+export const MODEL_VERTEX = `${LIGHT_GLSL}${PLACE_GLSL}
 layout(location = 0) in vec3 position;
 layout(location = 1) in vec4 normal;
 layout(location = 2) in vec2 uv;
 layout(location = 3) in uvec4 picture;
 uniform mat3 turn;
-uniform vec3 offset;
 uniform float sheetLayers; // from a sheet's first layer to the next one's, where all sheets lie in one texture; or 0
 out vec3 at;
 out vec3 facing;
 out vec2 texel;
 flat out vec2 layerAndGlow;
 out float height;
+flat out float grounded; // 1 where walls stand on open ground
 out vec4 air;
 
 void main() {
-  at = turn * position + offset;
+  at = turn * position + (stands - eye.xyz);
+  grounded = besides.x;
   facing = turn * normal.xyz;
   texel = uv;
   float frame = picture.y > 1u ? mod(floor(eye.w * float(picture.z)), float(picture.y)) : 0.0;
@@ -34,12 +36,12 @@ void main() {
 export const modelFragment = (holes: boolean) => `${LIGHT_GLSL}
 uniform mediump sampler2DArray colourMap;
 uniform vec4 tint;      // w: how solid
-uniform float grounded; // 1 where walls stand on open ground
 in vec3 at;
 in vec3 facing;
 in vec2 texel;
 flat in vec2 layerAndGlow;
 in float height;
+flat in float grounded;
 in vec4 air;
 out vec4 shownColour;
 
@@ -60,13 +62,13 @@ void main() {
 }`;
 
 /** Seen from the light: only where things are. */
-export const MODEL_SHADOW_VERTEX = `
+export const MODEL_SHADOW_VERTEX = `${PLACE_GLSL}
 layout(location = 0) in vec3 position;
 uniform mat4 lightMatrix;
-uniform vec3 offset;
+uniform vec3 middle; // of what the light is seen to fall on
 
 void main() {
-  gl_Position = lightMatrix * vec4(position + offset, 1.0);
+  gl_Position = lightMatrix * vec4(position + (stands - middle), 1.0);
 }`;
 
 export const SHADOW_FRAGMENT = `

@@ -4,6 +4,7 @@ import type { CpuMesh } from '../../assets/records';
 import { atOnce, type Steps } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Gpu } from '../gl/gpu';
+import type { Places } from '../gl/places';
 import { Program } from '../gl/program';
 import { SHADOW_REACH, type ShadowLight } from '../lights/sunShadow';
 import { Nearest } from '../nearest';
@@ -14,6 +15,7 @@ import { MODEL_SHADOW_VERTEX, MODEL_VERTEX, modelFragment, SHADOW_FRAGMENT } fro
 import { type BatchMesh, buildBatch, type IndexRange, pairKeyRemap, VERTEX_BYTES } from './staticBatch';
 
 const IDENTITY = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1] as const;
+const ORIGIN: Vec3 = [0, 0, 0];
 const UNTURNED = new Float32Array([1, 0, 0, 0, 1, 0, 0, 0, 1]);
 
 /** Metres that a pixel shows of what is drawn with small pictures, all kinds at once: nobody sees a difference. */
@@ -64,16 +66,16 @@ class UploadedMesh implements GpuMesh {
 class StaticBatch implements Standing {
   readonly origin: MutableVec3;
   readonly mesh: UploadedMesh;
-  /** Stands on open ground, which darkens the foot of its walls. */
-  readonly grounded: boolean;
+  /** On the card. */
+  readonly slot: number;
   /** All its sheets are kept in the size for afar. */
   readonly hasFarPictures: boolean;
   visible = true;
 
-  constructor(mesh: UploadedMesh, origin: Vec3, grounded: boolean, hasFarPictures: boolean) {
+  constructor(mesh: UploadedMesh, origin: Vec3, slot: number, hasFarPictures: boolean) {
     this.mesh = mesh;
     this.origin = [...origin];
-    this.grounded = grounded;
+    this.slot = slot;
     this.hasFarPictures = hasFarPictures;
   }
 }
@@ -89,6 +91,7 @@ interface Move {
 export class Models {
   readonly #gpu: Gpu;
   readonly #sheets: Sheets;
+  readonly #places: Places;
   readonly #batches = new Set<StaticBatch>();
   readonly #meshes = new Set<UploadedMesh>();
   readonly #moves: Move[] = [];
@@ -100,8 +103,9 @@ export class Models {
   #programs!: readonly [solid: Program, holed: Program];
   #shadow!: Program;
 
-  constructor(gpu: Gpu, sheets: Sheets) {
+  constructor(gpu: Gpu, sheets: Sheets, places: Places) {
     this.#gpu = gpu;
+    this.#places = places;
     this.#sheets = sheets;
     this.#createPrograms();
   }
@@ -123,9 +127,19 @@ export class Models {
   ): Steps<Standing> {
     const mesh = yield* this.#upload('batch', meshes, remap);
     const hasFarPictures = mesh.batch.runs.every(({ sheet }) => this.#sheets.isKeptFar(sheet));
-    const batch = new StaticBatch(mesh, origin(), grounded, hasFarPictures);
+    const at = origin();
+    // Open ground darkens the foot of walls.
+    const batch = new StaticBatch(mesh, at, this.#places.take(at, [Number(grounded), 0, 0]), hasFarPictures);
+    this.#describe(batch);
     this.#batches.add(batch);
     return batch;
+  }
+
+  #describe({ mesh, slot }: StaticBatch): void {
+    const { gl } = this.#gpu;
+    gl.bindVertexArray(mesh.vao);
+    this.#places.describe(slot);
+    gl.bindVertexArray(null);
   }
 
   createMesh(mesh: CpuMesh, name: string, remap: ReadonlyMap<string, string>): GpuMesh {
@@ -149,6 +163,7 @@ export class Models {
   release(standing: Standing): boolean {
     if (!(standing instanceof StaticBatch) || !this.#batches.delete(standing)) return false;
     standing.mesh.release(this.#gpu);
+    this.#places.release(standing.slot);
     return true;
   }
 
@@ -157,10 +172,11 @@ export class Models {
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
-    for (const { origin } of this.#batches) {
+    for (const { origin, slot } of this.#batches) {
       origin[0] += dx;
       origin[1] += dy;
       origin[2] += dz;
+      this.#places.move(slot, origin);
     }
   }
 
@@ -203,16 +219,18 @@ export class Models {
       program.use();
       gl.uniformMatrix3fv(program.place('turn'), false, UNTURNED);
       gl.uniform4f(program.place('tint'), 1, 1, 1, 1);
+      let wasFar = false;
       for (let place = 0; place < inSight.count; place++) {
         const batch = inSight.at(place);
         // Few have anything with holes.
         if (this.#farRange(batch.mesh, program).count === 0) continue;
-        gl.uniform1f(program.place('grounded'), Number(batch.grounded));
-        gl.uniform3fv(program.place('offset'), view.fromEye(batch.origin));
-        if (inSight.distanceAt(place) > far && batch.hasFarPictures) this.#drawFar(batch.mesh, program);
+        const isFar = inSight.distanceAt(place) > far && batch.hasFarPictures;
+        if (isFar !== wasFar) gl.uniform1f(program.place('sheetLayers'), isFar ? SHEET_LAYERS : 0);
+        wasFar = isFar;
+        if (isFar) this.#drawFar(batch.mesh, program);
         else this.#drawRuns(batch.mesh, program);
       }
-      gl.uniform1f(program.place('grounded'), 0);
+      if (wasFar) gl.uniform1f(program.place('sheetLayers'), 0);
       this.#drawMoves(view, program, false);
     }
   }
@@ -243,10 +261,11 @@ export class Models {
       const reach = mesh.reach * stretchOf(turn);
       if (!view.seesAround(offset, reach, reach, reach)) continue;
       gl.uniformMatrix3fv(program.place('turn'), false, turn);
-      gl.uniform3fv(program.place('offset'), view.fromEye(offset));
+      this.#places.tell(offset);
       gl.uniform4f(program.place('tint'), tint[0], tint[1], tint[2], tint[3]);
       this.#drawRuns(mesh, program);
     }
+    if (this.#moveCount > 0) this.#places.tell(ORIGIN);
   }
 
   /** The runs that a program is for. */
@@ -262,13 +281,10 @@ export class Models {
 
   /** As `drawRuns`, in one draw for all sheets and without small details. */
   #drawFar(mesh: UploadedMesh, program: Program): void {
-    const { gl } = this.#gpu;
     const { firstIndex, count } = this.#farRange(mesh, program);
     this.#sheets.bindFar();
-    gl.bindVertexArray(mesh.vao);
-    gl.uniform1f(program.place('sheetLayers'), SHEET_LAYERS);
+    this.#gpu.gl.bindVertexArray(mesh.vao);
     this.#gpu.drawIndexedWide(count, firstIndex);
-    gl.uniform1f(program.place('sheetLayers'), 0);
   }
 
   #farRange({ batch: { far } }: UploadedMesh, program: Program): IndexRange {
@@ -280,12 +296,12 @@ export class Models {
     const program = this.#shadow;
     program.use();
     gl.uniformMatrix4fv(program.place('lightMatrix'), false, matrix);
+    gl.uniform3f(program.place('middle'), ...middle);
     for (const { origin, mesh, visible } of this.#batches) {
-      const [x, y, z] = origin;
+      const [x, , z] = origin;
       const b = mesh.batch.box;
       if (!visible || x + b[0]! > middle[0] + SHADOW_REACH || x + b[3]! < middle[0] - SHADOW_REACH) continue;
       if (z + b[2]! > middle[2] + SHADOW_REACH || z + b[5]! < middle[2] - SHADOW_REACH) continue;
-      gl.uniform3f(program.place('offset'), x - middle[0], y - middle[1], z - middle[2]);
       gl.bindVertexArray(mesh.vao);
       this.#gpu.drawIndexedWide(mesh.batch.far.solid.firstIndex, 0);
     }
@@ -303,7 +319,10 @@ export class Models {
 
   restore(): void {
     this.#createPrograms();
-    for (const { mesh } of this.#batches) mesh.upload(this.#gpu);
+    for (const batch of this.#batches) {
+      batch.mesh.upload(this.#gpu);
+      this.#describe(batch);
+    }
     for (const mesh of this.#meshes) mesh.upload(this.#gpu);
   }
 }

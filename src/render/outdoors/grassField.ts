@@ -11,6 +11,7 @@ import { hashPoint, noiseAt } from '../../land/ground/noise';
 import type { SpriteProgram } from '../figures/spriteProgram';
 import { describeSprites, leanByte, SPRITE_BYTES, SPRITE_FLAGS, SpriteWriter } from '../figures/sprites';
 import type { Gpu } from '../gl/gpu';
+import type { Places } from '../gl/places';
 import type { Archives } from '../textures/archives';
 import { Atlas, type AtlasFilter } from '../textures/atlas';
 import type { View } from '../view';
@@ -70,6 +71,8 @@ export class GrassField {
   };
   /** Where the plants' own positions count from; moves with the floating origin. */
   readonly #origin: MutableVec3 = [0, 0, 0];
+  readonly #places: Places;
+  readonly #slot: number;
   #vao: WebGLVertexArrayObject | null = null;
   #buffer: WebGLBuffer | null = null;
   #season: Season = 'summer';
@@ -77,8 +80,10 @@ export class GrassField {
   /** Map pixels that had gone when the cells were last looked at. */
   #gone = 0;
 
-  constructor(gpu: Gpu, ground: GroundPass, archives: Archives, program: SpriteProgram) {
+  constructor(gpu: Gpu, ground: GroundPass, archives: Archives, program: SpriteProgram, places: Places) {
     this.#gpu = gpu;
+    this.#places = places;
+    this.#slot = places.take(this.#origin);
     this.#ground = ground;
     this.#archives = archives;
     // One layer holds the low plants of every climate that one meets in a day.
@@ -96,9 +101,11 @@ export class GrassField {
     this.#origin[0] += dx;
     this.#origin[1] += dy;
     this.#origin[2] += dz;
-    if (Math.hypot(this.#origin[0], this.#origin[2]) < FARTHEST) return;
-    this.#origin.fill(0);
-    this.#sown.fill(0);
+    if (Math.hypot(this.#origin[0], this.#origin[2]) >= FARTHEST) {
+      this.#origin.fill(0);
+      this.#sown.fill(0);
+    }
+    this.#places.move(this.#slot, this.#origin);
   }
 
   /** Sows what has come near; `amount` from 0 to 1. */
@@ -133,6 +140,7 @@ export class GrassField {
     gl.bufferData(gl.ARRAY_BUFFER, this.#zeros.length * SIDE * SIDE, gl.DYNAMIC_DRAW);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#program.indicesFor(MOST_PER_CELL * SIDE * SIDE));
     describeSprites(gl);
+    this.#places.describe(this.#slot);
     gl.bindVertexArray(null);
   }
 
@@ -202,11 +210,10 @@ export class GrassField {
     gl.bufferSubData(gl.ARRAY_BUFFER, slot * this.#zeros.length, this.#zeros);
   }
 
-  draw(view: View): void {
+  draw(): void {
     if (this.#amount <= 0 || !this.#vao || this.#atlas.pages.length === 0) return;
     const { gl } = this.#gpu;
-    const program = this.#program.use('picture');
-    gl.uniform3fv(program.place('offset'), view.fromEye(this.#origin));
+    this.#program.use('picture');
     this.#atlas.bind(this.#atlas.pages[0]!);
     gl.bindVertexArray(this.#vao);
     this.#gpu.drawIndexedWide(MOST_PER_CELL * SIDE * SIDE * 6, 0);

@@ -1,14 +1,29 @@
-import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES } from '../../core/units';
+import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES, type Vec3 } from '../../core/units';
 import { SKIRT_LINES, SURFACE_MASK } from '../../land/ground/ground';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
+import { PLACE_GLSL } from '../gl/places';
 import { ECOTONE_GLSL } from '../passes/climateEdgeGlsl';
 
+/**
+ * What the card is told of a map pixel: the page of its surfaces with its place among eight times eight others, then the
+ * climates around, each from 0 on.
+ */
+export function groundNumbers(page: number, px: number, py: number, climates: readonly number[]): Vec3 {
+  const own = page + ((px % 8) << 8) + ((7 - (py % 8)) << 11);
+  const packed = (some: readonly number[]) => some.reduceRight((sum, climate) => sum * 16 + climate, 0);
+  return [own, packed(climates.slice(0, 5)), packed(climates.slice(5))];
+}
+
 /** Places a point of a map pixel by its number; points after the grid hang below its lines. */
-export const GROUND_POINT_GLSL = `
+export const GROUND_POINT_GLSL = `${PLACE_GLSL}
 layout(location = 0) in float height;
 layout(location = 1) in vec4 slope;
-uniform vec3 offset;
 uniform float skirt;
+
+/** Of the map pixel, in map pixels. */
+vec2 cornerOf(uint number) {
+  return vec2((number >> 8u) & 7u, number >> 11u);
+}
 
 vec3 groundPoint(out vec2 place) {
   int index = gl_VertexID;
@@ -23,7 +38,7 @@ vec3 groundPoint(out vec2 place) {
     down = skirt;
   }
   place = vec2(point) * ${TILE_METRES.toFixed(4)};
-  return offset + vec3(place.x, height - down, place.y);
+  return stands - eye.xyz + vec3(place.x, height - down, place.y);
 }
 `;
 
@@ -35,7 +50,8 @@ out float elevation;
 out vec4 air;
 out vec3 wide; // two noises of wide patches, and how much light the clouds let through
 uniform mediump sampler2D noiseMap;
-uniform vec2 corner; // of the map pixel, in map pixels
+flat out int page;
+flat out uvec2 climates;
 
 void main() {
   at = groundPoint(place);
@@ -43,7 +59,10 @@ void main() {
   elevation = height;
   air = airBefore(at);
   vec2 region = place / ${MAP_PIXEL_METRES.toFixed(1)};
-  vec2 cloud = (corner + region) / 8.0 + drift.xy * 0.00015;
+  uint number = uint(besides.x);
+  climates = uvec2(besides.yz);
+  page = int(number & 255u);
+  vec2 cloud = (cornerOf(number) + region) / 8.0 + drift.xy * 0.00015;
   float open = 0.62 - fromAbove.w * 0.3;
   float shade = smoothstep(open, open + 0.24, textureLod(noiseMap, cloud * 3.0, 0.0).r);
   wide = vec3(textureLod(noiseMap, region * 5.0, 0.0).rg, 1.0 - 0.55 * shade);
@@ -57,8 +76,9 @@ export const GROUND_FRAGMENT = `${LIGHT_GLSL}
 uniform mediump sampler2DArray colourMap;
 uniform mediump usampler2DArray surfacesMap;
 uniform mediump sampler2D noiseMap;
-uniform float climates[9]; // first layer of each
-uniform int page;
+uniform vec2 layers; // from one climate's first to the next one's; those of the seasons before
+flat in int page;
+flat in uvec2 climates; // five and four, in four bits each
 uniform mediump sampler2D printsMap;
 uniform vec3 prints; // corner of the trodden ground around the eye, 1 / its size
 in vec3 at;
@@ -79,7 +99,9 @@ float climateLayer(vec2 region) {
   ivec2 way = ivec2(1);
   if (own.x < 0.5) way.x = region.x < 0.5 ? 0 : 2;
   if (own.y < 0.5) way.y = region.y < 0.5 ? 0 : 2;
-  return climates[way.y * 3 + way.x];
+  int other = way.y * 3 + way.x;
+  uint climate = other < 5 ? climates.x >> (other * 4) : climates.y >> (other * 4 - 20);
+  return float(climate & 15u) * layers.x + layers.y;
 }
 
 float recordOf(uint surface) {

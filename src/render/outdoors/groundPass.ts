@@ -9,6 +9,7 @@ import type { Steps } from '../../core/steps';
 import { MAP_PIXEL_METRES, type MutableVec3, TILE_METRES, type Vec3 } from '../../core/units';
 import { GROUND_VERTEX_BYTES, type GroundPicture, SURFACE_MASK } from '../../land/ground/ground';
 import type { Gpu } from '../gl/gpu';
+import type { Places } from '../gl/places';
 import { Program, TEXTURE_UNIT } from '../gl/program';
 import { Nearest } from '../nearest';
 import type { Archives } from '../textures/archives';
@@ -16,7 +17,7 @@ import { colourPixels, type Pixels, resized } from '../textures/pixels';
 import { createLayers, uploadLayer } from '../textures/sheets';
 import type { Standing } from '../types';
 import type { View } from '../view';
-import { GROUND_FRAGMENT, GROUND_VERTEX } from './groundGlsl';
+import { GROUND_FRAGMENT, GROUND_VERTEX, groundNumbers } from './groundGlsl';
 import { buildGroundIndices, type DetailLevel, type IndexRange, SQUARES } from './groundMesh';
 
 /** Map pixels that may be up at a time: a view of 6 all around, and some that are on their way out. */
@@ -32,19 +33,20 @@ export class GroundPatch implements Standing {
   readonly origin: MutableVec3;
   readonly picture: GroundPicture;
   readonly page: number;
+  /** Of its place on the card. */
+  readonly slot: number;
   visible = true;
   vao: WebGLVertexArrayObject | null = null;
   buffer: WebGLBuffer | null = null;
-  /** First texture layer of each climate around. */
-  readonly layers = new Float32Array(9);
   /** With the skirts of its edges. */
   readonly box: ArrayLike<number>;
 
-  constructor(picture: GroundPicture, origin: Vec3, page: number) {
+  constructor(picture: GroundPicture, origin: Vec3, page: number, slot: number) {
     this.picture = picture;
     this.box = [0, picture.lowest - 80, 0, MAP_PIXEL_METRES, picture.highest, MAP_PIXEL_METRES];
     this.origin = [...origin];
     this.page = page;
+    this.slot = slot;
   }
 }
 
@@ -73,6 +75,7 @@ export class GroundPass {
   gone = 0;
   readonly #gpu: Gpu;
   readonly #archives: Archives;
+  readonly #places: Places;
   readonly #indices: Uint16Array;
   /** Stretches the distances of all levels. */
   readonly #detail: number;
@@ -95,9 +98,11 @@ export class GroundPass {
   #surfaces!: WebGLTexture;
   #colours: WebGLTexture | null = null;
   #samples = 4;
+  #toldSkirt = 0;
 
-  constructor(gpu: Gpu, archives: Archives) {
+  constructor(gpu: Gpu, archives: Archives, places: Places) {
     this.#gpu = gpu;
+    this.#places = places;
     this.#archives = archives;
     const { indices, levels } = buildGroundIndices();
     this.#indices = indices;
@@ -110,12 +115,13 @@ export class GroundPass {
   #setUp(): void {
     const { gl } = this.#gpu;
     this.#program = new Program(gl, 'ground', GROUND_VERTEX, GROUND_FRAGMENT);
+    this.#toldSkirt = 0;
     this.#indexBuffer = gl.createBuffer();
     gl.bindVertexArray(null);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#indexBuffer);
     gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, this.#indices, gl.STATIC_DRAW);
     this.#surfaces = gl.createTexture();
-    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.surfaces);
+    this.#gpu.activate(TEXTURE_UNIT.surfaces);
     gl.bindTexture(gl.TEXTURE_2D_ARRAY, this.#surfaces);
     gl.texStorage3D(gl.TEXTURE_2D_ARRAY, 1, gl.R8UI, SURFACE_SIDE, SURFACE_SIDE, PAGES);
     gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MIN_FILTER, gl.NEAREST);
@@ -127,9 +133,13 @@ export class GroundPass {
     if (this.#season && this.#season !== season) yield* this.#paint(picture.climates, this.#season);
     const page = this.#freePages.pop();
     if (page === undefined) throw new Error(`[renderer] more than ${PAGES} map pixels are up at once`);
-    const patch = new GroundPatch(picture, origin(), page);
+    const at = origin();
+    const slot = this.#places.take(
+      at,
+      groundNumbers(page, picture.px, picture.py, Array.from(picture.climates, climateIndex)),
+    );
+    const patch = new GroundPatch(picture, at, page, slot);
     this.#season ??= season;
-    findLayers(patch, this.#season);
     this.#upload(patch);
     this.#patches.add(patch);
     return patch;
@@ -141,6 +151,7 @@ export class GroundPass {
     this.#gpu.gl.deleteVertexArray(standing.vao);
     this.#gpu.gl.deleteBuffer(standing.buffer);
     this.#freePages.push(standing.page);
+    this.#places.release(standing.slot);
     return true;
   }
 
@@ -156,9 +167,9 @@ export class GroundPass {
     gl.vertexAttribPointer(1, 4, gl.BYTE, true, GROUND_VERTEX_BYTES, 4);
     gl.enableVertexAttribArray(0);
     gl.enableVertexAttribArray(1);
+    this.#places.describe(patch.slot);
     gl.bindVertexArray(null);
-    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.surfaces);
-    gl.bindTexture(gl.TEXTURE_2D_ARRAY, this.#surfaces);
+    this.#gpu.activate(TEXTURE_UNIT.surfaces);
     gl.texSubImage3D(
       gl.TEXTURE_2D_ARRAY,
       0,
@@ -175,18 +186,20 @@ export class GroundPass {
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
-    for (const { origin } of this.#patches) {
+    for (const { origin, slot } of this.#patches) {
       origin[0] += dx;
       origin[1] += dy;
       origin[2] += dz;
+      this.#places.move(slot, origin);
     }
   }
 
   /** Whether snow covers the land around a point, as it was last drawn. */
   isSnowyAt(x: number, z: number): boolean {
-    for (const { origin, layers } of this.#patches) {
+    for (const { origin, picture } of this.#patches) {
       const inside = x >= origin[0] && z >= origin[2] && x < origin[0] + MAP_PIXEL_METRES;
-      if (inside && z < origin[2] + MAP_PIXEL_METRES) return this.#snowy.has(layers[4]!);
+      if (inside && z < origin[2] + MAP_PIXEL_METRES)
+        return this.#snowy.has(firstLayer(picture.climates[4]!, this.#season ?? 'summer'));
     }
     return false;
   }
@@ -228,28 +241,24 @@ export class GroundPass {
     const program = this.#program;
     program.use();
     prints.place(program, view, season === 'winter');
-    this.bindColours();
-    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.surfaces);
-    gl.bindTexture(gl.TEXTURE_2D_ARRAY, this.#surfaces);
+    const seasonsBefore = SEASONS.indexOf(this.#season ?? season);
+    gl.uniform2f(program.place('layers'), SEASONS.length * SURFACES, seasonsBefore * SURFACES);
+    this.#gpu.bindColours(this.#colours);
     for (let place = 0; place < inSight.count; place++) {
       const patch = inSight.at(place);
       const distance = inSight.distanceAt(place);
-      const { px, py } = patch.picture;
-      gl.uniform1i(program.place('page'), patch.page);
-      gl.uniform2f(program.place('corner'), px % 8, 7 - (py % 8));
-      gl.uniform1fv(program.place('climates'), patch.layers);
-      this.placePatch(program, patch, view);
-      if (distance < SQUARES_UP_TO) this.#drawSquares(program, patch, view);
+      gl.bindVertexArray(patch.vao);
+      if (distance < SQUARES_UP_TO) this.#drawSquares(patch, view);
       else {
         const level = this.levelAt(distance, patch.picture);
-        this.#setSkirt(program, level);
+        this.#hangSkirt(level);
         this.#gpu.drawIndexed(level.whole.count, level.whole.first);
       }
     }
   }
 
   /** Near the eye: only the squares in sight, each with its own detail. */
-  #drawSquares(program: Program, patch: GroundPatch, view: View): void {
+  #drawSquares(patch: GroundPatch, view: View): void {
     const box = this.#square;
     box[1] = patch.picture.lowest - 10;
     box[4] = patch.picture.highest;
@@ -265,13 +274,9 @@ export class GroundPass {
     }
     for (let index = 0; index < shown.length; index++) {
       if (shown[index] === 0) continue;
-      this.#setSkirt(program, this.levels[index]!);
+      this.#hangSkirt(this.levels[index]!);
       this.drawRanges(this.levels[index]!.squares, shown[index]!);
     }
-  }
-
-  #setSkirt(program: Program, { step }: DetailLevel): void {
-    this.#gpu.gl.uniform1f(program.place('skirt'), 1 + step * 4);
   }
 
   /** Those whose bit is set; what lies side by side in the index buffer is one draw. */
@@ -290,11 +295,10 @@ export class GroundPass {
     if (count > 0) this.#gpu.drawIndexed(count, first);
   }
 
-  /** Binds the patch's points and its place around the eye. */
-  placePatch(program: Program, patch: GroundPatch, view: View): void {
-    const { gl } = this.#gpu;
-    gl.uniform3fv(program.place('offset'), view.fromEye(patch.origin));
-    gl.bindVertexArray(patch.vao);
+  /** It hides the cracks beside land of another detail. */
+  #hangSkirt({ step }: DetailLevel): void {
+    if (step !== this.#toldSkirt) this.#gpu.gl.uniform1f(this.#program.place('skirt'), 1 + step * 4);
+    this.#toldSkirt = step;
   }
 
   /** Flat land needs few triangles: seen along the ground they are thinner than a pixel. */
@@ -302,12 +306,6 @@ export class GroundPass {
     const detail = this.#detail * clamp((highest - lowest) / 170, 0.4, 1.3);
     for (const level of this.levels) if (distance < level.upTo * detail) return level;
     return this.levels.at(-1)!;
-  }
-
-  bindColours(): void {
-    const { gl } = this.#gpu;
-    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.colour);
-    gl.bindTexture(gl.TEXTURE_2D_ARRAY, this.#colours);
   }
 
   #findInSight(view: View): void {
@@ -327,7 +325,6 @@ export class GroundPass {
     if (!this.#turning.steps.next().done) return;
     this.#turning = null;
     this.#season = season;
-    for (const patch of this.#patches) findLayers(patch, season);
   }
 
   /** Pictures of the climates that were not painted before, one with each step. */
@@ -352,7 +349,7 @@ export class GroundPass {
     const fitted = resized(pixels, ...this.#size);
     if (layer % SURFACES === GROUND.Grass && isWhite(fitted)) this.#snowy.add(layer - GROUND.Grass);
     this.#painted.set(layer, fitted);
-    this.bindColours();
+    this.#gpu.fillColours(this.#colours);
     uploadLayer(this.#gpu, layer, fitted);
   }
 
@@ -366,7 +363,7 @@ export class GroundPass {
     if (samples === this.#samples) return;
     this.#samples = samples;
     if (!this.#colours) return;
-    this.bindColours();
+    this.#gpu.fillColours(this.#colours);
     this.#setSamples();
   }
 
@@ -390,13 +387,13 @@ function knownClimate(climate: number): Climate {
   return clamp(climate, FIRST_CLIMATE, FIRST_CLIMATE + CLIMATE_COUNT - 1) as Climate;
 }
 
-/** The first of a climate's texture layers in a season. */
-function firstLayer(climate: number, season: Season): number {
-  return ((knownClimate(climate) - FIRST_CLIMATE) * SEASONS.length + SEASONS.indexOf(season)) * SURFACES;
+function climateIndex(climate: number): number {
+  return knownClimate(climate) - FIRST_CLIMATE;
 }
 
-function findLayers({ layers, picture }: GroundPatch, season: Season): void {
-  for (let i = 0; i < 9; i++) layers[i] = firstLayer(picture.climates[i]!, season);
+/** The first of a climate's texture layers in a season. */
+function firstLayer(climate: number, season: Season): number {
+  return (climateIndex(climate) * SEASONS.length + SEASONS.indexOf(season)) * SURFACES;
 }
 
 function isWhite({ data }: Pixels): boolean {

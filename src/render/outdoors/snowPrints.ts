@@ -112,7 +112,7 @@ export class SnowPrints {
 
   #upload(): void {
     const { gl } = this.#gpu;
-    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.prints);
+    this.#gpu.activate(TEXTURE_UNIT.prints);
     if (!this.#texture) {
       this.#texture = gl.createTexture();
       gl.bindTexture(gl.TEXTURE_2D, this.#texture);

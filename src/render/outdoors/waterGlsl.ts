@@ -17,7 +17,6 @@ const wave = (train: 'east' | 'north', place: string) => {
 
 /** The sea lies over the same points as the ground below it, which tells how deep it is. */
 export const SEA_VERTEX = `${LIGHT_GLSL}${GROUND_POINT_GLSL}
-uniform vec2 corner;
 out vec3 at;
 out vec2 region;
 out float depth;
@@ -26,7 +25,7 @@ out float falls; // metres that the bed falls in one
 void main() {
   vec2 place;
   at = groundPoint(place);
-  region = corner + place / ${SIDE};
+  region = cornerOf(uint(besides.x)) + place / ${SIDE};
   float open = smoothstep(${float(SWELL.shallow)}, ${float(SWELL.deep)}, -height) * ${float(SWELL.openByWind)};
   float swell = ${float(SWELL.still)} + length(weather.xy) * (${float(SWELL.byWind)} + open);
   float level = swell * (${wave('east', 'region.x')} + ${wave('north', 'region.y')}) * 0.5;
@@ -34,7 +33,7 @@ void main() {
   vec2 inward = min(place, ${SIDE} - place);
   level *= smoothstep(0.0, ${float(SWELL.calmBorder)}, min(inward.x, inward.y));
   if (grades.z < 0.0) level = 0.0;
-  at.y = offset.y + level;
+  at.y = stands.y - eye.y + level;
   depth = level - height;
   falls = length(slope.xy) / sqrt(max(0.01, 1.0 - dot(slope.xy, slope.xy)));
   gl_Position = matrix * vec4(at, 1.0);

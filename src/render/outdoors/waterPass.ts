@@ -32,6 +32,7 @@ export class WaterPass {
   #wakeCount = 0;
   /** Phase, height and reach of the breakers over a map pixel, and whether there are any. */
   readonly #surf = new Float32Array(4);
+  #hasSurf = false;
   /** Null leaves the coasts calm. */
   breakers: Readonly<Breakers> | null = null;
   #sea!: Program;
@@ -97,26 +98,26 @@ export class WaterPass {
   }
 
   #drawSea(view: View, look: SeaLook): void {
-    const { gl } = this.#gpu;
     const { levels, inSight } = this.#ground;
     let ready = false;
     for (let place = 0; place < inSight.count; place++) {
       const patch = inSight.at(place);
       const distance = inSight.distanceAt(place);
-      const { px, py, wetSquares } = patch.picture;
+      const { wetSquares } = patch.picture;
       if (wetSquares === 0) continue;
       if (!ready) {
         this.#sea.use();
         this.#setClearness(this.#sea, look);
         this.#layWakes(view);
+        this.#layBreakers(false);
       }
       ready = true;
       // The water is smoother than its bed: a quarter of the points do, or half near the eye, where banks are narrow.
       const bed = levels.indexOf(this.#ground.levelAt(distance, patch.picture));
       const level = levels[Math.min(bed + (bed === 0 ? 1 : 2), levels.length - 1)]!;
-      gl.uniform2f(this.#sea.place('corner'), px % 8, 7 - (py % 8));
-      this.#layBreakers(patch.origin, view);
-      this.#ground.placePatch(this.#sea, patch, view);
+      const hasSurf = this.#hasBreakers(patch.origin, view);
+      if (hasSurf !== this.#hasSurf) this.#layBreakers(hasSurf);
+      this.#gpu.gl.bindVertexArray(patch.vao);
       // Far off, a draw costs more than the water that the land hides.
       this.#ground.drawRanges(level.surfaces, distance < SQUARES_UP_TO ? wetSquares : ALL_SQUARES);
     }
@@ -126,18 +127,23 @@ export class WaterPass {
     this.#gpu.gl.uniform3f(program.place('surface'), 3 * (1 - clearAbove), 1 - clearBelow, dark ? 0.5 : 1);
   }
 
-  #layBreakers(origin: Vec3, { eye }: View): void {
+  /** Whether waves break on a map pixel: they do around the eye alone. */
+  #hasBreakers(origin: Vec3, { eye }: View): boolean {
+    if (!this.breakers) return false;
+    const east = Math.abs(Math.floor((eye[0]! - origin[0]) / MAP_PIXEL_METRES));
+    const north = Math.abs(Math.floor((eye[2]! - origin[2]) / MAP_PIXEL_METRES));
+    return Math.max(east, north) <= this.breakers.around;
+  }
+
+  #layBreakers(there: boolean): void {
     const { breakers } = this;
     const surf = this.#surf.fill(0);
-    if (breakers) {
-      const east = Math.abs(Math.floor((eye[0]! - origin[0]) / MAP_PIXEL_METRES));
-      const north = Math.abs(Math.floor((eye[2]! - origin[2]) / MAP_PIXEL_METRES));
-      if (Math.max(east, north) <= breakers.around) {
-        surf[0] = breakers.phase;
-        surf[1] = breakers.full;
-        surf[2] = breakers.reach;
-        surf[3] = 1;
-      }
+    this.#hasSurf = there;
+    if (there && breakers) {
+      surf[0] = breakers.phase;
+      surf[1] = breakers.full;
+      surf[2] = breakers.reach;
+      surf[3] = 1;
     }
     this.#gpu.gl.uniform4fv(this.#sea.place('breakers'), surf);
   }
@@ -149,6 +155,7 @@ export class WaterPass {
       this.#wakes[wake * 8 + 1]! -= eye[2]!;
     }
     gl.uniform1i(this.#sea.place('wakeCount'), this.#wakeCount);
+    if (this.#wakeCount === 0) return;
     gl.uniform4fv(this.#sea.place('wakes'), this.#wakes);
   }
 

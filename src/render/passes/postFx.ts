@@ -122,7 +122,7 @@ export class PostFxPipeline {
   #createTarget(): Target {
     const { gl } = this.#gpu;
     const texture = gl.createTexture();
-    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.picture);
+    this.#gpu.activate(TEXTURE_UNIT.picture);
     gl.bindTexture(gl.TEXTURE_2D, texture);
     gl.texStorage2D(gl.TEXTURE_2D, 1, gl.RGBA8, this.#width, this.#height);
     gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, gl.LINEAR);
@@ -160,7 +160,7 @@ export class PostFxPipeline {
     program.use();
     gl.uniform2f(program.place('texel'), texelX, texelY);
     gl.bindFramebuffer(gl.FRAMEBUFFER, to.framebuffer);
-    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.picture);
+    this.#gpu.activate(TEXTURE_UNIT.picture);
     gl.bindTexture(gl.TEXTURE_2D, from);
     this.#gpu.drawTriangles(3);
     this.statistics.emitDraws++;
@@ -185,9 +185,9 @@ export class PostFxPipeline {
   /** The glow and the rays, for whoever shows the frame. */
   bind(): void {
     const { gl } = this.#gpu;
-    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.glow);
+    this.#gpu.activate(TEXTURE_UNIT.glow);
     gl.bindTexture(gl.TEXTURE_2D, this.#bloom?.texture ?? null);
-    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.shaft);
+    this.#gpu.activate(TEXTURE_UNIT.shaft);
     gl.bindTexture(gl.TEXTURE_2D, this.#shaft?.texture ?? null);
   }
 }

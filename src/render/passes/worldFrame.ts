@@ -84,7 +84,7 @@ export class WorldFrame {
     gl.deleteTexture(this.#colour);
     gl.deleteRenderbuffer(this.#depth);
     this.#colour = gl.createTexture();
-    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.picture);
+    this.#gpu.activate(TEXTURE_UNIT.picture);
     gl.bindTexture(gl.TEXTURE_2D, this.#colour);
     gl.texStorage2D(gl.TEXTURE_2D, 1, gl.RGBA8, width, height);
     const filter = classic || scale === 1 ? gl.NEAREST : gl.LINEAR;
@@ -119,7 +119,7 @@ export class WorldFrame {
     gl.bindFramebuffer(gl.FRAMEBUFFER, null);
     gl.viewport(0, 0, canvasWidth, canvasHeight);
     gl.disable(gl.DEPTH_TEST);
-    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.picture);
+    this.#gpu.activate(TEXTURE_UNIT.picture);
     gl.bindTexture(gl.TEXTURE_2D, this.#colour);
     gl.bindVertexArray(this.#empty);
     this.#program.use();

@@ -18,6 +18,10 @@ export class Archives {
     this.#archives.set(archive.archive, archive);
   }
 
+  delete(archive: number): void {
+    this.#archives.delete(archive);
+  }
+
   has(archive: number): boolean {
     return this.#archives.has(archive);
   }

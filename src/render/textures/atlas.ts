@@ -5,7 +5,6 @@
 
 import { DYES } from '../../rules/items/dyes';
 import type { Gpu } from '../gl/gpu';
-import { TEXTURE_UNIT } from '../gl/program';
 import type { Archives } from './archives';
 import { bled, colourPixels, halved, type Pixels } from './pixels';
 
@@ -87,7 +86,7 @@ export class Atlas {
     if (filter === this.#filter) return;
     this.#filter = filter;
     for (const page of this.pages) {
-      this.bind(page);
+      this.#gpu.fillColours(page.texture);
       this.#applyFilter();
     }
   }
@@ -111,9 +110,7 @@ export class Atlas {
   }
 
   bind(page: AtlasPage): void {
-    const { gl } = this.#gpu;
-    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.colour);
-    gl.bindTexture(gl.TEXTURE_2D_ARRAY, page.texture);
+    this.#gpu.bindColours(page.texture);
   }
 
   restore(): void {
@@ -157,7 +154,7 @@ export class Atlas {
   }
 
   #put(place: { page: AtlasPage; layer: number; y: number }, x: number, pixels: Pixels): AtlasRect {
-    this.bind(place.page);
+    this.#gpu.fillColours(place.page.texture);
     this.#upload(place.layer, x, place.y, pixels);
     place.page.layers[place.layer]!.painted.push({ x, y: place.y, pixels });
     return {
@@ -234,8 +231,7 @@ export class Atlas {
   #createTexture(): WebGLTexture {
     const { gl } = this.#gpu;
     const texture = gl.createTexture();
-    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.colour);
-    gl.bindTexture(gl.TEXTURE_2D_ARRAY, texture);
+    this.#gpu.fillColours(texture);
     gl.texStorage3D(gl.TEXTURE_2D_ARRAY, LEVELS, gl.RGBA8, SIDE, SIDE, this.#layers);
     this.#applyFilter();
     gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE);

@@ -41,9 +41,10 @@ export function nearestColours(palette: Palette): Uint8Array {
   return cube;
 }
 
-export function createLut3d({ gl }: Gpu, data: Uint8Array): Lut3dTexture {
+export function createLut3d(gpu: Gpu, data: Uint8Array): Lut3dTexture {
+  const { gl } = gpu;
   const tex = gl.createTexture();
-  gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.lookup);
+  gpu.activate(TEXTURE_UNIT.lookup);
   gl.bindTexture(gl.TEXTURE_3D, tex);
   gl.texStorage3D(gl.TEXTURE_3D, 1, gl.RGBA8, SIZE, SIZE, SIZE);
   gl.texParameteri(gl.TEXTURE_3D, gl.TEXTURE_MIN_FILTER, gl.NEAREST);

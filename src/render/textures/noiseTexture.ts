@@ -1,6 +1,7 @@
 /** A tile of smooth noise that repeats without a seam: patches on the ground, clouds, waves. */
 
 import { hashPoint } from '../../land/ground/noise';
+import type { Gpu } from '../gl/gpu';
 import { TEXTURE_UNIT } from '../gl/program';
 
 const SIDE = 256;
@@ -46,9 +47,10 @@ function ease(share: number): number {
   return share * share * (3 - 2 * share);
 }
 
-export function createNoiseTexture(gl: WebGL2RenderingContext, noise: Uint8Array): WebGLTexture {
+export function createNoiseTexture(gpu: Gpu, noise: Uint8Array): WebGLTexture {
+  const { gl } = gpu;
   const texture = gl.createTexture();
-  gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.noise);
+  gpu.activate(TEXTURE_UNIT.noise);
   gl.bindTexture(gl.TEXTURE_2D, texture);
   gl.texStorage2D(gl.TEXTURE_2D, 9, gl.RGBA8, SIDE, SIDE);
   gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, SIDE, SIDE, gl.RGBA, gl.UNSIGNED_BYTE, noise);

@@ -5,7 +5,6 @@
  */
 
 import type { Gpu } from '../gl/gpu';
-import { TEXTURE_UNIT } from '../gl/program';
 import type { Archives } from './archives';
 import { colourPixels, halved, hasHoles, type Pixels, resized } from './pixels';
 
@@ -41,7 +40,6 @@ export class Sheets {
   /** The layers of the first sheets once more, one sheet's after the other's: far away, one size does for all. */
   #far: WebGLTexture | null = null;
   readonly #farSheets: number;
-  #bound: Sheet | 'far' | null = null;
 
   constructor(gpu: Gpu, archives: Archives) {
     this.#gpu = gpu;
@@ -73,14 +71,8 @@ export class Sheets {
     return place;
   }
 
-  /** Once a frame, before the first `bind`: others may have used the texture unit. */
-  forgetBinding(): void {
-    this.#bound = null;
-  }
-
   bind(sheet: Sheet): void {
-    if (this.#bound !== sheet) this.#bindTexture(sheet.texture);
-    this.#bound = sheet;
+    this.#gpu.bindColours(sheet.texture);
   }
 
   /** Whether a sheet's pictures are also there in the size for afar. */
@@ -90,14 +82,7 @@ export class Sheets {
 
   /** A sheet's first layer is there at its index times `SHEET_LAYERS`. */
   bindFar(): void {
-    if (this.#bound !== 'far') this.#bindTexture(this.#far);
-    this.#bound = 'far';
-  }
-
-  #bindTexture(texture: WebGLTexture | null): void {
-    const { gl } = this.#gpu;
-    gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.colour);
-    gl.bindTexture(gl.TEXTURE_2D_ARRAY, texture);
+    this.#gpu.bindColours(this.#far);
   }
 
   restore(): void {
@@ -106,7 +91,6 @@ export class Sheets {
       sheet.texture = createLayers(this.#gpu, sheet.width, sheet.height, SHEET_LAYERS);
       for (const [layer, pixels] of sheet.layers.entries()) this.#upload(sheet, layer, pixels);
     }
-    this.#bound = null;
   }
 
   #sheetFor(width: number, height: number, frames: number): Sheet {
@@ -125,14 +109,13 @@ export class Sheets {
   #fill(sheet: Sheet, pixels: Pixels): void {
     this.#upload(sheet, sheet.layers.length, pixels);
     sheet.layers.push(pixels);
-    this.#bound = null;
   }
 
   #upload(sheet: Sheet, layer: number, pixels: Pixels): void {
-    this.#bindTexture(sheet.texture);
+    this.#gpu.fillColours(sheet.texture);
     uploadLayer(this.#gpu, layer, pixels);
     if (!this.isKeptFar(sheet)) return;
-    if (this.#far) this.#bindTexture(this.#far);
+    if (this.#far) this.#gpu.fillColours(this.#far);
     else this.#far = createLayers(this.#gpu, FAR_SIDE, FAR_SIDE, this.#farSheets * SHEET_LAYERS);
     let small = pixels;
     while (Math.min(small.width, small.height) >= FAR_SIDE * 2) small = halved(small);
@@ -145,8 +128,7 @@ export function createLayers(gpu: Gpu, width: number, height: number, layers: nu
   const { gl } = gpu;
   const texture = gl.createTexture();
   const levels = Math.floor(Math.log2(Math.max(width, height))) + 1;
-  gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.colour);
-  gl.bindTexture(gl.TEXTURE_2D_ARRAY, texture);
+  gpu.fillColours(texture);
   gl.texStorage3D(gl.TEXTURE_2D_ARRAY, levels, gl.RGBA8, width, height, layers);
   gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MAG_FILTER, gl.NEAREST);
   gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MIN_FILTER, gl.LINEAR_MIPMAP_LINEAR);

@@ -74,9 +74,18 @@ function layOver(under: Bitmap, over: Bitmap): Bitmap {
 
 /** Above all archives of the data folder, in whatever coat. */
 const FIRST = 5_000_000;
+/** Looks that are remembered; of more than these, the oldest go that nobody wears in sight. */
+const MOST_LOOKS = 64;
+
+interface KnownLook {
+  readonly number: number;
+  readonly archive: Promise<number>;
+}
 
 export class WornFigures {
-  readonly #known = new Map<string, Promise<number>>();
+  /** Whoever was asked for last stands last. */
+  readonly #known = new Map<string, KnownLook>();
+  #next = FIRST;
 
   constructor(private readonly art: SceneArt) {}
 
@@ -84,12 +93,22 @@ export class WornFigures {
   dollOf(look: PeerLook): Promise<number> {
     const { race, gender, face, doll } = look;
     const key = JSON.stringify([race, gender, face, doll, 'doll']);
-    let archive = this.#known.get(key);
-    if (!archive) {
-      archive = this.#paint(look, FIRST + this.#known.size);
-      this.#known.set(key, archive);
+    return this.#remembered(key, (number) => this.#paint(look, number));
+  }
+
+  #remembered(key: string, make: (number: number) => Promise<number>): Promise<number> {
+    let look = this.#known.get(key);
+    if (look) this.#known.delete(key);
+    else {
+      const number = this.#next++;
+      look = { number, archive: make(number) };
     }
-    return archive;
+    this.#known.set(key, look);
+    for (const [old, { number }] of this.#known) {
+      if (this.#known.size <= MOST_LOOKS || old === key) break;
+      if (this.art.renderer.forgetArchive(number)) this.#known.delete(old);
+    }
+    return look.archive;
   }
 
   async #paint(look: PeerLook, number: number): Promise<number> {
@@ -117,12 +136,7 @@ export class WornFigures {
   archiveOf(look: PeerLook): Promise<number> {
     const { race, gender, worn } = look;
     const key = JSON.stringify([race, gender, worn]);
-    let archive = this.#known.get(key);
-    if (!archive) {
-      archive = this.#dress(look, FIRST + this.#known.size);
-      this.#known.set(key, archive);
-    }
-    return archive;
+    return this.#remembered(key, (number) => this.#dress(look, number));
   }
 
   async #dress({ race, gender, worn, figure }: PeerLook, number: number): Promise<number> {

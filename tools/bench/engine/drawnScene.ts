@@ -129,6 +129,7 @@ class Drawing {
     readonly gl: Gl,
     readonly program: WebGLProgram,
     readonly memory: CardMemory,
+    private readonly eye: ArrayLike<number>,
   ) {}
 
   has(name: string): boolean {
@@ -138,6 +139,23 @@ class Drawing {
   uniform(name: string): ArrayLike<number> {
     const value: unknown = this.gl.getUniform(this.program, this.gl.getUniformLocation(this.program, name)!);
     return typeof value === 'number' ? [value] : (value as Float32Array);
+  }
+
+  /** Three numbers that all corners of a draw share. */
+  shared(name: string): readonly number[] {
+    const { gl } = this;
+    const place = gl.getAttribLocation(this.program, name);
+    if (gl.getVertexAttrib(place, gl.VERTEX_ATTRIB_ARRAY_ENABLED)) {
+      const attribute = this.attribute(name);
+      return [0, 1, 2].map((part) => attribute(0, part));
+    }
+    return Array.from(gl.getVertexAttrib(place, gl.CURRENT_VERTEX_ATTRIB) as Float32Array).slice(0, 3);
+  }
+
+  /** Where the thing stands that is drawn, from the eye. */
+  offset(): readonly number[] {
+    if (this.has('offset')) return Array.from(this.uniform('offset'));
+    return this.shared('stands').map((metres, axis) => metres - this.eye[axis]!);
   }
 
   attribute(name: string): Attribute {
@@ -166,7 +184,7 @@ function modelCorner(drawing: Drawing): Corner {
     drawing.attribute(name),
   ) as [Attribute, Attribute, Attribute, Attribute];
   const turn = drawing.uniform('turn');
-  const offset = drawing.uniform('offset');
+  const offset = drawing.offset();
   const [sheetLayers = 0] = Array.from(drawing.uniform('sheetLayers'));
   const turned = (of: Attribute, index: number, axis: number) =>
     turn[axis]! * of(index, 0) + turn[axis + 3]! * of(index, 1) + turn[axis + 6]! * of(index, 2);
@@ -184,7 +202,7 @@ function spriteCorner(drawing: Drawing): Corner {
   const [foot, size, rect, kind] = ['foot', 'size', 'rect', 'kind'].map((name) =>
     drawing.attribute(name),
   ) as [Attribute, Attribute, Attribute, Attribute];
-  const offset = drawing.uniform('offset');
+  const offset = drawing.offset();
   return ({ positions, normals, texels }, index) => {
     const [right, up] = [index & 1, (index >> 1) & 1];
     const [x, z] = [foot(index, 0) + offset[0]!, foot(index, 2) + offset[2]!];
@@ -203,10 +221,12 @@ function spriteCorner(drawing: Drawing): Corner {
 function groundCorner(drawing: Drawing): Corner {
   const side = HEIGHTS_PER_PIXEL;
   const [height, slope] = [drawing.attribute('height'), drawing.attribute('slope')];
-  const offset = drawing.uniform('offset');
+  const offset = drawing.offset();
   const [skirt = 0] = Array.from(drawing.uniform('skirt'));
-  const [page = 0] = Array.from(drawing.uniform('page'));
-  const [first = 0] = Array.from(drawing.uniform('climates[4]'));
+  const [own = 0, climates = 0] = drawing.shared('besides');
+  const [apart = 0, before = 0] = Array.from(drawing.uniform('layers'));
+  const page = own & 255;
+  const first = ((climates >> 16) & 15) * apart + before;
   const surfaces = drawing.memory.pictures.get(boundPictures(drawing.gl, 1))!.layers[page]!;
   return ({ positions, normals, texels }, index) => {
     let [column, row, down] = [Math.floor(index / side), index % side, 0];
@@ -229,7 +249,7 @@ function farCorner(drawing: Drawing): Corner {
     Attribute,
     Attribute,
   ];
-  const offset = drawing.uniform('offset');
+  const offset = drawing.offset();
   const [near = 0] = Array.from(drawing.uniform('near'));
   return ({ positions, normals, texels }, index) => {
     const [height, east, north] = [Math.max(0, point(index, 0)), point(index, 1), point(index, 2)];
@@ -262,7 +282,10 @@ class DrawListener {
   readonly #pieces = new Map<string, Piece>();
   readonly #numbers = new Map<unknown, number>();
 
-  constructor(private readonly memory: CardMemory) {}
+  constructor(
+    private readonly memory: CardMemory,
+    private readonly eye: ArrayLike<number>,
+  ) {}
 
   #numberOf(thing: unknown): number {
     const number = this.#numbers.get(thing) ?? this.#numbers.size;
@@ -271,12 +294,17 @@ class DrawListener {
   }
 
   readonly hear = (gl: Gl, _mode: number, count: number, type: number, offset: number): void => {
-    const drawing = new Drawing(gl, gl.getParameter(gl.CURRENT_PROGRAM) as WebGLProgram, this.memory);
+    const drawing = new Drawing(
+      gl,
+      gl.getParameter(gl.CURRENT_PROGRAM) as WebGLProgram,
+      this.memory,
+      this.eye,
+    );
     // Neither shadows nor the dark under people's feet: the other engine has its own.
     if (drawing.has('lightMatrix')) return;
     const isModel = drawing.has('turn');
     const isSprite = drawing.has('colourMap') && gl.getAttribLocation(drawing.program, 'foot') >= 0;
-    const isGround = drawing.has('climates');
+    const isGround = drawing.has('layers');
     if (!isModel && !isSprite && !isGround && !drawing.has('tints')) return;
     const corner = (isModel ? modelCorner : isSprite ? spriteCorner : isGround ? groundCorner : farCorner)(
       drawing,
@@ -301,8 +329,8 @@ class DrawListener {
       return;
     }
     const buffer: unknown = gl.getParameter(gl.ELEMENT_ARRAY_BUFFER_BINDING);
-    const key = [gl.getParameter(gl.VERTEX_ARRAY_BINDING), texture, `${drawing.uniform('offset')}`].map(
-      (part) => this.#numberOf(part),
+    const key = [gl.getParameter(gl.VERTEX_ARRAY_BINDING), texture, `${drawing.offset()}`].map((part) =>
+      this.#numberOf(part),
     );
     let piece = this.#pieces.get(`${key}`);
     if (!piece) {
@@ -356,7 +384,11 @@ class DrawListener {
  * `turn` draws one turn of the eye. The context is lost first: it comes back with everything that was up, and what the
  * card is sent then can be heard.
  */
-export async function hearScene(canvas: HTMLCanvasElement, turn: () => void): Promise<DrawnScene> {
+export async function hearScene(
+  canvas: HTMLCanvasElement,
+  eye: ArrayLike<number>,
+  turn: () => void,
+): Promise<DrawnScene> {
   const memory = new CardMemory();
   const stopMemory = listen(memory.listeners);
   const gl = canvas.getContext('webgl2')!;
@@ -373,7 +405,7 @@ export async function hearScene(canvas: HTMLCanvasElement, turn: () => void): Pr
   // Grass is sown and people are painted anew.
   turn();
   memory.rewritten.clear();
-  const draws = new DrawListener(memory);
+  const draws = new DrawListener(memory, eye);
   const stopDraws = listen({ drawElements: draws.hear });
   turn();
   stopDraws();

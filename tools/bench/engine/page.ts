@@ -44,7 +44,7 @@ export async function begin(): Promise<void> {
   window.requestAnimationFrame = () => 0;
   const canvas = document.querySelector<HTMLCanvasElement>('main canvas')!;
   engines['ours'] = { canvas, frame: drawOurs };
-  const scene = await hearScene(canvas, () => {
+  const scene = await hearScene(canvas, world.control.camera.position, () => {
     for (let frame = 0; frame < 24; frame++) drawOurs(yawAt(frame, 24), 0);
   });
   const other = document.createElement('canvas');
