@@ -21,18 +21,19 @@ function freshRecord(now: number): SurvivalRecord {
   };
 }
 
-/** Answers a usable record for an entity, mending or making the one it has. */
+const NUMBERS = Object.keys(freshRecord(0)).filter((field): field is Numbers => field !== 'notes');
+
+/** Answers a usable record for an entity, mending or making the one it has; asked in each frame. */
 export function ensureSurvival(entity: Pick<Entity, 'survival'>, now = 0): SurvivalRecord {
-  const fresh = freshRecord(now);
   if (typeof entity.survival !== 'object' || entity.survival === null || Array.isArray(entity.survival)) {
-    entity.survival = fresh;
-    return fresh;
+    entity.survival = freshRecord(now);
+    return entity.survival;
   }
   const record = entity.survival;
   record.notes ??= {};
-  for (const [field, value] of Object.entries(fresh)) {
-    if (typeof value === 'number' && !Number.isFinite(record[field as Numbers]))
-      record[field as Numbers] = value;
+  for (let at = 0; at < NUMBERS.length; at++) {
+    const field = NUMBERS[at]!;
+    if (!Number.isFinite(record[field])) record[field] = freshRecord(now)[field];
   }
   return record;
 }

@@ -84,11 +84,22 @@ rulesChanged.on((path) => store.changed.emit(path, store.get(path)));
 
 const entryOf = (mod: string) => (Object.hasOwn(modCatalogue, mod) ? modCatalogue[mod] : undefined);
 
+/** What was found since the last change, by the mod and the setting: each frame asks for dozens. */
+const found = new Map<string, Map<string, Json | undefined>>();
+store.changed.on(() => found.clear());
+
 /** One setting; a value that nobody stored is the catalogue's, or else the reader's own. */
 export function readModSetting<Value extends Json>(mod: string, setting: string, fallback: Value): Value {
-  const stored = sharedRule(mod, setting) ?? store.get([mod, setting]);
-  const initial = entryOf(mod)?.keys[setting]?.initial;
-  const value = stored ?? initial ?? fallback;
+  let known = found.get(mod);
+  if (!known) {
+    known = new Map();
+    found.set(mod, known);
+  }
+  if (!known.has(setting)) {
+    const stored = sharedRule(mod, setting) ?? store.get([mod, setting]);
+    known.set(setting, stored ?? entryOf(mod)?.keys[setting]?.initial);
+  }
+  const value = known.get(setting) ?? fallback;
   return (typeof value === typeof fallback ? value : fallback) as Value;
 }
 
