@@ -44,6 +44,8 @@ function shareAlong({ thresholds }: MotionNode, value: number, shares: number[])
   }
 }
 
+const NO_EVENTS = [] as const;
+
 export class Animator {
   /** Told of each event of a clip as it is passed. */
   happens: (event: string) => void = () => {};
@@ -117,9 +119,10 @@ export class Animator {
     const speed = state.speed * (state.speedParam === null ? 1 : this.#param(state.speedParam));
     playing.time += speed * seconds;
     if (!tells) return;
-    for (const [node, share] of this.#leaves(state)) {
-      if (share < 0.5) continue;
-      for (const event of this.#clipOf(node)?.events ?? []) {
+    const count = this.#findLeaves(state);
+    for (let leaf = 0; leaf < count; leaf++) {
+      if (this.#weights[leaf]! < 0.5) continue;
+      for (const event of this.#clipOf(this.#leaves[leaf]!)?.events ?? NO_EVENTS) {
         // Its time was passed in this cycle or the one that has just ended.
         if (Math.floor(playing.time - event.time) > Math.floor(time - event.time))
           this.happens(event.functionName);
@@ -131,23 +134,30 @@ export class Animator {
     return clip === null ? undefined : this.table.clips.get(this.#clips.get(clip) ?? clip);
   }
 
-  /** The clips of a state, and how much each counts. */
-  *#leaves({ motion }: AnimationState): Generator<readonly [node: MotionNode, share: number]> {
-    const [root] = motion;
-    if (!root) return;
+  /** Finds the clips of a state, and how much each counts; the next question overwrites them. */
+  #findLeaves({ motion }: AnimationState): number {
+    const root = motion[0];
+    if (!root) return 0;
     if (root.clip !== null) {
-      yield [root, 1];
-      return;
+      this.#leaves[0] = root;
+      this.#weights[0] = 1;
+      return 1;
     }
     const shares = this.#shares;
     if (root.positions.length > 0)
       shareInDirections(root, this.#param(root.param), this.#param(root.paramY), shares);
     else shareAlong(root, this.#param(root.param), shares);
-    for (const [place, child] of root.children.entries()) {
-      const node = motion[child];
-      if (node && shares[place]! > 0) yield [node, shares[place]!];
+    let count = 0;
+    for (let place = 0; place < root.children.length; place++) {
+      const node = motion[root.children[place]!];
+      if (!node || !(shares[place]! > 0)) continue;
+      this.#leaves[count] = node;
+      this.#weights[count++] = shares[place]!;
     }
+    return count;
   }
+  readonly #leaves: MotionNode[] = [];
+  readonly #weights: number[] = [];
   readonly #shares: number[] = [];
 
   /**
@@ -168,8 +178,10 @@ export class Animator {
   /** Answers how much of the pose the clips of a state see to. */
   #add(playing: Playing, weight: number, path: number, attribute: string): number {
     let sum = 0;
-    for (const [node, share] of this.#leaves(playing.state)) {
-      const clip = this.#clipOf(node);
+    const count = this.#findLeaves(playing.state);
+    for (let leaf = 0; leaf < count; leaf++) {
+      const share = this.#weights[leaf]!;
+      const clip = this.#clipOf(this.#leaves[leaf]!);
       const curve = clip?.curves.find((one) => one.path === path && one.attribute === attribute);
       if (!clip || !curve) continue;
       const cycle = clip.loop

@@ -272,10 +272,12 @@ export class Models {
   #drawRuns(mesh: UploadedMesh, program: Program): void {
     const holed = program === this.#programs[1];
     this.#gpu.gl.bindVertexArray(mesh.vao);
-    for (const { sheet, holes, firstIndex, count } of mesh.batch.runs) {
-      if (holes !== holed) continue;
-      this.#sheets.bind(sheet);
-      this.#gpu.drawIndexedWide(count, firstIndex);
+    const { runs } = mesh.batch;
+    for (let at = 0; at < runs.length; at++) {
+      const run = runs[at]!;
+      if (run.holes !== holed) continue;
+      this.#sheets.bind(run.sheet);
+      this.#gpu.drawIndexedWide(run.count, run.firstIndex);
     }
   }
 

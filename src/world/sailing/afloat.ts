@@ -34,6 +34,9 @@ const PARTS_WITHIN = 200;
 const SMALL_PARTS = ['helm', 'door', 'oar'];
 const DEGREES = 180 / Math.PI;
 
+/** Seconds that crew and canvas move on at once where nobody sees them. */
+const UNSEEN_STEP = 0.25;
+
 /** Metres a second below which a boat leaves no foam, and from which her bow throws spray. */
 const [SLOW, SPRAYS_FROM] = [0.8, 3];
 /** Drops that an oar's stroke throws up. */
@@ -59,6 +62,10 @@ export class Afloat {
   /** What stands on deck, and what will as soon as its pictures are there. */
   #load: DeckLoad | null = null;
   #loading: readonly PlacedPiece[] = [];
+  /** In the last picture. */
+  #isInSight = true;
+  /** Seconds since her parts and her crew were moved last. */
+  #waited = 0;
   /** The heading in which her planks lie. */
   #yaw = 0;
   #light: Light | null = null;
@@ -221,7 +228,8 @@ export class Afloat {
     root.turn([-pitch * DEGREES, motion.yaw * DEGREES, -roll * DEGREES]);
     this.#shine();
     this.#spray.draw();
-    if (!renderer.sees(at, hull.length)) return;
+    this.#isInSight = renderer.sees(at, hull.length);
+    if (!this.#isInSight) return;
     this.#load?.draw(root.worldMatrix());
     this.#rigging.trim(motion, condition);
     const isFar = flatDistance(at, this.stage.body.pos) > PARTS_WITHIN;
@@ -233,7 +241,11 @@ export class Afloat {
   }
 
   /** Lets her parts and her crew move on; `wind` blows into her sails, and nobody stands about who fights. */
-  move(wind: Wind, isSteered: boolean, fights: boolean, seconds: number): void {
+  move(wind: Wind, isSteered: boolean, fights: boolean, passed: number): void {
+    this.#waited += passed;
+    if (!isSteered && !this.#isInSight && this.#waited < UNSEEN_STEP) return;
+    const seconds = this.#waited;
+    this.#waited = 0;
     const { boat, stage } = this;
     this.#hands.update(fights ? 0 : boat.crew, this.matrix, boat.motion.yaw, seconds);
     const { hinge } = boat.hull;
