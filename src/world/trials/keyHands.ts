@@ -31,6 +31,8 @@ const OVER_A_COUNTER = 2.7;
 const BLOW_REACH = 2.1;
 /** One goes round what lies across the way: how far one looks for it, and in which steps one looks aside. */
 const FEELER = 5;
+/** The way through the streets leads past all that stands there; between two houses one must not look for a wider one. */
+const STREET_FEELER = 1.2;
 const NEAR = 30;
 /** Metres from which one shoots, and moments that one holds the string. */
 const SHOT = 12;
@@ -67,6 +69,7 @@ export class KeyHands {
   /** On which side one goes round what is in the way. */
   #side = 1;
   #detour = 0;
+  #feeler = FEELER;
   #stuck = 0;
   /** How often nothing led on, and the seconds for which one goes another way because of it. */
   #troubles = 0;
@@ -271,7 +274,9 @@ export class KeyHands {
 
   /** Where one turns first on the way to a point. */
   #way(to: Vec3): Vec3 {
-    if (!this.#ways) return this.#streets.next(to) ?? to;
+    const corner = this.#ways ? null : this.#streets.next(to);
+    this.#feeler = corner ? STREET_FEELER : FEELER;
+    if (!this.#ways) return corner ?? to;
     const count = this.#ways.findWay(this.world.body.pos, to, this.#corners);
     for (let corner = 0; corner < count; corner++) {
       const [x = 0, y = 0, z = 0] = this.#corners.subarray(corner * 3, corner * 3 + 3);
@@ -317,11 +322,11 @@ export class KeyHands {
     const { body, controller } = this.world;
     const [x, y, z] = body.pos;
     const yaw = Math.atan2(to[0] - x, to[2] - z);
-    const far = Math.min(FEELER, this.#away(to));
+    const far = Math.min(this.#feeler, this.#away(to));
     const { collider } = controller.scene.stage;
     const isFree = (turn: number) => {
       const way: Vec3 = [Math.sin(yaw + turn), 0, Math.cos(yaw + turn)];
-      return [-0.35, 0.35].every(
+      return [-0.3, 0.3].every(
         (aside) => collider.raycast([x + way[2] * aside, y + 0.8, z - way[0] * aside], way, far) >= far,
       );
     };
