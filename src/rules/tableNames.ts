@@ -84,6 +84,12 @@ const FAMILIES = {
     ({ name }) => name.replace(/\W/g, ''),
     ({ name }) => name,
   ),
+  illness: keyed(
+    'illness',
+    DISEASES,
+    ({ name }) => name.replace(/\W/g, ''),
+    ({ words }) => words,
+  ),
   faction: keyed(
     'faction',
     FACTIONS,

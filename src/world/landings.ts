@@ -5,6 +5,7 @@ import { mapPixelOf } from '../assets/classic/mapTable';
 import type { LocationRecord } from '../assets/records';
 import { GROUND } from '../core/codes/ground';
 import { MAP_PIXEL_METRES, type MapPixel, TILE_METRES, TILES_PER_BLOCK, type Vec3 } from '../core/units';
+import { placesOf } from '../scenes/exterior/townPlaces';
 import { planTown, type TownPlan } from '../scenes/exterior/townPlan';
 import type { WorldData } from '../scenes/worldData';
 
@@ -55,6 +56,15 @@ export function beforeTown(data: WorldData, pixel: MapPixel): Landing {
   const gate = southernGate(town);
   if (gate) return { pixel, outside: [gate[0], 0, gate[1] - BEFORE_GATE], yaw: 0 };
   return { pixel, outside: [MIDDLE, 0, town.rect.yMin * TILE_METRES - BEFORE_TOWN], yaw: 0 };
+}
+
+/** On the doorstep of a town's first building of a type, looking into the street; before the town where it has none. */
+export function beforeBuilding(data: WorldData, pixel: MapPixel, type: number): Landing {
+  const town = townOn(data, pixel);
+  const places = town && placesOf(town);
+  const door =
+    places && [...places.doors.values()].find(({ building }) => places.types.get(building) === type);
+  return door ? { pixel, outside: [door.x, 0, door.z], yaw: door.yaw } : beforeTown(data, pixel);
 }
 
 /** Metres from the map pixel's corner. */

@@ -2,7 +2,7 @@
 
 import type { ActiveEffect, Entity, RacialOverride } from '../entity';
 import { passMinutes } from '../magic/activeEffects';
-import { sickenOver } from '../magic/diseases';
+import { type Disease, outbreaks, sickenOver } from '../magic/diseases';
 import { lycanthropyMagicRound } from '../magic/lycanthropy';
 import { mendWorn } from '../magic/useItem';
 import { consumeRacialOverridePending } from '../magic/vampirism';
@@ -11,6 +11,8 @@ import { isDead } from './vitals';
 export interface Passed {
   /** Effects that ran out. */
   readonly over: readonly ActiveEffect[];
+  /** Illnesses that have begun to show. */
+  readonly ill: readonly Disease[];
   /** What the character has become. */
   readonly became: RacialOverride | null;
   /** A line for the player. */
@@ -23,8 +25,9 @@ export function passTime(entity: Entity, from: number, to: number): Passed {
   const alive = !isDead(entity);
   const over = passMinutes(entity, from, to);
   sickenOver(entity, from, to);
+  const ill = outbreaks(entity, from, to);
   mendWorn(entity, Math.floor(to) - Math.floor(from));
   const became = consumeRacialOverridePending(entity, to);
   const line = Math.floor(to) > Math.floor(from) ? lycanthropyMagicRound(entity, to) : null;
-  return { over, became, line, died: alive && isDead(entity) };
+  return { over, ill, became, line, died: alive && isDead(entity) };
 }

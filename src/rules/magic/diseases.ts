@@ -82,6 +82,14 @@ export function sickenOver(entity: Entity, from: number, to: number): void {
   }
 }
 
+/** Illnesses that begin to show between two moments. */
+export const outbreaks = ({ activeEffects }: Entity, from: number, to: number): readonly Disease[] =>
+  activeEffects.flatMap((effect) => {
+    const disease = effect.ended ? undefined : diseaseOf(effect);
+    const since = effect.since ?? 0;
+    return disease && since > from && since <= to ? [disease] : [];
+  });
+
 export function cureDiseases(entity: Entity): number {
   return endEffects(entity, (effect) => effect.kind === 'disease');
 }

@@ -15,7 +15,7 @@ import { addEffect, passMinutes } from './activeEffects';
 import { cureInfections } from './afflictions';
 import { attributeModifierSlots } from './attributeSlots';
 import { applySpell, charmPeople, payForSpell } from './cast';
-import { contractDisease, contractLineage, cureDiseases, sickenOver } from './diseases';
+import { contractDisease, contractLineage, cureDiseases, outbreaks, sickenOver } from './diseases';
 import type { EffectKind } from './effectKeys';
 import { effectType } from './effects';
 import { ItemMaker, itemEnchantmentPower } from './enchanting';
@@ -205,6 +205,16 @@ describe('an illness', () => {
     expect([attributeOf(ada, 'endurance'), ada.health]).toEqual([20, 1]);
     cureDiseases(ada);
     expect(attributeOf(ada, 'endurance')).toBe(50);
+  });
+
+  it.each([
+    ['the first evening', 0, DAY - 1, []],
+    ['the day on which it shows', DAY - 1, DAY, ['Cholera']],
+    ['the days after', DAY, 3 * DAY, []],
+  ])('is felt for the first time once: %s', (_, from, to, felt) => {
+    const ada = testCharacter();
+    contractDisease(ada, 8, 0, always);
+    expect(outbreaks(ada, from, to).map(({ name }) => name)).toEqual(felt);
   });
 
   it.each<[string, Partial<Entity>, boolean, boolean]>([

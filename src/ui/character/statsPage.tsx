@@ -4,9 +4,11 @@ import { className } from '../../rules/character/classes';
 import { hasPointsToSpend, levelProgressOf } from '../../rules/character/levelling';
 import { raceName, raceOf } from '../../rules/character/races';
 import { entityMaxEncumbrance } from '../../rules/combat/characterValues';
-import { ATTRIBUTES, type Entity, TOLERATED } from '../../rules/entity';
+import { type ActiveEffect, ATTRIBUTES, type Entity, TOLERATED } from '../../rules/entity';
 import { carriedWeight } from '../../rules/items/weight';
+import { diseaseOf } from '../../rules/magic/diseases';
 import { nameOf } from '../../rules/tableNames';
+import { leftText } from '../crafts/stationWords';
 import { kilograms } from '../inventory/itemWords';
 import { Face } from '../inventory/paperDoll';
 import { Button } from '../parts/button';
@@ -48,11 +50,29 @@ const effectOrSpell = (name: string): string => {
   return nameOf('effect', name);
 };
 
+/** Minutes from which an effect lasts hours or days instead of rounds. */
+const LONG = 180;
+
+function timeLeft({ minutesLeft, source }: ActiveEffect): string {
+  if (minutesLeft === null) return t(source.startsWith('worn:') ? 'pause.effects.whileHeld' : 'sheet.lasts');
+  return minutesLeft < LONG
+    ? t('pause.effects.rounds', { n: Math.ceil(minutesLeft) })
+    : leftText(minutesLeft / 60);
+}
+
+/** What an illness feels like, and who helps. */
+function illnessNote(effect: ActiveEffect): string | undefined {
+  if (effect.kind === 'infection') return t('life.infected');
+  const disease = diseaseOf(effect);
+  return disease && `${nameOf('illness', disease.words)} ${t('life.ill')}`;
+}
+
 export function StatsPage({ host, close }: SheetPageProps) {
   const { entity } = host;
   const redraw = useSignal(0);
   void redraw.value;
   const race = raceOf(entity);
+  const curse = entity.racialOverride;
   // A need or a curse works in several ways under one name.
   const effects = entity.activeEffects.filter(
     ({ ended, minutesLeft, source, name }, place, all) =>
@@ -133,16 +153,14 @@ export function StatsPage({ host, close }: SheetPageProps) {
         {effects.length === 0 && <p class="plain">{t('pause.effects.none')}</p>}
         {effects.map((effect) => {
           const { name, kind, minutesLeft, by, source } = effect;
-          const left =
-            minutesLeft === null
-              ? t(source.startsWith('worn:') ? 'pause.effects.whileHeld' : 'sheet.lasts')
-              : t('pause.effects.rounds', { n: Math.ceil(minutesLeft) });
+          const left = timeLeft(effect);
           const own = !by && source.startsWith('spell:') && minutesLeft !== null;
           return (
             <ActionRow
               title={own ? t('pause.effects.endTip') : undefined}
               key={`${kind}${source}${name}${effect.stat ?? ''}${effect.target ?? ''}`}
               label={name ? effectOrSpell(name) : t('pause.effects.aSpell')}
+              note={illnessNote(effect)}
               value={own ? `${left} · ${t('pause.effects.end')}` : left}
               disabled={!own}
               onPress={() => {
@@ -152,6 +170,12 @@ export function StatsPage({ host, close }: SheetPageProps) {
             />
           );
         })}
+        {curse && !curse.ended && (
+          <>
+            <Section title={t('life.changed')} />
+            <p class="plain">{t(`life.lives.${curse.kind}`)}</p>
+          </>
+        )}
         {special.map(
           ([heading, lines]) =>
             lines.length > 0 && (

@@ -39,33 +39,38 @@ function Amount(props: {
   const wished = Math.min(most, Math.max(1, Number(written.value)));
   // The slider stands at the round number below whatever was written.
   const at = amounts.findLastIndex((amount) => amount <= wished);
+  const choose = () => {
+    close();
+    answer(wished);
+  };
   return (
     <Window title={name} size="small" onClose={close}>
-      <SliderRow
-        label={question}
-        value={Math.max(0, at)}
-        min={0}
-        max={amounts.length - 1}
-        step={1}
-        text={String(wished)}
-        onChange={(value) => (written.value = String(amounts[value] ?? most))}
-      />
-      <input
-        class="choosable field"
-        inputMode="numeric"
-        aria-label={question}
-        value={written.value}
-        onFocus={(event) => event.currentTarget.select()}
-        onInput={(event) => (written.value = event.currentTarget.value.replace(/\D/g, ''))}
-      />
+      <form
+        onSubmit={(event) => {
+          event.preventDefault();
+          choose();
+        }}
+      >
+        <SliderRow
+          label={question}
+          value={Math.max(0, at)}
+          min={0}
+          max={amounts.length - 1}
+          step={1}
+          text={String(wished)}
+          onChange={(value) => (written.value = String(amounts[value] ?? most))}
+        />
+        <input
+          class="choosable field"
+          inputMode="numeric"
+          aria-label={question}
+          value={written.value}
+          onFocus={(event) => event.currentTarget.select()}
+          onInput={(event) => (written.value = event.currentTarget.value.replace(/\D/g, ''))}
+        />
+      </form>
       <div class="buttons" style={{ marginTop: '1rem' }}>
-        <Button
-          main
-          onPress={() => {
-            close();
-            answer(wished);
-          }}
-        >
+        <Button main onPress={choose}>
           {deed}
         </Button>
       </div>

@@ -16,12 +16,15 @@ import {
   TEACHABLE,
   withFigure,
 } from '../../rules/magic/spellMaker';
+import { nameOf } from '../../rules/tableNames';
 import { KeyButton } from '../parts/keyPrompt';
 import { pickFromList } from '../parts/pickFromList';
 import { ActionRow, ChoiceRow, Section, SliderRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
+
+const nameOfEffect = (effect: SpellEffect): string => nameOf('effect', effectName(effect));
 
 function EffectRows(props: {
   readonly effect: SpellEffect;
@@ -32,14 +35,14 @@ function EffectRows(props: {
   const subjects = subjectsOf(effect);
   return (
     <>
-      <Section title={effectName(effect)} />
+      <Section title={nameOfEffect(effect)} />
       {subjects.length > 0 && (
         <ChoiceRow
           label={t('make.subject')}
           value={effect.subType ?? 0}
           choices={subjects.map((_, subType) => ({
             value: subType,
-            label: effectName({ ...effect, subType }),
+            label: nameOfEffect({ ...effect, subType }),
           }))}
           onChange={(subType) => onChange({ ...effect, subType })}
         />
@@ -76,7 +79,12 @@ function SpellMaker({ entity, close }: { readonly entity: Entity; readonly close
     notice.value = refusal ? t(`make.refuse.${refusal}`) : t('make.done', { name });
     if (!refusal) spell.value = { ...spell.value, name: '', effects: [] };
   };
-  const costs = { points: spellPointCost(entity, spell.value), gold: makingPrice(entity, spell.value) };
+  const costs = {
+    points: spellPointCost(entity, spell.value),
+    most: entity.maxMagicka,
+    gold: makingPrice(entity, spell.value),
+    purse: entity.gold,
+  };
   return (
     <Window
       title={t('make.title')}
@@ -118,7 +126,7 @@ function SpellMaker({ entity, close }: { readonly entity: Entity; readonly close
           value="›"
           onPress={() =>
             pickFromList(
-              TEACHABLE.map((type) => effectName({ type })),
+              TEACHABLE.map((type) => nameOfEffect({ type })),
               (index) => change({ effects: [...effects, newEffect(TEACHABLE[index]!)] }),
               t('make.add'),
             )

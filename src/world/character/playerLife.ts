@@ -11,10 +11,11 @@ import { skillName } from '../../rules/character/skills';
 import { restoreFatigue } from '../../rules/character/vitals';
 import { burden, goldWeight, isHeldByGold } from '../../rules/items/weight';
 import { switches } from '../../rules/switches';
+import { nameOf } from '../../rules/tableNames';
 import { input } from '../../systems/input/input';
 import { keyOf } from '../../systems/input/keyOf';
 import { t } from '../../text/textManager';
-import { hudText } from '../../ui/notify';
+import { hudText, messageBox } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { BodilyNeeds } from './bodilyNeeds';
@@ -88,12 +89,17 @@ export class PlayerLife {
     this.#lived = clock.ownMinutes;
     // A save that was loaded may lie in the past.
     if (clock.ownMinutes <= from) return;
-    const { over, line, became } = passTime(player, from, clock.ownMinutes);
+    const { over, ill, line, became } = passTime(player, from, clock.ownMinutes);
     if (journey) this.needs.travelled(clock.ownMinutes - from, journey.atInns);
     else this.needs.pass(from, clock.ownMinutes);
     for (const { name } of over) hudText(t('life.over', { name }));
+    for (const { words } of ill) hudText(nameOf('illness', words));
+    if (ill.length > 0) hudText(t('life.ill'));
     if (line) hudText(line);
-    if (became) hudText(t(`life.became.${became.kind}`));
+    if (became) {
+      const { kind } = became;
+      void messageBox([t(`life.became.${kind}`), t(`life.lives.${kind}`)], { title: t('life.changed') });
+    }
   }
 
   #live(seconds: number): void {

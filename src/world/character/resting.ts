@@ -160,7 +160,10 @@ export class Resting {
       restPlace: () => place,
       vitals: () => player,
       onNightSlept: () => {
-        if (player.timeToBecomeVampireOrWerebeast > 0) hudText(t('lycanthropy.dream'));
+        const kind = player.timeToBecomeVampireOrWerebeast > 0 ? player.racialOverridePending : undefined;
+        if (!kind) return;
+        hudText(t(kind === 'vampire' ? 'vampirism.dream' : 'lycanthropy.dream'));
+        hudText(t('life.infected'));
       },
       endLines: (why) => [t(`rest.end.${why ?? 'done'}`)],
     });

@@ -1,8 +1,10 @@
 /** The watch and the court: who was seen, who is stopped, and what is said and done about it. */
 
 import { GAME_SECONDS_PER_SECOND, MINUTES_PER_DAY } from '../../core/clock';
-import { isTown } from '../../core/codes/places';
+import { PEOPLE } from '../../core/codes/people';
+import { BUILDING, isTown } from '../../core/codes/places';
 import { SOUND } from '../../core/codes/sounds';
+import { PEOPLE_ARCHIVE } from '../../core/codes/textures';
 import {
   banishedFor,
   believedChance,
@@ -28,10 +30,12 @@ import type { Creature } from '../../scenes/people/creatures';
 import { saveGame } from '../../systems/saves/saveGame';
 import { t } from '../../text/textManager';
 import type { LawLine } from '../../ui/character/sheetHost';
+import { showToldScene } from '../../ui/journal/toldScene';
 import { hudText, messageBox } from '../../ui/notify';
 import { anyWindowOpen } from '../../ui/parts/windowStack';
 import type { PlayerLife } from '../character/playerLife';
 import type { Fights } from '../fights/fights';
+import { beforeBuilding, beforeTown } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Real seconds before the eyes of somebody in uniform until they look twice, and metres from which they do. */
@@ -40,6 +44,15 @@ const HALTS_FROM = 16;
 const HUNTERS = 2;
 /** Seconds between two looks down the street. */
 const LOOK_EVERY = 1;
+
+const portrait = (look: (typeof PEOPLE)[number]) => ({
+  archive: PEOPLE_ARCHIVE,
+  record: PEOPLE.indexOf(look),
+});
+
+/** What the court says, and what is answered. Whoever turns away has chosen the last answer. */
+const inCourt = (said: string, choices: readonly string[]): Promise<number> =>
+  showToldScene({ title: t('law.court'), rows: [said], picture: portrait('nobleWoman'), choices });
 
 export class Law {
   #noticed = 0;
@@ -198,34 +211,46 @@ export class Law {
     const told = { region: this.#regionName(region), crimes: this.#chargesIn(region), gold, days };
     const chance = believedChance(player, region);
     const buttons = [t('law.guilty'), t('law.notGuilty', { chance })];
-    const title = t('law.court');
-    const plea =
-      (await messageBox(t('law.charges', told), { title, buttons })) === 0 ? 'guilty' : 'notGuilty';
+    const plea = (await inCourt(t('law.charges', told), buttons)) === 0 ? 'guilty' : 'notGuilty';
     const verdict = hearCourt(player, region, plea, clock.ownMinutes, Math.random);
     if (verdict.kind === 'free') {
-      await messageBox(t('law.free'), { title });
+      await inCourt(t('law.free'), [t('law.go')]);
       return;
     }
-    await this.#serve(verdict);
+    const wasLocked = await this.#serve(verdict);
     settle(player, region, verdict, clock.ownMinutes);
-    if (!verdict.banished) return;
-    const gone = { region: this.#regionName(region), days: banishedFor(player, region, clock.ownMinutes) };
-    await messageBox(t('law.banished', gone), { title });
+    if (verdict.banished) {
+      const gone = { region: this.#regionName(region), days: banishedFor(player, region, clock.ownMinutes) };
+      await inCourt(t('law.banished', gone), [t('law.go')]);
+    }
+    if (!wasLocked) return;
+    const { data, streamer } = this.world;
+    const court = [data, streamer.current] as const;
+    await this.world.moveTo(
+      verdict.banished ? beforeTown(...court) : beforeBuilding(...court, BUILDING.Palace),
+    );
   }
 
-  async #serve({ gold, days }: Verdict): Promise<void> {
+  /** True for whoever sat it out. */
+  async #serve({ gold, days }: Verdict): Promise<boolean> {
     const { player, clock } = this.world;
-    const title = t('law.court');
     const inCell = t('law.cell', { days });
     const inPit = t('law.pit', { days });
     const buttons = [...(player.gold >= gold ? [t('law.pay', { gold })] : []), inPit, inCell];
-    const answer = buttons[await messageBox(t('law.sentence', { gold, days }), { title, buttons })];
-    if (answer === inPit && (await this.world.hooks.sendToPit(days))) return;
-    if (answer !== inCell && answer !== inPit && pay(player, gold)) return;
+    const answer = buttons[await inCourt(t('law.sentence', { gold, days }), buttons)];
+    if (answer === inPit && (await this.world.hooks.sendToPit(days))) return false;
+    if (answer !== inCell && answer !== inPit && pay(player, gold)) return false;
+    const rows = [t('law.inCell'), t('law.released', { days })];
+    await showToldScene({
+      title: t('law.inCellTitle'),
+      rows,
+      picture: portrait('guardMan'),
+      choices: [t('law.go')],
+    });
     clock.advance(days * MINUTES_PER_DAY);
     // Bread, water, and a bench to sleep on.
     this.life.catchUp({ atInns: true });
-    hudText(t('law.released', { days }));
+    return true;
   }
 
   end(): void {

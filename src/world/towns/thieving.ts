@@ -40,7 +40,7 @@ const DAY = 1440;
 export class Thieving {
   mode: Mode = 'grab';
   #knowsWayBack = false;
-  readonly #purses = new Map<number, number>();
+  readonly #purses = new Map<number, { readonly at: number; readonly caught: boolean }>();
   /** Houses whose doors were tried, with what their locks have come to, for a day. */
   readonly #locks = new Map<string, DoorLock>();
   readonly #undo: (() => void)[];
@@ -82,6 +82,10 @@ export class Thieving {
         }),
       ),
       controller.entered.on((scene) => this.#furnish(scene)),
+      // Nobody comes out of a cell, or off a coach, with a hand in somebody's pocket.
+      world.arrived.on(() => {
+        this.mode = 'grab';
+      }),
     ];
   }
 
@@ -158,16 +162,19 @@ export class Thieving {
 
   #pickPocket({ flat, who, nameSeed, factionId }: StandingPerson): void {
     const { player, clock, hooks } = this.world;
-    if ((this.#purses.get(nameSeed) ?? -Infinity) > clock.ownMinutes - DAY) {
-      hudText(t('steal.emptyPurse'));
+    const at = clock.ownMinutes;
+    const last = this.#purses.get(nameSeed);
+    if (last && last.at > at - DAY) {
+      hudText(t(last.caught ? 'steal.warned' : 'steal.emptyPurse'));
       return;
     }
-    this.#purses.set(nameSeed, clock.ownMinutes);
     practise(player, 'Pickpocket');
     const rich = factionId === 0 ? 1 : 2;
     const look = who?.look ?? lookOfPicture(uncoated(flat.archive).archive, flat.record);
     const victim = bystander(look, player.level, seededRandom(nameSeed));
-    if (Math.random() * 100 < calculatePickpocketingChance(player, victim)) {
+    const caught = Math.random() * 100 >= calculatePickpocketingChance(player, victim);
+    this.#purses.set(nameSeed, { at, caught });
+    if (!caught) {
       const gold = Math.round((2 + Math.random() * 10 * Math.sqrt(player.level)) * rich);
       player.gold += gold;
       hudText(t('steal.purse', { gold }));
