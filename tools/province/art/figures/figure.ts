@@ -7,6 +7,8 @@ import { type Model, shoot } from '../solids/shoot';
 export interface Figure {
   /** The model in one frame of a pose. */
   readonly model: (pose: FigurePose, frame: number) => Model;
+  /** Whether it holds still in this pose: one picture does for all frames then. */
+  readonly rests?: (pose: FigurePose) => boolean;
   /** Hangs in the air or the water, so its picture ends where it ends. */
   readonly floats?: boolean;
   readonly glows?: boolean;
@@ -26,7 +28,9 @@ export function paintFigure(figure: Figure, record: number): TextureRecord {
   const side = record - FIGURE_POSES[pose].first;
   const { perMetre = PER_METRE } = figure;
   const { frames, perSecond } = FIGURE_POSES[pose];
-  const models = Array.from({ length: frames }, (_, frame) => figure.model(pose, frame));
+  const models = figure.rests?.(pose)
+    ? new Array<Model>(frames).fill(figure.model(pose, 0))
+    : Array.from({ length: frames }, (_, frame) => figure.model(pose, frame));
   const turn = (side / FIGURE_SIDES) * Math.PI * 2;
   if (pose === 'dead') {
     // Feet first, a body is a heap that nobody can read: it always shows most of its length.

@@ -156,5 +156,9 @@ function arms(look: Look, body: Body, pose: Pose): Part[] {
 }
 
 export function personFigure(look: Look): Figure {
-  return { model: (pose, frame) => dress(look, posesOf(pose, bearingOf(look))[frame]!) };
+  const bearing = bearingOf(look);
+  return {
+    model: (pose, frame) => dress(look, posesOf(pose, bearing)[frame]!),
+    rests: (pose) => pose === 'strike' && bearing.fights === 'none',
+  };
 }

@@ -67,16 +67,82 @@ export function measure(
   local[0] = x;
   local[1] = y;
   local[2] = z;
-  if (kind === KIND.box) toBox(list, at, local);
-  else if (kind === KIND.ring) {
-    const out = Math.sqrt(x * x + z * z) - list[at]!;
-    local[3] = Math.sqrt(out * out + y * y) - list[at + 1]!;
-  } else if (kind === KIND.turned) toTurned(list, at, local);
-  else toPlate(list, at, local);
+  toOther(kind, list, at, local);
   asked[FOUND] = local[3]!;
 }
 
 const local = new Float64Array(4);
+
+/** Metres to each side at which a distance is asked, to see which way it grows. */
+const BESIDE = 0.004;
+
+/**
+ * For a point near the surface, given in the solid's own frame, which way the surface looks there; the answer takes the
+ * point's place and is one metre long.
+ */
+export function steepest(kind: number, list: Float64Array, solid: number, point: Float64Array): void {
+  const at = solid + FRAME_SIZE;
+  const x = point[0]!;
+  const y = point[1]!;
+  const z = point[2]!;
+  if (kind === KIND.limb) {
+    const long = list[at]!;
+    const flat = list[at + 5]!;
+    const past = y < 0 ? y : y > long ? y - long : 0;
+    const deep = z / flat;
+    const off = Math.sqrt(x * x + past * past + deep * deep) || 1;
+    point[0] = x / off;
+    point[1] = past === 0 ? -widening(list, at, y / long) / long : past / off;
+    point[2] = deep / flat / off;
+  } else if (kind === KIND.ball) {
+    point[0] = x / (list[at]! * list[at]!);
+    point[1] = y / (list[at + 1]! * list[at + 1]!);
+    point[2] = z / (list[at + 2]! * list[at + 2]!);
+  } else {
+    // From four points around.
+    const a = beside(kind, list, at, x + BESIDE, y - BESIDE, z - BESIDE);
+    const b = beside(kind, list, at, x - BESIDE, y - BESIDE, z + BESIDE);
+    const c = beside(kind, list, at, x - BESIDE, y + BESIDE, z - BESIDE);
+    const d = beside(kind, list, at, x + BESIDE, y + BESIDE, z + BESIDE);
+    point[0] = a - b - c + d;
+    point[1] = -a - b + c + d;
+    point[2] = -a + b - c + d;
+  }
+  const size = Math.sqrt(point[0]! * point[0]! + point[1]! * point[1]! + point[2]! * point[2]!) || 1;
+  point[0]! /= size;
+  point[1]! /= size;
+  point[2]! /= size;
+}
+
+/** How fast a limb grows thicker at `share` of its length. */
+function widening(list: Float64Array, at: number, share: number): number {
+  const taper = list[at + 2]! - list[at + 1]!;
+  const swell = list[at + 3]!;
+  if (swell === 0) return taper;
+  const top = list[at + 4]!;
+  const rise = share < top ? share / top : (1 - share) / (1 - top);
+  return taper + (swell * 2 * (1 - rise)) / (share < top ? top : top - 1);
+}
+
+function beside(kind: number, list: Float64Array, at: number, x: number, y: number, z: number): number {
+  local[0] = x;
+  local[1] = y;
+  local[2] = z;
+  toOther(kind, list, at, local);
+  return local[3]!;
+}
+
+function toOther(kind: number, sizes: Float64Array, at: number, point: Float64Array): void {
+  if (kind === KIND.box) toBox(sizes, at, point);
+  else if (kind === KIND.ring) toRing(sizes, at, point);
+  else if (kind === KIND.turned) toTurned(sizes, at, point);
+  else toPlate(sizes, at, point);
+}
+
+function toRing(sizes: Float64Array, at: number, point: Float64Array): void {
+  const out = Math.sqrt(point[0]! * point[0]! + point[2]! * point[2]!) - sizes[at]!;
+  point[3] = Math.sqrt(out * out + point[1]! * point[1]!) - sizes[at + 1]!;
+}
 
 function toBox(sizes: Float64Array, at: number, point: Float64Array): void {
   const dx = Math.abs(point[0]!) - sizes[at]!;

@@ -1,9 +1,9 @@
 /** All solids of one picture, turned towards the viewer and packed for fast questions about distance. */
 
 import type { Vec3 } from '../../../../src/core/units';
-import { DEPTH, FOUND, FRAME_SIZE, measure, SOLID_SIZE } from './distance';
+import { DEPTH, FOUND, FRAME_SIZE, measure, SOLID_SIZE, steepest } from './distance';
 import { between, type Frame } from './frame';
-import { pass } from './passing';
+import { NEVER, pass } from './passing';
 import type { Part, Solid } from './solid';
 
 /** The viewer's own axes: x to the right, y up the picture, z towards the eye. */
@@ -31,12 +31,16 @@ function dot(a: Vec3, b: Vec3): number {
   return a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
 }
 
-/** By how much sums that should be equal may differ, in metres. */
-const ROUNDING = 1e-6;
 const FAR = 1e9;
+/** Numbers of each solid that tell where on the picture it is. */
+const REACH_SIZE = 8;
+/** How far a seam may stand out from the members that it joins, as a share of its softness. */
+const BULGE = 0.3;
 
 /** Metres from the ball around a solid beyond which no surface is its own, however roughly its distance is known. */
 const OUTSIDE = 0.032;
+
+const local = new Float64Array(3);
 
 export class SolidField {
   readonly solids: Solid[] = [];
@@ -62,7 +66,10 @@ export class SolidField {
   private readonly kinds: Uint8Array;
   private readonly groups: Uint16Array;
   private readonly softness: Float64Array;
-  /** From x, y, z to x, y, z and the radius around that line. */
+  /**
+   * On the picture each solid lies around a line: where that begins, how it runs on, one by its length squared, and how
+   * far the solid reaches from it; then between which depths it lies.
+   */
   private readonly reaches: Float64Array;
   /** Middle of a ball around each solid, and how near to it one has to be for the solid to count. */
   private readonly balls: Float64Array;
@@ -95,7 +102,7 @@ export class SolidField {
     this.softness = Float64Array.from(softness);
     this.kinds = Uint8Array.from(this.solids, ({ kind }) => kind);
     this.list = new Float64Array(count * SOLID_SIZE);
-    this.reaches = new Float64Array(count * 7);
+    this.reaches = new Float64Array(count * REACH_SIZE);
     this.balls = new Float64Array(count * 4);
     this.candidates = new Uint16Array(count);
     this.passes = new Float64Array(count);
@@ -112,7 +119,13 @@ export class SolidField {
       const from = see(view, solid.reach.from);
       const to = see(view, solid.reach.to);
       const { radius } = solid.reach;
-      this.reaches.set([...from, ...to, radius], index * 7);
+      const along = [to[0] - from[0], to[1] - from[1]] as const;
+      const square = along[0] * along[0] + along[1] * along[1];
+      const depths = [Math.max(from[2], to[2]) + radius, Math.min(from[2], to[2]) - radius];
+      this.reaches.set(
+        [from[0], from[1], ...along, square > 0 ? 1 / square : 0, radius + softness[index]!, ...depths],
+        index * REACH_SIZE,
+      );
       const half = Math.hypot(from[0] - to[0], from[1] - to[1], from[2] - to[2]) / 2;
       this.balls.set([...between(from, to, 0.5), half + radius + softness[index]!], index * 4);
       edges.left = Math.min(edges.left, from[0] - radius, to[0] - radius);
@@ -127,8 +140,11 @@ export class SolidField {
   }
 
   private pack(index: number, frame: Frame, view: View): void {
-    const axes = [frame.origin, frame.x, frame.y, frame.z].flatMap((axis) => see(view, axis));
-    this.list.set(axes, index * SOLID_SIZE);
+    const at = index * SOLID_SIZE;
+    this.list.set(see(view, frame.origin), at);
+    this.list.set(see(view, frame.x), at + 3);
+    this.list.set(see(view, frame.y), at + 6);
+    this.list.set(see(view, frame.z), at + 9);
   }
 
   /** Whether anything that is seen lies within `radius` of a spot on the picture. */
@@ -138,15 +154,16 @@ export class SolidField {
 
   private isNear(solid: number, x: number, y: number, radius: number): boolean {
     const { reaches } = this;
-    const at = solid * 7;
-    const ax = reaches[at]!;
-    const ay = reaches[at + 1]!;
-    const dx = reaches[at + 3]! - ax;
-    const dy = reaches[at + 4]! - ay;
-    const long = dx * dx + dy * dy;
-    const share = long > 0 ? Math.min(1, Math.max(0, ((x - ax) * dx + (y - ay) * dy) / long)) : 0;
-    const limit = reaches[at + 6]! + radius + this.softness[solid]!;
-    return Math.hypot(x - ax - dx * share, y - ay - dy * share) <= limit;
+    const at = solid * REACH_SIZE;
+    const ax = x - reaches[at]!;
+    const ay = y - reaches[at + 1]!;
+    const dx = reaches[at + 2]!;
+    const dy = reaches[at + 3]!;
+    const share = Math.min(1, Math.max(0, (ax * dx + ay * dy) * reaches[at + 4]!));
+    const ox = ax - dx * share;
+    const oy = ay - dy * share;
+    const limit = reaches[at + 5]! + radius;
+    return ox * ox + oy * oy <= limit * limit;
   }
 
   /** Keeps to the solids within `radius` of the middle of a block of rays; answers whether there are any. */
@@ -164,27 +181,14 @@ export class SolidField {
   lookAt(x: number, y: number, radius: number): boolean {
     const { reaches, block, candidates } = this;
     let count = 0;
-    let near = Number.NEGATIVE_INFINITY;
-    let far = Number.POSITIVE_INFINITY;
+    let near = NEVER;
+    let far = FAR;
     for (let i = 0; i < this.blockCount; i++) {
       const solid = block[i]!;
-      const at = solid * 7;
-      const ax = reaches[at]!;
-      const ay = reaches[at + 1]!;
-      const dx = reaches[at + 3]! - ax;
-      const dy = reaches[at + 4]! - ay;
-      const long = dx * dx + dy * dy;
-      const share = long > 0 ? Math.min(1, Math.max(0, ((x - ax) * dx + (y - ay) * dy) / long)) : 0;
-      const own = reaches[at + 6]!;
-      const limit = own + radius + this.softness[solid]!;
-      const ox = x - ax - dx * share;
-      const oy = y - ay - dy * share;
-      if (ox * ox + oy * oy > limit * limit) continue;
+      if (!this.isNear(solid, x, y, radius)) continue;
       candidates[count++] = solid;
-      const az = reaches[at + 2]!;
-      const bz = reaches[at + 5]!;
-      near = Math.max(near, az + own, bz + own);
-      far = Math.min(far, az - own, bz - own);
+      near = Math.max(near, reaches[solid * REACH_SIZE + 6]!);
+      far = Math.min(far, reaches[solid * REACH_SIZE + 7]!);
     }
     this.candidateCount = count;
     this.near = near + 0.02;
@@ -211,26 +215,42 @@ export class SolidField {
     }
   }
 
-  /** Whether the ray misses everything by more than `enough`: then it need not be followed. */
-  misses(enough: number): boolean {
-    const { candidates, groups, softness, kinds, list, turned, asked } = this;
-    let blended = 1e9;
-    let group = -1;
-    for (let i = 0; i < this.candidateCount; i++) {
-      const solid = candidates[i]!;
-      if (groups[solid] !== group) {
-        blended = 1e9;
-        group = groups[solid]!;
+  /**
+   * Keeps to the solids that the ray comes as near as `enough`, and to their neighbours in a blend, and lets it start
+   * just before the first of them; answers whether there are any.
+   */
+  meet(enough: number): boolean {
+    const { candidates, groups, softness, kinds, list, turned, passes, asked } = this;
+    const count = this.candidateCount;
+    let near = NEVER;
+    let kept = 0;
+    for (let i = 0; i < count; ) {
+      const group = groups[candidates[i]!]!;
+      const start = i;
+      let first = NEVER;
+      for (; i < count && groups[candidates[i]!] === group; i++) {
+        const solid = candidates[i]!;
+        const soft = softness[solid]!;
+        asked[FOUND] = enough;
+        pass(kinds[solid]!, list, solid * SOLID_SIZE, turned, i * 3, asked);
+        if (asked[FOUND]! <= NEVER && soft > 0) {
+          asked[FOUND] = enough + soft * BULGE;
+          pass(kinds[solid]!, list, solid * SOLID_SIZE, turned, i * 3, asked);
+        }
+        first = Math.max(first, asked[FOUND]!);
       }
-      pass(kinds[solid]!, list, solid * SOLID_SIZE, turned, i * 3, asked);
-      const own = asked[FOUND]!;
-      const soft = softness[solid]!;
-      const close = soft - Math.abs(blended - own);
-      if (own < blended) blended = own;
-      if (close > 0) blended -= (close * close) / (4 * soft);
-      if (blended < enough + ROUNDING) return false;
+      if (first <= NEVER) continue;
+      near = Math.max(near, first);
+      for (let from = start; from < i; from++, kept++) {
+        if (from === kept) continue;
+        candidates[kept] = candidates[from]!;
+        passes[kept] = passes[from]!;
+        for (let axis = 0; axis < 3; axis++) turned[kept * 3 + axis] = turned[from * 3 + axis]!;
+      }
     }
-    return true;
+    this.candidateCount = kept;
+    this.near = Math.min(near, this.near);
+    return kept > 0;
   }
 
   /** From the ray at the depth that is asked about to the nearest surface, seams between the members of a blend rounded off. */
@@ -287,6 +307,45 @@ export class SolidField {
       best = solid;
     }
     return best;
+  }
+
+  /** After `nearest`: which way the surface looks there, in the viewer's axes. */
+  facing(out: Float64Array): void {
+    const { candidates, groups, softness, kinds, list, owns } = this;
+    const count = this.candidateCount;
+    let nearest = FAR;
+    for (let i = 0; i < count; ) {
+      const group = groups[candidates[i]!]!;
+      let blended = FAR;
+      let x = 0;
+      let y = 0;
+      let z = 0;
+      for (; i < count && groups[candidates[i]!] === group; i++) {
+        const own = owns[i]!;
+        const solid = candidates[i]!;
+        const soft = softness[solid]!;
+        const close = Math.max(0, soft - Math.abs(blended - own));
+        if (own >= blended && close === 0) continue;
+        // Along a seam both sides have their share.
+        const less = close > 0 ? close / (2 * soft) : 0;
+        const share = own < blended ? 1 - less : less;
+        blended = Math.min(own, blended) - less * close * 0.5;
+        this.within(solid, local);
+        steepest(kinds[solid]!, list, solid * SOLID_SIZE, local);
+        const at = solid * SOLID_SIZE + 3;
+        const a = local[0]! * share;
+        const b = local[1]! * share;
+        const c = local[2]! * share;
+        x = x * (1 - share) + a * list[at]! + b * list[at + 3]! + c * list[at + 6]!;
+        y = y * (1 - share) + a * list[at + 1]! + b * list[at + 4]! + c * list[at + 7]!;
+        z = z * (1 - share) + a * list[at + 2]! + b * list[at + 5]! + c * list[at + 8]!;
+      }
+      if (blended >= nearest) continue;
+      nearest = blended;
+      out[0] = x;
+      out[1] = y;
+      out[2] = z;
+    }
   }
 
   /** That point in the solid's own frame. */

@@ -48,28 +48,34 @@ const KINDS: Readonly<Record<string, (random: RandomSource) => Solid>> = {
   plate: (random) => plate(spot(random, 0.4), spot(random, 0.4), spot(random, 0.4), 0.01, CLAY),
 };
 
-it.each(Object.entries(KINDS))('gives up no ray that meets a %s, and most of the others', (_, make) => {
-  const random = seededRandom(7);
-  let missed = 0;
-  let known = 0;
-  for (let round = 0; round < 400; round++) {
-    const parts = round % 2 ? [make(random)] : [blend(0.05, make(random), make(random))];
-    const field = new SolidField(parts, viewFrom(random() * 6, 0.13));
-    const x = between(random, field.left, field.right);
-    const y = between(random, field.bottom, field.top);
-    field.enterBlock(x, y, 0.1);
-    if (!field.lookAt(x, y, 0.002)) continue;
-    field.aim(x, y);
-    const misses = field.misses(ENOUGH);
-    let least = 1e9;
-    for (let z = field.near; z > field.far; z -= 0.004) {
-      field.asked[DEPTH] = z;
-      field.measure();
-      least = Math.min(least, field.asked[FOUND]!);
+it.each(Object.entries(KINDS))(
+  'begins no ray behind the %s that it meets, and most of them close by',
+  (_, make) => {
+    const random = seededRandom(7);
+    let met = 0;
+    let close = 0;
+    for (let round = 0; round < 400; round++) {
+      const parts = round % 2 ? [make(random)] : [blend(0.05, make(random), make(random))];
+      const field = new SolidField(parts, viewFrom(random() * 6, 0.13));
+      const x = between(random, field.left, field.right);
+      const y = between(random, field.bottom, field.top);
+      field.enterBlock(x, y, 0.1);
+      if (!field.lookAt(x, y, 0.002)) continue;
+      field.aim(x, y);
+      let surface = field.near;
+      for (; surface > field.far; surface -= 0.002) {
+        field.asked[DEPTH] = surface;
+        field.measure();
+        if (field.asked[FOUND]! < ENOUGH) break;
+      }
+      const meets = field.meet(ENOUGH);
+      if (surface <= field.far) continue;
+      met++;
+      expect(meets).toBe(true);
+      // Where a seam stands out from its solids, a ray may begin just inside.
+      expect(field.near).toBeGreaterThan(surface - 0.03);
+      if (field.near < surface + 0.05) close++;
     }
-    if (misses) expect(least).toBeGreaterThan(ENOUGH);
-    if (least > ENOUGH) missed++;
-    if (misses) known++;
-  }
-  expect(known).toBeGreaterThan(missed / 2);
-});
+    expect(close).toBeGreaterThan(met / 2);
+  },
+);

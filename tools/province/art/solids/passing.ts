@@ -1,16 +1,20 @@
 /**
- * How near a whole ray comes to a solid: never more than the least that `measure` would find anywhere along it. Most
- * rays that miss are known by this before they are followed.
+ * Where a ray first comes near a solid: just before the surface that it meets, never behind it. Rays that meet nothing
+ * are known by this before they are followed, and the others begin where there is something to be found.
  */
 
-import { clamp } from '../../../../src/core/maths/scalar';
 import { FOUND, FRAME_SIZE } from './distance';
 import { KIND } from './solid';
 
-/** For solids of which nothing is known but that they are near. */
-const MAY_MEET = -1;
+/** The ray never comes as near as was asked. */
+export const NEVER = -1e9;
+/** Nothing is known but that the solid is near. */
+const ANYWHERE = 1e9;
 
-/** `ray` holds, from `turned` on, the spot of the picture in the solid's own frame, as for `measure`. */
+/**
+ * Asked with a distance in `FOUND`, this answers there the depth before which the ray does not come as near as that.
+ * `ray` holds, from `turned` on, the spot of the picture in the solid's own frame, as for `measure`.
+ */
 export function pass(
   kind: number,
   list: Float64Array,
@@ -19,148 +23,172 @@ export function pass(
   turned: number,
   asked: Float64Array,
 ): void {
-  if (kind === KIND.limb) passLimb(list, solid, ray, turned, asked);
-  else if (kind === KIND.ball) passBall(list, solid, ray, turned, asked);
-  else if (kind === KIND.turned) passTurned(list, solid, ray, turned, asked);
-  else if (kind === KIND.plate) passPlate(list, solid, ray, turned, asked);
-  else asked[FOUND] = MAY_MEET;
+  const room = asked[FOUND]!;
+  const at = solid + FRAME_SIZE;
+  from[0] = ray[turned]!;
+  from[1] = ray[turned + 1]!;
+  from[2] = ray[turned + 2]!;
+  way[0] = list[solid + 5]!;
+  way[1] = list[solid + 8]!;
+  way[2] = list[solid + 11]!;
+  if (kind === KIND.limb) passLimb(list, at, room, asked);
+  else if (kind === KIND.ball) passBall(list, at, room, asked);
+  else if (kind === KIND.box) passBox(list, at, room, asked);
+  else if (kind === KIND.plate) passPlate(list, at, room, asked);
+  else if (kind === KIND.turned) passTurned(list, at, room, asked);
+  else passDrum(list[at]! + list[at + 1]! + room, -list[at + 1]! - room, list[at + 1]! + room, asked);
+  if (asked[FOUND]! > NEVER) asked[FOUND]! += list[solid + 2]!;
 }
 
+/** The ray in the solid's own frame: a point, and how that moves with the depth. */
+const from = new Float64Array(3);
+const way = new Float64Array(3);
+
 /** Measured in a space in which the ball is round and its radius 1. */
-function passBall(
-  list: Float64Array,
-  solid: number,
-  ray: Float64Array,
-  turned: number,
-  asked: Float64Array,
-): void {
-  const at = solid + FRAME_SIZE;
+function passBall(list: Float64Array, at: number, room: number, asked: Float64Array): void {
   const rx = list[at]!;
   const ry = list[at + 1]!;
   const rz = list[at + 2]!;
-  const x = ray[turned]! / rx;
-  const y = ray[turned + 1]! / ry;
-  const z = ray[turned + 2]! / rz;
-  const dx = list[solid + 5]! / rx;
-  const dy = list[solid + 8]! / ry;
-  const dz = list[solid + 11]! / rz;
-  const along = x * dx + y * dy + z * dz;
-  const size = x * x + y * y + z * z - (along * along) / (dx * dx + dy * dy + dz * dz);
-  asked[FOUND] = size <= 1 ? MAY_MEET : (Math.sqrt(size) - 1) * Math.min(rx, ry, rz);
+  const reach = 1 + room / Math.min(rx, ry, rz);
+  toBall(from[0]! / rx, from[1]! / ry, from[2]! / rz, way[0]! / rx, way[1]! / ry, way[2]! / rz, reach, asked);
 }
 
-/** Into how many lengths a limb is cut, each as thick as its thickest place. */
-const LENGTHS = 4;
-
-function passLimb(
-  list: Float64Array,
-  solid: number,
-  ray: Float64Array,
-  turned: number,
+function toBall(
+  x: number,
+  y: number,
+  z: number,
+  dx: number,
+  dy: number,
+  dz: number,
+  radius: number,
   asked: Float64Array,
 ): void {
-  const at = solid + FRAME_SIZE;
+  const square = dx * dx + dy * dy + dz * dz;
+  const along = x * dx + y * dy + z * dz;
+  const inside = along * along - square * (x * x + y * y + z * z - radius * radius);
+  asked[FOUND] = inside < 0 ? NEVER : (Math.sqrt(inside) - along) / square;
+}
+
+/** A cone between two balls; what swells it is added to its whole length. */
+function passLimb(list: Float64Array, at: number, room: number, asked: Float64Array): void {
   const long = list[at]!;
-  const start = list[at + 1]!;
-  const taper = list[at + 2]! - start;
-  const swell = Math.max(0, list[at + 3]!);
-  const top = list[at + 4]!;
   // A flat limb is round where its depth is stretched.
   const flat = list[at + 5]!;
-  const x = ray[turned]!;
-  const y = ray[turned + 1]!;
-  const z = ray[turned + 2]! / flat;
-  const dx = list[solid + 5]!;
-  const dy = list[solid + 8]!;
-  const dz = list[solid + 11]! / flat;
-  // Seen along the ray, the squared distance to the place `share` of the limb is a parabola.
-  const square = dx * dx + dy * dy + dz * dz;
-  const along = (x * dx + y * dy + z * dz) / square;
-  const slant = (dy * long) / square;
-  const none = x * x + y * y + z * z - along * along * square;
-  const one = long * y - along * slant * square;
-  const two = long * long - slant * slant * square;
-  const nearest = two > 1e-12 ? one / two : 0;
-  let least = Number.POSITIVE_INFINITY;
-  for (let length = 0; length < LENGTHS; length++) {
-    const from = length / LENGTHS;
-    const to = (length + 1) / LENGTHS;
-    const share = clamp(nearest, from, to);
-    const off = Math.sqrt(Math.max(0, none - 2 * one * share + two * share * share));
-    const thick = clamp(top, from, to);
-    const rise = thick < top ? thick / top : thick > top ? (1 - thick) / (1 - top) : 1;
-    const radius = start + taper * (taper > 0 ? to : from) + swell * rise * (2 - rise);
-    least = Math.min(least, off - radius);
-  }
-  asked[FOUND] = flat < 1 ? least * flat : least;
-}
-
-/** Each piece of the outline stands in an upright box, as the ray sees it. */
-function passTurned(
-  list: Float64Array,
-  solid: number,
-  ray: Float64Array,
-  turned: number,
-  asked: Float64Array,
-): void {
-  const at = solid + FRAME_SIZE;
-  const dx = list[solid + 5]!;
-  const dy = list[solid + 8]!;
-  const dz = list[solid + 11]!;
-  const upright = Math.sqrt(dx * dx + dz * dz);
-  if (upright < 0.01) {
-    asked[FOUND] = MAY_MEET;
+  const more = Math.max(0, list[at + 3]!) + (flat < 1 ? room / flat : room);
+  const start = list[at + 1]! + more;
+  const end = list[at + 2]! + more;
+  const taper = long > 0 ? (end - start) / long : 0;
+  const x = from[0]!;
+  const y = from[1]!;
+  const z = from[2]! / flat;
+  const dx = way[0]!;
+  const dy = way[1]!;
+  const dz = way[2]! / flat;
+  const radius = start + taper * y;
+  const square = dx * dx + dz * dz - taper * taper * dy * dy;
+  if (square < 1e-6) {
+    asked[FOUND] = ANYWHERE;
     return;
   }
-  const beside = Math.abs(ray[turned]! * dz - ray[turned + 2]! * dx) / upright;
-  const height = ray[turned + 1]! / upright;
-  const tilt = Math.abs(dy);
-  let least = Number.POSITIVE_INFINITY;
-  for (let i = at; i < at + 10; i += 2) {
-    const radius = Math.max(list[i + 1]!, list[i + 3]!);
-    const low = Math.min(list[i]!, list[i + 2]!) * upright - radius * tilt;
-    const high = Math.max(list[i]!, list[i + 2]!) * upright + radius * tilt;
-    const right = Math.max(0, beside - radius);
-    const up = Math.max(0, low - height, height - high);
-    least = Math.min(least, right * right + up * up);
-  }
-  asked[FOUND] = Math.sqrt(least);
+  const along = x * dx + z * dz - taper * dy * radius;
+  const inside = along * along - square * (x * x + z * z - radius * radius);
+  const depth = (Math.sqrt(Math.max(0, inside)) - along) / square;
+  const height = y + depth * dy;
+  if (inside >= 0 && height >= 0 && height <= long) asked[FOUND] = depth;
+  // Beside the cone there may still be the ball at its thin end.
+  else if (inside >= 0 ? height > long : end < start) toBall(x, y - long, z, dx, dy, dz, end, asked);
+  else toBall(x, y, z, dx, dy, dz, start, asked);
 }
 
-/** As the ray sees it the sheet is a triangle in a plane: how far outside the farthest of its sides. */
-function passPlate(
-  list: Float64Array,
-  solid: number,
-  ray: Float64Array,
-  turned: number,
-  asked: Float64Array,
-): void {
-  const at = solid + FRAME_SIZE;
-  const dx = list[solid + 5]!;
-  const dy = list[solid + 8]!;
-  const dz = list[solid + 11]!;
-  let farthest = 0;
+/** Between each pair of its sides the ray is for a while; it meets the box where all three whiles overlap. */
+function passBox(list: Float64Array, at: number, room: number, asked: Float64Array): void {
+  let enters = ANYWHERE;
+  let leaves = -ANYWHERE;
+  for (let axis = 0; axis < 3; axis++) {
+    const half = list[at + axis]! + list[at + 3]! + room;
+    const step = Math.abs(way[axis]!) < 1e-9 ? 1e-9 : way[axis]!;
+    const middle = -from[axis]! / step;
+    const aside = Math.abs(half / step);
+    enters = Math.min(enters, middle + aside);
+    leaves = Math.max(leaves, middle - aside);
+  }
+  asked[FOUND] = leaves > enters ? NEVER : enters;
+}
+
+/** Each piece of the outline stands in a drum. */
+function passTurned(list: Float64Array, at: number, room: number, asked: Float64Array): void {
+  let first = NEVER;
+  for (let i = at; i < at + 10; i += 2) {
+    const bottom = list[i]!;
+    const top = list[i + 2]!;
+    if (i > at && top === bottom) continue;
+    passDrum(Math.max(list[i + 1]!, list[i + 3]!) + room, bottom - room, top + room, asked);
+    first = Math.max(first, asked[FOUND]!);
+  }
+  asked[FOUND] = first;
+}
+
+/** An upright drum around the frame's own axis. */
+function passDrum(radius: number, bottom: number, top: number, asked: Float64Array): void {
+  const x = from[0]!;
+  const z = from[2]!;
+  const dx = way[0]!;
+  const dz = way[2]!;
+  const square = Math.max(1e-12, dx * dx + dz * dz);
+  const along = x * dx + z * dz;
+  const inside = along * along - square * (x * x + z * z - radius * radius);
+  if (inside < 0) {
+    asked[FOUND] = NEVER;
+    return;
+  }
+  const aside = Math.sqrt(inside);
+  const step = Math.abs(way[1]!) < 1e-9 ? 1e-9 : way[1]!;
+  const toBottom = (bottom - from[1]!) / step;
+  const toTop = (top - from[1]!) / step;
+  const enters = Math.min((aside - along) / square, Math.max(toBottom, toTop));
+  const leaves = Math.max((-aside - along) / square, Math.min(toBottom, toTop));
+  asked[FOUND] = leaves > enters ? NEVER : enters;
+}
+
+/** The sheet lies between two planes, and as the ray sees it within the three sides of a triangle. */
+function passPlate(list: Float64Array, at: number, room: number, asked: Float64Array): void {
+  const thick = list[at + 9]! + room;
+  const dx = way[0]!;
+  const dy = way[1]!;
+  const dz = way[2]!;
   for (let corner = 0; corner < 3; corner++) {
-    const from = at + corner * 3;
-    const to = at + ((corner + 1) % 3) * 3;
+    const one = at + corner * 3;
+    const next = at + ((corner + 1) % 3) * 3;
     const third = at + ((corner + 2) % 3) * 3;
-    const x = list[from]!;
-    const y = list[from + 1]!;
-    const z = list[from + 2]!;
-    const ex = list[to]! - x;
-    const ey = list[to + 1]! - y;
-    const ez = list[to + 2]! - z;
+    const x = list[one]!;
+    const y = list[one + 1]!;
+    const z = list[one + 2]!;
+    const ex = list[next]! - x;
+    const ey = list[next + 1]! - y;
+    const ez = list[next + 2]! - z;
     const nx = ey * dz - ez * dy;
     const ny = ez * dx - ex * dz;
     const nz = ex * dy - ey * dx;
     const size = Math.sqrt(nx * nx + ny * ny + nz * nz);
-    if (size < 1e-6) continue;
-    const here = (ray[turned]! - x) * nx + (ray[turned + 1]! - y) * ny + (ray[turned + 2]! - z) * nz;
+    const here = (from[0]! - x) * nx + (from[1]! - y) * ny + (from[2]! - z) * nz;
     const wide = (list[third]! - x) * nx + (list[third + 1]! - y) * ny + (list[third + 2]! - z) * nz;
-    farthest = Math.max(
-      farthest,
-      (wide > 0 ? Math.max(-here, here - wide) : Math.max(here, wide - here)) / size,
-    );
+    if ((wide > 0 ? Math.max(-here, here - wide) : Math.max(here, wide - here)) > thick * size) {
+      asked[FOUND] = NEVER;
+      return;
+    }
   }
-  asked[FOUND] = farthest - list[at + 9]!;
+  const ax = list[at + 3]! - list[at]!;
+  const ay = list[at + 4]! - list[at + 1]!;
+  const az = list[at + 5]! - list[at + 2]!;
+  const bx = list[at + 6]! - list[at]!;
+  const by = list[at + 7]! - list[at + 1]!;
+  const bz = list[at + 8]! - list[at + 2]!;
+  const nx = ay * bz - az * by;
+  const ny = az * bx - ax * bz;
+  const nz = ax * by - ay * bx;
+  const size = Math.sqrt(nx * nx + ny * ny + nz * nz);
+  const towards = nx * dx + ny * dy + nz * dz;
+  const off = nx * (from[0]! - list[at]!) + ny * (from[1]! - list[at + 1]!) + nz * (from[2]! - list[at + 2]!);
+  asked[FOUND] =
+    Math.abs(towards) < size * 0.01 ? ANYWHERE : (thick * size) / Math.abs(towards) - off / towards;
 }

@@ -132,15 +132,9 @@ const seen: Seen = { ramp: 0, shade: 0, shading: 0 };
 function seeSpot(field: SolidField, picture: Picture, at: number, x: number, y: number): void {
   const { step, depth, ramp, shade, shading } = picture;
   const before = ramp[at]!;
-  // The second ray meets the same surface as the first, most likely: it begins just before it.
-  const from = before === EMPTY ? field.near : Math.min(field.near, depth[at]! + step * 1.5);
-  spot[0] = x;
-  spot[1] = y;
-  spot[2] = from;
   field.aim(x, y);
-  const enough = step * 0.18;
-  if ((before === EMPTY && field.misses(enough)) || !follow(field, enough)) return;
-  const z = spot[2];
+  if (!field.meet(step * NEAR_ENOUGH) || !follow(field, step * NEAR_ENOUGH)) return;
+  const z = field.asked[DEPTH]!;
   paint(field);
   if (before === seen.ramp) shade[at] = (shade[at]! + seen.shade) / 2;
   else if (before === EMPTY || z > depth[at]! + step) {
@@ -151,24 +145,29 @@ function seeSpot(field: SolidField, picture: Picture, at: number, x: number, y: 
   depth[at] = Math.max(depth[at]!, z);
 }
 
-/** Where the ray is that is being followed. */
-const spot = new Float64Array(3);
+/** A ray that passes a surface at this distance meets it, in pixels. */
+const NEAR_ENOUGH = 0.18;
+/** A surface that seems to lie farther off than this many times the free way is not gone to at once. */
+const BOLD = 3;
 
-/** Moves `spot` away from the viewer until it meets a surface; answers whether it meets one. */
+/** Moves away from the viewer until a surface is met; answers whether one is. Where, is the depth asked about last. */
 function follow(field: SolidField, enough: number): boolean {
-  const from = spot[2]!;
-  const { asked } = field;
-  for (let steps = 0; steps < MOST_STEPS && spot[2]! > field.far; steps++) {
-    asked[DEPTH] = spot[2]!;
+  const { asked, far } = field;
+  let depth = field.near;
+  let before = 0;
+  let stride = 0;
+  for (let steps = 0; steps < MOST_STEPS && depth > far; steps++) {
+    asked[DEPTH] = depth;
     field.measure();
-    const distance = asked[FOUND]!;
-    if (distance < enough) {
-      if (steps > 0 || from >= field.near) return true;
-      // Began inside: what it is part of rises steeply here.
-      spot[2] = field.near;
-      return follow(field, enough);
-    }
-    spot[2]! -= Math.max(distance * 0.92, enough * 1.7);
+    const free = asked[FOUND]!;
+    // The ray began as far off as `enough`, and where a seam stands out from its solids already inside.
+    if (Math.abs(free) < enough * 1.05) return true;
+    // A surface that one nears at a slant is farther off than the free way: how fast it came nearer tells where.
+    const nearing = stride === 0 ? 1 : (before - free) / stride;
+    stride = nearing * BOLD > 1 ? free / nearing : free;
+    if (free > 0 && stride < enough * 1.7) stride = enough * 1.7;
+    before = free;
+    depth -= stride;
   }
   return false;
 }
@@ -181,46 +180,24 @@ interface Seen {
 
 const local = new Float64Array(3);
 
-/** Metres to each side at which the distance is asked, to see which way it grows. */
-const BESIDE = 0.004;
-const sides = new Float64Array(4);
-
-/** Distances a little to four sides of the spot, into `sides`. */
-function lookAround(field: SolidField): void {
-  const { asked } = field;
-  for (let side = 0; side < 4; side++) {
-    const right = side === 0 || side === 3 ? BESIDE : -BESIDE;
-    const up = side < 2 ? -BESIDE : BESIDE;
-    const near = side === 1 || side === 3 ? BESIDE : -BESIDE;
-    field.aim(spot[0]! + right, spot[1]! + up);
-    asked[DEPTH] = spot[2]! + near;
-    field.measure();
-    sides[side] = asked[FOUND]!;
-  }
-}
+/** Which way the surface looks. */
+const facing = new Float64Array(3);
 
 /** Colour and light of the surface that the spot lies on, into `seen`. */
 function paint(field: SolidField): void {
-  field.asked[DEPTH] = spot[2]!;
   const solid = field.nearest();
   const { material } = field.solids[solid]!;
   field.within(solid, local);
   const own = material.paint?.(local[0]!, local[1]!, local[2]!);
 
-  // The direction in which the distance grows fastest, from four points around.
-  lookAround(field);
-  const a = sides[0]!;
-  const b = sides[1]!;
-  const c = sides[2]!;
-  const d = sides[3]!;
-  let nx = a - b - c + d;
-  let ny = -a - b + c + d;
-  let nz = -a + b - c + d;
+  field.facing(facing);
+  let nx = facing[0]!;
+  let ny = facing[1]!;
+  let nz = facing[2]!;
   const size = Math.sqrt(nx * nx + ny * ny + nz * nz) || 1;
   nx /= size;
   ny /= size;
   nz /= size;
-
   const shading = material.shading ?? 1;
   const key = Math.max(0, nx * LIGHT[0] + ny * LIGHT[1] + nz * LIGHT[2]);
   const rim = Math.max(0, nx * RIM[0] + ny * RIM[1] + nz * RIM[2]);

@@ -27,10 +27,12 @@ export interface Shot {
 /** How far below the ground line a picture reaches: toes and skirts come nearer to the eye. */
 const BELOW_GROUND = 0.04;
 
+/** Frames that are one and the same model are painted once. */
 export function shoot(frames: readonly Model[], shot: Shot): TextureRecord {
   const { yaw = 0, pitch = 0.13, perMetre } = shot;
   const view = viewFrom(yaw, pitch);
-  const fields = frames.map(({ parts }) => new SolidField(parts, view));
+  const models = [...new Set(frames)];
+  const fields = models.map(({ parts }) => new SolidField(parts, view));
   const side = Math.max(...fields.map(({ left, right }) => Math.max(-left, right)));
   const lowest = Math.min(...fields.map(({ bottom }) => bottom));
   const top = Math.max(...fields.map(({ top }) => top));
@@ -42,10 +44,11 @@ export function shoot(frames: readonly Model[], shot: Shot): TextureRecord {
     width: half * 2,
     height: Math.ceil(top * perMetre) + 1 - bottom,
   };
+  const pictures = fields.map((field, at) =>
+    takePicture(field, models[at]!.marks ?? [], view, window, perMetre),
+  );
   return {
-    frames: fields.map((field, index) =>
-      takePicture(field, frames[index]!.marks ?? [], view, window, perMetre),
-    ),
+    frames: frames.map((model) => pictures[models.indexOf(model)]!),
     framesPerSecond: shot.framesPerSecond ?? 0,
     worldWidth: window.width / perMetre,
     worldHeight: window.height / perMetre,
