@@ -87,6 +87,7 @@ import { TownServices } from './towns/townServices';
 import { TownTalk } from './towns/townTalk';
 import { offerPassages } from './travel/carriages';
 import { goForaging } from './travel/foragingWork';
+import { OwnMark } from './travel/ownMark';
 import { PlayerMaps } from './travel/playerMaps';
 import { Riding } from './travel/riding';
 import { RoadJourney } from './travel/roadJourney';
@@ -173,7 +174,8 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
   features.add(new Stations(world, work, furnishing));
   features.add(new OwnFire(world, (fuel) => work.burnFromBag(fuel)));
   const journey = features.add(new RoadJourney(world, fights, stage));
-  const maps = features.add(new PlayerMaps(world, fights, life, talk, journey));
+  const ownMark = features.add(new OwnMark(world));
+  const maps = features.add(new PlayerMaps(world, fights, life, talk, journey, ownMark));
   services.openTeleportMap = (price) => maps.openTeleportMap(price);
   const law = features.add(new Law(world, fights, life));
   features.add(new NightWatch(world, fights));

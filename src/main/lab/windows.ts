@@ -277,6 +277,8 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
       gold: 90,
       options: { speedCautious: true, travelShip: true, sleepModeInn: true },
       filters: travelMap.filters,
+      marked: null,
+      mark: () => {},
       spotAt: () => null,
       plan: () => ({ days: 2, minutes: 2000, gold: 12, bySea: 0, aboard: false }),
       sails: () => true,

@@ -26,6 +26,9 @@ export interface TravelMapHost {
   readonly shows: Readonly<Record<'ways' | 'rivers' | 'streams' | 'sized', boolean>> &
     Readonly<Record<'names' | 'marked', string>>;
   filters: Readonly<Record<MapFilter, boolean>>;
+  /** What the player has marked. */
+  readonly marked: MapPlace | null;
+  mark(at: MapPixel | null): void;
   /** Null for where nobody can go: the open sea. */
   spotAt(pixel: MapPixel): MapPlace | null;
   plan(to: MapPixel, options: JourneyChoices): JourneyPlan;
@@ -71,15 +74,19 @@ const isShown = ({ kind }: MapPlace, hidden: Readonly<Record<string, boolean>>) 
 const apart = (a: MapPixel, b: MapPixel) => Math.hypot(a.x - b.x, a.y - b.y);
 
 function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readonly close: () => void }) {
-  const { here, places, atlas } = host;
+  const { here, atlas } = host;
   const search = useSignal('');
   const chosen = useSignal<MapPlace | null>(null);
   const lit = useSignal<MapPlace | null>(null);
   const options = useSignal(host.options);
   const hidden = useSignal(host.filters);
-  const shown = useComputed(() => places.filter((place) => isShown(place, hidden.value))).value;
+  const marked = useSignal(host.marked);
+  const shown = useComputed(() => {
+    const seen = host.places.filter((place) => isShown(place, hidden.value));
+    return marked.value ? [...seen, marked.value] : seen;
+  }).value;
   const near = useComputed(() =>
-    places
+    host.places
       .filter((place) => isShown(place, hidden.value) && apart(place.pixel, here) > 0)
       // Where one's quest leads stands first, and then what is near.
       .sort((a, b) => Number(!a.isGoal) - Number(!b.isGoal) || apart(a.pixel, here) - apart(b.pixel, here)),
@@ -90,6 +97,12 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
     host.options = options.value;
   };
   const plan = chosen.value && !host.teleport && host.plan(chosen.value.pixel, options.value);
+  const isMarked =
+    chosen.value !== null && marked.value !== null && apart(chosen.value.pixel, marked.value.pixel) === 0;
+  const mark = (at: MapPixel | null) => {
+    host.mark(at);
+    marked.value = host.marked;
+  };
   const canWalk = useComputed(() => chosen.value !== null && host.canWalk(chosen.value.pixel));
   const filters = (Object.keys(SIGNS) as MapFilter[]).filter((filter) => {
     const wish = WANTED[filter];
@@ -168,6 +181,11 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
                 }}
               />
             )}
+            <ActionRow
+              label={t(isMarked ? 'travel.unmark' : 'travel.mark')}
+              note={t('travel.markNote')}
+              onPress={() => mark(isMarked ? null : chosen.value!.pixel)}
+            />
           </div>
         ) : (
           <PlaceSearch search={search}>

@@ -32,6 +32,7 @@ import { dungeonMapOf } from './dungeonPlan';
 import { CELL, ExploredMap } from './exploredMap';
 import { goesOneself, journeySettings, landMapSettings } from './journeySettings';
 import { passJourney, planFromHere, sailsTo, travelLand } from './journeyTime';
+import type { OwnMark } from './ownMark';
 import type { RoadJourney } from './roadJourney';
 
 const LOOK_EVERY = 0.5;
@@ -61,6 +62,7 @@ export class PlayerMaps {
     private readonly life: PlayerLife,
     private readonly talk: TownTalk,
     private readonly onFoot: RoadJourney,
+    private readonly own: OwnMark,
   ) {
     this.#undo = [
       world.played.on((seconds) => this.#look(seconds)),
@@ -184,7 +186,7 @@ export class PlayerMaps {
   }
 
   async #openLandMap(teleport?: (to: MapPlace) => void): Promise<void> {
-    const { world } = this;
+    const { world, own } = this;
     this.#atlas ??= this.#drawAtlas();
     if (this.#atlasIs !== 'drawn') {
       this.#atlasIs = 'awaited';
@@ -217,6 +219,10 @@ export class PlayerMaps {
         setPref('travel', storedTravelSettings());
       },
       shows: this.#shownLines(),
+      get marked() {
+        return own.place;
+      },
+      mark: (at) => own.put(at),
       spotAt: (pixel) => {
         if (!landMapSettings().anywhere || land.climateAt(pixel.x, pixel.y) === CLIMATE.Sea) return null;
         const region = maps.getRegion(maps.getRegionIndex(pixel.x, pixel.y) ?? -1)?.name ?? '';

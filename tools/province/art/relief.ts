@@ -95,7 +95,8 @@ function light(field: Field, relief: number, hollows: number): void {
       const here = ground[at]!;
       const slopeX = (ground[y * width + right]! - ground[y * width + left]!) / 2;
       const slopeY = (ground[below + x]! - ground[above + x]!) / 2;
-      const facing = (LIGHT.z - slopeX * LIGHT.x - slopeY * LIGHT.y) / Math.sqrt(slopeX * slopeX + slopeY * slopeY + 1);
+      const facing =
+        (LIGHT.z - slopeX * LIGHT.x - slopeY * LIGHT.y) / Math.sqrt(slopeX * slopeX + slopeY * slopeY + 1);
       let shadow = 0;
       for (let step = 1; step <= SHADOW_STEPS; step++) {
         const sx = neighbour(Math.round(x + LIGHT.x * step * 1.4), width, field.wraps);

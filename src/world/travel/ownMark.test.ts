@@ -1,0 +1,41 @@
+import { expect, it } from 'vitest';
+import { Emitter } from '../../core/emitter';
+import { MAP_PIXEL_METRES } from '../../core/units';
+import type { CompassMark } from '../../ui/hud/compass';
+import type { WorldRuntime } from '../worldRuntime';
+import { OwnMark } from './ownMark';
+
+function markIn(body: readonly [number, number, number]) {
+  const compassMarks: (() => readonly CompassMark[])[] = [];
+  const played = new Emitter<[seconds: number]>();
+  const world = {
+    hooks: { compassMarks },
+    played,
+    body: { pos: body },
+    controller: { mode: 'exterior' },
+    streamer: { pixelTranslation: (x: number, y: number) => [x * MAP_PIXEL_METRES, 0, y * MAP_PIXEL_METRES] },
+    data: { maps: { getRegion: () => ({ name: 'Corvelline' }), getRegionIndex: () => 1 } },
+  };
+  const mark = new OwnMark(world as unknown as WorldRuntime);
+  return { mark, played, shown: () => compassMarks.flatMap((marks) => marks()) };
+}
+
+it('leads to the marked place, also after a save, and goes once one is there', () => {
+  const before = markIn([0, 0, 0]);
+  before.mark.put({ x: 3, y: 4 });
+  const saved = JSON.parse(JSON.stringify(before.mark.section.write()));
+
+  const away = markIn([0, 0, 0]);
+  away.mark.section.load(saved);
+  away.played.emit(1);
+  expect(away.mark.place?.pixel).toEqual({ x: 3, y: 4 });
+  expect(away.shown()).toEqual([
+    { xz: [3.5 * MAP_PIXEL_METRES, 4.5 * MAP_PIXEL_METRES], mark: 'spot', a: 1 },
+  ]);
+
+  const there = markIn([3.4 * MAP_PIXEL_METRES, 20, 4.5 * MAP_PIXEL_METRES]);
+  there.mark.section.load(saved);
+  there.played.emit(1);
+  expect(there.mark.place).toBeNull();
+  expect(there.shown()).toEqual([]);
+});

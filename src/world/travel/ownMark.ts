@@ -1,0 +1,76 @@
+/** The place that the player has marked on the map: a cross there, and the way to it on the compass until one is there. */
+
+import { numberOf, recordOf } from '../../core/loose';
+import type { SaveSection } from '../../core/saveSection';
+import { MAP_PIXEL_METRES, type MapPixel } from '../../core/units';
+import { t } from '../../text/textManager';
+import type { CompassMark } from '../../ui/hud/compass';
+import type { MapPlace } from '../../ui/map/mapPlaces';
+import { hudText } from '../../ui/notify';
+import type { WorldRuntime } from '../worldRuntime';
+
+const HALF = MAP_PIXEL_METRES / 2;
+/** Metres from the middle of the marked land at which one is there. */
+const REACHED = 250;
+/** Seconds between two looks at the way there. */
+const EVERY = 0.5;
+
+export class OwnMark {
+  #at: MapPixel | null = null;
+  readonly #marks: CompassMark[] = [];
+  #left = 0;
+  readonly #unheard: () => void;
+
+  constructor(private readonly world: WorldRuntime) {
+    world.hooks.compassMarks.push(() => this.#marks);
+    this.#unheard = world.played.on((seconds) => {
+      this.#left -= seconds;
+      if (this.#left <= 0) this.#point();
+    });
+  }
+
+  get place(): MapPlace | null {
+    const { maps } = this.world.data;
+    if (!this.#at) return null;
+    const { x, y } = this.#at;
+    const region = maps.getRegion(maps.getRegionIndex(x, y) ?? -1)?.name ?? '';
+    return { name: t('travel.marked'), region, kind: 'spots', rank: 1, pixel: this.#at };
+  }
+
+  put(at: MapPixel | null): void {
+    this.#at = at && { x: at.x, y: at.y };
+    this.#left = 0;
+  }
+
+  #point(): void {
+    const { controller, streamer, body } = this.world;
+    this.#left = EVERY;
+    this.#marks.length = 0;
+    if (!this.#at || controller.mode !== 'exterior') return;
+    const [west, , south] = streamer.pixelTranslation(this.#at.x, this.#at.y);
+    const xz = [west + HALF, south + HALF] as const;
+    if (Math.hypot(xz[0] - body.pos[0], xz[1] - body.pos[2]) > REACHED) {
+      this.#marks.push({ xz, mark: 'spot', a: 1 });
+      return;
+    }
+    this.#at = null;
+    hudText(t('travel.markReached'));
+  }
+
+  get section(): SaveSection {
+    return {
+      key: 'ownMark',
+      moments: {},
+      write: () => this.#at ?? {},
+      load: (raw) => {
+        const { x, y } = recordOf(raw);
+        const at = { x: numberOf(x, Number.NaN), y: numberOf(y, Number.NaN) };
+        this.#at = Number.isSafeInteger(at.x) && Number.isSafeInteger(at.y) ? at : null;
+      },
+    };
+  }
+
+  end(): void {
+    this.#unheard();
+  }
+}
