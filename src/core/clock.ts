@@ -4,6 +4,12 @@ export const MINUTES_PER_DAY = 1440;
 /** Twelve game seconds pass in one real second. */
 export const GAME_SECONDS_PER_SECOND = 12;
 
+/** The hour as a clock shows it. */
+export function hourText(minutes: number): string {
+  const ofDay = Math.floor(minutes % MINUTES_PER_DAY);
+  return `${Math.floor(ofDay / 60)}:${String(ofDay % 60).padStart(2, '0')}`;
+}
+
 export class WorldClock {
   /**
    * Minutes that the world is ahead of the player's own time. In the shared world everyone has the same sky, whenever

@@ -145,7 +145,11 @@ export class Newcomer {
   async sleepsOut(): Promise<void> {
     const { player } = this;
     await player.takesLeave();
-    const inn = await player.findsInn();
+    let inn = await player.findsInn();
+    if (inn === null && (await player.look()).mode !== 'exterior') {
+      await player.goThrough('', 'exterior');
+      inn = await player.findsInn();
+    }
     if (inn === null) {
       await player.sleepsUntilMorning();
       return;
@@ -184,6 +188,7 @@ export class Newcomer {
     if (card.startsWith('Find a way out')) await this.#findWayOut();
     else if (house) await this.#enter(house);
     else if (card.startsWith('Take a room')) await player.takesRoom();
+    else if (card.startsWith('Wait until')) await player.sleeps('Wait for 8 hours');
     // The road leads there; whoever comes into town goes into the first inn.
     else if (/^Go to .+ and ask for work$/.test(card)) {
       // From another town it is too far for one's feet.

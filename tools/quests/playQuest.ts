@@ -65,7 +65,7 @@ const HASTE = 0.5;
 const AMONG_THEMSELVES = 0.5;
 const HOME = 1000;
 /** Steps that want no deed of their own, but time. */
-const PATIENTLY: readonly string[] = ['go', 'await', 'fight', 'guard', 'ask'];
+const PATIENTLY: readonly string[] = ['go', 'wait', 'await', 'fight', 'guard', 'ask'];
 
 /** A code of the scripts in a line that the player reads. */
 const UNFILLED = /^ {2}.*(%[a-zA-Z]|(^|\W)[_=]+[A-Za-z0-9][\w.-]*_)/;
@@ -177,7 +177,9 @@ class Player {
     const { random } = this.game;
     const steps = this.running.flatMap((quest) => nextStep(quest) ?? []);
     if (steps.length > 0 && (this.options.manner === 'obedient' || random() < 0.5)) {
-      const told = deeds.find(({ tells }) => steps.some(({ symbol }) => tells.includes(symbol)));
+      const told = deeds.find(({ tells }) =>
+        steps.some(({ symbol }) => symbol !== '' && tells.includes(symbol)),
+      );
       const patient = steps.find(({ deed }) => PATIENTLY.includes(deed));
       return told ?? (patient && this.patiently(patient));
     }
@@ -189,7 +191,7 @@ class Player {
     const sit = () => {
       if (site) this.go(site);
       if (deed === 'ask') for (const quest of this.running) quest.known.add(symbol);
-      this.wait(deed === 'await' ? Math.min(3, ...this.hoursToEdges()) : 0.25);
+      this.wait(deed.endsWith('wait') ? Math.min(3, ...this.hoursToEdges()) : 0.25);
     };
     return { tells: `Wait for ${symbol}`, times: 1, do: sit };
   }

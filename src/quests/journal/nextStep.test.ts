@@ -53,6 +53,21 @@ end quest
     expect(card(play)).toMatch(/^Take the .* to \w+ \w+, House \d$/);
   });
 
+  it('says until when one has to wait', () => {
+    const play = start(`_night_ task:
+daily from 21:00 to 23:59
+
+_come_ task:
+when _night_
+create foe _beast_ every 10 minutes 1 times with 100% success
+
+_done_ task:
+killed _beast_
+
+${RETURN}`);
+    expect(card(play)).toBe('Wait until 21:00');
+  });
+
   it('names the spell once there is something to cast it at', () => {
     const play = start(`create npc _friend_
 

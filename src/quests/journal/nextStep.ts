@@ -3,7 +3,7 @@
  * player to whatever is still missing for it.
  */
 
-import { MINUTES_PER_DAY } from '../../core/clock';
+import { hourText, MINUTES_PER_DAY } from '../../core/clock';
 import { spellOf } from '../../rules/magic/spells';
 import { nameOf } from '../../rules/tableNames';
 import { t } from '../../text/textManager';
@@ -40,6 +40,7 @@ export interface Step {
   readonly symbol: string;
   /** A person or a foe. */
   readonly name: string;
+  /** For a wait the hour at which it is over, where there is one. */
   readonly thing: string;
   readonly site: QuestSite | null;
 }
@@ -166,7 +167,7 @@ class Search {
       case 'DroppedItemAtPlace':
         return both(this.#item(symbol('item')), this.#place(symbol('place'), 'leave', symbol('item')));
       case 'DailyFrom':
-        return PATIENCE;
+        return step('wait', '', null, '', hourText(Number(fields['from'])));
       case 'WhenAvailable':
         return this.#audience(symbol('faction'));
       default:
@@ -355,12 +356,13 @@ class Search {
   }
 }
 
-/** Null where nothing can be done but wait, or where no script could say it. */
+/** Null where nobody knows how long one has to wait, or where no script could say it. */
 export function nextStep(quest: Quest): Step | null {
   const { steps } = new Search(quest).best() ?? NOTHING;
   const next = steps.find(({ deed }) => deed !== 'wait');
   // Nobody goes back before the work is done.
-  return !next || (steps[0] !== next && IN_TIME.includes(next.deed)) ? null : next;
+  if (next && (steps[0] === next || !IN_TIME.includes(next.deed))) return next;
+  return steps[0]?.thing ? steps[0] : null;
 }
 
 /** "Take the parcel to Orla Fenn, Ravenworth House, Little Grenelmoor"; the town is left out where the player is in it. */

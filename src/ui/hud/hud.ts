@@ -3,10 +3,10 @@
  * elements, and only when what it shows has changed.
  */
 
+import { hourText } from '../../core/clock';
 import type { Entity } from '../../rules/entity';
 import { watchSetting } from '../../systems/settings/settings';
 import { watchPref } from '../../systems/settings/uiPrefs';
-import { hourText } from '../journal/dates';
 import { ensureEnhancedStyle } from '../skin/enhancedStyle';
 import { type VialName, vialBarLayers, vialBarLayersUp } from '../skin/vials';
 import { inEveryLanguage, t } from '../words';

@@ -7,11 +7,6 @@ import { t } from '../words';
 /** The year in which the story begins. */
 const FIRST_YEAR = 405;
 
-export function hourText(minutes: number): string {
-  const ofDay = Math.floor(minutes % MINUTES_PER_DAY);
-  return `${Math.floor(ofDay / 60)}:${String(ofDay % 60).padStart(2, '0')}`;
-}
-
 /** How long something has time: in the last two days every hour counts. */
 export function timeLeftText(minutes: number): string {
   const hours = Math.max(0, Math.ceil(minutes / 60));

@@ -1,5 +1,6 @@
 /** Sleeping, waiting and meditating in the world: where one may, what each hour does, and what may end it early. */
 
+import { hourText } from '../../core/clock';
 import { BUILDING, isTown } from '../../core/codes/places';
 import type { MutableVec3 } from '../../core/units';
 import { isDead } from '../../rules/character/vitals';
@@ -24,7 +25,7 @@ import { type Thing, USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
 import { type RestHost, showRestWindow } from '../../ui/character/restWindow';
 import type { CompassMark } from '../../ui/hud/compass';
-import { dateText, hourText } from '../../ui/journal/dates';
+import { dateText } from '../../ui/journal/dates';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { TownLedger } from '../towns/townLedger';

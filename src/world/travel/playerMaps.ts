@@ -1,5 +1,6 @@
 /** The player's maps: the plan of a town, what was seen under the ground, and the land with the ways across it. */
 
+import { hourText } from '../../core/clock';
 import { CLIMATE, DUNGEON, LOCATION, type LocationType } from '../../core/codes/places';
 import { SOUND } from '../../core/codes/sounds';
 import { recordOf } from '../../core/loose';
@@ -13,7 +14,6 @@ import type { TownStage } from '../../scenes/exterior/townStage';
 import { input } from '../../systems/input/input';
 import { getPref, setPref } from '../../systems/settings/uiPrefs';
 import { t } from '../../text/textManager';
-import { hourText } from '../../ui/journal/dates';
 import type { Atlas } from '../../ui/map/atlas';
 import { showDungeonMap } from '../../ui/map/dungeonMap';
 import type { MapPlace } from '../../ui/map/mapPlaces';
