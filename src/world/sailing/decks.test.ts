@@ -5,8 +5,10 @@ import { HULLS } from '../../life/sea/hulls';
 import { SolidWorld } from '../../physics/solidWorld';
 import { MOTOR_STEP, type MotorWish, PlayerMotor } from '../../player/playerMotor';
 import { Things } from '../../scenes/things';
+import { writeModSetting } from '../../systems/settings/modSettings';
 import type { WorldRuntime } from '../worldRuntime';
 import { Fleet } from './fleet';
+import { MOD } from './seaMod';
 
 const galley = HULLS.find(({ name }) => name === 'Large Galley')!;
 const [, POOP, ASTERN] = galley.helm;
@@ -28,7 +30,7 @@ const IDLE: MotorWish = {
 };
 
 /** A galley in a storm, with the player beside her wheel. */
-async function inStorm() {
+async function inStorm(hull = galley) {
   const collider = new SolidWorld();
   const body = new PlayerMotor(collider);
   body.waterAt = () => 0;
@@ -60,7 +62,7 @@ async function inStorm() {
     seaLevel: () => 0,
   };
   const fleet = new Fleet(world as unknown as WorldRuntime);
-  const boat = fleet.add(galley, { x: 0, z: 0, yaw: 0.4 }, null);
+  const boat = fleet.add(hull, { x: 0, z: 0, yaw: 0.4 }, null);
   played.emit(0.1);
   await new Promise((done) => setTimeout(done));
   const pass = (seconds: number, wish: Partial<MotorWish> = {}, look = () => {}) => {
@@ -106,4 +108,16 @@ it('a ship that gets under way takes along whoever stands on her', async () => {
   });
   expect(Math.abs(stands().over)).toBeLessThan(0.05);
   expect(Math.abs(stands().astern)).toBeLessThan(0.1);
+});
+
+it('whoever wants no boats of their own sees none, and finds them again where they lay', async () => {
+  const { fleet, boat, pass } = await inStorm(HULLS[0]);
+  const isThere = async (wanted: boolean) => {
+    writeModSetting(MOD, 'Enabled', wanted);
+    pass(0.1);
+    await new Promise((done) => setTimeout(done));
+    return fleet.isUp(boat);
+  };
+  expect([await isThere(true), await isThere(false), await isThere(true)]).toEqual([true, false, true]);
+  expect(fleet.boats).toEqual([boat]);
 });

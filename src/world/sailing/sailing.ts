@@ -22,7 +22,7 @@ import type { Berth, Boat, BoatVerb } from './boat';
 import { callOf, hullName } from './boatNames';
 import { pressBoatVerb } from './boatVerbs';
 import { CoastWaves } from './coastWaves';
-import { stowDeck } from './deckGoods';
+import { fishOut, stowDeck } from './deckGoods';
 import { Fleet } from './fleet';
 import { Harbour } from './harbour/harbour';
 import { PrivateerDesk } from './harbour/privateerDesk';
@@ -149,6 +149,8 @@ export class Sailing {
     returnHired(this.world, this.fleet, (boat, good) => this.desk.ownPieces(boat, good));
     moorExpected(this.world, this.fleet);
     this.#moor();
+    const deck = this.fleet.underfoot();
+    if (deck && this.fights.stage) fishOut(this.fights.stage, this.fleet, deck);
     const aboard = this.fleet.playersBoat();
     if (aboard?.within === '') this.navigation.look(aboard);
     if (!this.boarding.on && !this.#comesBack && !this.#gathers) {
