@@ -44,6 +44,8 @@ const IN_THE_WALL: Partial<Record<ThingKind, number>> = { portal: DEEP, sign: DE
 export class Things implements PositionHolder {
   readonly #all = new Set<Thing>();
   readonly #solid = new Map<string, Thing>();
+  /** Those that a look does not find as part of the scene's shape: in a town a few among hundreds of doors. */
+  readonly #loose = new Set<Thing>();
 
   [Symbol.iterator](): IterableIterator<Thing> {
     return this.#all.values();
@@ -52,12 +54,15 @@ export class Things implements PositionHolder {
   /** Answers the function that takes it out again. */
   add(thing: Thing): () => void {
     this.#all.add(thing);
+    // A lever is thinner than a glance: what is next to it will do.
+    if (thing.solid === null || thing.kind === 'lever') this.#loose.add(thing);
     if (thing.solid !== null) this.#solid.set(thing.solid, thing);
     return () => this.remove(thing);
   }
 
   remove(thing: Thing): void {
     this.#all.delete(thing);
+    this.#loose.delete(thing);
     if (thing.solid !== null && this.#solid.get(thing.solid) === thing) this.#solid.delete(thing.solid);
   }
 
@@ -77,11 +82,8 @@ export class Things implements PositionHolder {
     let found: Thing | null = solid ?? null;
     const isBoatBehind = solid !== undefined && wall <= solid.reach;
     let nearest = wall;
-    for (const thing of this.#all) {
-      // A lever is thinner than a glance: what is next to it will do.
-      if (thing.solid !== null && thing.kind !== 'lever') continue;
+    for (const thing of this.#loose) {
       if (thing.aboard && isBoatBehind) continue;
-      // Hundreds stand in a town, and few within reach.
       const x = thing.position[0] - eye[0];
       const z = thing.position[2] - eye[2];
       const reach = nearest + thing.radius + DEEP;

@@ -58,8 +58,12 @@ const QUICK_MOMENT = 1 / 20;
 /** Milliseconds of a frame that building the land may take while one plays, by the length of the frame. */
 const BUILD_SHARE = 0.04;
 const [LEAST_BUILDING, MOST_BUILDING] = [2, 5];
-/** The same while one waits for it. */
+/** The same while one waits for it; what is not needed to stand there has little of that, so that it delays nothing. */
 const WAITING_BUDGET = 60;
+const MEANWHILE = 8;
+/** Seconds after an arrival in which the land beyond the first streets is hurried up, and milliseconds of a frame for it. */
+const SETTLING = 3;
+const SETTLING_BUDGET = 10;
 const LOOK_REACH = 12;
 
 export class WorldRuntime implements SceneHost, TownHost, LandAround {
@@ -107,6 +111,8 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   readonly #towns: TownStage[] = [];
   #frame = 0;
   #last = 0;
+  /** Seconds in which the land is still hurried up after an arrival. */
+  #settling = 0;
   /** The player stands in the world; before that only the land is built. */
   #spawned = false;
 
@@ -312,8 +318,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     let playing = false;
     if (this.haste === 0) playing = this.#play(seconds);
     for (let left = this.haste; left > 0; left--) playing = this.#play(QUICK_MOMENT);
-    const share = clamp(seconds * 1000 * BUILD_SHARE, LEAST_BUILDING, MOST_BUILDING);
-    streamer.update(controller.outsidePosition, this.waiting || !this.#spawned ? WAITING_BUDGET : share);
+    this.#buildLand(seconds);
     // Nothing is shown of a world that is not there yet; the last picture stays while the curtain falls over it.
     if (this.changing || this.unseen) return;
     const { scene } = controller;
@@ -330,6 +335,16 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     const frame = { ...renderer.figures, scriptMs: performance.now() - begun };
     this.measured.emit(frame);
     reportFrame(frame);
+  }
+
+  #buildLand(seconds: number): void {
+    const { streamer, controller } = this;
+    const at = controller.outsidePosition;
+    this.#settling = this.#spawned ? Math.max(0, this.#settling - seconds) : SETTLING;
+    if (this.waiting) streamer.update(at, WAITING_BUDGET);
+    else if (!this.#spawned) streamer.update(at, WAITING_BUDGET, MEANWHILE);
+    else if (this.#settling > 0) streamer.update(at, SETTLING_BUDGET);
+    else streamer.update(at, clamp(seconds * 1000 * BUILD_SHARE, LEAST_BUILDING, MOST_BUILDING));
   }
 
   /** A moment of a world that goes on although no picture of it is asked for. */

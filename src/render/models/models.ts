@@ -99,6 +99,8 @@ export class Models {
   readonly #warned = new Set<string>();
   #moveCount = 0;
   #translucentCount = 0;
+  /** Something in this frame can be seen through: few streets have any of it. */
+  #hasHoles = false;
   /** For what is solid, and for what has holes. */
   #programs!: readonly [solid: Program, holed: Program];
   #shadow!: Program;
@@ -200,6 +202,7 @@ export class Models {
     }
     const move = this.#moves[index]!;
     move.mesh = mesh;
+    if (mesh.batch.far.holed.count > 0) this.#hasHoles = true;
     for (let axis = 0; axis < 3; axis++) {
       for (let column = 0; column < 3; column++) move.turn[column * 3 + axis] = matrix[column * 4 + axis]!;
       move.offset[axis] = matrix[12 + axis]!;
@@ -216,13 +219,13 @@ export class Models {
     this.#findInSight(view);
     const far = (FAR_PIXEL * height) / (2 * view.tanY);
     for (const program of this.#programs) {
+      if (program === this.#programs[1] && !this.#hasHoles) continue;
       program.use();
       gl.uniformMatrix3fv(program.place('turn'), false, UNTURNED);
       gl.uniform4f(program.place('tint'), 1, 1, 1, 1);
       let wasFar = false;
       for (let place = 0; place < inSight.count; place++) {
         const batch = inSight.at(place);
-        // Few have anything with holes.
         if (this.#farRange(batch.mesh, program).count === 0) continue;
         const isFar = inSight.distanceAt(place) > far && batch.hasFarPictures;
         if (isFar !== wasFar) gl.uniform1f(program.place('sheetLayers'), isFar ? SHEET_LAYERS : 0);
@@ -251,6 +254,7 @@ export class Models {
     }
     this.#moveCount = 0;
     this.#translucentCount = 0;
+    this.#hasHoles = false;
   }
 
   #drawMoves(view: View, program: Program, translucent: boolean): void {
@@ -314,8 +318,9 @@ export class Models {
     this.#inSight.clear();
     for (const batch of this.#batches) {
       const { box } = batch.mesh.batch;
-      if (batch.visible && view.seesBox(box, batch.origin))
-        this.#inSight.add(batch, view.distanceToBox(box, batch.origin));
+      if (!batch.visible || !view.seesBox(box, batch.origin)) continue;
+      this.#inSight.add(batch, view.distanceToBox(box, batch.origin));
+      if (batch.mesh.batch.far.holed.count > 0) this.#hasHoles = true;
     }
   }
 

@@ -196,10 +196,12 @@ export class GroundPass {
 
   /** Whether snow covers the land around a point, as it was last drawn. */
   isSnowyAt(x: number, z: number): boolean {
-    for (const { origin, picture } of this.#patches) {
+    if (!this.#season || this.#snowy.size === 0) return false;
+    for (const patch of this.#patches) {
+      const { origin } = patch;
       const inside = x >= origin[0] && z >= origin[2] && x < origin[0] + MAP_PIXEL_METRES;
       if (inside && z < origin[2] + MAP_PIXEL_METRES)
-        return this.#snowy.has(firstLayer(picture.climates[4]!, this.#season ?? 'summer'));
+        return this.#snowy.has(firstLayer(patch.picture.climates[4]!, this.#season));
     }
     return false;
   }

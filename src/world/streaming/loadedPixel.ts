@@ -83,6 +83,11 @@ export class LoadedPixel implements PositionHolder {
     return this.plan === null || (this.town?.standsAround(x, z) ?? false);
   }
 
+  /** Ground and walls are up; plants may still be missing. */
+  get isSolid(): boolean {
+    return this.#solid && this.#building === null && (this.plan === null || this.town !== null);
+  }
+
   /** Nothing is left to do for someone at this distance. */
   isWhole(distance: number): boolean {
     return this.#standing !== null && !this.hasWork(distance) && this.#asking === null;

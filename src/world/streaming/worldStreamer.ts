@@ -156,8 +156,11 @@ export class WorldStreamer implements PositionHolder {
     );
   }
 
-  /** Once a frame, between frames: follows the player and spends up to `budget` milliseconds on building. */
-  update(player: Vec3, budget: number): void {
+  /**
+   * Once a frame, between frames: follows the player and spends up to `budget` milliseconds on the ground and the walls
+   * that the player stands between, and up to `spare` on all the rest.
+   */
+  update(player: Vec3, budget: number, spare = budget): void {
     const reach = FARTHEST * MAP_PIXEL_METRES;
     const x = this.#columnAt(player[0]);
     const y = this.#rowAt(player[2]);
@@ -169,7 +172,7 @@ export class WorldStreamer implements PositionHolder {
     if (this.current !== this.#orderedAround || this.distance !== this.#orderedDistance) this.#follow();
     if (this.#missing) this.#ask();
     if (this.#farFrom !== this.current) this.#lookFar();
-    this.#build(budget);
+    this.#build(player, budget, spare);
   }
 
   /** The player is in another map pixel, or sees farther. */
@@ -262,15 +265,26 @@ export class WorldStreamer implements PositionHolder {
     return null;
   }
 
-  #build(budget: number): void {
+  #build(player: Vec3, budget: number, spare: number): void {
     const start = performance.now();
     for (const pixel of this.#order) {
       const distance = this.#distanceTo(pixel.px, pixel.py);
+      if (distance > 1 && performance.now() - start >= spare) return;
+      const isAtHand = distance < 2 && this.#reaches(pixel, player);
       while (pixel.hasWork(distance)) {
-        if (performance.now() - start >= budget) return;
+        const limit = isAtHand && !pixel.isSolid ? budget : spare;
+        if (performance.now() - start >= limit) break;
         pixel.work(this.#cornerOf, distance);
       }
     }
+  }
+
+  /** Whether a point lies on a map pixel, or within a few steps of it. */
+  #reaches({ px, py }: LoadedPixel, [x, , z]: Vec3): boolean {
+    const corner = this.pixelTranslation(px, py, this.#corner);
+    const middle = MAP_PIXEL_METRES / 2;
+    const away = Math.max(Math.abs(x - corner[0] - middle), Math.abs(z - corner[2] - middle));
+    return away <= middle + AT_HAND;
   }
 
   readonly #cornerOf = (px: number, py: number) => this.pixelTranslation(px, py);
