@@ -171,18 +171,14 @@ export class HeightField {
     return nearest;
   }
 
-  /** Hands over the ground's triangles in a rectangle, moved by (sx, sy, sz). */
-  gather(
-    x0: number,
-    z0: number,
-    x1: number,
-    z1: number,
-    sx: number,
-    sy: number,
-    sz: number,
-    into: TriangleList,
-  ): void {
+  /** Hands over the ground's triangles under and over the list's box. */
+  gather(into: TriangleList): void {
     const size = this.#size;
+    const { box, shift } = into;
+    const x0 = box[0]! - shift[0]!;
+    const z0 = box[2]! - shift[2]!;
+    const x1 = box[3]! - shift[0]!;
+    const z1 = box[5]! - shift[2]!;
     if (x1 < this.x || z1 < this.z || x0 > this.x + this.extent || z0 > this.z + this.extent) return;
     const column1 = clampCell((x1 - this.x) / size, this.#cells);
     const row1 = clampCell((z1 - this.z) / size, this.#cells);
@@ -199,10 +195,10 @@ export class HeightField {
         setCorner(0, west, southWest, south);
         setCorner(1, west + size, h[at + 1]! + this.y, south);
         setCorner(2, west + size, northEast, south + size);
-        into.add(corners, 0, sx, sy, sz, null);
+        into.add(corners, 0, null);
         setCorner(1, west + size, northEast, south + size);
         setCorner(2, west, h[at + side]! + this.y, south + size);
-        into.add(corners, 0, sx, sy, sz, null);
+        into.add(corners, 0, null);
       }
     }
   }

@@ -368,7 +368,7 @@ export class SolidWorld implements SceneCollider, PositionHolder {
           for (const bucket of here) {
             if (bucket.stamp === stamp || bucket.x0 > east || bucket.x1 < west) continue;
             if (bucket.z0 > north || bucket.z1 < south) continue;
-            this.#gatherFrom(bucket, x0, y0, z0, x1, y1, z1, into);
+            this.#gatherFrom(bucket, into);
           }
         }
       }
@@ -376,33 +376,21 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     for (const bucket of this.#late) {
       if (bucket.stamp === stamp || bucket.x0 > east || bucket.x1 < west) continue;
       if (bucket.z0 > north || bucket.z1 < south) continue;
-      this.#gatherFrom(bucket, x0, y0, z0, x1, y1, z1, into);
+      this.#gatherFrom(bucket, into);
     }
+    into.moveBy(this.#sx, this.#sy, this.#sz);
     for (const field of this.#fields.values()) {
       if (east < field.x || west > field.x + field.extent) continue;
       if (north < field.z || south > field.z + field.extent) continue;
-      field.gather(west, south, east, north, this.#sx, this.#sy, this.#sz, into);
+      field.gather(into);
     }
     return into.count;
   }
 
-  #gatherFrom(
-    bucket: Bucket,
-    x0: number,
-    y0: number,
-    z0: number,
-    x1: number,
-    y1: number,
-    z1: number,
-    into: TriangleList,
-  ): void {
+  #gatherFrom(bucket: Bucket, into: TriangleList): void {
     bucket.stamp = this.#stamp;
-    const sx = bucket.x + this.#sx;
-    const sy = bucket.y + this.#sy;
-    const sz = bucket.z + this.#sz;
-    bucket
-      .ready()
-      ?.gather(x0 - sx, y0 - sy, z0 - sz, x1 - sx, y1 - sy, z1 - sz, sx, sy, sz, bucket.key, into);
+    into.moveBy(bucket.x + this.#sx, bucket.y + this.#sy, bucket.z + this.#sz);
+    bucket.ready()?.gather(bucket.key, into);
   }
 }
 

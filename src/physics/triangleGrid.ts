@@ -232,28 +232,17 @@ export class TriangleGrid {
     return distance;
   }
 
-  /** Hands over the triangles in a box, moved by (sx, sy, sz); the box counts from the grid's holder. */
-  gather(
-    x0: number,
-    y0: number,
-    z0: number,
-    x1: number,
-    y1: number,
-    z1: number,
-    sx: number,
-    sy: number,
-    sz: number,
-    key: string,
-    into: TriangleList,
-  ): void {
+  /** Hands over the triangles in the list's box. */
+  gather(key: string, into: TriangleList): void {
     const cell = this.#cell;
     const [minX, minY, minZ] = this.min;
-    const cx0 = Math.max(0, Math.floor((x0 - minX) / cell));
-    const cy0 = Math.max(0, Math.floor((y0 - minY) / cell));
-    const cz0 = Math.max(0, Math.floor((z0 - minZ) / cell));
-    const cx1 = Math.min(this.#nx - 1, Math.floor((x1 - minX) / cell));
-    const cy1 = Math.min(this.#ny - 1, Math.floor((y1 - minY) / cell));
-    const cz1 = Math.min(this.#nz - 1, Math.floor((z1 - minZ) / cell));
+    const { box, shift } = into;
+    const cx0 = Math.max(0, Math.floor((box[0]! - shift[0]! - minX) / cell));
+    const cy0 = Math.max(0, Math.floor((box[1]! - shift[1]! - minY) / cell));
+    const cz0 = Math.max(0, Math.floor((box[2]! - shift[2]! - minZ) / cell));
+    const cx1 = Math.min(this.#nx - 1, Math.floor((box[3]! - shift[0]! - minX) / cell));
+    const cy1 = Math.min(this.#ny - 1, Math.floor((box[4]! - shift[1]! - minY) / cell));
+    const cz1 = Math.min(this.#nz - 1, Math.floor((box[5]! - shift[2]! - minZ) / cell));
     const stamp = ++this.#stamp;
     for (let z = cz0; z <= cz1; z++) {
       for (let y = cy0; y <= cy1; y++) {
@@ -264,7 +253,7 @@ export class TriangleGrid {
             const triangle = this.#items[i]!;
             if (this.#stamps[triangle] === stamp) continue;
             this.#stamps[triangle] = stamp;
-            into.add(this.triangles, triangle * 9, sx, sy, sz, key);
+            into.add(this.triangles, triangle * 9, key);
           }
         }
       }

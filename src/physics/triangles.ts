@@ -2,17 +2,22 @@
 
 import type { MutableVec3, Vec3 } from '../core/units';
 
-/** A reused list of the triangles that touch a box: nine numbers each, with the key of what they belong to. */
+/**
+ * A reused list of the triangles that touch a box: nine numbers each, with the key of what they belong to. Box and shift
+ * lie in it, since fractions that are handed from call to call are garbage, and bodies ask many times in each frame.
+ */
 export class TriangleList {
   count = 0;
   corners = new Float64Array(9 * 256);
   readonly keys: (string | null)[] = [];
-  readonly #box = new Float64Array(6);
+  readonly box = new Float64Array(6);
+  /** How far the triangles to come are moved. */
+  readonly shift = new Float64Array(3);
 
   /** Empties the list and sets the box that it collects from. */
   begin(x0: number, y0: number, z0: number, x1: number, y1: number, z1: number): void {
     this.count = 0;
-    const box = this.#box;
+    const { box } = this;
     box[0] = x0;
     box[1] = y0;
     box[2] = z0;
@@ -21,10 +26,16 @@ export class TriangleList {
     box[5] = z1;
   }
 
-  /** Takes a triangle, moved by (sx, sy, sz), when it touches the box. */
-  add(from: ArrayLike<number>, at: number, sx: number, sy: number, sz: number, key: string | null): void {
-    if (this.#isOutside(from, at, 0, sx) || this.#isOutside(from, at, 1, sy)) return;
-    if (this.#isOutside(from, at, 2, sz)) return;
+  /** Moves the triangles to come. */
+  moveBy(x: number, y: number, z: number): void {
+    this.shift[0] = x;
+    this.shift[1] = y;
+    this.shift[2] = z;
+  }
+
+  /** Takes a triangle when it touches the box. */
+  add(from: ArrayLike<number>, at: number, key: string | null): void {
+    if (this.#isOutside(from, at, 0) || this.#isOutside(from, at, 1) || this.#isOutside(from, at, 2)) return;
     const to = this.count * 9;
     if (to + 9 > this.corners.length) {
       const larger = new Float64Array(this.corners.length * 2);
@@ -32,6 +43,9 @@ export class TriangleList {
       this.corners = larger;
     }
     const c = this.corners;
+    const sx = this.shift[0]!;
+    const sy = this.shift[1]!;
+    const sz = this.shift[2]!;
     for (let i = 0; i < 9; i += 3) {
       c[to + i] = from[at + i]! + sx;
       c[to + i + 1] = from[at + i + 1]! + sy;
@@ -40,9 +54,9 @@ export class TriangleList {
     this.keys[this.count++] = key;
   }
 
-  #isOutside(from: ArrayLike<number>, at: number, axis: number, shift: number): boolean {
-    const low = this.#box[axis]! - shift;
-    const high = this.#box[axis + 3]! - shift;
+  #isOutside(from: ArrayLike<number>, at: number, axis: number): boolean {
+    const low = this.box[axis]! - this.shift[axis]!;
+    const high = this.box[axis + 3]! - this.shift[axis]!;
     const a = from[at + axis]!;
     const b = from[at + 3 + axis]!;
     const c = from[at + 6 + axis]!;
