@@ -205,7 +205,10 @@ export class StandingPeople {
       const dx = player[0] - feet[0];
       const dz = player[2] - feet[2];
       const away = lengthOf(dx, dz);
-      this.#makeWay(actor, seconds, dx, dz, away);
+      const touches = away < creature.radius + this.stage.body.radius + TOUCH;
+      if (touches || creature.letsBy || actor.aside !== 0)
+        this.#makeWay(actor, touches, seconds, dx, dz, away);
+      else actor.pushed = 0;
       if (creature.dead) continue;
       const isAlarmed = this.#alarm > 0 && away < ALARMED;
       if (figure) figure.pose = part.sits && !isAlarmed ? 'sit' : 'stand';
@@ -220,14 +223,9 @@ export class StandingPeople {
   }
 
   /** Whoever stands in a narrow way lets one by, and steps back when one is through. */
-  #makeWay(actor: Actor, seconds: number, dx: number, dz: number, away: number): void {
+  #makeWay(actor: Actor, touches: boolean, seconds: number, dx: number, dz: number, away: number): void {
     const { creature, part, shown } = actor;
-    const { feet, radius } = creature;
-    const touches = away < radius + this.stage.body.radius + TOUCH;
-    if (!touches && !creature.letsBy && actor.aside === 0) {
-      actor.pushed = 0;
-      return;
-    }
+    const { feet } = creature;
     actor.pushed = touches ? actor.pushed + seconds : 0;
     if (!creature.letsBy && actor.pushed > PUSHED && !part.sits && away > 0.001) {
       creature.letsBy = true;
