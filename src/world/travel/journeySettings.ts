@@ -87,6 +87,6 @@ export const junctionMapSettings = () => ({
   player: inkOf('RoadsJunctionMap.PlayerColor', 'ink'),
   offPaths: readModSetting(MOD, 'RoadsJunctionMap.ToggleMapOffPaths', true),
   x: readModSetting(MOD, 'RoadsJunctionMap.ScreenPositionX', 0.85),
-  y: readModSetting(MOD, 'RoadsJunctionMap.ScreenPositionY', 0.2),
+  y: readModSetting(MOD, 'RoadsJunctionMap.ScreenPositionY', 0.35),
   size: readModSetting(MOD, 'RoadsJunctionMap.ScreenSize', 0.2),
 });
