@@ -21,12 +21,17 @@ const KNEE = 0.25;
 const AHEAD = 2.4;
 /** Metres above the water from which a net still reaches it. */
 const OVER = 4.5;
+const HEIGHT = 4;
+/** Whoever stands above the water looks down at it, and past it at whatever else is there. */
+const SWELL = 0.5;
 const EVERY = 0.3;
 
 export class Fishing {
   readonly #water: Thing;
   #takeAway: (() => void) | null = null;
   #left = 0;
+  /** Of the water that lies below whoever stands on a bank or a deck. */
+  #level: number | null = null;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -38,9 +43,9 @@ export class Fishing {
       kind: 'thing',
       position,
       radius: 0.9,
-      height: 4,
+      height: HEIGHT,
       solid: null,
-      reach: AHEAD + 1,
+      reach: AHEAD + OVER,
       name: () => t('prof.cast'),
       use: () => this.#cast(),
     };
@@ -63,13 +68,16 @@ export class Fishing {
       const [east, , north] = facing(control.camera.yaw);
       const { position } = this.#water;
       position[0] = body.pos[0] + east * AHEAD;
-      position[1] = body.pos[1] - 1;
+      position[1] = this.#level === null ? body.pos[1] - 1 : this.#level + SWELL - HEIGHT;
       position[2] = body.pos[2] + north * AHEAD;
     }
     if (this.#left > 0) return;
     this.#left = EVERY;
     const isFree = !hooks.atWork() && !hooks.inBattle() && !hooks.keysTaken;
-    const can = hasTool(player, 'Fishing-Net') && isFree && (this.#standsInWater() || this.#isOverWater());
+    const hasNet = isFree && hasTool(player, 'Fishing-Net');
+    const wades = hasNet && this.#standsInWater();
+    this.#level = hasNet && !wades ? this.#waterBelow() : null;
+    const can = wades || this.#level !== null;
     if (can && !this.#takeAway) this.#takeAway = controller.scene.stage.things.add(this.#water);
     else if (!can) this.#leave();
   }
@@ -82,15 +90,15 @@ export class Fishing {
     return isInRiver || (surface !== null && surface > y + KNEE);
   }
 
-  /** Nothing but air lies between the player's hands and the water before them. */
-  #isOverWater(): boolean {
+  /** The level of the water before the player, when nothing but air lies between it and their hands. */
+  #waterBelow(): number | null {
     const { body, control, controller } = this.world;
     const [east, , north] = facing(control.camera.yaw);
     const [x, y, z] = [body.pos[0] + east * AHEAD, body.pos[1] + 1, body.pos[2] + north * AHEAD];
-    const deep = y - (controller.scene.waterAt(x, z) ?? -Infinity);
-    return (
-      deep > 0 && deep < OVER && controller.scene.stage.collider.raycast([x, y, z], [0, -1, 0], deep) >= deep
-    );
+    const level = controller.scene.waterAt(x, z);
+    if (level === null || y <= level || y > level + OVER) return null;
+    const { collider } = controller.scene.stage;
+    return collider.raycast([x, y, z], [0, -1, 0], y - level) >= y - level ? level : null;
   }
 
   #leave(): void {
