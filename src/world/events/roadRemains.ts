@@ -17,8 +17,8 @@ import type { WorldRuntime } from '../worldRuntime';
 const [STANDS, SEEN, GONE] = [130, 25, 170];
 /** Metres from the middle of the road, and from the wagon to what fell off it. */
 const [ASIDE, FELL] = [5, 2.6];
-/** It lies on its side, half of its width above the ground. */
-const [FALLEN, HALF_WIDE] = [1.45, 0.85];
+/** It lies on its side; so many metres from its middle the ground may be lower. */
+const [FALLEN, AROUND] = [1.45, 1.1];
 const SOLID = 'remains';
 
 interface Wreck {
@@ -83,7 +83,10 @@ export class RoadRemains {
     if (!piles || indices.length === 0 || !Number.isFinite(y + beside) || (water !== null && water > y))
       return;
     void stage.art.prepareModels([WAGON_MODELS.wagon]);
-    const at: MutableVec3 = [x, y, z];
+    const corners = [-AROUND, AROUND].flatMap((east) =>
+      [-AROUND, AROUND].map((north) => world.groundHeight(x + east, z + north)),
+    );
+    const at: MutableVec3 = [x, Math.min(y, ...corners) - lowestOf(positions), z];
     const items = rollLoot('heap', { level: world.player.level }, lwRng('load', remains.key));
     const pile = piles.seedPile(items, [x + FELL, beside, z], {
       key: `${SOLID}:${remains.key}`,
@@ -98,7 +101,7 @@ export class RoadRemains {
   }
 
   #place({ at, remains }: Wreck): Float32Array {
-    mat4.fromTranslation(this.#matrix, [at[0], at[1] + HALF_WIDE, at[2]]);
+    mat4.fromTranslation(this.#matrix, at);
     mat4.rotateY(this.#matrix, this.#matrix, remains.yaw);
     return mat4.rotateZ(this.#matrix, this.#matrix, FALLEN) as Float32Array;
   }
@@ -130,4 +133,13 @@ export class RoadRemains {
     this.leave();
     for (const undo of this.#undo) undo();
   }
+}
+
+/** Metres from a wagon's middle down to what it lies on. */
+function lowestOf(positions: ArrayLike<number>): number {
+  const [sin, cos] = [Math.sin(FALLEN), Math.cos(FALLEN)];
+  let lowest = 0;
+  for (let at = 0; at < positions.length; at += 3)
+    lowest = Math.min(lowest, positions[at]! * sin + positions[at + 1]! * cos);
+  return lowest;
 }
