@@ -39,6 +39,8 @@ export class SharedSea {
     private readonly sailing: Sailing,
     private readonly client: RareziSessionClient,
   ) {
+    sailing.fleet.passengersAboard = ({ uid }) =>
+      this.#riders.taken(this.client.id, uid, performance.now()).size;
     this.#passenger = new Passenger(world, sailing.fleet, () => this.#lendBoat());
     this.#peerBoats = new PeerBoats(sailing.fleet, (owner, uid, boat) => this.#board(owner, uid, boat));
   }

@@ -64,6 +64,8 @@ export class Fleet {
   readonly gone = new Emitter<[boat: Boat]>();
   /** The player puts a hand on a boat of theirs that lies there; `root` has her parts. */
   press: (boat: Boat, verb: BoatVerb, root: SceneNode) => void = () => {};
+  /** Others who sit in a boat of the player's. */
+  passengersAboard: (boat: Boat) => number = () => 0;
   readonly #afloat = new Map<Boat, Afloat>();
   readonly #coming = new Set<Boat>();
   /** Those of which the data folder has no picture. */

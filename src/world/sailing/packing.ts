@@ -55,7 +55,7 @@ export class Packing {
     const why =
       boat === fleet.steered
         ? 'sea.pack.driving'
-        : fleet.underfoot() === boat
+        : fleet.underfoot() === boat || fleet.passengersAboard(boat) > 0
           ? 'sea.pack.aboard'
           : Object.keys(boat.hold).length > 0 || boat.chest.length + boat.deck.pieces.length > 0
             ? 'sea.pack.loaded'

@@ -66,6 +66,7 @@ export class PrivateerDesk {
   readonly #log: Line[] = [];
   /** Offers that are no longer to be had. */
   readonly #seen = new Set<string>();
+  readonly #unported = new Set<string>();
   #day = 0;
   #sinceLook = 0;
   readonly #stop: () => void;
@@ -274,6 +275,11 @@ export class PrivateerDesk {
     for (const contract of late) {
       this.#tell('sea.contract.failed', { title: this.titleOf(contract) });
       if (contract.kind === 'delivery') this.#returnCargo(contract);
+    }
+    for (const { id, kind, to } of this.contracts) {
+      if (kind !== 'delivery' || this.ports.all.has(to) || this.#unported.has(id)) continue;
+      this.#unported.add(id);
+      console.warn(`[sea] no ship reaches the port ${to} any more, and a cargo is still bound for it`);
     }
     return late;
   }
