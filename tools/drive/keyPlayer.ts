@@ -135,22 +135,30 @@ export class KeyPlayer {
 
   /** Goes on from the title until the light lies on an entry of the menu, and presses it. */
   async fromTitle(entry: string): Promise<void> {
-    await until('the menu', async () => {
-      // A save shows the first letter of its place before its name, as long as it has no picture.
-      if ((await this.read<string>(FOCUSED)).includes(entry)) return true;
-      await this.press('Escape');
-      return undefined;
-    });
+    await until(
+      'the menu',
+      async () => {
+        // A save shows the first letter of its place before its name, as long as it has no picture.
+        if ((await this.read<string>(FOCUSED)).includes(entry)) return true;
+        await this.press('Escape');
+        return undefined;
+      },
+      PATIENCE,
+    );
     await this.press('Enter');
   }
 
   /** The same for an entry further down. */
   async fromMenu(entry: string): Promise<void> {
-    await until('the menu', async () => {
-      if ((await this.read<string>(FOCUSED)) !== '') return true;
-      await this.press('Escape');
-      return undefined;
-    });
+    await until(
+      'the menu',
+      async () => {
+        if ((await this.read<string>(FOCUSED)) !== '') return true;
+        await this.press('Escape');
+        return undefined;
+      },
+      PATIENCE,
+    );
     await this.choose(entry);
   }
 

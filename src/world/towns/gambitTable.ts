@@ -11,7 +11,7 @@ import { raceKeyOf } from '../../ui/inventory/paperDoll';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Metres of a cell, of a piece on it, and from the table's mark up to the board: over the cloth and the cards on it. */
-const [CELL, PIECE, UP] = [0.082, 0.076, 0.066];
+const [CELL, PIECE, UP] = [0.082, 0.095, 0.066];
 const SURFACES = groundArchive(CLIMATE.Woodlands, 'summer');
 const surface = (tile: (typeof GROUND_SURFACES)[number]) => GROUND_SURFACES.indexOf(tile);
 const CELLS: Readonly<Record<string, number>> = {

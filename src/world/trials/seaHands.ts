@@ -88,13 +88,18 @@ export class SeaHands {
     return this.sailing.ships.ships.find(({ chases }) => chases);
   }
 
-  /** Steers to a port until the boat lies before its quay, or somebody comes after her. */
-  async sail(name: string): Promise<'arrived' | 'hunted' | 'ended'> {
+  /**
+   * Steers to a port until the boat lies before its quay, or somebody comes after her; or only until she is so many
+   * metres from here.
+   */
+  async sail(name: string, enough = Infinity): Promise<'arrived' | 'hunted' | 'ended' | 'out'> {
     const { world, sailing } = this;
     const port = [...sailing.desk.ports.all.values()].find((one) => one.name === name);
     const boat = sailing.helm.boat;
     if (!port || !boat) return 'ended';
     const way = this.#wayTo(port, boat);
+    const { x: fromX, z: fromZ } = boat;
+    const isOut = () => Math.hypot(boat.x - fromX, boat.z - fromZ) > enough;
     // Nobody watches: the voyage takes as long as the processor needs for it.
     world.unseen = world.waits;
     await new Promise<void>((resolve) => {
@@ -105,7 +110,7 @@ export class SeaHands {
         const [x, z] = way[0]!;
         const away = Math.hypot(x - boat.x, z - boat.z);
         if (away < (way.length > 1 ? PASSED : ARRIVED)) way.shift();
-        const isOver = way.length === 0 || left <= 0 || sailing.helm.boat !== boat || this.#hunter;
+        const isOver = way.length === 0 || left <= 0 || sailing.helm.boat !== boat || this.#hunter || isOut();
         if (!isOver) {
           this.#steer(boat, way[0]!);
           if (!sailing.helm.canvas.set && boat.hull.sailing > 0) this.#press('KeyF');
@@ -119,7 +124,7 @@ export class SeaHands {
     world.haste = 0;
     world.unseen = false;
     this.#letGo();
-    if (way.length > 0) return this.#hunter ? 'hunted' : 'ended';
+    if (way.length > 0) return this.#hunter ? 'hunted' : isOut() ? 'out' : 'ended';
     if (sailing.helm.canvas.set) this.#press('KeyF');
     return 'arrived';
   }
