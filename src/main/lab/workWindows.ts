@@ -1,5 +1,6 @@
 /** The windows of work in the land, for somebody who has done some. */
 
+import { openOffice } from '../../rules/crafts/guildOffice';
 import { xpAt } from '../../rules/crafts/professions';
 import { STATION_IDS } from '../../rules/crafts/stations';
 import { put } from '../../rules/crafts/stores';
@@ -8,9 +9,11 @@ import { workPosted } from '../../rules/crafts/writs';
 import type { Entity } from '../../rules/entity';
 import { templateNamed } from '../../rules/items/templates';
 import { showCommissionForm } from '../../ui/crafts/commissionForm';
+import { showOrderForm } from '../../ui/crafts/guildOffices';
 import { showWorkPages } from '../../ui/crafts/professionsWindow';
 import { showStation } from '../../ui/crafts/stationWindow';
 import { showWorkBoard } from '../../ui/crafts/workBoard';
+import { showWorkSheet } from '../../ui/crafts/workSheet';
 import { townsCrafters } from '../../world/crafts/commissionDesk';
 
 const STUFF = [
@@ -46,6 +49,7 @@ const showBench = (maker: Entity) => {
 
 const regionName = (region: number) => (region === 1 ? 'Corvelline' : 'Dunmere');
 const HERE = { region: 1, regionName, day: 0 };
+const HERE_AT = { region: 1, name: regionName(1), seat: 'Corvelline' };
 
 export const WORK_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
   station: showBench,
@@ -58,12 +62,23 @@ export const WORK_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = 
       region: regionName(1),
       told: () => {},
     }),
+  guildWrit: () =>
+    showOrderForm({
+      kind: 'writ',
+      guild: 'Fighters Guild',
+      office: openOffice({}, 'FightersGuild', 0),
+      budget: 250,
+      here: HERE_AT,
+      day: 0,
+      posted: () => {},
+    }),
+  workSheet: () => showWorkSheet({ row: workPosted(1, 0)[0]!, region: HERE_AT.name, seat: HERE_AT.seat }),
   work: (player) => {
     const work = someWork();
     // High in a guild, one posts work for it as well.
     player.guilds = [{ guild: 'FightersGuild', rank: 7, joinedAt: 0 }];
     showWorkBoard({
-      here: { region: 1, name: regionName(1), seat: 'Corvelline' },
+      here: HERE_AT,
       day: 0,
       regionName,
       work,

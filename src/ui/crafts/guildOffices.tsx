@@ -59,13 +59,9 @@ function GuildOffice({ guild, host, tell }: Props & { readonly guild: GuildRow }
   const budget = budgetOf(guild.key, membershipIn(player, guild.key)!, office);
   const left = budget === null ? office.silver : Math.max(0, budget - office.spent);
   const name = guildName(guild.name);
+  const posted = () => tell(t('prof.work.posted', { region: here.name }));
   const post = (kind: GuildOrder['kind']) =>
-    showWindow((close) => (
-      <OrderForm
-        {...{ kind, guild: name, office, budget, here, day, close }}
-        posted={() => tell(t('prof.work.posted', { region: here.name }))}
-      />
-    ));
+    showOrderForm({ kind, guild: name, office, budget, here, day, posted });
   const money =
     budget === null
       ? t('prof.treasury', { held: silverText(office.silver) })
@@ -229,3 +225,6 @@ function OrderForm({ kind, guild, office, budget, here, day, posted, close }: Fo
     </Window>
   );
 }
+
+export const showOrderForm = (host: Omit<FormProps, 'close'>): (() => void) =>
+  showWindow((close) => <OrderForm {...host} close={close} />);
