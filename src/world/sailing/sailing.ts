@@ -185,7 +185,7 @@ export class Sailing {
     const isBarred = why !== null && boat !== helm.boat;
     pressBoatVerb<BoatVerb, SceneNode, (boat: Boat, hand: Hand) => void, Boat, Hand>({
       distance: this.fleet.distanceTo(boat),
-      reach: boat.hull.length / 2 + BOARDING_REACH,
+      reach: boat.hull.length / 2 + boat.hull.beam + BOARDING_REACH,
       rows: [{ id: 'helm', ...(isBarred && { disabled: true, why }) }, { id: 'chest' }],
       verb,
       boxes: { helm: { part: root.name }, chest: { part: 'chest', mode: 'use' } },
