@@ -101,8 +101,15 @@ class Mark {
 
 /** Fires are marks as far as this, in metres, and fade towards it. */
 const FIRE_RADIUS = 120;
+/** Fires that burn this near to each other, in metres, are one place and have one mark. */
+const SAME_PLACE = 20;
 const firePool: { readonly xz: [number, number]; readonly mark: 'fire'; a: number }[] = [];
 const scratch: CompassMark[] = [];
+
+function isMarked(x: number, z: number): boolean {
+  for (const { xz } of scratch) if (Math.hypot(x - xz[0], z - xz[1]) < SAME_PLACE) return true;
+  return false;
+}
 
 /** The marks with those of near fires ahead of them. The answer is used again by the next call. */
 export function addFireMarks(
@@ -116,7 +123,7 @@ export function addFireMarks(
   scratch.length = 0;
   for (const [x, , z] of fires) {
     const distance = Math.hypot(x - eye[0], z - eye[1]);
-    if (distance > radius) continue;
+    if (distance > radius || isMarked(x, z)) continue;
     firePool[used] ??= { xz: [0, 0], mark: 'fire', a: 0 };
     const record = firePool[used++]!;
     record.xz[0] = x;

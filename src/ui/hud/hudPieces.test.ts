@@ -15,13 +15,14 @@ describe('the compass', () => {
     expect(bearingShare(target, [0, 0], yaw)).toBeCloseTo(share, 3);
   });
 
-  it('shows fires within reach ahead of the other marks', () => {
+  it('shows fires within reach ahead of the other marks, and those of one place as one', () => {
     const marks: CompassMark[] = [{ xz: [1, 1], mark: 'quest', a: 1 }];
     const shown = addFireMarks(
       marks,
       [
         [120, 0, 0],
-        [121, 0, 0],
+        [112, 0, 6],
+        [0, 0, 121],
       ],
       [0, 0],
     );
