@@ -9,6 +9,7 @@ import { buildBatch, pairKeyRemap } from './models/staticBatch';
 import { Nearest } from './nearest';
 import { Daylight } from './outdoors/daylight';
 import { type CloudState, meteorTimes, smoothCloudState } from './outdoors/enhancedSky';
+import { groundNumbers } from './outdoors/groundGlsl';
 import { buildGroundIndices, type IndexRange } from './outdoors/groundMesh';
 import type { SheetPlace } from './textures/sheets';
 import { chaseEye, quantise } from './travelView';
@@ -182,4 +183,13 @@ test('a block is drawn once for each size of texture, what has holes last, in th
   expect(far).toEqual({ solid: { firstIndex: 24, count: 9 }, holed: { firstIndex: 33, count: 3 } });
   expect([...box]).toEqual([5, 6, 7, 6, 7, 7]);
   expect(new Uint8Array(vertices)[6 * 28 + 24]).toBe(9);
+});
+
+test('an island west of the map has its own page of the ground, and its sky goes on over the border', () => {
+  const climates = [9, 8, 7, 6, 5, 4, 3, 2, 1];
+  const [own, five, four] = groundNumbers(191, -20, 100, climates);
+  expect([own & 255, (own >> 8) & 7, own >> 11]).toEqual([191, 4, 3]);
+  const packed = (number: number, count: number) =>
+    Array.from({ length: count }, (_, at) => (number >> (at * 4)) & 15);
+  expect([...packed(five, 5), ...packed(four, 4)]).toEqual(climates);
 });

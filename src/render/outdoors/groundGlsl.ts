@@ -9,7 +9,8 @@ import { ECOTONE_GLSL } from '../passes/climateEdgeGlsl';
  * climates around, each from 0 on.
  */
 export function groundNumbers(page: number, px: number, py: number, climates: readonly number[]): Vec3 {
-  const own = page + ((px % 8) << 8) + ((7 - (py % 8)) << 11);
+  // Islands lie west of the map, where numbers are below 0.
+  const own = page + ((px & 7) << 8) + ((7 - (py & 7)) << 11);
   const packed = (some: readonly number[]) => some.reduceRight((sum, climate) => sum * 16 + climate, 0);
   return [own, packed(climates.slice(0, 5)), packed(climates.slice(5))];
 }
