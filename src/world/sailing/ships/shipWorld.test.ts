@@ -107,6 +107,8 @@ it.each<readonly [string, (sea: Sea) => void]>([
       for (let second = 0; second < 90; second++) {
         own.z = ships.ships[0]!.boat.z - 320;
         own.x = ships.ships[0]!.boat.x;
+        // Nobody else comes by, whom she would rather chase.
+        ships.ships.splice(1);
         pass(1);
       }
     },
