@@ -337,7 +337,9 @@ describe('what flies', () => {
   it('goes on from a save, with every foe where it was, as hurt and as angry', async () => {
     const fight = testFight();
     const bones = fight.add(FOE.SkeletalWarrior, 0, 9);
-    fight.add(FOE.GiantRat, 2, 9).entity.health = 0;
+    const game = fight.add(FOE.GiantRat, 2, 9);
+    game.entity.health = 0;
+    game.isGame = true;
     fight.pass(1);
     bones.entity.health -= 3;
     fight.player.entity.magicka = 500;
@@ -351,7 +353,7 @@ describe('what flies', () => {
     expect(again!.entity.health).toBe(bones.entity.health);
     expect(apart(again!.feet, bones.feet)).toBeLessThan(0.01);
     expect(again!.ai.target).toBe(later.player);
-    expect([rat!.dead, rat!.loot.length]).toEqual([true, fight.stage.foes[1]!.loot.length]);
+    expect([rat!.dead, rat!.isGame, rat!.loot.length]).toEqual([true, true, game.loot.length]);
     expect(later.stage.missiles.flying.map(({ velocity }) => velocity)).toEqual(
       fight.stage.missiles.flying.map(({ velocity }) => velocity),
     );

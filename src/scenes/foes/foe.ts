@@ -52,6 +52,8 @@ export class Foe implements Creature {
   stays: (typeof OWNERS)[FoeOwner]['stays'];
   saved: boolean;
   pile: ItemPile | null = null;
+  /** The player felled it, and nobody has skinned it yet. */
+  isGame = false;
   hurtBy: Fighter | null = null;
   /** Whom it follows while it has nobody to fight. */
   leader: Leader | null = null;

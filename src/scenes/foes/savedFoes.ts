@@ -69,6 +69,7 @@ export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): Jso
       team: foe.ai.team,
       feuds: foe.ai.feuds,
       diedAt: foe._diedAt,
+      game: foe.isGame,
       loot: plain(foe.loot),
     })),
     piles: [...[...stage.piles.all].filter(({ unsaved }) => !unsaved), ...thrownThings(stage)].map(
@@ -127,6 +128,7 @@ function takeUp(foe: Foe, saved: Loose, { mercy }: FightStage): void {
   const { ai, figure } = foe;
   foe.saved = true;
   foe._diedAt = isNumber(saved['diedAt']) ? saved['diedAt'] : null;
+  foe.isGame = saved['game'] === true;
   ai.calmed = saved['calmed'] === true;
   ai.ourSide = saved['ourSide'] === true;
   ai.team = isNumber(saved['team']) ? saved['team'] : null;

@@ -23,8 +23,6 @@ const BESIDE = 1;
 const KNIFE = 'Skinning Knife';
 
 export class Hunting {
-  /** Felled by the player and not skinned yet. */
-  readonly #game = new WeakSet<Foe>();
   #pressed: { readonly foe: Foe; readonly search: () => void; seconds: number } | null = null;
   readonly #undo: (() => void)[];
 
@@ -48,14 +46,14 @@ export class Hunting {
     });
     this.#undo = [
       hooks.foeDied.on((foe, byPlayer) => {
-        if (byPlayer && hideOf(foe.entity.name)) this.#game.add(foe);
+        foe.isGame = byPlayer && hideOf(foe.entity.name) !== undefined;
       }),
       world.played.on((seconds) => this.#wait(seconds)),
     ];
   }
 
   #canSkin(foe: Foe): boolean {
-    const hide = this.#game.has(foe) ? hideOf(foe.entity.name) : undefined;
+    const hide = foe.isGame ? hideOf(foe.entity.name) : undefined;
     const { world, work } = this;
     return (
       hide !== undefined &&
@@ -73,7 +71,7 @@ export class Hunting {
 
   /** Whoever carries a knife reads what there is to be had. */
   #signOf(foe: Foe, name: string): string {
-    const hide = this.#game.has(foe) ? hideOf(foe.entity.name) : undefined;
+    const hide = foe.isGame ? hideOf(foe.entity.name) : undefined;
     if (!hide || !hasTool(this.world.player, KNIFE)) return name;
     if (this.#canSkin(foe)) return t('prof.skin', { name, key: nameOfUseKey() });
     if (this.#hadEnough(hide.rank)) return t('account.refusal.profHuntHigh', { max: GREAT_BEASTS.most });
@@ -111,7 +109,8 @@ export class Hunting {
       up: 0.15,
       isHeld,
       done: (end) => {
-        if (!this.#game.delete(foe)) return;
+        if (!foe.isGame) return;
+        foe.isGame = false;
         const isClean = end === 'clean';
         work.gain('hunting', skinned(hide, isClean, Math.random), gatherXp(hide.rank, isClean), {
           isGreat: hide.rank >= GREAT_BEASTS.rank,
