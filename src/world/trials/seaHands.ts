@@ -234,21 +234,24 @@ export class SeaHands {
     return sailing.boarding.on ? 'boarded' : 'lost';
   }
 
-  /** Runs from whoever is after the player, on the course where her sails draw best, until she gives up. */
+  /** Waits until somebody is after the player, and runs where the sails draw best until she gives up. */
   async flee(seconds = 900): Promise<boolean> {
     const { world, sailing } = this;
     const { fleet, helm } = sailing;
     let left = seconds;
+    let isHunted = false;
     const hasEscaped = await new Promise<boolean>((resolve) => {
       const stop = world.played.on((passed) => {
         left -= passed;
         const { boat } = helm;
         const ship = this.#hunter;
-        if (!boat || !ship || left <= 0) {
+        if (!boat || (isHunted && !ship) || left <= 0) {
           stop();
-          resolve(boat !== null && !ship);
+          resolve(boat !== null && isHunted && !ship);
           return;
         }
+        if (!ship) return;
+        isHunted = true;
         if (!helm.canvas.set) this.#press('KeyF');
         const from = Math.atan2(boat.x - ship.boat.x, boat.z - ship.boat.z);
         const gains = (yaw: number) =>
