@@ -1,0 +1,171 @@
+/**
+ * An evening of two friends, by keys: from their accounts through a dungeon, a trade, a journey and a hand of cards to a
+ * boat that takes both home. In the middle of a fight one of their games is killed, and finds the party again.
+ */
+
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { until } from '../drive/app';
+import { agrees, Friends } from '../drive/friends';
+import type { KeyPlayer } from '../drive/keyPlayer';
+import { passingFolder } from '../drive/onlinePlayer';
+import { throwAway } from '../drive/throwAway';
+import { type Hosted, host } from '../online/host';
+
+const folder = passingFolder();
+let hosted: Hosted;
+let friends: Friends;
+let tries = 0;
+
+beforeAll(async () => {
+  hosted = await host(folder);
+});
+beforeEach(() => {
+  friends = new Friends(hosted, path.join(folder, `try${tries++}`));
+});
+afterEach(() => friends.leave());
+afterAll(async () => {
+  await hosted.stop();
+  throwAway(folder);
+});
+
+const BOAT = 'Large Boat';
+/** The cheapest way to stay in a hand, when it is one's turn. */
+const STAYS = `[...document.querySelectorAll('.layer:not([inert]) button:not([disabled])')]
+  .map(({ textContent }) => textContent).find((text) => /^(Check|Call)/.test(text)) ?? ''`;
+const IS_OVER = `document.querySelector('.layer:not([inert])').textContent.includes('Next hand')`;
+
+test('two friends fight, share, trade, travel, play cards and sail home, and whose game is killed comes back', async () => {
+  const ann = await friends.joins(1);
+  let ben = await friends.joins(2);
+  const [annsName, bensName] = [(await friends.known(1)).name, (await friends.known(2)).name];
+  const both = <T>(deed: (player: KeyPlayer) => Promise<T>) => Promise.all([deed(ann), deed(ben)]);
+  const bothLook = () => both((player) => player.look());
+
+  await ann.sees('person', bensName);
+  expect(await ann.does('use', 'person', bensName)).toBe(true);
+  await ann.window(bensName);
+  await ann.choose('Invite to your party');
+  await agrees(ben, annsName);
+  await both((player) => player.reads('.party', bensName));
+
+  // In the middle of their first fight one game breaks down. The other friend fights on.
+  await both((player) => player.does('fight', 'Rat', 'blood'));
+  await friends.kills(2);
+  while (await ann.does('fight', 'Rat')) if ((await ann.look()).foes === 1) break;
+  ben = await friends.comesBack(2);
+  await both((player) => player.reads('.party', annsName));
+  await until('both to have the same foes', async () => {
+    const [one, other] = await bothLook();
+    return (one.foes === 1 && other.foes === 1) || undefined;
+  });
+  await ben.waits(5);
+  await ben.takesLeave();
+  expect(await ann.does('use', 'lever')).toBe(true);
+  await both((player) => player.does('fight', 'Skeletal'));
+  await until('both to see that all have fallen', async () => {
+    return (await bothLook()).every(({ foes }) => foes === 0) || undefined;
+  });
+
+  // Both press at the same moment, and each thing goes to one of them.
+  for (const player of [ann, ben]) {
+    expect(await player.does('use', 'loot', 'Chest')).toBe(true);
+    await player.waits(2);
+    await player.takesLeave();
+  }
+  const before = await bothLook();
+  await both((player) => player.press('KeyE'));
+  await until('the chest', async () => (await both((one) => one.title())).includes('Chest') || undefined, 60);
+  await both((player) => player.waits(2));
+  await both((player) => player.press('KeyE'));
+  await both((player) => player.takesLeave());
+  const found = (await bothLook()).flatMap(({ carried }, at) =>
+    carried.filter((name) => !before[at]!.carried.includes(name)),
+  );
+  expect(found.length).toBeGreaterThan(0);
+  expect(new Set(found).size).toBe(found.length);
+
+  const purses = async () => (await bothLook()).map(({ gold }) => gold);
+  const [rich = 0, poor = 0] = await purses();
+  expect(await ann.does('use', 'person', bensName)).toBe(true);
+  await ann.window(bensName);
+  await ann.choose('Offer a trade');
+  await agrees(ben, 'would like to trade');
+  await both((player) => player.hears('Agree'));
+  await ann.choose('Gold');
+  await ann.choose('Do it');
+  await ann.choose('Agree');
+  await ben.hears('agrees');
+  await ben.choose('Agree');
+  await both((player) => player.window(''));
+  const [left = 0, grown = 0] = await purses();
+  expect([left < rich, left + grown]).toEqual([true, rich + poor]);
+
+  expect(await both((player) => player.goThrough('Way out', 'exterior'))).toEqual([true, true]);
+  const travel = async (town: string) => {
+    await ann.press('KeyV');
+    await ann.window('Travel Map');
+    // Above the list one writes where to.
+    await ann.press('ArrowUp');
+    await ann.type(town);
+    await ann.press('ArrowDown');
+    await ann.press('Enter');
+    await ann.choose('Set out');
+    await agrees(ben, `Travel to ${town}`);
+    const areThere = async () => (await bothLook()).every(({ place }) => place.includes(town)) || undefined;
+    await until(`both to be in ${town}`, () => areThere().catch(() => undefined), 300);
+  };
+  await travel('Corvelline');
+
+  expect(await ann.goThrough(' Inn$', 'interior')).toBe(true);
+  const [inn = ''] = (await ann.look()).place.split(',');
+  expect(await ben.goThrough(inn, 'interior')).toBe(true);
+  for (const player of [ann, ben]) {
+    expect(await player.does('use', 'thing', 'Play cards')).toBe(true);
+    await player.hears('Play another player');
+    await player.choose("Hold'em");
+    await player.hears('Sit at the board');
+    await player.choose('Sit at the board');
+    await player.hears('Ready');
+  }
+  await both((player) => player.choose('Ready'));
+  await both((player) => player.hears('Fold'));
+  await until(
+    'the end of the hand',
+    async () => {
+      for (const player of [ann, ben]) {
+        if (await player.read<boolean>(IS_OVER)) return true;
+        const stays = await player.read<string>(STAYS);
+        if (stays) await player.choose(stays);
+      }
+      return undefined;
+    },
+    120,
+  );
+  await both((player) => player.takesLeave());
+  expect(await both((player) => player.goThrough('', 'exterior'))).toEqual([true, true]);
+
+  await travel('Yarbridge');
+  await both((player) => player.read('hands.go(seaHands.quay())'));
+  await ann.askFor('I want a boat');
+  await ann.choose(`Hire a ${BOAT}`);
+  await ann.hears('lies by the quay');
+  await ann.takesLeave();
+  expect(await ann.does('use', 'thing', BOAT)).toBe(true);
+  await ben.sees('thing', `${BOAT} of ${annsName}`);
+  expect(await ben.does('use', 'thing', `${BOAT} of ${annsName}`)).toBe(true);
+  await ben.reads('body', 'You sit down in the boat');
+  await ann.read('seaHands.calmSea()');
+  const areTogether = () =>
+    until(
+      'the friend to sit in the same boat',
+      async () =>
+        (await ben.read<number>(`hands.distance('person', ${JSON.stringify(annsName)})`)) < 10 || undefined,
+      30,
+    );
+  expect(await ann.read(`seaHands.sail('Corvelline', 400)`)).toBe('out');
+  await areTogether();
+  expect(await ann.read(`seaHands.sail('Yarbridge')`)).toBe('arrived');
+  await areTogether();
+  expect([...ann.app.errors, ...ben.app.errors]).toEqual([]);
+}, 1_800_000);
