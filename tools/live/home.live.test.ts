@@ -1,0 +1,95 @@
+/** A house of one's own by keys alone: bought, furnished, slept in, found again, and sold with nothing lost. */
+
+import { mkdtempSync, rmSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import { KeyPlayer } from '../drive/keyPlayer';
+
+const dataFolder = path.resolve('build/province');
+const storageRoot = mkdtempSync(path.join(os.tmpdir(), 'corvel-home-'));
+const HOME = 'residence$';
+/** Seconds of play in which one sees what has come of a key. */
+const A_LOOK = 0.4;
+
+let player: KeyPlayer | undefined;
+afterEach(async () => {
+  await player?.app.close();
+  rmSync(storageRoot, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+});
+
+/** Turns a window's pages until one says so; they go round. */
+async function turnsTo(at: KeyPlayer, words: string): Promise<void> {
+  const page = 'document.querySelector(".layer:not([inert])")?.textContent ?? ""';
+  for (let turned = 0; turned < 30; turned++) {
+    if (await at.read<boolean>(`(${page}).includes(${JSON.stringify(words)})`)) return;
+    await at.press('PageDown');
+  }
+  throw new Error(`No page says "${words}".`);
+}
+
+/** At the bank's counter, where houses and ships are sold. */
+async function asksForProperty(at: KeyPlayer, wish: string): Promise<void> {
+  await at.askFor('I have business with the bank.');
+  await turnsTo(at, wish);
+  await at.choose(wish);
+  await at.choose('Yes');
+}
+
+/** Takes a piece or a thing out of the joiner's book and sets it down, wherever there is room for it. */
+async function putsUp(at: KeyPlayer, name: string, beside = name): Promise<void> {
+  await at.press('KeyB');
+  await at.hears('From your pack');
+  await turnsTo(at, beside);
+  await at.choose(name);
+  for (const step of ['KeyS:300', 'KeyA:400', 'KeyD:900', 'KeyW:500', 'KeyS:900']) {
+    await at.waits(A_LOOK);
+    await at.press('KeyE');
+    await at.waits(A_LOOK);
+    if (await at.read<boolean>(`hands.stands('thing', 'Take up: ${name}')`)) {
+      // With empty hands one is done.
+      await at.press('Escape');
+      await at.waits(A_LOOK);
+      return;
+    }
+    await at.press(step);
+  }
+  throw new Error(`There is no room for the ${name}.`);
+}
+
+test('a house is bought and furnished, all is there after a night, and comes back when it is sold', async () => {
+  const query = 'hands&place=Bank&purse=15300';
+  player = await KeyPlayer.start({ dataFolder, storageRoot, query, blindfold: true }, 500);
+  await asksForProperty(player, 'The house by');
+  await player.hears('The deed is yours');
+  await player.takesLeave();
+  expect(await player.goThrough('Way out', 'exterior')).toBe(true);
+  expect(await player.goThrough(HOME, 'interior')).toBe(true);
+  await putsUp(player, 'Stool');
+  await putsUp(player, 'Torch', 'Bandage');
+  await player.press('F6');
+  await player.hears('Torch (3)');
+  await player.takesLeave();
+  await player.sleep();
+  await player.press('F9');
+  await player.app.close();
+
+  player = await KeyPlayer.start({ dataFolder, storageRoot, blindfold: true });
+  await player.fromTitle('Continue');
+  await player.inWorld();
+  expect((await player.look()).place).toContain('residence');
+  await player.press('KeyB');
+  await player.hears('From your pack');
+  await turnsTo(player, '2 pieces stand here');
+  await player.takesLeave();
+  expect(await player.goThrough('Way out', 'exterior')).toBe(true);
+  expect(await player.goThrough('Bank', 'interior')).toBe(true);
+  await asksForProperty(player, 'Sell your house');
+  // The other was the player's own.
+  await player.hears('Its 1 placed piece went with it');
+  await player.takesLeave();
+  await player.press('F6');
+  await player.hears('Torch (4)');
+  await player.takesLeave();
+  expect(player.app.errors).toEqual([]);
+}, 1_200_000);
