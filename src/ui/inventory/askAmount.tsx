@@ -45,12 +45,7 @@ function Amount(props: {
   };
   return (
     <Window title={name} size="small" onClose={close}>
-      <form
-        onSubmit={(event) => {
-          event.preventDefault();
-          choose();
-        }}
-      >
+      <form onSubmit={(event) => event.preventDefault()}>
         <SliderRow
           label={question}
           value={Math.max(0, at)}
@@ -68,12 +63,12 @@ function Amount(props: {
           onFocus={(event) => event.currentTarget.select()}
           onInput={(event) => (written.value = event.currentTarget.value.replace(/\D/g, ''))}
         />
+        <div class="buttons" style={{ marginTop: '1rem' }}>
+          <Button main submits onPress={choose}>
+            {deed}
+          </Button>
+        </div>
       </form>
-      <div class="buttons" style={{ marginTop: '1rem' }}>
-        <Button main onPress={choose}>
-          {deed}
-        </Button>
-      </div>
     </Window>
   );
 }

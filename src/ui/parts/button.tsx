@@ -5,6 +5,8 @@ export interface ButtonProps {
   /** The one that most players want: drawn as a seal. */
   readonly main?: boolean;
   readonly disabled?: boolean;
+  /** Is pressed by Enter in any field or slider of its form. */
+  readonly submits?: boolean;
   /** Has the focus when its window opens. */
   readonly first?: boolean;
   readonly label?: string;
@@ -13,10 +15,10 @@ export interface ButtonProps {
   readonly children: ComponentChildren;
 }
 
-export function Button({ onPress, main, disabled, first, label, title, children }: ButtonProps) {
+export function Button({ onPress, main, submits, disabled, first, label, title, children }: ButtonProps) {
   return (
     <button
-      type="button"
+      type={submits ? 'submit' : 'button'}
       class={`choosable button${main ? ' main' : ''}`}
       onClick={onPress}
       disabled={disabled}

@@ -94,8 +94,9 @@ export function domDoorUi(
     press(control) {
       if (write && isWritten(control)) write(control);
       // As the Enter key does on a slider: whoever has set it means to go on.
-      else if (control.matches('[type=range]')) (control as HTMLInputElement).form?.requestSubmit();
-      else control.click();
+      else if (control.matches('[type=range]')) {
+        (control as HTMLInputElement).form?.querySelector<HTMLElement>('[type=submit]')?.click();
+      } else control.click();
     },
     back() {
       let target = doc.activeElement as HTMLElement | null;
