@@ -54,7 +54,10 @@ const effectOrSpell = (name: string): string => {
 const LONG = 180;
 
 function timeLeft({ minutesLeft, source }: ActiveEffect): string {
-  if (minutesLeft === null) return t(source.startsWith('worn:') ? 'pause.effects.whileHeld' : 'sheet.lasts');
+  if (minutesLeft === null) {
+    if (source.startsWith('worn:')) return t('pause.effects.whileHeld');
+    return t(source.startsWith('needs:') ? 'sheet.forNow' : 'sheet.lasts');
+  }
   return minutesLeft < LONG
     ? t('pause.effects.rounds', { n: Math.ceil(minutesLeft) })
     : leftText(minutesLeft / 60);
@@ -64,7 +67,7 @@ function timeLeft({ minutesLeft, source }: ActiveEffect): string {
 function illnessNote(effect: ActiveEffect): string | undefined {
   if (effect.kind === 'infection') return t('life.infected');
   const disease = diseaseOf(effect);
-  return disease && `${nameOf('illness', disease.words)} ${t('life.ill')}`;
+  return disease && `${nameOf('illness', disease.words)} ${t('sheet.cures')}`;
 }
 
 export function StatsPage({ host, close }: SheetPageProps) {

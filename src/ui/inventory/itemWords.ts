@@ -3,13 +3,14 @@
 import { baseDamageMax, baseDamageMin } from '../../rules/combat/damageRules';
 import type { Entity } from '../../rules/entity';
 import { armourValueOf } from '../../rules/items/armourValue';
+import { WAGON_CAPACITY } from '../../rules/items/carry';
 import { conditionWord } from '../../rules/items/condition';
 import type { WearRefusal } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
 import { materialOf } from '../../rules/items/materials';
 import { isProvenanceIntact } from '../../rules/items/provenance';
 import { countOf } from '../../rules/items/stacks';
-import { templateOf } from '../../rules/items/templates';
+import { templateNamed, templateOf } from '../../rules/items/templates';
 import { weaponKind } from '../../rules/items/weapons';
 import { itemWeight } from '../../rules/items/weight';
 import { setBonusLines } from '../../rules/loot/itemSets';
@@ -43,6 +44,12 @@ export const itemLabel = (item: ItemRecord): string =>
 
 export const kilograms = (weight: number): string => String(Math.round(weight * 100) / 100);
 
+/** What no figure tells: what somebody buys a team for. */
+const TEAM: ReadonlyMap<number, string> = new Map([
+  [templateNamed('Cart').index, 'gear.does.cart'],
+  [templateNamed('Horse').index, 'gear.does.horse'],
+]);
+
 /** A thing's figures and powers, a line each. */
 export function itemLines(item: ItemRecord, wearer: Entity): string[] {
   const lines: string[] = [];
@@ -56,7 +63,11 @@ export function itemLines(item: ItemRecord, wearer: Entity): string[] {
   if (item.group === 'Armor') lines.push(t('gear.armour', { value: armourValueOf(item) }));
   const condition = conditionWord(item);
   if (condition) lines.push(t(`gear.condition.${condition}`));
-  lines.push(t('gear.weight', { kg: kilograms(itemWeight(item)) }), t('gear.worth', { gold: item.value }));
+  const team = TEAM.get(item.templateIndex);
+  lines.push(
+    team ? t(team, { kg: WAGON_CAPACITY }) : t('gear.weight', { kg: kilograms(itemWeight(item)) }),
+    t('gear.worth', { gold: item.value }),
+  );
   if (item.burnsFor) lines.push(t('gear.burnsFor', { n: item.burnsFor }));
   const spell = drinkable(item);
   if (spell) lines.push(...spell.effects.map((effect) => nameOf('effect', effectName(effect))));

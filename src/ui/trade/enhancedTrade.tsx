@@ -40,7 +40,9 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
       footer={
         <>
           <Button main disabled={staged.value.size === 0} onPress={deal}>
-            {t(sum > 0 ? 'trade.pay' : 'trade.get', { gold: Math.abs(sum) })}
+            {staged.value.size === 0
+              ? t('trade.choose')
+              : t(sum > 0 ? 'trade.pay' : 'trade.get', { gold: Math.abs(sum) })}
           </Button>
           <KeyButton code="KeyF" pad="Pad3" label={t('gear.some')} onPress={some} />
           <KeyButton
