@@ -49,13 +49,18 @@ async function fallsApart(): Promise<{ readonly apart: number; readonly frame: n
       await game.playsBlindfold();
     }
     const [ann, ben] = games as [KeyPlayer, KeyPlayer];
-    await until('both to see them', async () => (await ben.look()).foes === FOES || undefined, 60);
+    // Those who live there are seen as well.
+    const areSeen = async () => {
+      const [one, other] = [(await ann.look()).foes, (await ben.look()).foes];
+      return (one >= FOES && one === other) || undefined;
+    };
+    await until('both to see them', areSeen, 120);
     for (const game of games) await game.read(WATCH);
-    while ((await ann.look()).foes > 0 && (await ann.does('fight', 'Rat')));
     const seen = async (game: KeyPlayer) => game.read<Seen>('seen');
+    while ((await seen(ann)).falls.length < FOES && (await ann.does('fight', 'Rat')));
     const [one, other] = await until('both to have seen all fall', async () => {
       const both = [await seen(ann), await seen(ben)] as const;
-      return both.every(({ falls }) => falls.length === FOES) ? both : undefined;
+      return both.every(({ falls }) => falls.length >= FOES) ? both : undefined;
     });
     return {
       apart: middleOf(one.falls.map((at, fall) => Math.abs(at - other.falls[fall]!))),
