@@ -252,13 +252,20 @@ export class Furnishing {
   #clearBoat(boat: Boat): void {
     if (this.#deck?.ground.deck?.boat === boat) this.#leaveDeck();
     const back = boat.chest.splice(0);
+    let kept = 0;
     for (const { key, item, holds } of boat.deck.pieces.splice(0)) {
       back.push(...holds);
       if (item) back.push(item);
-      else this.addStock(key);
+      else {
+        kept++;
+        this.addStock(key);
+      }
     }
+    // A wreck is still to be seen for a while.
+    this.fleet.furnish(boat, []);
     for (const item of back) addItemToList(this.world.player.items, item);
     if (back.length > 0) hudText(t('decor.fromBoat', { n: back.length, boat: hullName(boat.hull) }));
+    if (kept > 0) hudText(t('decor.noPlace', { n: kept }));
   }
 
   // --- Houses that change hands, and rooms that are let

@@ -172,6 +172,7 @@ export class Afloat {
       if (this.isUnder(body.groundKey)) body.carry(0, risen, 0);
       collider.liftBucket(this.key, risen);
       this.#load?.lift(risen);
+      if (this.#chest) this.#chest.thing.position[1] += risen;
       position[1] = at[1];
       return;
     }

@@ -50,8 +50,8 @@ export class DeckLoad {
   draw(matrix: mat4): void {
     const { renderer } = this.stage.art;
     if (this.#mesh) renderer.drawMesh(this.#mesh, matrix, null);
-    for (const { batch, at } of this.#pictures) vec3.transformMat4(batch.positions[0]!, [...at], matrix);
-    for (const { light, at } of this.#lamps) vec3.transformMat4(light.position, [...at], matrix);
+    for (const { batch, at } of this.#pictures) vec3.transformMat4(batch.positions[0]!, at, matrix);
+    for (const { light, at } of this.#lamps) vec3.transformMat4(light.position, at, matrix);
   }
 
   /** Can be bumped into and stood on, while she lies there. */

@@ -83,7 +83,7 @@ async function inStorm(hull = galley) {
     const [, y, z] = fleet.pointOn(boat, body.pos);
     return { over: y - POOP, astern: ASTERN - z };
   };
-  return { fleet, boat, body, pass, comeAboard, stands };
+  return { fleet, boat, body, things: stage.things, pass, comeAboard, stands };
 }
 
 it('whoever jumps on a deck that heaves comes down on it', async () => {
@@ -95,6 +95,15 @@ it('whoever jumps on a deck that heaves comes down on it', async () => {
   });
   expect(lowest).toBeGreaterThan(-0.1);
   expect(body.groundKey).toBe('boat:1');
+});
+
+it('the chest below her deck stays in its place on a deck that heaves', async () => {
+  const { fleet, boat, things, pass, comeAboard } = await inStorm();
+  comeAboard();
+  const chest = [...things].find(({ kind }) => kind === 'loot')!;
+  const height = () => fleet.pointOn(boat, chest.position)[1];
+  const before = height();
+  pass(10, {}, () => expect(height()).toBeCloseTo(before));
 });
 
 it('a ship that gets under way takes along whoever stands on her', async () => {

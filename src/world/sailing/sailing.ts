@@ -250,8 +250,9 @@ export class Sailing {
 
   /** Her crew takes to the boats, and so does the player. */
   #lose(boat: Boat): void {
-    const { fleet, helm } = this;
+    const { fights, fleet, helm } = this;
     const isAboard = fleet.playersBoat() === boat;
+    if (isAboard && fights.stage) stowDeck(fights.stage, fleet, boat, boat.chest);
     if (isAboard) helm.letGo();
     fleet.abandon(boat);
     hudText(t('sea.lost', { boat: hullName(boat.hull) }));
@@ -382,8 +383,8 @@ export class Sailing {
     const { streamer, body } = this.world;
     const { x, y } = streamer.current;
     const corner = streamer.pixelTranslation(x, y);
-    const at = body.pos.map((value, axis) => value - corner[axis]!) as unknown as Vec3;
-    return { mapPixel: { x, y }, at };
+    const [east, up, north] = body.pos;
+    return { mapPixel: { x, y }, at: [east - corner[0], up - corner[1], north - corner[2]] };
   }
 
   /** A place on shore as the scene has it; null for one that no boatman rows to from here. */
