@@ -54,7 +54,6 @@ export class RoadRemains {
     const wreck = this.#wreck;
     if (wreck) {
       const metres = away(wreck.at[0], wreck.at[2]);
-      if (wreck.pile.items.length < wreck.laid) this.searched(wreck.remains);
       if (metres > GONE || wreck.piles !== this.fights.stage?.piles) this.leave();
       else if (metres < SEEN && !wreck.told) {
         wreck.told = true;
@@ -121,7 +120,14 @@ export class RoadRemains {
     at[2] += dz;
   }
 
+  /** Before it is forgotten, or a save written: whoever has taken something finds nothing here again. */
+  tellTaken(): void {
+    const wreck = this.#wreck;
+    if (wreck && wreck.pile.items.length < wreck.laid) this.searched(wreck.remains);
+  }
+
   leave(): void {
+    this.tellTaken();
     const wreck = this.#wreck;
     this.#wreck = null;
     if (!wreck) return;

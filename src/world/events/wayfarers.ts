@@ -117,8 +117,12 @@ export class Wayfarers {
     return {
       key: 'wayfarers',
       moments: { worldMinutes: ['*'] },
-      write: () => Object.fromEntries(this.#over),
+      write: () => {
+        this.#remains.tellTaken();
+        return Object.fromEntries(this.#over);
+      },
       load: (raw) => {
+        this.#remains.leave();
         this.#over.clear();
         this.#escort = null;
         for (const [key, minute] of Object.entries(recordOf(raw))) {

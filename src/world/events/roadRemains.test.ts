@@ -1,0 +1,38 @@
+import { expect, it } from 'vitest';
+import { Emitter } from '../../core/emitter';
+import { FloatingOrigin } from '../../core/floatingOrigin';
+import type { ItemRecord } from '../../rules/items/item';
+import type { Fights } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+import { RoadRemains } from './roadRemains';
+
+it.each([
+  { takes: 1, searched: ['wagon'] },
+  { takes: 0, searched: [] },
+])('whoever takes $takes things and is gone at once has searched $searched', ({ takes, searched }) => {
+  const piles: ItemRecord[][] = [];
+  const seedPile = (items: ItemRecord[]) => {
+    piles.push(items);
+    return { items };
+  };
+  const fights = { stage: { piles: { seedPile, removePile: () => {} } } } as unknown as Fights;
+  const art = { prepareModels: async () => {} };
+  const stage = { art, collider: { addMesh: () => {}, removeBucket: () => {} } };
+  const world = {
+    drawing: new Emitter(),
+    origin: new FloatingOrigin(),
+    player: { level: 5 },
+    body: { pos: [0, 0, 0] },
+    streamer: { standsAt: () => true, pixelAt: () => ({ x: 0, y: 0 }) },
+    townOn: () => null,
+    controller: { scene: { stage, waterAt: () => null } },
+    data: { mesh: () => ({ positions: [0, 0, 0], indices: [0] }) },
+    groundHeight: () => 0,
+  } as unknown as WorldRuntime;
+  const told: string[] = [];
+  const remains = new RoadRemains(world, fights, ({ key }) => told.push(key));
+  remains.look([{ key: 'wagon', x: 10, z: 0, yaw: 0 }], [0, 0, 0]);
+  piles[0]?.splice(0, takes);
+  remains.leave();
+  expect(told).toEqual(searched);
+});
