@@ -179,6 +179,8 @@ export class Work {
 
   /** The node is spent in the same moment in which its yield is in the bag. */
   #finish(site: NodeSite, at: Vec3, end: HandEnd): void {
+    // Another tree has grown there by the time that somebody comes back.
+    if (this.#hold?.label === site.key) this.#hold = null;
     if (end === 'spoilt') hudText(t('prof.netEmpty'));
     if (end === 'spoilt' || this.#book.isSpent(site)) return;
     const isClean = end === 'clean';

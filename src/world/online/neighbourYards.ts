@@ -55,7 +55,10 @@ export class NeighbourYards {
 
   async #layOut(town: TownStage): Promise<void> {
     const { world, holdings } = this;
-    const yards = readYards(await this.ask(town.plan.location.mapTableData.mapId));
+    const told = await this.ask(town.plan.location.mapTableData.mapId);
+    // Nobody could say: what stands there stays.
+    if (told === null) return;
+    const yards = readYards(told);
     const { scene } = world.controller;
     const { art } = scene.stage;
     const sites = new Map(town.sites.map((site) => [site.key, site]));
