@@ -30,7 +30,7 @@ export class CardTables {
   ) {
     this.#gambit = new GambitTable(world);
     world.hooks.playCards = (table) => showCardTable(this.#host(table, this.#companyAt(table)));
-    world.hooks.layBattle = (table, battle) => void this.#gambit.lay(table, battle);
+    world.hooks.layBattle = (table, battle) => this.#gambit.lay(table, battle);
   }
 
   #companyAt([x, , z]: Vec3): StandingPerson[] {
@@ -54,7 +54,7 @@ export class CardTables {
     const { playWithOthers } = world.hooks;
     return {
       withOthers: playWithOthers && ((game) => playWithOthers(table, game)),
-      lay: (battle, crowns) => void this.#gambit.lay(table, battle, crowns),
+      lay: (battle, crowns) => this.#gambit.lay(table, battle, crowns),
       you: world.player.name,
       collection: this.collection,
       forGold,

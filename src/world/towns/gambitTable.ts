@@ -27,7 +27,8 @@ interface Picture {
 }
 
 export class GambitTable {
-  #pictures: readonly Picture[] = [];
+  /** What lies on each table, by where that stands. */
+  readonly #boards = new Map<string, readonly Picture[]>();
   readonly #undo: (() => void)[];
 
   constructor(private readonly world: WorldRuntime) {
@@ -35,7 +36,7 @@ export class GambitTable {
   }
 
   /** Lays the game as it stands on the table at that mark; it stays there until the next one, or until one leaves. */
-  async lay(table: Vec3, battle: Battle, crowns: readonly [Crown, Crown] = PLAIN_CROWNS): Promise<void> {
+  lay(table: Vec3, battle: Battle, crowns: readonly [Crown, Crown] = PLAIN_CROWNS): void {
     const pictures = new Map<string, Picture>();
     const put = (archive: number, record: number, col: number, row: number, mark: Partial<DecalMark>) => {
       const key = `${archive}.${record}`;
@@ -56,21 +57,21 @@ export class GambitTable {
       const turn = side === 0 ? -Math.PI / 2 : Math.PI / 2;
       put(archive, record, col, row, { size: PIECE, turn, keepsShape: true });
     }
-    const { scene } = this.world.controller;
     const shown = [...pictures.values()];
-    await scene.stage.art.showArchives(new Set(shown.map(({ archive }) => archive)));
-    if (this.world.controller.scene === scene) this.#pictures = shown;
+    this.#boards.set(table.join(' '), shown);
+    const { art } = this.world.controller.scene.stage;
+    void art.showArchives(new Set(shown.map(({ archive }) => archive)));
   }
 
   clear(): void {
-    this.#pictures = [];
+    this.#boards.clear();
   }
 
   draw(): void {
-    if (this.#pictures.length === 0) return;
     const { renderer } = this.world.controller.scene.stage.art;
-    for (const { archive, record, marks } of this.#pictures)
-      if (renderer.knows(archive)) renderer.decals.add(marks, archive, record);
+    for (const board of this.#boards.values())
+      for (const { archive, record, marks } of board)
+        if (renderer.knows(archive)) renderer.decals.add(marks, archive, record);
   }
 
   end(): void {
