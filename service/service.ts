@@ -105,20 +105,29 @@ async function answer(
   response.end(JSON.stringify(reply));
 }
 
-async function replyTo(request: IncomingMessage, answering: Answering, documents: Documents): Promise<Reply> {
-  const { url = '', method } = request;
+interface Asked {
+  readonly name: string;
+  /** What the address says already; such a request is only read, and brings nothing. */
+  readonly told?: Loose;
+}
+
+function askedAt(url: string): Asked {
   const town = /^\/yards\/(\d{1,10})$/.exec(url)?.[1];
-  const name = town === undefined ? (/^\/account\/(\w+)$/.exec(url)?.[1] ?? '') : 'yards';
+  if (town !== undefined) return { name: 'yards', told: { town: Number(town) } };
+  return { name: /^\/account\/(\w+)$/.exec(url)?.[1] ?? '' };
+}
+
+async function replyTo(request: IncomingMessage, answering: Answering, documents: Documents): Promise<Reply> {
+  const { name, told } = askedAt(request.url ?? '');
   if (!isKnown(name)) return { ok: false, code: 'notFound' };
-  if (method !== (town === undefined ? 'POST' : 'GET')) return { ok: false, code: 'method' };
+  if (request.method !== (told ? 'GET' : 'POST')) return { ok: false, code: 'method' };
   const token = /^Bearer (\S+)$/.exec(request.headers.authorization ?? '')?.[1];
   const device = token === undefined ? '' : digest(token);
   if (!answering.admits(name, device, request.socket.remoteAddress ?? '')) return { ok: false, code: 'rate' };
-  const told = request.headers['content-length'];
-  const length = town === undefined ? Number(told ?? Number.POSITIVE_INFINITY) : 0;
+  const length = told ? 0 : Number(request.headers['content-length'] ?? Number.POSITIVE_INFINITY);
   if (length > longestBody(name)) return { ok: false, code: 'body' };
   if (!(await answering.hears(device, length))) return { ok: false, code: 'auth' };
-  const body = town === undefined ? await readBody(request, length) : { town: Number(town) };
+  const body = told ?? (await readBody(request, length));
   if (!body) return { ok: false, code: 'body' };
   // Whoever has found the service has found the relay: it is at the same address.
   const relay = `wss://${request.headers.host ?? ''}/relay`;
