@@ -1,40 +1,22 @@
 /** Two applications in the shared world: their players see each other, walk and talk. */
 
-import path from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { createFileStorage } from '../../app/lib/fileStorage';
 import { until } from '../drive/app';
-import { agrees, Friends } from '../drive/friends';
+import { agrees } from '../drive/friends';
 import { signsIn } from '../drive/joining';
 import type { KeyPlayer } from '../drive/keyPlayer';
 import { becomesAnybody, wakes } from '../drive/newCharacter';
-import { passingFolder } from '../drive/onlinePlayer';
-import { throwAway } from '../drive/throwAway';
-import { type Hosted, host } from '../online/host';
+import { hostFriends } from './hostedFriends';
 
-const folder = passingFolder();
-let hosted: Hosted;
-let friends: Friends;
-/** Another try is another pair of players. */
-let tries = 0;
-
-beforeAll(async () => {
-  hosted = await host(folder);
-});
-beforeEach(() => {
-  friends = new Friends(hosted, path.join(folder, `try${tries++}`));
-});
-afterEach(() => friends.leave());
-afterAll(async () => {
-  await hosted.stop();
-  throwAway(folder);
-});
+const friendsHere = hostFriends();
 
 /** Metres at which one player sees the other. */
 const distance = (player: KeyPlayer, name: string) =>
   player.read<number | null>(`hands.distance('person', ${JSON.stringify(name)})`);
 
 test('two players wake in the same cell, read what the other says, trade, and see each other walk', async () => {
+  const friends = friendsHere();
   // One of them enters the address by hand; the other has been here before.
   const first = await friends.joins(1, true);
   const second = await friends.joins(2);
@@ -119,6 +101,7 @@ test('two players wake in the same cell, read what the other says, trade, and se
 }, 420_000);
 
 test('an offline character comes into the shared world as it is, and the one at home stays', async () => {
+  const friends = friendsHere();
   const player = await friends.opens(3);
   await player.fromTitle('New Game');
   await becomesAnybody(player);

@@ -3,31 +3,13 @@
  * boat that takes both home. In the middle of a fight one of their games is killed, and finds the party again.
  */
 
-import path from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { until } from '../drive/app';
-import { agrees, Friends } from '../drive/friends';
+import { agrees } from '../drive/friends';
 import type { KeyPlayer } from '../drive/keyPlayer';
-import { passingFolder } from '../drive/onlinePlayer';
-import { throwAway } from '../drive/throwAway';
-import { type Hosted, host } from '../online/host';
+import { hostFriends } from './hostedFriends';
 
-const folder = passingFolder();
-let hosted: Hosted;
-let friends: Friends;
-let tries = 0;
-
-beforeAll(async () => {
-  hosted = await host(folder);
-});
-beforeEach(() => {
-  friends = new Friends(hosted, path.join(folder, `try${tries++}`));
-});
-afterEach(() => friends.leave());
-afterAll(async () => {
-  await hosted.stop();
-  throwAway(folder);
-});
+const friendsHere = hostFriends();
 
 const BOAT = 'Large Boat';
 /** The cheapest way to stay in a hand, when it is one's turn. */
@@ -36,6 +18,7 @@ const STAYS = `[...document.querySelectorAll('.layer:not([inert]) button:not([di
 const IS_OVER = `document.querySelector('.layer:not([inert])').textContent.includes('Next hand')`;
 
 test('two friends fight, share, trade, travel, play cards and sail home, and whose game is killed comes back', async () => {
+  const friends = friendsHere();
   const ann = await friends.joins(1);
   let ben = await friends.joins(2);
   const [annsName, bensName] = [(await friends.known(1)).name, (await friends.known(2)).name];

@@ -1,0 +1,27 @@
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach } from 'vitest';
+import { Friends } from '../drive/friends';
+import { passingFolder } from '../drive/onlinePlayer';
+import { throwAway } from '../drive/throwAway';
+import { type Hosted, host } from '../online/host';
+
+/** Hosts a shared world for the cases of a file. Each case, and each new try of one, has friends of its own there. */
+export function hostFriends(): () => Friends {
+  const folder = passingFolder();
+  let hosted: Hosted;
+  let friends: Friends;
+  let tries = 0;
+
+  beforeAll(async () => {
+    hosted = await host(folder);
+  });
+  beforeEach(() => {
+    friends = new Friends(hosted, path.join(folder, `try${tries++}`));
+  });
+  afterEach(() => friends.leave());
+  afterAll(async () => {
+    await hosted.stop();
+    throwAway(folder);
+  });
+  return () => friends;
+}
