@@ -65,11 +65,17 @@ export class KeyPlayer {
     seconds?: number,
   ): Promise<KeyPlayer> {
     const app = await App.start({ play: true, query: 'hands', ...start });
-    const window = await app.window('game');
-    const player = new KeyPlayer(app, window);
-    if (blindfold) await player.playsBlindfold();
-    await app.loaded(window, seconds);
-    return player;
+    try {
+      const window = await app.window('game');
+      const player = new KeyPlayer(app, window);
+      if (blindfold) await player.playsBlindfold();
+      await app.loaded(window, seconds);
+      return player;
+    } catch (error) {
+      // Nobody else can end it, and the next try could not start while it holds the same folder.
+      await app.close();
+      throw error;
+    }
   }
 
   /** The game closes its window and opens another; one plays on there. */
@@ -135,31 +141,24 @@ export class KeyPlayer {
 
   /** Goes on from the title until the light lies on an entry of the menu, and presses it. */
   async fromTitle(entry: string): Promise<void> {
-    await until(
-      'the menu',
-      async () => {
-        // A save shows the first letter of its place before its name, as long as it has no picture.
-        if ((await this.read<string>(FOCUSED)).includes(entry)) return true;
-        await this.press('Escape');
-        return undefined;
-      },
-      PATIENCE,
-    );
+    // A save shows the first letter of its place before its name, as long as it has no picture.
+    await this.#untilMenu((lit) => lit.includes(entry));
     await this.press('Enter');
   }
 
   /** The same for an entry further down. */
   async fromMenu(entry: string): Promise<void> {
-    await until(
-      'the menu',
-      async () => {
-        if ((await this.read<string>(FOCUSED)) !== '') return true;
-        await this.press('Escape');
-        return undefined;
-      },
-      PATIENCE,
-    );
+    await this.#untilMenu((lit) => lit !== '');
     await this.choose(entry);
+  }
+
+  async #untilMenu(isThere: (lit: string) => boolean): Promise<void> {
+    const look = async () => {
+      if (isThere(await this.read<string>(FOCUSED))) return true;
+      await this.press('Escape');
+      return undefined;
+    };
+    await until('the menu', look, PATIENCE);
   }
 
   /** Waits until a part of the screen says so, whatever window is open. */

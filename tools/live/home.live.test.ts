@@ -1,10 +1,11 @@
 /** A house of one's own by keys alone: bought, furnished, slept in, found again, and sold with nothing lost. */
 
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { KeyPlayer } from '../drive/keyPlayer';
+import { throwAway } from '../drive/throwAway';
 
 const dataFolder = path.resolve('build/province');
 const storageRoot = mkdtempSync(path.join(os.tmpdir(), 'corvel-home-'));
@@ -15,7 +16,7 @@ const A_LOOK = 0.4;
 let player: KeyPlayer | undefined;
 afterEach(async () => {
   await player?.app.close();
-  rmSync(storageRoot, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+  throwAway(storageRoot);
 });
 
 /** Turns a window's pages until one says so; they go round. */

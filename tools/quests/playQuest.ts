@@ -66,6 +66,8 @@ const AMONG_THEMSELVES = 0.5;
 const HOME = 1000;
 /** Steps that want no deed of their own, but time. */
 const PATIENTLY: readonly string[] = ['go', 'wait', 'await', 'fight', 'guard', 'ask'];
+/** Those in which hours pass. */
+const FOR_HOURS: readonly string[] = ['wait', 'await'];
 
 /** A code of the scripts in a line that the player reads. */
 const UNFILLED = /^ {2}.*(%[a-zA-Z]|(^|\W)[_=]+[A-Za-z0-9][\w.-]*_)/;
@@ -191,7 +193,7 @@ class Player {
     const sit = () => {
       if (site) this.go(site);
       if (deed === 'ask') for (const quest of this.running) quest.known.add(symbol);
-      this.wait(deed.endsWith('wait') ? Math.min(3, ...this.hoursToEdges()) : 0.25);
+      this.wait(FOR_HOURS.includes(deed) ? Math.min(3, ...this.hoursToEdges()) : 0.25);
     };
     return { tells: `Wait for ${symbol}`, times: 1, do: sit };
   }
