@@ -14,7 +14,7 @@ import {
 } from './guildOffice';
 import { heldOn, MATERIALS_OF_WORK } from './stores';
 import { newWork, readWork, type WorkRecord, writeWork } from './workRecord';
-import { isSupplied } from './writs';
+import { isSupplied, paysDefenders } from './writs';
 
 const GUILD = 'FightersGuild';
 const index = templateNamed('Oak Plank').index;
@@ -79,13 +79,18 @@ it('neither loses nor doubles silver or goods, however often one looks, saves an
   expect(office.silver).toBe(silver + 3 * worth);
 });
 
-it('keeps a region supplied for the week in which its seat had all that was asked for', () => {
+it('supplies and defends a region for a week, whether or not somebody looks at a board meanwhile', () => {
   const work = newWork();
   const office = openOffice(work.offices, GUILD, 10);
   postOrder(office, { ...wish, goal: 'camp', units: 2 }, null, 10);
-  const supplied = (day: number) => {
-    openOffice(work.offices, GUILD, day);
-    return isSupplied(work, 3, day, 'camp');
-  };
-  expect([supplied(10), supplied(16), supplied(10 + HELD_DAYS)]).toEqual([false, true, false]);
+  postOrder(office, { ...wish, kind: 'contract', units: 20, pay: 1 }, null, 10);
+  const help = [10, 16, 10 + HELD_DAYS].map((day) => [
+    isSupplied(work, 3, day, 'camp'),
+    paysDefenders(work, 3, day),
+  ]);
+  expect(help).toEqual([
+    [false, true],
+    [true, true],
+    [false, false],
+  ]);
 });

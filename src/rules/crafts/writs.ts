@@ -11,7 +11,7 @@ import { GUILDS } from '../guilds/guilds';
 import type { ItemRecord } from '../items/item';
 import { templateNamed, templateOf } from '../items/templates';
 import { HIDES } from './catches';
-import { type Goal, HELD_DAYS, type Offices } from './guildOffice';
+import { type Goal, type GuildOrder, HELD_DAYS, openOffice } from './guildOffice';
 import { hasQuality, pieceOf } from './making';
 import { NODES } from './nodes';
 import { RECIPES, type Recipe, sampleOf } from './recipes';
@@ -152,7 +152,7 @@ export function isSupplied(
   const writ = seatWrit(region, Math.floor(day / HELD_DAYS));
   return (
     (writ.goal === goal && doneOf(work, writ) >= writ.units) ||
-    guildOrders(work.offices).some(
+    guildOrders(work, day).some(
       (order) =>
         order.region === region &&
         order.goal === goal &&
@@ -163,12 +163,14 @@ export function isSupplied(
 }
 
 /** Whether a guild of the player's pays those who defend the towns of a region. */
-export const paysDefenders = ({ offices }: WorkRecord, region: number): boolean =>
-  guildOrders(offices).some(
+export const paysDefenders = (work: WorkRecord, region: number, day: number): boolean =>
+  guildOrders(work, day).some(
     (order) => order.kind === 'contract' && order.region === region && order.state === 'open',
   );
 
-const guildOrders = (offices: Offices) => Object.values(offices).flatMap((office) => office?.orders ?? []);
+/** As they stand today, whether or not the player has looked at a board since. */
+const guildOrders = ({ offices }: WorkRecord, day: number): readonly GuildOrder[] =>
+  Object.keys(offices).flatMap((guild) => openOffice(offices, guild, day).orders);
 
 /** How much of it the player has done. */
 export const doneOf = ({ posted }: WorkRecord, { id }: Posted): number => posted.get(id) ?? 0;

@@ -35,7 +35,7 @@ export function postWork(world: WorldRuntime, work: Work): () => void {
     const region = regionHere();
     if (region === null) return 0;
     return (
-      (paysDefenders(work.record, region) ? GUARDS.paid : 0) +
+      (paysDefenders(work.record, region, today()) ? GUARDS.paid : 0) +
       (isSupplied(work.record, region, today(), 'stockpile') ? GUARDS.supplied : 0)
     );
   };
