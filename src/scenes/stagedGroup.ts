@@ -11,7 +11,7 @@ import type { FlatPlacement, Light, PlacedMesh, Standing, StaticsOptions } from 
 import { type Motion, MovingPart } from './actions/movingPart';
 import { PartActions } from './actions/partActions';
 import { floorOf } from './floorOf';
-import { type Place, placedIn, placedPoint, placeMatrix } from './placing';
+import { type Place, placedIn, placedPoint, placeMatrix, turned } from './placing';
 import type { Stage } from './stage';
 
 export interface PlacedPart {
@@ -96,7 +96,7 @@ export class StagedGroup implements PositionHolder {
             ? { kind, by }
             : {
                 kind: 'slide',
-                by: kind === 'move' ? placedPoint(by, { position: [0, 0, 0], yaw: place.yaw }) : [0, 0, 0],
+                by: kind === 'move' ? turned(by, place.yaw) : [0, 0, 0],
               };
         actions.addModel(this.#movingPart(`${ns}/m${index}`, model, place, motion, seconds), model.action);
         continue;

@@ -22,8 +22,8 @@ const THINNED = 850;
 const THIN_SHARE = 0.6;
 const TALL_METRES = 3;
 /** What is tall is written first: the rest is left out from afar. */
-const ORIGIN: Vec3 = [0, 0, 0];
 const TALL_FIRST = [true, false] as const;
+const ORIGIN: Vec3 = [0, 0, 0];
 const PLANT_FLAGS = SPRITE_FLAGS.sways | SPRITE_FLAGS.stands;
 /** Plants that are looked at between two rests. */
 const IN_A_STEP = 256;

@@ -135,13 +135,14 @@ export class ParticleSystem {
     this.#due += rate * this.strength * seconds;
     const count = Math.floor(this.#due);
     this.#due -= count;
-    this.emit(count);
+    if (count > 0) this.emit(count);
   }
 
   emit(count: number): void {
     const { lifetime, startSize, speed, spread, around, most } = this._sim;
     const { random } = this;
     const matrix = this.node.worldMatrix();
+    const rotation = this.node.worldRotation();
     const some = Math.min(count, most - this.#particles.length);
     for (let born = 0; born < some; born++) {
       const off = (reach: Vec3): MutableVec3 => [
@@ -151,8 +152,9 @@ export class ParticleSystem {
       ];
       const position = off(around);
       vec3.transformMat4(position, position, matrix);
-      const velocity = vec3.add(off(spread), speed, off(spread)) as MutableVec3;
-      vec3.transformQuat(velocity, velocity, this.node.worldRotation());
+      const velocity = off(spread);
+      vec3.add(velocity, velocity, speed);
+      vec3.transformQuat(velocity, velocity, rotation);
       const [life, size] = [within(lifetime, random), within(startSize, random)];
       this.#particles.push({
         position,
@@ -163,7 +165,7 @@ export class ParticleSystem {
         remainingLifetime: life,
       });
     }
-    if (count > 0) for (const { system } of this.subEmitters) system.emit(count);
+    for (const { system } of this.subEmitters) system.emit(count);
   }
 }
 
