@@ -208,7 +208,11 @@ export class WorldQuests {
     const bed = work.isHere(site) ? null : work.bedUntil(site);
     if (bed) {
       const text = work.isHere(bed) ? 'quest.meanwhile.sleep' : 'quest.meanwhile.bed';
-      return { name, text: t(text, { where: buildingName, inn: bed.buildingName }), site: bed };
+      return {
+        name,
+        text: t(text, { where: buildingName, inn: bed.buildingName || bed.locationName }),
+        site: bed,
+      };
     }
     const text = work.isHere(site)
       ? t('quest.meanwhile.ask')

@@ -1,12 +1,16 @@
 import { expect, it } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import { FloatingOrigin } from '../../core/floatingOrigin';
+import type { Vec3 } from '../../core/units';
 import { HULLS } from '../../life/sea/hulls';
 import { SolidWorld } from '../../physics/solidWorld';
 import { MOTOR_STEP, type MotorWish, PlayerMotor } from '../../player/playerMotor';
+import { makeByName } from '../../rules/items/makeItem';
+import type { FightStage } from '../../scenes/foes/fightStage';
 import { Things } from '../../scenes/things';
 import { writeModSetting } from '../../systems/settings/modSettings';
 import type { WorldRuntime } from '../worldRuntime';
+import { stowDeck } from './deckGoods';
 import { Fleet } from './fleet';
 import { MOD } from './seaMod';
 
@@ -104,6 +108,21 @@ it('the chest below her deck stays in its place on a deck that heaves', async ()
   const height = () => fleet.pointOn(boat, chest.position)[1];
   const before = height();
   pass(10, {}, () => expect(height()).toBeCloseTo(before));
+});
+
+it('what lies on a deck is in the chest before she sails or sinks', async () => {
+  const { fleet, boat } = await inStorm();
+  const pile = (place: Vec3, unsaved = false) => ({
+    position: fleet.deckPoint(boat, place),
+    items: [makeByName('Oats')],
+    unsaved,
+  });
+  const [dropped, madeFast, ashore] = [pile(galley.helm), pile(galley.helm, true), pile([40, 1, 0])];
+  const all = new Set([dropped, madeFast, ashore]);
+  const piles = { all, removePile: (gone: typeof dropped) => all.delete(gone) };
+  stowDeck({ piles, foes: [] } as unknown as FightStage, fleet, boat, boat.chest);
+  expect(boat.chest.map(({ name }) => name)).toEqual(['Oats']);
+  expect([...all]).toEqual([madeFast, ashore]);
 });
 
 it('a ship that gets under way takes along whoever stands on her', async () => {

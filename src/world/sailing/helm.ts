@@ -392,7 +392,7 @@ export class Helm implements BodyGuide {
   /** From the deck over the side: onto a shore within reach, or into the water. */
   #climbOver(boat: Boat): void {
     const { world, fleet } = this;
-    const ashore = shoreBeside(this.world, this.fleet, boat);
+    const ashore = shoreBeside(world, fleet, boat);
     if (ashore) {
       world.body.place(ashore);
       hudText(t('sea.ashore'));
