@@ -64,6 +64,8 @@ interface Look {
 
 /** What somebody puts down, by the owner of the pile: each thing is seen for itself. */
 export const DROPPED = 'dropped';
+/** What lies in chests and cupboards of the player's own, which show it anew each time. */
+export const IN_FURNITURE = 'home';
 /** Metres below a hand at which something that is let go still finds ground. */
 const DEEPEST = 40;
 

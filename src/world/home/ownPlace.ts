@@ -3,6 +3,7 @@
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { ItemRecord } from '../../rules/items/item';
 import { type FurnishedHouse, furnishingOf, type PlacedPiece } from '../../rules/property/furnishings';
+import { IN_FURNITURE } from '../../scenes/foes/itemPiles';
 import { seat } from '../../scenes/furniture';
 import { extentOf, PlacedPieces, pictureOf } from '../../scenes/interior/placedPieces';
 import { type Place, placedPoint, turned } from '../../scenes/placing';
@@ -140,7 +141,7 @@ export class OwnPlace {
 
   #openTo(piece: PlacedPiece, post: Omit<Thing, 'kind' | 'name' | 'use'>): void {
     const piles = this.fights.stage?.piles;
-    const wishes = { key: `home${piece.id}`, owner: 'home', label: pieceName(piece), unsaved: true };
+    const wishes = { key: `home${piece.id}`, owner: IN_FURNITURE, label: pieceName(piece), unsaved: true };
     const pile = piles?.seedPile(piece.holds, post.position, { ...post, ...wishes });
     if (!pile) return;
     this.#taken.push(() => piles?.removePile(pile));

@@ -4,6 +4,7 @@ import type { Vec3 } from '../../core/units';
 import type { ItemRecord } from '../../rules/items/item';
 import { addItemToList } from '../../rules/items/stacks';
 import type { FightStage } from '../../scenes/foes/fightStage';
+import { IN_FURNITURE } from '../../scenes/foes/itemPiles';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Boat } from './boat';
@@ -31,8 +32,8 @@ export function stowDeck(stage: FightStage, fleet: Fleet, deck: Boat, chest: Ite
   const isAboard = (point: Vec3) => fleet.isOver(deck, point);
   let stowed = 0;
   for (const pile of [...stage.piles.all]) {
-    // What a feature shows there anew each time is made fast: chests among the furniture, say.
-    if (pile.unsaved || !isAboard(pile.position)) continue;
+    // Chests among the furniture are made fast, with all that is in them.
+    if (pile.owner === IN_FURNITURE || !isAboard(pile.position)) continue;
     stowed += pile.items.length;
     for (const item of pile.items.splice(0)) addItemToList(chest, item);
     stage.piles.removePile(pile);

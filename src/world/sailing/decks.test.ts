@@ -7,6 +7,7 @@ import { SolidWorld } from '../../physics/solidWorld';
 import { MOTOR_STEP, type MotorWish, PlayerMotor } from '../../player/playerMotor';
 import { makeByName } from '../../rules/items/makeItem';
 import type { FightStage } from '../../scenes/foes/fightStage';
+import { DROPPED, IN_FURNITURE } from '../../scenes/foes/itemPiles';
 import { Things } from '../../scenes/things';
 import { writeModSetting } from '../../systems/settings/modSettings';
 import type { WorldRuntime } from '../worldRuntime';
@@ -110,19 +111,26 @@ it('the chest below her deck stays in its place on a deck that heaves', async ()
   pass(10, {}, () => expect(height()).toBeCloseTo(before));
 });
 
-it('what lies on a deck is in the chest before she sails or sinks', async () => {
+it('what lies on a deck, and on the fallen, is in the chest before she sails or sinks', async () => {
   const { fleet, boat } = await inStorm();
-  const pile = (place: Vec3, unsaved = false) => ({
+  const pile = (owner: string, thing: string, place: Vec3 = galley.helm) => ({
+    owner,
     position: fleet.deckPoint(boat, place),
-    items: [makeByName('Oats')],
-    unsaved,
+    items: [makeByName(thing)],
+    unsaved: owner !== DROPPED,
   });
-  const [dropped, madeFast, ashore] = [pile(galley.helm), pile(galley.helm, true), pile([40, 1, 0])];
-  const all = new Set([dropped, madeFast, ashore]);
-  const piles = { all, removePile: (gone: typeof dropped) => all.delete(gone) };
-  stowDeck({ piles, foes: [] } as unknown as FightStage, fleet, boat, boat.chest);
-  expect(boat.chest.map(({ name }) => name)).toEqual(['Oats']);
-  expect([...all]).toEqual([madeFast, ashore]);
+  const [chest, ashore] = [pile(IN_FURNITURE, 'Oats'), pile(DROPPED, 'Oats', [40, 1, 0])];
+  const all = new Set([chest, pile(DROPPED, 'Oats'), pile('pirate', 'Steel:Broadsword'), ashore]);
+  const pirate = { dead: true, feet: fleet.deckPoint(boat, galley.helm) };
+  const foes = [pirate];
+  const stage = {
+    foes,
+    piles: { all, removePile: (gone: typeof chest) => all.delete(gone) },
+    remove: () => foes.pop(),
+  };
+  stowDeck(stage as unknown as FightStage, fleet, boat, boat.chest);
+  expect(boat.chest.map(({ name }) => name)).toEqual(['Oats', 'Steel Broadsword']);
+  expect([[...all], foes]).toEqual([[chest, ashore], []]);
 });
 
 it('a ship that gets under way takes along whoever stands on her', async () => {

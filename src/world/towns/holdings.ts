@@ -11,6 +11,7 @@ import { loadItems } from '../../rules/items/readItem';
 import { addItemToList } from '../../rules/items/stacks';
 import { type BankAccount, collectLoans } from '../../rules/property/accounts';
 import { type HomeRecord, isHome } from '../../rules/property/homes';
+import { IN_FURNITURE } from '../../scenes/foes/itemPiles';
 import type { BuildingSite, Scene } from '../../scenes/scene';
 import { t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/sheetHost';
@@ -82,7 +83,7 @@ export class Holdings {
       this.#chests.set(key, items);
       this.fights.stage?.piles.seedPile(items, position, {
         key,
-        owner: 'home',
+        owner: IN_FURNITURE,
         label: t('combat.chest'),
         radius: 0.5,
         height: 0.9,

@@ -11,7 +11,7 @@ import type { MutableVec3 } from '../../../core/units';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
 import type { FightStage } from '../../../scenes/foes/fightStage';
 import type { Foe } from '../../../scenes/foes/foe';
-import { DROPPED, type ItemPile } from '../../../scenes/foes/itemPiles';
+import { DROPPED, IN_FURNITURE, type ItemPile } from '../../../scenes/foes/itemPiles';
 import type { Fights } from '../../fights/fights';
 import type { WorldRuntime } from '../../worldRuntime';
 import { PeerFighter } from '../peerFighter';
@@ -30,7 +30,7 @@ const NOTICES = 11;
 const [TOLD_WITHIN, TAKEN_WITHIN] = [160, 90];
 
 /** Whose things nobody else sees. */
-const OWN_PILES = [DROPPED, 'home', 'quest', 'arena'];
+const OWN_PILES = [DROPPED, IN_FURNITURE, 'quest', 'arena'];
 
 export class SharedFights {
   readonly #fighters = new Map<string, PeerFighter>();
