@@ -79,6 +79,16 @@ it('neither loses nor doubles silver or goods, however often one looks, saves an
   expect(office.silver).toBe(silver + 3 * worth);
 });
 
+it('gives back all the silver of a large writ, also after a save', () => {
+  const work = newWork();
+  const { silver } = openOffice(work.offices, GUILD, 10);
+  postOrder(openOffice(work.offices, GUILD, 10), { ...wish, goal: 'camp', units: 600, pay: 1 }, null, 10);
+  const office = openOffice(readWork(writeWork(work)).offices, GUILD, 10);
+  expect(office.silver).toBe(silver - 600);
+  withdrawOrder(office, office.orders[0]!);
+  expect(office.silver).toBe(silver);
+});
+
 it('supplies and defends a region for a week, whether or not somebody looks at a board meanwhile', () => {
   const work = newWork();
   const office = openOffice(work.offices, GUILD, 10);

@@ -4,7 +4,7 @@
  * back. Officers have a budget, the head of a guild only the treasury.
  */
 
-import { boundedOf, numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
+import { numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
 import { lwRng } from '../../core/maths/seed';
 import type { Entity } from '../entity';
 import { GUILDS, type GuildRow, membershipIn } from '../guilds/guilds';
@@ -204,6 +204,8 @@ export function takeFromGuild(office: Office, stores: Shelf, index: number): num
 
 // --- Saves
 
+const amountOf = (raw: unknown): number => Math.max(0, Math.floor(numberOf(raw)));
+
 function readOrder(raw: Record<string, unknown>): GuildOrder[] {
   const { id, kind, goal, state } = raw;
   const order = {
@@ -214,12 +216,12 @@ function readOrder(raw: Record<string, unknown>): GuildOrder[] {
     region: numberOf(raw['region']),
     index: numberOf(raw['index']),
     day: numberOf(raw['day']),
-    pay: Math.floor(boundedOf(raw['pay'], 0, TREASURY_HOLDS)),
-    units: Math.floor(boundedOf(raw['units'], 0, GUILD_HOLDS)),
+    pay: amountOf(raw['pay']),
+    units: amountOf(raw['units']),
   };
   if (!order.kind || !order.goal || !order.state) return [];
   const { kind: known, goal: to, state: now, ...rest } = order;
-  const done = Math.floor(boundedOf(raw['done'], 0, order.units));
+  const done = Math.min(amountOf(raw['done']), order.units);
   return [{ ...rest, kind: known, goal: to, state: now, done }];
 }
 
@@ -229,9 +231,9 @@ export const readOffices = (raw: unknown): Offices =>
       const { silver, since, spent, known, stores, orders } = recordOf(recordOf(raw)[key]);
       if (silver === undefined) return [];
       const office: Office = {
-        silver: Math.max(0, Math.floor(numberOf(silver))),
+        silver: amountOf(silver),
         since: numberOf(since),
-        spent: Math.max(0, numberOf(spent)),
+        spent: amountOf(spent),
         known: numberOf(known),
         stores: readShelf(stores),
         orders: recordsOf(orders).flatMap(readOrder),
