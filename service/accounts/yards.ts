@@ -1,15 +1,12 @@
 /** Yards of players: kept as their saves tell of them, and shown to everybody who comes to the town. */
 
 import { type Loose, wholeUpTo } from '../../src/core/loose';
-import { yardsIn } from '../../src/rules/online/yards';
+import { LARGEST_KEY, yardsIn } from '../../src/rules/online/yards';
 import type { Query } from '../database/database';
 import { accountOf, type Handlers, Refusal } from './requests';
 
-/** Largest number of a place on the map. */
-const PLACES = 0x7fffffff;
-
 export async function keepYards(sql: Query, character: string, save: Loose, now: number): Promise<void> {
-  const yards = yardsIn(save).filter(({ town, building }) => town <= PLACES && building <= PLACES);
+  const yards = yardsIn(save);
   const keys = yards.map(({ town, building }) => `${town}:${building}`);
   await sql`delete from yards where character = ${character} and not (town || ':' || building = any(${keys}))`;
   for (const { town, building, pieces } of yards)
@@ -23,7 +20,7 @@ export const YARDS: Handlers = {
   questions: {
     async yards(call) {
       await accountOf(call);
-      const town = wholeUpTo(call.body['town'], PLACES);
+      const town = wholeUpTo(call.body['town'], LARGEST_KEY);
       if (town === null) throw new Refusal('body');
       const yards = await call.sql`
         select distinct on (building) building, characters.name as owner, pieces

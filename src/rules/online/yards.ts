@@ -5,7 +5,10 @@ import { type PlacedPiece, readHouse } from '../property/furnishings';
 
 /** Of one yard others see no more pieces than these. */
 const MOST_SHOWN = 100;
-const YARD = /^yard:(\d+):(\d+)$/;
+/** One owns a house in each region, and there are fewer regions. */
+const MOST_YARDS = 100;
+/** Largest number of a town or a house that the service can keep. */
+export const LARGEST_KEY = 0x7fffffff;
 
 export interface NeighbourYard {
   /** The key of the house in its town. */
@@ -14,11 +17,12 @@ export interface NeighbourYard {
   readonly pieces: readonly PlacedPiece[];
 }
 
-/** What lies in a chest is nobody's business. */
-const shown = (house: unknown): readonly PlacedPiece[] =>
-  readHouse(house)
-    .pieces.slice(0, MOST_SHOWN)
-    .map((piece) => ({ ...piece, holds: [] }));
+/** What lies in a chest is nobody's business. Yards come from strangers, so no more is read than is shown. */
+function shown(house: unknown): readonly PlacedPiece[] {
+  const { pieces } = recordOf(house);
+  const some = recordsOf(Array.isArray(pieces) ? pieces.slice(0, MOST_SHOWN) : []);
+  return readHouse({ pieces: some.map((piece) => ({ ...piece, holds: [] })) }).pieces;
+}
 
 export interface KeptYard {
   /** The town's map number. */
@@ -30,20 +34,19 @@ export interface KeptYard {
 /** The yards that a character's save tells of. */
 export function yardsIn({ sections }: Loose): readonly KeptYard[] {
   const { holdings, furnishing } = recordOf(sections);
-  const own = new Set(
-    recordsOf(recordOf(holdings)['homes']).map(({ mapId, buildingKey }) => `yard:${mapId}:${buildingKey}`),
-  );
-  return Object.entries(recordOf(recordOf(furnishing)['houses'])).flatMap(([key, house]) => {
-    const [, town, building] = YARD.exec(key) ?? [];
-    if (town === undefined || !own.has(key)) return [];
-    const pieces = shown(house);
-    return pieces.length > 0 ? { town: Number(town), building: Number(building), pieces } : [];
+  const houses = recordOf(recordOf(furnishing)['houses']);
+  const homes = recordsOf(recordOf(holdings)['homes']).slice(0, MOST_YARDS);
+  return homes.flatMap(({ mapId, buildingKey }) => {
+    const [town, building] = [wholeUpTo(mapId, LARGEST_KEY), wholeUpTo(buildingKey, LARGEST_KEY)];
+    if (town === null || building === null) return [];
+    const pieces = shown(houses[`yard:${town}:${building}`]);
+    return pieces.length > 0 ? { town, building, pieces } : [];
   });
 }
 
 /** What the service tells of a town. */
 export const readYards = (raw: unknown): readonly NeighbourYard[] =>
   recordsOf(recordOf(raw)['yards']).flatMap(({ building, owner, pieces }) => {
-    const key = wholeUpTo(building, Number.MAX_SAFE_INTEGER);
+    const key = wholeUpTo(building, LARGEST_KEY);
     return key === null ? [] : { building: key, owner: textOf(owner), pieces: shown({ pieces }) };
   });

@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest';
+import { yardsIn } from './yards';
+
+test('a forged save with no end of pieces keeps the service busy for no more than a moment', {
+  timeout: 3000,
+}, () => {
+  const pieces = new Array(200_000).fill({});
+  const homes = new Array(50_000).fill({ mapId: 7, buildingKey: 3 });
+  const yards = yardsIn({
+    sections: { holdings: { homes }, furnishing: { houses: { 'yard:7:3': { pieces } } } },
+  });
+  expect(yards.length).toBeLessThanOrEqual(100);
+  expect(yards[0]?.pieces.length).toBe(100);
+});
