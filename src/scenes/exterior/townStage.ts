@@ -68,7 +68,9 @@ export class TownStage {
   /** Scene position of the map pixel's corner, at the level of the place; null before anything stands. */
   corner: MutableVec3 | null = null;
   readonly #plants: number;
-  /** What the player has put up among the houses, in metres from the corner: people walk around it. */
+  /** What stands in the yards of players, by the house: in metres from the corner. */
+  readonly #inYards = new Map<number, readonly PathPoint[]>();
+  /** All of it; people walk around that. */
   obstacles: readonly PathPoint[] = [];
   readonly #blooms: boolean;
   #lit = false;
@@ -88,6 +90,11 @@ export class TownStage {
         location: plan.location,
       })),
     );
+  }
+
+  standsInYard(house: number, things: readonly PathPoint[]): void {
+    this.#inYards.set(house, things);
+    this.obstacles = [...this.#inYards.values()].flat();
   }
 
   /** Textures first; then each step puts up a block. `corner` is asked anew: the origin may move in between. */

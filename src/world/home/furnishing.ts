@@ -161,6 +161,7 @@ export class Furnishing {
   #leaveAll(): void {
     this.#leaveRooms();
     this.#leaveDeck();
+    this.#yard?.ground.yard?.standsInTheWay([]);
     this.#yard?.release();
     this.#yard = null;
     this.#coming = null;

@@ -52,6 +52,7 @@ export class Yard {
 
   private constructor(
     readonly town: TownStage,
+    private readonly house: number,
     private readonly block: TownStage['plan']['blocks'][number],
     private readonly lot: HouseLot,
   ) {}
@@ -63,7 +64,7 @@ export class Yard {
     const [x0 = 0, , z0 = 0, x1 = 0, , z1 = 0] = boxOf(site.building, mesh, HEAD);
     const walls: Rect = [x0, z0, x1, z1];
     const lot = houseLotRect(ORIGIN, boxOf(site.building, mesh), undefined, [walls]);
-    return block && lot ? new Yard(town, block, lot) : null;
+    return block && lot ? new Yard(town, site.key, block, lot) : null;
   }
 
   /** Where the block's own corner is now: pieces are counted from there. */
@@ -89,9 +90,11 @@ export class Yard {
   /** People in the street walk around whatever is as large as they are. */
   standsInTheWay(pieces: readonly PlacedPiece[]): void {
     const { x, z } = this.block;
-    this.town.obstacles = pieces
-      .filter(({ key }) => furnishingOf(key)?.stands === 'floor')
-      .map(({ position }) => [position[0] + x, position[2] + z]);
+    const large = pieces.filter(({ key }) => furnishingOf(key)?.stands === 'floor');
+    this.town.standsInYard(
+      this.house,
+      large.map(({ position }) => [position[0] + x, position[2] + z]),
+    );
   }
 
   /** A line of chalk around it, which lies on the ground as that is. */

@@ -14,7 +14,7 @@ const [LOOKS_EVERY, ASKS_EVERY] = [1, 180];
 export class NeighbourYards {
   #town: TownStage | null = null;
   #yards: readonly NeighbourYard[] = [];
-  readonly #standing: PlacedPieces[] = [];
+  readonly #standing: { readonly yard: Yard; readonly shown: PlacedPieces }[] = [];
   #untilLook = 0;
   #untilAsk = 0;
   readonly #undo: (() => void)[];
@@ -33,7 +33,7 @@ export class NeighbourYards {
     this.#undo = [
       world.played.on((seconds) => this.#pass(seconds)),
       world.drawing.on(() => {
-        if (!world.controller.inner) for (const pieces of this.#standing) pieces.draw();
+        if (!world.controller.inner) for (const { shown } of this.#standing) shown.draw();
       }),
       world.departing.on(() => this.#leave()),
     ];
@@ -85,15 +85,20 @@ export class NeighbourYards {
         const [ox, oy, oz] = yard.corner;
         return [x + ox, y + oy, z + oz] as const;
       };
-      const standing = new PlacedPieces(scene.stage, toScene, world.origin, `yard:${building}/`);
+      const shown = new PlacedPieces(scene.stage, toScene, world.origin, `yard:${building}/`);
       // Nobody's furniture stands in the street, whatever their game says.
-      standing.show(pieces.filter(({ position }) => yard.belongsTo(position) === null));
-      this.#standing.push(standing);
+      const own = pieces.filter(({ position }) => yard.belongsTo(position) === null);
+      shown.show(own);
+      yard.standsInTheWay(own);
+      this.#standing.push({ yard, shown });
     }
   }
 
   #clear(): void {
-    for (const standing of this.#standing.splice(0)) standing.release();
+    for (const { yard, shown } of this.#standing.splice(0)) {
+      yard.standsInTheWay([]);
+      shown.release();
+    }
   }
 
   #leave(): void {
