@@ -107,8 +107,10 @@ function GuildOffice({ guild, host, tell }: Props & { readonly guild: GuildRow }
 }
 
 function orderText({ kind, index, units, done, pay, state }: GuildOrder, guild: string): string {
-  if (kind === 'writ' && state === 'filled')
-    return t('prof.page.work.out', { name: materialName(index), n: units });
+  if (state === 'filled') {
+    const name = kind === 'writ' ? materialName(index) : t('prof.work.label.defenders');
+    return t('prof.page.work.out', { name, n: units });
+  }
   const rest = { guild, n: units - done, pay: silverText(pay) };
   return kind === 'writ'
     ? t('prof.work.yours.writ', { ...rest, material: materialName(index) })
