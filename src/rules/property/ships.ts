@@ -1,4 +1,4 @@
-/** A ship of one's own: what the bank takes for her, and what it gives for her. */
+/** A ship of one's own: what the bank takes and gives for her, and how one comes aboard her and ashore again. */
 
 import type { MapPixel, Vec3 } from '../../core/units';
 import { servicePrice } from '../shops/services';
