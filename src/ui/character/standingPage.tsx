@@ -1,5 +1,6 @@
 import { SOCIAL_GROUPS } from '../../rules/entity';
 import { affiliationRows } from '../../rules/guilds/guilds';
+import { Figures } from '../parts/pieces';
 import { Section } from '../parts/rows';
 import { t } from '../words';
 import { signed } from './characterWords';
@@ -12,32 +13,22 @@ export function StandingPage({ host }: SheetPageProps) {
     <div class="sheet">
       <div>
         <Section title={t('pause.standing.reputation')} />
-        <dl class="figures">
-          {SOCIAL_GROUPS.map((group) => (
-            <>
-              <dt>{t(`sheet.people.${group}`)}</dt>
-              <dd>{signed(reputation[group] ?? 0)}</dd>
-            </>
-          ))}
-        </dl>
+        <Figures
+          rows={SOCIAL_GROUPS.map((group) => [t(`sheet.people.${group}`), signed(reputation[group] ?? 0)])}
+        />
         <Section title={t('pause.law.title')} />
-        <dl class="figures">
-          {host.law().map(({ region, word, notes }) => (
-            <>
-              <dt>{region}</dt>
-              <dd>{notes.length > 0 ? t('pause.law.wordNote', { word, note: notes.join(' ') }) : word}</dd>
-            </>
-          ))}
-        </dl>
+        <Figures
+          rows={host
+            .law()
+            .map(({ region, word, notes }) => [
+              region,
+              notes.length > 0 ? t('pause.law.wordNote', { word, note: notes.join(' ') }) : word,
+            ])}
+        />
         <Section title={t('pause.guilds.title')} />
-        <dl class="figures">
-          {affiliationRows(host.entity).map(({ cells: [guild, rank] }) => (
-            <>
-              <dt>{guild?.text}</dt>
-              <dd>{rank?.text}</dd>
-            </>
-          ))}
-        </dl>
+        <Figures
+          rows={affiliationRows(host.entity).map(({ cells: [guild, rank] }) => [guild?.text, rank?.text])}
+        />
       </div>
       <div>
         <Section title={t('sheet.story')} />

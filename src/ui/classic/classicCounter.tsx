@@ -4,6 +4,7 @@ import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { useEffect, useMemo } from 'preact/hooks';
 import { PieceView } from '../home/pieceView';
+import { Figures } from '../parts/pieces';
 import { type CounterHost, cannot, type Deal, useCounter } from '../trade/useCounter';
 import { t } from '../words';
 import { ArtButton, ArtWindow, Place, ScrolledPlace } from './artWindow';
@@ -79,14 +80,7 @@ function Purchases<Page extends string>(props: {
       <ListArrow part="listDown" way={1} picture={arrows?.red} />
       <Place art={ART} part="view" class="player-view">
         <div class="body">
-          <dl class="figures bank">
-            {host.figures(page).map(([name, sum]) => (
-              <>
-                <dt>{name}</dt>
-                <dd>{sum}</dd>
-              </>
-            ))}
-          </dl>
+          <Figures rows={host.figures(page)} />
           {shown?.view && <PieceView mesh={shown.view} />}
           <p class="message">{shown ? shown.note : host.nothing}</p>
         </div>

@@ -1,12 +1,12 @@
 /** What a posted piece of work asks for in full, and how somebody comes by it who has never done the like. */
 
-import { Fragment } from 'preact';
 import { HIDES } from '../../rules/crafts/catches';
 import { NODES } from '../../rules/crafts/nodes';
 import { RECIPES, type Recipe } from '../../rules/crafts/recipes';
 import { stationOf } from '../../rules/crafts/stations';
 import type { PostedWork } from '../../rules/crafts/writs';
 import { templateNamed } from '../../rules/items/templates';
+import { Figures } from '../parts/pieces';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
@@ -80,14 +80,7 @@ function howText(row: PostedWork): string {
 function Sheet({ host, close }: { readonly host: SheetHost; readonly close: () => void }) {
   return (
     <Window title={t('prof.board', { region: host.region })} size="small" onClose={close}>
-      <dl class="figures">
-        {factsOf(host).map(([label, text]) => (
-          <Fragment key={label}>
-            <dt>{label}</dt>
-            <dd>{text}</dd>
-          </Fragment>
-        ))}
-      </dl>
+      <Figures rows={factsOf(host)} />
       <p class="plain">{howText(host.row)}</p>
     </Window>
   );

@@ -31,6 +31,20 @@ export function Bar(props: {
   );
 }
 
+/** Names at the left, and what belongs to each at the right. */
+export const Figures = (props: {
+  readonly rows: readonly (readonly [name: ComponentChildren, figure: ComponentChildren])[];
+}) => (
+  <dl class="figures">
+    {props.rows.map(([name, figure]) => (
+      <>
+        <dt>{name}</dt>
+        <dd>{figure}</dd>
+      </>
+    ))}
+  </dl>
+);
+
 /** Letters of a heading that have room beside each other on a small card. */
 const ROOM = 9;
 /** How much room a letter takes: signs of the East are square, and the display face has no Greek of its own. */

@@ -4,6 +4,7 @@ import { Fragment } from 'preact';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
 import { ClassicCounter } from '../classic/classicCounter';
 import { PieceView } from '../home/pieceView';
+import { Figures } from '../parts/pieces';
 import { ActionRow, Section } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -25,14 +26,7 @@ function Counter<Page extends string>(props: {
       footer={<span aria-live="polite">{notice}</span>}
       tabs={{ list: host.pages, active: page, onSelect: turn }}
     >
-      <dl class="figures bank">
-        {host.figures(page).map(([name, sum]) => (
-          <>
-            <dt>{name}</dt>
-            <dd>{sum}</dd>
-          </>
-        ))}
-      </dl>
+      <Figures rows={host.figures(page)} />
       {deals.length === 0 && <p class="message">{host.nothing}</p>}
       {deals.map((deal, index) => (
         <Fragment key={`${deal.section} ${deal.label}`}>
