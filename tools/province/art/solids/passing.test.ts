@@ -4,7 +4,7 @@ import type { Vec3 } from '../../../../src/core/units';
 import { DEPTH, FOUND } from './distance';
 import { SolidField, viewFrom } from './field';
 import { Frame } from './frame';
-import { ball, blend, limb, type Material, plate, type Solid, turned } from './solid';
+import { ball, blend, box, limb, type Material, plate, ring, type Solid, turned } from './solid';
 
 const CLAY: Material = { ramp: 0 as Material['ramp'], tone: 8 };
 const ENOUGH = 0.004;
@@ -45,6 +45,11 @@ const KINDS: Readonly<Record<string, (random: RandomSource) => Solid>> = {
       CLAY,
     );
   },
+  box: (random) => {
+    const size = () => between(random, 0.03, 0.3);
+    return box(somewhere(random), [size(), size(), size()], CLAY, between(random, 0, 0.03));
+  },
+  ring: (random) => ring(somewhere(random), between(random, 0.05, 0.3), between(random, 0.01, 0.05), CLAY),
   plate: (random) => plate(spot(random, 0.4), spot(random, 0.4), spot(random, 0.4), 0.01, CLAY),
 };
 
@@ -79,3 +84,14 @@ it.each(Object.entries(KINDS))(
     expect(close).toBeGreaterThan(met / 2);
   },
 );
+
+it('sees past a sheet whose corners lie in a line', () => {
+  const edge: Vec3 = [0, 0.1, 0];
+  const sheet = plate([0, -0.1, 0], edge, edge, 0.01, CLAY);
+  const field = new SolidField([ball(new Frame([0, 0, 0]), [0.2, 0.2, 0.2], CLAY), sheet], viewFrom(0, 0));
+  field.enterBlock(0, 0, 0.1);
+  field.lookAt(0, 0, 0.002);
+  field.aim(0, 0);
+  expect(field.meet(ENOUGH)).toBe(true);
+  expect(field.near).toBeGreaterThan(0.2);
+});

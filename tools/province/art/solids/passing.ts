@@ -187,6 +187,11 @@ function passPlate(list: Float64Array, at: number, room: number, asked: Float64A
   const ny = az * bx - ax * bz;
   const nz = ax * by - ay * bx;
   const size = Math.sqrt(nx * nx + ny * ny + nz * nz);
+  // Three corners in a line have no sheet between them.
+  if (size === 0) {
+    asked[FOUND] = NEVER;
+    return;
+  }
   const towards = nx * dx + ny * dy + nz * dz;
   const off = nx * (from[0]! - list[at]!) + ny * (from[1]! - list[at + 1]!) + nz * (from[2]! - list[at + 2]!);
   asked[FOUND] =
