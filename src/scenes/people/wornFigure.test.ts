@@ -20,4 +20,9 @@ it('outfits that nobody wears any more are let go of, and those in sight stay', 
   expect(up.has(friend)).toBe(true);
   expect(await wearing(0)).toBe(friend);
   expect(up.has(await wearing(1))).toBe(true);
+  // In a full town whoever comes is dressed before they can be seen.
+  for (let neighbour = 0; neighbour < 100; neighbour++) shown.add(await wearing(neighbour));
+  const coming = await wearing(1000);
+  await wearing(1001);
+  expect(up.has(coming)).toBe(true);
 });

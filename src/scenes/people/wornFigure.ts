@@ -74,8 +74,11 @@ function layOver(under: Bitmap, over: Bitmap): Bitmap {
 
 /** Above all archives of the data folder, in whatever coat. */
 const FIRST = 5_000_000;
-/** Looks that are remembered; of more than these, the oldest go that nobody wears in sight. */
-const MOST_LOOKS = 64;
+/**
+ * The newest looks are remembered, since whoever has just asked for one may not wear it yet; of the older ones only those
+ * that somebody wears in sight.
+ */
+const NEWEST = 64;
 
 interface KnownLook {
   readonly number: number;
@@ -104,8 +107,9 @@ export class WornFigures {
       look = { number, archive: make(number) };
     }
     this.#known.set(key, look);
+    let older = this.#known.size - NEWEST;
     for (const [old, { number }] of this.#known) {
-      if (this.#known.size <= MOST_LOOKS || old === key) break;
+      if (older-- <= 0) break;
       if (this.art.renderer.forgetArchive(number)) this.#known.delete(old);
     }
     return look.archive;
