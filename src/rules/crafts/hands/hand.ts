@@ -40,9 +40,6 @@ export interface HandView {
 /** `clean` without a slip; `spoilt` when there is nothing to be had any more. */
 export type HandEnd = 'clean' | 'plain' | 'spoilt';
 
-/** Seconds that a blow of an axe or a pick takes, for whoever comes back to work that was broken off. */
-export const BLOW = 1.5;
-
 export interface HandWork {
   /** Seconds' worth of blows that have gone in, where they stay for another time. */
   readonly worked?: number;
