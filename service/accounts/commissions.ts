@@ -70,7 +70,7 @@ export const COMMISSIONS: Handlers = {
         left join characters crafter on crafter.id = commissions.crafter
         where commissions.character = ${id} or ends > ${now}
           and (commissions.crafter = ${id} or region = ${textOf(body['region'])} and not named)
-        order by ends desc limit 100`;
+        order by mine desc, asked desc, ends desc limit 100`;
       return { rows: [...rows] };
     },
   },
