@@ -188,6 +188,7 @@ export class Newcomer {
     if (card.startsWith('Find a way out')) await this.#findWayOut();
     else if (house) await this.#enter(house);
     else if (card.startsWith('Take a room')) await player.takesRoom();
+    else if (card.includes('The nearest inn is in')) await player.travelsToErrand();
     else if (card.startsWith('Wait until')) await player.sleeps('Wait for 8 hours');
     // The road leads there; whoever comes into town goes into the first inn.
     else if (/^Go to .+ and ask for work$/.test(card)) {

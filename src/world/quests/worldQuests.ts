@@ -207,12 +207,10 @@ export class WorldQuests {
     const { buildingName, locationName } = site;
     const bed = work.isHere(site) ? null : work.bedUntil(site);
     if (bed) {
-      const text = work.isHere(bed) ? 'quest.meanwhile.sleep' : 'quest.meanwhile.bed';
-      return {
-        name,
-        text: t(text, { where: buildingName, inn: bed.buildingName || bed.locationName }),
-        site: bed,
-      };
+      const { buildingName: inn, locationName: town } = bed;
+      const elsewhere = inn ? 'quest.meanwhile.bed' : 'quest.meanwhile.bedTown';
+      const text = work.isHere(bed) ? 'quest.meanwhile.sleep' : elsewhere;
+      return { name, text: t(text, { where: buildingName, inn, town }), site: bed };
     }
     const text = work.isHere(site)
       ? t('quest.meanwhile.ask')
