@@ -69,6 +69,8 @@ export interface QuestRef {
 }
 
 export interface QuestText {
+  /** What stands above it. */
+  readonly title?: string;
   /** Which message of which script it is; nothing where nobody needs to know. */
   readonly of?: { readonly quest: string; readonly message: number };
   readonly lines: readonly { readonly text: string; readonly centred: boolean }[];

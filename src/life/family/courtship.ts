@@ -38,6 +38,8 @@ export function answerAsk(
     return { kind: 'wed' };
   }
   if (bond.asked >= day) return { kind: 'tomorrow' };
+  // Whoever asks for a hand too early has lost nothing, and may still court them today.
+  if (ask === 'propose' && bond.favour < HAND_GIVEN_AT) return { kind: 'tooSoon' };
   bond.asked = day;
   const off = Math.abs(tone - taste);
   if (off === 2) {
@@ -48,7 +50,6 @@ export function answerAsk(
     bond.favour += off === 0 ? 2 : 1;
     return { kind: off === 0 ? 'charmed' : 'warmed' };
   }
-  if (bond.favour < HAND_GIVEN_AT) return { kind: 'tooSoon' };
   bond.stage = 'betrothed';
   bond.wedding = day + ENGAGED;
   return { kind: 'promised' };

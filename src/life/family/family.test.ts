@@ -67,7 +67,8 @@ test('a hand is won over days, and a wedding has its day', () => {
   const ask = (what: 'court' | 'propose' | 'wedding', tone: number, day: number) =>
     answerAsk(ours, what, tone, 0, day).kind;
   expect(ask('propose', 0, 1)).toBe('tooSoon');
-  expect(ask('court', 0, 1)).toBe('tomorrow');
+  expect(ask('court', 0, 1)).toBe('charmed');
+  expect(ask('propose', 0, 1)).toBe('tomorrow');
   expect(ask('court', 2, 2)).toBe('cooled');
   expect([3, 4, 5].map((day) => ask('court', 0, day))).toEqual(['charmed', 'charmed', 'charmed']);
   expect(ask('propose', 1, 6)).toBe('promised');

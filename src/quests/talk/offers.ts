@@ -132,6 +132,7 @@ export function offerQuest(engine: QuestEngine, quest: Quest, { level }: Pick<Ap
     return;
   }
   engine.host.ask({
+    title: quest.displayName,
     lines: [
       ...offer.lines,
       ...['', termsOf(quest, level, engine.here.mapId)].map((text) => ({ text, centred: true })),

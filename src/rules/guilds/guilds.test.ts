@@ -7,6 +7,7 @@ import {
   GUILD_SERVICE_RULES,
   GUILDS,
   guildOf,
+  guildOfCalling,
   guildServiceAllowed,
   isOwnHall,
   joinGuild,
@@ -77,4 +78,14 @@ it('tells a faction’s friends what was done to it, and its enemies the other w
   changeReputation(ada, thieves, 300);
   const remembered = [apothecaries, temple, god, thieves, fighters].map((id) => reputationWith(ada, id));
   expect(remembered).toEqual([20, 10, 5, 100, -100]);
+});
+
+it.each([
+  ['Warrior', null, 'FightersGuild'],
+  ['Mage', null, 'MagesGuild'],
+  ['Burglar', null, 'ThievesGuild'],
+  ['Mage', 'FightersGuild', 'FightersGuild'],
+])('a %s who is in %s looks for work with the %s', (className, guild, expected) => {
+  const guilds = guild === null ? [] : [{ guild, rank: 0, joinedAt: 0 }];
+  expect(guildOfCalling(testCharacter({ guilds }, 'breton', className)).key).toBe(expected);
 });

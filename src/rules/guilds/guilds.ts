@@ -96,6 +96,21 @@ export function lacksForRank(character: Entity, guild: GuildRow, rank: number): 
 const isFitForRank = (character: Entity, guild: GuildRow, rank: number): boolean =>
   lacksForRank(character, guild, rank)?.length === 0;
 
+/** The guild that somebody belongs to, or the one whose trade they are best at. The brotherhood finds its own. */
+export function guildOfCalling(character: Entity): GuildRow {
+  const guilds = GUILDS.filter(({ kind, key }) => kind === 'guild' && key !== 'DarkBrotherhood');
+  const prowess = ({ skills }: GuildRow) =>
+    skills
+      .map((skill) => character.skills[skill])
+      .sort((a, b) => b - a)
+      .slice(0, 3)
+      .reduce((sum, value) => sum + value, 0);
+  const own = guilds.filter(({ key }) => membershipIn(character, key));
+  return (own.length > 0 ? own : guilds).reduce((best, guild) =>
+    prowess(guild) > prowess(best) ? guild : best,
+  );
+}
+
 /** Halls and dens let their own in at any hour. */
 export function isOwnHall(character: Entity, { factionId }: { readonly factionId: number }): boolean {
   const guild = GUILDS.find(({ faction }) => faction === factionId);

@@ -66,7 +66,11 @@ export class Input {
   /** Keys that went down since the last frame: one that is tapped within a frame still counts. */
   private fresh = new Set<KeyCode>();
   private pressedNow = new Set<KeyCode>();
-  private readonly acts = new Set<{ readonly action: Action; readonly act: () => void }>();
+  private readonly acts = new Set<{
+    readonly action: Action;
+    readonly act: () => void;
+    readonly isOfUse: () => boolean;
+  }>();
   private readonly escapes = new Set<() => boolean>();
   private escapedAt = Number.NEGATIVE_INFINITY;
   private readonly windows = new Set<symbol>();
@@ -236,11 +240,19 @@ export class Input {
     }
   }
 
-  /** Does something whenever the action's key goes down in the world, until the answer is called. */
-  onPressed(action: Action, act: () => void): () => void {
-    const entry = { action, act };
+  /**
+   * Does something whenever the action's key goes down in the world, until the answer is called. Where it is of no use
+   * the key may still say why, but no menu offers it.
+   */
+  onPressed(action: Action, act: () => void, isOfUse = () => true): () => void {
+    const entry = { action, act, isOfUse };
     this.acts.add(entry);
     return () => this.acts.delete(entry);
+  }
+
+  /** Whether a menu should offer the action here and now. */
+  isOfUse(action: Action): boolean {
+    return [...this.acts].every((entry) => entry.action !== action || entry.isOfUse());
   }
 
   /** Hears Escape before the menu does, until the answer is called; true for whoever had a use for it. */

@@ -129,9 +129,15 @@ function RestWindow(props: {
     close();
   };
   const vitals = host.vitals();
-  const bars = POOLS.map((pool) => (
-    <Bar key={pool} kind={kindOf(pool)} value={vitals[pool]} max={1} label={t(`hud.${kindOf(pool)}`)} />
-  ));
+  const bars = POOLS.map((pool) => {
+    const name = t(`hud.${kindOf(pool)}`);
+    return (
+      <div key={pool}>
+        <span aria-hidden="true">{name}</span>
+        <Bar kind={kindOf(pool)} value={vitals[pool]} max={1} label={name} />
+      </div>
+    );
+  });
   return (
     <PlayerWindow
       next="characterSheet"

@@ -69,7 +69,7 @@ function PauseMenu({ close, onAction }: MenuHost & { close(): void }) {
     <Window title={t('keys.action.pause')} size="small" onClose={close}>
       <ActionRow label={t('menu.rail.resume')} onPress={close} />
       <nav class="ways">
-        {WAYS.map(([action, label]) => (
+        {WAYS.filter(([action]) => input.isOfUse(action)).map(([action, label]) => (
           <Button key={action} onPress={() => go(action)}>
             {label ? t(label) : actionName(action)}
           </Button>

@@ -66,10 +66,12 @@ export function Window<Id extends string = string>(props: WindowProps<Id>) {
       role="dialog"
       aria-label={title}
     >
-      <header>
-        <h2>{title}</h2>
-        {tabs && <Tabs {...tabs} />}
-      </header>
+      {(title || tabs) && (
+        <header>
+          <h2>{title}</h2>
+          {tabs && <Tabs {...tabs} />}
+        </header>
+      )}
       <div class="body" ref={body}>
         {children}
       </div>

@@ -49,12 +49,20 @@ export function useTalk(host: TalkHost, close: () => void) {
   useLayoutEffect(() => {
     list.current?.querySelector<HTMLElement>('button')?.focus({ preventScroll: true });
   }, [path.value.length]);
+  // A question that has had its answer may be gone, as that of joining a guild: the next one takes its place.
+  const asked = useRef(0);
+  useLayoutEffect(() => {
+    if (document.activeElement !== document.body) return;
+    const rows = [...(list.current?.querySelectorAll('button') ?? [])];
+    rows[Math.min(asked.current, rows.length - 1)]?.focus();
+  }, [said.value.length]);
   const back = () => {
     if (open) path.value = path.value.slice(0, -1);
     else close();
   };
   const ask = (topic: TalkTopic) => {
     if (topic.ends) close();
+    asked.current = topics.indexOf(topic);
     const answer = topic.answer?.(tone.value);
     if (answer) said.value = [...said.value, { question: topic.asks?.(tone.value) ?? topic.label, answer }];
     if (topic.topics) path.value = [...path.value, topic];

@@ -50,7 +50,11 @@ export class HomeLife {
     services: TownServices,
   ) {
     services.counters.set(BUILDING.FurnitureStore, (site) => [this.#shop(site)]);
-    this.end = input.onPressed('decorate', () => this.open());
+    this.end = input.onPressed(
+      'decorate',
+      () => this.open(),
+      () => furnishing.place !== null,
+    );
   }
 
   open(): void {

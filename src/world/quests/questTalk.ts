@@ -28,6 +28,7 @@ import { pickFromList } from '../../ui/parts/pickFromList';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { WorldRuntime } from '../worldRuntime';
 import { applicantFor, covenOf, giverFrom } from './questGivers';
+import { wayTo } from './questMarks';
 import type { QuestPeople } from './questPeople';
 import type { QuestSites } from './questSites';
 import { noticeThings } from './questThings';
@@ -111,7 +112,11 @@ export class QuestTalk {
   #wayTo(name: string, site: QuestSite): string {
     const { here, host } = this.engine;
     const house = site.buildingName === name ? '' : site.buildingName;
-    if (site.mapId === here.mapId) return t(house ? 'quest.way.house' : 'quest.way.here', { name, house });
+    if (site.mapId === here.mapId) {
+      const way = wayTo(this.world, site);
+      const place = house ? 'house' : 'here';
+      return t(`quest.way.${place}${way === null ? '' : 'Seen'}`, { name, house, way: way ?? '' });
+    }
     const where = [house, site.locationName === name ? '' : site.locationName].filter(Boolean).join(', ');
     const way = { name, where: where || site.regionName, direction: host.directionTo(site) };
     return t('quest.way.away', way);
@@ -154,7 +159,8 @@ export class QuestTalk {
   #whoHasWork(): string {
     const site = this.nearby.nearest();
     if (!site) return t('quest.work.none');
-    if (this.nearby.isHere(site)) return t('quest.work.here');
+    if (this.nearby.isHere(site))
+      return t(this.nearby.closedCircle(site) ? 'quest.work.members' : 'quest.work.here');
     return t('quest.work.elsewhere', { way: this.#wayTo(site.buildingName || site.locationName, site) });
   }
 }

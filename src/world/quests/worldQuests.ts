@@ -12,7 +12,9 @@ import { questSection } from '../../quests/machine/questSaves';
 import type { QuestHost, QuestSite } from '../../quests/questHost';
 import { isStory } from '../../quests/script/definition';
 import type { QuestLibrary } from '../../quests/script/library';
+import { isOwnHall } from '../../rules/guilds/guilds';
 import { SPELLS } from '../../rules/magic/spells';
+import { nameOf } from '../../rules/tableNames';
 import type { QuestPlace } from '../../rules/talk/keySubjectHints';
 import type { BuildingSite, Scene } from '../../scenes/scene';
 import { input } from '../../systems/input/input';
@@ -137,7 +139,7 @@ export class WorldQuests {
     };
   }
 
-  /** Houses that a quest leads to have a name, and whoever is expected there is let in at any hour. */
+  /** Houses that a quest or the card on the screen leads to have a name, as the den of one's own guild, and whoever is expected there is let in at any hour. */
   #answerForHouses(): void {
     const { hooks } = this.world;
     /** What people have said of the way to each of them. */
@@ -145,8 +147,14 @@ export class WorldQuests {
     const isOfQuest = ({ location, key }: BuildingSite) =>
       this.engine.usesSite(location.mapTableData.mapId, key);
     const isHouse = ({ building }: BuildingSite) => building.data.buildingType >= BUILDING.House1;
+    const isGoal = ({ location, key }: BuildingSite) => {
+      const { goal } = this.#journal;
+      return goal?.buildingKey === key && goal.mapId === location.mapTableData.mapId;
+    };
+    const isKnown = (site: BuildingSite) =>
+      isOfQuest(site) || isGoal(site) || isOwnHall(this.world.player, site.building.data);
     hooks.buildingName.add('quest', (site) =>
-      isHouse(site) && isOfQuest(site) ? this.sites.nameOf(site) : null,
+      isHouse(site) && isKnown(site) ? this.sites.nameOf(site) : null,
     );
     hooks.door.add('quest', (site) => (isOfQuest(site) ? 'open' : null));
     hooks.questPlace = (site) => {
@@ -211,6 +219,11 @@ export class WorldQuests {
       const elsewhere = inn ? 'quest.meanwhile.bed' : 'quest.meanwhile.bedTown';
       const text = work.isHere(bed) ? 'quest.meanwhile.sleep' : elsewhere;
       return { name, text: t(text, { where: buildingName, inn, town }), site: bed };
+    }
+    const circle = work.closedCircle(site);
+    if (circle) {
+      const text = work.isHere(site) ? 'quest.meanwhile.joinHere' : 'quest.meanwhile.join';
+      return { name, text: t(text, { guild: nameOf('guild', circle.name), where: buildingName }), site };
     }
     const text = work.isHere(site)
       ? t('quest.meanwhile.ask')

@@ -377,10 +377,13 @@ export class TownServices {
         label: t('serve.join', { name: nameOf('guild', row.name) }),
         answer: () =>
           joinGuild(player, row, clock.ownMinutes)
-            ? t('serve.joined', {
-                name: nameOf('guild', row.name),
-                title: nameOf('guild', row.titles[0] ?? ''),
-              })
+            ? [
+                t('serve.joined', {
+                  name: nameOf('guild', row.name),
+                  title: nameOf('guild', row.titles[0] ?? ''),
+                }),
+                ...rankBrings(row, 0),
+              ].join(' ')
             : t('serve.unfit', { missing: this.#missing(row, 0) }),
       };
     }
@@ -392,14 +395,12 @@ export class TownServices {
           const next = row.titles[membership.rank + 1];
           return next === undefined
             ? t('serve.highest')
-            : t('serve.notYet', { title: next, missing: this.#missing(row, membership.rank + 1) });
+            : [
+                t('serve.notYet', { title: next, missing: this.#missing(row, membership.rank + 1) }),
+                ...laterBrings(row, membership.rank),
+              ].join(' ');
         }
-        const opened = row.services.filter(({ rank }) => rank === membership.rank);
-        const services = opened.map(({ name }) => t(`guild.service.${name}`)).join(', ');
-        return [
-          t('serve.promoted', { title }),
-          ...(services ? [t('serve.rankBrings', { services })] : []),
-        ].join(' ');
+        return [t('serve.promoted', { title }), ...rankBrings(row, membership.rank)].join(' ');
       },
     };
   }
@@ -415,4 +416,24 @@ export class TownServices {
     });
     return `${[...words, t('guild.rankNeeds.skills', { skills: row.skills.map(skillName).join(', ') })].join('. ')}.`;
   }
+}
+
+const servicesFrom = ({ services }: GuildRow, wanted: number): string =>
+  services
+    .filter(({ rank }) => rank === wanted)
+    .map(({ name }) => t(`guild.service.${name}`))
+    .join(', ');
+
+/** What a rank lets one ask for, and what is worth rising for after it. */
+function rankBrings(row: GuildRow, rank: number): readonly string[] {
+  const services = servicesFrom(row, rank);
+  return [...(services ? [t('serve.rankBrings', { services })] : []), ...laterBrings(row, rank)];
+}
+
+function laterBrings(row: GuildRow, rank: number): readonly string[] {
+  const next = Math.min(...row.services.map((service) => service.rank).filter((asked) => asked > rank));
+  const title = row.titles[next];
+  return title === undefined
+    ? []
+    : [t('serve.laterBrings', { title: nameOf('guild', title), services: servicesFrom(row, next) })];
 }

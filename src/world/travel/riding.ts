@@ -113,7 +113,11 @@ export class Riding implements Buyer {
       },
     );
     this.#undo = [
-      input.onPressed('transport', () => this.choose()),
+      input.onPressed(
+        'transport',
+        () => this.choose(),
+        () => controller.mode === 'exterior',
+      ),
       controller.entered.on(({ mode }) => {
         if (mode !== 'exterior') this.#getOff();
       }),

@@ -37,7 +37,10 @@ class Telling {
 
   show(text: QuestText, buttons?: readonly string[]): Promise<number> {
     const rows = paragraphsOf(text).map(withKeys);
-    const shown = this.#last.then(() => messageBox(rows, buttons ? { buttons } : {}));
+    const { title } = text;
+    const shown = this.#last.then(() =>
+      messageBox(rows, { ...(title ? { title } : {}), ...(buttons ? { buttons } : {}) }),
+    );
     this.#last = shown;
     return shown;
   }
