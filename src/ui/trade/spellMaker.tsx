@@ -2,6 +2,7 @@
 
 import { useSignal } from '@preact/signals';
 import { type Entity, RANGE, type SpellEffect, type SpellRecord } from '../../rules/entity';
+import { isHostile } from '../../rules/magic/cast';
 import { ELEMENTS, effectName } from '../../rules/magic/effects';
 import { spellPointCost } from '../../rules/magic/spellCost';
 import {
@@ -74,6 +75,11 @@ function SpellMaker({ entity, close }: { readonly entity: Entity; readonly close
     notice.value = '';
   };
   const { effects, name, rangeType, element } = spell.value;
+  const add = (effect: SpellEffect) => {
+    const made = { ...spell.value, effects: [...effects, effect] };
+    // What harms begins by leaving one's hand: nobody should burn themselves with their first spell.
+    change(effects.length > 0 ? made : { ...made, rangeType: isHostile(made) ? RANGE.target : RANGE.self });
+  };
   const make = () => {
     const refusal = makeSpell(entity, spell.value);
     notice.value = refusal ? t(`make.refuse.${refusal}`) : t('make.done', { name });
@@ -126,8 +132,11 @@ function SpellMaker({ entity, close }: { readonly entity: Entity; readonly close
           value="›"
           onPress={() =>
             pickFromList(
-              TEACHABLE.map((type) => nameOfEffect({ type })),
-              (index) => change({ effects: [...effects, newEffect(TEACHABLE[index]!)] }),
+              TEACHABLE.map((type) => {
+                const name = nameOfEffect({ type });
+                return subjectsOf({ type }).length > 1 ? t('make.orAnother', { name }) : name;
+              }),
+              (index) => add(newEffect(TEACHABLE[index]!)),
               t('make.add'),
             )
           }

@@ -8,6 +8,7 @@ import { FACTIONS, factionOf, reputationWith } from '../../rules/guilds/factions
 import { GUILDS, membershipIn } from '../../rules/guilds/guilds';
 import type { StandingPerson } from '../../scenes/scene';
 import { readSetting } from '../../systems/settings/settings';
+import { speaksForHouse } from '../towns/houseStaff';
 
 /** The letters that the quest lists give the temples. */
 const TEMPLES: Readonly<Record<number, string>> = {
@@ -45,12 +46,13 @@ export const covenOf = (person: StandingPerson): number =>
   person.factionId;
 
 /** The group of the lists that somebody speaks for; null for whoever has no work to give. */
-function groupOf({ factionId, scene, who }: StandingPerson): { group: string; temple?: string } | null {
+function groupOf(person: StandingPerson): { group: string; temple?: string } | null {
+  const { factionId, scene } = person;
   const building = scene.site?.building.data;
   if (!building) return isWitch({ factionId }) ? { group: 'Witches' } : null;
   const { buildingType, factionId: owner } = building;
   // Whoever is only a guest here speaks for nobody but themselves.
-  if (who && who.work !== scene.site?.key) return { group: 'Commoners' };
+  if (!speaksForHouse(person)) return { group: 'Commoners' };
   const isOwn = factionId === owner || QUESTERS.includes(factionId);
   if (buildingType === BUILDING.Temple) {
     const temple = TEMPLES[owner];

@@ -10,6 +10,7 @@ import {
   givesWork,
   jobsOf,
   offerQuest,
+  openOffers,
   type QuestGiver,
 } from '../../quests/talk/offers';
 import { paragraphsOf } from '../../quests/talk/paragraphs';
@@ -114,8 +115,9 @@ export class QuestTalk {
     const house = site.buildingName === name ? '' : site.buildingName;
     if (site.mapId === here.mapId) {
       const way = wayTo(this.world, site);
-      const place = house ? 'house' : 'here';
-      return t(`quest.way.${place}${way === null ? '' : 'Seen'}`, { name, house, way: way ?? '' });
+      return way === null
+        ? t(house ? 'quest.way.house' : 'quest.way.here', { name, house })
+        : t(house ? 'quest.way.houseSeen' : 'quest.way.hereSeen', { name, house, way });
     }
     const where = [house, site.locationName === name ? '' : site.locationName].filter(Boolean).join(', ');
     const way = { name, where: where || site.regionName, direction: host.directionTo(site) };
@@ -150,7 +152,12 @@ export class QuestTalk {
     const applicant = giver && applicantFor(giver, this.world.player);
     const first = applicant && firstToDo(this.engine, giver, applicant);
     if (first) return { label, answer: () => t('quest.work.first', { name: first.title }) };
-    return applicant && givesWork(this.engine, giver, applicant)
+    // Some keep their work for their own, and say so at once.
+    const hasWork =
+      applicant &&
+      (applicant.rank !== null || openOffers(this.engine, giver, applicant).length > 0) &&
+      givesWork(this.engine, giver, applicant);
+    return hasWork
       ? { label, answer: () => this.#askForWork(giver), ends: true }
       : { label, answer: () => this.#whoHasWork() };
   }

@@ -58,6 +58,7 @@ import type { PlayerLife } from '../character/playerLife';
 import { sellsSteps } from '../travel/journeySettings';
 import type { WorldRuntime } from '../worldRuntime';
 import { GuildServices } from './guildServices';
+import { speaksForHouse } from './houseStaff';
 import { lessonsIn } from './lessons';
 import type { TownLedger } from './townLedger';
 
@@ -112,10 +113,10 @@ export class TownServices {
 
   /** What this person does for the player; nothing for whoever is a guest here. */
   topics(person: StandingPerson, { look }: Person): readonly TalkTopic[] {
-    const { scene, who, factionId } = person;
+    const { scene, factionId } = person;
     const { site } = scene;
     if (!site && factionId === FACTION.Merchants) return [this.#stall(person, look)];
-    if (!site || GUESTS.test(look) || (who && who.work !== site.key)) return [];
+    if (!site || GUESTS.test(look) || !speaksForHouse(person)) return [];
     const { buildingType, factionId: owner } = site.building.data;
     if (SHOPS.includes(buildingType)) return this.#shop(site);
     if (buildingType === BUILDING.Tavern) return this.#tavern(site);
