@@ -5,7 +5,11 @@ export default defineConfig({
   base: './',
   cacheDir: 'build/.vite',
   worker: { format: 'es' },
-  oxc: { jsx: { runtime: 'automatic', importSource: 'preact' } },
+  oxc: {
+    jsx: { runtime: 'automatic', importSource: 'preact' },
+    // A field that begins as undefined and becomes a fraction costs garbage at each change, for good.
+    typescript: { removeClassFieldsWithoutInitializer: true },
+  },
   build: {
     outDir: 'build/dist',
     emptyOutDir: true,

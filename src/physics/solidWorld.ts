@@ -378,7 +378,10 @@ export class SolidWorld implements SceneCollider, PositionHolder {
       if (bucket.z0 > north || bucket.z1 < south) continue;
       this.#gatherFrom(bucket, into);
     }
-    into.moveBy(this.#sx, this.#sy, this.#sz);
+    const { shift } = into;
+    shift[0] = this.#sx;
+    shift[1] = this.#sy;
+    shift[2] = this.#sz;
     for (const field of this.#fields.values()) {
       if (east < field.x || west > field.x + field.extent) continue;
       if (north < field.z || south > field.z + field.extent) continue;
@@ -389,7 +392,10 @@ export class SolidWorld implements SceneCollider, PositionHolder {
 
   #gatherFrom(bucket: Bucket, into: TriangleList): void {
     bucket.stamp = this.#stamp;
-    into.moveBy(bucket.x + this.#sx, bucket.y + this.#sy, bucket.z + this.#sz);
+    const { shift } = into;
+    shift[0] = bucket.x + this.#sx;
+    shift[1] = bucket.y + this.#sy;
+    shift[2] = bucket.z + this.#sz;
     bucket.ready()?.gather(bucket.key, into);
   }
 }

@@ -26,13 +26,6 @@ export class TriangleList {
     box[5] = z1;
   }
 
-  /** Moves the triangles to come. */
-  moveBy(x: number, y: number, z: number): void {
-    this.shift[0] = x;
-    this.shift[1] = y;
-    this.shift[2] = z;
-  }
-
   /** Takes a triangle when it touches the box. */
   add(from: ArrayLike<number>, at: number, key: string | null): void {
     if (this.#isOutside(from, at, 0) || this.#isOutside(from, at, 1) || this.#isOutside(from, at, 2)) return;

@@ -8,6 +8,8 @@ import { ByteWriter, DataFileError } from './bytes';
 const LONGEST_LITERAL = 128;
 const SHORTEST_RUN = 3;
 const LONGEST_RUN = 130;
+/** Runs that a loop lays down sooner than a call. */
+const SHORT = 24;
 
 export function packRuns(source: Uint8Array): Uint8Array<ArrayBuffer> {
   const to = new ByteWriter();
@@ -51,7 +53,9 @@ export function unpackRuns(packed: Uint8Array, length: number): Uint8Array<Array
     } else {
       const count = control - 128 + SHORTEST_RUN;
       if (from >= packed.length || to + count > length) break;
-      out.fill(packed[from++] ?? 0, to, to + count);
+      const value = packed[from++] ?? 0;
+      if (count > SHORT) out.fill(value, to, to + count);
+      else for (let at = to; at < to + count; at++) out[at] = value;
       to += count;
     }
   }

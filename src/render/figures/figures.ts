@@ -203,8 +203,10 @@ export class Figures {
     for (let at = 0; at < positions.length; at++) {
       const position = positions[at]!;
       const share = own ? own[at]!.size : 1;
-      const [w, h] = [size.w * share, size.h * share];
-      if (share === 0 || !view.seesAround(position, w, 0, h)) continue;
+      if (share === 0) continue;
+      const w = size.w * share;
+      const h = size.h * share;
+      if (!view.seesAround(position, w, 0, h)) continue;
       const frame = own ? own[at]!.frame : batch.frame;
       const rect = record.frames[frame % record.frames.length]!;
       this.#crowd(rect.page.index).writer.add(position, 0, w, h, rect, null, flags, LEVEL, LEVEL, WHITE, 1);

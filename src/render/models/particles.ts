@@ -72,11 +72,12 @@ export function curveValue(curve: Curve, time: number, blend: number): number {
     return mix(curveValue(low, time, blend), curveValue(high, time, blend), blend);
   }
   const { keys } = curve;
-  const next = keys.findIndex(([at]) => at >= time);
-  const [first, last] = [keys[0], keys.at(-1)];
-  if (next <= 0) return (next === 0 ? first : last)?.[1] ?? 1;
-  const [[from, low], [to, high]] = [keys[next - 1]!, keys[next]!];
-  return mix(low, high, (time - from) / (to - from));
+  let next = 0;
+  while (next < keys.length && keys[next]![0] < time) next++;
+  if (next === 0 || next === keys.length) return keys[Math.max(0, next - 1)]?.[1] ?? 1;
+  const before = keys[next - 1]!;
+  const after = keys[next]!;
+  return mix(before[1], after[1], (time - before[0]) / (after[0] - before[0]));
 }
 
 const within = ([least, most]: readonly [number, number], random: RandomSource) => mix(least, most, random());

@@ -13,23 +13,31 @@ export interface Pixels {
 
 /** Metal is a touch less than solid: by that a shader tells what can gleam. */
 const METAL_ALPHA = 250;
+const PALETTE_BYTES = 256 * 4;
 
 /** `dye` puts other colours in place of its cloth or its metal. */
 export function colourPixels(bitmap: Bitmap, dye: number = DYES.Unchanged): Pixels {
   const { width, height, data: plain, palette } = bitmap;
   const indices = dyePicture(bitmap, dye).data;
   if (!plain || !indices || !palette) return STAND_IN;
-  const data = new Uint8Array(width * height * 4);
   const { rgb } = palette;
-  for (let pixel = 0, at = 0; pixel < width * height; pixel++, at += 4) {
-    const index = indices[pixel]!;
-    if (index === MASK_INDEX) continue;
-    data[at] = rgb[index * 3]!;
-    data[at + 1] = rgb[index * 3 + 1]!;
-    data[at + 2] = rgb[index * 3 + 2]!;
-    data[at + 3] = Math.floor(plain[pixel]! / SHADES) === METAL_RAMP ? METAL_ALPHA : 255;
+  const colours = new Uint8Array(PALETTE_BYTES);
+  const solid = new Uint8Array(PALETTE_BYTES);
+  for (let index = 0, at = 0; at < PALETTE_BYTES; index++, at += 4) {
+    colours[at] = rgb[index * 3]!;
+    colours[at + 1] = rgb[index * 3 + 1]!;
+    colours[at + 2] = rgb[index * 3 + 2]!;
+    solid[at + 3] = Math.floor(index / SHADES) === METAL_RAMP ? METAL_ALPHA : 255;
   }
-  return { width, height, data };
+  // Whole pixels: people come into sight while one plays, and a byte at a time takes several times as long.
+  const colourOf = new Uint32Array(colours.buffer);
+  const solidOf = new Uint32Array(solid.buffer);
+  const out = new Uint32Array(width * height);
+  for (let pixel = 0; pixel < out.length; pixel++) {
+    const index = indices[pixel]!;
+    if (index !== MASK_INDEX) out[pixel] = colourOf[index]! | solidOf[plain[pixel]!]!;
+  }
+  return { width, height, data: new Uint8Array(out.buffer) };
 }
 
 /** Lets the colours run out over what shines through, so that a soft look at the edge finds no black there. */
@@ -87,26 +95,20 @@ export function halved({ width, height, data }: Pixels): Pixels {
   const out = new Uint8Array(newWidth * newHeight * 4);
   const stepX = width > 1 ? 4 : 0;
   const stepY = height > 1 ? width * 4 : 0;
-  for (let y = 0; y < newHeight; y++) {
-    for (let x = 0; x < newWidth; x++) {
-      const first = y * 2 * stepY + x * 2 * stepX;
-      let red = 0;
-      let green = 0;
-      let blue = 0;
-      let alpha = 0;
-      for (let corner = 0; corner < 4; corner++) {
-        const at = first + (corner & 1 ? stepX : 0) + (corner & 2 ? stepY : 0);
-        const weight = data[at + 3]!;
-        red += data[at]! * data[at]! * weight;
-        green += data[at + 1]! * data[at + 1]! * weight;
-        blue += data[at + 2]! * data[at + 2]! * weight;
-        alpha += weight;
-      }
-      const at = (y * newWidth + x) * 4;
+  for (let y = 0, at = 0; y < newHeight; y++) {
+    for (let x = 0; x < newWidth; x++, at += 4) {
+      const a = y * 2 * stepY + x * 2 * stepX;
+      const b = a + stepX;
+      const c = a + stepY;
+      const d = b + stepY;
+      const [ofA, ofB, ofC, ofD] = [data[a + 3]!, data[b + 3]!, data[c + 3]!, data[d + 3]!];
+      const alpha = ofA + ofB + ofC + ofD;
       if (alpha === 0) continue;
-      out[at] = Math.sqrt(red / alpha);
-      out[at + 1] = Math.sqrt(green / alpha);
-      out[at + 2] = Math.sqrt(blue / alpha);
+      for (let part = 0; part < 3; part++) {
+        const [inA, inB, inC, inD] = [data[a + part]!, data[b + part]!, data[c + part]!, data[d + part]!];
+        const light = inA * inA * ofA + inB * inB * ofB + inC * inC * ofC + inD * inD * ofD;
+        out[at + part] = Math.sqrt(light / alpha);
+      }
       out[at + 3] = Math.min(255, (alpha / 4) * ALPHA_GAIN);
     }
   }

@@ -59,6 +59,11 @@ type Role =
   | { readonly kind: 'resident'; readonly res: Resident; outing: Outing | null }
   | { readonly kind: 'guard' | 'pet' };
 
+/** Squares as wide as one sees people, by a number each; no town is as many wide as a row counts. */
+const ROW = 1000;
+const squareOf = (x: number, z: number) => Math.floor(x / SEEN_WITHIN) + ROW * Math.floor(z / SEEN_WITHIN);
+const SQUARES_AROUND = [-1, 0, 1].flatMap((row) => [-1, 0, 1].map((column) => row * ROW + column));
+
 interface Body {
   readonly role: Role;
   readonly walker: StreetWalker;
@@ -74,7 +79,8 @@ export class Townsfolk {
   /** Those whose pictures are on their way. */
   readonly #coming = new Set<string>();
   readonly #crowd = new CrowdBodies();
-  #outings: readonly Outing[] = [];
+  /** By the square that they lead to: few of a whole town are near. */
+  readonly #outings = new Map<number, Outing[]>();
   #planned = -1;
   #planning: Steps<void> | null = null;
   #untilNext = 0;
@@ -166,8 +172,15 @@ export class Townsfolk {
     living.now = minutes;
     const abroad = living.people().filter((res) => living.whereabouts(res, minutes, wet) === 'street');
     yield;
-    this.#outings = yield* planOutings(abroad, this.meetings, living.places.doors, minutes);
-    const byId = new Map(this.#outings.map((outing) => [outing.res.id, outing]));
+    const outings = yield* planOutings(abroad, this.meetings, living.places.doors, minutes);
+    this.#outings.clear();
+    for (const outing of outings) {
+      const square = squareOf(outing.spot.x, outing.spot.z);
+      const known = this.#outings.get(square);
+      if (known) known.push(outing);
+      else this.#outings.set(square, [outing]);
+    }
+    const byId = new Map(outings.map((outing) => [outing.res.id, outing]));
     for (const body of this.#bodies) {
       if (body.role.kind !== 'resident') continue;
       body.role.outing = byId.get(body.role.res.id) ?? null;
@@ -185,13 +198,14 @@ export class Townsfolk {
     }
     const [px, pz] = [player[0] - corner[0], player[2] - corner[2]];
     const near: { readonly outing: Outing; readonly res: Resident; readonly d: number }[] = [];
-    // Of the whole town: few are near.
-    for (const outing of this.#outings) {
-      const { res, spot } = outing;
-      const d = lengthOf(spot.x - px, spot.z - pz);
-      if (d >= SEEN_WITHIN || this.living.find(res.id) === null) continue;
-      // Behind a house nobody misses them.
-      near.push({ outing, res, d: this.grid.sees(spot.x, spot.z, px, pz) ? d : d + HIDDEN });
+    for (const side of SQUARES_AROUND) {
+      for (const outing of this.#outings.get(squareOf(px, pz) + side) ?? []) {
+        const { res, spot } = outing;
+        const d = lengthOf(spot.x - px, spot.z - pz);
+        if (d >= SEEN_WITHIN || this.living.find(res.id) === null) continue;
+        // Behind a house nobody misses them.
+        near.push({ outing, res, d: this.grid.sees(spot.x, spot.z, px, pz) ? d : d + HIDDEN });
+      }
     }
     const groups = new Map(near.map(({ outing }) => [outing.res.id, outing.group]));
     const wanted = pickResidentsWithinBudget(near, (id) => groups.get(id), BUDGET);

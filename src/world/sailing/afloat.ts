@@ -29,13 +29,13 @@ const UPRIGHT = [0, 0, 0, 1] as const;
 /** Metres from its hinge within which somebody opens the door. */
 const OPENS_WITHIN = 2.4;
 
-/** Metres within which helm, door and oars can be made out. */
+/** Metres within which helm, door, oars and drops can be made out. */
 const PARTS_WITHIN = 200;
 const SMALL_PARTS = ['helm', 'door', 'oar'];
 const DEGREES = 180 / Math.PI;
 
-/** Seconds that crew and canvas move on at once where nobody sees them. */
-const UNSEEN_STEP = 0.25;
+/** Seconds that crew and canvas move on at once: far away, and where nobody sees them. */
+const [FAR_STEP, UNSEEN_STEP] = [0.1, 0.25];
 
 /** Metres a second below which a boat leaves no foam, and from which her bow throws spray. */
 const [SLOW, SPRAYS_FROM] = [0.8, 3];
@@ -64,6 +64,7 @@ export class Afloat {
   #loading: readonly PlacedPiece[] = [];
   /** In the last picture. */
   #isInSight = true;
+  #isFar = false;
   /** Seconds since her parts and her crew were moved last. */
   #waited = 0;
   /** The heading in which her planks lie. */
@@ -228,14 +229,14 @@ export class Afloat {
     copyPoint(root.position, at);
     root.turn([-pitch * DEGREES, motion.yaw * DEGREES, -roll * DEGREES]);
     this.#shine();
-    this.#spray.draw();
     this.#isInSight = renderer.sees(at, hull.length);
+    this.#isFar = flatDistance(at, this.stage.body.pos) > PARTS_WITHIN;
+    this.#spray.draw(this.#isInSight && !this.#isFar);
     if (!this.#isInSight) return;
     this.#load?.draw(root.worldMatrix());
     this.#rigging.trim(motion, condition);
-    const isFar = flatDistance(at, this.stage.body.pos) > PARTS_WITHIN;
     for (const { node, mesh, isSmall } of this.#drawn) {
-      if ((isFar && isSmall) || !node.activeInHierarchy) continue;
+      if ((this.#isFar && isSmall) || !node.activeInHierarchy) continue;
       renderer.drawMesh(mesh, node.worldMatrix(), null);
     }
     this.#drawWake(at);
@@ -244,7 +245,8 @@ export class Afloat {
   /** Lets her parts and her crew move on; `wind` blows into her sails, and nobody stands about who fights. */
   move(wind: Wind, isSteered: boolean, fights: boolean, passed: number): void {
     this.#waited += passed;
-    if (!isSteered && !this.#isInSight && this.#waited < UNSEEN_STEP) return;
+    const step = this.#isInSight ? (this.#isFar ? FAR_STEP : 0) : UNSEEN_STEP;
+    if (!isSteered && this.#waited < step) return;
     const seconds = this.#waited;
     this.#waited = 0;
     const { boat, stage } = this;

@@ -20,6 +20,7 @@ export class Spray {
   readonly #all: readonly ParticleSystem[];
   readonly #places: readonly Vec3[];
   #batch: BillboardBatch | null = null;
+  #isSeen = false;
 
   constructor(
     private readonly renderer: Renderer,
@@ -47,6 +48,7 @@ export class Spray {
 
   /** How strongly bow and stern work in the water, from 0 for a boat that lies still. */
   update(bow: number, stern: number, seconds: number): void {
+    if (!this.#isSeen) return;
     for (const system of this.#bow) system.strength = bow;
     for (const system of this.#stern) {
       system.strength = stern;
@@ -55,7 +57,10 @@ export class Spray {
     for (const system of this.#all) system.update(seconds);
   }
 
-  draw(): void {
+  /** What nobody sees is not thrown up either. */
+  draw(isSeen: boolean): void {
+    if (!isSeen && this.#isSeen) for (const system of this.#all) system.setParticles([]);
+    this.#isSeen = isSeen;
     if (this.#all.every(({ particleCount }) => particleCount === 0)) {
       this.release();
       return;
