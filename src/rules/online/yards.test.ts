@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { yardsIn } from './yards';
+import { makeByName } from '../items/makeItem';
+import { readYards, yardsIn } from './yards';
 
 test('a forged save with no end of pieces keeps the service busy for no more than a moment', {
   timeout: 3000,
@@ -11,4 +12,12 @@ test('a forged save with no end of pieces keeps the service busy for no more tha
   });
   expect(yards.length).toBeLessThanOrEqual(100);
   expect(yards[0]?.pieces.length).toBe(100);
+});
+
+test('things in a yard are seen as they are, and forged ones not at all', () => {
+  const lantern = makeByName('Lantern');
+  const forged = { ...lantern, material: { toString: null } };
+  const pieces = [lantern, forged].map((item) => ({ key: '', item, position: [1, 0, 2] }));
+  const [yard] = readYards({ yards: [{ building: 3, owner: 'Ann', pieces }] });
+  expect(yard?.pieces.map(({ item }) => item?.name ?? null)).toEqual(['Lantern', null]);
 });

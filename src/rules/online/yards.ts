@@ -1,6 +1,7 @@
 /** Yards of the shared world: what players have put before their houses, for everybody who comes by. */
 
 import { type Loose, recordOf, recordsOf, textOf, wholeUpTo } from '../../core/loose';
+import { readItemRecord } from '../items/readItem';
 import { type PlacedPiece, readHouse } from '../property/furnishings';
 
 /** Of one yard others see no more pieces than these. */
@@ -17,11 +18,15 @@ export interface NeighbourYard {
   readonly pieces: readonly PlacedPiece[];
 }
 
-/** What lies in a chest is nobody's business. Yards come from strangers, so no more is read than is shown. */
+/**
+ * What lies in a chest is nobody's business. Yards come from strangers: no more is read than is shown, and each thing is
+ * looked at as if it were offered for sale.
+ */
 function shown(house: unknown): readonly PlacedPiece[] {
   const { pieces } = recordOf(house);
   const some = recordsOf(Array.isArray(pieces) ? pieces.slice(0, MOST_SHOWN) : []);
-  return readHouse({ pieces: some.map((piece) => ({ ...piece, holds: [] })) }).pieces;
+  const open = some.map((piece) => ({ ...piece, item: readItemRecord(piece['item']), holds: [] }));
+  return readHouse({ pieces: open }).pieces;
 }
 
 export interface KeptYard {
