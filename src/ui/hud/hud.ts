@@ -57,6 +57,10 @@ function setText(element: HTMLElement, text: string): void {
   if (element.textContent !== text) element.textContent = text;
 }
 
+function setHidden(element: HTMLElement, hidden: boolean): void {
+  if (element.hidden !== hidden) element.hidden = hidden;
+}
+
 /** Not everybody tells the three bars apart by their colours. */
 const SIGNS = { Magic: 'star', Health: 'heart', Fatigue: 'bolt' } as const satisfies Record<
   VialName,
@@ -131,6 +135,7 @@ export class Hud {
   private readonly breath: HTMLElement;
   private readonly breathLeft: HTMLElement;
   private readonly pulse: HTMLElement;
+  private pulseShown = '';
   private readonly fps: HTMLElement;
   private readonly party = createPartyPanel();
   private readonly icons: CanvasRenderingContext2D;
@@ -226,7 +231,7 @@ export class Hud {
     this.element.classList.toggle('has-target', target !== '');
     this.element.classList.toggle('calm', this.calm && isRested(player));
     this.showFoe(foe);
-    this.breath.hidden = breath === null;
+    setHidden(this.breath, breath === null);
     if (breath !== null) this.breathLeft.style.transform = `scaleX(${breath.toFixed(3)})`;
     this.showPulse(player.health / player.maxHealth);
     this.showEffects(player);
@@ -250,7 +255,7 @@ export class Hud {
   }
 
   private showFoe(foe: HudView['foe']): void {
-    this.foe.hidden = !foe;
+    setHidden(this.foe, !foe);
     if (!foe) return;
     setText(this.foeName, foe.name);
     setText(this.foeAbout, foe.about);
@@ -260,7 +265,9 @@ export class Hud {
   private showPulse(share: number): void {
     const state =
       !this.warns || share >= LOW_HEALTH || share <= 0 ? '' : share < LOWEST_HEALTH ? 'fast' : 'slow';
-    if (this.pulse.dataset['state'] !== state) this.pulse.dataset['state'] = state;
+    if (state === this.pulseShown) return;
+    this.pulseShown = state;
+    this.pulse.dataset['state'] = state;
   }
 
   private showEffects({ activeEffects }: Entity): void {
