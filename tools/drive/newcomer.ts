@@ -58,6 +58,7 @@ const MOST_STEPS = 120;
 const WEAK = 60;
 const EXPLORING = ['door', 'loot', 'person', 'lever', 'portal'] as const;
 const WORK = 'Is there any work?';
+const JOIN = 'May I join the';
 /** A house, and its town where that is another one. */
 const WHERE = '(?<house>[^,]+)(?:, (?<town>.+))?';
 /** What the card of an errand may ask for. */
@@ -184,7 +185,7 @@ export class Newcomer {
     }
     if (/Rest, and your wounds close/.test(hint)) this.#knowsRest = true;
     if (this.#knowsRest && health < WEAK && (await player.sleeps())) return;
-    const house = /(?:^Ask for work|Take a room): (.+)$/.exec(card)?.[1];
+    const house = /(?:^Ask for work|^Join the [^:]+|Take a room): (.+)$/.exec(card)?.[1];
     if (card.startsWith('Find a way out')) await this.#findWayOut();
     else if (house) await this.#enter(house);
     else if (card.startsWith('Take a room')) await player.takesRoom();
@@ -195,7 +196,9 @@ export class Newcomer {
       // From another town it is too far for one's feet.
       if ((await player.look()).mode === 'interior') await player.travelsToErrand();
       else await player.goThrough(' Inn$', 'interior');
-    } else if (card.startsWith('Ask the people')) await this.#askForWork();
+    } else if (card.startsWith('Ask the people here to take you'))
+      await player.speaksAround(() => player.asks(JOIN));
+    else if (card.startsWith('Ask the people')) await this.#askForWork();
     else await this.#runErrand(card);
   }
 
