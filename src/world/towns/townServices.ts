@@ -58,7 +58,7 @@ import type { PlayerLife } from '../character/playerLife';
 import { sellsSteps } from '../travel/journeySettings';
 import type { WorldRuntime } from '../worldRuntime';
 import { GuildServices } from './guildServices';
-import { speaksForHouse } from './houseStaff';
+import { servesHouse } from './houseStaff';
 import { lessonsIn } from './lessons';
 import type { TownLedger } from './townLedger';
 
@@ -73,8 +73,6 @@ const SHOPS: readonly number[] = [
   BUILDING.WeaponSmith,
 ];
 const REPAIRS: readonly number[] = [BUILDING.Armorer, BUILDING.WeaponSmith];
-/** People who are guests in a house, not its hands. */
-const GUESTS = /drinker|beggar|bard|dancer|boy|girl|old|sailor|farmer|thief/;
 const NIGHTS = [1, 3, 7] as const;
 /** Gold for a step through a door that others have earned. */
 const STEP_PRICE = 150;
@@ -116,7 +114,7 @@ export class TownServices {
     const { scene, factionId } = person;
     const { site } = scene;
     if (!site && factionId === FACTION.Merchants) return [this.#stall(person, look)];
-    if (!site || GUESTS.test(look) || !speaksForHouse(person)) return [];
+    if (!site || !servesHouse(person, look)) return [];
     const { buildingType, factionId: owner } = site.building.data;
     if (SHOPS.includes(buildingType)) return this.#shop(site);
     if (buildingType === BUILDING.Tavern) return this.#tavern(site);

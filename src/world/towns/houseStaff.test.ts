@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest';
+import { FACTION } from '../../core/codes/factions';
+import { servesHouse } from './houseStaff';
+
+const { None, ThievesGuild, ShadowTrainers, MagesGuild } = FACTION;
+
+it.each([
+  { who: 'the innkeeper', owner: None, faction: None, work: 7, look: 'innkeeperMan', serves: true },
+  { who: 'a drinker', owner: None, faction: None, work: null, look: 'drinkerMan', serves: false },
+  { who: 'a weaver at an inn', owner: None, faction: None, work: 9, look: 'northWomanA', serves: false },
+  {
+    who: 'a thief in a den',
+    owner: ThievesGuild,
+    faction: ShadowTrainers,
+    work: null,
+    look: 'thiefMan',
+    serves: true,
+  },
+  {
+    who: 'a den’s old woman',
+    owner: ThievesGuild,
+    faction: ThievesGuild,
+    work: 9,
+    look: 'oldWoman',
+    serves: true,
+  },
+  {
+    who: 'a thief among mages',
+    owner: MagesGuild,
+    faction: None,
+    work: null,
+    look: 'thiefMan',
+    serves: false,
+  },
+])('$who serves the house: $serves', ({ owner, faction, work, look, serves }) => {
+  const site = { key: 7, building: { data: { factionId: owner } } };
+  const person = { factionId: faction, scene: { site }, ...(work === null ? {} : { who: { work } }) };
+  expect(servesHouse(person as unknown as Parameters<typeof servesHouse>[0], look)).toBe(serves);
+});
