@@ -24,6 +24,8 @@ _done_ task:
 	give pc _gold_
 	end quest
 `;
+/** Paid by the giver for what one brings, and with nothing at the end. */
+const PARTS = ERRAND.replace('killed 1 _orc_\n\tgive pc _gold_', 'clicked npc _giver_\n\tget item _gold_');
 const SCHEMA = 'schema: *name, group, membership, minReq, flag, notes, level, until\n';
 const LIST = `EASY, Merchants, N, 0, 1, , 0, 3
 HARD, Merchants, N, 0, 0, , 0, 0
@@ -42,7 +44,7 @@ function begin(rows = LIST) {
   const game = new TestGame();
   const library = new QuestLibrary();
   library.loadQuestPack({
-    scripts: { EASY: ERRAND, HARD: ERRAND, TAME: ERRAND.replace('is Orc', 'is Giant_rat') },
+    scripts: { EASY: ERRAND, HARD: ERRAND, TAME: ERRAND.replace('is Orc', 'is Giant_rat'), PARTS },
     list: SCHEMA + rows,
   });
   return { game, engine: new QuestEngine(completeHost(game), library) };
@@ -93,12 +95,13 @@ it('sends nobody to their death who could do something else', () => {
 });
 
 it('says what an errand brings and how dangerous it is before one says yes', () => {
-  const offer = (level: number) => {
+  const offer = (level: number, name = 'HARD') => {
     const { game, engine } = begin();
-    const quest = engine.setUp('HARD', HOST);
+    const quest = engine.setUp(name, HOST);
     if (quest) offerQuest(engine, quest, player(level));
     return game.questions[0]?.lines.at(-1)?.text ?? '';
   };
   expect(offer(1)).toMatch(/^50 gold · .+ on the road, to .+ · Danger: more than/);
   expect(offer(6)).toMatch(/Danger: there may be a fight$/);
+  expect(offer(6, 'PARTS')).toMatch(/^50 gold · /);
 });

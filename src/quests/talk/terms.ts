@@ -8,13 +8,22 @@ import type { QuestSite } from '../questHost';
 /** Levels above the player's own up to which a foe is a fair one. */
 const FAIR = 2;
 
+/** What the giver pays for one thing after another, when there is no reward at the end. */
+function paidInParts(quest: Quest): number {
+  const parts = [...quest.tasks.values()].flatMap(({ actions }) => {
+    const isWithGiver = actions.some(({ fields }) => quest.getPerson(String(fields['person']))?.isQuestor);
+    return isWithGiver ? actions.filter(({ typeName }) => typeName === 'GetItem') : [];
+  });
+  return parts.reduce((sum, { fields }) => sum + (quest.getItem(String(fields['item']))?.gold ?? 0), 0);
+}
+
 function rewardOf(quest: Quest): string {
   const given = [...quest.tasks.values()].flatMap(({ actions }) =>
     actions.flatMap(({ typeName, fields }) =>
       typeName === 'GivePc' ? (quest.getItem(String(fields['item'])) ?? []) : [],
     ),
   );
-  const gold = Math.max(0, ...given.map((item) => item.gold ?? 0));
+  const gold = Math.max(0, ...given.map((item) => item.gold ?? 0)) || paidInParts(quest);
   if (gold > 0) return t('quest.terms.gold', { n: gold });
   return t(given.length > 0 ? 'quest.terms.thing' : 'quest.terms.name');
 }
