@@ -110,6 +110,8 @@ export function wearFolderArt(): Promise<void> {
       folderPicture('ITEM00I0'),
       folderPicture('INVE01I0'),
       ...Object.keys(FACES).map((role) => wearFace(role as keyof typeof FACES)),
+      // A window that is one picture would open empty if it were only read then.
+      bankArt(),
     ]);
     if (frame) style.setProperty('--folder-frame', cutFrame(frame));
     if (button) style.setProperty('--folder-button', `url(${button.toDataURL()})`);
