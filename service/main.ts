@@ -23,6 +23,9 @@ const { values } = parseArgs({
     cert: { type: 'string' },
     key: { type: 'string' },
     documents: { type: 'string' },
+    /** Usernames with commas between them. */
+    moderators: { type: 'string' },
+    developers: { type: 'string' },
   },
 });
 
@@ -31,6 +34,9 @@ function ownNumber(): string {
   const known = Object.values(networkInterfaces()).flatMap((list) => list ?? []);
   return known.find(({ family, internal }) => family === 'IPv4' && !internal)?.address ?? '127.0.0.1';
 }
+
+const namesIn = (list: string | undefined): readonly string[] | undefined =>
+  list?.split(',').flatMap((name) => name.trim() || []);
 
 async function begin(): Promise<void> {
   const { cert, key, folder, local } = values;
@@ -44,6 +50,8 @@ async function begin(): Promise<void> {
     keys,
     documents: documentsFrom(values.documents),
     build: version,
+    moderators: namesIn(values.moderators),
+    developers: namesIn(values.developers),
     port: Number(values.port),
     host: local ? '127.0.0.1' : '0.0.0.0',
     ...(values.public === undefined ? {} : { address: hasPort ? name : `${name}:${values.port}` }),

@@ -9,6 +9,7 @@ import type { AddressInfo } from 'node:net';
 import { WebSocketServer } from 'ws';
 import { isRecord, type Loose } from '../src/core/loose';
 import { Answering, isKnown, longestBody } from './accounts/answering';
+import { appoint } from './accounts/reports';
 import type { Documents, Reply } from './accounts/requests';
 import { digest } from './accounts/secrets';
 import { type Database, hearAll, openDatabase } from './database/database';
@@ -28,6 +29,9 @@ export interface ServiceOptions {
   readonly build?: string;
   readonly mostInRoom?: number;
   readonly now?: () => number;
+  /** Usernames of those who may silence others, and of those who may call events; without a list they stay as they are. */
+  readonly moderators?: readonly string[] | undefined;
+  readonly developers?: readonly string[] | undefined;
 }
 
 const MOST_IN_ROOM = 250;
@@ -45,6 +49,8 @@ export class Service {
   static async start(options: ServiceOptions): Promise<Service> {
     const { keys, documents, port = 0, host = '127.0.0.1', now = Date.now } = options;
     const database = await openDatabase(options.database);
+    if (options.moderators) await appoint(database, 'mod', options.moderators);
+    if (options.developers) await appoint(database, 'dev', options.developers);
     const answering = new Answering(database, now);
     const server = createServer(keys, (request, response) => {
       answer(request, response, answering, documents).catch(() => response.destroy());

@@ -8,7 +8,7 @@ import { autoFill, OWN_ARMY } from '../src/rules/cards/gambit/army';
 import { regularActs } from '../src/rules/cards/gambit/regular';
 import { CardCollection } from '../src/rules/cards/nimbrel/collection';
 import { readBattle } from '../src/rules/cards/online/gambit';
-import { readTableState, type TableState } from '../src/rules/online/tables';
+import { IDLE_TURNS, readTableState, type TableState, TURN_SECONDS } from '../src/rules/online/tables';
 import { memoryStorage } from '../src/systems/pageStorage';
 import { fetchOver } from '../tools/drive/onlineLine';
 import { ask, LOOK, type Player } from '../tools/drive/onlinePlayer';
@@ -121,6 +121,22 @@ test("who gets up from a hand of Hold'em takes along what is not in the pot", as
   const home = [await goldOf(ann), await goldOf(ben)];
   expect(home[1]).toBeGreaterThan(30);
   expect(home[0]! + home[1]!).toBe(80);
+});
+
+test("when both let the clock run out it is nobody's game, and each has their stake back", async () => {
+  let ahead = 0;
+  const { place } = await start({ now: () => Date.now() + ahead });
+  const both = await playersWith(100, place, 'nimbrel:1:1');
+  const { deck } = new CardCollection();
+  for (const one of both) one.send('ready', { setup: deck, stake: await stake(one, 40) });
+  const isTurn = (turn: number) => recordOf(both[0].state?.view?.['game'])['turn'] === turn;
+  for (let turn = 1; turn <= IDLE_TURNS; turn++) {
+    await until(() => isTurn(turn));
+    ahead += TURN_SECONDS * 1000;
+  }
+  await until(() => both[0].state?.end);
+  expect(both[0].state?.end).toMatchObject({ by: 'void', winner: null });
+  await vi.waitFor(async () => expect([await goldOf(both[0]), await goldOf(both[1])]).toEqual([40, 40]));
 });
 
 test('a line that breaks costs nobody their seat, and a relay that goes sends every stake home', async () => {

@@ -14,6 +14,7 @@ import { MARKET } from './market';
 import { endAuctions, ORDERS } from './orders';
 import { PARTIES } from './parties';
 import { RENOWN } from './renown';
+import { REPORTS } from './reports';
 import { type Call, type Handler, Refusal, type Reply } from './requests';
 import { digest } from './secrets';
 import { crown, STAKES } from './stakes';
@@ -33,6 +34,7 @@ const GROUPS = [
   RENOWN,
   STARS,
   LETTERS,
+  REPORTS,
   BACKUPS,
   YARDS,
 ];

@@ -10,7 +10,7 @@ const MOST = 60;
 const [HOUR, PER_HOUR, PER_PLAYER] = [3_600_000, 30, 6];
 
 /** The lines of a letter, each as plain as a line of the chat. */
-function bodyOf(raw: unknown): string {
+export function bodyOf(raw: unknown): string {
   const lines = textOf(raw).replace(/\r\n?/g, '\n').trim().split('\n');
   if (lines.length > LINES_MOST) throw new Refusal('bodyLines', { max: LINES_MOST });
   const body = lines.map((line) => plainText(line, BODY_MOST + 1)).join('\n');

@@ -40,6 +40,7 @@ export const LIMITS = {
   renown: limit(6, 0.5, 200),
   channel: limit(8, 0.5, 100),
   mute: limit(6, 0.5, 300),
+  event: limit(6, 0.5, 100),
 } as const satisfies Readonly<Record<string, Limit>>;
 
 export type Kind = keyof typeof LIMITS;

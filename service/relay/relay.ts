@@ -8,6 +8,7 @@ import { isRecord, type Loose, textOf } from '../../src/core/loose';
 import { isPeerId, PROTOCOL, type Rights, readPose, validateAct } from '../../src/rules/online/frames';
 import { readPeerLook } from '../../src/rules/online/looks';
 import { type Room as PlaceInWorld, parseRoom, roomName, worldFrameCap } from '../../src/rules/online/rooms';
+import { worldMinutesAt } from '../../src/rules/online/worldTime';
 import { digest, newId } from '../accounts/secrets';
 import { type Database, isAway, tellAll } from '../database/database';
 import { Leases } from './leases';
@@ -125,6 +126,7 @@ export class Relay {
       if (++line.unanswered > PATIENCE) line.socket.terminate();
       line.socket.ping();
     }
+    this.#talk.freeMuted();
   }
 
   // --- Rooms
@@ -175,7 +177,7 @@ export class Relay {
     const device = digest(token);
     const [player] = await this.database<(Player & { readonly isElsewhere: boolean })[]>`
       select characters.id, characters.name, accounts.id as account, secret as device, muted_until, renown,
-        'mod' = any(glyphs) as moderates, shown as glyphs, aura, title, device is distinct from secret as is_elsewhere
+        'mod' = any(glyphs) as moderates, 'dev' = any(glyphs) as develops, shown as glyphs, aura, title, device is distinct from secret as is_elsewhere
       from devices join accounts on accounts.id = devices.account join characters on characters.account = accounts.id
       where devices.secret = ${device} and characters.id = ${character}`;
     if (!player) return 'auth';
@@ -198,6 +200,8 @@ export class Relay {
       if (!line.member) void tellAll(this.database, seat).catch(() => {});
     }
     this.#quit(line);
+    // One that ended while they were away is nothing to tell of.
+    if (player.mutedUntil <= now()) player.mutedUntil = 0;
     this.#rooms.set(name, room);
     const member = new Member(line.socket, player, room, look, outside, now());
     line.member = member;
@@ -212,6 +216,7 @@ export class Relay {
       now: now(),
       build,
     });
+    if (room.event) member.tell(room.event);
   }
 
   #mayLookIn({ id }: Player): boolean {
@@ -266,6 +271,7 @@ export class Relay {
     else if (k === 'seat' && message['relay'] !== this.#id)
       this.#takeSeat(null, { account: textOf(account) }, Number(message['at']));
     else if (k === 'muted') this.#talk.hearMute(message);
+    else if (k === 'mutedHere') this.#talk.hearMutedHere(message);
     else if (k === 'grandmaster') this.#crown(account);
     else if (k === 'tell' && isRecord(frame)) {
       for (const member of this.#players()) if (member.id === message['to']) member.tell(frame);
@@ -345,6 +351,10 @@ export class Relay {
         return this.#talk.channel(member, frame);
       case 'mute':
         return this.#talk.mute(member, frame);
+      case 'event':
+        if (member.player.develops) room.call(textOf(frame['kind']), worldMinutesAt(this.options.now()));
+        else member.tell({ t: 'notice', kind: 'notDeveloper' });
+        return true;
       case 'world':
         if (!isRecord(data) || length > worldFrameCap(room.name)) return false;
         // Whoever hosted until a moment ago has not heard yet that another does.

@@ -29,6 +29,7 @@ export interface Player extends Honours {
   readonly account: string;
   readonly device: string;
   readonly moderates: boolean;
+  readonly develops: boolean;
   title: Honours['title'];
   /** Experience, as the database had it last. */
   renown: number;
@@ -98,6 +99,8 @@ export class Room {
   readonly inside = new Map<string, Member>();
   readonly outside = new Map<string, Member>();
   host: Member | null = null;
+  /** What was called for here, as whoever comes in is told of it. */
+  event: Loose | null = null;
   #timer: ReturnType<typeof setInterval> | undefined;
   #bundle = 0;
 
@@ -161,6 +164,13 @@ export class Room {
     const text = JSON.stringify(frame);
     for (const member of new Map([...this.outside, ...this.inside]).values())
       if (member.id !== but?.id && member.distanceTo(speaker) <= reach) member.post(text);
+  }
+
+  /** An empty kind ends what was called for before. */
+  call(kind: string, at: number): void {
+    const frame = { t: 'notice', kind: 'event', args: { kind, at: Math.floor(at) } };
+    this.event = kind === '' ? null : frame;
+    this.tell(frame);
   }
 
   #handOver(): void {

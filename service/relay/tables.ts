@@ -38,6 +38,8 @@ class Table {
   /** Who plays, by the referee's seats. */
   players: readonly Seat[] = [];
   dueAt = 0;
+  /** The clock has ended it. */
+  idled = false;
   /** It is over, and the gold is being paid out. */
   ending = false;
   end: { readonly by: string; readonly winner: number | null; readonly pot: number } | null = null;
@@ -245,6 +247,7 @@ export class Tables {
       random,
     );
     table.dueAt = this.now();
+    table.idled = false;
   }
 
   #act(table: Table, member: Member, action: Loose): boolean {
@@ -271,7 +274,7 @@ export class Tables {
     const { payouts } = referee;
     const pot = payouts.reduce((sum, gold) => sum + gold, 0);
     void Promise.all(players.map((seat, place) => this.#goHome(seat, payouts[place] ?? 0))).then(() => {
-      table.end = { by: how, winner, pot };
+      table.end = { by: table.idled && how === 'left' ? 'idle' : how, winner, pot };
       // The board stays as it was, until somebody is ready for another game.
       table.last = players.map((_, place) => referee.view(place));
       table.referee = null;
@@ -345,12 +348,18 @@ export class Tables {
   #clock(table: Table, now: number): void {
     const { referee, players } = table;
     if (!referee || now - table.dueAt < TURN_SECONDS * 1000) return;
-    for (const place of [...referee.due]) {
-      const seat = players[place];
-      if (!seat || !table.referee) continue;
-      if (++seat.idle >= IDLE_TURNS) this.#getUp(table, seat.id);
-      else referee.lapse(place);
-    }
+    const late = referee.due.flatMap((place) => players[place] ?? []);
+    for (const seat of late) seat.idle++;
+    const isLetGo = late.length === players.length && late.every(({ idle }) => idle >= IDLE_TURNS);
+    if (isLetGo && referee.letGo) referee.letGo();
+    else
+      for (const seat of late) {
+        if (seat.idle < IDLE_TURNS) referee.lapse(players.indexOf(seat));
+        else {
+          table.idled = true;
+          this.#getUp(table, seat.id);
+        }
+      }
     this.#follow(table);
     this.#tell(table);
   }
@@ -379,6 +388,7 @@ export class Tables {
                 name: one.name,
                 ready: one.setup !== null,
                 gold: one.gold,
+                ranked: one.vouched !== null,
                 away: one.awaySince !== null,
               },
           ),

@@ -10,12 +10,16 @@ import type { Member } from './room';
 /** Metres from which a voice is heard. */
 const EARSHOT = 60;
 const LONGEST_MUTE = 10_080;
+/** Milliseconds in which the relay of a muted player answers: after that they are not connected. */
+const ANSWERS_WITHIN = 1500;
 /** Heard by everybody, or by whoever has joined. */
 const WIDE: readonly unknown[] = ['world', 'lang', ...JOINED_CHANNELS];
 
 export class Talk {
   /** Channels that a character has joined; they last as long as its line. */
   readonly #joined = new Map<string, Set<string>>();
+  /** Accounts just muted, until a relay says that they are connected there. */
+  readonly #looksFor = new Map<string, (isHere: boolean) => void>();
 
   constructor(
     private readonly database: Database,
@@ -100,8 +104,12 @@ export class Talk {
   mute(member: Member, { name: raw, minutes: wished }: Loose): boolean {
     const name = plainText(raw, 60).trim();
     const minutes = wished === null ? 0 : wholeUpTo(wished, LONGEST_MUTE);
-    if (!member.player.moderates || minutes === null) return false;
     const answer = (kind: string) => member.tell({ t: 'notice', kind, args: { name, minutes } });
+    if (!member.player.moderates) {
+      answer('notModerator');
+      return true;
+    }
+    if (minutes === null) return false;
     void this.#mute(name, minutes).then(answer, () => answer('nobody'));
     return true;
   }
@@ -113,8 +121,15 @@ export class Talk {
       where characters.key = ${nameKey(name)} and accounts.id = characters.account
         and not 'mod' = any(glyphs) returning accounts.id`;
     if (!muted) return 'nobody';
+    const isHere = new Promise<boolean>((resolve) => {
+      this.#looksFor.set(muted.id, resolve);
+      setTimeout(() => resolve(false), ANSWERS_WITHIN);
+    });
     await tellAll(this.database, { k: 'muted', account: muted.id, until });
-    return minutes === 0 ? 'unmuted' : 'muted';
+    if (minutes === 0) return 'unmuted';
+    const kind = (await isHere) ? 'muted' : 'mutedLater';
+    this.#looksFor.delete(muted.id);
+    return kind;
   }
 
   /** A moderator has spoken, maybe on another relay. */
@@ -123,6 +138,21 @@ export class Talk {
       if (member.player.account !== account) continue;
       member.player.mutedUntil = Number(until);
       if (until === 0) member.tell({ t: 'notice', kind: 'chatAgain' });
+      else void tellAll(this.database, { k: 'mutedHere', account }).catch(() => {});
+    }
+  }
+
+  hearMutedHere({ account }: Loose): void {
+    this.#looksFor.get(textOf(account))?.(true);
+  }
+
+  /** Now and then: whoever's time is over is told. */
+  freeMuted(): void {
+    for (const member of this.all()) {
+      const { player } = member;
+      if (player.mutedUntil === 0 || player.mutedUntil > this.now()) continue;
+      player.mutedUntil = 0;
+      member.tell({ t: 'notice', kind: 'chatAgain' });
     }
   }
 }

@@ -16,6 +16,8 @@ export class WorldClock {
    * they rest or hold still; alone there is no difference.
    */
   worldAhead = 0;
+  /** Game minutes that pass in the world in a real one; the player's own time keeps its pace in the shared world, too. */
+  worldPace = GAME_SECONDS_PER_SECOND;
 
   constructor(
     /**

@@ -309,7 +309,9 @@ test('lines of the chat are words or commands', () => {
     ['/mute Ben 10081', { do: 'tell', key: 'net.mod.muteRange', args: { max: 10_080 } }],
     ['/mute Ben 0', { do: 'tell', key: 'net.mod.muteRange', args: { max: 10_080 } }],
     ['/mute', { do: 'tell', key: 'net.mod.usage', args: {} }],
-    ['/toString', { do: 'help' }],
+    ['/trade', { do: 'turnTo', channel: 'trade' }],
+    ['/ignore Old Ben', { do: 'ignore', name: 'Old Ben' }],
+    ['/toString', { do: 'tell', key: 'chat.unknown', args: { command: 'tostring' } }],
   ];
   for (const [line, wish] of cases) expect(readChatLine(line, null), line).toEqual(wish);
   expect(parseEventCommand('/eventful')).toBeNull();

@@ -232,7 +232,7 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
         stage,
       )
     : null;
-  online?.shareRaids(events.raids);
+  online?.shareEvents(events);
   const saves = features.add(
     beginSaves(world, online ? [...features.sections, online.section] : features.sections, {
       ...(online ? { keep: online.keeper.keep } : {}),

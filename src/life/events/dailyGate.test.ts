@@ -32,7 +32,7 @@ test.each([
 ])('minute %i of a day: the breach is %s', (ofDay, phase, to, left) => {
   const minutes = 40 * 1440 + ofDay;
   expect(breachPhase(minutes)).toBe(phase);
-  const countdown = breachCountdown(minutes);
+  const countdown = breachCountdown(minutes, 12);
   expect(countdown?.to).toBe(to);
   expect(countdown ? formatCountdown(countdown.ms) : undefined).toBe(left);
 });

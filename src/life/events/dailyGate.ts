@@ -1,6 +1,6 @@
 /** The breach of the day: where it opens, who comes out of it, and how long it stays. */
 
-import { GAME_SECONDS_PER_SECOND, MINUTES_PER_DAY } from '../../core/clock';
+import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
 import { lwRng } from '../../core/maths/seed';
 import type { MapPixel } from '../../core/units';
@@ -52,7 +52,6 @@ export function breachSite({ x, y }: MapPixel, day: number, land: BreachLand): D
 const OPENS = 9 * 60;
 const SEALS = 18 * 60;
 const COLLAPSES = 21 * 60;
-const REAL_MS_PER_MINUTE = 60_000 / GAME_SECONDS_PER_SECOND;
 
 export type BreachPhase = 'coming' | 'open' | 'sealed' | 'gone';
 
@@ -68,9 +67,10 @@ export interface Countdown {
   readonly ms: number;
 }
 
-export function breachCountdown(minutes: number): Countdown | null {
+/** `pace` is how many minutes of the game pass in a real one. */
+export function breachCountdown(minutes: number, pace: number): Countdown | null {
   const ofDay = minutes % MINUTES_PER_DAY;
-  const until = (to: Countdown['to'], at: number) => ({ to, ms: (at - ofDay) * REAL_MS_PER_MINUTE });
+  const until = (to: Countdown['to'], at: number) => ({ to, ms: ((at - ofDay) * 60_000) / pace });
   if (ofDay < OPENS) return until('open', OPENS);
   if (ofDay < SEALS) return until('seal', SEALS);
   return ofDay < COLLAPSES ? until('collapse', COLLAPSES) : null;

@@ -4,15 +4,17 @@ import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { labelMapRegions, raidOn, sanitizeRaidList } from './raidingParties';
 
 test('a town is raided now and then, by day, for two hours, and the same raid is found at every look', () => {
-  const raids = Array.from({ length: 900 }, (_, day) => raidOn(4711, day * 1440)).flatMap(
+  const raids = Array.from({ length: 900 }, (_, day) => raidOn(4711, day * 1440, 12)).flatMap(
     (raid) => raid ?? [],
   );
   expect(raids.length).toBeGreaterThan(60);
   expect(raids.length).toBeLessThan(150);
   for (const raid of raids) {
-    expect(raidOn(4711, raid.begins)).toEqual(raid);
-    expect(raidOn(4711, raid.ends)).toEqual(raid);
+    expect(raidOn(4711, raid.begins, 12)).toEqual(raid);
+    expect(raidOn(4711, raid.ends, 12)).toEqual(raid);
     expect(raid.ends - raid.begins).toBe(120);
+    // Ten real minutes also where days are shorter.
+    expect(raidOn(4711, raid.begins, 24)?.ends).toBe(raid.begins + 240);
     expect(raid.strength).toBeGreaterThanOrEqual(15);
     expect(raid.strength).toBeLessThanOrEqual(25);
   }

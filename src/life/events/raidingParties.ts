@@ -3,6 +3,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
 import { lwRng, pickOf, rollInt } from '../../core/maths/seed';
+import type { RandomSource } from '../../core/random';
 import type { Steps } from '../../core/steps';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 
@@ -25,26 +26,40 @@ export interface Raid {
   readonly strength: number;
 }
 
-/** A town is raided about once in so many days, for two hours. */
+/** A town is raided about once in so many days, for so many real minutes: two hours, or more where days are shorter. */
 const DAYS_BETWEEN = 9;
-const LASTS = 120;
+const LASTS = 10;
 /** Between these hours of the day. */
 const [EARLIEST, LATEST] = [8, 16];
 const [FEWEST, MOST] = [15, 25];
 
-/** The raid that a town has on the day of a minute, before, while and after it happens; null on a quiet day. */
-export function raidOn(town: number, minutes: number): Raid | null {
+const raidFrom = (key: string, begins: number, pace: number, random: RandomSource): Raid => ({
+  key,
+  kind: pickOf(random, KINDS),
+  begins,
+  ends: begins + LASTS * pace,
+  strength: rollInt(random, FEWEST, MOST),
+});
+
+/**
+ * The raid that a town has on the day of a minute, before, while and after it happens; null on a quiet day. `pace` is how
+ * many minutes of the game pass in a real one.
+ */
+export function raidOn(town: number, minutes: number, pace: number): Raid | null {
   const day = Math.floor(minutes / MINUTES_PER_DAY);
   const random = lwRng('raid', town, day);
   if (random() >= 1 / DAYS_BETWEEN) return null;
   const begins = day * MINUTES_PER_DAY + rollInt(random, EARLIEST * 60, LATEST * 60);
-  return {
-    key: `${town}.${day}`,
-    kind: pickOf(random, KINDS),
-    begins,
-    ends: begins + LASTS,
-    strength: rollInt(random, FEWEST, MOST),
-  };
+  return raidFrom(`${town}.${day}`, begins, pace, random);
+}
+
+/** Added to the day in the keys of raids that are called: a town may have another one on the same day. */
+const CALLED = 5_000_000;
+
+/** A raid that begins at a minute because whoever keeps the shared world has called it. */
+export function raidCalled(town: number, begins: number, pace: number): Raid {
+  const day = Math.floor(begins / MINUTES_PER_DAY);
+  return raidFrom(`${town}.${CALLED + day}`, begins, pace, lwRng('called raid', town, begins));
 }
 
 // --- Raids that others tell of

@@ -54,6 +54,8 @@ export const TOGETHER_WINDOWS: Readonly<Record<string, (entity: Entity) => void>
       handOver: nothing,
       sendAway: nothing,
       leave: nothing,
+      ignored: [{ id: 'pest', name: 'Grimwald the Loud' }],
+      forgive: () => '',
       letters: () => {},
     }),
   realm: () => void showOnline({ play: () => {}, create: () => {} }),

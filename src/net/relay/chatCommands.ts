@@ -8,8 +8,8 @@ import {
   type Roll,
 } from '../../rules/online/talk';
 
-/** Events of the shared world that its keepers call and end. */
-export const EVENT_KINDS = ['raid', 'breach', 'siege', 'market', 'tourney'] as const;
+/** What whoever keeps the shared world can call for around them, and end. */
+export const EVENT_KINDS = ['raid', 'breach'] as const;
 export type EventKind = (typeof EVENT_KINDS)[number];
 
 export type EventCommand = { readonly kind: EventKind | '' } | { readonly error: string };
@@ -38,39 +38,77 @@ export type ChatWish =
     }
   | { readonly do: 'roll'; readonly roll: Roll }
   | { readonly do: 'channel'; readonly id: JoinedChannel; readonly on: boolean }
+  /** From now on one speaks there. */
+  | { readonly do: 'turnTo'; readonly channel: ChatChannel }
   | { readonly do: 'mute'; readonly name: string; readonly minutes: number | null }
-  | { readonly do: 'event'; readonly kind: string }
+  | { readonly do: 'event'; readonly kind: EventKind | '' }
   | { readonly do: 'journey'; readonly argument: string }
-  | { readonly do: 'invite'; readonly name: string }
-  | { readonly do: 'point' }
-  /** A tab for those who speak the player's language. */
-  | { readonly do: 'language' }
-  | { readonly do: 'help' }
+  | { readonly do: 'invite' | 'ignore' | 'unignore' | 'report'; readonly name: string }
+  | { readonly do: 'point' | 'help' }
   /** Something to tell the player: a text key with its arguments, or a ready text. */
   | { readonly do: 'tell'; readonly key: string; readonly args: Readonly<Record<string, string | number>> }
   | { readonly do: 'tellText'; readonly text: string };
 
-const SHORT: Readonly<Record<string, ChatChannel>> = {
-  trade: 'trade',
-  tr: 'trade',
-  lfg: 'lfg',
-  world: 'world',
-  region: 'region',
-  party: 'party',
-  guild: 'guild',
-  lang: 'lang',
+type Args = Extract<ChatWish, { do: 'tell' }>['args'];
+const tell = (key: string, args: Args = {}): ChatWish => ({ do: 'tell', key, args });
+
+/** Reads what stands behind a command. `channel` is the one of the open tab. */
+type Command = (rest: string, command: string, channel: ChatChannel | null) => ChatWish;
+
+const readMute: Command = (rest, command) => {
+  if (command === 'unmute')
+    return rest === '' ? tell('net.mod.usage') : { do: 'mute', name: rest, minutes: null };
+  const [, name = '', given] = /^(.*?)(?:\s+(-?\d+))?$/.exec(rest) ?? [];
+  if (name === '') return tell('net.mod.usage');
+  const minutes = given === undefined ? 10 : Number(given);
+  if (minutes < 1 || minutes > LONGEST_MUTE) return tell('net.mod.muteRange', { max: LONGEST_MUTE });
+  return { do: 'mute', name, minutes };
 };
 
-function readMute(command: string, rest: string): ChatWish {
-  const usage: ChatWish = { do: 'tell', key: 'net.mod.usage', args: {} };
-  if (command === 'unmute') return rest === '' ? usage : { do: 'mute', name: rest, minutes: null };
-  const [, name = '', given] = /^(.*?)(?:\s+(-?\d+))?$/.exec(rest) ?? [];
-  if (name === '') return usage;
-  const minutes = given === undefined ? 10 : Number(given);
-  if (minutes < 1 || minutes > LONGEST_MUTE)
-    return { do: 'tell', key: 'net.mod.muteRange', args: { max: LONGEST_MUTE } };
-  return { do: 'mute', name, minutes };
-}
+const readChannel: Command = (rest, command) => {
+  const id = JOINED_CHANNELS.find((known) => known === rest.toLowerCase());
+  return id ? { do: 'channel', id, on: command === 'join' } : tell('net.chat.badJoin', { cmd: command });
+};
+
+const readDeed: Command = (text, _command, channel) =>
+  text === '' ? tell('net.chat.rpHelp') : { do: 'say', text, channel, emote: true };
+
+const speakOn =
+  (channel: ChatChannel): Command =>
+  (text) =>
+    text === '' ? { do: 'turnTo', channel } : { do: 'say', text, channel, emote: false };
+
+const about =
+  (deed: 'invite' | 'ignore' | 'unignore' | 'report'): Command =>
+  (name) =>
+    name === '' ? tell(`chat.help.${deed === 'invite' ? 'party' : 'peace'}`) : { do: deed, name };
+
+const COMMANDS: Readonly<Record<string, Command>> = {
+  help: () => ({ do: 'help' }),
+  join: readChannel,
+  leave: readChannel,
+  me: readDeed,
+  rp: readDeed,
+  roll(rest) {
+    const roll = parseDiceExpression(rest);
+    return roll ? { do: 'roll', roll } : tell('chat.help.deeds');
+  },
+  point: () => ({ do: 'point' }),
+  mute: readMute,
+  unmute: readMute,
+  invite: about('invite'),
+  ignore: about('ignore'),
+  unignore: about('unignore'),
+  report: about('report'),
+  journey: (rest) => ({ do: 'journey', argument: rest.toLowerCase() }),
+  trade: speakOn('trade'),
+  tr: speakOn('trade'),
+  lfg: speakOn('lfg'),
+  world: speakOn('world'),
+  region: speakOn('region'),
+  party: speakOn('party'),
+  lang: speakOn('lang'),
+};
 
 /** `channel` is the one of the open tab; null speaks to those around. Null for a line with nothing in it. */
 export function readChatLine(line: string, channel: ChatChannel | null): ChatWish | null {
@@ -82,25 +120,8 @@ export function readChatLine(line: string, channel: ChatChannel | null): ChatWis
     return 'error' in event ? { do: 'tellText', text: event.error } : { do: 'event', kind: event.kind };
   const [, word = '', rest = ''] = /^\/(\S*)\s*(.*)$/s.exec(text) ?? [];
   const command = word.toLowerCase();
-  if (command === 'join' || command === 'leave') {
-    const id = JOINED_CHANNELS.find((known) => known === rest.toLowerCase());
-    return id
-      ? { do: 'channel', id, on: command === 'join' }
-      : { do: 'tell', key: 'net.chat.badJoin', args: { cmd: command } };
-  }
-  if (command === 'me' || command === 'rp')
-    return rest === '' ? { do: 'help' } : { do: 'say', text: rest, channel, emote: true };
-  if (command === 'roll') {
-    const roll = parseDiceExpression(rest);
-    return roll ? { do: 'roll', roll } : { do: 'help' };
-  }
-  if (command === 'mute' || command === 'unmute') return readMute(command, rest);
-  if (command === 'point') return { do: 'point' };
-  if (command === 'invite' && rest !== '') return { do: 'invite', name: rest };
-  if (command === 'journey') return { do: 'journey', argument: rest.toLowerCase() };
-  if (command === 'lang' && rest === '') return { do: 'language' };
-  const spoken = Object.hasOwn(SHORT, command) ? SHORT[command] : undefined;
-  return spoken && rest !== '' ? { do: 'say', text: rest, channel: spoken, emote: false } : { do: 'help' };
+  const read = Object.hasOwn(COMMANDS, command) ? COMMANDS[command] : undefined;
+  return read ? read(rest, command, channel) : tell('chat.unknown', { command });
 }
 
 /** Where the marks of a search lie in a text: beginnings and ends, never overlapping. The query is in lower case. */

@@ -70,10 +70,14 @@ export class HeardRoom {
   onFoes: (peerId: string, payload: Loose) => void = () => {};
   readonly #threwKinds = new Set<string>();
 
-  /** Whoever is ignored is neither heard nor seen. */
-  readonly ignored = new Set<string>();
+  /** Who is here and ignored: once they are forgiven, they stand where they are. */
+  readonly #unseen = new Map<string, PeerRecord>();
 
-  constructor(protected readonly now: () => number) {}
+  constructor(
+    protected readonly now: () => number,
+    /** Whoever is ignored is neither heard nor seen. */
+    readonly ignored: ReadonlySet<string> = new Set(),
+  ) {}
 
   /** A frame of everyday life; true when it was one. */
   protected hear(kind: string, frame: Loose): boolean {
@@ -94,19 +98,32 @@ export class HeardRoom {
 
   meet(news: unknown): void {
     const peer = readPeer(news);
-    if (!peer || peer.id === this.id || this.ignored.has(peer.id)) return;
-    const known = this.peers.get(peer.id);
+    if (!peer || peer.id === this.id) return;
+    const known = this.recordOf(peer.id);
     if (known) {
       const { name, look, renown, honours } = peer;
       Object.assign(known, { name, look, renown, honours });
       return;
     }
-    const record = peerOf(peer);
+    this.#show(peerOf(peer));
+  }
+
+  #show(record: PeerRecord): void {
+    if (this.ignored.has(record.id)) {
+      this.#unseen.set(record.id, record);
+      return;
+    }
     this.peers.set(record.id, record);
     this.peerCame.emit(record);
   }
 
+  /** Whoever is here, seen or not. */
+  recordOf(id: string): PeerRecord | undefined {
+    return this.peers.get(id) ?? this.#unseen.get(id);
+  }
+
   part(id: string): void {
+    this.#unseen.delete(id);
     const peer = this.peers.get(id);
     if (!peer) return;
     this.peers.delete(id);
@@ -114,13 +131,14 @@ export class HeardRoom {
   }
 
   protected forgetPeers(): void {
-    for (const id of [...this.peers.keys()]) this.part(id);
+    for (const id of [...this.peers.keys(), ...this.#unseen.keys()]) this.part(id);
   }
 
-  /** From now on nothing is heard or seen of somebody. */
-  ignore(id: string): void {
-    this.ignored.add(id);
+  /** Somebody is ignored from now on, or not any more. */
+  judgeAnew(id: string): void {
+    const record = this.recordOf(id);
     this.part(id);
+    if (record) this.#show(record);
   }
 
   /** Lines come from farther away than the room reaches, so they bring their speaker's name. */
@@ -160,7 +178,7 @@ const TAKERS: Readonly<Partial<Record<string, Taker>>> = {
   poses(room, _from, { rows }) {
     for (const row of Array.isArray(rows) ? rows : []) {
       const told = readPoseRow(row);
-      const peer = told && room.peers.get(told.id);
+      const peer = told && room.recordOf(told.id);
       if (peer) peer.pose = told.pose;
     }
   },

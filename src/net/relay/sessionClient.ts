@@ -42,6 +42,8 @@ export interface SessionDeps {
   readonly wallClock?: () => number;
   /** The first wait before another try, in milliseconds. */
   readonly retryMs?: number;
+  /** Of whom the player wants to hear nothing. */
+  readonly ignored?: ReadonlySet<string>;
 }
 
 export type SessionStatus = 'closed' | 'waitingAccount' | 'connecting' | 'reconnecting' | 'open';
@@ -102,7 +104,7 @@ export class RareziSessionClient extends HeardRoom {
   readonly #wallClock: () => number;
 
   constructor(private readonly deps: SessionDeps) {
-    super(deps.now ?? (() => performance.now()));
+    super(deps.now ?? (() => performance.now()), deps.ignored);
     this.#open = deps.openSocket ?? openWebSocket;
     this.#wallClock = deps.wallClock ?? Date.now;
     this.#halo = new Halo({
@@ -457,6 +459,11 @@ export class RareziSessionClient extends HeardRoom {
   /** Null minutes let them speak again. */
   mute(name: string, minutes: number | null): boolean {
     return this.#send({ t: 'mute', name, minutes });
+  }
+
+  /** Calls for something to happen around here; an empty kind ends it. */
+  callEvent(kind: string): boolean {
+    return this.#send({ t: 'event', kind });
   }
 
   #send(frame: object): boolean {

@@ -13,11 +13,14 @@ export interface TableSeat {
   readonly ready: boolean;
   /** Gold that they have put down; 0 for fun. */
   readonly gold: number;
+  /** They want it to count for the season. */
+  readonly ranked: boolean;
   /** Their line has broken; their seat waits for them. */
   readonly away: boolean;
 }
 
 export interface TableEnd {
+  /** How it ended; `idle` when somebody has let the clock run out too often. */
   readonly by: string;
   readonly winner: number | null;
   readonly pot: number;
@@ -57,6 +60,7 @@ export function readTableState(raw: Loose): TableState | null {
       name: plainText(seat['name'], 40),
       ready: seat['ready'] === true,
       gold: numberOf(seat['gold']),
+      ranked: seat['ranked'] === true,
       away: seat['away'] === true,
     };
   });

@@ -3,6 +3,8 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 
 export const DAY_MS = 3_600_000;
+/** Game minutes in a real one. */
+export const SHARED_PACE = (MINUTES_PER_DAY * 60_000) / DAY_MS;
 const FIRST_MIDNIGHT = Date.UTC(2026, 0, 1);
 
 /** Game minutes since the first midnight of the calendar, at a moment of the wall clock. */

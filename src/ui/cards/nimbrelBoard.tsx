@@ -5,6 +5,7 @@ import { useEffect, useRef, useState } from 'preact/hooks';
 import { cardName, nimbrelCard } from '../../rules/cards/nimbrel/cardSet';
 import {
   formOf,
+  type GameResult,
   handCardCost,
   lay,
   mayLay,
@@ -123,7 +124,7 @@ export function NimbrelBoard(props: {
       <p class="card-words">
         {result ? (
           <>
-            <b>{verdict(result.winner)}.</b> {cardGameResultText({ ...result, names: [you, foe] })}
+            <b>{verdict(result)}.</b> {cardGameResultText({ ...result, names: [you, foe] })}
           </>
         ) : (
           told && (
@@ -181,7 +182,8 @@ export function NimbrelBoard(props: {
   );
 }
 
-function verdict(winner: Side | null): string {
+function verdict({ how, winner }: GameResult): string {
+  if (how === 'void') return t('cards.nimbrel.verdict.void');
   if (winner === null) return t('cards.nimbrel.verdict.drawn');
   return t(winner === YOU ? 'cards.nimbrel.verdict.won' : 'cards.nimbrel.verdict.lost');
 }

@@ -3,7 +3,7 @@
 import { useEffect, useState } from 'preact/hooks';
 import type { Emitter } from '../../core/emitter';
 import type { Loose } from '../../core/loose';
-import type { SeasonBoard as SeasonRows } from '../../net/account/seasonBoard';
+import type { TableSeat } from '../../net/relay/tableSeat';
 import { type TablePlayer, YOU } from '../../rules/cards/cardTable';
 import { autoFill, OWN_ARMY } from '../../rules/cards/gambit/army';
 import type { Hand } from '../../rules/cards/holdem';
@@ -27,7 +27,7 @@ import { cardsOf, DeckPicker, OWN_DECK } from './deckPicker';
 import { Felt, Moves } from './felt';
 import { PLAYERS_STAKES, showGambitGuide } from './gambitGuide';
 import { FOE, NimbrelBoard, SHOWN } from './nimbrelBoard';
-import { gambitPotText, gambitSeatText } from './seatWords';
+import { gambitPotText, gambitSeatText, tableEndText } from './seatWords';
 
 export interface PlayersTableHost {
   readonly game: TableGame;
@@ -44,8 +44,11 @@ export interface PlayersTableHost {
   ready(setup: readonly string[], gold: number, ranked: boolean): void;
   unready(): void;
   act(action: Loose): void;
-  /** The season's board, or null when it could not be read. */
-  board(): Promise<SeasonRows | null>;
+  /** What one has brought, and the season's board. */
+  readonly seat: TableSeat;
+  /** The realm is asked about the deck or the stake. */
+  readonly staking: boolean;
+  toggleBoard(): void;
 }
 
 const key = (name: string, args?: Parameters<typeof t>[1]): string => t(`cards.kingsGambit.${name}`, args);
@@ -85,6 +88,7 @@ function PlayersTable({ host, close }: { readonly host: PlayersTableHost; close(
           {host.refusal}
         </p>
       )}
+      {host.seat.why !== null && <p role="status">{host.seat.why}</p>}
       {!state && <p>{t('menu.realm.asking')}</p>}
       {state && (state.playing || state.end) && state.view ? (
         <Game host={host} state={state} view={state.view} />
@@ -109,6 +113,7 @@ function Seats({ host, state }: { readonly host: PlayersTableHost; readonly stat
       {seats.map((seat, at) => (
         <p key={at} class="plain">
           {gambitSeatText(seat)}
+          {seat?.ranked && ` · ${t('cards.nimbrel.setup.ranked')}`}
         </p>
       ))}
       {!own && (
@@ -148,7 +153,8 @@ function Setup({ host, wanted }: { readonly host: PlayersTableHost; readonly wan
   const payable = [...new Set([...STAKES, ...(wanted === null ? [] : [wanted])])].filter(
     (one) => one <= gold,
   );
-  const begin = stake > 0 ? key('rarezi.press.readyStake', { n: stake }) : key('rarezi.press.ready');
+  const ready = stake > 0 ? key('rarezi.press.readyStake', { n: stake }) : key('rarezi.press.ready');
+  const begin = host.staking ? key('rarezi.press.staking') : ready;
   const stakes = payable.length > 1 && (
     <ChoiceRow
       label={key('rarezi.stake.head')}
@@ -222,12 +228,7 @@ function Game(props: { readonly host: PlayersTableHost; readonly state: TableSta
       <p class="plain" role="status">
         {you === null && key('rarezi.next.watch', { a: names[0] ?? '', b: names[1] ?? '' })}{' '}
         {playing && key('rarezi.clock', { n: left })}
-        {end?.by === 'left' &&
-          you !== null &&
-          (end.winner === you
-            ? key('log.forfeitTheirs', { name: rival?.name ?? '' })
-            : `${key('result.loseForfeit')}.`)}{' '}
-        {result} {end?.season && seasonText(host.game, end.season)}
+        {end && tableEndText(end, you, names)} {result} {end?.season && seasonText(host.game, end.season)}
       </p>
       {host.game === 'gambit' && (
         <>
@@ -346,29 +347,22 @@ function seasonText(
 }
 
 function SeasonBoard({ host }: { readonly host: PlayersTableHost }) {
-  const [board, setBoard] = useState<Awaited<ReturnType<PlayersTableHost['board']>> | 'reading' | 'hidden'>(
-    'hidden',
-  );
-  const toggle = async () => {
-    if (board !== 'hidden') {
-      if (board !== 'reading') setBoard('hidden');
-      return;
-    }
-    setBoard('reading');
-    setBoard(await host.board());
-  };
+  const { seat, game } = host;
+  const { board, boardBusy } = seat;
   return (
     <>
       <ActionRow
-        label={key(board === 'hidden' ? 'rarezi.press.board' : 'rarezi.press.boardHide')}
-        onPress={() => void toggle()}
+        label={key(board ? 'rarezi.press.boardHide' : 'rarezi.press.board')}
+        onPress={() => host.toggleBoard()}
       />
-      {board === 'reading' && <p>{key('rarezi.board.reading')}</p>}
-      {board === null && <p class="trouble">{key('rarezi.board.failed')}</p>}
-      {board !== null && typeof board === 'object' && (
+      {boardBusy && <p>{key('rarezi.board.reading')}</p>}
+      {board && 'error' in board && (
+        <p class="trouble">{game === 'gambit' ? key('rarezi.board.failed') : board.error}</p>
+      )}
+      {board && 'rows' in board && (
         <>
           <Section title={key('rarezi.board.head', { n: board.season })} />
-          {host.game === 'gambit' && (
+          {game === 'gambit' && (
             <p class="plain">
               {board.champion === null
                 ? `${key('rarezi.board.noChampion')} ${key('rarezi.board.needs', GRANDMASTER)}`

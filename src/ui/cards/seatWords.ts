@@ -1,5 +1,6 @@
 /** Lines about the seats and the pot of a table at which players sit. */
 
+import { IDLE_TURNS, type TableEnd } from '../../rules/online/tables';
 import { t } from '../../text/textManager';
 
 const key = (name: string, args?: Parameters<typeof t>[1]): string => t(`cards.kingsGambit.${name}`, args);
@@ -25,4 +26,22 @@ export function gambitPotText(
   if (!pot) return key('result.fun');
   if (by === 'void' || winner === null) return key('rarezi.watchGold.void');
   return key('rarezi.watchGold.pot', { name: names[winner] ?? '', pot });
+}
+
+/** Why a game of two is over before its time; empty when it was played to its end. `you` is null for whoever watches. */
+export function tableEndText(
+  { by, winner }: Pick<TableEnd, 'by' | 'winner'>,
+  you: number | null,
+  names: readonly string[],
+): string {
+  if (winner === null || (by !== 'left' && by !== 'idle')) return '';
+  const name = names[1 - winner] ?? '';
+  const isMine = you !== null && you !== winner;
+  if (by === 'left') {
+    if (isMine) return `${key('result.loseForfeit')}.`;
+    return key(you === null ? 'rarezi.end.left' : 'log.forfeitTheirs', { name });
+  }
+  return isMine
+    ? key('rarezi.end.idleMine', { n: IDLE_TURNS })
+    : key('rarezi.end.idleTheirs', { name, n: IDLE_TURNS });
 }

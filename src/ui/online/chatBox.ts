@@ -77,6 +77,8 @@ export class ChatBox {
     stage: HTMLElement,
     /** The player has written a line on a tab. */
     private readonly said: (line: string, tab: ChatTab) => void,
+    /** The player wants to choose among the channels. */
+    private readonly onChannels: () => void,
   ) {
     ensureEnhancedStyle();
     this.#root.className = 'skin chat';
@@ -172,7 +174,23 @@ export class ChatBox {
         return button;
       }),
     );
+    const channels = document.createElement('button');
+    channels.type = 'button';
+    channels.textContent = t('net.chat.channels');
+    channels.title = t('net.chat.channelsTitle');
+    channels.addEventListener('click', () => {
+      this.close();
+      this.onChannels();
+    });
+    this.#tabs.append(channels);
     this.#choose(tabs.includes(this.#tab) ? this.#tab : 'local');
+  }
+
+  /** Turns to a tab; a line that could not be said there before waits to be sent. */
+  turnTo(tab: ChatTab, line = ''): void {
+    if (!this.#shown.includes(tab)) return;
+    this.#choose(tab);
+    this.#field.value = line;
   }
 
   #choose(tab: ChatTab): void {

@@ -107,28 +107,68 @@ function Sheet(props: { readonly letter: Letter; readonly host: LettersHost; clo
   );
 }
 
-const write = (host: LettersHost, to: string): void => {
-  showWindow((close) => <Writing host={host} to={to} close={close} />);
+interface Written {
+  readonly to: string;
+  readonly subject: string;
+  readonly body: string;
+}
+
+interface EmptySheet {
+  readonly title: string;
+  /** Said above the sheet, where it does not go without saying. */
+  readonly note?: string;
+  /** What is asked for beside the words. */
+  readonly asks: readonly ('to' | 'subject')[];
+  readonly to: string;
+  /** Null once it is on its way, else why not. */
+  send(letter: Written): Promise<string | null>;
+}
+
+const write = ({ service, character }: LettersHost, to: string): void =>
+  showWriting({
+    title: t('letters.write'),
+    asks: ['to', 'subject'],
+    to,
+    async send(letter) {
+      const answer = await service.ask('sendLetter', { character, ...letter });
+      return answer.ok ? null : refusalText(answer);
+    },
+  });
+
+/** What somebody has done, for whoever keeps the world. */
+export const writeReport = (name: string, send: (words: string) => Promise<string | null>): void =>
+  showWriting({
+    title: t('online.reportAbout', { name }),
+    note: t('online.reportNote'),
+    asks: [],
+    to: '',
+    send: ({ body }) => send(body),
+  });
+
+const showWriting = (sheet: EmptySheet): void => {
+  showWindow((close) => <Writing sheet={sheet} close={close} />);
 };
 
-function Writing(props: { readonly host: LettersHost; readonly to: string; close(): void }) {
-  const { host, close } = props;
-  const to = useSignal(props.to);
+const MOST_SIGNS = { to: 60, subject: SUBJECT_MOST } as const;
+
+function Writing({ sheet, close }: { readonly sheet: EmptySheet; close(): void }) {
+  const to = useSignal(sheet.to);
   const subject = useSignal('');
   const body = useSignal('');
   const notice = useSignal('');
   const isSending = useSignal(false);
+  const texts = { to, subject };
   const send = async () => {
     if (isSending.value) return;
     isSending.value = true;
-    const letter = { to: to.value, subject: subject.value, body: body.value };
-    const answer = await host.service.ask('sendLetter', { character: host.character, ...letter });
+    const refusal = await sheet.send({ to: to.value, subject: subject.value, body: body.value });
     isSending.value = false;
-    if (answer.ok) close();
-    else notice.value = refusalText(answer);
+    if (refusal === null) close();
+    else notice.value = refusal;
   };
   return (
-    <Window title={t('letters.write')} size="small" onClose={close}>
+    <Window title={sheet.title} size="small" onClose={close}>
+      {sheet.note && <p class="message">{sheet.note}</p>}
       {notice.value !== '' && (
         <p class="trouble" role="status">
           {notice.value}
@@ -141,28 +181,23 @@ function Writing(props: { readonly host: LettersHost; readonly to: string; close
           void send();
         }}
       >
-        {(
-          [
-            ['to', to, 60],
-            ['subject', subject, SUBJECT_MOST],
-          ] as const
-        ).map(([name, text, most]) => (
+        {sheet.asks.map((name) => (
           <label class="entry-field" key={name}>
             <span>{t(`letters.${name}`)}</span>
             <input
               class="choosable field"
               type="text"
-              maxLength={most}
+              maxLength={MOST_SIGNS[name]}
               spellcheck={false}
-              value={text.value}
+              value={texts[name].value}
               onInput={(event) => {
-                text.value = event.currentTarget.value;
+                texts[name].value = event.currentTarget.value;
               }}
             />
           </label>
         ))}
         <label class="entry-field">
-          <span>{t('letters.body')}</span>
+          <span>{t(sheet.asks.length > 0 ? 'letters.body' : 'online.reportWords')}</span>
           <textarea
             class="choosable field"
             rows={6}

@@ -13,8 +13,10 @@ export interface Offer {
   /** Who asks for what: asked again, it takes the place of the first. */
   readonly key: string;
   readonly text: string;
-  /** Milliseconds that it stands. */
-  readonly stands: number;
+  /** Milliseconds that it stands; without them as long as whoever made it lets it. */
+  readonly stands?: number;
+  /** What a key does where there is nothing to agree to, in place of "no". */
+  readonly onlyNo?: string;
   /** Null for an offer that has lapsed. */
   answer(agrees: boolean | null): void;
 }
@@ -22,7 +24,8 @@ export interface Offer {
 interface Line {
   readonly offer: Offer;
   readonly element: HTMLElement;
-  readonly timer: ReturnType<typeof setTimeout>;
+  readonly words: HTMLElement;
+  readonly timer: ReturnType<typeof setTimeout> | undefined;
 }
 
 /** Whoever asks when so many wait has asked in vain. */
@@ -51,23 +54,33 @@ export class Offers {
       return;
     }
     const element = document.createElement('p');
-    element.append(offer.text);
+    const { text, stands, onlyNo } = offer;
+    const words = document.createElement('span');
+    words.textContent = text;
+    element.append(words);
     for (const [action, word] of [
-      ['agree', 'offer.yes'],
-      ['refuse', 'offer.no'],
+      ['agree', onlyNo === undefined ? t('offer.yes') : null],
+      ['refuse', onlyNo ?? t('offer.no')],
     ] as const) {
       // A pad has no button to refuse with: whoever plays on has refused.
-      if (!hasKey(action)) continue;
+      if (word === null || !hasKey(action)) continue;
       const key = document.createElement('kbd');
       key.textContent = keyOf(action);
-      element.append(' ', key, ` ${t(word)}`);
+      element.append(' ', key, ` ${word}`);
     }
-    const timer = setTimeout(() => {
+    const lapse = () => {
       this.#take(offer.key);
       offer.answer(null);
-    }, offer.stands);
-    this.#lines.push({ offer, element, timer });
+    };
+    const timer = stands === undefined ? undefined : setTimeout(lapse, stands);
+    this.#lines.push({ offer, element, words, timer });
     this.#root.append(element);
+  }
+
+  /** What the line says has changed; its answer stands. */
+  retell(key: string, text: string): void {
+    const line = this.#lines.find(({ offer }) => offer.key === key);
+    if (line) line.words.textContent = text;
   }
 
   /** Whoever asked has thought better of it. */
@@ -84,8 +97,10 @@ export class Offers {
     return line.offer;
   }
 
+  /** The topmost line that has such an answer. */
   #answer(agrees: boolean): void {
-    this.#take(this.#lines[0]?.offer.key)?.answer(agrees);
+    const line = this.#lines.find(({ offer }) => !agrees || offer.onlyNo === undefined);
+    if (line) this.#take(line.offer.key)?.answer(agrees);
   }
 
   end(): void {

@@ -28,6 +28,15 @@ export interface PartyHost {
   sendAway(id: string): Promise<string | null>;
   leave(): Promise<string | null>;
   letters(): void;
+  /** Of whom the player wants to hear nothing. */
+  readonly ignored: readonly Ignored[];
+  /** Answers what the player is told. */
+  forgive(who: Ignored): string;
+}
+
+interface Ignored {
+  readonly id: string;
+  readonly name: string;
 }
 
 /** A line to write and a button that does something with it. */
@@ -119,6 +128,17 @@ function PartyWindow({ host, close }: { readonly host: PartyHost; close(): void 
           <AskRow label={t('party.byLink')} act={t('party.join')} onSubmit={(link) => act(host.join(link))} />
         )}
         {state && <ActionRow label={t('party.leave')} onPress={() => act(host.leave())} />}
+        {host.ignored.length > 0 && <Section title={t('online.ignoredTitle')} />}
+        {host.ignored.map((who) => (
+          <ActionRow
+            key={who.id}
+            label={who.name}
+            value={t('online.forgive')}
+            onPress={() => {
+              notice.value = host.forgive(who);
+            }}
+          />
+        ))}
       </div>
     </Window>
   );

@@ -11,6 +11,7 @@ import type { SaveSection } from '../../core/saveSection';
 import { MAP_PIXEL_METRES, type MapPixel, type MutableVec3, type Vec3 } from '../../core/units';
 import { RITE_AWAY } from '../../land/ground/scorch';
 import {
+  type BreachPhase,
   breachAspect,
   breachBody,
   breachCountdown,
@@ -122,6 +123,8 @@ export class Breach {
   #warned = '';
   #coming = false;
   #left = 0;
+  /** It stands open at any hour, because somebody who may has called for it. */
+  called = false;
   /** The lord in its ring, and how far its last blow had come. */
   #lord: Foe | null = null;
   #blow: AttackPhase = 'ready';
@@ -169,6 +172,10 @@ export class Breach {
     return Math.floor(this.world.clock.worldMinutes / MINUTES_PER_DAY);
   }
 
+  get #phase(): BreachPhase {
+    return this.called ? 'open' : breachPhase(this.world.clock.worldMinutes);
+  }
+
   #find(): DailyGateSite | null {
     const { x, y } = this.world.streamer.current;
     const day = this.#today;
@@ -188,7 +195,8 @@ export class Breach {
 
   /** What the map says of it, line by line. */
   #card({ place }: DailyGateSite): readonly string[] {
-    const countdown = breachCountdown(this.world.clock.worldMinutes);
+    const { worldMinutes, worldPace } = this.world.clock;
+    const countdown = this.called ? null : breachCountdown(worldMinutes, worldPace);
     const left = countdown ? formatCountdown(countdown.ms) : '';
     const lord = this.#lordName;
     return [
@@ -202,15 +210,14 @@ export class Breach {
 
   #onMap(): readonly MapPlace[] {
     const site = this.#find();
-    if (!site || breachPhase(this.world.clock.worldMinutes) === 'gone') return [];
+    if (!site || this.#phase === 'gone') return [];
     const region = this.#card(site).join(' · ');
     return [{ name: t('breach.title'), region, kind: 'spots', rank: 1, pixel: { x: site.px, y: site.py } }];
   }
 
   #rumour(): string | null {
     const site = this.#find();
-    if (!site || breachPhase(this.world.clock.worldMinutes) !== 'open' || this.#fallen === this.#today)
-      return null;
+    if (!site || this.#phase !== 'open' || this.#fallen === this.#today) return null;
     return t('breach.rumour', { place: site.place, lord: this.#lordName });
   }
 
@@ -237,7 +244,7 @@ export class Breach {
   #look(): void {
     const { world } = this;
     const site = world.controller.mode === 'exterior' ? this.#find() : null;
-    const phase = breachPhase(world.clock.worldMinutes);
+    const phase = this.#phase;
     this.#marks.length = 0;
     this.#withdraw(phase === 'gone' ? null : this.#today);
     if (

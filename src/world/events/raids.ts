@@ -1,6 +1,5 @@
 /** Raids on the town that the player is in: the watch fights, the people run, and every blow counts. */
 
-import { GAME_SECONDS_PER_SECOND } from '../../core/clock';
 import { isTown } from '../../core/codes/places';
 import { SOUND } from '../../core/codes/sounds';
 import { Emitter } from '../../core/emitter';
@@ -9,7 +8,7 @@ import { clamp } from '../../core/maths/scalar';
 import { pick } from '../../core/random';
 import type { SaveSection } from '../../core/saveSection';
 import type { Vec3 } from '../../core/units';
-import { RAIDERS, type Raid, type RaidEntry, raidOn } from '../../life/events/raidingParties';
+import { RAIDERS, type Raid, type RaidEntry, raidCalled, raidOn } from '../../life/events/raidingParties';
 import { createFoe } from '../../rules/foes/createFoe';
 import { changeSocialReputation } from '../../rules/guilds/factions';
 import { changeLegalReputation } from '../../rules/law/law';
@@ -56,6 +55,8 @@ export class Raids {
   #putOut: (() => void) | null = null;
   #untilStroke = 0;
   #left = 0;
+  /** The minute at which every town around is raided, because somebody who may has called for it. */
+  #calledAt: number | null = null;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -99,8 +100,11 @@ export class Raids {
     const { world } = this;
     const town = world.location()?.mapTableData;
     if (!town || !isTown(town.locationType) || !this.#mayCome()) return null;
-    const minutes = world.clock.worldMinutes;
-    const raid = raidOn(town.mapId, minutes);
+    const { worldMinutes: minutes, worldPace } = world.clock;
+    const raid =
+      this.#calledAt === null
+        ? raidOn(town.mapId, minutes, worldPace)
+        : raidCalled(town.mapId, this.#calledAt, worldPace);
     if (!raid || minutes < raid.begins || minutes >= raid.ends) return null;
     return this.#beaten.get(raid.key) === null ? null : raid;
   }
@@ -201,6 +205,13 @@ export class Raids {
     }
   }
 
+  /** Null calls it off. */
+  call(at: number | null): void {
+    if (at === this.#calledAt) return;
+    this.#calledAt = at;
+    this.#withdraw();
+  }
+
   // --- How it ends
 
   #fallen({ owner }: Foe): void {
@@ -208,8 +219,9 @@ export class Raids {
     if (!raid || owner !== 'raid' || this.#beaten.get(raid.key) === null) return;
     const n = (this.#beaten.get(raid.key) ?? 0) + 1;
     this.#beaten.set(raid.key, n);
-    const minutes = this.world.clock.worldMinutes - raid.begins;
-    this.counted.emit({ key: raid.key, n, age: Math.round((minutes * 60_000) / GAME_SECONDS_PER_SECOND) });
+    const { worldMinutes, worldPace } = this.world.clock;
+    const age = Math.round(((worldMinutes - raid.begins) * 60_000) / worldPace);
+    this.counted.emit({ key: raid.key, n, age });
     this.#count(raid);
   }
 
@@ -258,7 +270,7 @@ export class Raids {
         const at = data.maps.locationAt(px, py);
         const town = at && data.maps.getLocation(at.region, at.location);
         if (!town || !isTown(town.mapTableData.locationType)) continue;
-        const raid = raidOn(town.mapTableData.mapId, clock.worldMinutes);
+        const raid = raidOn(town.mapTableData.mapId, clock.worldMinutes, clock.worldPace);
         if (!raid || clock.worldMinutes >= raid.ends || this.#beaten.get(raid.key) === null) continue;
         const hour = Math.floor((raid.begins % 1440) / 60);
         return clock.worldMinutes < raid.begins

@@ -20,6 +20,7 @@ import { Wayfarers } from './wayfarers';
 export interface WorldEvents {
   readonly sections: readonly SaveSection[];
   readonly raids: Raids;
+  readonly breach: Breach;
   end(): void;
 }
 
@@ -28,6 +29,7 @@ export function beginWorldEvents(world: WorldRuntime, fights: Fights, life: Play
   const fires = new OpenFires(world);
   const camps = new HideoutCamps(world, fights, sites);
   const raids = new Raids(world, fights, fires);
+  const breach = new Breach(world, fights, sites, fires);
   const stopDivers = sendDivers(world, fights, camps);
   const voices = [new Barks(world, fights), new Squads(world, fights, camps), new CagedPeople(world, camps)];
   const all = [
@@ -35,11 +37,12 @@ export function beginWorldEvents(world: WorldRuntime, fights: Fights, life: Play
     new Bounties(world, camps, sites),
     new Wayfarers(world, fights, life, camps, fires),
     new Vengeance(world, fights, camps),
-    new Breach(world, fights, sites, fires),
+    breach,
     raids,
   ];
   return {
     raids,
+    breach,
     sections: all.map(({ section }) => section),
     end: () => {
       for (const event of all) event.end();

@@ -7,6 +7,7 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import { type AccountService, refusalText } from '../../net/account/accountService';
 import { readSeasonBoard } from '../../net/account/seasonBoard';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
+import { TableSeat, toggleSeasonBoard, vouchRankedDeck } from '../../net/relay/tableSeat';
 import type { CardCollection } from '../../rules/cards/nimbrel/collection';
 import { readBattle } from '../../rules/cards/online/gambit';
 import type { TableGame } from '../../rules/cards/online/game';
@@ -23,7 +24,10 @@ const [LOOKS_EVERY, SEEN] = [2000, 8];
 
 interface Open {
   readonly table: string;
+  readonly seat: TableSeat;
   readonly changed: Emitter;
+  /** The realm is asked for a stake. */
+  staking: boolean;
   state: TableState | null;
   refusal: string | null;
 }
@@ -102,9 +106,22 @@ export class CardGames {
 
   #sitDown(at: Vec3, game: TableGame): void {
     const table = this.#nameOf(game, at);
-    const open: Open = { table, changed: new Emitter(), state: null, refusal: null };
-    this.#open = open;
     const { client, world } = this;
+    const changed = new Emitter();
+    const seat = new TableSeat(
+      {
+        table,
+        vouch: (deck) => this.#vouch(deck),
+        send: (message) => client.sendTable(message),
+        board: async () => {
+          const data = await readSeasonBoard(this.service, this.character, game);
+          return { ok: data !== null, data };
+        },
+      },
+      () => changed.emit(),
+    );
+    const open: Open = { table, seat, changed, staking: false, state: null, refusal: null };
+    this.#open = open;
     const send = (op: string, more: Loose = {}): boolean => {
       const isSent = client.sendTable({ op, table, ...more });
       open.refusal = isSent ? null : refused('link');
@@ -122,6 +139,10 @@ export class CardGames {
         get refusal() {
           return open.refusal;
         },
+        seat,
+        get staking() {
+          return open.staking || seat.vouching;
+        },
         get gold() {
           return world.player.gold;
         },
@@ -131,9 +152,10 @@ export class CardGames {
         ready: (setup, gold, ranked) => void this.#ready(open, send, { setup, gold, ranked }),
         unready: () => send('unready'),
         act: (action) => send('act', { action }),
-        board: () => readSeasonBoard(this.service, this.character, game),
+        toggleBoard: () => void toggleSeasonBoard(seat),
       },
       () => {
+        seat.closed = true;
         client.sendTable({ op: 'away', table });
         this.#open = null;
         // Whoever has got up still sees the board.
@@ -152,18 +174,20 @@ export class CardGames {
       ranked,
     }: { readonly setup: readonly string[]; readonly gold: number; readonly ranked: boolean },
   ): Promise<void> {
-    if (ranked) await this.#vouch(open, send, setup);
-    if (this.#open !== open) return;
+    if (open.staking || open.seat.vouching) return;
+    if (!(await this.#settleRank(open, setup, ranked)) || this.#open !== open) return;
     if (gold === 0) {
       send('ready', { setup });
       return;
     }
+    open.staking = true;
+    open.changed.emit();
     const answer = await this.service.ask('stake', { character: this.character, gold });
+    open.staking = false;
     const [deal] = answer.ok ? readDeals([answer['deal']]) : [];
     if (!answer.ok || !deal) {
       const why = answer.ok ? 'other' : (STAKE_REFUSALS[answer.code] ?? 'other');
-      open.refusal = t(`cards.kingsGambit.rarezi.stakeRefuse.${why}`);
-      open.changed.emit();
+      this.#refuse(open, t(`cards.kingsGambit.rarezi.stakeRefuse.${why}`));
       return;
     }
     this.settle(deal);
@@ -171,17 +195,29 @@ export class CardGames {
     if (this.#open !== open || !send('ready', { setup, stake: answer['stake'] })) void this.collect();
   }
 
-  /** The realm says that the cards are the player's own; else they play for fun. */
-  async #vouch(
-    open: Open,
-    send: (op: string, more?: Loose) => boolean,
-    deck: readonly string[],
-  ): Promise<void> {
+  #refuse(open: Open, why: string): void {
+    open.refusal = why;
+    open.changed.emit();
+  }
+
+  /** False for whoever wants a ranked game and could not ask for one: nobody plays for nothing by mistake. */
+  async #settleRank(open: Open, deck: readonly string[], ranked: boolean): Promise<boolean> {
+    const { seat } = open;
+    seat.bring(deck, ranked);
+    if (!ranked) return true;
+    const asked = vouchRankedDeck(seat);
+    open.changed.emit();
+    await asked;
+    if (seat.vouched || !seat.rankedSeat) return true;
+    this.#refuse(open, t('cards.kingsGambit.rarezi.stakeRefuse.offline'));
+    return false;
+  }
+
+  async #vouch(deck: readonly string[]): Promise<{ ok: boolean; order?: string; why?: string }> {
     const answer = await this.service.ask('vouch', { character: this.character, deck: [...deck] });
-    if (this.#open !== open) return;
-    if (answer.ok && send('vouch', { order: answer['order'] })) return;
-    const why = answer.ok ? t('cards.nimbrel.notVouched') : refusalText(answer);
-    hudText(`${why} ${t('cards.nimbrel.playsFriendly')}`);
+    if (answer.ok) return { ok: true, order: textOf(answer['order']) };
+    if (answer.code === 'offline') throw new Error(answer.code);
+    return { ok: false, why: refusalText(answer) };
   }
 
   #hear({ op, code, state }: Loose): void {

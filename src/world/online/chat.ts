@@ -8,14 +8,28 @@ import { type ChatChannel, JOINED_CHANNELS, type JoinedChannel } from '../../rul
 import { readSetting, watchSetting, writeSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { ChatBox, type ChatTab } from '../../ui/online/chatBox';
+import { pickFromList } from '../../ui/parts/pickFromList';
 import { playUiSound } from '../../ui/skin/uiSounds';
 import type { Fellowship } from './party/fellowship';
+import type { Strangers } from './strangers';
 
-const HELP = ['joinHelp', 'tradeHelp', 'lfgHelp', 'rpHelp'] as const;
+const HELP = [
+  'net.chat.joinHelp',
+  'net.chat.tradeHelp',
+  'net.chat.lfgHelp',
+  'net.chat.rpHelp',
+  'chat.help.reach',
+  'chat.help.deeds',
+  'chat.help.party',
+  'chat.help.peace',
+] as const;
 
 /** What the relay tells by itself, or answers to a moderator. */
 const TOLD: Readonly<Partial<Record<string, string>>> = {
   muted: 'net.mod.muted',
+  mutedLater: 'net.mod.mutedLater',
+  notModerator: 'account.refusal.notModerator',
+  notDeveloper: 'account.refusal.notDeveloper',
   unmuted: 'net.mod.unmuted',
   nobody: 'net.mod.nobody',
   mutedFor: 'net.mod.mutedFor',
@@ -30,23 +44,27 @@ export class Chat {
   readonly #box: ChatBox;
   readonly #joined = new Set<JoinedChannel>();
   readonly #opening = new Set<JoinedChannel>();
+  /** Lines for a channel that the player was not in. */
+  readonly #unsaid = new Map<JoinedChannel, string>();
   readonly #undo: (() => void)[];
 
   constructor(
     private readonly client: RareziSessionClient,
     stage: HTMLElement,
     ownName: string,
-    private readonly fellowship: Pick<Fellowship, 'party' | 'journey'>,
+    private readonly fellowship: Pick<Fellowship, 'party' | 'journeyCommand'>,
+    private readonly strangers: Strangers,
     /** Shows the others what one looks at; false where that is no use. */
     private readonly point: () => boolean,
   ) {
-    this.#box = new ChatBox(stage, (line, tab) =>
-      this.#act(readChatLine(line, tab === 'local' ? null : tab), tab),
+    this.#box = new ChatBox(
+      stage,
+      (line, tab) => this.#act(readChatLine(line, tab === 'local' ? null : tab), tab),
+      () => this.#chooseChannels(),
     );
     const { party } = fellowship;
     const hear = ({ name, text, channel, emote, from }: HeardLine) => {
       const named = from !== client.id && text.toLowerCase().includes(`@${ownName.toLowerCase()}`);
-      if (client.ignored.has(from)) return;
       this.#box.add({ tab: channel ?? 'local', name, text, emote, named });
       if (named && readSetting('Chat', 'Ping')) playUiSound('CoinsDrop');
     };
@@ -111,13 +129,10 @@ export class Chat {
         if (!client.mute(wish.name, wish.minutes)) this.tell(t('chat.unsent'));
         return;
       case 'event':
-        this.tell(t('account.refusal.notDeveloper'));
+        if (!client.callEvent(wish.kind)) this.tell(t('chat.unsent'));
         return;
       case 'journey':
-        {
-          const told = this.fellowship.journey(wish.argument);
-          if (told !== null) this.tell(told);
-        }
+        this.#answer(this.fellowship.journeyCommand(wish.argument));
         return;
       case 'invite':
         void this.fellowship.party.invite({ name: wish.name }).then((told) => this.tell(told));
@@ -125,12 +140,20 @@ export class Chat {
       case 'point':
         if (!this.point()) this.tell(t('online.pointNowhere'));
         return;
-      case 'language':
-        writeSetting('Chat', 'Language', true);
+      case 'turnTo':
+        this.#turnTo(wish.channel);
+        return;
+      case 'ignore':
+        this.tell(this.strangers.ignoreNamed(wish.name));
+        return;
+      case 'unignore':
+        this.tell(this.strangers.forgiveNamed(wish.name));
+        return;
+      case 'report':
+        this.#answer(this.strangers.reportNamed(wish.name));
         return;
       case 'help':
-        for (const line of HELP) this.tell(t(`net.chat.${line}`));
-        this.tell(t('chat.more'));
+        for (const line of HELP) this.tell(t(line));
         return;
       case 'tell':
         this.tell(t(wish.key, wish.args));
@@ -138,6 +161,11 @@ export class Chat {
       case 'tellText':
         this.tell(wish.text);
     }
+  }
+
+  /** Null when it shows by itself what was done. */
+  #answer(told: string | null): void {
+    if (told !== null) this.tell(told);
   }
 
   /** A party has a line of its own. */
@@ -152,12 +180,51 @@ export class Chat {
     }
     const id = JOINED_CHANNELS.find((joined) => joined === channel);
     if (id && !this.#joined.has(id)) {
-      const key = this.#opening.has(id) ? 'wait' : 'notJoined';
-      this.tell(t(`net.chat.${key}`, { name: t(`chat.tab.${id}`), id }));
+      this.#unsaid.set(id, text);
+      this.#tellOutside(id);
       return;
     }
     const ch: ChatChannel | undefined = channel ?? undefined;
     if (!this.#lineOf(channel).sendChat(text, { ch, me: emote })) this.tell(t('chat.unsent'));
+  }
+
+  #tellOutside(id: JoinedChannel): void {
+    const key = this.#opening.has(id) ? 'wait' : 'notJoined';
+    this.tell(t(`net.chat.${key}`, { name: t(`chat.tab.${id}`), id }));
+  }
+
+  /** The next line is for that channel, and stands open to be written. */
+  #turnTo(channel: ChatChannel): void {
+    const id = JOINED_CHANNELS.find((joined) => joined === channel);
+    if (id && !this.#joined.has(id)) {
+      this.#tellOutside(id);
+      return;
+    }
+    if (channel === 'party' && !this.fellowship.party.state) {
+      this.tell(t('chat.noParty'));
+      return;
+    }
+    if (channel === 'lang') writeSetting('Chat', 'Language', true);
+    this.#box.turnTo(channel);
+    this.#box.open();
+  }
+
+  /** A list of the channels that one can be in or not. */
+  #chooseChannels(): void {
+    const speaksLanguage = readSetting('Chat', 'Language') === true;
+    const channels = [
+      ...JOINED_CHANNELS.map((id) => ({ id, isOn: this.#joined.has(id) })),
+      { id: 'lang' as const, isOn: speaksLanguage },
+    ];
+    pickFromList(
+      channels.map(({ id, isOn }) => t(isOn ? 'chat.leaves' : 'chat.joins', { name: t(`chat.tab.${id}`) })),
+      (at) => {
+        const { id, isOn } = channels[at]!;
+        if (id === 'lang') writeSetting('Chat', 'Language', !isOn);
+        else this.#turn(id, !isOn);
+      },
+      t('net.chat.channelsTitle'),
+    );
   }
 
   /** As the settings have it, without a word. */
@@ -187,7 +254,11 @@ export class Chat {
       // After a break in the line it is joined again without a word.
       if (known && kind === 'joined') return;
       this.#showTabs();
-      this.tell(t(`net.chat.${kind}`, { name: t(`chat.tab.${channel}`), id: channel }));
+      const unsaid = kind === 'joined' ? this.#unsaid.get(channel) : undefined;
+      this.#unsaid.delete(channel);
+      if (unsaid !== undefined) this.#box.turnTo(channel, unsaid);
+      const told = unsaid === undefined ? kind : 'joinedSay';
+      this.tell(t(`net.chat.${told}`, { name: t(`chat.tab.${channel}`), id: channel }));
       return;
     }
     const plain = Object.fromEntries(

@@ -5,7 +5,7 @@
  */
 
 import { yawOf } from '../../combat/foes/enemySteering';
-import type { Loose } from '../../core/loose';
+import { type Loose, wholeUpTo } from '../../core/loose';
 import { yawBetween } from '../../core/maths/scalar';
 import { ArenaBoutRelay } from '../../net/relay/arenaBoutRelay';
 import type { PeerRecord } from '../../net/relay/peer';
@@ -39,18 +39,36 @@ interface Duel {
   opponent: PeerFighter | null;
   /** What the player had when it began, and has again when it is over. */
   health: number;
+  /** Percent of their health that the other one has left, as they tell it. */
+  theirs: number;
 }
 
 /** Milliseconds that a challenge stands, and between two blows that count. */
 const STANDS = 60_000;
 const BLOW_EVERY = 250;
+/** Milliseconds between two tellings of what one has left. */
+const TELLS_EVERY = 300;
 const DEGREES = 180 / Math.PI;
+
+const duelWith = (peer: PeerRecord, sand: boolean, state: State, sheet: unknown): Duel => ({
+  peer,
+  at: performance.now(),
+  sand,
+  state,
+  sheet,
+  opponent: null,
+  health: 0,
+  theirs: 100,
+});
 
 const isSwing = (value: unknown): value is Swing => typeof value === 'string' && Object.hasOwn(SWINGS, value);
 
 export class Duelling {
   #duel: Duel | null = null;
   #struckAt = 0;
+  /** What the other side knows of one's health. */
+  #told = '';
+  #toldAt = 0;
   readonly #bouts = new ArenaBoutRelay({
     relay: () => (this.#duel?.sand && this.#duel.state !== 'asked' ? { o: this.#duel.peer.id } : null),
     dismiss: () => this.#end('drawn'),
@@ -132,15 +150,7 @@ export class Duelling {
 
   #ask(peer: PeerRecord, sand: boolean): void {
     if (!this.#send(peer, 'ask', { sheet: sheetOf(this.world.player), sand })) return;
-    this.#duel = {
-      peer,
-      at: performance.now(),
-      sand,
-      state: 'asked',
-      sheet: null,
-      opponent: null,
-      health: 0,
-    };
+    this.#duel = duelWith(peer, sand, 'asked', null);
     hudText(t('duel.sent', { name: peer.name }));
   }
 
@@ -197,11 +207,35 @@ export class Duelling {
     // Blood and sparks: in a town nobody has needed them yet.
     void this.fights.stage?.prepare([]);
     hudText(t('duel.begins', { name: duel.peer.name }));
+    this.offers.make({
+      key: 'duel',
+      text: this.#stateOf(duel),
+      onlyNo: t('duel.yield'),
+      answer: (agrees) => {
+        if (agrees === false) this.#yield();
+      },
+    });
+    this.#told = '';
+  }
+
+  #stateOf({ peer, theirs }: Duel): string {
+    return t('duel.live', { name: peer.name, health: theirs });
+  }
+
+  /** Each side tells how much it has left: one sees whom one is about to beat. */
+  #tellHealth(duel: Duel): void {
+    const { player } = this.world;
+    const health = Math.ceil((100 * Math.max(0, player.health)) / player.maxHealth);
+    if (this.#told === `${health}` || performance.now() - this.#toldAt < TELLS_EVERY) return;
+    if (!this.#send(duel.peer, 'left', { health })) return;
+    this.#told = `${health}`;
+    this.#toldAt = performance.now();
   }
 
   #end(how: 'won' | 'lost' | 'drawn' | 'declined'): void {
     const duel = this.#duel;
     this.#duel = null;
+    this.offers.withdraw('duel');
     const { player } = this.world;
     if (duel?.state === 'live') {
       if (duel.sand && how === 'lost') this.lostTo(duel.peer.id);
@@ -223,7 +257,7 @@ export class Duelling {
     } else if (this.#isBrokenOff(duel)) {
       this.#send(duel.peer, 'drawn');
       this.#end('drawn');
-    }
+    } else this.#tellHealth(duel);
   }
 
   #isBrokenOff({ peer, sand }: Duel): boolean {
@@ -244,15 +278,7 @@ export class Duelling {
         return;
       }
       const sand = data['sand'] === true;
-      this.#duel = {
-        peer,
-        at: performance.now(),
-        sand,
-        state: 'incoming',
-        sheet: data['sheet'],
-        opponent: null,
-        health: 0,
-      };
+      this.#duel = duelWith(peer, sand, 'incoming', data['sheet']);
       this.offers.make({
         key: 'duel',
         text: t(sand ? 'duel.askedSand' : 'duel.asked', { name: peer.name }),
@@ -269,6 +295,10 @@ export class Duelling {
     else if (k === 'drawn') this.#end('drawn');
     else if (k === 'lost' && duel.state === 'live') this.#end('won');
     else if (k === 'blow' && duel.state === 'live') this.#takeBlow(duel, data);
+    else if (k === 'left' && duel.state === 'live') {
+      duel.theirs = wholeUpTo(data['health'], 100) ?? duel.theirs;
+      this.offers.retell('duel', this.#stateOf(duel));
+    }
   }
 
   /** The other says that they strike; whether it reaches and what it does is ours to say. */

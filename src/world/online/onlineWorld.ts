@@ -3,11 +3,13 @@
  * kept by the service. Created only for a game that is played online; nothing else knows of it.
  */
 
-import { type Loose, recordOf } from '../../core/loose';
+import { GAME_SECONDS_PER_SECOND } from '../../core/clock';
+import { type Loose, numberOf, recordOf } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
 import { accountClient } from '../../net/account/accountClient';
 import { type AccountService, refusalText } from '../../net/account/accountService';
 import { SaveKeeper } from '../../net/account/characters';
+import { EVENT_KINDS } from '../../net/relay/chatCommands';
 import { RareziSessionClient } from '../../net/relay/sessionClient';
 import { statusLine } from '../../net/relay/statusLine';
 import type { CardCollection } from '../../rules/cards/nimbrel/collection';
@@ -16,11 +18,13 @@ import { ONLINE_SECTION } from '../../rules/online/convertSaveForJoin';
 import { CARRIES_LIGHT, MOVES, RIDES } from '../../rules/online/frames';
 import { isWorldRoom } from '../../rules/online/rooms';
 import { type Deal, readDeals, settleDeal } from '../../rules/online/trade';
+import { SHARED_PACE } from '../../rules/online/worldTime';
 import { saveGame } from '../../systems/saves/saveGame';
 import type { OnlineStart, WorldPage } from '../../systems/worldStart';
 import { t } from '../../text/textManager';
 import { hudText, messageBox } from '../../ui/notify';
 import { Offers } from '../../ui/online/offers';
+import type { Breach } from '../events/breach';
 import type { Raids } from '../events/raids';
 import type { Fights } from '../fights/fights';
 import type { Sailing } from '../sailing/sailing';
@@ -46,6 +50,7 @@ import { RemotePlayers } from './remotePlayers';
 import { Renown } from './renown';
 import { neighboursOf, roomCorner, roomOf } from './sharedPlace';
 import { SharedSea } from './sharedSea';
+import { Strangers } from './strangers';
 import { Trading } from './trading';
 
 /** Seconds of play between two saves that nobody asks for. */
@@ -64,12 +69,19 @@ export interface OnlineNeighbours extends Pick<FellowshipDeps, 'maps' | 'resting
   readonly collection: CardCollection;
 }
 
+/** What happens between the towns to everybody at once. */
+interface SharedEvents {
+  readonly raids: Raids;
+  readonly breach: Breach;
+}
+
 export class OnlineWorld {
   readonly #seat = () => {
     const { session } = accountClient;
     return session && { relay: session.relay, token: session.token, character: this.start.character };
   };
-  readonly client = new RareziSessionClient({ seat: this.#seat });
+  readonly #strangers = new Strangers(accountClient, () => this.start.character);
+  readonly client = new RareziSessionClient({ seat: this.#seat, ignored: this.#strangers.ids });
   readonly keeper: SaveKeeper;
   readonly #players: RemotePlayers;
   readonly #chat: Chat;
@@ -112,9 +124,19 @@ export class OnlineWorld {
   ) {
     const { client } = this;
     const { character } = start;
+    world.clock.worldPace = SHARED_PACE;
     this.#offers = new Offers(stage);
     const offers = this.#offers;
-    this.#fellowship = new Fellowship(world, client, { seat: this.#seat, character, offers, maps, resting });
+    const strangers = this.#strangers;
+    this.#fellowship = new Fellowship(world, client, {
+      seat: this.#seat,
+      character,
+      offers,
+      maps,
+      resting,
+      strangers,
+    });
+    strangers.listen(client, this.#fellowship.party.line);
     this.keeper = new SaveKeeper(accountClient, start, (answer) => this.#lose(refusalText(answer)));
     this.#trading = new Trading(
       world,
@@ -145,7 +167,8 @@ export class OnlineWorld {
       ...this.#duelling.rows(peer),
       ...this.#trading.rows(peer),
       ...this.#kindSpells.rows(peer),
-      { label: t('online.ignore'), why: '', act: () => client.ignore(peer.id) },
+      { label: t('online.ignore'), why: '', act: () => hudText(strangers.ignore(peer)) },
+      { label: t('online.report'), why: '', act: () => strangers.report(peer) },
     ]);
     this.#players = new RemotePlayers(
       world,
@@ -157,7 +180,9 @@ export class OnlineWorld {
     );
     this.#pointing = new Pointing(world, client, this.#fellowship.party);
     this.#kindSpells = new KindSpells(world, client, this.#fellowship.party);
-    this.#chat = new Chat(client, stage, start.name, this.#fellowship, () => this.#pointing.point());
+    this.#chat = new Chat(client, stage, start.name, this.#fellowship, strangers, () =>
+      this.#pointing.point(),
+    );
     const service: AccountService = {
       ask: async (name, body) => {
         if (name !== 'market') await this.#reported();
@@ -198,12 +223,24 @@ export class OnlineWorld {
     });
   }
 
-  /** Everybody in a town fights the same raiders. */
-  shareRaids(raids: Raids): void {
+  /** Everybody in a town fights the same raiders, and what is called for happens to all. */
+  shareEvents({ raids, breach }: SharedEvents): void {
     const { client } = this;
+    const call = (kind: string, at: number) => {
+      raids.call(kind === 'raid' ? at : null);
+      breach.called = kind === 'breach';
+    };
     this.#undo.push(
       raids.counted.on((raid) => client.sendRaids([raid])),
       client.raided.on((from, told) => raids.hear(from, told)),
+      // Each room has its own, and tells whoever comes in.
+      client.welcomed.on(() => call('', 0)),
+      client.notice.on((kind, args) => {
+        if (kind !== 'event') return;
+        const called = EVENT_KINDS.find((known) => known === args['kind']);
+        call(called ?? '', numberOf(args['at']));
+        hudText(t(`online.event.${called ?? 'over'}`));
+      }),
     );
   }
 
@@ -219,12 +256,14 @@ export class OnlineWorld {
           character: this.start.character,
           dungeonOf: this.#fellowship.instances.owner,
           boat: this.#sea.seat,
+          ignored: this.#strangers.write(),
         }) as Json,
       load: (raw) => {
         this.#kept = recordOf(raw);
         const { deals, dungeonOf } = this.#kept;
         this.#fellowship.instances.owner = dungeonOf;
         this.#sea.comeBack(this.#kept['boat']);
+        this.#strangers.load(this.#kept['ignored']);
         this.#settled = Array.isArray(deals) ? deals.filter((id) => typeof id === 'string') : [];
       },
     };
@@ -396,8 +435,10 @@ export class OnlineWorld {
     for (const undo of this.#undo) undo();
     this.#players.end();
     this.#chat.end();
+    this.#strangers.end();
     this.client.leave();
     this.world.clock.worldAhead = 0;
+    this.world.clock.worldPace = GAME_SECONDS_PER_SECOND;
     this.world.waits = true;
   }
 }

@@ -37,7 +37,7 @@ function awaitRaid(world: WorldRuntime): void {
   const town = world.location()?.mapTableData.mapId ?? 0;
   world.player.level = Math.max(world.player.level, TRIED);
   for (let minutes = world.clock.worldMinutes; ; minutes += MINUTES_PER_DAY) {
-    const raid = raidOn(town, minutes);
+    const raid = raidOn(town, minutes, world.clock.worldPace);
     if (!raid) continue;
     world.clock.ownMinutes = raid.begins;
     return;

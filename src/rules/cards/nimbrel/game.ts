@@ -266,6 +266,11 @@ export function concede(game: NimbrelGame, side: Side): void {
   game.result ??= { how: 'left', winner: other(side) };
 }
 
+/** Nobody plays on. */
+export function letGo(game: NimbrelGame): void {
+  game.result ??= { how: 'void', winner: null };
+}
+
 // --- What cards do
 
 function remove(pieces: Piece[], piece: Piece): void {

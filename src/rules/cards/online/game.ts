@@ -34,6 +34,8 @@ export interface Referee {
   lapse(seat: number): void;
   /** Somebody gets up; answers the gold that goes with them. */
   leave(seat: number): number;
+  /** All whom the table waits for have let the clock run out for good, where they lay their cards at the same time. */
+  letGo?(): void;
   /** The game as a seat sees it; null for whoever watches. */
   view(seat: number | null): Loose;
 }

@@ -8,6 +8,7 @@ import {
   concede,
   dealNimbrel,
   lay,
+  letGo,
   type NimbrelGame,
   type Piece,
   revealNext,
@@ -77,6 +78,10 @@ export class NimbrelReferee implements Referee {
   leave(seat: number): number {
     concede(this.#game, seat === 0 ? 0 : 1);
     return 0;
+  }
+
+  letGo(): void {
+    letGo(this.#game);
   }
 
   view(seat: number | null): Loose {

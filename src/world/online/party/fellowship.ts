@@ -16,6 +16,7 @@ import type { Resting } from '../../character/resting';
 import type { PlayerMaps } from '../../travel/playerMaps';
 import type { WorldRuntime } from '../../worldRuntime';
 import { playerLook } from '../playerLook';
+import type { Strangers } from '../strangers';
 import { Instances } from './instances';
 import { Journeys } from './journeys';
 import { Mates } from './mates';
@@ -29,6 +30,7 @@ export interface FellowshipDeps {
   readonly offers: Offers;
   readonly maps: PlayerMaps;
   readonly resting: Resting;
+  readonly strangers: Strangers;
 }
 
 export class Fellowship {
@@ -84,7 +86,7 @@ export class Fellowship {
   }
 
   /** What a command of the chat answers. */
-  readonly journey = (argument: string): string | null => this.#journeys.command(argument);
+  readonly journeyCommand = (argument: string): string | null => this.#journeys.command(argument);
 
   update(seconds: number): void {
     this.#mates.update(seconds);
@@ -117,6 +119,10 @@ export class Fellowship {
       handOver: (id) => party.handOver(id),
       sendAway: (id) => party.leave(id),
       leave: () => party.leave(),
+      get ignored() {
+        return deps.strangers.ignored;
+      },
+      forgive: (stranger) => deps.strangers.forgive(stranger),
       letters: () => showLetters({ service: accountClient, character: deps.character }),
     };
     showPartyWindow(host);

@@ -39,7 +39,7 @@ export class Party {
     private readonly look: () => PeerLook,
     private readonly offers: Offers,
   ) {
-    this.line = new RareziSessionClient({ seat });
+    this.line = new RareziSessionClient({ seat, ignored: client.ignored });
     this.#undo = [
       client.notice.on((kind, args) => {
         const invitation = kind === 'invited' ? readPartyInvitation(args) : null;

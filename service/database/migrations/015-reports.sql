@@ -1,0 +1,9 @@
+-- What players tell of others to whoever keeps this world. It stays when the one who wrote it is gone.
+create table reports (
+  id text primary key,
+  writer text not null,
+  about text not null references characters on delete cascade,
+  words text not null,
+  at bigint not null
+);
+create index reports_of_writer on reports (writer, at desc);

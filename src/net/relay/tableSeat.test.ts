@@ -1,0 +1,67 @@
+/** A ranked seat at a card table, and the season's board, when the realm agrees, refuses, is silent or answers too late. */
+
+import { expect, test } from 'vitest';
+import type { Loose } from '../../core/loose';
+import { type TableLane, TableSeat, toggleSeasonBoard, vouchRankedDeck } from './tableSeat';
+
+const FRIENDLY = ' You play friendly at this table from now.';
+
+function seatWith(lane: Partial<TableLane>) {
+  const sent: Loose[] = [];
+  const send = (message: Loose) => sent.push(message) > 0;
+  const seat = new TableSeat(
+    { table: 'nimbrel:1:2', vouch: () => Promise.reject(new Error('silent')), send, ...lane },
+    () => {},
+  );
+  return { seat, sent };
+}
+
+test('a ranked seat is vouched for, plays friendly and says why, or stays to be asked again', async () => {
+  const told = { op: 'vouch', table: 'nimbrel:1:2', order: 'paper' };
+  const cases: [answer: Awaited<ReturnType<TableLane['vouch']>> | null, ranked: boolean, unknown, unknown][] =
+    [
+      [{ ok: true, order: 'paper' }, true, told, null],
+      [{ ok: true }, false, undefined, `The realm could not vouch for that deck.${FRIENDLY}`],
+      [{ ok: false, why: 'Not your cards.' }, false, undefined, `Not your cards.${FRIENDLY}`],
+      [null, true, undefined, null],
+    ];
+  for (const [answer, ranked, message, why] of cases) {
+    const { seat, sent } = seatWith(answer ? { vouch: () => Promise.resolve(answer) } : {});
+    seat.bring(['rat'], true);
+    await vouchRankedDeck(seat);
+    expect([seat.rankedSeat, sent[0], seat.why, seat.vouching]).toEqual([ranked, message, why, false]);
+  }
+});
+
+test('an answer for another deck, a friendly seat or somebody who has got up changes nothing', async () => {
+  const changes: ((seat: TableSeat) => void)[] = [
+    (seat) => seat.bring(['imp'], true),
+    (seat) => seat.bring(['rat'], false),
+    (seat) => {
+      seat.closed = true;
+    },
+  ];
+  for (const change of changes) {
+    const { seat, sent } = seatWith({ vouch: () => Promise.resolve({ ok: true, order: 'paper' }) });
+    seat.bring(['rat'], true);
+    const asked = vouchRankedDeck(seat);
+    change(seat);
+    await asked;
+    expect([sent.length, seat.why]).toEqual([0, null]);
+  }
+});
+
+test('the board is read once at a time, and what could not be read goes with the next press', async () => {
+  const data = { season: 3, rows: [], champion: null };
+  const answers = [Promise.reject(new Error('silent')), Promise.resolve({ ok: true, data })];
+  let asked = 0;
+  const { seat } = seatWith({ board: () => answers[asked++]! });
+  const first = toggleSeasonBoard(seat);
+  await toggleSeasonBoard(seat);
+  await first;
+  expect([asked, seat.board]).toEqual([1, { error: 'The season board is not answering - try again.' }]);
+  await toggleSeasonBoard(seat);
+  expect(seat.board).toBeNull();
+  await toggleSeasonBoard(seat);
+  expect(seat.board).toEqual(data);
+});
