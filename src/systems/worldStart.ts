@@ -45,6 +45,8 @@ export interface Heir {
 }
 
 export interface Death {
+  /** What the player has died of, in a sentence; null when nobody knows. */
+  readonly cause: string | null;
   readonly heir: Heir | null;
   /** What it has taken out of the player's purse. */
   readonly gold: number;

@@ -9,6 +9,8 @@ export class Curtain {
   readonly #cloth = document.createElement('div');
   readonly #caption = document.createElement('span');
   #down = false;
+  /** The picture behind it is seen whole. */
+  up = true;
 
   constructor(canvas: HTMLElement) {
     this.#cloth.style.cssText =
@@ -22,6 +24,7 @@ export class Curtain {
   async change(work: () => Promise<void>, caption = ''): Promise<void> {
     if (this.#down) return work();
     this.#down = true;
+    this.up = false;
     this.#caption.textContent = caption;
     fade(this.#caption, 1, FALL_MS, PATIENCE_MS);
     fade(this.#cloth, 1, FALL_MS);
@@ -32,6 +35,9 @@ export class Curtain {
       this.#down = false;
       fade(this.#caption, 0, RISE_MS);
       fade(this.#cloth, 0, RISE_MS);
+      setTimeout(() => {
+        this.up = !this.#down;
+      }, RISE_MS);
     }
   }
 

@@ -338,7 +338,7 @@ function endAtDeath(world: WorldRuntime, fights: Fights, stage: HTMLElement, pag
     checkpoint.write(gate, { lost: false, quickSave: () => saveGame.quickSave().ok }, () => false);
     void playDeath({
       play: fallDown(world, stage),
-      after: () => page.fallen({ heir: hooks.nextOfKin(), gold }),
+      after: () => page.fallen({ cause: fights.causeOfDeath, heir: hooks.nextOfKin(), gold }),
     });
   });
 }

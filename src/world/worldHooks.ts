@@ -48,12 +48,13 @@ export interface FoeCall {
   readonly about: string;
 }
 
-/** Work that is done by sailing. */
-export interface Voyage {
+/** What cannot wait for any quest: a cargo aboard, a term to be served. */
+export interface Duty {
+  readonly name: string;
   readonly task: string;
-  /** Game minutes until it is too late. */
-  readonly timeLeft: number;
-  /** The port that it ends in; null for what is done at sea. */
+  /** Game minutes until it is too late; null when nothing presses. */
+  readonly timeLeft: number | null;
+  /** The town that it leads to; null for what is done on the spot. */
   readonly to: LocationRecord | null;
 }
 
@@ -167,8 +168,8 @@ export class WorldHooks {
   raidSpots: () => readonly Vec3[] | null = () => null;
   /** Whether everything floats again on which people stood when the game was saved: before that nobody comes back. */
   footing: () => boolean = () => true;
-  /** What the player is under way for, with a boat under their feet or at hand; null for whoever has no such work. */
-  voyage: () => Voyage | null = () => null;
+  /** What the player is about just now, whatever their quests are. */
+  readonly duty = new Answers<[], Duty>();
   /** The player gets out of the saddle, if they sit in one. */
   dismount: () => void = () => {};
   /** Whether the player steers a boat. */

@@ -301,6 +301,11 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     return !this.#spawned || this.controller.changing;
   }
 
+  /** Settles once the player sees where they are. */
+  seen(): Promise<void> {
+    return this.until(() => !this.changing && this.#curtain.up);
+  }
+
   // --- The frame
 
   #schedule(): void {

@@ -120,10 +120,16 @@ _done_ task:
 });
 
 it('the great story leads from court to court, once one has heard of them', () => {
-  const engine = new QuestEngine(completeHost(new TestGame()), library);
+  const game = new TestGame();
+  const { level } = game;
+  game.level = 1;
+  const engine = new QuestEngine(completeHost(game), library);
   const story = engine.startQuest('S0000999')!;
   expect(nextStep(story)).toBeNull();
   engine.raiseFlag(story.tables.id('globalVars', 'MetLadyBrisienna')!);
+  expect(nextStep(story)).toMatchObject({ deed: 'rise', thing: '3' });
+  game.level = level;
+  engine.handle();
   const courts = new Set<string>();
   for (let step = nextStep(story); step && courts.size < 9; step = nextStep(story)) {
     courts.add(step.symbol);

@@ -16,6 +16,7 @@ import type { QuestAction } from '../statements/statement';
 
 /** In the order in which one does them where several are open: whoever waits for a deed is told of it afterwards. */
 const DEEDS = [
+  'rise',
   'wait',
   'fetch',
   'search',
@@ -40,7 +41,7 @@ export interface Step {
   readonly symbol: string;
   /** A person or a foe. */
   readonly name: string;
-  /** For a wait the hour at which it is over, where there is one. */
+  /** For a wait the hour at which it is over, where there is one; for whoever is too green the level that is asked for. */
   readonly thing: string;
   readonly site: QuestSite | null;
 }
@@ -63,6 +64,8 @@ const LINK: Need = { steps: [], cost: 1 };
 const PATIENCE: Need = step('wait', '', null);
 /** What comes to nothing before its time; everywhere else one can be early. */
 const IN_TIME: readonly Deed[] = ['leave', 'use', 'cast', 'bring', 'speak', 'return'];
+/** What a level more costs, beside a step. */
+const A_LEVEL = 10;
 /** Minutes within which the next ones come, if one stays. */
 const SOON = 60;
 /** What people say while a quest runs. */
@@ -76,6 +79,8 @@ const rankOf = (need: Need | null): number => (need?.steps[0] ? DEEDS.indexOf(ne
 const longestFirst = (a: Need | null, b: Need | null): number =>
   (b?.cost ?? 0) - (a?.cost ?? 0) || rankOf(a) - rankOf(b);
 const easier = (a: Need | null, b: Need | null): Need | null => (!a || (b && b.cost < a.cost) ? b : a);
+
+const asksForLevel = ({ deed }: Step): boolean => deed === 'rise';
 
 const startsAnother = ({ work }: QuestTask): boolean =>
   work.some(({ typeName }) => typeName === 'StartQuest');
@@ -99,12 +104,15 @@ class Search {
     return isStory(this.quest.definition.key) && this.quest.log.has(1);
   }
 
+  /** What one is not up to yet comes after all else. */
   #first(isGoal: (task: QuestTask) => boolean): Need | null {
+    let later: Need | null = null;
     for (const task of this.quest.tasks.values()) {
       const need = isGoal(task) && !this.quest.taskIsSet(task) ? this.#task(task) : null;
-      if (need) return need;
+      if (need && !need.steps.some(asksForLevel)) return need;
+      later = easier(later, need);
     }
-    return null;
+    return later;
   }
 
   #nearest(isGoal: (task: QuestTask) => boolean): Need | null {
@@ -168,11 +176,18 @@ class Search {
         return both(this.#item(symbol('item')), this.#place(symbol('place'), 'leave', symbol('item')));
       case 'DailyFrom':
         return step('wait', '', null, '', hourText(Number(fields['from'])));
+      case 'LevelCompleted':
+        return this.#level(Number(fields['level']));
       case 'WhenAvailable':
         return this.#audience(symbol('faction'));
       default:
         return null;
     }
+  }
+
+  #level(wanted: number): Need {
+    const missing = wanted - this.quest.host.player().level;
+    return missing > 0 ? { ...step('rise', '', null, '', String(wanted)), cost: missing * A_LEVEL } : LINK;
   }
 
   #terms(terms: readonly Evaluation[]): Need | null {
@@ -359,6 +374,8 @@ class Search {
 /** Null where nobody knows how long one has to wait, or where no script could say it. */
 export function nextStep(quest: Quest): Step | null {
   const { steps } = new Search(quest).best() ?? NOTHING;
+  const green = steps.find(asksForLevel);
+  if (green) return green;
   const next = steps.find(({ deed }) => deed !== 'wait');
   // Nobody goes back before the work is done.
   if (next && (steps[0] === next || !IN_TIME.includes(next.deed))) return next;

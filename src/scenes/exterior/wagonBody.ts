@@ -3,6 +3,7 @@
 import type { PositionHolder } from '../../core/floatingOrigin';
 import { shiftPoint } from '../../core/maths/points';
 import type { MutableVec3, Vec3 } from '../../core/units';
+import type { SoftBody } from '../../player/playerMotor';
 import type { GpuMesh } from '../../render/types';
 import { harnessTracePoints, WAGON_MODELS, WHEELS } from '../../rules/travel/wagonModels';
 import type { SceneArt } from '../sceneArt';
@@ -15,12 +16,21 @@ const TRACES = harnessTracePoints('wagon');
 /** Where the traces lie on a horse, from between its feet. */
 const COLLAR = { aside: 0.3, up: 1.05, ahead: 0.45 } as const;
 
+/** What one bumps into: rounds along its bed, from back to front. */
+const BULK = { at: [-1, 0, 1], radius: 0.75, height: 1.9 } as const;
+
 type Ground = (x: number, z: number) => number;
 
 export class WagonBody implements PositionHolder {
   /** On the ground, between its axles. */
   readonly position: MutableVec3 = [0, 0, 0];
   yaw = 0;
+  readonly bulk: readonly (SoftBody & { readonly feet: MutableVec3 })[] = BULK.at.map(() => ({
+    feet: [0, 0, 0],
+    radius: BULK.radius,
+    height: BULK.height,
+    dead: false,
+  }));
   #pitch = 0;
   #rolled = 0;
   /** Where it is and how it lies, as it was drawn last. */
@@ -38,7 +48,7 @@ export class WagonBody implements PositionHolder {
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
-    shiftPoint(this.position, dx, dy, dz);
+    for (const point of [this.position, ...this.bulk.map(({ feet }) => feet)]) shiftPoint(point, dx, dy, dz);
   }
 
   stand(x: number, z: number, yaw: number): void {
@@ -66,6 +76,12 @@ export class WagonBody implements PositionHolder {
     this.position[1] = (front + back) / 2;
     this.position[2] = z;
     this.#pitch = Math.atan2(front - back, AXLES * 2);
+    for (let part = 0; part < BULK.at.length; part++) {
+      const { feet } = this.bulk[part]!;
+      feet[0] = x + Math.sin(this.yaw) * BULK.at[part]!;
+      feet[1] = this.position[1];
+      feet[2] = z + Math.cos(this.yaw) * BULK.at[part]!;
+    }
   }
 
   /** In each frame; with the horse that pulls it, by where that stands. */

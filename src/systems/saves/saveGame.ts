@@ -97,6 +97,12 @@ export class SaveGame {
     return this.ofThisLife()[0];
   }
 
+  /** Where the newest save lies in a fight: the one from before it. */
+  newestPeaceful(): SlotEntry | undefined {
+    const own = this.ofThisLife();
+    return own[0]?.info?.inBattle ? own.find(({ info }) => !info?.inBattle) : undefined;
+  }
+
   /** What the quick-load key means: the character's quick save, or their newest one where another has that slot. */
   quickSlot(): number {
     const own = this.ofThisLife();

@@ -123,6 +123,20 @@ describe('the game keeps itself', () => {
     ]);
   });
 
+  it('whoever fell in a fight that was kept can go back to before it', async () => {
+    const game = new SaveGame(memoryStorage(), new SaveSections());
+    let fights = false;
+    game.begin({ summary: () => ({ ...ada, ...(fights ? { inBattle: true } : {}) }) });
+    game.save(1);
+    expect(game.newestPeaceful()).toBeUndefined();
+    fights = true;
+    for (const slot of [2, 3]) {
+      vi.setSystemTime(Date.now() + 1000);
+      game.save(slot);
+    }
+    expect([game.newestOwn()?.slot, game.newestPeaceful()?.slot]).toEqual([3, 1]);
+  });
+
   it('one save after the other: a slow disk never puts an old one over a new one', async () => {
     const storage = memoryStorage();
     const waiting: (() => void)[] = [];

@@ -29,6 +29,8 @@ export interface SaveSummary {
   readonly looks?: Looks;
   /** Seconds that this character has been played. */
   readonly played?: number;
+  /** Somebody was fighting the player. */
+  readonly inBattle?: true;
 }
 
 export interface Looks {
@@ -227,6 +229,7 @@ export function readSaveInfo(raw: unknown): SaveInfo | undefined {
     ...(raw['byItself'] === true ? { byItself: true } : {}),
     ...(typeof raw['title'] === 'string' ? { title: textOf(raw['title']).slice(0, LONGEST_TITLE) } : {}),
     ...(typeof raw['played'] === 'number' ? { played: Math.max(0, numberOf(raw['played'])) } : {}),
+    ...(raw['inBattle'] === true ? { inBattle: true } : {}),
     ...readLooks(raw['looks']),
   };
 }

@@ -13,11 +13,12 @@ import { type MenuHost, pickSave } from './menuActions';
 import { showLoadWindow } from './savesWindow';
 import './deathScreen.css';
 
-function DeathScreen({ heir, gold, close, onAction }: MenuHost & Death & { close(): void }) {
+function DeathScreen({ cause, heir, gold, close, onAction }: MenuHost & Death & { close(): void }) {
   const screen = useRef<HTMLDivElement>(null);
   /** In the shared world one rises again, and has no saves to choose from. */
   const online = saveGame.keptElsewhere;
   const newest = online ? undefined : saveGame.newestOwn();
+  const peaceful = online ? undefined : saveGame.newestPeaceful();
   const hasOthers = !online && saveGame.slots.list().some(({ slot }) => slot !== newest?.slot);
   const rises = online || heir !== null;
   /** In the old skin Enter goes on and F11 goes back, as in the old days. */
@@ -39,11 +40,15 @@ function DeathScreen({ heir, gold, close, onAction }: MenuHost & Death & { close
   return (
     <div class="death" role="dialog" aria-label={t('death.title')} ref={screen}>
       <h1>{t(isOld ? 'death.title' : 'death.youDied')}</h1>
+      {cause && <p>{cause}</p>}
       <p>{t(online ? 'death.lineRarezi' : 'death.line')}</p>
       {gold > 0 && <p>{t('death.goldLoss', { gold })}</p>}
       {newest?.info && (
         <p>
-          {newest.info.place}, {agoText(newest.info.savedAt, Date.now())}
+          {t('death.back', {
+            place: newest.info.place,
+            when: agoText(newest.info.savedAt, Date.now()),
+          })}
         </p>
       )}
       <div class="buttons">
@@ -52,6 +57,7 @@ function DeathScreen({ heir, gold, close, onAction }: MenuHost & Death & { close
             {t('death.key.load')}
           </Button>
         )}
+        {peaceful && <Button onPress={() => load(peaceful.slot)}>{t('death.key.beforeFight')}</Button>}
         {online && (
           <Button main first onPress={() => go(() => onAction('load'))}>
             {t('death.key.rise')}

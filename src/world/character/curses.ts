@@ -144,7 +144,7 @@ export class Curses {
     const before = player.health;
     standInSun(player, this.#inSun);
     this.#inSun = 0;
-    fights.playerStruck(before - player.health, null);
+    fights.playerStruck(before - player.health, null, 'sun');
     if (this.#warned > 0) return;
     this.#warned = WARNS_EVERY;
     hudText(t('life.vampire.sun'));

@@ -77,7 +77,7 @@ export class PlayerLife {
       }),
       body.landed.on(({ fallen, intoWater }) => {
         const harm = land(world.player, fallen, intoWater);
-        if (harm > 0) fights.playerStruck(harm, null);
+        if (harm > 0) fights.playerStruck(harm, null, 'fall');
       }),
     ];
   }
@@ -89,7 +89,8 @@ export class PlayerLife {
     this.#lived = clock.ownMinutes;
     // A save that was loaded may lie in the past.
     if (clock.ownMinutes <= from) return;
-    const { over, ill, line, became } = passTime(player, from, clock.ownMinutes);
+    const { over, ill, line, became, died } = passTime(player, from, clock.ownMinutes);
+    if (died) this.fights.blame('poison');
     if (journey) this.needs.travelled(clock.ownMinutes - from, journey.atInns);
     else this.needs.pass(from, clock.ownMinutes);
     for (const { name } of over) hudText(t('life.over', { name }));
@@ -187,7 +188,7 @@ export class PlayerLife {
     this.#breath += seconds;
     const most = breathSeconds(player);
     if (before < most * 0.7 && this.#breath >= most * 0.7) hudText(t('life.breath'));
-    if (this.#breath > most) this.fights.harmPlayer(player.maxHealth * DROWNING * seconds);
+    if (this.#breath > most) this.fights.harmPlayer(player.maxHealth * DROWNING * seconds, 'drowning');
   }
 
   #tellOfSkills(): void {

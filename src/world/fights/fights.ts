@@ -58,6 +58,9 @@ const EXECUTION = 1.4;
 /** Gold that whoever is spared leaves, for each of their levels. */
 const RANSOM = { min: 4, more: 9 };
 
+/** What can kill without being anybody. */
+export type Mishap = 'trap' | 'fall' | 'drowning' | 'sun' | 'poison';
+
 export class Fights implements FightHost, OwnFight {
   readonly player: PlayerFighter;
   readonly weapon: PlayerWeapon;
@@ -78,6 +81,8 @@ export class Fights implements FightHost, OwnFight {
   #foeLeft = 0;
   #down = false;
   #wounder: Fighter | null = null;
+  /** What took health last, in the words of the end. */
+  #lastHarm: string | null = null;
   readonly navigation = new Navigation();
   readonly #undo: (() => void)[];
 
@@ -92,7 +97,7 @@ export class Fights implements FightHost, OwnFight {
     this.#memory = new FoeMemory(world);
     hooks.harmPlayer = (points, by) => {
       if (this.#stage) (by === 'fire' ? showFlames : showDarts)(this.#stage, control.camera.yaw);
-      this.harmPlayer(points);
+      this.harmPlayer(points, 'trap');
     };
     hooks.inBattle = () => this.enemiesNearby;
     const { art } = controller.scene.stage;
@@ -334,10 +339,20 @@ export class Fights implements FightHost, OwnFight {
   }
 
   /** The player is struck, burnt, poisoned or falls. */
-  harmPlayer(points: number): void {
+  harmPlayer(points: number, by: Mishap): void {
     if (this.#down) return;
     hurt(this.world.player, points);
-    this.playerStruck(points, null);
+    this.playerStruck(points, null, by);
+  }
+
+  /** Something that gives no blow has taken health. */
+  blame(by: Mishap): void {
+    this.#lastHarm = t(`death.by.${by}`);
+  }
+
+  /** What the player has died of, as far as anybody knows. */
+  get causeOfDeath(): string | null {
+    return this.#lastHarm;
   }
 
   #fall(): void {
@@ -392,9 +407,11 @@ export class Fights implements FightHost, OwnFight {
     if (!hooks.guardedPile.ask(pile, changed)) hooks.openPile(pile, changed);
   }
 
-  playerStruck(lost: number, from: Fighter | null): void {
+  playerStruck(lost: number, from: Fighter | null, by?: Mishap): void {
     if (lost > 0) {
       this.#wounder = from;
+      if (by) this.blame(by);
+      else this.#lastHarm = from && t('death.by.foe', { name: this.foeName(from.entity) });
       const { world } = this;
       world.playAt(SOUND.PlayerHurt, this.player.feet);
       if (from && readSetting('Audio', 'CombatVoices') && Math.random() < CRIES) {

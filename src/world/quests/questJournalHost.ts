@@ -33,7 +33,7 @@ export interface Meanwhile {
 
 /** What cannot wait for any quest. */
 export interface Pressing extends Meanwhile {
-  readonly timeLeft: number;
+  readonly timeLeft: number | null;
 }
 
 export class QuestJournalHost implements JournalHost {
@@ -93,6 +93,13 @@ export class QuestJournalHost implements JournalHost {
     putAside(this.engine, quest);
     if (this.pinned === String(uid)) this.pinned = null;
     return t('quest.journal.abandoned', { name: quest.title });
+  }
+
+  /** Whether there is something to be done for it now: what asks for more experience can only wait. */
+  #leadsOn({ id }: { readonly id: number }): boolean {
+    const quest = this.engine.getQuest(id);
+    const step = quest && nextStep(quest);
+    return Boolean(step && step.deed !== 'rise');
   }
 
   #next(quest: Quest): string | null {
@@ -189,18 +196,17 @@ export class QuestJournalHost implements JournalHost {
     const entry =
       active.find(({ id }) => String(id) === this.pinned) ??
       (changed?.isMainStory === false ? changed : null) ??
-      active.findLast(
-        ({ isMainStory, next, timeLeft }) => !isMainStory && next !== null && timeLeft !== null,
-      ) ??
+      active.findLast((one) => !one.isMainStory && one.timeLeft !== null && this.#leadsOn(one)) ??
+      (changed && this.#leadsOn(changed) ? changed : null) ??
+      active.findLast((one) => one.isMainStory && this.#leadsOn(one)) ??
       changed ??
-      active.findLast(({ isMainStory, next }) => isMainStory && next !== null) ??
       active.find(({ isMainStory }) => isMainStory) ??
       active.at(-1);
     const quest = entry && this.engine.getQuest(entry.id);
     this.goal = (quest && nextStep(quest)?.site) ?? null;
     // An errand that does not say what comes next has words of its own; whatever nobody has asked for can wait.
     const isErrand = !entry?.isMainStory && Boolean(quest?.questor);
-    const waits = !entry || (entry.next === null && !isErrand);
+    const waits = !entry || (!isErrand && !this.#leadsOn(entry));
     const meanwhile = waits && this.pinned === null ? this.meanwhile() : null;
     if (meanwhile) {
       this.goal = meanwhile.site;

@@ -91,7 +91,7 @@ export class WorldQuests {
       (site) => sites.isOnMap(site),
       () => this.#meanwhile(work),
       (key, name) => world.hooks.shareQuest(key, name),
-      () => this.#voyage(),
+      () => this.#duty(),
     );
     const hud = world.canvas.parentElement ?? document.body;
     this.#news = new QuestNews(hud, engine, this.#journal, (site) => wayTo(world, site));
@@ -197,12 +197,11 @@ export class WorldQuests {
     });
   }
 
-  /** Whoever has a cargo aboard is reminded of where it goes. */
-  #voyage(): Pressing | null {
-    const voyage = this.world.hooks.voyage();
-    if (!voyage) return null;
-    const { task, timeLeft, to } = voyage;
-    return { name: t('sea.card'), text: task, timeLeft, site: to && this.sites.town(to) };
+  #duty(): Pressing | null {
+    const duty = this.world.hooks.duty.ask();
+    if (!duty) return null;
+    const { name, task, timeLeft, to } = duty;
+    return { name, text: task, timeLeft, site: to && this.sites.town(to) };
   }
 
   /** The great story takes its time: until it goes on one gets out of where one is, and earns a living. */

@@ -15,7 +15,7 @@ import { hudText } from '../../ui/notify';
 import type { Company } from '../company/company';
 import type { Fights } from '../fights/fights';
 import { isPort, onQuay } from '../landings';
-import type { Voyage } from '../worldHooks';
+import type { Duty } from '../worldHooks';
 import type { WorldRuntime } from '../worldRuntime';
 import { BOARDING_REACH } from './afloat';
 import type { Berth, Boat, BoatVerb } from './boat';
@@ -132,7 +132,7 @@ export class Sailing {
       () => void this.navigation.openSeaChart(),
     );
     world.hooks.raidSpots = () => this.#raidSpots();
-    world.hooks.voyage = () => this.#voyage();
+    world.hooks.duty.add('own', () => this.#voyage());
     world.hooks.footing = () => this.#comesBack === null && !this.boarding.awaited;
     this.ships.boards = (ship) => this.#boarded(ship);
     this.ships.taken = (ship) => this.boarding.shipTakenByOthers(ship);
@@ -161,20 +161,21 @@ export class Sailing {
     this.#marks.waiting = waits && this.desk.voyageOf(waits) ? waits : null;
   }
 
-  #voyage(): Voyage | null {
+  /** Whoever has a cargo aboard is reminded of where it goes. */
+  #voyage(): Duty | null {
     const { fleet, desk, world } = this;
     const aboard = fleet.playersBoat();
     const boat = aboard ?? this.#marks.waiting;
     const voyage = boat && world.controller.mode === 'exterior' ? desk.voyageOf(boat) : null;
     if (!voyage) return null;
     const { contract, to, left } = voyage;
-    if (!aboard)
-      return { task: t('sea.card.board', { boat: hullName(boat!.hull) }), timeLeft: left, to: null };
+    const duty = { name: t('sea.card'), timeLeft: left, to: null };
+    if (!aboard) return { ...duty, task: t('sea.card.board', { boat: hullName(boat!.hull) }) };
     // After a fight on deck nobody steers any more.
     if (!this.helm.boat && !this.boarding.on)
-      return { task: t('sea.card.helm', { boat: hullName(aboard.hull) }), timeLeft: left, to: null };
+      return { ...duty, task: t('sea.card.helm', { boat: hullName(aboard.hull) }) };
     const port = to && world.data.maps.placeOn(to.pixel.x, to.pixel.y);
-    return { task: desk.titleOf(contract), timeLeft: left, to: port };
+    return { ...duty, task: desk.titleOf(contract), to: port };
   }
 
   /** The player puts a hand on a part of a boat of theirs. */

@@ -62,7 +62,12 @@ export class Team {
   constructor(
     private readonly world: WorldRuntime,
     private readonly host: TeamHost,
-  ) {}
+  ) {
+    world.hooks.inTheWay.push((to) => {
+      // Whoever drives it sits on it.
+      if (this.#wagon && host.transport !== 'Cart') to.push(...this.#wagon.body.bulk);
+    });
+  }
 
   // --- Places
 

@@ -160,7 +160,8 @@ export class Arena {
 
   #spare(): void {
     this.#revive();
-    hudText(t('arena.pit.beaten'));
+    hudText(t(this.#sand.busy ? 'arena.pit.beaten' : 'arena.pit.dragged'));
+    this.#keepers.standDown();
     this.#sand.lose();
     const { scene } = this.#house;
     if (scene) this.world.body.place([...this.#house.cell(scene).position]);

@@ -147,6 +147,15 @@ export class Keepers {
     for (const keeper of this.#posts.keys()) keeper.leader = null;
   }
 
+  /** They have beaten the player, and that is the end of it: they go back to their posts. */
+  standDown(): void {
+    for (const [{ ai, dead }, post] of this.#posts) {
+      if (dead) continue;
+      ai.calmed = true;
+      ai.place(post);
+    }
+  }
+
   /** The player has left the house. */
   leave(): void {
     this.#led.end();

@@ -20,6 +20,7 @@ import { arrive } from '../../../rules/survival/needs';
 import type { InnerScene } from '../../../scenes/innerScene';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
+import type { Duty } from '../../worldHooks';
 import type { WorldRuntime } from '../../worldRuntime';
 import { type ArenaHouse, OWN_SIDE } from './arenaHouse';
 import type { Keepers } from './keepers';
@@ -52,6 +53,7 @@ export class Pit {
   ) {
     // Nobody sleeps through the call.
     world.hooks.wakesIn.add('event', () => (this.holds ? untilCall(this.term!, this.#now) : null));
+    world.hooks.duty.add('event', () => (this.holds && this.term ? this.#duty(this.term) : null));
     world.hooks.tryBarredWay = (why) => this.#tryGate(why);
   }
 
@@ -62,6 +64,20 @@ export class Pit {
 
   get #now(): number {
     return this.world.clock.ownMinutes;
+  }
+
+  /** What the condemned are to do until they are free. */
+  #duty(term: PitTerm): Duty {
+    const { wins, need, days } = term;
+    const timeLeft = callLeft(term, this.#now);
+    const day = dayOfTerm(term, this.#now);
+    const step = this.sand.busy ? 'fight' : timeLeft === null ? 'rest' : 'called';
+    return {
+      name: t('arena.card'),
+      task: t(`arena.card.${step}`, { day, term: days, wins, need }),
+      timeLeft: this.sand.busy ? null : timeLeft,
+      to: null,
+    };
   }
 
   /** A court, or the watch, has its way: the player's things are held, and he wakes in a cell. */

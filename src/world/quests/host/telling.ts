@@ -35,12 +35,15 @@ export const withKeys = (row: string): string =>
 class Telling {
   #last: Promise<unknown> = Promise.resolve();
 
+  /** `seen` waits until the player sees where they are: nobody is handed a letter in the dark. */
+  constructor(private readonly seen: () => Promise<void>) {}
+
   show(text: QuestText, buttons?: readonly string[]): Promise<number> {
     const rows = paragraphsOf(text).map(withKeys);
     const { title } = text;
-    const shown = this.#last.then(() =>
-      messageBox(rows, { ...(title ? { title } : {}), ...(buttons ? { buttons } : {}) }),
-    );
+    const shown = this.#last
+      .then(this.seen)
+      .then(() => messageBox(rows, { ...(title ? { title } : {}), ...(buttons ? { buttons } : {}) }));
     this.#last = shown;
     return shown;
   }
@@ -53,7 +56,7 @@ class Telling {
 
 /** What the player reads, and what happens once all of it has been read. */
 export function tellingAnswers(world: WorldRuntime) {
-  const telling = new Telling();
+  const telling = new Telling(() => world.seen());
   return {
     tell: (text) => void telling.show(text),
     ask: (question: QuestQuestion) => {
