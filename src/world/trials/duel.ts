@@ -1,4 +1,4 @@
-/** Sets up a fight to look at: `?place=crypt&duel=Orc&holds=Steel:Longsword,Kite Shield`, or `&duel=Rat,Rat` against two. */
+/** Sets up a fight to look at: `?place=crypt&duel=Orc&holds=Steel:Longsword,Kite Shield`, or `&duel=Orc,Giant Rat` against two. */
 
 import { createFoe } from '../../rules/foes/createFoe';
 import { FOES } from '../../rules/foes/foeTable';
@@ -28,7 +28,7 @@ export async function duel(world: WorldRuntime, fights: Fights, names: string, h
   const [x, y, z] = body.pos;
   for (const [place, name] of names.split(',').entries()) {
     const row = FOES.find((one) => one.name === name);
-    if (!row) continue;
+    if (!row) throw new Error(`[trial] nobody is called ${name}`);
     await stage.prepare([row.id]);
     const yaw = control.camera.yaw + Math.ceil(place / 2) * (place % 2 === 0 ? ASIDE : -ASIDE);
     const free = stage.collider.raycast([x, y + 1, z], [Math.sin(yaw), 0, Math.cos(yaw)], APART + 1) - 1;

@@ -38,7 +38,7 @@ async function fallsApart(): Promise<{ readonly apart: number; readonly frame: n
   const games: KeyPlayer[] = [];
   try {
     for (const [name, wish] of [
-      ['Ann', `&duel=${Array(FOES).fill('Rat')}`],
+      ['Ann', `&duel=${Array(FOES).fill('Giant Rat')}`],
       ['Ben', ''],
     ] as const) {
       const storageRoot = path.join(folder, name);
