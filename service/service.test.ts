@@ -76,6 +76,25 @@ test('only the host tells the state of a room, and whoever plays on follows one 
   await until(() => ann.client.isHost() !== ben.client.isHost());
 });
 
+test('whoever comes back finds a place as the last ones left it, and strangers find it settled anew', async () => {
+  const [ann, ben] = await meet('dungeon.8');
+  const left = { foes: [{ name: 'rat', health: 0 }] };
+  expect([ann.client.sendKeep(left), ben.client.sendKeep({})]).toEqual([true, false]);
+  const comes = async ({ client }: Player): Promise<unknown> => {
+    client.enter('dungeon.8', LOOK);
+    await until(() => client.status === 'open');
+    return client.kept;
+  };
+  // Ben's game breaks down, and Ann falls before he is back.
+  ben.client.leave();
+  await until(() => ann.client.peers.size === 0);
+  ann.client.leave();
+  const cid = await join('Cid');
+  expect(await comes(cid)).toBeNull();
+  cid.client.leave();
+  expect(await comes(ben)).toEqual(left);
+});
+
 test('across a border players are seen, heard and reached, and meet when they cross it', async () => {
   const [ann, ben] = [await join('Ann'), await join('Ben')];
   ben.client.enter('land.2', LOOK, ['land.1']);

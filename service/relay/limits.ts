@@ -25,6 +25,7 @@ export const LIMITS = {
   look: limit(6, 0.3, 2000),
   beat: limit(10, 2, 40),
   world: limit(20, 8, 131_072),
+  keep: limit(6, 3, 131_072),
   act: limit(45, 15, 4200, 400),
   chat: limit(8, 1, 2000),
   roll: limit(6, 0.7, 200),

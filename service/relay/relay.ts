@@ -11,6 +11,7 @@ import { type Room as PlaceInWorld, parseRoom, roomName, worldFrameCap } from '.
 import { worldMinutesAt } from '../../src/rules/online/worldTime';
 import { digest, newId } from '../accounts/secrets';
 import { type Database, isAway, tellAll } from '../database/database';
+import { KeptPlaces, keepsPlace, type LeftPlace } from './keptPlaces';
 import { Leases } from './leases';
 import { Allowance, isKind, type Kind, LIMITS } from './limits';
 import { Member, type Player, Room } from './room';
@@ -19,7 +20,7 @@ import { Talk } from './talk';
 
 const RIGHTS: Rights = { guildOk: false, chanOk: true, emoteOk: true, rollOk: true, castOk: true };
 /** Told again and again: when a line has stood still for a moment, much of it comes at once, and some can be left out. */
-const REPEATED: readonly Kind[] = ['pose', 'beat', 'world', 'foes'];
+const REPEATED: readonly Kind[] = ['pose', 'beat', 'world', 'foes', 'keep'];
 /** Regions across the nearest borders that one may look into. */
 const MOST_OUTSIDE = 8;
 /** Refusals after which a line is ended, and how fast they are forgiven. */
@@ -70,6 +71,7 @@ export class Relay {
   readonly #id = newId();
   readonly #tables = new Map<Room, Tables>();
   readonly #leases: Leases;
+  readonly #places: KeptPlaces;
   readonly #talk: Talk;
   readonly #pings: ReturnType<typeof setInterval>;
 
@@ -84,6 +86,7 @@ export class Relay {
       () => this.#lines.size,
       () => this.#endAll(),
     );
+    this.#places = new KeptPlaces(database, options.now);
     this.#talk = new Talk(database, options.now, () => this.#players());
     this.#pings = setInterval(() => this.#ping(), PINGS_EVERY);
   }
@@ -139,10 +142,11 @@ export class Relay {
       return false;
     const wish = ++line.joins;
     void (async () => {
-      const [player, isOpen, elsewhere] = await Promise.all([
+      const [player, isOpen, elsewhere, left] = await Promise.all([
         this.#playerOf(textOf(token), character),
         this.#isOpenTo(room, character),
         this.#leases.holderOf(textOf(name)),
+        this.#places.find(textOf(name), character),
       ]);
       if (line.joins !== wish || !this.#lines.has(line)) return;
       if (typeof player === 'string') {
@@ -150,7 +154,7 @@ export class Relay {
         line.socket.close();
       } else if (!isOpen) line.tell({ t: 'error', code: 'closed' });
       else if (elsewhere !== null) line.tell({ t: 'moved', relay: elsewhere });
-      else this.#enter(line, player, textOf(name), readPeerLook(look), outside);
+      else this.#enter(line, player, textOf(name), readPeerLook(look), outside, left);
     })().catch((error: unknown) => {
       if (!isAway(error)) console.error('[relay] somebody could not be let in:', error);
       line.socket.close();
@@ -184,9 +188,16 @@ export class Relay {
     return player.isElsewhere ? 'seat' : player;
   }
 
-  #enter(line: Line, player: Player, name: string, look: Member['look'], outside: boolean): void {
+  #enter(
+    line: Line,
+    player: Player,
+    name: string,
+    look: Member['look'],
+    outside: boolean,
+    left: LeftPlace | null,
+  ): void {
     const { now, mostInRoom, build } = this.options;
-    const room = this.#rooms.get(name) ?? new Room(name, now);
+    const room = this.#rooms.get(name) ?? new Room(name, now, left);
     const isFull = room.inside.size >= mostInRoom && !room.inside.has(player.id);
     if (isFull || (outside && !this.#mayLookIn(player))) {
       line.tell({ t: 'error', code: 'busy' });
@@ -215,6 +226,7 @@ export class Relay {
       peers: outside ? [] : room.peersOf(member),
       now: now(),
       build,
+      ...(room.kept ? { kept: room.kept } : {}),
     });
     if (room.event) member.tell(room.event);
   }
@@ -254,6 +266,7 @@ export class Relay {
     void this.#tables.get(room)?.stop();
     this.#tables.delete(room);
     this.#rooms.delete(room.name);
+    this.#places.keep(room);
     this.#leases.release(room.name);
   }
 
@@ -360,6 +373,10 @@ export class Relay {
         // Whoever hosted until a moment ago has not heard yet that another does.
         if (room.host === member)
           room.tell({ t: kind, from, data, ...(frame['final'] === true ? { final: true } : {}) }, member);
+        return true;
+      case 'keep':
+        if (!isRecord(data) || !keepsPlace(parseRoom(room.name))) return false;
+        if (room.host === member) room.kept = data;
         return true;
       case 'act':
         if (!validateAct(data)) return false;

@@ -10,6 +10,7 @@ import type { Honours } from '../../src/rules/online/honours';
 import type { PeerLook } from '../../src/rules/online/looks';
 import { renownLevel } from '../../src/rules/online/renown';
 import { parseRoom } from '../../src/rules/online/rooms';
+import type { LeftPlace } from './keptPlaces';
 
 const BUNDLES_EVERY = 100;
 /** Players whose moves one is told of. */
@@ -101,13 +102,20 @@ export class Room {
   host: Member | null = null;
   /** What was called for here, as whoever comes in is told of it. */
   event: Loose | null = null;
+  /** How the place stands, as its host has said last, and who has been there to see it. */
+  kept: Loose | null = null;
+  readonly seenBy = new Set<string>();
   #timer: ReturnType<typeof setInterval> | undefined;
   #bundle = 0;
 
   constructor(
     readonly name: string,
     private readonly now: () => number,
-  ) {}
+    left: LeftPlace | null = null,
+  ) {
+    this.kept = left?.state ?? null;
+    for (const id of left?.seenBy ?? []) this.seenBy.add(id);
+  }
 
   get isParty(): boolean {
     return parseRoom(this.name)?.kind === 'party';
@@ -125,7 +133,10 @@ export class Room {
   enter(member: Member): void {
     const isKnown = this.find(member.id) !== undefined;
     (member.outside ? this.outside : this.inside).set(member.id, member);
-    if (!member.outside) this.host ??= member;
+    if (!member.outside) {
+      this.host ??= member;
+      this.seenBy.add(member.id);
+    }
     if (!isKnown) this.tell({ t: 'peer', peer: member.news }, member);
     this.#timer ??= setInterval(() => this.#tick(), BUNDLES_EVERY);
   }

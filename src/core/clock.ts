@@ -1,6 +1,8 @@
 /** Time as an object: the game never reads the wall clock, and a test ticks an evening in a millisecond. */
 
 export const MINUTES_PER_DAY = 1440;
+/** Days after which others have moved into a place that was left. */
+export const FORGOTTEN_DAYS = 7;
 /** Twelve game seconds pass in one real second. */
 export const GAME_SECONDS_PER_SECOND = 12;
 

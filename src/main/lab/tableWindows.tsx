@@ -18,6 +18,8 @@ import { BattleBoard } from '../../ui/cards/battleBoard';
 import { showCardTable } from '../../ui/cards/cardTableWindow';
 import { Felt, Moves } from '../../ui/cards/felt';
 import { showGambitGuide } from '../../ui/cards/gambitGuide';
+import { GambitSetup } from '../../ui/cards/gambitSetup';
+import { showGambit } from '../../ui/cards/gambitWindow';
 import { NimbrelBoard } from '../../ui/cards/nimbrelBoard';
 import type { Opponent } from '../../ui/cards/opponent';
 import { showDecorPanel } from '../../ui/home/decorPanel';
@@ -37,7 +39,13 @@ const regular: Opponent = {
   purse: () => 90,
   settle: () => {},
 };
+const regulars = [regular, { ...regular, name: 'Wilard Woodham', points: 40 }];
 const nothing = () => {};
+
+class LabTable extends GambitSetup {
+  gold = () => 90;
+  lay = nothing;
+}
 
 const table = (gold: number) => {
   const players = ['Ysolde', regular.name, 'Wilard Woodham'].map((name, at) => ({
@@ -52,7 +60,7 @@ const table = (gold: number) => {
 export const TABLE_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
   tables: () =>
     showCardTable({
-      lay: nothing,
+      gambit: () => new LabTable(regulars),
       withOthers: nothing,
       you: 'Ysolde',
       forGold: true,
@@ -98,6 +106,7 @@ export const TABLE_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> =
       </Window>
     ));
   },
+  gambit: () => showGambit(new LabTable(regulars)),
   guide: () => void showGambitGuide(),
   arena: () => {
     const progress = freshArenaProgress();

@@ -42,6 +42,8 @@ export class HeardRoom {
   rollOk = false;
   castOk = false;
   readonly peers = new Map<string, PeerRecord>();
+  /** How the place stood when one came, if anybody had said so: for whoever finds no other host here. */
+  kept: Loose | null = null;
   readonly stats = { sent: 0, worlds: 0, acts: 0, chats: 0, rolls: 0, threw: 0 };
   /** The last frame that could not be taken. */
   threw: FrameFailure | null = null;
@@ -88,9 +90,10 @@ export class HeardRoom {
     return take !== undefined;
   }
 
-  protected greet({ id, host, rights, peers }: Welcome): void {
+  protected greet({ id, host, rights, peers, kept }: Welcome): void {
     this.id = id;
     this.host = host;
+    this.kept = kept;
     Object.assign(this, rights);
     this.forgetPeers();
     for (const peer of peers) this.meet(peer);

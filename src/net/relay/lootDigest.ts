@@ -84,6 +84,11 @@ export class SharedLoot {
     }
   }
 
+  /** All that is known, the last one first. */
+  get all(): readonly (readonly [key: string, container: SharedContainer])[] {
+    return [...this.#containers].reverse();
+  }
+
   /** Containers in which nothing is left. */
   get emptied(): readonly string[] {
     return [...this.#containers].flatMap(([key, { items }]) => (items.length === 0 ? [key] : []));

@@ -356,12 +356,22 @@ export class RareziSessionClient extends HeardRoom {
 
   /** The state of the room, which only its host tells. */
   sendWorld(data: unknown, { final = false } = {}): boolean {
-    if (!isRecord(data) || !this.isHost() || !isValidRoom(this.room)) return false;
-    const frame = frameText(final ? { t: 'world', data, final } : { t: 'world', data });
-    if (frame === null || frame.length > worldFrameCap(this.room) || !this.#post(frame)) return false;
+    if (!isRecord(data) || !this.#postAsHost(final ? { t: 'world', data, final } : { t: 'world', data }))
+      return false;
     this.stats.sent++;
     this.stats.worlds++;
     return true;
+  }
+
+  /** The same whole, for the relay alone: it tells whoever comes when nobody here can. */
+  sendKeep(data: Loose): boolean {
+    return this.#postAsHost({ t: 'keep', data });
+  }
+
+  #postAsHost(frame: object): boolean {
+    if (!this.isHost() || !isValidRoom(this.room)) return false;
+    const text = frameText(frame);
+    return text !== null && text.length <= worldFrameCap(this.room) && this.#post(text);
   }
 
   /** Something that one does to what everyone shares. */

@@ -102,10 +102,12 @@ export interface Welcome {
   /** The relay's wall clock in milliseconds: the world's time follows from it. */
   readonly now: number;
   readonly build: string;
+  /** How the place stood when its host last said so; null where nobody has. */
+  readonly kept: Loose | null;
 }
 
 export function readWelcome(frame: Loose): Welcome | null {
-  const { id, room, host, rights, peers, now, build } = frame;
+  const { id, room, host, rights, peers, now, build, kept } = frame;
   if (!isPeerId(id) || typeof room !== 'string' || !isPeerId(host) || !isNumber(now)) return null;
   return {
     id,
@@ -115,6 +117,7 @@ export function readWelcome(frame: Loose): Welcome | null {
     peers: Array.isArray(peers) ? peers.flatMap((peer) => readPeer(peer) ?? []) : [],
     now,
     build: plainText(build, 40),
+    kept: isRecord(kept) ? kept : null,
   };
 }
 

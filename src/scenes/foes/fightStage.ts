@@ -93,6 +93,8 @@ export class FightStage implements FightGround, PositionHolder {
   readonly foes: Foe[] = [];
   /** The living, as each other sees them. */
   readonly fighters: EnemyAI[] = [];
+  /** Who plays here as well: whoever lives near them is awake. */
+  otherPlayers: readonly Pick<Fighter, 'feet'>[] = [];
   seconds = 0;
   /** The scene is gone: whoever still waits for pictures stays away. */
   closed = false;
@@ -202,11 +204,10 @@ export class FightStage implements FightGround, PositionHolder {
     this.seconds += seconds;
     const from = this.#lived;
     this.#lived = this.host.minutes();
-    const { feet } = this.player;
     for (const foe of this.foes) {
       const { ai } = foe;
       if (!foe.dead) {
-        const away = Math.abs(ai.feet[0] - feet[0]) + Math.abs(ai.feet[2] - feet[2]);
+        const away = this.#fromPlayers(ai.feet);
         if (away > (ai.detected || foe.leader ? HUNTS_WITHIN : ASLEEP_BEYOND)) continue;
         passMinutes(ai.entity, from, this.#lived);
         ai.update(seconds, this, foe.leader, this.mercy.holds(foe), foe.stance !== 'free');
@@ -221,6 +222,15 @@ export class FightStage implements FightGround, PositionHolder {
     this.missiles.step(seconds, this.#everybody, this.#surface, this.#missileHit);
     this.#pictures.show(this.missiles.flying);
     this.bursts.update(seconds);
+  }
+
+  /** Steps to the nearest player, straight and then aside. */
+  #fromPlayers([x, , z]: Vec3): number {
+    const { feet } = this.player;
+    let away = Math.abs(x - feet[0]) + Math.abs(z - feet[2]);
+    for (const other of this.otherPlayers)
+      away = Math.min(away, Math.abs(x - other.feet[0]) + Math.abs(z - other.feet[2]));
+    return away;
   }
 
   /** Blood, and marks on the ground where blows will fall; within the renderer's frame. */

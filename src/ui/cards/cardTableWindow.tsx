@@ -17,7 +17,8 @@ import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { Felt, Moves } from './felt';
-import { type LayBattle, showGambit } from './gambitWindow';
+import type { GambitSetup } from './gambitSetup';
+import { showGambit } from './gambitWindow';
 import { showNimbrel } from './nimbrelWindow';
 import type { Opponent } from './opponent';
 
@@ -30,8 +31,8 @@ export interface Seating {
 export interface CardsHost {
   /** Sits down with other players; null where one plays alone. */
   readonly withOthers: ((game: TableGame) => void) | null;
-  /** Lays a battle out on the table. */
-  readonly lay: LayBattle;
+  /** The army game, laid on this table. */
+  gambit(): GambitSetup;
   readonly you: string;
   /** Else the gold on the table is only counted. */
   readonly forGold: boolean;
@@ -159,7 +160,7 @@ function Offers({ host, choose }: { readonly host: CardsHost; choose(bigBlind: n
           <ActionRow
             label={t('cards.kingsGambit.press.play')}
             note={t('cards.kingsGambit.what', { cols: COLS, rows: ROWS })}
-            onPress={() => showGambit(host.company, host.gold, host.lay)}
+            onPress={() => showGambit(host.gambit())}
           />
         </>
       )}

@@ -7,6 +7,7 @@ import { IDLE_TURNS, TURN_SECONDS } from '../../rules/online/tables';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
+import { STAKES } from './gambitSetup';
 import '../journal/journal.css';
 
 const PARTS = {
@@ -49,9 +50,6 @@ const TERMS = [
 
 /** What players can put down against each other. */
 export const PLAYERS_STAKES = [25, 100, 500] as const;
-
-/** The multiples of a regular's least stake that one can put down. */
-export const STAKES = [1, 2, 4] as const;
 
 const percent = (share: number) => Math.round(share * 100);
 const FIGURES = {

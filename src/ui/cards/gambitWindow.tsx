@@ -7,14 +7,16 @@ import { type Action, type Battle, dealBattle, playAction } from '../../rules/ca
 import { regularActs } from '../../rules/cards/gambit/regular';
 import { messageBox, say } from '../notify';
 import { Button } from '../parts/button';
-import { ActionRow, ChoiceRow, Section } from '../parts/rows';
+import { ChoiceRow } from '../parts/rows';
+import { useChanges } from '../parts/useChanges';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
 import { ArmyPicker } from './armyPicker';
 import { BattleBoard } from './battleBoard';
-import { STAKES, showGambitGuide } from './gambitGuide';
+import { showGambitGuide } from './gambitGuide';
+import type { GambitSetup } from './gambitSetup';
 import type { Opponent } from './opponent';
 
 /** Milliseconds between the actions of a regular. */
@@ -38,31 +40,22 @@ function settle(game: Game | null): void {
   if (game.stake > 0) game.foe.settle(game.battle.winner === 0 ? game.stake : -game.stake);
 }
 
-/** Shows those around what stands on the board. */
-export type LayBattle = (battle: Battle, crowns?: readonly [Crown, Crown]) => void;
-
-export function showGambit(company: readonly Opponent[], gold: () => number, lay: LayBattle): void {
+export function showGambit(table: GambitSetup): void {
   let played: Game | null = null;
   const plays = (game: Game | null) => (played = game);
   showWindow(
-    (close) => <Gambit company={company} gold={gold} plays={plays} lay={lay} close={close} />,
+    (close) => <Gambit table={table} plays={plays} close={close} />,
     () => settle(played),
   );
 }
 
 const key = (name: string, args?: Parameters<typeof t>[1]): string => t(`cards.kingsGambit.${name}`, args);
 
-function Gambit(props: {
-  readonly company: readonly Opponent[];
-  gold(): number;
-  plays(game: Game | null): void;
-  readonly lay: LayBattle;
-  close(): void;
-}) {
-  const { company, gold, plays, lay, close } = props;
-  const [foe, challenge] = useState<Opponent | null>(null);
+function Gambit(props: { readonly table: GambitSetup; plays(game: Game | null): void; close(): void }) {
+  const { table, plays, close } = props;
+  useChanges(table.changed);
+  const { foe, stake: staked } = table;
   const [army, setArmy] = useState<readonly string[]>(() => autoFill([], OWN_ARMY.points, Math.random));
-  const [crown, wear] = useState(0);
   const [game, setGame] = useState<Game | null>(null);
   const [, draw] = useState({});
   const play = (next: Game | null) => {
@@ -77,7 +70,7 @@ function Gambit(props: {
     return refusal;
   };
   useEffect(() => {
-    if (game) lay(game.battle, game.crowns);
+    if (game) table.lay(game.battle, game.crowns);
   });
   useEffect(() => {
     if (!game || game.battle.turn === 0 || game.battle.winner !== null) return;
@@ -85,19 +78,23 @@ function Gambit(props: {
     const timer = setTimeout(() => act(regularActs(battle, regular.blunders, Math.random)), ACTS);
     return () => clearTimeout(timer);
   });
-  const start = (against: Opponent, stake: number) => {
+  const start = (against: Opponent) => {
+    const { stake } = table;
     if (stake > 0) playUiSound('CoinsDrop');
     say(key(stake > 0 ? 'say.deal' : 'say.dealFun', { stake, name: against.name }));
     const armies = [army, autoFill([], against.points, Math.random)] as const;
     const battle = dealBattle(armies, [OWN_ARMY.potions, against.potions], Math.random);
-    const others = CROWNS.filter((_, at) => at !== crown);
-    const crowns = [CROWNS[crown]!, pick(Math.random, others)] as const;
+    const others = CROWNS.filter((_, at) => at !== table.crown);
+    const crowns = [CROWNS[table.crown]!, pick(Math.random, others)] as const;
     play({ battle, crowns, foe: against, stake, settled: false });
+  };
+  const chooseAnew = () => {
+    play(null);
+    table.chooseAnew();
   };
   const leave = () => {
     if (!game || game.settled) {
-      if (game) play(null);
-      else if (foe) challenge(null);
+      if (game || table.phase === 'army') chooseAnew();
       else close();
       return;
     }
@@ -109,32 +106,26 @@ function Gambit(props: {
     void messageBox(key('words.forfeit.meaning'), { buttons }).then((choice) => {
       if (choice !== 0) return;
       settle(game);
-      play(null);
+      chooseAnew();
     });
   };
+  const title = game?.settled ? 'title.over' : !game && table.phase === 'army' ? 'title.army' : 'title.setup';
   return (
     <Window
-      title={key(game ? 'title.setup' : foe ? 'title.army' : 'title.setup')}
+      title={key(title)}
       size="large"
       onClose={leave}
-      closeLabel={game && !game.settled ? key('press.stand') : t('chargen.back')}
+      closeLabel={key(game && !game.settled ? 'press.stand' : 'press.back')}
       footer={
         <>
           <Button onPress={() => showGambitGuide()}>{key('guide.title')}</Button>
           {game?.settled && (
             <>
               <Button onPress={() => play(null)}>{key('press.changeArmy')}</Button>
-              <Button
-                onPress={() => {
-                  play(null);
-                  challenge(null);
-                }}
-              >
-                {key('press.otherRegular')}
-              </Button>
+              <Button onPress={chooseAnew}>{key('press.otherRegular')}</Button>
             </>
           )}
-          <b>{t('gear.gold', { gold: gold() })}</b>
+          <b>{t('gear.gold', { gold: table.gold() })}</b>
         </>
       }
     >
@@ -146,32 +137,73 @@ function Gambit(props: {
           play={act}
           result={game.settled ? resultText(game) : null}
         />
-      ) : foe ? (
-        <Army
-          foe={foe}
-          gold={gold()}
+      ) : !foe ? (
+        <p class="message">{key('next.noRegular')}</p>
+      ) : table.phase === 'setup' ? (
+        <Setup table={table} foe={foe} />
+      ) : (
+        <ArmyPicker
           army={army}
           change={setArmy}
-          crown={crown}
-          wear={wear}
-          start={(stake) => start(foe, stake)}
+          begin={staked > 0 ? key('press.start', { stake: staked }) : key('press.startFun')}
+          onBegin={() => start(foe)}
         />
-      ) : (
-        <>
-          <Section title={key('head.regulars')} />
-          <p class="message">{key(company.length > 0 ? 'next.chooseRegular' : 'next.noRegular')}</p>
-          {company.map((one) => (
-            <ActionRow
-              key={one.name}
-              label={one.name}
-              note={regularText(one)}
-              value={key(`tier.${one.tier}.name`)}
-              onPress={() => challenge(one)}
-            />
-          ))}
-        </>
       )}
     </Window>
+  );
+}
+
+/** Whom one challenges, for how much, and whose king leads. */
+function Setup({ table, foe }: { readonly table: GambitSetup; readonly foe: Opponent }) {
+  const { regs, regular, stakes, stakeMult, stake, crown, said } = table;
+  const { name } = foe;
+  const advice = () => {
+    if (stakes.length > 0) return key(stake > 0 ? 'next.chooseKing' : 'next.chooseStake');
+    return foe.purse() < foe.stake
+      ? key('next.forFun', { name })
+      : key('next.short', { name, stake: foe.stake });
+  };
+  return (
+    <>
+      <p class="message" role="status">
+        {said ? `${name}: “${said}”` : key('next.chooseRegular')} {advice()}
+      </p>
+      <ChoiceRow
+        label={key('head.regulars')}
+        note={regularText(foe)}
+        value={regular}
+        choices={regs.map((one, value) => ({ value, label: one.name }))}
+        onChange={(value: number) => table.chooseSetup('regular', value)}
+      />
+      {stakes.length > 0 && (
+        <ChoiceRow
+          label={key('head.stake')}
+          note={stake > 0 ? key('stake.what', { pay: stake * 2, stake, name }) : key('result.fun')}
+          value={stakeMult ?? 0}
+          choices={[
+            { value: 0, label: key('words.forFun.term') },
+            ...stakes.map((value) => ({
+              value,
+              label: key('stake.pick', { m: value, gold: foe.stake * value }),
+            })),
+          ]}
+          onChange={(value: number) => table.chooseSetup('stake', value)}
+        />
+      )}
+      <ChoiceRow
+        label={key('head.crown')}
+        note={key('king.line', { level: KING.level, hp: KING.health, attack: KING.attack })}
+        value={crown}
+        choices={CROWNS.map(({ king, land }, value) => ({
+          value,
+          label: key('king.name', { name: king, crown: land }),
+        }))}
+        onChange={(value: number) => table.chooseSetup('crown', value)}
+      />
+      <Button main first onPress={() => table.chooseSetup('next')}>
+        {key('press.next')}
+      </Button>
+    </>
   );
 }
 
@@ -194,7 +226,7 @@ function resultText({ battle, foe, stake }: Game): string {
   return `${gold} “${bark}”${spent}`;
 }
 
-function regularText({ points, potions, blunders, stake, purse }: Opponent): string {
+function regularText({ tier, points, potions, blunders, stake, purse }: Opponent): string {
   const fields = key(blunders > 0 ? 'regular.fields' : 'regular.fieldsNever', {
     points,
     potions,
@@ -202,55 +234,6 @@ function regularText({ points, potions, blunders, stake, purse }: Opponent): str
   });
   const left = purse();
   const pays = [key('regular.least', { stake }), key('regular.nightLeft', { left })].join('. ');
-  return `${fields}. ${left >= stake ? pays : key('regular.forFun')}.`;
-}
-
-function Army(props: {
-  readonly foe: Opponent;
-  readonly gold: number;
-  readonly army: readonly string[];
-  change(army: readonly string[]): void;
-  readonly crown: number;
-  wear(crown: number): void;
-  start(stake: number): void;
-}) {
-  const { foe, gold, army, change, crown, wear, start } = props;
-  const payable = STAKES.filter((times) => foe.stake * times <= Math.min(gold, foe.purse()));
-  const [times, choose] = useState<number>(0);
-  const stake = foe.stake * times;
-  return (
-    <ArmyPicker
-      army={army}
-      change={change}
-      advice={key(payable.length > 0 ? 'next.chooseStake' : 'next.chooseKing')}
-      begin={stake > 0 ? key('press.start', { stake }) : key('press.startFun')}
-      onBegin={() => start(stake)}
-    >
-      <ChoiceRow
-        label={key('head.crown')}
-        note={key('king.line', { level: KING.level, hp: KING.health, attack: KING.attack })}
-        value={crown}
-        choices={CROWNS.map(({ king, land }, value) => ({
-          value,
-          label: key('king.name', { name: king, crown: land }),
-        }))}
-        onChange={wear}
-      />
-      {payable.length > 0 && (
-        <ChoiceRow
-          label={key('head.stake')}
-          note={stake > 0 ? key('stake.what', { pay: stake * 2, stake, name: foe.name }) : key('result.fun')}
-          value={times}
-          choices={[
-            { value: 0, label: key('words.forFun.term') },
-            ...payable.map((value) => ({
-              value,
-              label: key('stake.pick', { m: value, gold: foe.stake * value }),
-            })),
-          ]}
-          onChange={(value: number) => choose(value)}
-        />
-      )}
-    </ArmyPicker>
-  );
+  const plays = `${key(`tier.${tier}.name`)}: ${key(`tier.${tier}.blurb`)}`;
+  return `${plays} ${fields}. ${left >= stake ? pays : key('regular.forFun')}.`;
 }

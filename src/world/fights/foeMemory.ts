@@ -1,6 +1,6 @@
 /** What is known of the foes of each scene that the player has left, and when others have moved in there. */
 
-import { MINUTES_PER_DAY } from '../../core/clock';
+import { FORGOTTEN_DAYS, MINUTES_PER_DAY } from '../../core/clock';
 import { type Loose, recordOf, recordsOf } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
 import type { MapPixel } from '../../core/units';
@@ -11,9 +11,8 @@ import { DROPPED } from '../../scenes/foes/itemPiles';
 import { isAwaited, loadFoes, loadPiles, readKept, writeFoes } from '../../scenes/foes/savedFoes';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Scenes that are remembered, and game days after which others have moved in. */
+/** Scenes that are remembered. */
 const KEPT = 32;
-const FORGOTTEN_DAYS = 7;
 
 export class FoeMemory {
   readonly #scenes = new Map<string, Json>();

@@ -37,6 +37,7 @@ import { Chat } from './chat';
 import { hangCommissions } from './commissions';
 import { Duelling } from './duelling';
 import { ElbowRoom } from './elbowRoom';
+import { KeptPlace } from './fights/keptPlace';
 import { SharedChests } from './fights/sharedChests';
 import { SharedFights } from './fights/sharedFights';
 import { Firmament } from './firmament';
@@ -92,6 +93,7 @@ export class OnlineWorld {
   readonly #duelling: Duelling;
   readonly #sharedFights: SharedFights;
   readonly #chests: SharedChests;
+  readonly #place: KeptPlace;
   readonly #cards: CardGames;
   readonly #sea: SharedSea;
   readonly #elbowRoom: ElbowRoom;
@@ -159,6 +161,7 @@ export class OnlineWorld {
     hangArenaHall(world, accountClient, character);
     this.#sharedFights = new SharedFights(world, fights, client);
     this.#chests = new SharedChests(world, fights, client, this.#sharedFights.canonOf);
+    this.#place = new KeptPlace(world, fights, client, this.#sharedFights, this.#chests);
     this.#sea = new SharedSea(world, sailing, client);
     this.#elbowRoom = new ElbowRoom(world, client);
     this.#yards = new NeighbourYards(world, holdings, (town) => accountClient.read(`yards/${town}`));
@@ -350,6 +353,7 @@ export class OnlineWorld {
     const seconds = Math.min(0.25, (now - this.#drawnAt) / 1000);
     this.#sharedFights.update(seconds);
     this.#chests.update();
+    this.#place.update();
     this.#cards.update();
     this.#sea.update(seconds);
     this.#fellowship.update(seconds);
@@ -419,6 +423,7 @@ export class OnlineWorld {
     this.#duelling.end();
     this.#renown.end();
     this.#firmament.end();
+    this.#place.end();
     this.#chests.end();
     this.#cards.end();
     this.#sharedFights.end();

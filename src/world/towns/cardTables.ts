@@ -10,7 +10,7 @@ import { cardPlayerOf } from '../../rules/cards/regulars';
 import type { StandingPerson } from '../../scenes/scene';
 import { type CardsHost, type Seating, showCardTable } from '../../ui/cards/cardTableWindow';
 import type { WorldRuntime } from '../worldRuntime';
-import { GambitTable } from './gambitTable';
+import { GambitTables } from './gambitTable';
 import type { TownTalk } from './townTalk';
 
 /** Metres from which somebody comes over for a game, and how many have room beside the player. */
@@ -22,13 +22,13 @@ const PLAYS: readonly string[] = ['guest', 'elder', 'hand', 'guildsman'];
 export class CardTables {
   readonly #purses = new Purses();
   readonly collection = new CardCollection();
-  readonly #gambit: GambitTable;
+  readonly #gambit: GambitTables;
 
   constructor(
     private readonly world: WorldRuntime,
     private readonly talk: TownTalk,
   ) {
-    this.#gambit = new GambitTable(world);
+    this.#gambit = new GambitTables(world);
     world.hooks.playCards = (table) => showCardTable(this.#host(table, this.#companyAt(table)));
     world.hooks.layBattle = (table, battle) => this.#gambit.lay(table, battle);
   }
@@ -44,33 +44,34 @@ export class CardTables {
       .slice(0, OTHERS);
   }
 
-  #host(table: Vec3, company: readonly StandingPerson[]): CardsHost {
+  #host(table: Vec3, others: readonly StandingPerson[]): CardsHost {
     const { world } = this;
     // Where many play, the regulars play for fun: the shared world's gold is in its service's keeping.
     const forGold = !world.hooks.checkpointGate().rarezi;
     const nameOf = (person: StandingPerson) => world.personName(person);
     const willing = (bigBlind: number) =>
-      company.filter((person) => !forGold || this.#purseOf(person) >= bigBlind * BUY_IN.least);
+      others.filter((person) => !forGold || this.#purseOf(person) >= bigBlind * BUY_IN.least);
     const { playWithOthers } = world.hooks;
+    const company = others.map((person) => ({
+      ...this.talk.whoIs(person),
+      name: nameOf(person),
+      ...cardPlayerOf(person.nameSeed),
+      deck: DECKS[person.nameSeed % DECKS.length]!.cards,
+      hasPaidCard: () => this.#purses.hasPaidCard(person.nameSeed, world.clock.ownMinutes),
+      payCard: () => this.#purses.payCard(person.nameSeed, world.clock.ownMinutes),
+      purse: () => (forGold ? this.#purseOf(person) : 0),
+      settle: (gold: number) => {
+        world.player.gold += gold;
+        this.#purses.change(person.nameSeed, world.clock.ownMinutes, -gold);
+      },
+    }));
     return {
       withOthers: playWithOthers && ((game) => playWithOthers(table, game)),
-      lay: (battle, crowns) => this.#gambit.lay(table, battle, crowns),
+      gambit: () => this.#gambit.open(table, company),
       you: world.player.name,
       collection: this.collection,
       forGold,
-      company: company.map((person) => ({
-        ...this.talk.whoIs(person),
-        name: nameOf(person),
-        ...cardPlayerOf(person.nameSeed),
-        deck: DECKS[person.nameSeed % DECKS.length]!.cards,
-        hasPaidCard: () => this.#purses.hasPaidCard(person.nameSeed, world.clock.ownMinutes),
-        payCard: () => this.#purses.payCard(person.nameSeed, world.clock.ownMinutes),
-        purse: () => (forGold ? this.#purseOf(person) : 0),
-        settle: (gold: number) => {
-          world.player.gold += gold;
-          this.#purses.change(person.nameSeed, world.clock.ownMinutes, -gold);
-        },
-      })),
+      company,
       gold: () => world.player.gold,
       offers: () =>
         (forGold ? BLINDS : BLINDS.slice(0, 1)).map((bigBlind) => ({

@@ -1,12 +1,17 @@
-/** The board of the army game as it lies on a tavern's table, for whoever sits or stands around it. */
+/**
+ * The army game at a tavern's table: what one settles with a regular before the battle, and the board as it lies there
+ * for whoever sits or stands around it.
+ */
 
 import { GROUND, GROUND_SURFACES } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
-import { faceArchive, foeArchive, groundArchive } from '../../core/codes/textures';
+import { faceArchive, foeArchive, groundArchive, MISSILES_ARCHIVE } from '../../core/codes/textures';
 import type { Vec3 } from '../../core/units';
 import type { DecalMark } from '../../render/passes/decals';
 import { type Crown, KING, PLAIN_CROWNS } from '../../rules/cards/gambit/army';
-import { type Battle, COLS, groundAt, ROWS } from '../../rules/cards/gambit/battle';
+import { type Battle, COLS, groundAt, type HazardKind, ROWS } from '../../rules/cards/gambit/battle';
+import { GambitSetup } from '../../ui/cards/gambitSetup';
+import type { Opponent } from '../../ui/cards/opponent';
 import { raceKeyOf } from '../../ui/inventory/paperDoll';
 import type { WorldRuntime } from '../worldRuntime';
 
@@ -20,35 +25,55 @@ const CELLS: Readonly<Record<string, number>> = {
   '~': surface(GROUND.Water),
 };
 const FLOOR = surface(GROUND.Planks);
+/** By the element that looks like it. */
+const HAZARD_RECORDS: Readonly<Record<HazardKind, number>> = { fire: 0, spikes: 1, poison: 2 };
+/** What only threatens is seen through. */
+const THREATENS = 0.35;
+
 interface Picture {
   readonly archive: number;
   readonly record: number;
   readonly marks: DecalMark[];
 }
 
-export class GambitTable {
-  /** What lies on each table, by where that stands. */
-  readonly #boards = new Map<string, readonly Picture[]>();
-  readonly #undo: (() => void)[];
+export class GambitTable extends GambitSetup {
+  /** Everybody has got up; nothing is drawn any more. */
+  closed = false;
+  #pictures: readonly Picture[] = [];
 
-  constructor(private readonly world: WorldRuntime) {
-    this.#undo = [world.drawing.on(() => this.draw()), world.controller.left.on(() => this.clear())];
+  constructor(
+    private readonly world: WorldRuntime,
+    /** Where it stands. */
+    private readonly place: Vec3,
+    regs: readonly Opponent[] = [],
+  ) {
+    super(regs);
   }
 
-  /** Lays the game as it stands on the table at that mark; it stays there until the next one, or until one leaves. */
-  lay(table: Vec3, battle: Battle, crowns: readonly [Crown, Crown] = PLAIN_CROWNS): void {
+  gold(): number {
+    return this.world.player.gold;
+  }
+
+  /** Lays the game as it stands on the table. */
+  lay(battle: Battle, crowns: readonly [Crown, Crown] = PLAIN_CROWNS): void {
     const pictures = new Map<string, Picture>();
     const put = (archive: number, record: number, col: number, row: number, mark: Partial<DecalMark>) => {
       const key = `${archive}.${record}`;
       const picture = pictures.get(key) ?? { archive, record, marks: [] };
       pictures.set(key, picture);
-      const [x, y, z] = table;
+      const [x, y, z] = this.place;
       const position: Vec3 = [x + (col - (COLS - 1) / 2) * CELL, y + UP, z + ((ROWS - 1) / 2 - row) * CELL];
       picture.marks.push({ position, normal: [0, 1, 0], size: CELL, turn: 0, opacity: 1, ...mark });
     };
     for (let row = 0; row < ROWS; row++)
       for (let col = 0; col < COLS; col++)
         put(SURFACES, CELLS[groundAt(battle, { col, row })] ?? FLOOR, col, row, {});
+    for (const [cells, opacity] of [
+      [battle.warnings, THREATENS],
+      [battle.hazards, 1],
+    ] as const)
+      for (const { kind, col, row } of cells)
+        put(MISSILES_ARCHIVE, HAZARD_RECORDS[kind], col, row, { opacity, keepsShape: true });
     for (const { unit, side, col, row } of battle.fighters) {
       const { race, face } = crowns[side];
       const [archive, record] =
@@ -57,24 +82,53 @@ export class GambitTable {
       const turn = side === 0 ? -Math.PI / 2 : Math.PI / 2;
       put(archive, record, col, row, { size: PIECE, turn, keepsShape: true });
     }
-    const shown = [...pictures.values()];
-    this.#boards.set(table.join(' '), shown);
+    this.#pictures = [...pictures.values()];
     const { art } = this.world.controller.scene.stage;
-    void art.showArchives(new Set(shown.map(({ archive }) => archive)));
-  }
-
-  clear(): void {
-    this.#boards.clear();
+    void art.showArchives(new Set(this.#pictures.map(({ archive }) => archive)));
   }
 
   draw(): void {
+    if (this.closed) return;
     const { renderer } = this.world.controller.scene.stage.art;
-    for (const board of this.#boards.values())
-      for (const { archive, record, marks } of board)
-        if (renderer.knows(archive)) renderer.decals.add(marks, archive, record);
+    for (const { archive, record, marks } of this.#pictures)
+      if (renderer.knows(archive)) renderer.decals.add(marks, archive, record);
+  }
+}
+
+/** All tables of a tavern on which the game lies. */
+export class GambitTables {
+  readonly #tables = new Map<string, GambitTable>();
+  readonly #undo: (() => void)[];
+
+  constructor(private readonly world: WorldRuntime) {
+    this.#undo = [
+      world.drawing.on(() => {
+        for (const table of this.#tables.values()) table.draw();
+      }),
+      world.controller.left.on(() => this.#clear()),
+    ];
+  }
+
+  /** The player sits down to a game with those around. */
+  open(place: Vec3, regs: readonly Opponent[]): GambitTable {
+    const table = new GambitTable(this.world, place, regs);
+    this.#tables.set(place.join(' '), table);
+    return table;
+  }
+
+  /** Others play there. The board stays until the next game, or until one leaves. */
+  lay(place: Vec3, battle: Battle): void {
+    const table = this.#tables.get(place.join(' ')) ?? this.open(place, []);
+    table.lay(battle);
+  }
+
+  #clear(): void {
+    for (const table of this.#tables.values()) table.closed = true;
+    this.#tables.clear();
   }
 
   end(): void {
+    this.#clear();
     for (const undo of this.#undo) undo();
   }
 }

@@ -124,6 +124,9 @@ export function dealBattle(
   return battle;
 }
 
+/** The board before a game: the kings alone face each other. */
+export const emptyBoard = (): Battle => ({ ...dealBattle([[], []], [0, 0], () => 0), warnings: [] });
+
 const isAt = ({ col, row }: Cell, other: Cell): boolean => col === other.col && row === other.row;
 
 export const groundAt = ({ ground }: Battle, { col, row }: Cell): string => ground[row]?.[col] ?? '#';

@@ -33,8 +33,8 @@ export class Puppets {
 
   constructor(
     private readonly stage: FightStage,
-    /** The player has hurt one. */
-    private readonly hurt: (owner: string, name: string, lost: number) => void,
+    /** The player has hurt one; false when that could not be told just now. */
+    private readonly hurt: (owner: string, name: string, lost: number) => boolean,
   ) {}
 
   has(name: string): boolean {
@@ -82,7 +82,12 @@ export class Puppets {
       this.#all.delete(name);
       return;
     }
-    if (!foe.dead) this.#move(this.#all.get(name) ?? this.#bind(foe, owner, news), foe, owner, news, now);
+    const known = this.#all.get(name);
+    // It was dead when the player came, and others know better; nobody rises for whoever finds no others here.
+    if (foe.dead && !known && owner !== '') this.stage.setDead(foe, false);
+    if (!foe.dead) this.#move(known ?? this.#bind(foe, owner, news), foe, owner, news, now);
+    // It has fallen here, and whoever has its mind has not heard of that.
+    else if (known) this.hurt(owner, name, health);
   }
 
   #bind(foe: Foe, owner: string, { name, at, yaw, move, health }: FoeNews): Puppet {
@@ -139,10 +144,8 @@ export class Puppets {
         seat.feet[axis] = at[axis] + corner[axis];
       }
       const { health } = foe.entity;
-      if (health < puppet.health) {
-        this.hurt(puppet.owner, foe.key, Math.max(1, Math.round(puppet.health - health)));
-        puppet.health = health;
-      }
+      const lost = Math.max(1, Math.round(puppet.health - health));
+      if (health < puppet.health && this.hurt(puppet.owner, foe.key, lost)) puppet.health = health;
       if (foe.figure && !foe.dead) foe.figure.pose = moveOf(puppet.move);
     }
   }

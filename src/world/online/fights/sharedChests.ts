@@ -4,6 +4,7 @@
  */
 
 import { MINUTES_PER_DAY } from '../../../core/clock';
+import { Emitter } from '../../../core/emitter';
 import { type Loose, recordOf, recordsOf, textOf, wholeUpTo } from '../../../core/loose';
 import { type LootTerms, SharedLoot } from '../../../net/relay/lootDigest';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
@@ -29,6 +30,8 @@ const HELD_FOR = 60_000;
 const LOOKS_EVERY = 150;
 const MOST_ITEMS = 60;
 const MOST_DONE = 500;
+/** Signs of text for all containers that the relay is told of. */
+const MOST_KEPT = 60_000;
 
 interface Opened {
   readonly pile: ItemPile;
@@ -62,6 +65,8 @@ export class SharedChests {
   /** On the authority: who has which container open. */
   readonly #held = new Map<string, { readonly by: string; readonly at: number }>();
   readonly #done = new Set<string>();
+  /** On the authority: something has been taken or put in. */
+  readonly changed = new Emitter();
   /** Containers of which something is not settled yet, since when, and when that was last told. */
   readonly #owed = new Map<string, { readonly since: number; toldAt: number }>();
   #lookedAt = 0;
@@ -108,7 +113,9 @@ export class SharedChests {
       return null;
     }
     const { client } = this;
-    const key = client.peers.size > 0 && client.status === 'open' ? this.canonOf(pile) : null;
+    // Whoever is alone keeps account as well: somebody may come.
+    const isShared = client.status === 'open' && (client.peers.size > 0 || client.isHost());
+    const key = isShared ? this.canonOf(pile) : null;
     if (key === null) return null;
     const terms = this.#terms;
     if (client.isHost()) {
@@ -197,7 +204,8 @@ export class SharedChests {
     opened.before = now;
     for (const claim of taken) this.#loot.add({ ...operation(), claim }, Date.now());
     for (const item of put) this.#loot.add({ ...operation(), put: item }, Date.now());
-    if (!this.client.isHost()) this.#tell(key);
+    if (this.client.isHost()) this.changed.emit();
+    else this.#tell(key);
   }
 
   #tell(key: string): void {
@@ -269,6 +277,7 @@ export class SharedChests {
   #settle(to: string, key: string, { claims, puts }: Loose): void {
     const { ids, refused } = this.#loot.carryOut(key, claims, puts, this.#done);
     if (this.#done.size > MOST_DONE) this.#done.clear();
+    this.changed.emit();
     this.client.sendLoot({ k: 'settled', to, key, ids, refused });
   }
 
@@ -314,6 +323,28 @@ export class SharedChests {
   }
 
   // --- For whoever comes later
+
+  /** What is in the containers that were opened here, as far as there is room to say so. */
+  get kept(): readonly Loose[] {
+    let room = MOST_KEPT;
+    return this.#loot.all.flatMap(([key, { terms, items }]): Loose[] => {
+      const row = { key, terms, items };
+      const { length } = JSON.stringify(row);
+      if (length > room) return [];
+      room -= length;
+      return [row];
+    });
+  }
+
+  /** Nobody is here who could tell: what was opened is as the last ones left it. */
+  restore(rows: unknown): void {
+    const terms = this.#terms;
+    for (const { key, terms: told, items } of recordsOf(rows)) {
+      const name = textOf(key).slice(0, 120);
+      const isNews = recordOf(told)['season'] === terms.season && !this.#loot.known(name, terms);
+      if (name !== '' && isNews) this.#hearLeft(name, terms, readItems(items));
+    }
+  }
 
   #tellEmptied(): void {
     const ids = this.client.isHost() ? this.#loot.emptied.slice(-64) : [];

@@ -137,6 +137,7 @@ export class SharedFights {
   #miss(id: string): void {
     this.#fighters.delete(id);
     const puppets = this.#puppets;
+    if (this.#stage) this.#stage.otherPlayers = [];
     if (puppets && !this.#inDungeon && !this.#stage?.closed)
       for (const foe of puppets.ownedBy(id)) this.#inherit(puppets, foe);
   }
@@ -154,9 +155,12 @@ export class SharedFights {
 
   /** Foes turn on other players near them; blows that were meant for those are handed on. */
   #fightOthers(stage: FightStage, puppets: Puppets): void {
+    const here: PeerFighter[] = [];
+    stage.otherPlayers = here;
     for (const id of this.client.peers.keys()) {
       const fighter = this.#fighterOf(id);
       if (!fighter?.peer.feet) continue;
+      here.push(fighter);
       const { entity, feet } = fighter;
       if (entity.health < entity.maxHealth || fighter.struckByFoe) {
         const foe = stage.foes.find(({ ai }) => ai === fighter.struckByFoe || ai.target === fighter);
@@ -211,14 +215,39 @@ export class SharedFights {
     return /^pile\d+$/.test(key) ? null : key;
   };
 
+  // --- How a dungeon was left
+
+  /** Null as long as not all have come who live here. */
+  get kept(): Loose | null {
+    const stage = this.#stage;
+    if (!stage || stage.closed || !this.#isPeopled) return null;
+    const foes = stage.foes.filter(isShared).map((foe) => newsOf(foe, foe.key, this.#corner));
+    return { foes, moved: this.#doors?.moved ?? [] };
+  }
+
+  /** Nobody is here who could tell: the player finds everybody where the last ones left them. */
+  restore({ foes, moved }: Loose): void {
+    const puppets = this.#puppets;
+    const stage = this.#stage;
+    if (!puppets || !stage) return;
+    this.#doors?.obey(moved);
+    this.#take('', { foes }, true);
+    puppets.follow(1, this.#corner);
+    for (const foe of stage.foes) if (puppets.has(foe.key)) foe.ai.update(0, stage);
+    puppets.end();
+  }
+
   // --- Foes whose minds are with others
 
   /** `whole`: there are no others than these, whoever would live here for this player alone. */
   hear(from: string, data: Loose, whole = false): void {
+    if (!this.#inDungeon || !this.client.isHost()) this.#take(from, data, whole);
+  }
+
+  #take(from: string, data: Loose, whole: boolean): void {
     const puppets = this.#puppets;
     const stage = this.#stage;
-    if (!puppets || !stage || stage.closed || !this.#isShared || (this.#inDungeon && this.client.isHost()))
-      return;
+    if (!puppets || !stage || stage.closed || !this.#isShared) return;
     const told = readFoeNews(data['foes']);
     if (whole) {
       const known = new Set(told.map(({ name }) => name));
@@ -255,7 +284,7 @@ export class SharedFights {
     else if (k === 'hurt' && !isPuppet) this.#hurt(stage, foe, from, wholeUpTo(lost, 1000) ?? 0);
   }
 
-  /** Somebody else has struck it; if that was its death, it dies within the frame. */
+  /** Somebody else has struck it. */
   #hurt(stage: FightStage, foe: Foe, from: string, lost: number): void {
     const fighter = this.#fighterOf(from);
     foe.entity.health = Math.max(0, foe.entity.health - lost);
@@ -263,6 +292,7 @@ export class SharedFights {
     if (!fighter) return;
     foe.hurtBy = fighter;
     if (foe.entity.health > 0) foe.ai.struckBy(fighter, lost, stage);
+    else stage.kill(foe, fighter);
   }
 
   end(): void {

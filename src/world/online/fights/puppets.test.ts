@@ -1,0 +1,56 @@
+import { expect, test, vi } from 'vitest';
+import { FOE } from '../../../core/codes/foes';
+import type { Vec3 } from '../../../core/units';
+import { testFight } from '../../../scenes/foes/testFights';
+import { newsOf, readFoeNews } from './foeNews';
+import { Puppets } from './puppets';
+
+const CORNER: Vec3 = [0, 0, 0];
+
+/** The same orc twice: its mind is with the host, and the friend beside it sees a puppet. */
+function together() {
+  const [host, friend] = [testFight(1), testFight(1)];
+  const [mind, shown] = [host.add(FOE.Orc, 0, 55), friend.add(FOE.Orc, 0, 55)];
+  const hurt = vi.fn((_owner: string, _name: string, _lost: number) => true);
+  const puppets = new Puppets(friend.stage, hurt);
+  const tell = (): void => {
+    for (const news of readFoeNews([newsOf(mind, mind.key, CORNER)])) puppets.place('host', news, CORNER, 0);
+  };
+  return { host, friend, mind, shown, hurt, puppets, tell };
+}
+
+test('a blow that could not be told at once is told with the next, and a death until its foe is dead', () => {
+  const { friend, mind, shown, hurt, puppets, tell } = together();
+  tell();
+  hurt.mockReturnValueOnce(false);
+  const { health } = shown.entity;
+  friend.stage.kill(shown, friend.player);
+  for (let frame = 0; frame < 3; frame++) puppets.follow(0.02, CORNER);
+  expect(hurt.mock.calls).toEqual([
+    ['host', 'foe0', health],
+    ['host', 'foe0', health],
+  ]);
+  tell();
+  expect(hurt).toHaveBeenCalledTimes(3);
+  mind.entity.health = 0;
+  mind.dead = true;
+  tell();
+  expect([hurt.mock.calls.length, shown.dead]).toEqual([3, true]);
+});
+
+test('whoever was dead in one’s own save stands up when others know it alive', () => {
+  const { friend, shown, hurt, tell } = together();
+  friend.stage.kill(shown, friend.player);
+  tell();
+  expect([shown.dead, hurt.mock.calls]).toEqual([false, []]);
+});
+
+test('foes far from the host are awake when another player is near them', () => {
+  const { host, mind } = together();
+  mind.entity.health = 0;
+  host.pass(0.1);
+  expect(mind.dead).toBe(false);
+  host.stage.otherPlayers = [{ feet: [0, 0, 50] }];
+  host.pass(0.1);
+  expect(mind.dead).toBe(true);
+});
