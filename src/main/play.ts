@@ -57,7 +57,14 @@ async function act(action: MenuAction): Promise<void> {
   else if (action === 'leave') {
     endWorld();
     showMenu();
+    prepareWorlds();
   }
+}
+
+/** The world's code, the data folder and the land around the newest save come while one reads. Whoever begins a game hears of what is missing. */
+function prepareWorlds(): void {
+  const prepare = async (open: (typeof worlds)[string]) => (await open()).prepareWorld();
+  for (const open of Object.values(worlds)) requestIdleCallback(() => void prepare(open).catch(() => {}));
 }
 
 /** Somebody is being made: a second press on New Game begins no second one. */
@@ -115,7 +122,11 @@ export async function play(start: WorldStart): Promise<void> {
     document.body.append(stage);
     world = await enterWorld(stage, start, {
       loading: (name) => cover.tell(name),
-      fallen: (death) => showDeathScreen({ onAction: (action) => void act(action) }, death),
+      fallen: (death) => {
+        showDeathScreen({ onAction: (action) => void act(action) }, death);
+        // Whoever takes up an older save need not wait for it.
+        prepareWorlds();
+      },
       inherit: (slot, place) => void inherit(slot, place),
       leave: () => void act('leave'),
     });
@@ -196,9 +207,7 @@ export async function start(): Promise<{ readonly atMenu: Promise<void> }> {
   }
   const atMenu = showIntro(showMenu());
   await document.fonts.ready;
-  // The world's code and the data folder come while one reads the menu. Whoever begins a game hears of what is missing.
-  const prepare = async (open: (typeof worlds)[string]) => (await open()).prepareWorld();
-  for (const open of Object.values(worlds)) requestIdleCallback(() => void prepare(open).catch(() => {}));
+  prepareWorlds();
   requestAnimationFrame(() => reportLoaded());
   return { atMenu };
 }

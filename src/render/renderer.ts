@@ -28,6 +28,7 @@ import { SpriteProgram } from './figures/spriteProgram';
 import { FrameBlock } from './frameBlock';
 import { Gpu } from './gl/gpu';
 import { Places } from './gl/places';
+import { programsStand } from './gl/program';
 import { FrameLight } from './lights/frameLight';
 import { type ShadowLight, SunShadow } from './lights/sunShadow';
 import { Models } from './models/models';
@@ -226,6 +227,11 @@ export class Renderer implements PositionHolder {
     return this.#seconds;
   }
 
+  /** The first picture need not wait for the driver. */
+  get isReady(): boolean {
+    return programsStand(this.#gpu.gl);
+  }
+
   /** Of the last whole frame. */
   get figures(): FrameFigures {
     return this.#figures;
@@ -387,6 +393,14 @@ export class Renderer implements PositionHolder {
       draws: this.#gpu.drawCalls,
       triangles: this.#gpu.corners / 3,
     };
+  }
+
+  /** Has the card paint all that was drawn: before the canvas is part of the page nothing else does. */
+  paintUnseen(): void {
+    const { gl } = this.#gpu;
+    const painted = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0);
+    gl.flush();
+    gl.deleteSync(painted);
   }
 
   #draw(environment: Environment): void {

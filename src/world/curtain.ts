@@ -12,11 +12,14 @@ export class Curtain {
   /** The picture behind it is seen whole. */
   up = true;
 
-  constructor(canvas: HTMLElement) {
+  constructor() {
     this.#cloth.style.cssText =
       'position:absolute;inset:0;display:grid;place-content:end center;padding-bottom:22vh;background:#000;opacity:0;pointer-events:none;will-change:opacity';
     this.#caption.style.cssText = 'font:600 1.5rem var(--display);color:var(--lamp);opacity:0';
     this.#cloth.append(this.#caption);
+  }
+
+  hangOver(canvas: HTMLElement): void {
     canvas.after(this.#cloth);
   }
 

@@ -60,7 +60,7 @@ import { FamilyLife } from './home/familyLife';
 import { Furnishing } from './home/furnishing';
 import { HomeLife } from './home/homeLife';
 import { rehouse } from './home/rehouse';
-import { openLand, prepareRenderer, takeRenderer } from './landAtHand';
+import { prepareRenderer } from './landAtHand';
 import type { OnlineNeighbours, OnlineWorld } from './online/onlineWorld';
 import { fetchQuests } from './quests/questPacks';
 import { WorldQuests } from './quests/worldQuests';
@@ -94,13 +94,14 @@ import { RoadJourney } from './travel/roadJourney';
 import { keepStables } from './travel/stables';
 import { markRoads } from './travel/wayside';
 import { turnWindmills } from './windmills';
-import { WorldRuntime } from './worldRuntime';
+import { raiseWorld, takeWorld } from './worldAtHand';
+import type { WorldRuntime } from './worldRuntime';
 import { beginSaves } from './worldSaves';
 
 /** While one reads the menu: what whoever goes on playing would wait for. */
 export const prepareWorld: PrepareWorld = async () => {
   prepareRenderer();
-  await Promise.all([fetchQuests(), ensureKelth2().then(openLand)]);
+  await Promise.all([fetchQuests(), ensureKelth2().then(raiseWorld)]);
 };
 
 /** Everybody in the shared world plays by the same rules, from before it is built until it is left. */
@@ -121,14 +122,10 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
 };
 
 const buildWorld: EnterWorld = async (stage, start, page) => {
-  const renderer = takeRenderer();
-  const { canvas } = renderer;
-  canvas.style.cssText = 'display:block;width:100%;height:100%';
-  stage.append(canvas);
   page.loading('loading data');
   bringModItems(modWants);
-  const world = await WorldRuntime.open(renderer, chargenSession.take() ?? readyCharacter());
-  world.sharesLand = Boolean(start.online);
+  const world = await takeWorld();
+  world.show(stage, chargenSession.take() ?? readyCharacter(), Boolean(start.online));
   if (start.online) switchToRareziLeveling(world.player);
   page.loading('indexing locations');
   const features = new Features();
@@ -245,7 +242,7 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
   const end = () => {
     features.end();
     world.close();
-    canvas.remove();
+    world.canvas.remove();
   };
   if (pageWish('hands') !== null) {
     const { KeyHands } = await import('./trials/keyHands');

@@ -27,6 +27,7 @@ test.each([
   });
   const world = {
     played,
+    afterwards: (work: () => void) => work(),
     player: { health, maxHealth: 30 },
     body: { velocity: [0, 0, 0] },
     clock: { ownMinutes: 0 },

@@ -44,7 +44,7 @@ export class SelfKeeping {
 
   /** The player stands in the world; a new life is kept at once. */
   begin(isNew: boolean): void {
-    saveGame.findKept();
+    this.world.afterwards(() => saveGame.findKept());
     this.#look();
     this.#due = isNew;
   }

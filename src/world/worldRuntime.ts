@@ -65,6 +65,10 @@ const MEANWHILE = 8;
 const SETTLING = 3;
 const SETTLING_BUDGET = 10;
 const LOOK_REACH = 12;
+/** So many are seen before the world sees to what can wait. */
+const FIRST_PICTURES = 10;
+/** Metres from the feet to the eye of whoever nobody is yet. */
+const EYE = 1.7;
 
 export class WorldRuntime implements SceneHost, TownHost, LandAround {
   readonly clock = new WorldClock(0);
@@ -98,9 +102,11 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   player: Entity;
   /** Name of what the player looks at and could use. */
   target = '';
-  readonly #curtain: Curtain;
+  readonly #curtain = new Curtain();
   #journey: Promise<void> = Promise.resolve();
   readonly #undo: (() => void)[] = [];
+  readonly #later: (() => void)[] = [];
+  #pictures = 0;
   /** Someone waits until all that is in sight stands. */
   waiting = false;
   /** Nothing is drawn: a trial plays faster than the picture could follow. */
@@ -115,6 +121,10 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   #settling = 0;
   /** The player stands in the world; before that only the land is built. */
   #spawned = false;
+  /** Where land was raised before anybody came. */
+  #raised: MapPixel | null = null;
+  /** Neither shown nor given up yet. */
+  #isSpare = true;
 
   private constructor(
     readonly canvas: HTMLCanvasElement,
@@ -135,7 +145,6 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
       this.clock,
       ({ mapPixel: { x, y } }) => this.streamer.at(x, y)?.plan ?? null,
     );
-    this.#curtain = new Curtain(canvas);
     this.origin.register(renderer);
     this.origin.register(this.body);
     const stage = new Stage(art, collider, this.body, this, this.origin);
@@ -160,14 +169,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
       curtain: (work) => this.#curtain.change(work),
     });
     this.#obstacles = new Obstacles(this.body, this.controller, this.streamer);
-    this.#undo.push(input.attach(canvas), ...followPictureSettings(renderer, this.streamer), () =>
-      this.control.close(),
-    );
-    const resize = () => renderer.resize(canvas.clientWidth, canvas.clientHeight);
-    const watcher = new ResizeObserver(resize);
-    watcher.observe(canvas);
-    resize();
-    this.#undo.push(() => watcher.disconnect());
+    this.#undo.push(...followPictureSettings(renderer, this.streamer), () => this.control.close());
   }
 
   static async open(renderer: Renderer, player: Entity): Promise<WorldRuntime> {
@@ -179,6 +181,54 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
       renderer.dispose();
       throw error;
     }
+  }
+
+  // --- Before anybody plays
+
+  /**
+   * Raises the land around a place, in what time `spare` leaves each time, and draws it once for itself, so that the card
+   * knows it as well. Whoever lands there finds it standing.
+   */
+  async raise(
+    { pixel, outside, yaw }: Landing,
+    minutes: number,
+    spare: () => Promise<number>,
+  ): Promise<void> {
+    const { streamer, body, control, renderer } = this;
+    this.clock.ownMinutes = minutes;
+    const at = this.#aimFor(pixel, outside);
+    this.#raised = pixel;
+    const { position } = control.camera;
+    control.camera.yaw = yaw;
+    const isAtHand = () => streamer.standsAt(at[0], at[2]) && renderer.isReady;
+    // First what the player stands between: whoever reads no menu finds that at least.
+    for (const isThere of [isAtHand, () => streamer.whole]) {
+      while (!isThere()) {
+        const time = await spare();
+        if (!this.#isSpare) return;
+        streamer.update(body.pos, time);
+      }
+      position.splice(0, 3, at[0], Math.max(at[1], this.groundHeight(at[0], at[2])) + EYE, at[2]);
+      this.#draw(0, 0);
+      renderer.paintUnseen();
+    }
+  }
+
+  /** Puts it into the page; from now on it hears the player's keys. `isShared` land is not what was raised for one alone. */
+  show(stage: HTMLElement, player: Entity, isShared: boolean): void {
+    const { canvas, renderer } = this;
+    this.#isSpare = false;
+    this.player = player;
+    this.sharesLand = isShared;
+    if (isShared) this.#raised = null;
+    canvas.style.cssText = 'display:block;width:100%;height:100%';
+    stage.append(canvas);
+    this.#curtain.hangOver(canvas);
+    const resize = () => renderer.resize(canvas.clientWidth, canvas.clientHeight);
+    const watcher = new ResizeObserver(resize);
+    watcher.observe(canvas);
+    resize();
+    this.#undo.push(input.attach(canvas), () => watcher.disconnect());
   }
 
   // --- Going places
@@ -218,18 +268,27 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   /** As soon as the ground there stands. */
   async #landOn({ pixel, outside, yaw, exactly = false }: Landing): Promise<void> {
     const { streamer, body, controller } = this;
-    streamer.begin(pixel);
-    if (!this.sky.held) this.sky.settle(pixel);
+    const at = this.#aimFor(pixel, outside);
     if (this.#frame === 0) this.#schedule();
-    const corner = streamer.pixelTranslation(pixel.x, pixel.y);
-    const at: Vec3 = [corner[0] + outside[0], corner[1] + outside[1], corner[2] + outside[2]];
-    body.place(at);
     await this.until(() => streamer.standsAt(at[0], at[2]));
     // The land may have risen since a save was written, or a rock may stand there now.
     const isUnderground = at[1] < this.groundHeight(at[0], at[2]) - 0.5;
     const isBuried = isUnderground || isEnclosed(controller.scene.stage.collider, at);
     const hasRoom = exactly && !isBuried && body.hasRoom([at[0], at[1] + 0.45, at[2]], 1);
     controller.arrive({ position: hasRoom ? at : this.freeGround(at[0], at[2]), yaw });
+  }
+
+  /** From now on the land around that place is built; answers where it lies in the scene. */
+  #aimFor(pixel: MapPixel, outside: Vec3): Vec3 {
+    const { streamer, body, sky } = this;
+    const isRaised = this.#raised?.x === pixel.x && this.#raised.y === pixel.y;
+    if (!isRaised) streamer.begin(pixel);
+    this.#raised = null;
+    if (!sky.held) sky.settle(pixel);
+    const corner = streamer.pixelTranslation(pixel.x, pixel.y);
+    const at: Vec3 = [corner[0] + outside[0], corner[1] + outside[1], corner[2] + outside[2]];
+    body.place(at);
+    return at;
   }
 
   /** The nearest place around a point where the body has room under the open sky. */
@@ -319,27 +378,32 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     const begun = performance.now();
     const seconds = Math.min(LONGEST_FRAME, Math.max(0, (now - this.#last) / 1000));
     this.#last = now;
-    const { controller, control, streamer, sky, renderer } = this;
     let playing = false;
     if (this.haste === 0) playing = this.#play(seconds);
     for (let left = this.haste; left > 0; left--) playing = this.#play(QUICK_MOMENT);
     this.#buildLand(seconds);
     // Nothing is shown of a world that is not there yet; the last picture stays while the curtain falls over it.
     if (this.changing || this.unseen) return;
+    this.#draw(seconds, playing ? seconds : 0);
+    this.drawn.emit(seconds);
+    if (++this.#pictures > FIRST_PICTURES) this.#later.shift()?.();
+    const frame = { ...this.renderer.figures, scriptMs: performance.now() - begun };
+    this.measured.emit(frame);
+    reportFrame(frame);
+  }
+
+  /** `moving` seconds have passed for what is drawn to move, none while one reads a window. */
+  #draw(seconds: number, moving: number): void {
+    const { controller, control, streamer, sky, renderer } = this;
     const { scene } = controller;
     const { position } = control.camera;
     const water = scene.waterAt(position[0], position[2]);
     sky.update(seconds, streamer.current, scene.surroundings, water !== null && position[1] < water);
     this.#keepTownHours();
-
-    renderer.beginFrame(control.camera, sky.environment, playing ? seconds : 0);
+    renderer.beginFrame(control.camera, sky.environment, moving);
     scene.draw(position);
     this.drawing.emit();
     renderer.endFrame();
-    this.drawn.emit(seconds);
-    const frame = { ...renderer.figures, scriptMs: performance.now() - begun };
-    this.measured.emit(frame);
-    reportFrame(frame);
   }
 
   #buildLand(seconds: number): void {
@@ -355,6 +419,11 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   /** A moment of a world that goes on although no picture of it is asked for. */
   passUnseen(): void {
     this.#step(performance.now());
+  }
+
+  /** Does after the first pictures what none of them shows, one thing in each frame. */
+  afterwards(work: () => void): void {
+    this.#later.push(work);
   }
 
   /** One moment of play: what the keys say, what comes of it, and what is looked at then. */
@@ -543,6 +612,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   }
 
   close(): void {
+    this.#isSpare = false;
     cancelAnimationFrame(this.#frame);
     for (const undo of this.#undo) undo();
     this.streamer.clear();

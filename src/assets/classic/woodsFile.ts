@@ -28,7 +28,8 @@ export class WoodsWldReader {
   dataOffsets = new Uint32Array(0);
   /** A copy of its own: edited heights reach the file's bytes through `syncHeightMapBytes` only. */
   heightMapBuffer = new Uint8Array(0);
-  #bytes = new Uint8Array(0);
+  /** As they came; whoever brought them shares them with others. */
+  #bytes: Uint8Array = new Uint8Array(0);
 
   /** False for bytes that are no such file; nothing is kept of them. */
   load(file: Uint8Array): boolean {
@@ -51,9 +52,9 @@ export class WoodsWldReader {
     if (header.width * header.height !== PIXELS) return false;
     if (header.heightMapOffset + PIXELS > bytes.length) return false;
 
-    this.#bytes = bytes.slice();
-    this.dataOffsets = new Uint32Array(PIXELS);
-    for (let i = 0; i < PIXELS; i++) this.dataOffsets[i] = view.getUint32(OFFSETS_START + i * 4, true);
+    this.#bytes = bytes;
+    // As they lie there: every machine that plays this has the file's order of bytes.
+    this.dataOffsets = new Uint32Array(bytes.slice(OFFSETS_START, OFFSETS_START + PIXELS * 4).buffer);
     this.heightMapBuffer = bytes.slice(header.heightMapOffset, header.heightMapOffset + PIXELS);
     this.header = header;
     this.loaded = true;
@@ -67,6 +68,7 @@ export class WoodsWldReader {
 
   syncHeightMapBytes(): boolean {
     if (!this.header) return false;
+    this.#bytes = this.#bytes.slice();
     this.#bytes.set(this.heightMapBuffer, this.header.heightMapOffset);
     return true;
   }

@@ -16,6 +16,20 @@ export const TEXTURE_UNIT = {
 
 export const FRAME_BINDING = 0;
 
+/** Those that nobody has used yet, by their context. */
+const unused = new WeakMap<WebGL2RenderingContext, Set<Program>>();
+
+/** Whether all programs of a context are ready for use. Asking does not wait for the driver, as their first use would. */
+export function programsStand(gl: WebGL2RenderingContext): boolean {
+  const waiting = unused.get(gl);
+  const extension = gl.getExtension('KHR_parallel_shader_compile');
+  for (const program of waiting ?? []) {
+    if (extension && !gl.getProgramParameter(program.handle, extension.COMPLETION_STATUS_KHR)) return false;
+    program.use();
+  }
+  return true;
+}
+
 export class Program {
   readonly handle: WebGLProgram;
   readonly #gl: WebGL2RenderingContext;
@@ -31,11 +45,14 @@ export class Program {
     this.#shaders = [compile(gl, gl.VERTEX_SHADER, vertex), compile(gl, gl.FRAGMENT_SHADER, fragment)];
     for (const shader of this.#shaders) gl.attachShader(this.handle, shader);
     gl.linkProgram(this.handle);
+    const waiting = unused.get(gl) ?? new Set();
+    unused.set(gl, waiting.add(this));
   }
 
   #finish(shaders: readonly WebGLShader[]): void {
     this.#shaders = null;
     const gl = this.#gl;
+    unused.get(gl)?.delete(this);
     if (!gl.getProgramParameter(this.handle, gl.LINK_STATUS) && !gl.isContextLost()) {
       const logs = [
         gl.getProgramInfoLog(this.handle),

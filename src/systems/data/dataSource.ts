@@ -107,8 +107,12 @@ const LAYOUTS: Readonly<Record<string, FileKind>> = {
   'ART_PAL.COL': PALETTE_KIND,
 };
 
+/** The folder was whole when somebody looked, and is still the same. */
+let isWhole = false;
+
 /** Looks at every required file, before anything is built on them. */
 export async function ensureKelth2(): Promise<Kelth2State> {
+  if (isWhole) return { state: 'ready' };
   const found = await Promise.all(
     REQUIRED_KELTH2.map(async (name) => ({ name, bytes: await getBytes(name).catch(() => null) })),
   );
@@ -119,7 +123,9 @@ export async function ensureKelth2(): Promise<Kelth2State> {
     if (!bytes) return false;
     return layout ? !hasKnownLayout(layout, bytes) : !new WoodsWldReader().load(bytes);
   });
-  return unknown ? { state: 'unknown', file: unknown.name } : { state: 'ready' };
+  if (unknown) return { state: 'unknown', file: unknown.name };
+  isWhole = true;
+  return { state: 'ready' };
 }
 
 /** What the player reads when the folder cannot be played, in one sentence. */
@@ -144,7 +150,7 @@ export async function storeKelth2(files: LooseArchive): Promise<void> {
     ...files.names.map((name) => folder.put(files.get(name), name)),
     transaction.done,
   ]);
-  remembered.clear();
+  forget();
   folderChanged.emit();
 }
 
@@ -156,7 +162,12 @@ export async function clearStoredData(): Promise<void> {
     transaction.objectStore(DERIVED_STORE).clear(),
     transaction.done,
   ]);
+  forget();
+}
+
+function forget(): void {
   remembered.clear();
+  isWhole = false;
 }
 
 // --- What was worked out from the folder and is dear to work out again

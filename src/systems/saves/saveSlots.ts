@@ -124,6 +124,11 @@ export class SaveSlots {
     return entries.sort((a, b) => (b.info?.savedAt ?? -1) - (a.info?.savedAt ?? -1) || a.slot - b.slot);
   }
 
+  /** The newest that can be played. */
+  newest(): SlotEntry | undefined {
+    return this.list().find(({ info }) => info);
+  }
+
   /**
    * A slot's tile. The save itself is read, so that a summary from a save that was never finished,
    * or of one that was copied in by hand, is noticed and written anew.

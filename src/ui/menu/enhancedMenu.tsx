@@ -30,7 +30,7 @@ import { showTestRoom } from './testRoomWindow';
 import { showTutorials } from './tutorialsWindow';
 
 /** The newest save that can be played, for Continue. */
-export const newestPortraitSave = (): SlotEntry | undefined => saveGame.slots.list().find(({ info }) => info);
+export const newestPortraitSave = (): SlotEntry | undefined => saveGame.slots.newest();
 
 interface EntryProps {
   readonly label: string;

@@ -5,6 +5,8 @@ export type VialName = 'Health' | 'Fatigue' | 'Magic';
 /** Where the parts of a vial lie, in pixels of its art. */
 export const VIAL = Object.freeze({ cork: 6, tubeFrom: 28, tubeLen: 32, footFrom: 76, bodyLen: 240 });
 const FOOT = 12;
+/** What is read again at once is painted by the page itself: the card would have to finish all that it draws first. */
+const READ_BACK: CanvasRenderingContext2DSettings = { willReadFrequently: true };
 const ROWS = 13;
 
 type Colour = readonly [red: number, green: number, blue: number];
@@ -36,7 +38,7 @@ function paintPart(
   const canvas = document.createElement('canvas');
   canvas.width = width;
   canvas.height = ROWS;
-  const context = canvas.getContext('2d')!;
+  const context = canvas.getContext('2d', READ_BACK)!;
   const middle = (ROWS - 1) / 2;
   for (let x = 0; x < width; x++) {
     const along = from(x);
@@ -64,7 +66,7 @@ export function turnedCopy(picture: HTMLCanvasElement): HTMLCanvasElement {
   const copy = document.createElement('canvas');
   copy.width = picture.width;
   copy.height = picture.height;
-  const context = copy.getContext('2d')!;
+  const context = copy.getContext('2d', READ_BACK)!;
   context.imageSmoothingEnabled = false;
   context.translate(copy.width, copy.height);
   context.rotate(Math.PI);
@@ -103,7 +105,7 @@ function mirrored(picture: HTMLCanvasElement): HTMLCanvasElement {
   const copy = document.createElement('canvas');
   copy.width = turned.width;
   copy.height = turned.height;
-  const context = copy.getContext('2d')!;
+  const context = copy.getContext('2d', READ_BACK)!;
   context.scale(1, -1);
   context.drawImage(turned, 0, -copy.height);
   return copy;

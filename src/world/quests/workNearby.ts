@@ -83,9 +83,8 @@ export class WorkNearby {
       const at = town && positionIn(world, town, { mapId: location.mapTableData.mapId, buildingKey: key });
       return at ? Math.hypot(at[0] - outsideX, at[2] - outsideZ) : 0;
     };
-    const houses = [...(town?.sites ?? [])].sort((a, b) => away(a) - away(b));
     for (const suits of wanted) {
-      const house = houses.find(suits);
+      const [house] = (town?.sites.filter(suits) ?? []).sort((a, b) => away(a) - away(b));
       if (house) return sites.of(house);
     }
     const isWanted = (site: BuildingSite) => wanted.some((suits) => suits(site));

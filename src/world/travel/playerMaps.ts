@@ -64,6 +64,10 @@ export class PlayerMaps {
     private readonly onFoot: RoadJourney,
     private readonly own: OwnMark,
   ) {
+    // Drawn while one plays, so that the map opens at once.
+    world.afterwards(() => {
+      this.#atlas ??= this.#drawAtlas();
+    });
     this.#undo = [
       world.played.on((seconds) => this.#look(seconds)),
       input.onPressed('automap', () => this.openAutomap()),
@@ -72,8 +76,6 @@ export class PlayerMaps {
   }
 
   #look(seconds: number): void {
-    // Drawn while one plays, so that the map opens at once.
-    this.#atlas ??= this.#drawAtlas();
     this.#untilLook -= seconds;
     const { inner } = this.world.controller;
     if (!inner || this.#untilLook > 0) return;

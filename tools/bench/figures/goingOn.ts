@@ -29,6 +29,9 @@ async function withGame<T>(
   }
 }
 
+/** Seconds from the page's beginning until the land around the save stood; none when the player was quicker. */
+const RAISED = `(performance.getEntriesByName('raised')[0]?.startTime ?? NaN) / 1000`;
+
 const MENU_STANDS = `document.activeElement?.matches('.entry.continue') ?? false`;
 
 /** From the press until the city is seen and nothing covers it any more. */
@@ -52,15 +55,22 @@ export const figures: Figures = {
         await press(page, 'F9');
         await until('the save', () => existsSync(path.join(folder, 'Saves')) || undefined);
       });
-      const took = await withGame(folder, '', async ({ page }) => {
+      const { took, raised } = await withGame(folder, '', async ({ page }) => {
         await until('the menu', async () => {
           await press(page, 'Enter:20');
           return (await value<boolean>(page, MENU_STANDS)) || undefined;
         });
         await pause(READS_MENU * 1000);
-        return value<number>(page, GO_ON);
+        return { took: await value<number>(page, GO_ON), raised: await value<number>(page, RAISED) };
       });
-      return { value: took, unit: 'ms', yardstick: 1000, yardstickIs: 'what one waits for gladly' };
+      const isRaised = Number.isNaN(raised) ? 'no' : `after ${raised.toFixed(1)} s`;
+      return {
+        value: took,
+        unit: 'ms',
+        yardstick: 1000,
+        yardstickIs: 'what one waits for gladly',
+        landWasRaised: isRaised,
+      };
     } finally {
       throwAway(folder);
     }
