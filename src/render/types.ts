@@ -124,6 +124,8 @@ export type { FrameFigures } from '../core/shell';
 export interface PlacedMesh {
   readonly mesh: CpuMesh;
   readonly matrix: ArrayLike<number>;
+  /** What this one alone wears in place of other textures, by `archive_record`. */
+  readonly swaps?: ReadonlyMap<string, string>;
 }
 
 export interface StaticsOptions {

@@ -20,6 +20,8 @@ export interface PlacedPart {
   readonly part: ScenePart;
   /** In the frame of the group. */
   readonly place: Place;
+  /** What its walls alone wear in place of other textures. */
+  readonly swaps?: ReadonlyMap<string, string>;
 }
 
 /** Something of a part, where it stands in the group's frame. */
@@ -82,7 +84,7 @@ export class StagedGroup implements PositionHolder {
 
   *#putUpPart(placed: PlacedPart, statics: PlacedMesh[]): Steps<void> {
     const { collider, art } = this.stage;
-    const { part, place, name } = placed;
+    const { part, place, name, swaps } = placed;
     const ns = `${this.key}/${name}`;
     const actions = new PartActions(this.stage, ns, part.actions, (point) => this.toScene(point, place));
     this.#actions.push(actions);
@@ -102,7 +104,7 @@ export class StagedGroup implements PositionHolder {
         continue;
       }
       const matrix = placeMatrix(placedIn(model, place));
-      statics.push({ mesh, matrix });
+      statics.push(swaps ? { mesh, matrix, swaps } : { mesh, matrix });
       collider.addMesh(ns, mesh.positions, mesh.indices, matrix, this.origin);
       yield;
     }

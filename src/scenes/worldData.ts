@@ -6,7 +6,9 @@ import { CORVPalette, PALETTE_FILE } from '../assets/classic/corvPalette';
 import { MAPS_FILE, MapsFile } from '../assets/classic/mapsFile';
 import type { CpuMesh, LocationRecord, Palette, TextureArchive, TownBlock } from '../assets/records';
 import { variedBlock } from '../land/blocks/variedBlocks';
+import { housesOf } from '../land/places/buildingKey';
 import { chartIslands } from '../land/places/offshore';
+import { type NamedHouse, type Sign, signsOf } from '../life/towns/signs';
 import { readArchive } from '../systems/data/standInArt';
 
 /** A file of the data folder by name; fails when it is not there. */
@@ -24,6 +26,8 @@ const NO_MESH: CpuMesh = {
 export class WorldData {
   readonly #meshes = new Map<number, CpuMesh>();
   readonly #archives = new Map<number, Promise<TextureArchive | null>>();
+  /** By the number of the place. */
+  readonly #signs = new Map<number, ReadonlyMap<number, Sign>>();
 
   private constructor(
     readonly readFile: ReadFile,
@@ -51,6 +55,18 @@ export class WorldData {
   /** The blocks of a town as they stand there: quests may have changed some of their buildings. */
   blocksOf(location: LocationRecord): (name: string) => TownBlock | null {
     return (name) => variedBlock(location, name, this.blocks);
+  }
+
+  /** What stands over the door of a house; null for one that nobody names. */
+  signOf(location: LocationRecord, house: NamedHouse): Sign | null {
+    const { mapId } = location.mapTableData;
+    let signs = this.#signs.get(mapId);
+    if (!signs) {
+      signs = signsOf(housesOf(location, (name) => this.blocks.getTownBlock(name)));
+      this.#signs.set(mapId, signs);
+    }
+    // A quest may have made a shop of what was a home.
+    return signs.get(house.key) ?? signsOf([house]).get(house.key) ?? null;
   }
 
   mesh(modelId: number): CpuMesh {

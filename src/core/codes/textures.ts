@@ -44,6 +44,10 @@ export const ANIMALS_ARCHIVE = 222;
 export const WORK_NODES_ARCHIVE = 223;
 /** Weed, coral, stones and fish: a record for each of `SEA_BED`. */
 export const SEA_BED_ARCHIVE = 224;
+/** Boards of inns: a record for each of `INN_BOARDS`. */
+export const INN_BOARDS_ARCHIVE = 225;
+/** The board that an inn's house is drawn with, as `archive_record`. */
+export const PLAIN_INN_BOARD = '12_10';
 /** Blood, splashes, dust, spell bursts. */
 export const EFFECTS_ARCHIVE = 230;
 /** Missiles and spells in flight, a record for each element. */

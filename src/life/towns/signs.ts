@@ -1,28 +1,81 @@
-/** Names over the doors. */
+/** What stands over the doors of a place: its houses are named together, so that no two inns are mistaken for each other. */
 
 import signsSource from '../../../data/tables/signs.csv?raw';
 import type { BuildingData } from '../../assets/records';
-import { pick, seededRandom } from '../../core/random';
+import { BUILDING } from '../../core/codes/places';
+import { INN_BOARDS_ARCHIVE } from '../../core/codes/textures';
+import { pick, type RandomSource, seededRandom } from '../../core/random';
 import { list, readTable, text, whole } from '../../core/table';
 import { drawName } from '../../rules/character/names';
 
-const SIGNS = readTable('signs', signsSource, {
-  building: whole,
-  patterns: (cell: string) => cell.split(';').map((pattern) => pattern.trim()),
-  a: list(text),
-  b: list(text),
-});
+const TRADES = new Map(
+  readTable('signs', signsSource, {
+    building: whole,
+    patterns: (cell: string) => cell.split(';').map((pattern) => pattern.trim()),
+    a: list(text),
+    b: list(text),
+  }).map((row) => [row.building, row]),
+);
+type Trade = NonNullable<ReturnType<(typeof TRADES)['get']>>;
 
-/** Null for houses that nobody names. Blocks of a town are alike; the house's key in its town tells them apart. */
-export function signOf({ buildingType, nameSeed }: BuildingData, key: number): string | null {
-  const row = SIGNS.find(({ building }) => building === buildingType);
-  if (!row) return null;
-  const random = seededRandom(nameSeed * 31 + buildingType * 7919 + key * 104729);
-  const founder = drawName('breton', random() < 0.5 ? 'male' : 'female', random).split(' ')[0] ?? '';
-  const words: Readonly<Record<string, string>> = {
-    name: founder,
-    a: pick(random, row.a),
-    b: pick(random, row.b),
-  };
-  return pick(random, row.patterns).replace(/\{(\w+)\}/g, (_, word: string) => words[word] ?? '');
+/** What inns are called after: each has its board, a record of `INN_BOARDS_ARCHIVE` in this order. */
+export const INN_BOARDS: readonly string[] = TRADES.get(BUILDING.Tavern)?.b ?? [];
+
+/** Names that are thought of for a house, the least worn of which it gets. */
+const THOUGHTS = 16;
+/** A whole name is worn so much faster than a word of it. */
+const WHOLE_NAME = 50;
+
+export interface NamedHouse {
+  readonly key: number;
+  readonly building: { readonly data: BuildingData };
+}
+
+export interface Sign {
+  readonly name: string;
+  /** Texture of the board that shows it, for houses whose name can be painted. */
+  readonly board: string | null;
+}
+
+interface Thought extends Sign {
+  readonly words: readonly string[];
+}
+
+const founder = (random: RandomSource): string =>
+  drawName('breton', random() < 0.5 ? 'male' : 'female', random).split(' ')[0] ?? '';
+
+function think({ building, patterns, a, b }: Trade, random: RandomSource): Thought {
+  const words: string[] = [];
+  const name = pick(random, patterns).replace(/\{(\w+)\}/g, (_, part: string) => {
+    const word = part === 'name' ? founder(random) : pick(random, part === 'a' ? a : b);
+    words.push(word);
+    return word;
+  });
+  const record = building === BUILDING.Tavern ? INN_BOARDS.indexOf(words.at(-1) ?? '') : -1;
+  return { name, board: record < 0 ? null : `${INN_BOARDS_ARCHIVE}_${record}`, words };
+}
+
+/** Signs by the key of the house; those that nobody names have none. The same houses always get the same names. */
+export function signsOf(houses: Iterable<NamedHouse>): ReadonlyMap<number, Sign> {
+  const signs = new Map<number, Sign>();
+  const worn = new Map<string, number>();
+  const wear = (word: string) => worn.get(word) ?? 0;
+  for (const { key, building } of houses) {
+    const { buildingType, nameSeed } = building.data;
+    const trade = TRADES.get(buildingType);
+    if (!trade) continue;
+    const random = seededRandom(nameSeed * 31 + buildingType * 7919 + key * 104729);
+    const inTrade = (word: string) => `${buildingType} ${word}`;
+    const wornBy = ({ words }: Thought) =>
+      words.reduce((sum, word) => sum + wear(inTrade(word)), wear(inTrade(words.join(' '))) * WHOLE_NAME);
+    let best = think(trade, random);
+    for (let thoughts = 1; thoughts < THOUGHTS && wornBy(best) > 0; thoughts++) {
+      const other = think(trade, random);
+      if (wornBy(other) < wornBy(best)) best = other;
+    }
+    for (const word of new Set([...best.words, best.words.join(' ')]))
+      worn.set(inTrade(word), wear(inTrade(word)) + 1);
+    signs.set(key, best);
+  }
+  return signs;
 }

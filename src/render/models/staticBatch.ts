@@ -65,9 +65,10 @@ export function* buildBatch(
 ): Steps<BatchMesh> {
   const pieces = new Map<string, Piece[]>();
   let corners = 0;
-  for (const { mesh, matrix } of meshes) {
+  for (const { mesh, matrix, swaps } of meshes) {
     for (const subMesh of mesh.subMeshes) {
-      const key = keyOf(subMesh.textureArchive, subMesh.textureRecord);
+      const common = keyOf(subMesh.textureArchive, subMesh.textureRecord);
+      const key = swaps?.get(common) ?? common;
       const place = placeOf(key);
       const litKey = LIT_WINDOWS.get(key);
       const lit = litKey === undefined ? null : placeOf(litKey);

@@ -1,8 +1,10 @@
 /** A place in the open: its houses, gates, lamps and ways in, put up block by block. */
 
 import type { LocationRecord, Portal } from '../../assets/records';
+import { INN_BOARDS_ARCHIVE, PLAIN_INN_BOARD } from '../../core/codes/textures';
 import { type MapPixel, type MutableVec3, TOWN_BLOCK_METRES, type Vec3 } from '../../core/units';
 import { buildingKey } from '../../land/places/buildingKey';
+import type { NamedHouse } from '../../life/towns/signs';
 import type { PathPoint } from '../../life/towns/walkingPath';
 import type { LockWork } from '../../rules/character/locks';
 import { addFurniture } from '../furniture';
@@ -73,6 +75,8 @@ export class TownStage {
   /** All of it; people walk around that. */
   obstacles: readonly PathPoint[] = [];
   readonly #blooms: boolean;
+  /** The data folder may be older than the boards of inns. */
+  #hasBoards = false;
   #lit = false;
   #gatesOpen = true;
 
@@ -99,8 +103,10 @@ export class TownStage {
 
   /** Textures first; then each step puts up a block. `corner` is asked anew: the origin may move in between. */
   async prepare(): Promise<void> {
-    await this.stage.art.showArchives([this.#plants]);
-    await this.stage.art.prepareAhead(
+    const { art } = this.stage;
+    await art.showArchives([this.#plants, INN_BOARDS_ARCHIVE]);
+    this.#hasBoards = (await art.data.archive(INN_BOARDS_ARCHIVE)) !== null;
+    await art.prepareAhead(
       this.plan.blocks.flatMap(({ block }) => [
         block.scenery,
         ...block.buildings.map(({ exterior }) => exterior),
@@ -123,7 +129,8 @@ export class TownStage {
         const exterior = this.#blooms
           ? withGarden(building.exterior, `${location.name} ${key}`)
           : building.exterior;
-        const part = { name: `house${index}`, part: exterior, place: building };
+        const swaps = this.#boardOf({ key, building });
+        const part = { name: `house${index}`, part: exterior, place: building, ...(swaps ? { swaps } : {}) };
         parts.push(part);
         sites.set(
           part,
@@ -147,6 +154,12 @@ export class TownStage {
       this.#standing.add(planned);
       yield;
     }
+  }
+
+  /** An inn shows what it is called after. */
+  #boardOf(house: NamedHouse): ReadonlyMap<string, string> | null {
+    const sign = this.#hasBoards ? this.stage.art.data.signOf(this.plan.location, house) : null;
+    return sign?.board ? new Map([[PLAIN_INN_BOARD, sign.board]]) : null;
   }
 
   #open(way: Found<Portal>, site: BuildingSite | undefined): void {

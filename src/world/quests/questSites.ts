@@ -4,7 +4,7 @@ import type { LocationRecord } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING, isTown } from '../../core/codes/places';
 import { pick, type RandomSource, seededRandom } from '../../core/random';
-import { buildingKey } from '../../land/places/buildingKey';
+import { housesOf } from '../../land/places/buildingKey';
 import { reassignQuestBuilding } from '../../life/towns/questBuilding';
 import { homeOf, type Individual, isBeneath } from '../../quests/individuals';
 import type { Quest } from '../../quests/machine/quest';
@@ -161,7 +161,10 @@ export class QuestSites {
     return suits.length > 0 ? this.of(pick(random, suits)) : null;
   }
 
-  /** A save may be older than the town that it tells of: whoever waits in a house that is gone waits in another. */
+  /**
+   * A save may be older than the town that it tells of: whoever waits in a house that is gone waits in another, and a
+   * house that was renamed goes by its new name.
+   */
   rehouse(quests: Iterable<Quest>): void {
     for (const { resources } of quests) {
       for (const [symbol, resource] of resources) {
@@ -169,7 +172,13 @@ export class QuestSites {
         const { mapId, buildingKey: oldKey } = resource.siteDetails;
         const location = this.#onPixel(mapId);
         const sites = location ? this.buildings(location) : [];
-        if (sites.length === 0 || sites.some(({ key }) => key === oldKey)) continue;
+        if (sites.length === 0) continue;
+        const own = sites.find(({ key }) => key === oldKey);
+        if (own) {
+          const siteDetails = { ...resource.siteDetails, buildingName: this.nameOf(own) };
+          resources.set(symbol, { ...resource, siteDetails });
+          continue;
+        }
         const houses = sites.map(({ key, building }) => ({
           buildingKey: key,
           buildingType: building.data.buildingType,
@@ -188,15 +197,7 @@ export class QuestSites {
   }
 
   buildings(location: LocationRecord): BuildingSite[] {
-    const { width, blockNames } = location.exterior.exteriorData;
-    const blockOf = this.world.data.blocksOf(location);
-    return blockNames.flatMap((name, index) =>
-      (blockOf(name)?.buildings ?? []).map((building, number) => ({
-        key: buildingKey(index % width, Math.floor(index / width), number),
-        building,
-        location,
-      })),
-    );
+    return housesOf(location, this.world.data.blocksOf(location)).map((house) => ({ ...house, location }));
   }
 
   #site(location: LocationRecord, siteType: QuestSite['siteType']): QuestSite {

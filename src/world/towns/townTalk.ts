@@ -10,7 +10,6 @@ import { holidayAt, restsToday } from '../../life/towns/holidays';
 import { isOpen, openingHours } from '../../life/towns/openingHours';
 import { type PersonCard, personCardText } from '../../life/towns/personCard';
 import { type Person, residentOf } from '../../life/towns/resident';
-import { signOf } from '../../life/towns/signs';
 import { skillOf } from '../../rules/character/attributes';
 import { practise } from '../../rules/character/practise';
 import { attitudeOf, factionOf } from '../../rules/guilds/factions';
@@ -72,11 +71,13 @@ export class TownTalk {
     });
   }
 
-  #signOf({ building, key }: BuildingSite): string | null {
+  #signOf({ building, key, location }: BuildingSite): string | null {
     const { buildingType, factionId } = building.data;
     const house = buildingType === BUILDING.GuildHall || buildingType === BUILDING.Temple;
     const owner = house ? factionOf(factionId)?.name : undefined;
-    return owner ? nameOf('faction', owner) : signOf(building.data, key);
+    return owner
+      ? nameOf('faction', owner)
+      : (this.world.data.signOf(location, { building, key })?.name ?? null);
   }
 
   #closedDoor({ building }: BuildingSite): Refusal | null {

@@ -21,6 +21,7 @@ import {
   foeArchive,
   groundArchive,
   HANDS_VIEW_ARCHIVE,
+  INN_BOARDS_ARCHIVE,
   ITEM_ARCHIVE,
   ITEM_WORLD_ARCHIVE,
   LIGHTS_ARCHIVE,
@@ -42,6 +43,7 @@ import {
   wildAnimalArchive,
 } from '../../../src/core/codes/textures';
 import { WORK_NODES } from '../../../src/core/codes/workNodes';
+import { INN_BOARDS } from '../../../src/life/towns/signs';
 import { ITEM_TEMPLATES } from '../../../src/rules/items/templates';
 import {
   ANIMALS,
@@ -81,6 +83,7 @@ import { PLANTS_PER_CLIMATE, paintNature } from './plants/nature';
 import { paintSeaBed } from './plants/seaBed';
 import { paintWorkNode } from './plants/workNodes';
 import { paintSurface } from './surfaces';
+import { paintInnBoard } from './surfaces/innBoards';
 import { paintDecor, paintLoot } from './things/decor';
 import { paintLight } from './things/lamps';
 
@@ -137,6 +140,7 @@ for (const foe of Object.values(FOE)) hangFigure(foeArchive(foe), foeFigure(foe)
 hangAll(ANIMALS_ARCHIVE, ANIMALS, paintAnimal);
 hangAll(WORK_NODES_ARCHIVE, WORK_NODES, paintWorkNode);
 hangAll(SEA_BED_ARCHIVE, SEA_BED, paintSeaBed);
+hangAll(INN_BOARDS_ARCHIVE, INN_BOARDS, paintInnBoard);
 
 hangAll(EFFECTS_ARCHIVE, EFFECTS, paintEffect);
 hangAll(MISSILES_ARCHIVE, MISSILES, paintMissile);

@@ -35,6 +35,8 @@ export type Spot = readonly [x: number, z: number];
 
 /** Metres from a door's post to the torch beside it. */
 const BESIDE_DOOR = 0.35;
+/** Metres from which on a narrow room is a passage. */
+const PASSAGE = 6.5;
 /** Metres along a wall that a lever or an inscription keeps free. */
 const IN_REACH = 0.9;
 
@@ -271,6 +273,26 @@ export class Delver extends Dwelling {
       const ways = [...this.hollow.waysOf(room), ...(this.#fixed.get(room) ?? [])];
       yield { hoard: this.#locked.has(room), ...options, room, ways };
     }
+  }
+
+  /** Long, narrow and level: what leads from one room to the next. */
+  *passages(): Generator<Room> {
+    for (const room of this.hollow.rooms()) {
+      const [width, depth] = [room.x[1] - room.x[0], room.z[1] - room.z[0]];
+      const isNarrow = Math.min(width, depth) <= WAY.width + SEAM && Math.max(width, depth) >= PASSAGE;
+      if (isNarrow && room.floor === 0 && !this.#chambers.has(room)) yield room;
+    }
+  }
+
+  /** Whether a stretch of wall has neither a way through nor anything that hangs there. */
+  isBare(room: Room, side: WallSide, at: number, width: number): boolean {
+    const ways = [...this.hollow.waysOf(room), ...(this.#fixed.get(room) ?? [])];
+    const torches = this.#torches.filter((torch) => torch.room === room);
+    return (
+      ways.every(
+        (way) => way.side !== side || Math.abs(way.at - at) > (way.width + width) / 2 + BESIDE_DOOR * 2,
+      ) && torches.every((torch) => torch.side !== side || Math.abs(torch.at - at) > width / 2 + BESIDE_DOOR)
+    );
   }
 
   override finish(): ScenePart {

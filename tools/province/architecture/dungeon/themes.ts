@@ -231,7 +231,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
   [DUNGEON.VolcanicCaves]: {
     code: 'VOLC',
     made: 'hollowed',
-    look: look('basaltWall', 'caveFloor', 'basaltWall', 'basaltWall'),
+    look: look('basaltWall', 'scorchedRock', 'basaltWall', 'basaltWall'),
     door: 'doorIron',
     lamp: 'lavaGlow',
     clutter: ['stalagmite', 'skull', 'stalagmite', 'bonesHeap', 'urn'],

@@ -4,6 +4,7 @@ import type { ScenePart } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
 import { BUILDING, type BuildingType } from '../../../../src/core/codes/places';
 import type { Surface } from '../../catalogue';
+import { alehouse } from '../interiors/alehouse';
 import { BROTHERHOOD, den, FIGHTERS, hallOfArms, KNIGHTS, magesGuild, THIEVES } from '../interiors/guilds';
 import { bank, library, townHall } from '../interiors/halls';
 import { barn, cottage, manor, townHouse, warehouse } from '../interiors/homes';
@@ -119,6 +120,7 @@ export const DESIGNS = {
       door: 0.35,
       porch: true,
       sign: 'signTavern',
+      board: 'signTavern',
     },
     interior: tavern,
   },
@@ -134,9 +136,10 @@ export const DESIGNS = {
       roof: 'eavesToStreet',
       door: 0.6,
       sign: 'signTavern',
+      board: 'signTavern',
       annexe: 'left',
     },
-    interior: tavern,
+    interior: alehouse,
   },
   generalStore: trade(BUILDING.GeneralStore, 9, 'plaster', 'signGeneral'),
   alchemist: trade(BUILDING.Alchemist, 11, 'timber', 'signAlchemist', { width: 8.5, door: 0.2 }),

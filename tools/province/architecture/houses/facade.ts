@@ -37,7 +37,10 @@ export interface HouseShape {
   readonly chimney?: 'left' | 'right' | 'none';
   readonly dormers?: number;
   readonly porch?: boolean;
+  /** Hangs out over the street, for whoever walks along it. */
   readonly sign?: Surface;
+  /** Stands over the door, for whoever looks across. */
+  readonly board?: Surface;
   /** A low room at the side: shed, kitchen or stable. */
   readonly annexe?: 'left' | 'right';
 }
@@ -186,6 +189,7 @@ export function drawHouse(b: MeshBuilder, shape: HouseShape, look: HouseLook): v
   drawTop(b, shape, look, jetty);
   if (shape.porch) drawPorch(b, entrance, look);
   if (shape.annexe) drawAnnexe(b, shape, look);
+  if (shape.board) drawBoard(b, shape.board, entrance, jetty);
   if (shape.sign) drawSign(b, shape.sign, entrance + (entrance > 0 ? -1.35 : 1.35), jetty);
 }
 
@@ -401,6 +405,23 @@ function drawAnnexe(b: MeshBuilder, shape: HouseShape, look: HouseLook): void {
     }
     drawLeanTo(b, look.roof, -x - 0.25, x + 0.25, [0, low - 0.14, -wide - 0.4], [0, high, 0]);
   });
+}
+
+/** It fits between the door and the windows of the upper floor. */
+function drawBoard(b: MeshBuilder, board: Surface, x: number, z: number): void {
+  const half = 0.45;
+  const low = SILL + STOREY + 0.05;
+  const high = low + 2 * half;
+  drawBox(b, 'woodDark', [x - half - 0.06, low - 0.06, z], [x + half + 0.06, high + 0.06, z + 0.06], {
+    hidden: ['south'],
+  });
+  const front = z + 0.065;
+  b.picture(board, [
+    [x + half, low, front],
+    [x - half, low, front],
+    [x - half, high, front],
+    [x + half, high, front],
+  ]);
 }
 
 function drawSign(b: MeshBuilder, sign: Surface, x: number, jetty: number): void {

@@ -169,6 +169,10 @@ export class Hollow {
     this.#rooms.get(room)!.walls[side].push(hole);
   }
 
+  rooms(): IterableIterator<Room> {
+    return this.#rooms.keys();
+  }
+
   /** Where one walks out of a room. */
   waysOf(room: Room): RoomWay[] {
     const { walls } = this.#rooms.get(room)!;

@@ -7,13 +7,13 @@ import { bevel } from '../patterns';
 import type { Grain, Recipe } from '../relief';
 import { put, type SurfacePicture } from './surface';
 
-interface Coat {
+export interface Coat {
   readonly ramp: Ramp;
   readonly tone: number;
   readonly shape: Shape;
 }
 
-const coat = (ramp: Ramp, tone: number, shape: Shape): Coat => ({ ramp, tone, shape });
+export const coat = (ramp: Ramp, tone: number, shape: Shape): Coat => ({ ramp, tone, shape });
 
 const sword = (tipX: number, tipY: number, hiltX: number, hiltY: number): Coat[] => {
   const dx = (hiltX - tipX) / Math.hypot(hiltX - tipX, hiltY - tipY);
@@ -26,10 +26,16 @@ const sword = (tipX: number, tipY: number, hiltX: number, hiltY: number): Coat[]
   ];
 };
 
-const SIGNS: Record<
-  string,
-  { readonly ground: Ramp; readonly tone: number; readonly coats: readonly Coat[] }
-> = {
+export interface Board {
+  readonly ground: Ramp;
+  readonly tone: number;
+  /** Shapes in pixels from the middle, each laid over the ones before. */
+  readonly coats: readonly Coat[];
+}
+
+export const SIGN_PIXELS = 64;
+
+const SIGNS: Readonly<Record<string, Board>> = {
   signTavern: {
     ground: RAMP.grass,
     tone: 4.4,
@@ -170,10 +176,10 @@ const SIGNS: Record<
   },
 };
 
-function painted(ground: Ramp, tone: number, coats: readonly Coat[]): Recipe {
+export function painted({ ground, tone, coats }: Board): Recipe {
   return (u, v, grain: Grain) => {
-    const x = (u - 0.5) * 64;
-    const y = (v - 0.5) * 64;
+    const x = (u - 0.5) * SIGN_PIXELS;
+    const y = (v - 0.5) * SIGN_PIXELS;
     const board = 31 - Math.max(Math.abs(x), Math.abs(y));
     const worn = noise(u, v, 20, 20, 801) * 0.7;
     if (board < 3) {
@@ -192,6 +198,6 @@ function painted(ground: Ramp, tone: number, coats: readonly Coat[]): Recipe {
 export const SIGN_PICTURES: Record<string, SurfacePicture> = Object.fromEntries(
   Object.entries(SIGNS).map(([name, sign]) => [
     name,
-    { recipe: painted(sign.ground, sign.tone, sign.coats), metres: [1, 1], perMetre: 64, wraps: false },
+    { recipe: painted(sign), metres: [1, 1], perMetre: SIGN_PIXELS, wraps: false },
   ]),
 );

@@ -1,7 +1,8 @@
 /** A great built square with a deep place in its middle. */
 
 import { SOUND } from '../../../../../src/core/codes/sounds';
-import { drawColumn } from '../../kit/shapes';
+import { ceilingAt, type Room } from '../../kit/rooms';
+import { drawBox, drawColumn } from '../../kit/shapes';
 import type { Delver } from '../delver';
 import { MIDDLE } from '../delver';
 
@@ -13,6 +14,22 @@ function portalStone(d: Delver, x: number, z: number, to: readonly [number, numb
   const action = d.stage.action({ kind: 'teleport', trigger: 'step', by: to, sound: SOUND.NoiseEerieSoft });
   d.stage.model(slab, [x, 0, z], 0, action);
   d.stage.light([x, 1, z], 5, [0.5, 0.75, 1]);
+}
+
+/** A bowl of fire on a chain, high over whatever lies below. */
+function hangFire(d: Delver, hall: Room, x: number, z: number): void {
+  const height = 2.6;
+  const chain = ceilingAt(hall, x, z) - height;
+  const bowl = d.store.named(`fire bowl ${chain.toFixed(1)}`, (b) => {
+    drawColumn(b, 'iron', [0, 0], -0.3, 0.05, 0.3, { topRadius: 0.6, sides: 10, footed: true });
+    drawColumn(b, 'lava', [0, 0], 0, 0.01, 0.54, { sides: 10, capped: true });
+    for (const side of [-1, 1])
+      drawBox(b, 'rustyIron', [side * 0.55 - 0.03, 0, -0.03], [side * 0.55 + 0.03, chain, 0.03], {
+        hidden: ['bottom', 'top'],
+      });
+  });
+  d.stage.model(bowl, [x, height, z]);
+  d.stage.lamp('campfire', [x, height, z]);
 }
 
 /** A bridge crosses a pit that somebody once filled with water, or with prisoners. */
@@ -41,6 +58,9 @@ export function builtChasm(d: Delver): void {
   d.arch(landing, west, 1.8, 4.5);
   d.torch(pit, 'north', 22);
   d.torch(pit, 'south', 30);
+  for (const x of [21.8, 29.4]) hangFire(d, hall, x, MIDDLE);
+  d.light(pit, 18.6, 22);
+  d.light(pit, 32.6, 29.2);
   d.strew(pit, [
     [18.6, 32.6],
     [32.6, 32.4],

@@ -186,8 +186,11 @@ function burrow(d: Delver, shape: Shape): ReturnType<typeof hollow> {
       plan.chambers.map((den) => ({ ...den, at: turnedSpot(den.at, turns) })),
     ),
   ];
-  for (const [index, den] of hollows.entries())
+  for (const [index, den] of hollows.entries()) {
     fillDen(d, cave, den, dens[(index + shape.seed) % dens.length]!, index + shape.seed);
+    const aside = den.radius * 0.5;
+    lavaPool(d, cave, den.at[0] + aside, den.at[1] - aside, 1.3);
+  }
   dress(
     d,
     cave,

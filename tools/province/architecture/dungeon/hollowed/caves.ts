@@ -192,6 +192,9 @@ export function hollowedStart(d: Delver): void {
     [15, 26.8, Math.PI / 2],
     [37, 26.6, Math.PI / 2],
   ]);
+  lavaPool(d, cave, 30.2, 12, 1.3);
+  lavaPool(d, cave, 21.4, 26.2, 1.2);
+  lavaPool(d, cave, 36.2, 41.4, 1.4);
   d.treasure(cave, 41, 40, 'sackLoot');
   d.foes(cave, [
     [27, 27],

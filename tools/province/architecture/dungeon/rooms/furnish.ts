@@ -5,6 +5,7 @@ import type { Room, RoomWay } from '../../kit/rooms';
 import type { Delver } from '../delver';
 import { type ChamberOptions, PURPOSES, type Purpose } from './chambers';
 import { Fitting } from './fitting';
+import { linePassages } from './passages';
 import { PIECES, type Piece } from './pieces';
 
 /** Fills a room between its doors; `turn` keeps equal rooms from being furnished alike. */
@@ -48,5 +49,6 @@ export function furnished(d: Delver): ScenePart {
     fillChamber(d, room, ways, { purpose: purpose ?? chambers[turn % chambers.length]!, turn, foes, hoard });
     turn += 1;
   }
+  linePassages(d);
   return d.finish();
 }

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { BUILDING } from '../../core/codes/places';
+import { INN_BOARDS, type NamedHouse, signsOf } from './signs';
+
+/** As towns are built: the same few blocks again and again. */
+const street = (buildingType: number, count: number): NamedHouse[] =>
+  Array.from({ length: count }, (_, index) => ({
+    key: index + 1,
+    building: { data: { buildingType, nameSeed: index % 4 } as NamedHouse['building']['data'] },
+  }));
+
+test('inns of a town are told apart by name and by board, until there are more of them than boards', () => {
+  const few = [...signsOf(street(BUILDING.Tavern, 12)).values()];
+  expect(new Set(few.map(({ board }) => board)).size).toBe(12);
+  const many = [...signsOf(street(BUILDING.Tavern, 40)).values()];
+  expect(new Set(many.map(({ name }) => name.replace(' Inn', ''))).size).toBe(40);
+  const worn = INN_BOARDS.map((word) => many.filter(({ name }) => name.includes(word)).length);
+  expect(Math.max(...worn)).toBeLessThan(5);
+});
+
+test('a board shows what its inn is called after, and a name stays', () => {
+  for (const [key, { name, board }] of signsOf(street(BUILDING.Tavern, 9))) {
+    expect(name).toContain(INN_BOARDS[Number(board?.split('_')[1])]);
+    expect(signsOf(street(BUILDING.Tavern, 9)).get(key)?.name).toBe(name);
+  }
+  expect(signsOf(street(BUILDING.House1, 3)).size).toBe(0);
+});
