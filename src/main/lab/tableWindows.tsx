@@ -90,6 +90,7 @@ export const TABLE_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> =
           you="Ysolde"
           foe={regular.name}
           waits={false}
+          committed={false}
           end={nothing}
         />
       </Window>

@@ -40,12 +40,16 @@ export function NimbrelBoard(props: {
   readonly face: ComponentChildren;
   /** Nothing can be laid: cards are being turned up, or the other still thinks. */
   readonly waits: boolean;
+  /** The other has laid their cards for this turn. */
+  readonly committed: boolean;
+  /** How long the player has left, where a clock runs. */
+  readonly clock?: string;
   /** The player has laid their cards, in this order. */
   end(lays: readonly Laying[]): void;
   /** What can be done once the game is over. */
   readonly after: ComponentChildren;
 }) {
-  const { game, you, foe, face, waits, end, after } = props;
+  const { game, you, foe, face, waits, committed, clock, end, after } = props;
   const lays = useRef<Laying[]>([]);
   const [, draw] = useState({});
   const [chosen, choose] = useState<number | null>(null);
@@ -91,8 +95,9 @@ export function NimbrelBoard(props: {
         <span>
           {t('cards.nimbrel.foe.counts', { hand: players[FOE].hand.length, deck: players[FOE].deck.length })}
         </span>
-        {waits && <i>{t('cards.nimbrel.foe.committed')}</i>}
-        <span class="track">
+        {committed && <i>{t('cards.nimbrel.foe.committed')}</i>}
+        <span class="track">{clock}</span>
+        <span>
           {t('cards.nimbrel.track.turn')} <b>{turn}</b> / {TURNS}
         </span>
         <span>
@@ -163,6 +168,7 @@ export function NimbrelBoard(props: {
           after
         ) : (
           <>
+            <p role="status">{waits ? waitingText(foe, committed) : nextText(game, chosen, lays.current)}</p>
             <Button
               disabled={waits || lays.current.length === 0}
               onPress={() => {
@@ -180,6 +186,19 @@ export function NimbrelBoard(props: {
       </div>
     </div>
   );
+}
+
+const waitingText = (name: string, committed: boolean): string =>
+  committed ? t('cards.nimbrel.next.reveal') : t('cards.nimbrel.next.waits', { name });
+
+/** What one can do now. */
+function nextText(game: NimbrelGame, chosen: number | null, lays: readonly Laying[]): string {
+  const { hand } = game.players[YOU];
+  const id = chosen === null ? undefined : hand[chosen];
+  const mayLayAny = (inHand: number) => game.holdings.some((_, at) => mayLay(game, YOU, inHand, at));
+  if (id !== undefined && mayLayAny(chosen!)) return t('cards.nimbrel.next.place', { card: cardName(id) });
+  if (!hand.some((_, inHand) => mayLayAny(inHand))) return t('cards.nimbrel.next.none');
+  return t(lays.length > 0 ? 'cards.nimbrel.next.more' : 'cards.nimbrel.next.choose');
 }
 
 function verdict({ how, winner }: GameResult): string {

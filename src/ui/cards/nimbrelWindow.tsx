@@ -118,6 +118,7 @@ function Nimbrel(props: {
             />
           }
           waits={played.game.revealing}
+          committed={played.game.revealing}
           end={() => {
             regularLays(played.game, FOE, played.foe.slips, Math.random);
             beginReveal(played.game);

@@ -136,13 +136,17 @@ function Seats({ host, state }: { readonly host: PlayersTableHost; readonly stat
         <p>
           {waiting.gold > 0
             ? key('rarezi.stake.differs', { name: waiting.name, n: waiting.gold })
-            : key('rarezi.next.theirReady', { name: waiting.name })}
+            : readyText(host.game, waiting.name)}
         </p>
       )}
       {own && !own.ready && <Setup host={host} wanted={waiting?.gold ?? null} />}
     </>
   );
 }
+
+/** Somebody waits for the player to be ready as well. */
+const readyText = (game: TableGame, name: string): string =>
+  game === 'gambit' ? key('rarezi.next.theirReady', { name }) : t(`cards.${game}.theirReady`, { name });
 
 function Setup({ host, wanted }: { readonly host: PlayersTableHost; readonly wanted: number | null }) {
   const { game, gold } = host;
@@ -223,11 +227,12 @@ function Game(props: { readonly host: PlayersTableHost; readonly state: TableSta
     </Button>
   );
   const result = end && gambitPotText(end, end.pot, names);
+  const clock = key('rarezi.clock', { n: left });
   return (
     <>
       <p class="plain" role="status">
         {you === null && key('rarezi.next.watch', { a: names[0] ?? '', b: names[1] ?? '' })}{' '}
-        {playing && key('rarezi.clock', { n: left })}
+        {playing && host.game !== 'nimbrel' && clock}
         {end && tableEndText(end, you, names)} {result} {end?.season && seasonText(host.game, end.season)}
       </p>
       {host.game === 'gambit' && (
@@ -250,6 +255,8 @@ function Game(props: { readonly host: PlayersTableHost; readonly state: TableSta
           names={[names[own] ?? '', rival?.name ?? '']}
           face={faceOf(rival?.id)}
           waits={!mine}
+          committed={playing && !due.includes(1 - own)}
+          clock={playing ? clock : ''}
           end={(lays) => host.act({ lays })}
           after={end && again}
         />
@@ -274,10 +281,12 @@ function NimbrelTable(props: {
   readonly names: readonly [string, string];
   readonly face: ReturnType<typeof Face> | null;
   readonly waits: boolean;
+  readonly committed: boolean;
+  readonly clock: string;
   end(lays: readonly (readonly [number, number])[]): void;
   readonly after: preact.ComponentChildren;
 }) {
-  const { view, names, face, waits, end, after } = props;
+  const { view, names, face, waits, committed, clock, end, after } = props;
   const steps = (view['steps'] ?? []) as readonly NimbrelGame[];
   const game = view['game'] as NimbrelGame;
   const [step, setStep] = useState(0);
@@ -296,6 +305,8 @@ function NimbrelTable(props: {
       foe={names[FOE]}
       face={face}
       waits={waits || shown !== undefined}
+      committed={committed || shown !== undefined}
+      clock={clock}
       end={end}
       after={after}
     />

@@ -187,6 +187,7 @@ function Writing({ sheet, close }: { readonly sheet: EmptySheet; close(): void }
             <input
               class="choosable field"
               type="text"
+              data-first={name === 'to' && sheet.to === '' ? '' : undefined}
               maxLength={MOST_SIGNS[name]}
               spellcheck={false}
               value={texts[name].value}
@@ -201,6 +202,7 @@ function Writing({ sheet, close }: { readonly sheet: EmptySheet; close(): void }
           <textarea
             class="choosable field"
             rows={6}
+            data-first={sheet.asks.length === 0 || sheet.to !== '' ? '' : undefined}
             maxLength={BODY_MOST}
             value={body.value}
             onInput={(event) => {

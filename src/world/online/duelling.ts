@@ -210,7 +210,7 @@ export class Duelling {
     this.offers.make({
       key: 'duel',
       text: this.#stateOf(duel),
-      onlyNo: t('duel.yield'),
+      onlyNo: t('duel.givesUp'),
       answer: (agrees) => {
         if (agrees === false) this.#yield();
       },
