@@ -30,3 +30,6 @@ export function lwSeed(...subject: readonly (string | number)[]): number {
 /** For several draws about one subject. */
 export const lwRng = (...subject: readonly (string | number)[]): RandomSource =>
   seededRandom(lwSeed(...subject));
+
+/** A single draw, from 0 up to 1. */
+export const lwRoll = (...subject: readonly (string | number)[]): number => lwRng(...subject)();

@@ -2,7 +2,7 @@
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
-import { lwRng } from '../../core/maths/seed';
+import { lwRng, lwRoll } from '../../core/maths/seed';
 import type { MapPixel } from '../../core/units';
 
 export interface DailyGateSite {
@@ -89,7 +89,7 @@ export function formatCountdown(ms: number): string {
 export const LORDS = 8;
 
 /** The place of the day's lord in the texts `breach.lord.…`. */
-export const breachLordOfDay = (day: number): number => Math.floor(lwRng('lord', day)() * LORDS);
+export const breachLordOfDay = (day: number): number => Math.floor(lwRoll('lord', day) * LORDS);
 
 /** Bodies for a lord, weakest first, and the level from which somebody can stand up to each. */
 const BODIES = [

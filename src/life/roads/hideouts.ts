@@ -3,7 +3,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
 import { CLIMATE, type Climate } from '../../core/codes/places';
-import { lwRng, rollInt } from '../../core/maths/seed';
+import { lwRng, lwRoll, rollInt } from '../../core/maths/seed';
 
 export interface Hideout {
   readonly px: number;
@@ -32,7 +32,7 @@ const GIANTS = 0.55;
 export function bandOf(layoutName: string, hideout: Hideout, climate: Climate, minutes: number): Band | null {
   if (!/^WOX_Bandit(Camp|Fort)_/.test(layoutName)) return null;
   const place = `${hideout.px},${hideout.py}`;
-  const moved = lwRng('term', place)() * TERM;
+  const moved = lwRoll('term', place) * TERM;
   const key = `${place}:${Math.floor((minutes / MINUTES_PER_DAY + moved) / TERM)}`;
   const random = lwRng('band', key);
   const name = Math.floor(random() * BAND_NAMES);
@@ -51,7 +51,7 @@ const RIDERS = 0.15;
 
 /** Whether the court's riders are out by a band's camp on a day: nobody is robbed then. */
 export const ridersAt = ({ key }: Band, minutes: number): boolean =>
-  lwRng('riders', `${key}@${Math.floor(minutes / MINUTES_PER_DAY)}`)() < RIDERS;
+  lwRoll('riders', `${key}@${Math.floor(minutes / MINUTES_PER_DAY)}`) < RIDERS;
 
 /** How often people of a band go down into the dungeon beside their camp, and between which hours they are there. */
 const DIVES = 0.25;
@@ -60,7 +60,7 @@ const DOWN_THERE = [8, 17] as const;
 /** Where those of a band are who went down into a dungeon today; null when nobody did. */
 export function diveOf({ key, orcs, giants }: Band, minutes: number): 'out' | 'inside' | 'home' | null {
   const day = Math.floor(minutes / MINUTES_PER_DAY);
-  if (orcs || giants || lwRng('dive', `${key}@${day}`)() >= DIVES) return null;
+  if (orcs || giants || lwRoll('dive', `${key}@${day}`) >= DIVES) return null;
   const hour = (minutes % MINUTES_PER_DAY) / 60;
   return hour < DOWN_THERE[0] ? 'out' : hour < DOWN_THERE[1] ? 'inside' : 'home';
 }
@@ -81,7 +81,7 @@ export interface Captives {
 /** Whom giants have in their cages, or had for supper; null for all other bands. */
 export function captivesOf({ key, giants }: Band, minutes: number): Captives | null {
   if (!giants) return null;
-  const day = Math.floor(minutes / MINUTES_PER_DAY) + Math.floor(lwRng('taken', key)() * TAKEN_EVERY);
+  const day = Math.floor(minutes / MINUTES_PER_DAY) + Math.floor(lwRoll('taken', key) * TAKEN_EVERY);
   const days = day % TAKEN_EVERY;
   const seed = `${key}@${Math.floor(day / TAKEN_EVERY)}`;
   return { count: rollInt(lwRng('caged', seed), 1, 3), days, alive: days < KEPT, seed };

@@ -1,7 +1,7 @@
 /** What lies in a hold, and what a piece of it is worth from port to port. */
 
 import goodsSource from '../../../data/tables/seaGoods.csv?raw';
-import { lwRng } from '../../core/maths/seed';
+import { lwRoll } from '../../core/maths/seed';
 import { number, oneOf, type Row, readTable, text, whole } from '../../core/table';
 
 const COLUMNS = {
@@ -59,8 +59,8 @@ export function quoteFor(
 ): Quote {
   // Shot and planks cost the same everywhere: nobody is to run out of them.
   const isCargo = kind === 'cargo' || kind === 'island';
-  const lasting = lwRng('sea price', port.key, name)();
-  const week = lwRng('sea week', port.key, name, Math.floor(day / DAYS))();
+  const lasting = lwRoll('sea price', port.key, name);
+  const week = lwRoll('sea week', port.key, name, Math.floor(day / DAYS));
   const usual = port.isIsland ? (kind === 'island' ? AT_HOME : FAR_OFF) : CHEAP + (DEAR - CHEAP) * lasting;
   const local = isCargo ? usual + (week - 0.5) * 2 * WEEKLY : 1;
   const worth = (dealt: number) => price * Math.max(0.3, local * (1 - FELT * dealt));

@@ -5,7 +5,7 @@
  */
 
 import { numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
-import { lwRng } from '../../core/maths/seed';
+import { lwRoll } from '../../core/maths/seed';
 import type { Entity } from '../entity';
 import { GUILDS, type GuildRow, membershipIn } from '../guilds/guilds';
 import type { Membership } from '../guilds/membership';
@@ -95,7 +95,7 @@ export function budgetOf(
   { since }: Office,
 ): number | null {
   if (officeOf({ rank }) === 'head') return null;
-  return lwRng('budget', guild, since)() < NO_BUDGET ? 0 : BUDGET;
+  return lwRoll('budget', guild, since) < NO_BUDGET ? 0 : BUDGET;
 }
 
 /** The guild's books as they stand today: dues have come in, and people have brought what was asked for. */
@@ -132,7 +132,7 @@ const DEFENDED = 0.25;
 function passDay(office: Office, guild: string, order: GuildOrder, today: number): void {
   if (order.state !== 'open') return;
   const { id, kind, index, units, pay, day } = order;
-  const luck = lwRng('brought', guild, id, today - day)();
+  const luck = lwRoll('brought', guild, id, today - day);
   const share = pay / (MATERIALS_OF_WORK.get(index)?.worth ?? pay);
   if (kind === 'contract') bring(office, order, Number(luck < DEFENDED));
   else if (share >= TOO_CHEAP)

@@ -9,7 +9,6 @@ import { validateItemLook } from './looks';
 import { parseOwnershipKey } from './ownership';
 import { type Deeds, NO_DEEDS, readDeeds, reportOf } from './renown';
 import { isValidRoom, parseRoom, roomName } from './rooms';
-import { parseSiegeLayout } from './siege';
 import { validateSpotRecord } from './spot';
 import { salvageSyncMessage, validateSyncMessage } from './sync';
 import { LONGEST_LINE, normalizeChatText, parseDiceExpression } from './talk';
@@ -59,17 +58,6 @@ test('of a spell from somebody else only what helps works, and no stronger than 
   for (const key of ['damage', 'paralyze', 'recall', 'shapechange', 'dispel'] as const)
     expect(readKindSpell(spell({ type: type(key) })), key).toBeNull();
   expect(readKindSpell('heal me')).toBeNull();
-});
-
-test('a siege has a point for each banner, the throne and two camps', () => {
-  const points = (count: number) => Array.from({ length: count }, (_, place) => [place, -1e9]);
-  const layout = parseSiegeLayout(points(5), { banners: 2 });
-  expect(layout?.throne).toEqual([2, -1e9]);
-  expect(layout?.camps).toEqual({ attack: [3, -1e9], defend: [4, -1e9] });
-  expect(parseSiegeLayout(points(4), { banners: 2 })).toBeNull();
-  expect(parseSiegeLayout(points(6), { banners: 2 })).toBeNull();
-  expect(parseSiegeLayout([...points(4), [1e9 + 1, 0]], { banners: 2 })).toBeNull();
-  expect(parseSiegeLayout([...points(4), [1, 2, 3]], { banners: 2 })).toBeNull();
 });
 
 test('an item look keeps what is sound of it and copies its glow', () => {

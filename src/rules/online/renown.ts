@@ -3,12 +3,12 @@
 import { type Loose, wholeUpTo } from '../../core/loose';
 
 /** What is counted, and for how much of it one report may speak. */
-const MOST_TOLD = { felled: 60, duels: 20, duelsWon: 20, gates: 1, raids: 1 } as const;
+const MOST_TOLD = { felled: 60, duels: 20, duelsWon: 20, gates: 1, raids: 1, serpents: 2 } as const;
 export type Deed = keyof typeof MOST_TOLD;
 export type Deeds = Readonly<Record<Deed, number>>;
-export const NO_DEEDS: Deeds = { felled: 0, duels: 0, duelsWon: 0, gates: 0, raids: 0 };
+export const NO_DEEDS: Deeds = { felled: 0, duels: 0, duelsWon: 0, gates: 0, raids: 0, serpents: 0 };
 
-const WORTH: Deeds = { felled: 6, duels: 5, duelsWon: 20, gates: 300, raids: 200 };
+const WORTH: Deeds = { felled: 6, duels: 5, duelsWon: 20, gates: 300, raids: 200, serpents: 150 };
 /** Experience that one hour allows. */
 export const HOURLY = 900;
 /** Each level takes so much more than the one before it. */

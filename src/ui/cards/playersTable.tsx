@@ -231,7 +231,7 @@ function Game(props: { readonly host: PlayersTableHost; readonly state: TableSta
   return (
     <>
       <p class="plain" role="status">
-        {you === null && key('rarezi.next.watch', { a: names[0] ?? '', b: names[1] ?? '' })}{' '}
+        {you === null && playing && key('rarezi.next.watch', { a: names[0] ?? '', b: names[1] ?? '' })}{' '}
         {playing && host.game !== 'nimbrel' && clock}
         {end && tableEndText(end, you, names)} {result} {end?.season && seasonText(host.game, end.season)}
       </p>

@@ -28,13 +28,15 @@ export function gambitPotText(
   return key('rarezi.watchGold.pot', { name: names[winner] ?? '', pot });
 }
 
-/** Why a game of two is over before its time; empty when it was played to its end. `you` is null for whoever watches. */
+/** Why a game of two is over before its time, and who has won it for whoever watches: `you` is null then. */
 export function tableEndText(
   { by, winner }: Pick<TableEnd, 'by' | 'winner'>,
   you: number | null,
   names: readonly string[],
 ): string {
-  if (winner === null || (by !== 'left' && by !== 'idle')) return '';
+  if (winner === null) return '';
+  if (by !== 'left' && by !== 'idle')
+    return you === null ? `${key('rarezi.watchWin', { name: names[winner] ?? '' })}.` : '';
   const name = names[1 - winner] ?? '';
   const isMine = you !== null && you !== winner;
   if (by === 'left') {

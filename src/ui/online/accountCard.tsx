@@ -202,7 +202,7 @@ const playedText = (minutes: number): string =>
     : t('account.card.playedHours', { h: Math.floor(minutes / 60), m: minutes % 60 });
 
 /** The share of duels won stands beside their number. */
-const ROWS = ['gates', 'raids'] as const;
+const ROWS = ['gates', 'raids', 'serpents'] as const;
 
 function Record({ record }: { readonly record: AccountRecord }) {
   const { name, guest, deeds, renown } = record;

@@ -1,5 +1,7 @@
 /** What the player has done since the realm last heard of it. It answers how well they are known. */
 
+import { FOE } from '../../core/codes/foes';
+import type { Loose } from '../../core/loose';
 import type { AccountService } from '../../net/account/accountService';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { starsAt } from '../../rules/online/firmamentBook';
@@ -37,8 +39,10 @@ export class Renown {
   ) {
     const { hooks } = world;
     this.#undo = [
-      hooks.foeDied.on((_foe, byPlayer) => {
-        if (byPlayer) this.count('felled');
+      hooks.foeDied.on(({ entity }, byPlayer) => {
+        if (!byPlayer) return;
+        this.count('felled');
+        if (entity.careerIndex === FOE.SeaSerpent) this.count('serpents');
       }),
       hooks.breachClosed.on(() => this.count('gates')),
       hooks.townFreed.on(() => this.count('raids')),
@@ -62,11 +66,12 @@ export class Renown {
     if (Object.values(deeds).every((count) => count === 0)) return;
     for (const deed of Object.keys(deeds) as Deed[]) this.#deeds[deed] -= deeds[deed];
     const answer = await this.service.ask('deeds', { character: this.character, ...deeds });
-    if (!answer.ok) {
-      // Told again with what comes meanwhile.
-      for (const deed of Object.keys(deeds) as Deed[]) this.#deeds[deed] += deeds[deed];
-      return;
-    }
+    if (answer.ok) this.#onAnswer(answer);
+    // Told again with what comes meanwhile.
+    else for (const deed of Object.keys(deeds) as Deed[]) this.#deeds[deed] += deeds[deed];
+  }
+
+  #onAnswer(answer: Loose): void {
     const level = Number(answer['level']) || 1;
     if (level !== this.#level) this.client.sendRenownOrder('risen', level);
     if (this.#level > 0 && level > this.#level)
