@@ -233,7 +233,8 @@ function Game(props: { readonly host: PlayersTableHost; readonly state: TableSta
       <p class="plain" role="status">
         {you === null && playing && key('rarezi.next.watch', { a: names[0] ?? '', b: names[1] ?? '' })}{' '}
         {playing && host.game !== 'nimbrel' && clock}
-        {end && tableEndText(end, you, names)} {result} {end?.season && seasonText(host.game, end.season)}
+        {end && host.game !== 'holdem' && tableEndText(end, you, names)} {result}{' '}
+        {end?.season && seasonText(host.game, end.season)}
       </p>
       {host.game === 'gambit' && (
         <>

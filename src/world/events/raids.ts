@@ -214,9 +214,10 @@ export class Raids {
 
   // --- How it ends
 
-  #fallen({ owner }: Foe): void {
+  #fallen({ owner, ai }: Foe): void {
     const raid = this.#raid;
-    if (!raid || owner !== 'raid' || this.#beaten.get(raid.key) === null) return;
+    // One that another player's game moves is counted there, whoever struck it down.
+    if (!raid || owner !== 'raid' || ai.seat !== null || this.#beaten.get(raid.key) === null) return;
     const n = (this.#beaten.get(raid.key) ?? 0) + 1;
     this.#beaten.set(raid.key, n);
     const { worldMinutes, worldPace } = this.world.clock;

@@ -1,0 +1,61 @@
+/** A raid that two players fight together, each with a game of their own. */
+
+import { expect, test } from 'vitest';
+import { Emitter } from '../../core/emitter';
+import { raidOn } from '../../life/events/raidingParties';
+import { testCharacter } from '../../rules/testCharacter';
+import type { Foe } from '../../scenes/foes/foe';
+import type { Fights } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+import type { OpenFires } from './openFires';
+import { Raids } from './raids';
+
+const TOWN = 4711;
+const PACE = 24;
+
+function raidToday() {
+  for (let day = 0; ; day++) {
+    const raid = raidOn(TOWN, day * 1440, PACE);
+    if (raid) return raid;
+  }
+}
+
+function friendIn(minute: number) {
+  const foeDied = new Emitter<[foe: Foe]>();
+  const played = new Emitter<[seconds: number]>();
+  const townFreed = new Emitter();
+  const world = {
+    hooks: { rumour: { add: () => {} }, foeDied, townFreed, moreGuards: () => 0 },
+    played,
+    sharesLand: true,
+    player: testCharacter({ level: 5 }),
+    clock: { worldMinutes: minute, worldPace: PACE },
+    location: () => ({ name: 'Ironfield', mapTableData: { mapId: TOWN, locationType: 0 } }),
+    controller: { mode: 'interior' },
+    streamer: { current: { x: 0, y: 0 } },
+    data: { maps: { getRegionIndex: () => 0 } },
+  } as unknown as WorldRuntime;
+  const raids = new Raids(world, { stage: null } as unknown as Fights, {} as OpenFires);
+  let isFree = false;
+  townFreed.on(() => {
+    isFree = true;
+  });
+  played.emit(2);
+  return { raids, foeDied, isFree: () => isFree };
+}
+
+test('each raider that falls counts once, whoever of two friends has struck it and whoever moves it', () => {
+  const { begins, strength } = raidToday();
+  const [ann, ben] = [friendIn(begins + 1), friendIn(begins + 1)];
+  ann.raids.counted.on((entry) => ben.raids.hear('ann', [entry]));
+  ben.raids.counted.on((entry) => ann.raids.hear('ben', [entry]));
+  const raider = (isHere: boolean) =>
+    ({ owner: 'raid', ai: { seat: isHere ? null : () => null } }) as unknown as Foe;
+  for (let fallen = 1; fallen <= strength; fallen++) {
+    expect([ann.isFree(), ben.isFree()]).toEqual([false, false]);
+    const isAnns = fallen % 3 === 0;
+    ann.foeDied.emit(raider(isAnns));
+    ben.foeDied.emit(raider(!isAnns));
+  }
+  expect([ann.isFree(), ben.isFree()]).toEqual([true, true]);
+});
