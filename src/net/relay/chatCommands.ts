@@ -43,7 +43,9 @@ export type ChatWish =
   | { readonly do: 'mute'; readonly name: string; readonly minutes: number | null }
   | { readonly do: 'event'; readonly kind: EventKind | '' }
   | { readonly do: 'journey'; readonly argument: string }
-  | { readonly do: 'invite' | 'ignore' | 'unignore' | 'report'; readonly name: string }
+  /** Without a name it is whoever stands before one's eyes. */
+  | { readonly do: 'invite' | 'ignore' | 'report'; readonly name: string }
+  | { readonly do: 'unignore'; readonly name: string }
   | { readonly do: 'point' | 'help' }
   /** Something to tell the player: a text key with its arguments, or a ready text. */
   | { readonly do: 'tell'; readonly key: string; readonly args: Readonly<Record<string, string | number>> }
@@ -79,9 +81,8 @@ const speakOn =
     text === '' ? { do: 'turnTo', channel } : { do: 'say', text, channel, emote: false };
 
 const about =
-  (deed: 'invite' | 'ignore' | 'unignore' | 'report'): Command =>
-  (name) =>
-    name === '' ? tell(`chat.help.${deed === 'invite' ? 'party' : 'peace'}`) : { do: deed, name };
+  (deed: 'invite' | 'ignore' | 'report'): Command =>
+  (name) => ({ do: deed, name });
 
 const COMMANDS: Readonly<Record<string, Command>> = {
   help: () => ({ do: 'help' }),
@@ -98,7 +99,7 @@ const COMMANDS: Readonly<Record<string, Command>> = {
   unmute: readMute,
   invite: about('invite'),
   ignore: about('ignore'),
-  unignore: about('unignore'),
+  unignore: (name) => (name === '' ? tell('chat.help.peace') : { do: 'unignore', name }),
   report: about('report'),
   journey: (rest) => ({ do: 'journey', argument: rest.toLowerCase() }),
   trade: speakOn('trade'),

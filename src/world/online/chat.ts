@@ -40,6 +40,16 @@ const TOLD: Readonly<Partial<Record<string, string>>> = {
 
 type Say = Extract<ChatWish, { do: 'say' }>;
 
+export interface ChatDeps {
+  readonly ownName: string;
+  readonly fellowship: Pick<Fellowship, 'party' | 'journeyCommand'>;
+  readonly strangers: Strangers;
+  /** Shows the others what one looks at; false where that is no use. */
+  point(): boolean;
+  /** The name of whoever stands before one's eyes; empty for nobody. */
+  aimed(): string;
+}
+
 export class Chat {
   readonly #box: ChatBox;
   readonly #joined = new Set<JoinedChannel>();
@@ -51,12 +61,9 @@ export class Chat {
   constructor(
     private readonly client: RareziSessionClient,
     stage: HTMLElement,
-    ownName: string,
-    private readonly fellowship: Pick<Fellowship, 'party' | 'journeyCommand'>,
-    private readonly strangers: Strangers,
-    /** Shows the others what one looks at; false where that is no use. */
-    private readonly point: () => boolean,
+    private readonly deps: ChatDeps,
   ) {
+    const { ownName, fellowship } = deps;
     this.#box = new ChatBox(
       stage,
       (line, tab) => this.#act(readChatLine(line, tab === 'local' ? null : tab), tab),
@@ -105,7 +112,7 @@ export class Chat {
   }
 
   #showTabs(): void {
-    const party = this.fellowship.party.state ? (['party'] as const) : [];
+    const party = this.deps.fellowship.party.state ? (['party'] as const) : [];
     const language = readSetting('Chat', 'Language') ? (['lang'] as const) : [];
     this.#box.showTabs(['local', ...party, 'region', 'world', ...language, ...this.#joined]);
   }
@@ -132,25 +139,21 @@ export class Chat {
         if (!client.callEvent(wish.kind)) this.tell(t('chat.unsent'));
         return;
       case 'journey':
-        this.#answer(this.fellowship.journeyCommand(wish.argument));
+        this.#answer(this.deps.fellowship.journeyCommand(wish.argument));
         return;
       case 'invite':
-        void this.fellowship.party.invite({ name: wish.name }).then((told) => this.tell(told));
+      case 'ignore':
+      case 'report':
+        this.#actOn(wish.do, wish.name || this.deps.aimed());
         return;
       case 'point':
-        if (!this.point()) this.tell(t('online.pointNowhere'));
+        if (!this.deps.point()) this.tell(t('online.pointNowhere'));
         return;
       case 'turnTo':
         this.#turnTo(wish.channel);
         return;
-      case 'ignore':
-        this.tell(this.strangers.ignoreNamed(wish.name));
-        return;
       case 'unignore':
-        this.tell(this.strangers.forgiveNamed(wish.name));
-        return;
-      case 'report':
-        this.#answer(this.strangers.reportNamed(wish.name));
+        this.tell(this.deps.strangers.forgiveNamed(wish.name));
         return;
       case 'help':
         for (const line of HELP) this.tell(t(line));
@@ -163,6 +166,13 @@ export class Chat {
     }
   }
 
+  #actOn(deed: 'invite' | 'ignore' | 'report', name: string): void {
+    if (name === '') this.tell(t(`chat.help.${deed === 'invite' ? 'party' : 'peace'}`));
+    else if (deed === 'ignore') this.tell(this.deps.strangers.ignoreNamed(name));
+    else if (deed === 'report') this.#answer(this.deps.strangers.reportNamed(name));
+    else void this.deps.fellowship.party.invite({ name }).then((told) => this.tell(told));
+  }
+
   /** Null when it shows by itself what was done. */
   #answer(told: string | null): void {
     if (told !== null) this.tell(told);
@@ -170,11 +180,11 @@ export class Chat {
 
   /** A party has a line of its own. */
   #lineOf(tab: ChatTab | null): RareziSessionClient {
-    return tab === 'party' ? this.fellowship.party.line : this.client;
+    return tab === 'party' ? this.deps.fellowship.party.line : this.client;
   }
 
   #say({ text, channel, emote }: Say): void {
-    if (channel === 'party' && !this.fellowship.party.state) {
+    if (channel === 'party' && !this.deps.fellowship.party.state) {
       this.tell(t('chat.noParty'));
       return;
     }
@@ -200,7 +210,7 @@ export class Chat {
       this.#tellOutside(id);
       return;
     }
-    if (channel === 'party' && !this.fellowship.party.state) {
+    if (channel === 'party' && !this.deps.fellowship.party.state) {
       this.tell(t('chat.noParty'));
       return;
     }

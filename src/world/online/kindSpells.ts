@@ -3,7 +3,6 @@
  * whoever gets them, who may have shut strangers out.
  */
 
-import { meetsBody } from '../../combat/missiles';
 import { SOUND } from '../../core/codes/sounds';
 import { flatDistance } from '../../core/maths/points';
 import type { PeerRecord } from '../../net/relay/peer';
@@ -20,12 +19,11 @@ import { pickFromList } from '../../ui/parts/pickFromList';
 import { CAST_REFUSALS } from '../fights/spellHand';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Party } from './party/party';
-import { PEER_RADIUS, PeerFighter } from './peerFighter';
+import { PeerFighter } from './peerFighter';
+import { peerInAim } from './peerInAim';
 
 /** Metres that a touch and a thrown spell reach, and one that works around its caster. */
 const [TOUCHES, FLIES, AROUND] = [2.6, 30, 5];
-/** So much wider than a body is what one may aim at: a friend is no foe to be missed. */
-const EASY = 0.25;
 /** Milliseconds between two spells that one takes from others. */
 const TAKES_EVERY = 250;
 
@@ -75,29 +73,11 @@ export class KindSpells {
     return [{ label: t('online.cast'), why: isNear() ? '' : t('online.castFar'), act }];
   }
 
-  /** The player before one's eyes, as near as the spell reaches. */
-  #aimedAt(reach: number): PeerRecord | null {
-    const { control, controller } = this.world;
-    const { position } = control.camera;
-    let nearest = controller.scene.stage.collider.raycast(position, control.look, reach);
-    let found: PeerRecord | null = null;
-    for (const peer of this.client.peers.values()) {
-      const { feet, height } = peer;
-      if (!feet || !this.client.reachesPeer(peer.id)) continue;
-      const body = { feet, height, radius: PEER_RADIUS };
-      const away = meetsBody(position, control.look, Math.min(nearest, reach), body, EASY);
-      if (away >= nearest) continue;
-      nearest = away;
-      found = peer;
-    }
-    return found;
-  }
-
   #cast(spell: SpellRecord, pays: () => boolean): boolean {
     const { rangeType } = spell;
     if (!this.client.castOk || (rangeType !== RANGE.touch && rangeType !== RANGE.target)) return false;
     const kind = readKindSpell(spell);
-    const peer = kind && this.#aimedAt(rangeType === RANGE.touch ? TOUCHES : FLIES);
+    const peer = kind && peerInAim(this.world, this.client, rangeType === RANGE.touch ? TOUCHES : FLIES);
     if (!peer) return false;
     if (pays()) this.#give(peer, kind);
     return true;

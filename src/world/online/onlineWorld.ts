@@ -45,6 +45,7 @@ import { KindSpells } from './kindSpells';
 import { Meetings } from './meetings';
 import { NeighbourYards } from './neighbourYards';
 import { Fellowship, type FellowshipDeps } from './party/fellowship';
+import { peerInAim } from './peerInAim';
 import { playerLook } from './playerLook';
 import { Pointing } from './pointing';
 import { RemotePlayers } from './remotePlayers';
@@ -60,6 +61,8 @@ const SAVES_EVERY = 120;
 const LOOKS_EVERY = 2;
 /** Milliseconds between two moments of a world that nobody looks at. */
 const UNSEEN_EVERY = 100;
+/** Metres at which a command without a name is meant for whoever one looks at. */
+const HAILS = 30;
 /** Deals that a save remembers: the service asks for none that is older. */
 const REMEMBERED = 100;
 
@@ -183,9 +186,13 @@ export class OnlineWorld {
     );
     this.#pointing = new Pointing(world, client, this.#fellowship.party);
     this.#kindSpells = new KindSpells(world, client, this.#fellowship.party);
-    this.#chat = new Chat(client, stage, start.name, this.#fellowship, strangers, () =>
-      this.#pointing.point(),
-    );
+    this.#chat = new Chat(client, stage, {
+      ownName: start.name,
+      fellowship: this.#fellowship,
+      strangers,
+      point: () => this.#pointing.point(),
+      aimed: () => peerInAim(world, client, HAILS)?.name ?? '',
+    });
     const service: AccountService = {
       ask: async (name, body) => {
         if (name !== 'market') await this.#reported();
