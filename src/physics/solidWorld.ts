@@ -57,6 +57,8 @@ class Bucket implements ColliderBox {
 export class SolidWorld implements SceneCollider, PositionHolder {
   readonly #buckets = new Map<string, Bucket>();
   readonly #fields = new Map<string, HeightField>();
+  /** The same, for all who ask many times a frame. */
+  #grounds: readonly HeightField[] = [];
   #grid: BucketGrid<Bucket> | EmptyBucketGrid | null = null;
   /** What the grid does not know yet. */
   #late: Bucket[] = [];
@@ -166,17 +168,19 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     field.y -= this.#sy;
     field.z -= this.#sz;
     this.#fields.set(key, field);
+    this.#grounds = [...this.#fields.values()];
   }
 
   removeGround(key: string): void {
     this.#fields.delete(key);
+    this.#grounds = [...this.#fields.values()];
   }
 
   /** Height of the bare ground, or NaN where there is none. */
   groundHeight(x: number, z: number): number {
     const fx = x - this.#sx;
     const fz = z - this.#sz;
-    for (const field of this.#fields.values()) {
+    for (const field of this.#grounds) {
       if (field.covers(fx, fz)) return field.heightAt(fx, fz) + this.#sy;
     }
     return Number.NaN;
@@ -217,7 +221,7 @@ export class SolidWorld implements SceneCollider, PositionHolder {
         nearest = this.#meet(bucket, ox, oy, oz, dx, dy, dz, nearest);
       }
     }
-    for (const field of this.#fields.values()) {
+    for (const field of this.#grounds) {
       if (field.x > east || field.x + field.extent < west) continue;
       if (field.z > north || field.z + field.extent < south) continue;
       const distance = field.raycast(ox, oy, oz, dx, dy, dz, nearest);
@@ -382,7 +386,7 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     shift[0] = this.#sx;
     shift[1] = this.#sy;
     shift[2] = this.#sz;
-    for (const field of this.#fields.values()) {
+    for (const field of this.#grounds) {
       if (east < field.x || west > field.x + field.extent) continue;
       if (north < field.z || south > field.z + field.extent) continue;
       field.gather(into);

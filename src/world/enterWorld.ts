@@ -16,6 +16,7 @@ import type { CompassMark } from '../ui/hud/compass';
 import { Hud } from '../ui/hud/hud';
 import { HurtFlash } from '../ui/hud/hurtFlash';
 import type { PartyMember } from '../ui/hud/partyPanel';
+import { paintVials } from '../ui/skin/vials';
 import { CarriedLight } from './character/carriedLight';
 import { Curses } from './character/curses';
 import { allowsCheckpoint, DeathCheckpoint } from './character/deathCheckpoint';
@@ -101,6 +102,7 @@ import { beginSaves } from './worldSaves';
 /** While one reads the menu: what whoever goes on playing would wait for. */
 export const prepareWorld: PrepareWorld = async () => {
   prepareRenderer();
+  paintVials();
   await Promise.all([fetchQuests(), ensureKelth2().then(raiseWorld)]);
 };
 

@@ -30,8 +30,8 @@ export async function raiseWorld(): Promise<void> {
   const entry = saveGame.slots.newest();
   const newest = entry && saveGame.slots.read(entry.slot);
   const place = newest?.ok ? readPlace(newest.save.sections['place']) : null;
-  if (newest?.ok && place) await world.raise(place, newest.save.info.minutes, spareTime);
-  performance.mark(RAISED);
+  if (newest?.ok && place && (await world.raise(place, newest.save.info.minutes, spareTime)))
+    performance.mark(RAISED);
 }
 
 /** For one game, which ends it. */

@@ -3,6 +3,7 @@
 import type { LocationRecord, Portal } from '../assets/records';
 import { audio } from '../audio/audio';
 import { WorldClock } from '../core/clock';
+import { figureArchive, PERSON_LOOKS } from '../core/codes/people';
 import type { Climate } from '../core/codes/places';
 import { Emitter } from '../core/emitter';
 import { FloatingOrigin } from '../core/floatingOrigin';
@@ -187,17 +188,19 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
 
   /**
    * Raises the land around a place, in what time `spare` leaves each time, and draws it once for itself, so that the card
-   * knows it as well. Whoever lands there finds it standing.
+   * knows it as well. Whoever lands there finds it standing; false when they came before all of it was.
    */
   async raise(
     { pixel, outside, yaw }: Landing,
     minutes: number,
     spare: () => Promise<number>,
-  ): Promise<void> {
+  ): Promise<boolean> {
     const { streamer, body, control, renderer } = this;
     this.clock.ownMinutes = minutes;
     const at = this.#aimFor(pixel, outside);
     this.#raised = pixel;
+    // Whoever is about there need not be fetched first.
+    void this.controller.scene.stage.art.showArchives(PERSON_LOOKS.map(figureArchive));
     const { position } = control.camera;
     control.camera.yaw = yaw;
     const isAtHand = () => streamer.standsAt(at[0], at[2]) && renderer.isReady;
@@ -205,13 +208,14 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     for (const isThere of [isAtHand, () => streamer.whole]) {
       while (!isThere()) {
         const time = await spare();
-        if (!this.#isSpare) return;
+        if (!this.#isSpare) return false;
         streamer.update(body.pos, time);
       }
       position.splice(0, 3, at[0], Math.max(at[1], this.groundHeight(at[0], at[2])) + EYE, at[2]);
       this.#draw(0, 0);
       renderer.paintUnseen();
     }
+    return true;
   }
 
   /** Puts it into the page; from now on it hears the player's keys. `isShared` land is not what was raised for one alone. */

@@ -28,34 +28,42 @@ const OUTING = 150;
 /** By then whoever is waited for has come home. */
 const HOMELY_FROM = 18;
 
-export function whereabouts(
-  { seed, job, work, homely }: Resident,
-  minutes: number,
-  wet: boolean,
-): Whereabouts {
+type Person = Pick<Resident, 'seed' | 'job'>;
+
+const drinks = ({ seed, job }: Person, day: number): boolean =>
+  job !== 'child' && chance(seed, day, 1) < (job === 'guest' ? 0.9 : 0.28);
+
+const isOut = ({ seed, job }: Person, minutes: number): boolean =>
+  chanceOf(seed * 31 + Math.floor(minutes / OUTING) * 104_729) < ABROAD[job];
+
+/** Rain keeps most under a roof. */
+function outdoors(person: Person, day: number, hour: number, wet: boolean): Whereabouts {
+  if (!wet || chance(person.seed, day, 2) <= 0.3) return 'street';
+  return hour > 12 && drinks(person, day) ? 'tavern' : 'home';
+}
+
+/** Asked of a whole town at once, so it makes nothing that somebody has to clear away. */
+export function whereabouts(person: Resident, minutes: number, wet: boolean): Whereabouts {
+  const { seed, job, work, homely } = person;
   const day = Math.floor(minutes / MINUTES_PER_DAY);
   const hour = (minutes % MINUTES_PER_DAY) / 60;
-  const of = (what: number) => chance(seed, day, what);
-  if (hour < 5.5 + of(0) * 2) return job === 'guest' && hour < 1 ? 'tavern' : 'home';
+  if (hour < 5.5 + chance(seed, day, 0) * 2) return job === 'guest' && hour < 1 ? 'tavern' : 'home';
   if (homely && hour >= HOMELY_FROM) return 'home';
-  const drinks = () => job !== 'child' && of(1) < (job === 'guest' ? 0.9 : 0.28);
-  // Rain keeps most under a roof.
-  const outdoors = (): Whereabouts =>
-    wet && of(2) > 0.3 ? (hour > 12 && drinks() ? 'tavern' : 'home') : 'street';
-  const isOut = () => chanceOf(seed * 31 + Math.floor(minutes / OUTING) * 104_729) < ABROAD[job];
   if (work !== undefined) {
     const keeps = job !== 'hand';
-    const begins = keeps ? 6.5 : 7 + of(3) * 1.5;
-    const ends = keeps ? 20 + of(4) * 2 : 16.5 + of(4) * 2;
-    const noon = 11.5 + of(5) * 1.5;
+    const begins = keeps ? 6.5 : 7 + chance(seed, day, 3) * 1.5;
+    const ends = (keeps ? 20 : 16.5) + chance(seed, day, 4) * 2;
+    const noon = 11.5 + chance(seed, day, 5) * 1.5;
     if (hour >= begins && hour < ends) {
       // Those who serve stay where they are looked for; priests and hired hands see to errands at noon.
-      const errand = hour >= noon && hour < noon + 1 && (!keeps || (job === 'priest' && isOut()));
-      return errand ? outdoors() : 'work';
+      const errand =
+        hour >= noon && hour < noon + 1 && (!keeps || (job === 'priest' && isOut(person, minutes)));
+      return errand ? outdoors(person, day, hour, wet) : 'work';
     }
   }
-  const returns = (job === 'child' ? 18 : 19.5) + of(6) * 2.5;
-  if (hour >= returns) return hour < 23.5 && drinks() ? 'tavern' : 'home';
-  if (hour >= 17) return drinks() ? 'tavern' : of(7) < 0.35 ? outdoors() : 'home';
-  return isOut() ? outdoors() : 'home';
+  const returns = (job === 'child' ? 18 : 19.5) + chance(seed, day, 6) * 2.5;
+  if (hour >= returns) return hour < 23.5 && drinks(person, day) ? 'tavern' : 'home';
+  if (hour >= 17 && drinks(person, day)) return 'tavern';
+  const goes = hour >= 17 ? chance(seed, day, 7) < 0.35 : isOut(person, minutes);
+  return goes ? outdoors(person, day, hour, wet) : 'home';
 }

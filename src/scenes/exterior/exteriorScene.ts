@@ -27,8 +27,9 @@ export interface LandAround {
   seaLevel(): number;
 }
 
-/** Of learning who lives in a town and where one can walk there. */
-const STEPS_A_FRAME = 3;
+/** Milliseconds of a frame for learning who lives in a town and where one can walk there, or a share of a long one. */
+const LEARNS_WITHIN = 3;
+const LEARNING_SHARE = 0.2;
 const [STALLS_OPEN, STALLS_CLOSE] = [7, 19];
 
 export class ExteriorScene implements Scene {
@@ -96,7 +97,8 @@ export class ExteriorScene implements Scene {
     const { people, steps } = this.#folk;
     if (people) people.update(seconds, town.corner, stage.body.pos, land.minutes(), land.weather());
     else {
-      for (let left = STEPS_A_FRAME; left > 0 && !this.#folk.people; left--) {
+      const end = performance.now() + Math.max(LEARNS_WITHIN, seconds * 1000 * LEARNING_SHARE);
+      while (!this.#folk.people && performance.now() < end) {
         const step = steps.next();
         if (step.done) this.#folk.people = step.value;
       }

@@ -62,6 +62,8 @@ interface Actor {
 
 export class StandingPeople {
   readonly #actors = new Map<string, Actor>();
+  /** The same, for each frame. */
+  #everybody: readonly Actor[] = [];
   /** Pictures of those who are gone already. */
   readonly #going: Figure[] = [];
   /** Whoever comes from now on comes while the player looks on. */
@@ -82,6 +84,7 @@ export class StandingPeople {
       actor.leave();
       this.#actors.delete(id);
     }
+    this.#count();
     const comes = this.#opened;
     this.#opened = true;
     await Promise.all([...parts].map(([id, part]) => this.#bring(id, part, comes)));
@@ -163,6 +166,7 @@ export class StandingPeople {
     };
     const actor: Actor = { person, part, creature, shown, side: [0, 0], aside: 0, pushed: 0, silence, leave };
     this.#actors.set(id, actor);
+    this.#count();
     await art.showArchives([archive]);
     if (this.#actors.get(id) !== actor) return;
     creature.figure = art.renderer.createFigure(archive);
@@ -184,6 +188,11 @@ export class StandingPeople {
     if (!actor) return;
     actor.leave();
     this.#actors.delete(id);
+    this.#count();
+  }
+
+  #count(): void {
+    this.#everybody = [...this.#actors.values()];
   }
 
   /** Those who stand turn to whoever comes near, and back to what they were at. */
@@ -196,7 +205,7 @@ export class StandingPeople {
       this.#going.splice(at, 1);
     }
     this.#alarm = Math.max(0, this.#alarm - seconds);
-    for (const actor of this.#actors.values()) {
+    for (const actor of this.#everybody) {
       const { part, creature } = actor;
       const { figure, feet } = creature;
       const isFar = Math.abs(player[0] - feet[0]) > IDLE || Math.abs(player[2] - feet[2]) > IDLE;
@@ -241,6 +250,7 @@ export class StandingPeople {
   release(): void {
     for (const { leave } of this.#actors.values()) leave();
     this.#actors.clear();
+    this.#count();
     for (const figure of this.#going) this.stage.art.renderer.releaseFigure(figure);
     this.#going.length = 0;
   }

@@ -138,3 +138,12 @@ export function vialBarLayersUp(name: VialName, empty = false, unit = 'var(--gq)
     `${body} calc(${end} - 1px) 0 / calc(${whole} - ${start} - ${end} + 2px) 100% no-repeat`,
   ].join(', ');
 }
+
+/** Paints what the bars on the screen are made of, before anybody waits for them. */
+export function paintVials(): void {
+  for (const empty of [true, false]) {
+    vialBarLayersUp('Magic', empty);
+    vialBarLayers('Health', empty);
+    vialBarLayers('Fatigue', empty);
+  }
+}
