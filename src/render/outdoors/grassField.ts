@@ -45,6 +45,7 @@ const holdsTufts = (x: number, z: number): boolean => noiseAt(x / 11, z / 11, 63
 
 /** Metres from the origin at which all is sown anew: further off, places in single precision grow coarse. */
 const FARTHEST = 16_000;
+const NOWHERE = -1e6;
 
 export class GrassField {
   readonly perCell = MOST_PER_CELL;
@@ -54,6 +55,8 @@ export class GrassField {
   readonly #columns = new Int32Array(SIDE * SIDE);
   readonly #rows = new Int32Array(SIDE * SIDE);
   readonly #sown = new Uint8Array(SIDE * SIDE);
+  /** Height of the ground in the middle of each cell when it was sown. */
+  readonly #heights = new Float32Array(SIDE * SIDE);
   readonly #gpu: Gpu;
   readonly #ground: GroundPass;
   readonly #archives: Archives;
@@ -112,6 +115,7 @@ export class GrassField {
   update(view: View, season: Season, amount: number, style: AtlasFilter): void {
     this.#atlas.filter = style;
     const { gone } = this.#ground;
+    if (gone !== this.#gone) this.#clearFloating();
     if (season !== this.#season || amount !== this.#amount || gone !== this.#gone) this.#sown.fill(0);
     this.#gone = gone;
     this.#season = season;
@@ -129,6 +133,22 @@ export class GrassField {
         this.#sow(slot, x, z);
       }
     }
+  }
+
+  /** After a leap across the land other ground lies under the cells: what grew on the old one must not hang in the air. */
+  #clearFloating(): void {
+    for (let slot = 0; slot < SIDE * SIDE; slot++) {
+      if (this.slotCount[slot] === 0) continue;
+      const height = this.#middleOf(this.#columns[slot]!, this.#rows[slot]!);
+      if (Math.abs(height - this.#heights[slot]!) > 0.05) this.clearSlot(slot);
+    }
+  }
+
+  /** Height of the ground in the middle of a cell, above the plants' own origin; below everything where none stands. */
+  #middleOf(column: number, row: number): number {
+    const [x, y, z] = this.#origin;
+    const point = this.#ground.pointAt((column + 0.5) * CELL + x, (row + 0.5) * CELL + z, this.#point);
+    return point ? point.height - y : NOWHERE;
   }
 
   #create(): void {
@@ -191,6 +211,7 @@ export class GrassField {
     this.#sown[slot] = 1;
     this.#columns[slot] = x;
     this.#rows[slot] = z;
+    this.#heights[slot] = this.#middleOf(x, z);
     this.slotCount[slot] = writer.count;
     this.#gpu.gl.bufferSubData(
       this.#gpu.gl.ARRAY_BUFFER,

@@ -14,6 +14,7 @@ import type { Stage } from '../stage';
 import { type Found, type PlacedPart, StagedGroup } from '../stagedGroup';
 import { USE_REACH } from '../things';
 import { withGarden } from './frontGardens';
+import { mannerOf, type TownManner, withMonument } from './townManner';
 import type { PlannedBlock, TownPlan } from './townPlan';
 
 /** Who answers for what a place leads to. */
@@ -75,8 +76,7 @@ export class TownStage {
   /** All of it; people walk around that. */
   obstacles: readonly PathPoint[] = [];
   readonly #blooms: boolean;
-  /** The data folder may be older than the boards of inns. */
-  #hasBoards = false;
+  readonly #manner: TownManner;
   #lit = false;
   #gatesOpen = true;
 
@@ -87,6 +87,8 @@ export class TownStage {
   ) {
     this.#plants = host.plantsAt(plan.location.mapPixel);
     this.#blooms = host.townsBloom();
+    const { x, y } = plan.location.mapPixel;
+    this.#manner = mannerOf(stage.art.data.maps.getClimateIndex(x, y));
     this.sites = plan.blocks.flatMap(({ block, column, row }) =>
       block.buildings.map((building, index) => ({
         key: buildingKey(column, row, index),
@@ -105,10 +107,10 @@ export class TownStage {
   async prepare(): Promise<void> {
     const { art } = this.stage;
     await art.showArchives([this.#plants, INN_BOARDS_ARCHIVE]);
-    this.#hasBoards = (await art.data.archive(INN_BOARDS_ARCHIVE)) !== null;
+    await art.prepareModels([], this.#manner.swaps.values());
     await art.prepareAhead(
       this.plan.blocks.flatMap(({ block }) => [
-        block.scenery,
+        withMonument(block.scenery, this.#manner.monument),
         ...block.buildings.map(({ exterior }) => exterior),
       ]),
     );
@@ -122,7 +124,9 @@ export class TownStage {
     const away = (planned: PlannedBlock) => awayFrom(planned, playerX - cornerX, playerZ - cornerZ);
     for (const planned of [...this.plan.blocks].sort((a, b) => away(a) - away(b))) {
       const { block, column, row, x, z } = planned;
-      const parts: PlacedPart[] = [{ name: SCENERY, part: block.scenery, place: AT_ORIGIN }];
+      const parts: PlacedPart[] = [
+        { name: SCENERY, part: withMonument(block.scenery, this.#manner.monument), place: AT_ORIGIN },
+      ];
       const sites = new Map<PlacedPart, BuildingSite | undefined>();
       for (const [index, building] of block.buildings.entries()) {
         const key = buildingKey(column, row, index);
@@ -143,6 +147,7 @@ export class TownStage {
       const group = new StagedGroup(this.stage, key, [x0 + x, y0, z0 + z], parts, {
         grounded: true,
         plants: this.#plants,
+        swaps: this.#manner.swaps,
       });
       this.groups.push(group);
       yield* group.putUp();
@@ -158,8 +163,10 @@ export class TownStage {
 
   /** An inn shows what it is called after. */
   #boardOf(house: NamedHouse): ReadonlyMap<string, string> | null {
-    const sign = this.#hasBoards ? this.stage.art.data.signOf(this.plan.location, house) : null;
-    return sign?.board ? new Map([[PLAIN_INN_BOARD, sign.board]]) : null;
+    const { data, renderer } = this.stage.art;
+    const board = data.signOf(this.plan.location, house)?.board;
+    // The data folder may be older than the boards of inns.
+    return board && renderer.knows(INN_BOARDS_ARCHIVE) ? new Map([[PLAIN_INN_BOARD, board]]) : null;
   }
 
   #open(way: Found<Portal>, site: BuildingSite | undefined): void {

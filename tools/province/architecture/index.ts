@@ -7,6 +7,7 @@ import { planDungeon } from './dungeon/plan';
 import { addFurnitureModels } from './interiors/furniture';
 import { ModelStore } from './stage';
 import { addBoatModels } from './town/boats';
+import { addMonumentModels } from './town/monuments';
 import { planTown } from './town/plan';
 import { buildTownBlocks as towns } from './town/streets';
 import { addWagonModels } from './town/wagon';
@@ -28,6 +29,7 @@ function build(): Built {
     addBoatModels(store);
     addFurnitureModels(store);
     addWagonModels(store);
+    addMonumentModels(store);
     built = { townBlocks: towns(store), dungeonBlocks: dungeons(store), models: store.models };
   }
   return built;

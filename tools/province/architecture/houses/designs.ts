@@ -391,7 +391,7 @@ export interface Raised {
 /** In the south one builds of clay and lime, and sits on the roof in the evening. */
 function southern(design: Design): Design {
   if (design.landmark?.alone) return design;
-  const { sign, porch, annexe, width, depth, storeys, door } = design.shape;
+  const { sign, board, porch, annexe, width, depth, storeys, door } = design.shape;
   const style: Style = design.quality > 11 ? 'sandstone' : storeys * width > 17 ? 'whitewash' : 'adobe';
   return {
     ...design,
@@ -404,6 +404,7 @@ function southern(design: Design): Design {
       terrace: true,
       chimney: 'none',
       ...(sign ? { sign } : {}),
+      ...(board ? { board } : {}),
       ...(porch ? { porch } : {}),
       ...(annexe ? { annexe } : {}),
       ...(door === undefined ? {} : { door }),

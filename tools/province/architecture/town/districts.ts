@@ -3,6 +3,7 @@
 import type { TownBlock } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
 import { GROUND } from '../../../../src/core/codes/ground';
+import { BUILT_MONUMENT } from '../../../../src/core/codes/models';
 import { TILE_METRES } from '../../../../src/core/units';
 import type { DesignName, Land } from '../houses/designs';
 import { BlockBuilder, type Facing } from './blockBuilder';
@@ -163,6 +164,27 @@ function shopsStreet(land: Land): TownBlock {
   return block.finish();
 }
 
+/** Around the stalls of a market. */
+const GOODS = [
+  ['crate', 58.6, 63.6],
+  ['crate', 58.4, 64.7],
+  ['basket', 59.2, 60.2],
+  ['sack', 58.8, 69.2],
+  ['sack', 59.5, 72.9],
+  ['basket', 58.5, 73.5],
+  ['barrel', 58.9, 78.4],
+  ['barrel', 58.6, 81.9],
+  ['urn', 60.2, 82.3],
+  ['hayBale', 69.6, 58.9],
+  ['basket', 74.4, 58.7],
+  ['sack', 81.6, 58.8],
+  ['crate', 86.3, 59],
+  ['barrel', 87.1, 60.1],
+  ['flowersVase', 70.1, 68.4],
+  ['pottedPlant', 78.2, 66],
+  ['pottedPlant', 69.8, 78.2],
+] as const;
+
 function market(land: Land): TownBlock {
   const block = crossroads(land, 'MARKET01.RMB');
   lanes(block, HOMES, [0, 1, 2]);
@@ -178,8 +200,7 @@ function market(land: Land): TownBlock {
   });
   block.house('townHall', 78, 88, Math.PI);
   block.row('west', 92, 60, 88, ['furnitureStore', 'townHouse']);
-  block.piece('fountain', 74, 72);
-  block.flat('decor', 'fountainFigure', 74, 72, 1.9);
+  block.at([74, 0, 72], 0, (stage) => stage.model(BUILT_MONUMENT, [0, 0, 0]));
   const stalls = [
     [61, 62, 0.2, 'stallRed', 'shopkeeperWoman'],
     [61, 71, 0.1, 'stallGreen', 'farmerMan'],
@@ -225,6 +246,12 @@ function market(land: Land): TownBlock {
     block.plant('tree', 3, x, z);
   }
   block.piece('noticeBoard', 68.6, 85.6, Math.PI);
+  // What is for sale does not fit on the stalls, and whoever brought it wants to drink.
+  for (const [thing, x, z] of GOODS) block.flat('decor', thing, x, z);
+  block.piece('cart', 66.4, 57.6, 1.3);
+  block.piece('trough', 88.6, 72, Math.PI / 2);
+  block.flat('animal', 'goat', 87.4, 70.4);
+  block.flat('animal', 'hen', 65, 75.4);
   backYard(block, 15, 16, 1);
   backYard(block, 68, 16, 2);
   backYard(block, 15, 70, 0);

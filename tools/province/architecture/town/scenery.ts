@@ -68,7 +68,7 @@ function well(b: MeshBuilder): void {
   }
 }
 
-function fountain(b: MeshBuilder): void {
+export function fountain(b: MeshBuilder): void {
   drawColumn(b, 'ashlar', [0, 0], -0.2, 0.25, 3.4, { sides: 12, capped: true });
   const rim = 12;
   // The basin's wall has an inside and an outside.
