@@ -32,6 +32,15 @@ export interface FrameFailure {
 
 const KNOWN_FAILURES = 32;
 
+/**
+ * Foes, doors and chests are everybody's: they stand where whoever answers for them has them, also when one wants to hear
+ * nothing of that player.
+ */
+const OF_THE_PLACE = ['world', 'foes', 'loot', 'raids'];
+const DEEDS_IN_THE_PLACE: readonly unknown[] = ['hurt', 'blow', 'moved'];
+const isOfThePlace = (kind: string, { k }: Loose): boolean =>
+  OF_THE_PLACE.includes(kind) || (kind === 'act' && DEEDS_IN_THE_PLACE.includes(k));
+
 export class HeardRoom {
   /** One's own id among the peers. */
   id = '';
@@ -84,9 +93,10 @@ export class HeardRoom {
   /** A frame of everyday life; true when it was one. */
   protected hear(kind: string, frame: Loose): boolean {
     const from = isPeerId(frame['from']) ? frame['from'] : '';
-    if (this.ignored.has(from)) return true;
+    const data = recordOf(frame['data']);
+    if (this.ignored.has(from) && !isOfThePlace(kind, data)) return true;
     const take = TAKERS[kind];
-    take?.(this, from, frame, recordOf(frame['data']));
+    take?.(this, from, frame, data);
     return take !== undefined;
   }
 

@@ -289,10 +289,10 @@ export class SharedFights {
     const fighter = this.#fighterOf(from);
     foe.entity.health = Math.max(0, foe.entity.health - lost);
     foe.flash();
-    if (!fighter) return;
-    foe.hurtBy = fighter;
-    if (foe.entity.health > 0) foe.ai.struckBy(fighter, lost, stage);
-    else stage.kill(foe, fighter);
+    foe.hurtBy = fighter ?? foe.hurtBy;
+    // Whoever has just left, or is ignored, can be no target; what they have slain is dead all the same.
+    if (foe.entity.health <= 0) stage.kill(foe, fighter ?? foe.ai);
+    else if (fighter) foe.ai.struckBy(fighter, lost, stage);
   }
 
   end(): void {
