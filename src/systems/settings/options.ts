@@ -168,6 +168,8 @@ export const OPTIONS = {
   Peers: {
     /** Who of them is drawn. */
     Range: choice('everyone', ['everyone', 'nearest50', 'nearest20', 'metres150']),
+    /** Over their heads. */
+    Names: onOff(true),
     /** The others of the region see on their map where one is. */
     Show: onOff(false),
     /** They move and turn; off, each is their paperdoll. */

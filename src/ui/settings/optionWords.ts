@@ -101,6 +101,7 @@ const OWN_WORDS: Readonly<Record<string, Words>> = {
       metres150: 'menu.peers.metres150',
     },
   },
+  'peers.names': { label: 'menu.peers.names', note: 'menu.peers.namesNote' },
   'peers.sprite': { label: 'menu.peers.sprite', note: 'menu.peers.spriteNote' },
   'peers.show': { label: 'menu.peers.show', note: 'menu.peers.showNote' },
   'chat.colours': { label: 'menu.chat.colours', note: 'menu.chat.coloursNote' },

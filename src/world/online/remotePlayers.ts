@@ -90,6 +90,8 @@ export class RemotePlayers {
   #untilRange = 0;
   /** The player wants to see their paperdolls. */
   #asDolls = false;
+  /** And their names. */
+  #names = true;
 
   constructor(
     private readonly world: WorldRuntime,
@@ -167,7 +169,7 @@ export class RemotePlayers {
   }
 
   #isNamed(guest: Guest, away: number): boolean {
-    const edge = this.#noticed + (guest.named ? NAME_STAYS : 0);
+    const edge = this.#names ? this.#noticed + (guest.named ? NAME_STAYS : 0) : 0;
     guest.named = away < NAMED_WITHIN && (away < edge || this.isClose(guest.peer.id));
     return guest.named;
   }
@@ -176,6 +178,7 @@ export class RemotePlayers {
   #look(): void {
     this.#untilRange = RANGE_EVERY;
     this.#asDolls = !readSetting('Peers', 'Sprite');
+    this.#names = readSetting('Peers', 'Names');
     const wish = readSetting('Peers', 'Range');
     const most = MOST_DRAWN[wish] ?? Infinity;
     this.#range = wish === 'metres150' ? 150 : SEEN_WITHIN;

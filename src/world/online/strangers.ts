@@ -92,6 +92,11 @@ export class Strangers {
     return t('online.forgiven', { name });
   }
 
+  /** Letters bring a name and nothing else. */
+  ignores(name: string): boolean {
+    return this.ignored.some((one) => isNamed(one.name, name));
+  }
+
   get ignored(): readonly Stranger[] {
     return [...this.#names].map(([id, name]) => ({ id, name }));
   }

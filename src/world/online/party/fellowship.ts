@@ -47,7 +47,7 @@ export class Fellowship {
     client: RareziSessionClient,
     private readonly deps: FellowshipDeps,
   ) {
-    const { seat, character, offers, maps, resting } = deps;
+    const { seat, character, offers, maps, resting, strangers } = deps;
     this.party = new Party(client, seat, character, () => playerLook(world.player), offers);
     this.#mates = new Mates(world, client, this.party, character);
     this.#journeys = new Journeys(world, this.party, this.#mates, maps, offers);
@@ -58,7 +58,7 @@ export class Fellowship {
       input.onPressed('party', () => this.#open()),
       client.notice.on((kind, args) => {
         if (kind === 'closed') this.instances.closed();
-        if (kind === 'letter')
+        if (kind === 'letter' && !strangers.ignores(textOf(args['name'])))
           hudText(
             lettersNotice({
               kind: 'new',
