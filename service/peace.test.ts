@@ -47,6 +47,8 @@ test('a moderator silences those who are there and those who are not, and both h
   await until(() => told.includes('muted Lou'));
   mod.client.mute('Abe', 5);
   await until(() => told.includes('mutedLater Abe'));
+  mod.client.mute('Moa', 5);
+  await until(() => told.includes('protected Moa'));
   await standsIn(away);
   const toldAway = heard(away);
   away.client.sendChat('hello');

@@ -116,11 +116,12 @@ export class Talk {
 
   async #mute(name: string, minutes: number): Promise<string> {
     const until = minutes === 0 ? 0 : this.now() + minutes * 60_000;
-    const [muted] = await this.database<{ id: string }[]>`
-      update accounts set muted_until = ${until} from characters
-      where characters.key = ${nameKey(name)} and accounts.id = characters.account
-        and not 'mod' = any(glyphs) returning accounts.id`;
+    const [muted] = await this.database<{ id: string; moderates: boolean }[]>`
+      select accounts.id, 'mod' = any(glyphs) as moderates
+      from characters join accounts on accounts.id = characters.account where characters.key = ${nameKey(name)}`;
     if (!muted) return 'nobody';
+    if (muted.moderates) return 'protected';
+    await this.database`update accounts set muted_until = ${until} where id = ${muted.id}`;
     const isHere = new Promise<boolean>((resolve) => {
       this.#looksFor.set(muted.id, resolve);
       setTimeout(() => resolve(false), ANSWERS_WITHIN);

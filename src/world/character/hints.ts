@@ -83,6 +83,11 @@ const HINTS: Readonly<Record<string, Hint>> = {
   },
   speak: { keys: ['activate'], when: ({ looksAt }) => looksAt === 'person' },
   use: { keys: ['activate'], when: ({ looksAt }) => looksAt !== null && looksAt !== 'person' },
+  // Where others are, nobody's window stops the world.
+  others: {
+    keys: ['chat', 'party'],
+    when: ({ world, fight }) => world.sharesLand && !world.waits && !fight,
+  },
   rest: { keys: ['rest'], when: (now) => isWeak(now) && !now.fight },
   eat: { keys: ['inventory'], when: (now) => isHungry(now) && !now.fight },
   level: {

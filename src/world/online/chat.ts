@@ -29,6 +29,7 @@ const TOLD: Readonly<Partial<Record<string, string>>> = {
   muted: 'net.mod.muted',
   mutedLater: 'net.mod.mutedLater',
   notModerator: 'account.refusal.notModerator',
+  protected: 'account.refusal.protected',
   notDeveloper: 'account.refusal.notDeveloper',
   unmuted: 'net.mod.unmuted',
   nobody: 'net.mod.nobody',
