@@ -50,6 +50,8 @@ export class SaveGame {
   begin(host: SaveHost): () => void {
     this.host = host;
     this.lastSave = undefined;
+    // Those of whoever was played before.
+    this.own = [];
     return () => {
       if (this.host === host) this.host = undefined;
     };
@@ -109,7 +111,7 @@ export class SaveGame {
     return (own.find(({ slot }) => slot === QUICK_SAVE_SLOT) ?? own[0])?.slot ?? QUICK_SAVE_SLOT;
   }
 
-  /** Looks up where this character's own saves lie; while a world is built there is time for it. */
+  /** Looks up where this character's own saves lie, before the first of them is written. */
   findKept(): void {
     const kept = this.ofThisLife().flatMap(({ slot, info }) => (info?.byItself ? [slot] : []));
     this.own = kept.slice(0, KEPT).reverse();
@@ -122,9 +124,9 @@ export class SaveGame {
   /** Keeps the game without being asked. False where that cannot be, and while the last one is still on its way. */
   async keepByItself(): Promise<boolean> {
     const { host, sections } = this;
-    const [slot] = this.own;
-    if (!host || host.keep || slot === undefined || this.keeping || host.refusal?.() !== undefined)
-      return false;
+    if (!host || host.keep || this.keeping || host.refusal?.() !== undefined) return false;
+    if (this.own.length === 0) this.findKept();
+    const slot = this.own[0]!;
     this.keeping = true;
     try {
       const info = await this.slots.writeLater(slot, host.summary(), sections.write());

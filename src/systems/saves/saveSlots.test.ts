@@ -123,6 +123,15 @@ describe('the game keeps itself', () => {
     ]);
   });
 
+  it('whoever is played next on the same page takes nobody a save', async () => {
+    const game = new SaveGame(memoryStorage(), new SaveSections());
+    for (const name of ['Ada', 'Ben']) {
+      game.begin({ summary: () => ({ ...ada, name, life: name }) });
+      for (let times = 0; times < 3; times++) expect(await game.keepByItself()).toBe(true);
+    }
+    expect([levels(game, 'Ada').length, levels(game, 'Ben').length]).toEqual([3, 3]);
+  });
+
   it('whoever fell in a fight that was kept can go back to before it', async () => {
     const game = new SaveGame(memoryStorage(), new SaveSections());
     let fights = false;
