@@ -1,6 +1,6 @@
 /** How deep soft ground gives way: snow and mud lie thick in the wild, thin where people live and go. */
 
-import { clamp } from '../../core/maths/scalar';
+import { lerpFloat32 } from '../../core/maths/mathf';
 
 /** Weights from 0 to 1; a settlement below 0 gives way nowhere. */
 export type CarveSample = readonly [settlement: number, road: number, path: number, berm: number];
@@ -15,10 +15,7 @@ export interface CarveOptions {
   readonly basicRoadsIntegration: boolean;
 }
 
-/** Rounded at each step to single precision, so that every machine carves alike. */
 const single = Math.fround;
-const lerpFloat32 = (a: number, b: number, share: number): number =>
-  single(a + single(single(b - a) * clamp(share, 0, 1)));
 
 export function carveDepth(
   [settlement, road, path, berm]: CarveSample,

@@ -3,10 +3,11 @@
 import source from '../../../data/tables/seaBed.csv?raw';
 import { SEA_GROWTHS, type SeaGrowth } from '../../core/codes/seaBed';
 import { groundHeightAt } from '../../core/groundGrid';
-import { lwRng, pickWeighted } from '../../core/maths/seed';
+import { sampleHeightGrid129, XorshiftRandom } from '../../core/maths/puddleMask';
+import { pickWeighted } from '../../core/maths/seed';
 import type { Steps } from '../../core/steps';
 import { oneOf, optional, readTable, whole } from '../../core/table';
-import { MAP_PIXEL_METRES, type Vec3 } from '../../core/units';
+import { MAP_PIXEL_METRES, TILE_METRES, type Vec3, WORLD_WIDTH } from '../../core/units';
 import { noiseAt } from '../../land/ground/noise';
 
 const ROWS = readTable('seaBed', source, {
@@ -56,7 +57,9 @@ export function* seaGrowths(
   heights: Float32Array,
   most: number,
 ): Steps<readonly SeaGrown[]> {
-  const random = lwRng('seaBed', px, py);
+  const chances = XorshiftRandom.createFromIndex(py * WORLD_WIDTH + px);
+  const random = () => chances.nextFloat();
+  const along = () => chances.nextFloatRange(0, MAP_PIXEL_METRES);
   const grown: SeaGrown[] = [];
   const put = ({ what, like }: (typeof ROWS)[number], x: number, z: number) => {
     const y = groundHeightAt(heights, x, z);
@@ -64,9 +67,9 @@ export function* seaGrowths(
   };
   for (let spot = 0; spot < most / CLUMP; spot++) {
     if (spot % SLICE === 0) yield;
-    const [x, z] = [random() * MAP_PIXEL_METRES, random() * MAP_PIXEL_METRES];
+    const [x, z] = [along(), along()];
     const [chance, choice] = [random(), random()];
-    const deep = -groundHeightAt(heights, x, z);
+    const deep = -sampleHeightGrid129(heights, Math.round(x / TILE_METRES), Math.round(z / TILE_METRES));
     const east = (px * MAP_PIXEL_METRES + x) / GARDENS;
     const north = (-py * MAP_PIXEL_METRES + z) / GARDENS;
     const may = ROWS.map((row, at) => ({
