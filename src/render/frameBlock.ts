@@ -1,7 +1,7 @@
 /** What every program knows of the frame: one block of uniforms, written once a frame. */
 
 import type { Gpu } from './gl/gpu';
-import { FRAME_BINDING } from './gl/program';
+import { BLOCK_BINDING } from './gl/program';
 import type { View } from './view';
 
 export const MAX_POINT_LIGHTS = 16;
@@ -29,6 +29,11 @@ const FIELD = {
   drift: 64 + MAX_POINT_LIGHTS * 8 + 24,
 } as const;
 const FLOATS = FIELD.drift + 4;
+/** Where the land's block begins: any card takes a multiple of this. */
+const LAND_AT = Math.ceil(FLOATS / 64) * 64;
+/** Numbers that tell of a piece of land, and pieces that a frame may show. */
+export const PIECE_NUMBERS = 8;
+export const MOST_PIECES = 512;
 type Field = keyof typeof FIELD;
 
 export const FRAME_GLSL = `
@@ -56,7 +61,11 @@ layout(std140) uniform Frame {
 `;
 
 export class FrameBlock {
-  readonly data = new Float32Array(FLOATS);
+  readonly data = new Float32Array(LAND_AT + MOST_PIECES * PIECE_NUMBERS);
+  /** The pieces of land that the frame shows, and of the sea; cleared with each frame. */
+  readonly land = this.data.subarray(LAND_AT);
+  /** How many of them are taken. */
+  pieces = 0;
   readonly #gpu: Gpu;
   #buffer!: WebGLBuffer;
 
@@ -70,6 +79,15 @@ export class FrameBlock {
     this.#buffer = gl.createBuffer();
     gl.bindBuffer(gl.UNIFORM_BUFFER, this.#buffer);
     gl.bufferData(gl.UNIFORM_BUFFER, this.data.byteLength, gl.DYNAMIC_DRAW);
+    const { BYTES_PER_ELEMENT: bytes } = this.data;
+    gl.bindBufferRange(gl.UNIFORM_BUFFER, BLOCK_BINDING.Frame, this.#buffer, 0, FLOATS * bytes);
+    gl.bindBufferRange(
+      gl.UNIFORM_BUFFER,
+      BLOCK_BINDING.Land,
+      this.#buffer,
+      LAND_AT * bytes,
+      this.land.byteLength,
+    );
   }
 
   set(field: Field, x: number, y: number, z: number, w: number): void {
@@ -131,10 +149,10 @@ export class FrameBlock {
     this.data[FIELD.shading] = 0;
   }
 
+  /** Nobody else binds a buffer of uniforms: it stays where it is. */
   upload(): void {
     const { gl } = this.#gpu;
-    gl.bindBuffer(gl.UNIFORM_BUFFER, this.#buffer);
-    gl.bufferSubData(gl.UNIFORM_BUFFER, 0, this.data);
-    gl.bindBufferBase(gl.UNIFORM_BUFFER, FRAME_BINDING, this.#buffer);
+    const length = this.pieces > 0 ? LAND_AT + this.pieces * PIECE_NUMBERS : FLOATS;
+    gl.bufferSubData(gl.UNIFORM_BUFFER, 0, this.data, 0, length);
   }
 }

@@ -137,14 +137,13 @@ test('every level of detail covers the whole map pixel, its face to the sky', ()
     }
     return area;
   };
-  for (const { whole, surfaces, squares, step } of levels) {
+  for (const { whole, square, step } of levels) {
     expect(areaOf(whole, step)).toBe(128 * 128);
-    for (const parts of [surfaces, squares]) {
-      expect(parts.map((range) => areaOf(range, step))).toEqual(new Array(16).fill(32 * 32));
-      // Neighbours are drawn as one.
-      for (const [index, { first, count }] of parts.slice(0, -1).entries()) {
-        expect(parts[index + 1]!.first).toBe(first + count);
-      }
+    expect(areaOf(square, step)).toBe(32 * 32);
+    // The sea takes the same without the skirt.
+    for (const { first, surface, count } of [whole, square]) {
+      const hangs = Array.from(indices.subarray(first, first + count), (index) => index >= 129 * 129);
+      expect(hangs.indexOf(true)).toBe(surface);
     }
   }
 });
@@ -180,9 +179,17 @@ test('a block is drawn once for each size of texture, what has holes last, in th
     [0, 18, 6],
   ]);
   // Nobody sees the nails from afar.
-  expect(far).toEqual({ solid: { firstIndex: 24, count: 9 }, holed: { firstIndex: 33, count: 3 } });
+  expect(far).toMatchObject({ solid: { firstIndex: 24, count: 9 }, holed: { firstIndex: 33, count: 3 } });
   expect([...box]).toEqual([5, 6, 7, 6, 7, 7]);
   expect(new Uint8Array(vertices)[6 * 28 + 24]).toBe(9);
+  // Each corner of the block can be drawn without the others.
+  const apart = [0, 60].map((x) => ({
+    mesh: wall(2),
+    matrix: [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, x, 0, x, 1],
+  }));
+  const { runs: parts, cells } = atOnce(buildBatch(apart, place, keyOf));
+  expect(parts[0]!.cells).toEqual([0, 6, 6, 6, 12]);
+  expect([cells[0]![3], cells[3]![0]]).toEqual([1, 60]);
 });
 
 test('an island west of the map has its own page of the ground, and its sky goes on over the border', () => {

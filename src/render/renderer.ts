@@ -161,13 +161,13 @@ export class Renderer implements PositionHolder {
     this.#models = this.#own(new Models(gpu, this.#sheets, this.#places));
     this.#flats = this.#own(new Flats(gpu, this.#flatAtlas, this.#sprites, this.#places));
     this.#people = this.#own(new Figures(gpu, this.#figureAtlas, this.#sprites));
-    this.#ground = this.#own(new GroundPass(gpu, this.#archives, this.#places));
+    this.#ground = this.#own(new GroundPass(gpu, this.#block, this.#archives));
     this.#farLand = this.#own(new FarLandPass(gpu));
     this.#prints = this.#own(new SnowPrints(gpu, this.#ground));
     this.#grass = this.#own(new GrassField(gpu, this.#ground, this.#archives, this.#sprites, this.#places));
     this.#sky = this.#own(new SkyPass(gpu));
     this.#shadow = this.#own(new SunShadow(gpu));
-    this.#water = this.#own(new WaterPass(gpu, this.#ground));
+    this.#water = this.#own(new WaterPass(gpu, this.#block, this.#ground));
     this.#precipitation = this.#own(new Precipitation(gpu));
     this.#overlay = this.#own(new Overlay(gpu, this.#figureAtlas));
     const indicesFor = (count: number) => this.#sprites.indicesFor(count);
@@ -422,8 +422,8 @@ export class Renderer implements PositionHolder {
     if (outdoors) this.#ground.draw(view, environment.season, this.#prints);
     this.#drawContacts(view);
     gl.disable(gl.CULL_FACE);
-    this.#flats.draw(view);
-    if (outdoors) this.#grass.draw();
+    this.#flats.draw();
+    if (outdoors) this.#grass.draw(view);
     this.#people.draw('picture');
     if (outdoors && !environment.submerged) {
       this.#farLand.draw(view, environment.season, this.#look.landDistance);
@@ -464,7 +464,7 @@ export class Renderer implements PositionHolder {
     gl.disable(gl.CULL_FACE);
     this.decals.draw(view);
     this.#telegraphs.draw(view);
-    this.#flats.drawContacts();
+    this.#flats.drawContacts(view);
     this.#people.draw('contact');
     gl.depthMask(true);
     gl.disable(gl.BLEND);
@@ -490,6 +490,11 @@ export class Renderer implements PositionHolder {
     block.coverRoofs(outdoors && this.#ground.isSnowyAt(eye[0]!, eye[2]!) ? 0.9 : 0);
     const { width, height } = this.#frame;
     block.set('screen', width, height, 1 / width, 1 / height);
+    block.pieces = 0;
+    if (outdoors) {
+      this.#ground.find(this.#view);
+      this.#water.find(this.#view);
+    }
     block.upload();
   }
 

@@ -36,7 +36,7 @@ export interface FarLand {
   readonly px: number;
   readonly py: number;
   readonly vertices: ArrayBuffer;
-  readonly indices: Uint16Array;
+  readonly indices: Uint32Array;
   /** Where each sector's indices begin, and the end of the last one. */
   readonly sectors: readonly number[];
 }
@@ -122,7 +122,7 @@ export function buildFarLand(
   }
   const starts = [0];
   for (const sector of sectors) starts.push(starts.at(-1)! + sector.length);
-  return { px, py, vertices, indices: Uint16Array.from(sectors.flat()), sectors: starts };
+  return { px, py, vertices, indices: Uint32Array.from(sectors.flat()), sectors: starts };
 }
 
 function raise(grid: Float32Array, rock: PressedRock, px: number, py: number, step: number): void {

@@ -3,6 +3,7 @@
 import { GROUND, type GroundTile } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
 import { heightIndex, TILE_COUNT, tileIndex } from '../../core/groundGrid';
+import { roundHalfToEven } from '../../core/maths/mathf';
 import { HEIGHTS_PER_PIXEL, TILE_METRES, TILES_PER_PIXEL } from '../../core/units';
 import { gradeRoads } from '../roads/gradeRoads';
 import { paintStrokes, planRoads } from '../roads/layRoads';
@@ -60,8 +61,8 @@ export interface GroundPicture {
   readonly py: number;
   /** The same heights that one walks on. */
   readonly heights: Float32Array;
-  /** GROUND_VERTEX_BYTES for each point, and again for those that skirts hang from: rows first, then columns. */
-  readonly vertices: ArrayBuffer;
+  /** Two words for each point: its height as a float, and its slopes eastwards and northwards as signed shorts. */
+  readonly points: Uint32Array;
   /**
    * The surface of every quarter of a tile, 256 x 256, rows northwards. A quarter whose neighbours all have the same
    * one is marked with the bit above SURFACE_MASK: there is nothing to blend.
@@ -92,11 +93,8 @@ export interface Ground {
   readonly picture: GroundPicture;
 }
 
-/** Height as a 32-bit float, slopes eastwards and northwards as signed bytes, openness to the sky, nothing. */
-export const GROUND_VERTEX_BYTES = 8;
-/** Lines across the map pixel each way from which a skirt may hang: its edges and three between them. */
-export const SKIRT_LINES = 5;
-export const SKIRT_VERTICES = HEIGHTS_PER_PIXEL * SKIRT_LINES * 2;
+/** Squares along a side of a map pixel that are told apart by whether the sea reaches them. */
+export const GROUND_SQUARES = 4;
 /** Metres above the sea that waves wash over in a storm. */
 const WAVES_REACH = 0.4;
 /** Places keep their feet dry. */
@@ -217,10 +215,9 @@ function paint(
   surfaces: Uint8Array,
   { px, py, climates }: GroundRequest,
 ): GroundPicture {
-  const points = HEIGHTS_PER_PIXEL * HEIGHTS_PER_PIXEL;
-  const vertices = new ArrayBuffer((points + SKIRT_VERTICES) * GROUND_VERTEX_BYTES);
-  const floats = new Float32Array(vertices);
-  const bytes = new Int8Array(vertices);
+  const points = new Uint32Array(HEIGHTS_PER_PIXEL * HEIGHTS_PER_PIXEL * 2);
+  const floats = new Float32Array(points.buffer);
+  const shorts = new Int16Array(points.buffer);
   let lowest = Infinity;
   let highest = -Infinity;
   for (let column = 0; column < HEIGHTS_PER_PIXEL; column++) {
@@ -234,25 +231,15 @@ function paint(
       const north = (ringed[ring + 1]! - ringed[ring - 1]!) / (2 * TILE_METRES);
       const length = Math.sqrt(1 + east * east + north * north);
       floats[index * 2] = height;
-      bytes[index * 8 + 4] = Math.round((-east / length) * 127);
-      bytes[index * 8 + 5] = Math.round((-north / length) * 127);
-    }
-  }
-  const words = new Uint32Array(vertices);
-  for (let line = 0; line < SKIRT_LINES * 2; line++) {
-    const across = ((line % SKIRT_LINES) * TILES_PER_PIXEL) / (SKIRT_LINES - 1);
-    for (let step = 0; step < HEIGHTS_PER_PIXEL; step++) {
-      const from = line < SKIRT_LINES ? heightIndex(step, across) : heightIndex(across, step);
-      const to = points + line * HEIGHTS_PER_PIXEL + step;
-      words[to * 2] = words[from * 2]!;
-      words[to * 2 + 1] = words[from * 2 + 1]!;
+      shorts[index * 4 + 2] = roundHalfToEven((-east / length) * 32767);
+      shorts[index * 4 + 3] = roundHalfToEven((-north / length) * 32767);
     }
   }
   return {
     px,
     py,
     heights,
-    vertices,
+    points,
     surfaces: markEven(surfaces),
     climates,
     lowest,
@@ -262,7 +249,7 @@ function paint(
 }
 
 function findWetSquares(heights: Float32Array): number {
-  const squares = SKIRT_LINES - 1;
+  const squares = GROUND_SQUARES;
   const side = TILES_PER_PIXEL / squares;
   const isWet = (west: number, south: number) => {
     for (let column = west; column <= west + side; column++) {

@@ -166,7 +166,7 @@ export class Figures {
     const pose = FIGURE_POSES[figure.pose];
     const turned = figureSide(figure.yaw, towardsEye);
     const side = pose.first + (figure.mirrored ? (FIGURE_SIDES - turned) % FIGURE_SIDES : turned);
-    const record = this.#atlas.recordSoon(figure.archive, side) ?? figure.shown;
+    const record = this.#atlas.recordSoon(figure.archive, side, figure.shown);
     if (!record) return;
     figure.shown = record;
     const count = record.frames.length;

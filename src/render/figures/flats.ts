@@ -1,17 +1,19 @@
-/** Flats that stand for good: trees, chests, people at their counters. A batch is one draw. */
+/** Flats that stand for good: trees, chests, people at their counters. Those in sight are a draw or two. */
 
 import type { Steps } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { PLANT_NUMBERS } from '../../land/ground/plants';
+import { DrawList } from '../gl/drawList';
 import type { Gpu } from '../gl/gpu';
 import type { Places } from '../gl/places';
+import { SharedBuffer } from '../gl/sharedBuffer';
 import { SHADOW_REACH, type ShadowLight } from '../lights/sunShadow';
 import { Nearest } from '../nearest';
 import type { Atlas, AtlasPage, AtlasRecord } from '../textures/atlas';
 import type { FlatPlacement, Standing } from '../types';
 import type { View } from '../view';
 import type { SpriteProgram } from './spriteProgram';
-import { describeSprites, leanByte, SPRITE_FLAGS, SpriteWriter } from './sprites';
+import { describeSprites, leanByte, moveSprites, SPRITE_BYTES, SPRITE_FLAGS, SpriteWriter } from './sprites';
 
 const WHITE = [1, 1, 1] as const;
 /** Contact shadows are drawn up to here. */
@@ -23,32 +25,58 @@ const THIN_SHARE = 0.6;
 const TALL_METRES = 3;
 /** What is tall is written first: the rest is left out from afar. */
 const TALL_FIRST = [true, false] as const;
-const ORIGIN: Vec3 = [0, 0, 0];
 const PLANT_FLAGS = SPRITE_FLAGS.sways | SPRITE_FLAGS.stands;
 /** Plants that are looked at between two rests. */
 const IN_A_STEP = 256;
 
-interface FlatRun {
+/** Flats that a field has room for at first, and at most. */
+const [FIRST_ROOM, MOST_ROOM] = [2048, 65_536];
+/** Metres from a field's origin: further off, places in single precision grow coarse. */
+const FIELD_REACH = 8000;
+
+/** Flats of one page, from many batches. All in sight of them are one draw. */
+class FlatField {
   readonly page: AtlasPage;
+  readonly origin: MutableVec3;
+  /** Of its origin on the card. */
+  readonly slot: number;
+  readonly sprites: SharedBuffer;
+  readonly inSight = new DrawList();
+  vao: WebGLVertexArrayObject | null = null;
+  /** What the vertex array reads. */
+  described: WebGLBuffer | null = null;
+
+  constructor(page: AtlasPage, origin: Vec3, slot: number, sprites: SharedBuffer) {
+    this.page = page;
+    this.origin = [...origin];
+    this.slot = slot;
+    this.sprites = sprites;
+  }
+
+  reaches([x, , z]: Vec3): boolean {
+    return Math.max(Math.abs(x - this.origin[0]), Math.abs(z - this.origin[2])) < FIELD_REACH;
+  }
+}
+
+/** What of a batch lies in one field. */
+interface FlatRun {
+  readonly field: FlatField;
+  /** Counted from the field's origin. */
   readonly bytes: Uint8Array;
+  readonly first: number;
   readonly count: number;
   /** How many of the first are tall enough to be seen from afar. */
   readonly tall: number;
-  vao: WebGLVertexArrayObject | null;
-  buffer: WebGLBuffer | null;
 }
 
 class FlatBatch implements Standing {
   readonly origin: MutableVec3;
   readonly runs: readonly FlatRun[];
   readonly box: Float32Array;
-  /** On the card. */
-  readonly slot: number;
   visible = true;
 
-  constructor(origin: Vec3, slot: number, runs: readonly FlatRun[], box: Float32Array) {
+  constructor(origin: Vec3, runs: readonly FlatRun[], box: Float32Array) {
     this.origin = [...origin];
-    this.slot = slot;
     this.runs = runs;
     this.box = box;
   }
@@ -88,10 +116,8 @@ class FlatMerger {
     stretch(this.box, places, from, width, height);
   }
 
-  runs(): FlatRun[] {
-    return [...this.#pages].flatMap(([page, { writer, tall }]) =>
-      writer ? [{ page, bytes: writer.bytes, count: writer.count, tall, vao: null, buffer: null }] : [],
-    );
+  runs(): { page: AtlasPage; writer: SpriteWriter; tall: number }[] {
+    return [...this.#pages].flatMap(([page, { writer, tall }]) => (writer ? [{ page, writer, tall }] : []));
   }
 }
 
@@ -101,6 +127,7 @@ export class Flats {
   readonly #program: SpriteProgram;
   readonly #places: Places;
   readonly #batches = new Set<FlatBatch>();
+  readonly #fields: FlatField[] = [];
   readonly #inSight = new Nearest<FlatBatch>();
 
   constructor(gpu: Gpu, atlas: Atlas, program: SpriteProgram, places: Places) {
@@ -154,43 +181,77 @@ export class Flats {
   }
 
   *#stand(merger: FlatMerger, origin: () => Vec3): Steps<Standing> {
-    const runs = merger.runs();
-    const slot = this.#places.take(ORIGIN);
-    for (const run of runs) {
+    const runs: FlatRun[] = [];
+    for (const { page, writer, tall } of merger.runs()) {
       yield;
-      this.#upload(run, slot);
+      runs.push(this.#plant(page, writer, tall, origin()));
     }
-    const batch = new FlatBatch(origin(), slot, runs, merger.box);
-    this.#places.move(slot, batch.origin);
+    const batch = new FlatBatch(origin(), runs, merger.box);
     this.#batches.add(batch);
     return batch;
   }
 
+  #plant(page: AtlasPage, writer: SpriteWriter, tall: number, at: Vec3): FlatRun {
+    const { count } = writer;
+    const bytes = writer.bytes.subarray(0, writer.used);
+    let first = -1;
+    let field = this.#fields.find((known) => {
+      if (known.page !== page || !known.reaches(at)) return false;
+      first = known.sprites.take(count);
+      return first >= 0;
+    });
+    if (!field) {
+      const room = Math.max(FIRST_ROOM, count);
+      const sprites = new SharedBuffer(this.#gpu, 'ARRAY_BUFFER', SPRITE_BYTES * 4, room, MOST_ROOM);
+      field = new FlatField(page, at, this.#places.take(at), sprites);
+      this.#fields.push(field);
+      first = sprites.take(count);
+    }
+    const [x, y, z] = field.origin;
+    moveSprites(bytes, at[0] - x, at[1] - y, at[2] - z);
+    field.sprites.write(first, bytes);
+    this.#describe(field);
+    return { field, bytes, first, count, tall };
+  }
+
+  /** Lets the vertex array read the buffer, which is another one once it has grown. */
+  #describe(field: FlatField): void {
+    const { gl } = this.#gpu;
+    const { buffer, capacity } = field.sprites;
+    if (buffer === field.described) return;
+    field.described = buffer;
+    field.vao ??= gl.createVertexArray();
+    gl.bindVertexArray(field.vao);
+    gl.bindBuffer(gl.ARRAY_BUFFER, buffer);
+    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#program.indicesFor(capacity));
+    describeSprites(gl);
+    this.#places.describe(field.slot);
+    gl.bindVertexArray(null);
+  }
+
   release(standing: Standing): boolean {
     if (!(standing instanceof FlatBatch) || !this.#batches.delete(standing)) return false;
-    this.#places.release(standing.slot);
-    for (const { vao, buffer } of standing.runs) {
-      this.#gpu.gl.deleteVertexArray(vao);
-      this.#gpu.gl.deleteBuffer(buffer);
+    for (const { field, first, count } of standing.runs) {
+      field.sprites.release(first, count);
+      if (field.sprites.isEmpty) this.#clear(field);
     }
     return true;
   }
 
-  #upload(run: FlatRun, slot: number): void {
-    const { gl } = this.#gpu;
-    run.vao = gl.createVertexArray();
-    run.buffer = gl.createBuffer();
-    gl.bindVertexArray(run.vao);
-    gl.bindBuffer(gl.ARRAY_BUFFER, run.buffer);
-    gl.bufferData(gl.ARRAY_BUFFER, run.bytes, gl.STATIC_DRAW);
-    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#program.indicesFor(run.count));
-    describeSprites(gl);
-    this.#places.describe(slot);
-    gl.bindVertexArray(null);
+  #clear(field: FlatField): void {
+    field.sprites.delete();
+    this.#gpu.gl.deleteVertexArray(field.vao);
+    this.#places.release(field.slot);
+    this.#fields.splice(this.#fields.indexOf(field), 1);
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
-    for (const { origin, slot } of this.#batches) {
+    for (const { origin } of this.#batches) {
+      origin[0] += dx;
+      origin[1] += dy;
+      origin[2] += dz;
+    }
+    for (const { origin, slot } of this.#fields) {
       origin[0] += dx;
       origin[1] += dy;
       origin[2] += dz;
@@ -198,34 +259,49 @@ export class Flats {
     }
   }
 
-  draw(view: View): void {
-    const { gl } = this.#gpu;
-    this.#findInSight(view);
+  /** After `drawContacts`, which has found them. */
+  draw(): void {
     const inSight = this.#inSight;
     if (inSight.count === 0) return;
-    this.#program.use('picture');
     for (let place = 0; place < inSight.count; place++) {
-      const batch = inSight.at(place);
-      for (const run of batch.runs) {
-        this.#atlas.bind(run.page);
-        gl.bindVertexArray(run.vao);
-        this.#gpu.drawIndexedWide(seenFrom(inSight.distanceAt(place), run) * 6, 0);
+      const { runs } = inSight.at(place);
+      for (let at = 0; at < runs.length; at++) {
+        const run = runs[at]!;
+        run.field.inSight.add(run.first * 6, seenFrom(inSight.distanceAt(place), run) * 6);
       }
     }
+    this.#program.use('picture');
+    this.#drawFields(true);
   }
 
   /** Before the flats themselves, over everything that they may stand on. */
-  drawContacts(): void {
-    const { gl } = this.#gpu;
-    this.#program.use('contact');
+  drawContacts(view: View): void {
+    this.#findInSight(view);
     const inSight = this.#inSight;
-    for (let place = 0; place < inSight.count; place++) {
-      if (inSight.distanceAt(place) > CONTACT_METRES) break;
-      const batch = inSight.at(place);
-      for (const run of batch.runs) {
-        gl.bindVertexArray(run.vao);
-        this.#gpu.drawIndexedWide(run.count * 6, 0);
-      }
+    if (inSight.count === 0 || inSight.distanceAt(0) > CONTACT_METRES) return;
+    for (let place = 0; place < inSight.count && inSight.distanceAt(place) <= CONTACT_METRES; place++) {
+      this.#addWhole(inSight.at(place));
+    }
+    this.#program.use('contact');
+    this.#drawFields(false);
+  }
+
+  #addWhole({ runs }: FlatBatch): void {
+    for (let at = 0; at < runs.length; at++) {
+      const { field, first, count } = runs[at]!;
+      field.inSight.add(first * 6, count * 6);
+    }
+  }
+
+  /** What has been added to their lists since the last time. */
+  #drawFields(hasPictures: boolean): void {
+    for (let at = 0; at < this.#fields.length; at++) {
+      const { page, vao, inSight } = this.#fields[at]!;
+      if (inSight.length === 0) continue;
+      if (hasPictures) this.#atlas.bind(page);
+      this.#gpu.gl.bindVertexArray(vao);
+      this.#gpu.drawList(inSight);
+      inSight.clear();
     }
   }
 
@@ -241,12 +317,9 @@ export class Flats {
       if (!batch.visible || x + b[0]! > middle[0] + SHADOW_REACH || x + b[3]! < middle[0] - SHADOW_REACH)
         continue;
       if (z + b[2]! > middle[2] + SHADOW_REACH || z + b[5]! < middle[2] - SHADOW_REACH) continue;
-      for (const run of batch.runs) {
-        this.#atlas.bind(run.page);
-        gl.bindVertexArray(run.vao);
-        this.#gpu.drawIndexedWide(run.count * 6, 0);
-      }
+      this.#addWhole(batch);
     }
+    this.#drawFields(true);
   }
 
   #findInSight(view: View): void {
@@ -258,7 +331,14 @@ export class Flats {
   }
 
   restore(): void {
-    for (const { runs, slot } of this.#batches) for (const run of runs) this.#upload(run, slot);
+    for (const field of this.#fields) {
+      field.sprites.restore();
+      field.vao = null;
+      this.#describe(field);
+    }
+    for (const { runs } of this.#batches) {
+      for (const { field, first, bytes } of runs) field.sprites.write(first, bytes);
+    }
   }
 }
 

@@ -95,6 +95,16 @@ export class SpriteWriter {
   }
 }
 
+/** Lets their feet count from another point. */
+export function moveSprites(bytes: Uint8Array, dx: number, dy: number, dz: number): void {
+  const floats = new Float32Array(bytes.buffer);
+  for (let at = 0; at < floats.length; at += WORDS) {
+    floats[at]! += dx;
+    floats[at + 1]! += dy;
+    floats[at + 2]! += dz;
+  }
+}
+
 export function describeSprites(gl: WebGL2RenderingContext): void {
   gl.vertexAttribPointer(0, 3, gl.FLOAT, false, SPRITE_BYTES, 0);
   gl.vertexAttribPointer(1, 2, gl.FLOAT, false, SPRITE_BYTES, 12);
@@ -108,9 +118,13 @@ export function describeSprites(gl: WebGL2RenderingContext): void {
 /** Two triangles for each four vertices. */
 export function spriteIndices(count: number): Uint32Array {
   const indices = new Uint32Array(count * 6);
-  for (let sprite = 0; sprite < count; sprite++) {
-    const first = sprite * 4;
-    indices.set([first, first + 1, first + 2, first + 2, first + 1, first + 3], sprite * 6);
+  for (let at = 0, first = 0; at < indices.length; at += 6, first += 4) {
+    indices[at] = first;
+    indices[at + 1] = first + 1;
+    indices[at + 2] = first + 2;
+    indices[at + 3] = first + 2;
+    indices[at + 4] = first + 1;
+    indices[at + 5] = first + 3;
   }
   return indices;
 }

@@ -1,6 +1,10 @@
 /** The graphics context, its programs and the counts of what a frame draws. */
 
+import type { DrawList } from './drawList';
 import { TEXTURE_UNIT } from './program';
+
+/** Draws from which on one call for all of them costs a script less: it is as dear as two or three by themselves. */
+const MANY = 4;
 
 export class Gpu {
   readonly gl: WebGL2RenderingContext;
@@ -11,6 +15,7 @@ export class Gpu {
   /** Of all triangles drawn. */
   corners = 0;
   #anisotropy: EXT_texture_filter_anisotropic | null = null;
+  #many: WEBGL_multi_draw | null = null;
   /** Asked of the context only where it changes: each call costs more than the look at a field. */
   #unit = 0;
   #colours: WebGLTexture | null = null;
@@ -39,6 +44,7 @@ export class Gpu {
     this.#unit = 0;
     this.#colours = null;
     this.#anisotropy = this.gl.getExtension('EXT_texture_filter_anisotropic');
+    this.#many = this.gl.getExtension('WEBGL_multi_draw');
   }
 
   /** Drawn by the processor: what needs many pixels is dear. */
@@ -66,17 +72,31 @@ export class Gpu {
     this.activate(TEXTURE_UNIT.colour);
   }
 
-  /** Draws by indices of 16 bits. */
-  drawIndexed(count: number, firstIndex: number): void {
-    this.gl.drawElements(this.gl.TRIANGLES, count, this.gl.UNSIGNED_SHORT, firstIndex * 2);
+  /** The same triangles once for each of many things, which tell where they are by attributes of their own. */
+  drawMany(count: number, firstIndex: number, things: number): void {
+    const { gl } = this;
+    gl.drawElementsInstanced(gl.TRIANGLES, count, gl.UNSIGNED_SHORT, firstIndex * 2, things);
     this.drawCalls++;
-    this.corners += count;
+    this.corners += count * things;
   }
 
   drawIndexedWide(count: number, firstIndex: number): void {
     this.gl.drawElements(this.gl.TRIANGLES, count, this.gl.UNSIGNED_INT, firstIndex * 4);
     this.drawCalls++;
     this.corners += count;
+  }
+
+  drawList({ counts, offsets, corners, length }: DrawList): void {
+    const { gl } = this;
+    if (this.#many && length >= MANY) {
+      this.#many.multiDrawElementsWEBGL(gl.TRIANGLES, counts, 0, gl.UNSIGNED_INT, offsets, 0, length);
+      this.drawCalls++;
+    } else {
+      for (let at = 0; at < length; at++)
+        gl.drawElements(gl.TRIANGLES, counts[at]!, gl.UNSIGNED_INT, offsets[at]!);
+      this.drawCalls += length;
+    }
+    this.corners += corners;
   }
 
   drawTriangles(vertices: number): void {

@@ -12,9 +12,11 @@ export const TEXTURE_UNIT = {
   glow: 6,
   shaft: 7,
   prints: 8,
+  heights: 9,
 } as const;
 
-export const FRAME_BINDING = 0;
+/** Blocks of uniforms that programs share, and where each lies. */
+export const BLOCK_BINDING = { Frame: 0, Land: 1 } as const;
 
 /** Those that nobody has used yet, by their context. */
 const unused = new WeakMap<WebGL2RenderingContext, Set<Program>>();
@@ -35,6 +37,7 @@ export class Program {
   readonly #gl: WebGL2RenderingContext;
   readonly #name: string;
   readonly #places = new Map<string, WebGLUniformLocation | null>();
+  readonly #told = new Map<string, Float32Array>();
   /** Until the first use: drivers build many programs at once, as long as nobody asks how one came out. */
   #shaders: readonly WebGLShader[] | null;
 
@@ -62,8 +65,10 @@ export class Program {
     }
     for (const shader of shaders) gl.deleteShader(shader);
 
-    const block = gl.getUniformBlockIndex(this.handle, 'Frame');
-    if (block !== gl.INVALID_INDEX) gl.uniformBlockBinding(this.handle, block, FRAME_BINDING);
+    for (const [name, binding] of Object.entries(BLOCK_BINDING)) {
+      const block = gl.getUniformBlockIndex(this.handle, name);
+      if (block !== gl.INVALID_INDEX) gl.uniformBlockBinding(this.handle, block, binding);
+    }
     gl.useProgram(this.handle);
     for (const [sampler, unit] of Object.entries(TEXTURE_UNIT)) {
       const place = this.place(`${sampler}Map`);
@@ -84,6 +89,34 @@ export class Program {
       this.#places.set(name, place);
     }
     return place;
+  }
+
+  /**
+   * One to four numbers, or nine for a matrix, to a program in use. It keeps what it has been told: the card hears only
+   * what is new to it.
+   */
+  tell(name: string, numbers: ArrayLike<number>): void {
+    let told = this.#told.get(name);
+    if (!told) {
+      told = new Float32Array(numbers.length).fill(Number.NaN);
+      this.#told.set(name, told);
+    }
+    let isNew = false;
+    for (let at = 0; at < told.length; at++) {
+      const before = told[at]!;
+      told[at] = numbers[at]!;
+      if (told[at] !== before) isNew = true;
+    }
+    if (isNew) this.#send(this.place(name), told);
+  }
+
+  #send(place: WebGLUniformLocation | null, numbers: Float32Array): void {
+    const gl = this.#gl;
+    if (numbers.length === 1) gl.uniform1fv(place, numbers);
+    else if (numbers.length === 2) gl.uniform2fv(place, numbers);
+    else if (numbers.length === 3) gl.uniform3fv(place, numbers);
+    else if (numbers.length === 4) gl.uniform4fv(place, numbers);
+    else gl.uniformMatrix3fv(place, false, numbers);
   }
 
   release(): void {

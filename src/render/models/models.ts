@@ -6,20 +6,18 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Gpu } from '../gl/gpu';
 import type { Places } from '../gl/places';
 import { Program } from '../gl/program';
-import { SHADOW_REACH, type ShadowLight } from '../lights/sunShadow';
-import { Nearest } from '../nearest';
-import { SHEET_LAYERS, type Sheets } from '../textures/sheets';
+import type { ShadowLight } from '../lights/sunShadow';
+import type { Sheets } from '../textures/sheets';
 import type { GpuMesh, MeshExtras, PlacedMesh, Standing } from '../types';
 import type { View } from '../view';
 import { MODEL_SHADOW_VERTEX, MODEL_VERTEX, modelFragment, SHADOW_FRAGMENT } from './modelGlsl';
-import { type BatchMesh, buildBatch, type IndexRange, pairKeyRemap, VERTEX_BYTES } from './staticBatch';
+import { type BatchMesh, buildBatch, describeVertices, type IndexRange, pairKeyRemap } from './staticBatch';
+import { Statics } from './statics';
 
 const IDENTITY = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1] as const;
 const ORIGIN: Vec3 = [0, 0, 0];
+const UNTINTED = [1, 1, 1, 1] as const;
 const UNTURNED = new Float32Array([1, 0, 0, 0, 1, 0, 0, 0, 1]);
-
-/** Metres that a pixel shows of what is drawn with small pictures, all kinds at once: nobody sees a difference. */
-const FAR_PIXEL = 0.25;
 
 class UploadedMesh implements GpuMesh {
   readonly name: string;
@@ -47,11 +45,7 @@ class UploadedMesh implements GpuMesh {
     const indices = gl.createBuffer();
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, indices);
     gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, this.batch.indices, gl.STATIC_DRAW);
-    gl.vertexAttribPointer(0, 3, gl.FLOAT, false, VERTEX_BYTES, 0);
-    gl.vertexAttribPointer(1, 4, gl.BYTE, true, VERTEX_BYTES, 12);
-    gl.vertexAttribPointer(2, 2, gl.FLOAT, false, VERTEX_BYTES, 16);
-    gl.vertexAttribIPointer(3, 4, gl.UNSIGNED_BYTE, VERTEX_BYTES, 24);
-    for (let attribute = 0; attribute < 4; attribute++) gl.enableVertexAttribArray(attribute);
+    describeVertices(gl);
     gl.bindVertexArray(null);
     this.#buffers = [vertices, indices];
   }
@@ -60,23 +54,6 @@ class UploadedMesh implements GpuMesh {
     gl.deleteVertexArray(this.vao);
     for (const buffer of this.#buffers) gl.deleteBuffer(buffer);
     this.vao = null;
-  }
-}
-
-class StaticBatch implements Standing {
-  readonly origin: MutableVec3;
-  readonly mesh: UploadedMesh;
-  /** On the card. */
-  readonly slot: number;
-  /** All its sheets are kept in the size for afar. */
-  readonly hasFarPictures: boolean;
-  visible = true;
-
-  constructor(mesh: UploadedMesh, origin: Vec3, slot: number, hasFarPictures: boolean) {
-    this.mesh = mesh;
-    this.origin = [...origin];
-    this.slot = slot;
-    this.hasFarPictures = hasFarPictures;
   }
 }
 
@@ -92,14 +69,13 @@ export class Models {
   readonly #gpu: Gpu;
   readonly #sheets: Sheets;
   readonly #places: Places;
-  readonly #batches = new Set<StaticBatch>();
+  readonly #statics: Statics;
   readonly #meshes = new Set<UploadedMesh>();
   readonly #moves: Move[] = [];
-  readonly #inSight = new Nearest<StaticBatch>();
   readonly #warned = new Set<string>();
   #moveCount = 0;
   #translucentCount = 0;
-  /** Something in this frame can be seen through: few streets have any of it. */
+  /** Something that moves can be seen through. */
   #hasHoles = false;
   /** For what is solid, and for what has holes. */
   #programs!: readonly [solid: Program, holed: Program];
@@ -109,6 +85,7 @@ export class Models {
     this.#gpu = gpu;
     this.#places = places;
     this.#sheets = sheets;
+    this.#statics = new Statics(gpu, sheets, places);
     this.#createPrograms();
   }
 
@@ -127,46 +104,23 @@ export class Models {
     grounded: boolean,
     remap: ReadonlyMap<string, string>,
   ): Steps<Standing> {
-    const mesh = yield* this.#upload('batch', meshes, remap);
-    const hasFarPictures = mesh.batch.runs.every(({ sheet }) => this.#sheets.isKeptFar(sheet));
-    const at = origin();
-    // Open ground darkens the foot of walls.
-    const batch = new StaticBatch(mesh, at, this.#places.take(at, [Number(grounded), 0, 0]), hasFarPictures);
-    this.#describe(batch);
-    this.#batches.add(batch);
-    return batch;
+    const mesh = yield* this.#merge(meshes, remap);
+    return this.#statics.add(mesh, origin(), grounded);
   }
 
-  #describe({ mesh, slot }: StaticBatch): void {
-    const { gl } = this.#gpu;
-    gl.bindVertexArray(mesh.vao);
-    this.#places.describe(slot);
-    gl.bindVertexArray(null);
+  #merge(meshes: readonly PlacedMesh[], remap: ReadonlyMap<string, string>): Steps<BatchMesh> {
+    return buildBatch(meshes, (key) => this.#sheets.place(key), pairKeyRemap(remap));
   }
 
   createMesh(mesh: CpuMesh, name: string, remap: ReadonlyMap<string, string>): GpuMesh {
-    const uploaded = atOnce(this.#upload(name, [{ mesh, matrix: IDENTITY }], remap));
+    const uploaded = new UploadedMesh(name, atOnce(this.#merge([{ mesh, matrix: IDENTITY }], remap)));
+    uploaded.upload(this.#gpu);
     this.#meshes.add(uploaded);
     return uploaded;
   }
 
-  *#upload(
-    name: string,
-    meshes: readonly PlacedMesh[],
-    remap: ReadonlyMap<string, string>,
-  ): Steps<UploadedMesh> {
-    const keyOf = pairKeyRemap(remap);
-    const batch = yield* buildBatch(meshes, (key) => this.#sheets.place(key), keyOf);
-    const uploaded = new UploadedMesh(name, batch);
-    uploaded.upload(this.#gpu);
-    return uploaded;
-  }
-
   release(standing: Standing): boolean {
-    if (!(standing instanceof StaticBatch) || !this.#batches.delete(standing)) return false;
-    standing.mesh.release(this.#gpu);
-    this.#places.release(standing.slot);
-    return true;
+    return this.#statics.release(standing);
   }
 
   destroyMesh(mesh: GpuMesh): void {
@@ -174,12 +128,7 @@ export class Models {
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
-    for (const { origin, slot } of this.#batches) {
-      origin[0] += dx;
-      origin[1] += dy;
-      origin[2] += dz;
-      this.#places.move(slot, origin);
-    }
+    this.#statics.offsetOrigin(dx, dy, dz);
   }
 
   /** A fault upstream shows as one warning that names the model, not as a dead frame loop. */
@@ -214,26 +163,14 @@ export class Models {
 
   /** `height` of the picture in pixels. */
   drawOpaque(view: View, height: number): void {
-    const { gl } = this.#gpu;
-    const inSight = this.#inSight;
-    this.#findInSight(view);
-    const far = (FAR_PIXEL * height) / (2 * view.tanY);
-    for (const program of this.#programs) {
-      if (program === this.#programs[1] && !this.#hasHoles) continue;
+    this.#statics.find(view, height);
+    for (const holes of [0, 1] as const) {
+      if (holes === 1 && !this.#hasHoles && !this.#statics.hasHoles) continue;
+      const program = this.#programs[holes];
       program.use();
-      gl.uniformMatrix3fv(program.place('turn'), false, UNTURNED);
-      gl.uniform4f(program.place('tint'), 1, 1, 1, 1);
-      let wasFar = false;
-      for (let place = 0; place < inSight.count; place++) {
-        const batch = inSight.at(place);
-        if (this.#farRange(batch.mesh, program).count === 0) continue;
-        const isFar = inSight.distanceAt(place) > far && batch.hasFarPictures;
-        if (isFar !== wasFar) gl.uniform1f(program.place('sheetLayers'), isFar ? SHEET_LAYERS : 0);
-        wasFar = isFar;
-        if (isFar) this.#drawFar(batch.mesh, program);
-        else this.#drawRuns(batch.mesh, program);
-      }
-      if (wasFar) gl.uniform1f(program.place('sheetLayers'), 0);
+      program.tell('turn', UNTURNED);
+      program.tell('tint', UNTINTED);
+      this.#statics.draw(holes, program);
       this.#drawMoves(view, program, false);
     }
   }
@@ -258,15 +195,14 @@ export class Models {
   }
 
   #drawMoves(view: View, program: Program, translucent: boolean): void {
-    const { gl } = this.#gpu;
     for (let index = 0; index < this.#moveCount; index++) {
       const { mesh, turn, offset, tint } = this.#moves[index]!;
       if (tint[3] < 1 !== translucent || this.#farRange(mesh, program).count === 0) continue;
       const reach = mesh.reach * stretchOf(turn);
       if (!view.seesAround(offset, reach, reach, reach)) continue;
-      gl.uniformMatrix3fv(program.place('turn'), false, turn);
+      program.tell('turn', turn);
       this.#places.tell(offset);
-      gl.uniform4f(program.place('tint'), tint[0], tint[1], tint[2], tint[3]);
+      program.tell('tint', tint);
       this.#drawRuns(mesh, program);
     }
     if (this.#moveCount > 0) this.#places.tell(ORIGIN);
@@ -285,14 +221,6 @@ export class Models {
     }
   }
 
-  /** As `drawRuns`, in one draw for all sheets and without small details. */
-  #drawFar(mesh: UploadedMesh, program: Program): void {
-    const { firstIndex, count } = this.#farRange(mesh, program);
-    this.#sheets.bindFar();
-    this.#gpu.gl.bindVertexArray(mesh.vao);
-    this.#gpu.drawIndexedWide(count, firstIndex);
-  }
-
   #farRange({ batch: { far } }: UploadedMesh, program: Program): IndexRange {
     return program === this.#programs[1] ? far.holed : far.solid;
   }
@@ -303,33 +231,12 @@ export class Models {
     program.use();
     gl.uniformMatrix4fv(program.place('lightMatrix'), false, matrix);
     gl.uniform3f(program.place('middle'), ...middle);
-    for (const { origin, mesh, visible } of this.#batches) {
-      const [x, , z] = origin;
-      const b = mesh.batch.box;
-      if (!visible || x + b[0]! > middle[0] + SHADOW_REACH || x + b[3]! < middle[0] - SHADOW_REACH) continue;
-      if (z + b[2]! > middle[2] + SHADOW_REACH || z + b[5]! < middle[2] - SHADOW_REACH) continue;
-      gl.bindVertexArray(mesh.vao);
-      this.#gpu.drawIndexedWide(mesh.batch.far.solid.firstIndex, 0);
-    }
-  }
-
-  /** Nearest first, so that what they hide costs nothing. */
-  #findInSight(view: View): void {
-    this.#inSight.clear();
-    for (const batch of this.#batches) {
-      const { box } = batch.mesh.batch;
-      if (!batch.visible || !view.seesBox(box, batch.origin)) continue;
-      this.#inSight.add(batch, view.distanceToBox(box, batch.origin));
-      if (batch.mesh.batch.far.holed.count > 0) this.#hasHoles = true;
-    }
+    this.#statics.drawShadows(middle);
   }
 
   restore(): void {
     this.#createPrograms();
-    for (const batch of this.#batches) {
-      batch.mesh.upload(this.#gpu);
-      this.#describe(batch);
-    }
+    this.#statics.restore();
     for (const mesh of this.#meshes) mesh.upload(this.#gpu);
   }
 }

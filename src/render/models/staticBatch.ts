@@ -16,12 +16,27 @@ export const VERTEX_BYTES = 28;
 export const MODEL_FLAGS = { glows: 1, window: 2 } as const;
 export const SHEET_SHIFT = 2;
 
+/** Of the buffer that is bound, for the vertex array that is. */
+export function describeVertices(gl: WebGL2RenderingContext): void {
+  gl.vertexAttribPointer(0, 3, gl.FLOAT, false, VERTEX_BYTES, 0);
+  gl.vertexAttribPointer(1, 4, gl.BYTE, true, VERTEX_BYTES, 12);
+  gl.vertexAttribPointer(2, 2, gl.FLOAT, false, VERTEX_BYTES, 16);
+  gl.vertexAttribIPointer(3, 4, gl.UNSIGNED_BYTE, VERTEX_BYTES, 24);
+  for (let attribute = 0; attribute < 4; attribute++) gl.enableVertexAttribArray(attribute);
+}
+
 export interface IndexRange {
   readonly firstIndex: number;
   readonly count: number;
 }
 
-export interface BatchRun extends IndexRange {
+/** Triangles by cell: what stands beside the picture is left out. */
+export interface CellRange extends IndexRange {
+  /** Where each cell's triangles begin within the range, and where the last one's end. */
+  readonly cells: readonly number[];
+}
+
+export interface BatchRun extends CellRange {
   readonly sheet: Sheet;
   readonly holes: boolean;
 }
@@ -31,9 +46,11 @@ export interface BatchMesh {
   /** Those of the runs, then once more all that can be made out from afar. */
   readonly indices: Uint32Array;
   readonly runs: readonly BatchRun[];
-  readonly far: { readonly solid: IndexRange; readonly holed: IndexRange };
+  readonly far: { readonly solid: CellRange; readonly holed: CellRange };
   /** Lowest and highest corner. */
   readonly box: Float32Array;
+  /** Those of its cells. */
+  readonly cells: readonly Float32Array[];
 }
 
 /** The key of a texture, after the swaps that a season, a climate or a player's choice asks for. */
@@ -47,12 +64,31 @@ export function pairKeyRemap(
 }
 
 interface Piece {
+  readonly cell: number;
   readonly mesh: CpuMesh;
   readonly matrix: ArrayLike<number>;
   readonly subMesh: SubMesh;
   readonly place: SheetPlace;
   /** The same window with a lamp behind it. */
   readonly lit: SheetPlace | null;
+}
+
+/** Cells along a side of what is merged: whole models lie in one of them. */
+const CELLS = 2;
+
+/** Answers the cell of a model by where it stands among the others. */
+function cellsOf(meshes: readonly PlacedMesh[]): (matrix: ArrayLike<number>) => number {
+  const along = (axis: 12 | 14) => {
+    let [least, most] = [Infinity, -Infinity];
+    for (const { matrix } of meshes) {
+      least = Math.min(least, matrix[axis]!);
+      most = Math.max(most, matrix[axis]!);
+    }
+    const step = (most - least) / CELLS || 1;
+    return (matrix: ArrayLike<number>) => Math.min(CELLS - 1, Math.floor((matrix[axis]! - least) / step));
+  };
+  const [east, north] = [along(12), along(14)];
+  return (matrix) => east(matrix) * CELLS + north(matrix);
 }
 
 /** Triangles that are merged between two rests. */
@@ -65,14 +101,16 @@ export function* buildBatch(
 ): Steps<BatchMesh> {
   const pieces = new Map<string, Piece[]>();
   let corners = 0;
+  const cellOf = cellsOf(meshes);
   for (const { mesh, matrix, swaps } of meshes) {
+    const cell = cellOf(matrix);
     for (const subMesh of mesh.subMeshes) {
       const common = keyOf(subMesh.textureArchive, subMesh.textureRecord);
       const key = swaps?.get(common) ?? common;
       const place = placeOf(key);
       const litKey = LIT_WINDOWS.get(key);
       const lit = litKey === undefined ? null : placeOf(litKey);
-      const piece = { mesh, matrix, subMesh, place, lit: lit?.sheet === place.sheet ? lit : null };
+      const piece = { cell, mesh, matrix, subMesh, place, lit: lit?.sheet === place.sheet ? lit : null };
       const run = `${place.sheet.index} ${place.holes}`;
       const list = pieces.get(run);
       if (list) list.push(piece);
@@ -85,22 +123,26 @@ export function* buildBatch(
   const writer = new BatchWriter(corners);
   const runs: BatchRun[] = [];
   let rest = IN_A_STEP * 3;
-  let solidFar = 0;
   const holed = (list: readonly Piece[]) => Number(list[0]!.place.holes);
   for (const list of [...pieces.values()].sort((a, b) => holed(a) - holed(b))) {
     const { sheet, holes } = list[0]!.place;
     const firstIndex = writer.indexCount;
-    for (const piece of list) {
-      writer.add(piece);
-      if (writer.indexCount < rest) continue;
-      rest = writer.indexCount + IN_A_STEP * 3;
-      yield;
+    const cells = [0];
+    for (let cell = 0; cell < CELLS * CELLS; cell++) {
+      writer.begin(cell, holes);
+      for (const piece of list) {
+        if (piece.cell !== cell) continue;
+        writer.add(piece);
+        if (writer.indexCount < rest) continue;
+        rest = writer.indexCount + IN_A_STEP * 3;
+        yield;
+      }
+      cells.push(writer.indexCount - firstIndex);
     }
-    runs.push({ sheet, holes, firstIndex, count: writer.indexCount - firstIndex });
-    if (!holes) solidFar = writer.farCount;
+    runs.push({ sheet, holes, firstIndex, count: writer.indexCount - firstIndex, cells });
   }
   yield;
-  return writer.finish(runs, solidFar);
+  return writer.finish(runs);
 }
 
 /**
@@ -113,9 +155,17 @@ const DETAIL_SHARE = 0.12;
 /** Where each vertex of the piece at hand was written. */
 let written = new Int32Array(1024);
 
+/** What is seen from afar of a cell's triangles in one run. */
+interface FarPart {
+  readonly cell: number;
+  readonly holes: boolean;
+  readonly first: number;
+}
+
 class BatchWriter {
   indexCount = 0;
-  farCount = 0;
+  #farCount = 0;
+  readonly #farParts: FarPart[] = [];
   #vertexCount = 0;
   readonly #indices: Uint32Array;
   readonly #far: Uint32Array;
@@ -123,7 +173,12 @@ class BatchWriter {
   readonly #floats: Float32Array;
   readonly #signed: Int8Array;
   readonly #unsigned: Uint8Array;
-  readonly #box = new Float32Array([Infinity, Infinity, Infinity, -Infinity, -Infinity, -Infinity]);
+  readonly #boxes = Array.from(
+    { length: CELLS * CELLS },
+    () => new Float32Array([Infinity, Infinity, Infinity, -Infinity, -Infinity, -Infinity]),
+  );
+  /** Of the cell at hand. */
+  #box = this.#boxes[0]!;
 
   constructor(corners: number) {
     this.#indices = new Uint32Array(corners);
@@ -132,6 +187,11 @@ class BatchWriter {
     this.#floats = new Float32Array(this.#bytes);
     this.#signed = new Int8Array(this.#bytes);
     this.#unsigned = new Uint8Array(this.#bytes);
+  }
+
+  begin(cell: number, holes: boolean): void {
+    this.#box = this.#boxes[cell]!;
+    this.#farParts.push({ cell, holes, first: this.#farCount });
   }
 
   add(piece: Piece): void {
@@ -153,7 +213,7 @@ class BatchWriter {
       this.#indices[this.indexCount++] = index;
       if (corner % 3 < 2 || areaAt(mesh, subMesh.startIndex + corner - 2) < detail) continue;
       for (let back = 3; back > 0; back--)
-        this.#far[this.farCount++] = this.#indices[this.indexCount - back]!;
+        this.#far[this.#farCount++] = this.#indices[this.indexCount - back]!;
     }
   }
 
@@ -183,20 +243,35 @@ class BatchWriter {
     this.#signed[byte - 9] = hashPoint(Math.round(m[12]! * 8) + pane, Math.round(m[14]! * 8), 5) * 127;
   }
 
-  finish(runs: readonly BatchRun[], solidFar: number): BatchMesh {
-    const indices = new Uint32Array(this.indexCount + this.farCount);
+  finish(runs: readonly BatchRun[]): BatchMesh {
+    const indices = new Uint32Array(this.indexCount + this.#farCount);
     indices.set(this.#indices);
-    indices.set(this.#far.subarray(0, this.farCount), this.indexCount);
-    return {
-      vertices: this.#bytes.slice(0, this.#vertexCount * VERTEX_BYTES),
-      indices,
-      runs,
-      far: {
-        solid: { firstIndex: this.indexCount, count: solidFar },
-        holed: { firstIndex: this.indexCount + solidFar, count: this.farCount - solidFar },
-      },
-      box: this.#box,
+    let end = this.indexCount;
+    // From afar all runs are one: cell by cell.
+    const gather = (holes: boolean): CellRange => {
+      const firstIndex = end;
+      const cells = [0];
+      for (let cell = 0; cell < this.#boxes.length; cell++) {
+        for (const [at, part] of this.#farParts.entries()) {
+          if (part.cell !== cell || part.holes !== holes) continue;
+          const ends = this.#farParts[at + 1]?.first ?? this.#farCount;
+          indices.set(this.#far.subarray(part.first, ends), end);
+          end += ends - part.first;
+        }
+        cells.push(end - firstIndex);
+      }
+      return { firstIndex, count: end - firstIndex, cells };
     };
+    const far = { solid: gather(false), holed: gather(true) };
+    const box = this.#boxes[0]!.slice();
+    for (const cell of this.#boxes) {
+      for (const low of [0, 1, 2]) {
+        box[low] = Math.min(box[low]!, cell[low]!);
+        box[low + 3] = Math.max(box[low + 3]!, cell[low + 3]!);
+      }
+    }
+    const vertices = this.#bytes.slice(0, this.#vertexCount * VERTEX_BYTES);
+    return { vertices, indices, runs, far, box, cells: this.#boxes };
   }
 }
 

@@ -4,6 +4,7 @@ import { CLIMATE, CLIMATE_COUNT, type Climate, FIRST_CLIMATE } from '../../core/
 import type { Season } from '../../core/codes/textures';
 import { MAP_PIXEL_METRES, type MutableVec3, type Vec3 } from '../../core/units';
 import { FAR_LAND_SECTORS, FAR_LAND_VERTEX_BYTES, type FarLand } from '../../land/ground/farLand';
+import { DrawList } from '../gl/drawList';
 import type { Gpu } from '../gl/gpu';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { Program } from '../gl/program';
@@ -42,8 +43,7 @@ layout(location = 1) in vec4 slope;
 layout(location = 2) in uint climate;
 uniform vec3 offset;
 uniform vec3 tints[${CLIMATE_COUNT}];
-uniform float near; // metres from the middle up to which the land itself stands
-uniform vec2 corner; // of the middle map pixel, in map pixels
+uniform vec3 place; // corner of the middle map pixel, in map pixels; metres from it up to which the land itself stands
 out vec3 at;
 out vec3 facing;
 out vec3 tint;
@@ -52,10 +52,10 @@ out vec4 air;
 out vec2 region;
 
 void main() {
-  region = (corner + point.yz / ${MAP_PIXEL_METRES.toFixed(1)}) / 8.0;
+  region = (place.xy + point.yz / ${MAP_PIXEL_METRES.toFixed(1)}) / 8.0;
   vec2 away = abs(point.yz - ${(MAP_PIXEL_METRES / 2).toFixed(1)});
   // Where the land itself stands, this lies below it.
-  float sunk = max(away.x, away.y) < near ? 40.0 + 0.12 * max(point.x, 0.0) : 0.0;
+  float sunk = max(away.x, away.y) < place.z ? 40.0 + 0.12 * max(point.x, 0.0) : 0.0;
   elevation = point.x;
   at = offset + vec3(point.y, max(point.x, 0.0) - sunk, point.z);
   facing = vec3(slope.x, sqrt(max(0.0, 1.0 - dot(slope.xy, slope.xy))), slope.y);
@@ -101,9 +101,11 @@ export class FarLandPass {
   readonly #origin: MutableVec3 = [0, 0, 0];
   #vao: WebGLVertexArrayObject | null = null;
   #buffers: readonly WebGLBuffer[] = [];
-  /** Of the season that they were last mixed for. */
-  readonly #tints = new Float32Array(CLIMATE_COUNT * 3);
+  /** As the program knows it, on its way there. */
+  readonly #place = new Float32Array(3);
+  /** Whose colours the program has. */
   #season: Season | null = null;
+  readonly #inSight = new DrawList();
 
   constructor(gpu: Gpu) {
     this.#gpu = gpu;
@@ -112,6 +114,7 @@ export class FarLandPass {
 
   restore(): void {
     this.#program = new Program(this.#gpu.gl, 'far land', VERTEX, FRAGMENT);
+    this.#season = null;
     this.#vao = null;
     this.#buffers = [];
     if (this.#land) this.#upload(this.#land);
@@ -158,35 +161,41 @@ export class FarLandPass {
   draw(view: View, season: Season, near: number): void {
     const land = this.#land;
     if (!land) return;
-    const { gl } = this.#gpu;
     const program = this.#program;
     program.use();
-    gl.uniform3fv(program.place('offset'), view.fromEye(this.#origin));
-    gl.uniform2f(program.place('corner'), land.px % 8, 7 - (land.py % 8));
-    gl.uniform1f(program.place('near'), (near + 0.4) * MAP_PIXEL_METRES);
-    gl.uniform3fv(program.place('tints'), this.#tintsOf(season));
-    gl.bindVertexArray(this.#vao);
+    program.tell('offset', view.fromEye(this.#origin));
+    const place = this.#place;
+    place[0] = land.px % 8;
+    place[1] = 7 - (land.py % 8);
+    place[2] = (near + 0.4) * MAP_PIXEL_METRES;
+    program.tell('place', place);
+    this.#tellTints(season);
+    this.#gpu.gl.bindVertexArray(this.#vao);
     const ahead = Math.atan2(view.forward[0]!, view.forward[2]!);
     // Looking far up or down, one sees all around.
     const wide = Math.abs(view.forward[1]!) > 0.6 ? Math.PI : Math.atan(view.tanX) * 1.15 + MARGIN;
+    const inSight = this.#inSight;
+    inSight.clear();
     for (let sector = 0; sector < FAR_LAND_SECTORS; sector++) {
       const middle = ((sector + 0.5) / FAR_LAND_SECTORS) * Math.PI * 2;
       if (Math.cos(middle - ahead) < Math.cos(Math.min(wide, Math.PI))) continue;
       const first = land.sectors[sector]!;
-      this.#gpu.drawIndexed(land.sectors[sector + 1]! - first, first);
+      inSight.add(first, land.sectors[sector + 1]! - first);
     }
+    this.#gpu.drawList(inSight);
   }
 
-  #tintsOf(season: Season): Float32Array {
-    if (season === this.#season) return this.#tints;
+  #tellTints(season: Season): void {
+    if (season === this.#season) return;
     this.#season = season;
+    const tints = new Float32Array(CLIMATE_COUNT * 3);
     for (let index = 0; index < CLIMATE_COUNT; index++) {
       const climate = (index + FIRST_CLIMATE) as Climate;
       const white = season === 'winter' ? (WHITE[climate] ?? 0) : 0;
       for (const channel of [0, 1, 2] as const) {
-        this.#tints[index * 3 + channel] = SUMMER[climate][channel] * (1 - white) + SNOW[channel] * white;
+        tints[index * 3 + channel] = SUMMER[climate][channel] * (1 - white) + SNOW[channel] * white;
       }
     }
-    return this.#tints;
+    this.#gpu.gl.uniform3fv(this.#program.place('tints'), tints);
   }
 }

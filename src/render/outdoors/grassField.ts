@@ -10,6 +10,7 @@ import type { MutableVec3 } from '../../core/units';
 import { hashPoint, noiseAt } from '../../land/ground/noise';
 import type { SpriteProgram } from '../figures/spriteProgram';
 import { describeSprites, leanByte, SPRITE_BYTES, SPRITE_FLAGS, SpriteWriter } from '../figures/sprites';
+import { DrawList } from '../gl/drawList';
 import type { Gpu } from '../gl/gpu';
 import type { Places } from '../gl/places';
 import type { Archives } from '../textures/archives';
@@ -22,6 +23,10 @@ const CELL = 6.4;
 const REACH = 5;
 const SIDE = REACH * 2 + 1;
 const MOST_PER_CELL = 26;
+/** Of a cell's triangles, empty places among them: cells side by side are one draw. */
+const CORNERS = MOST_PER_CELL * 6;
+/** Metres above and below the eye that its grass may stand: whatever is near lies within. */
+const HIGH = 100;
 /** Cells sown in one frame; a leap across the land fills up within a blink. */
 const SOWN_AT_ONCE = 8;
 const WHITE = [1, 1, 1] as const;
@@ -74,6 +79,9 @@ export class GrassField {
   };
   /** Where the plants' own positions count from; moves with the floating origin. */
   readonly #origin: MutableVec3 = [0, 0, 0];
+  readonly #inSight = new DrawList();
+  /** Of the cell that is looked at. */
+  readonly #middle: MutableVec3 = [0, 0, 0];
   readonly #places: Places;
   readonly #slot: number;
   #vao: WebGLVertexArrayObject | null = null;
@@ -231,12 +239,22 @@ export class GrassField {
     gl.bufferSubData(gl.ARRAY_BUFFER, slot * this.#zeros.length, this.#zeros);
   }
 
-  draw(): void {
+  draw(view: View): void {
     if (this.#amount <= 0 || !this.#vao || this.#atlas.pages.length === 0) return;
-    const { gl } = this.#gpu;
+    const inSight = this.#inSight;
+    inSight.clear();
+    const middle = this.#middle;
+    middle[1] = view.eye[1]!;
+    for (let slot = 0; slot < SIDE * SIDE; slot++) {
+      if (this.slotCount[slot] === 0) continue;
+      middle[0] = this.#origin[0] + (this.#columns[slot]! + 0.5) * CELL;
+      middle[2] = this.#origin[2] + (this.#rows[slot]! + 0.5) * CELL;
+      if (view.seesAround(middle, CELL, HIGH, HIGH)) inSight.add(slot * CORNERS, CORNERS);
+    }
+    if (inSight.length === 0) return;
     this.#program.use('picture');
     this.#atlas.bind(this.#atlas.pages[0]!);
-    gl.bindVertexArray(this.#vao);
-    this.#gpu.drawIndexedWide(MOST_PER_CELL * SIDE * SIDE * 6, 0);
+    this.#gpu.gl.bindVertexArray(this.#vao);
+    this.#gpu.drawList(inSight);
   }
 }

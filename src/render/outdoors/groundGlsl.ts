@@ -1,45 +1,51 @@
-import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES, type Vec3 } from '../../core/units';
-import { SKIRT_LINES, SURFACE_MASK } from '../../land/ground/ground';
+import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES } from '../../core/units';
+import { SURFACE_MASK } from '../../land/ground/ground';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
-import { PLACE_GLSL } from '../gl/places';
 import { ECOTONE_GLSL } from '../passes/climateEdgeGlsl';
+import { PIECE_GLSL } from './groundPieces';
 
 /**
- * What the card is told of a map pixel: the page of its surfaces with its place among eight times eight others, then the
+ * What the card is told of a map pixel beside its place: its page with its place among eight times eight others, then the
  * climates around, each from 0 on.
  */
-export function groundNumbers(page: number, px: number, py: number, climates: readonly number[]): Vec3 {
+export function groundNumbers(
+  page: number,
+  px: number,
+  py: number,
+  climates: readonly number[],
+): readonly [own: number, five: number, four: number] {
   // Islands lie west of the map, where numbers are below 0.
   const own = page + ((px & 7) << 8) + ((7 - (py & 7)) << 11);
   const packed = (some: readonly number[]) => some.reduceRight((sum, climate) => sum * 16 + climate, 0);
   return [own, packed(climates.slice(0, 5)), packed(climates.slice(5))];
 }
 
-/** Places a point of a map pixel by its number; points after the grid hang below its lines. */
-export const GROUND_POINT_GLSL = `${PLACE_GLSL}
-layout(location = 0) in float height;
-layout(location = 1) in vec4 slope;
-uniform float skirt;
+/** Places a point of a piece by its number; points after the grid hang below it. */
+export const GROUND_POINT_GLSL = `${PIECE_GLSL}
+uniform highp usampler2DArray heightsMap;
 
 /** Of the map pixel, in map pixels. */
 vec2 cornerOf(uint number) {
   return vec2((number >> 8u) & 7u, number >> 11u);
 }
 
-vec3 groundPoint(out vec2 place) {
-  int index = gl_VertexID;
+/** From the eye. The place counts from the corner of the map pixel; slopes are those of the normal. */
+vec3 groundPoint(float skirt, out vec2 place, out float height, out vec2 slope) {
   int side = ${HEIGHTS_PER_PIXEL};
+  vec4 stands = standing();
+  int index = gl_VertexID + int(besides().z);
   float down = 0.0;
-  ivec2 point = ivec2(index / side, index % side);
   if (index >= side * side) {
-    int line = (index - side * side) / side;
-    int along = (index - side * side) % side;
-    int across = (line % ${SKIRT_LINES}) * (side - 1) / ${SKIRT_LINES - 1};
-    point = line < ${SKIRT_LINES} ? ivec2(along, across) : ivec2(across, along);
+    index -= side * side;
     down = skirt;
   }
-  place = vec2(point) * ${TILE_METRES.toFixed(4)};
-  return stands - eye.xyz + vec3(place.x, height - down, place.y);
+  int column = index / side;
+  int row = index - column * side;
+  uvec2 point = texelFetch(heightsMap, ivec3(row, column, int(uint(stands.w) & 255u)), 0).rg;
+  height = uintBitsToFloat(point.r);
+  slope = unpackSnorm2x16(point.g);
+  place = vec2(column, row) * ${TILE_METRES.toFixed(4)};
+  return stands.xyz - eye.xyz + vec3(place.x, height - down, place.y);
 }
 `;
 
@@ -55,13 +61,14 @@ flat out int page;
 flat out uvec2 climates;
 
 void main() {
-  at = groundPoint(place);
-  facing = vec3(slope.x, sqrt(max(0.0, 1.0 - dot(slope.xy, slope.xy))), slope.y);
-  elevation = height;
+  vec2 slope;
+  vec4 piece = besides();
+  at = groundPoint(piece.w, place, elevation, slope);
+  facing = vec3(slope.x, sqrt(max(0.0, 1.0 - dot(slope, slope))), slope.y);
   air = airBefore(at);
   vec2 region = place / ${MAP_PIXEL_METRES.toFixed(1)};
-  uint number = uint(besides.x);
-  climates = uvec2(besides.yz);
+  uint number = uint(standing().w);
+  climates = uvec2(piece.xy);
   page = int(number & 255u);
   vec2 cloud = (cornerOf(number) + region) / 8.0 + drift.xy * 0.00015;
   float open = 0.62 - fromAbove.w * 0.3;

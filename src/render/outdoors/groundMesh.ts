@@ -6,15 +6,18 @@
 
 import { heightIndex } from '../../core/groundGrid';
 import { HEIGHTS_PER_PIXEL, TILES_PER_PIXEL } from '../../core/units';
-import { SKIRT_LINES } from '../../land/ground/ground';
+import { GROUND_SQUARES } from '../../land/ground/ground';
 
-/** Squares along a side of a map pixel. */
-export const SQUARES = SKIRT_LINES - 1;
-const SQUARE_TILES = TILES_PER_PIXEL / SQUARES;
+const SQUARE_TILES = TILES_PER_PIXEL / GROUND_SQUARES;
 
 export interface IndexRange {
   readonly first: number;
   readonly count: number;
+}
+
+/** A mesh with its skirt, and as much of it as is no skirt: the sea has none. */
+export interface GroundShape extends IndexRange {
+  readonly surface: number;
 }
 
 export interface DetailLevel {
@@ -22,11 +25,10 @@ export interface DetailLevel {
   readonly step: number;
   /** Metres from the eye up to which it is used. */
   readonly upTo: number;
-  /** The whole map pixel with its skirt. */
-  readonly whole: IndexRange;
-  /** Its squares by column * SQUARES + row, with skirts of their own and without: each begins where the last ends. */
-  readonly squares: readonly IndexRange[];
-  readonly surfaces: readonly IndexRange[];
+  /** The whole map pixel. */
+  readonly whole: GroundShape;
+  /** The south-westernmost of its squares; the points of the others are as many further on. */
+  readonly square: GroundShape;
 }
 
 const LEVELS = [
@@ -40,37 +42,34 @@ const LEVELS = [
 /** Columns drawn side by side, so that the points of one are still at hand for the next. */
 const BAND = 4;
 
+/** The first point of a square by its number: column * GROUND_SQUARES + row. */
+export function firstPointOf(square: number): number {
+  return heightIndex(
+    Math.floor(square / GROUND_SQUARES) * SQUARE_TILES,
+    (square % GROUND_SQUARES) * SQUARE_TILES,
+  );
+}
+
 export function buildGroundIndices(): { indices: Uint16Array; levels: DetailLevel[] } {
   const indices: number[] = [];
-  const range = (add: () => void): IndexRange => {
+  const shape = (step: number, side: number): GroundShape => {
     const first = indices.length;
-    add();
-    return { first, count: indices.length - first };
+    addSurface(indices, step, side);
+    const surface = indices.length - first;
+    addSkirt(indices, step, side);
+    return { first, surface, count: indices.length - first };
   };
   const levels = LEVELS.map(({ step, upTo }): DetailLevel => {
-    const inSquares = (add: (west: number, south: number) => void) =>
-      Array.from({ length: SQUARES * SQUARES }, (_, square) =>
-        range(() => add(Math.floor(square / SQUARES) * SQUARE_TILES, (square % SQUARES) * SQUARE_TILES)),
-      );
-    let surfaces: readonly IndexRange[] = [];
-    const whole = range(() => {
-      surfaces = inSquares((west, south) => addSurface(indices, step, west, south, SQUARE_TILES));
-      addSkirt(indices, step, 0, 0, TILES_PER_PIXEL);
-    });
-    const squares = inSquares((west, south) => {
-      addSurface(indices, step, west, south, SQUARE_TILES);
-      addSkirt(indices, step, west, south, SQUARE_TILES);
-    });
-    return { step, upTo, whole, squares, surfaces };
+    return { step, upTo, whole: shape(step, TILES_PER_PIXEL), square: shape(step, SQUARE_TILES) };
   });
   return { indices: Uint16Array.from(indices), levels };
 }
 
-function addSurface(indices: number[], step: number, west: number, south: number, side: number): void {
+function addSurface(indices: number[], step: number, side: number): void {
   const band = BAND * step;
-  for (let first = west; first < west + side; first += band) {
-    for (let row = south; row < south + side; row += step) {
-      for (let column = first; column < Math.min(first + band, west + side); column += step) {
+  for (let first = 0; first < side; first += band) {
+    for (let row = 0; row < side; row += step) {
+      for (let column = first; column < Math.min(first + band, side); column += step) {
         const southWest = heightIndex(column, row);
         const southEast = heightIndex(column + step, row);
         const northWest = heightIndex(column, row + step);
@@ -81,20 +80,18 @@ function addSurface(indices: number[], step: number, west: number, south: number
   }
 }
 
-/** Its face outwards: from outside it closes the crack, from inside it is never seen. */
-function addSkirt(indices: number[], step: number, west: number, south: number, side: number): void {
-  const points = HEIGHTS_PER_PIXEL * HEIGHTS_PER_PIXEL;
+/** Its face outwards: from outside it closes the crack, from inside it is never seen. Its feet count after all points. */
+function addSkirt(indices: number[], step: number, side: number): void {
+  const hanging = HEIGHTS_PER_PIXEL * HEIGHTS_PER_PIXEL;
   for (let edge = 0; edge < 4; edge++) {
     const upright = edge > 1;
-    const line = (upright ? west : south) + (edge & 1 ? side : 0);
-    const begin = upright ? south : west;
+    const line = edge & 1 ? side : 0;
     const outwards = edge === 0 || edge === 3;
-    const lowered = points + ((upright ? SKIRT_LINES : 0) + line / SQUARE_TILES) * HEIGHTS_PER_PIXEL;
-    for (let at = begin; at < begin + side; at += step) {
+    for (let at = 0; at < side; at += step) {
       const top = upright ? heightIndex(line, at) : heightIndex(at, line);
       const nextTop = upright ? heightIndex(line, at + step) : heightIndex(at + step, line);
-      const foot = lowered + at;
-      const nextFoot = foot + step;
+      const foot = hanging + top;
+      const nextFoot = hanging + nextTop;
       if (outwards) indices.push(foot, nextFoot, nextTop, foot, nextTop, top);
       else indices.push(nextFoot, foot, top, nextFoot, top, nextTop);
     }

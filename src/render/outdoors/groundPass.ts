@@ -1,4 +1,7 @@
-/** Draws the land: one call for each map pixel in sight, with as much detail as its distance deserves. */
+/**
+ * Draws the land with as much detail as its distance deserves. The heights of all map pixels lie in one texture, a page
+ * each, so that all of one detail are one draw.
+ */
 
 import { GROUND, GROUND_SURFACES } from '../../core/codes/ground';
 import { CLIMATE_COUNT, type Climate, FIRST_CLIMATE } from '../../core/codes/places';
@@ -6,10 +9,16 @@ import { groundArchive, type Season } from '../../core/codes/textures';
 import { heightIndex } from '../../core/groundGrid';
 import { clamp } from '../../core/maths/scalar';
 import type { Steps } from '../../core/steps';
-import { MAP_PIXEL_METRES, type MutableVec3, TILE_METRES, type Vec3 } from '../../core/units';
-import { GROUND_VERTEX_BYTES, type GroundPicture, SURFACE_MASK } from '../../land/ground/ground';
+import {
+  HEIGHTS_PER_PIXEL,
+  MAP_PIXEL_METRES,
+  type MutableVec3,
+  TILE_METRES,
+  type Vec3,
+} from '../../core/units';
+import { GROUND_SQUARES, type GroundPicture, SURFACE_MASK } from '../../land/ground/ground';
+import type { FrameBlock } from '../frameBlock';
 import type { Gpu } from '../gl/gpu';
-import type { Places } from '../gl/places';
 import { Program, TEXTURE_UNIT } from '../gl/program';
 import { Nearest } from '../nearest';
 import type { Archives } from '../textures/archives';
@@ -18,14 +27,18 @@ import { createLayers, uploadLayer } from '../textures/sheets';
 import type { Standing } from '../types';
 import type { View } from '../view';
 import { GROUND_FRAGMENT, GROUND_VERTEX, groundNumbers } from './groundGlsl';
-import { buildGroundIndices, type DetailLevel, type IndexRange, SQUARES } from './groundMesh';
+import { buildGroundIndices, type DetailLevel } from './groundMesh';
+import { GroundPieces, WHOLE } from './groundPieces';
 
 /** Map pixels that may be up at a time: a view of 6 all around, and some that are on their way out. */
 const PAGES = 192;
 const SURFACE_SIDE = 256;
-const SQUARE_METRES = MAP_PIXEL_METRES / SQUARES;
+const SQUARE_METRES = MAP_PIXEL_METRES / GROUND_SQUARES;
+const ALL_SQUARES = (1 << (GROUND_SQUARES * GROUND_SQUARES)) - 1;
 /** Metres from the eye up to which a map pixel is drawn in squares. */
-export const SQUARES_UP_TO = 420;
+const SQUARES_UP_TO = 420;
+/** Metres that waves rise over the sea. */
+const WAVES = 3;
 const SURFACES = GROUND_SURFACES.length;
 const SEASONS: readonly Season[] = ['summer', 'winter'];
 
@@ -33,20 +46,25 @@ export class GroundPatch implements Standing {
   readonly origin: MutableVec3;
   readonly picture: GroundPicture;
   readonly page: number;
-  /** Of its place on the card. */
-  readonly slot: number;
+  /** Its place and what the card is told besides. */
+  readonly numbers: Float32Array;
   visible = true;
-  vao: WebGLVertexArrayObject | null = null;
-  buffer: WebGLBuffer | null = null;
   /** With the skirts of its edges. */
   readonly box: ArrayLike<number>;
+  /** The squares that the last picture shows, a bit for each. */
+  squaresInSight = 0;
 
-  constructor(picture: GroundPicture, origin: Vec3, page: number, slot: number) {
+  constructor(picture: GroundPicture, origin: Vec3, page: number) {
+    const { px, py, lowest, highest, climates, wetSquares } = picture;
     this.picture = picture;
-    this.box = [0, picture.lowest - 80, 0, MAP_PIXEL_METRES, picture.highest, MAP_PIXEL_METRES];
+    const top = wetSquares ? Math.max(highest, WAVES) : highest;
+    this.box = [0, lowest - 80, 0, MAP_PIXEL_METRES, top, MAP_PIXEL_METRES];
     this.origin = [...origin];
     this.page = page;
-    this.slot = slot;
+    this.numbers = Float32Array.of(
+      ...origin,
+      ...groundNumbers(page, px, py, Array.from(climates, climateIndex)),
+    );
   }
 }
 
@@ -75,13 +93,10 @@ export class GroundPass {
   gone = 0;
   readonly #gpu: Gpu;
   readonly #archives: Archives;
-  readonly #places: Places;
   readonly #indices: Uint16Array;
   /** Stretches the distances of all levels. */
   readonly #detail: number;
   readonly #patches = new Set<GroundPatch>();
-  /** Squares to draw at each level, a bit for each. */
-  readonly #shown: Uint32Array;
   /** The square that is looked at. */
   readonly #square = new Float32Array(6);
   readonly #freePages = Array.from({ length: PAGES }, (_, index) => PAGES - 1 - index);
@@ -95,35 +110,45 @@ export class GroundPass {
   #size: readonly [number, number] = [64, 64];
   #program!: Program;
   #indexBuffer!: WebGLBuffer;
-  #surfaces!: WebGLTexture;
+  readonly #pieces: GroundPieces;
+  /** From one climate's first to the next one's; those of the seasons before. */
+  readonly #layers = Float32Array.of(SEASONS.length * SURFACES, 0);
   #colours: WebGLTexture | null = null;
   #samples = 4;
-  #toldSkirt = 0;
 
-  constructor(gpu: Gpu, archives: Archives, places: Places) {
+  constructor(gpu: Gpu, block: FrameBlock, archives: Archives) {
     this.#gpu = gpu;
-    this.#places = places;
     this.#archives = archives;
     const { indices, levels } = buildGroundIndices();
     this.#indices = indices;
     this.levels = levels;
-    this.#shown = new Uint32Array(levels.length);
     this.#detail = gpu.isSoftware ? 1 : 2;
     this.#setUp();
+    this.#pieces = new GroundPieces(gpu, block, levels, this.#indexBuffer);
   }
 
   #setUp(): void {
     const { gl } = this.#gpu;
     this.#program = new Program(gl, 'ground', GROUND_VERTEX, GROUND_FRAGMENT);
-    this.#toldSkirt = 0;
     this.#indexBuffer = gl.createBuffer();
     gl.bindVertexArray(null);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#indexBuffer);
     gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, this.#indices, gl.STATIC_DRAW);
-    this.#surfaces = gl.createTexture();
-    this.#gpu.activate(TEXTURE_UNIT.surfaces);
-    gl.bindTexture(gl.TEXTURE_2D_ARRAY, this.#surfaces);
-    gl.texStorage3D(gl.TEXTURE_2D_ARRAY, 1, gl.R8UI, SURFACE_SIDE, SURFACE_SIDE, PAGES);
+    this.#createPages(TEXTURE_UNIT.surfaces, gl.R8UI, SURFACE_SIDE);
+    this.#createPages(TEXTURE_UNIT.heights, gl.RG32UI, HEIGHTS_PER_PIXEL);
+  }
+
+  /** Of all meshes, for the sea as well. */
+  get indexBuffer(): WebGLBuffer {
+    return this.#indexBuffer;
+  }
+
+  /** Stays bound to its unit. */
+  #createPages(unit: number, format: number, side: number): void {
+    const { gl } = this.#gpu;
+    this.#gpu.activate(unit);
+    gl.bindTexture(gl.TEXTURE_2D_ARRAY, gl.createTexture());
+    gl.texStorage3D(gl.TEXTURE_2D_ARRAY, 1, format, side, side, PAGES);
     gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MIN_FILTER, gl.NEAREST);
     gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MAG_FILTER, gl.NEAREST);
   }
@@ -133,12 +158,7 @@ export class GroundPass {
     if (this.#season && this.#season !== season) yield* this.#paint(picture.climates, this.#season);
     const page = this.#freePages.pop();
     if (page === undefined) throw new Error(`[renderer] more than ${PAGES} map pixels are up at once`);
-    const at = origin();
-    const slot = this.#places.take(
-      at,
-      groundNumbers(page, picture.px, picture.py, Array.from(picture.climates, climateIndex)),
-    );
-    const patch = new GroundPatch(picture, at, page, slot);
+    const patch = new GroundPatch(picture, origin(), page);
     this.#season ??= season;
     this.#upload(patch);
     this.#patches.add(patch);
@@ -148,49 +168,30 @@ export class GroundPass {
   release(standing: Standing): boolean {
     if (!(standing instanceof GroundPatch) || !this.#patches.delete(standing)) return false;
     this.gone++;
-    this.#gpu.gl.deleteVertexArray(standing.vao);
-    this.#gpu.gl.deleteBuffer(standing.buffer);
     this.#freePages.push(standing.page);
-    this.#places.release(standing.slot);
     return true;
   }
 
-  #upload(patch: GroundPatch): void {
+  #upload({ page, picture }: GroundPatch): void {
     const { gl } = this.#gpu;
-    patch.vao = gl.createVertexArray();
-    patch.buffer = gl.createBuffer();
-    gl.bindVertexArray(patch.vao);
-    gl.bindBuffer(gl.ARRAY_BUFFER, patch.buffer);
-    gl.bufferData(gl.ARRAY_BUFFER, patch.picture.vertices, gl.STATIC_DRAW);
-    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#indexBuffer);
-    gl.vertexAttribPointer(0, 1, gl.FLOAT, false, GROUND_VERTEX_BYTES, 0);
-    gl.vertexAttribPointer(1, 4, gl.BYTE, true, GROUND_VERTEX_BYTES, 4);
-    gl.enableVertexAttribArray(0);
-    gl.enableVertexAttribArray(1);
-    this.#places.describe(patch.slot);
-    gl.bindVertexArray(null);
     this.#gpu.activate(TEXTURE_UNIT.surfaces);
-    gl.texSubImage3D(
-      gl.TEXTURE_2D_ARRAY,
-      0,
-      0,
-      0,
-      patch.page,
-      SURFACE_SIDE,
-      SURFACE_SIDE,
-      1,
-      gl.RED_INTEGER,
-      gl.UNSIGNED_BYTE,
-      patch.picture.surfaces,
-    );
+    this.#fillPage(page, SURFACE_SIDE, gl.RED_INTEGER, gl.UNSIGNED_BYTE, picture.surfaces);
+    this.#gpu.activate(TEXTURE_UNIT.heights);
+    this.#fillPage(page, HEIGHTS_PER_PIXEL, gl.RG_INTEGER, gl.UNSIGNED_INT, picture.points);
+  }
+
+  /** Of the texture at the unit in use. */
+  #fillPage(page: number, side: number, format: number, type: number, data: ArrayBufferView): void {
+    const { gl } = this.#gpu;
+    gl.texSubImage3D(gl.TEXTURE_2D_ARRAY, 0, 0, 0, page, side, side, 1, format, type, data);
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
-    for (const { origin, slot } of this.#patches) {
+    for (const { origin, numbers } of this.#patches) {
       origin[0] += dx;
       origin[1] += dy;
       origin[2] += dz;
-      this.#places.move(slot, origin);
+      numbers.set(origin);
     }
   }
 
@@ -234,80 +235,77 @@ export class GroundPass {
     return null;
   }
 
-  draw(view: View, season: Season, prints: Prints): void {
-    const { gl } = this.#gpu;
-    if (season !== this.#season) this.#turnTo(season);
+  /** Finds what the frame shows, before the frame's block is sent. */
+  find(view: View): void {
     this.#findInSight(view);
-    const { inSight } = this;
-    if (inSight.count === 0) return;
+    this.#findPieces(view);
+    this.#pieces.write();
+  }
+
+  draw(view: View, season: Season, prints: Prints): void {
+    if (season !== this.#season) this.#turnTo(season);
+    if (this.inSight.count === 0) return;
     const program = this.#program;
     program.use();
     prints.place(program, view, season === 'winter');
     const seasonsBefore = SEASONS.indexOf(this.#season ?? season);
-    gl.uniform2f(program.place('layers'), SEASONS.length * SURFACES, seasonsBefore * SURFACES);
+    this.#layers[1] = seasonsBefore * SURFACES;
+    program.tell('layers', this.#layers);
     this.#gpu.bindColours(this.#colours);
+    this.#pieces.draw(program, true);
+  }
+
+  #findPieces(view: View): void {
+    const { inSight } = this;
+    this.#pieces.clear();
     for (let place = 0; place < inSight.count; place++) {
       const patch = inSight.at(place);
       const distance = inSight.distanceAt(place);
-      gl.bindVertexArray(patch.vao);
-      if (distance < SQUARES_UP_TO) this.#drawSquares(patch, view);
+      if (distance < SQUARES_UP_TO) this.#addSquares(patch, view);
       else {
-        const level = this.levelAt(distance, patch.picture);
-        this.#hangSkirt(level);
-        this.#gpu.drawIndexed(level.whole.count, level.whole.first);
+        patch.squaresInSight = ALL_SQUARES;
+        this.#addPiece(patch, this.levelAt(distance, patch.picture), WHOLE);
       }
     }
   }
 
-  /** Near the eye: only the squares in sight, each with its own detail. */
-  #drawSquares(patch: GroundPatch, view: View): void {
+  /** Near the eye: only the squares in sight, each with its own detail, and those on the eye's side first. */
+  #addSquares(patch: GroundPatch, view: View): void {
+    const { origin, picture } = patch;
+    const middle = MAP_PIXEL_METRES / 2;
+    const isEast = view.eye[0]! - origin[0] > middle;
+    const isNorth = view.eye[2]! - origin[2] > middle;
     const box = this.#square;
-    box[1] = patch.picture.lowest - 10;
-    box[4] = patch.picture.highest;
-    const shown = this.#shown.fill(0);
-    for (let square = 0; square < SQUARES * SQUARES; square++) {
-      box[0] = Math.floor(square / SQUARES) * SQUARE_METRES;
-      box[2] = (square % SQUARES) * SQUARE_METRES;
+    box[1] = picture.lowest - 10;
+    box[4] = patch.box[4]!;
+    patch.squaresInSight = 0;
+    for (let index = 0; index < GROUND_SQUARES * GROUND_SQUARES; index++) {
+      const across = Math.floor(index / GROUND_SQUARES);
+      const along = index % GROUND_SQUARES;
+      const column = isEast ? GROUND_SQUARES - 1 - across : across;
+      const row = isNorth ? GROUND_SQUARES - 1 - along : along;
+      box[0] = column * SQUARE_METRES;
+      box[2] = row * SQUARE_METRES;
       box[3] = box[0] + SQUARE_METRES;
       box[5] = box[2] + SQUARE_METRES;
-      if (!view.seesBox(box, patch.origin)) continue;
-      const far = view.levelDistanceToBox(box, patch.origin);
-      shown[this.levels.indexOf(this.levelAt(far, patch.picture))]! |= 1 << square;
-    }
-    for (let index = 0; index < shown.length; index++) {
-      if (shown[index] === 0) continue;
-      this.#hangSkirt(this.levels[index]!);
-      this.drawRanges(this.levels[index]!.squares, shown[index]!);
+      if (!view.seesBox(box, origin)) continue;
+      const square = column * GROUND_SQUARES + row;
+      patch.squaresInSight |= 1 << square;
+      this.#addPiece(patch, this.levelAt(view.levelDistanceToBox(box, origin), picture), square);
     }
   }
 
-  /** Those whose bit is set; what lies side by side in the index buffer is one draw. */
-  drawRanges(ranges: readonly IndexRange[], chosen: number): void {
-    let first = 0;
-    let count = 0;
-    for (let index = 0; index < ranges.length; index++) {
-      if (chosen & (1 << index)) {
-        if (count === 0) first = ranges[index]!.first;
-        count += ranges[index]!.count;
-      } else if (count > 0) {
-        this.#gpu.drawIndexed(count, first);
-        count = 0;
-      }
-    }
-    if (count > 0) this.#gpu.drawIndexed(count, first);
-  }
-
-  /** It hides the cracks beside land of another detail. */
-  #hangSkirt({ step }: DetailLevel): void {
-    if (step !== this.#toldSkirt) this.#gpu.gl.uniform1f(this.#program.place('skirt'), 1 + step * 4);
-    this.#toldSkirt = step;
+  /** Its skirt hides the cracks beside land of another detail. */
+  #addPiece(patch: GroundPatch, level: number, square: number): void {
+    this.#pieces.add(patch.numbers, level, square, 1 + this.levels[level]!.step * 4);
   }
 
   /** Flat land needs few triangles: seen along the ground they are thinner than a pixel. */
-  levelAt(distance: number, { highest, lowest }: GroundPicture): DetailLevel {
+  levelAt(distance: number, { highest, lowest }: GroundPicture): number {
     const detail = this.#detail * clamp((highest - lowest) / 170, 0.4, 1.3);
-    for (const level of this.levels) if (distance < level.upTo * detail) return level;
-    return this.levels.at(-1)!;
+    let level = 0;
+    while (distance >= this.levels[level]!.upTo * detail) level++;
+    return level;
   }
 
   #findInSight(view: View): void {
@@ -377,6 +375,7 @@ export class GroundPass {
 
   restore(): void {
     this.#setUp();
+    this.#pieces.restore(this.#indexBuffer);
     if (this.#colours) {
       this.#colours = this.#createColours();
       for (const [layer, pixels] of this.#painted) uploadLayer(this.#gpu, layer, pixels);

@@ -28,7 +28,7 @@ export class SkyPass {
   #meteor!: Program;
   #empty!: WebGLVertexArrayObject;
   readonly #ray = new Float32Array(9);
-  /** Of moons and clouds, on its way to a program. */
+  /** Colour and softness of the clouds, on their way to the program. */
   readonly #vector = new Float32Array(4);
   #checkedUntil = Number.NaN;
   #meteorAge = Infinity;
@@ -60,13 +60,13 @@ export class SkyPass {
       this.#ray[6 + axis] = view.forward[axis]!;
     }
     this.#sky.use();
-    gl.uniformMatrix3fv(this.#sky.place('screenRay'), false, this.#ray);
+    this.#sky.tell('screenRay', this.#ray);
     this.#setMoons(this.#sky, light);
     if (clouds) {
       this.#vector.set(clouds.lit);
       this.#vector[3] = clouds.soft;
-      gl.uniform4fv(this.#sky.place('cloudLit'), this.#vector);
-      this.#setThree(this.#sky, 'cloudShade', clouds.shade);
+      this.#sky.tell('cloudLit', this.#vector);
+      this.#sky.tell('cloudShade', clouds.shade);
     }
     this.#gpu.drawTriangles(3);
     if (light.stars > 0.01) this.#drawNight(light, minutes, seconds);
@@ -75,13 +75,8 @@ export class SkyPass {
   }
 
   #setMoons(program: Program, { masser, secunda }: Daylight): void {
-    this.#setThree(program, 'masser', masser);
-    this.#setThree(program, 'secunda', secunda);
-  }
-
-  #setThree(program: Program, name: string, numbers: ArrayLike<number>): void {
-    this.#vector.set(numbers);
-    this.#gpu.gl.uniform3fv(program.place(name), this.#vector, 0, 3);
+    program.tell('masser', masser);
+    program.tell('secunda', secunda);
   }
 
   #drawNight(light: Daylight, minutes: number, seconds: number): void {

@@ -1,7 +1,8 @@
 /** The prints that one leaves in the snow. */
 
 import { GROUND } from '../../core/codes/ground';
-import { carveDepth } from '../../land/ground/carveDepth';
+import { lerp4Float32 } from '../../core/maths/mathf';
+import { type CarveSample, carveDepth } from '../../land/ground/carveDepth';
 import { DeformationRings } from '../../land/ground/deformationRings';
 import type { Gpu } from '../gl/gpu';
 import { type Program, TEXTURE_UNIT } from '../gl/program';
@@ -43,6 +44,10 @@ export class SnowPrints {
   #lastX = 0;
   #lastZ = 0;
   #left = false;
+  /** What the last steps went over. */
+  #trodden: CarveSample = [0, 0, 0, 0];
+  /** On its way to the program. */
+  readonly #place = new Float32Array(3);
 
   constructor(gpu: Gpu, ground: GroundPass) {
     this.#gpu = gpu;
@@ -100,7 +105,9 @@ export class SnowPrints {
     const aside = (this.#left ? -GAIT : GAIT) / 2;
     const road = Number(point.surface === GROUND.Track);
     const settlement = Number(point.surface > GROUND.Track || point.surface === GROUND.Cobbles);
-    const depth = carveDepth([settlement, road, 0, 0], 0.95, 0.4, 0.55, SNOW);
+    // Beside a road the snow is thinner already.
+    this.#trodden = lerp4Float32(this.#trodden, [settlement, road, 0, 0], 0.7);
+    const depth = carveDepth(this.#trodden, 0.95, 0.4, 0.55, SNOW);
     const foot = FOOT / TEXEL_METRES;
     // Heel and toe.
     for (const along of [-0.08, 0.08]) {
@@ -129,13 +136,13 @@ export class SnowPrints {
 
   /** Tells the ground's program where the prints lie around the eye; a size of 0 shows none. */
   place(program: Program, view: View, shown: boolean): void {
-    const { gl } = this.#gpu;
     const visible = shown && this.#texture !== null && this.#rings.local.hasDeformation;
-    gl.uniform3f(
-      program.place('prints'),
-      this.#x - view.eye[0]!,
-      this.#z - view.eye[2]!,
-      visible ? 1 / SIDE_METRES : 0,
-    );
+    const place = this.#place.fill(0);
+    if (visible) {
+      place[0] = this.#x - view.eye[0]!;
+      place[1] = this.#z - view.eye[2]!;
+      place[2] = 1 / SIDE_METRES;
+    }
+    program.tell('prints', place);
   }
 }

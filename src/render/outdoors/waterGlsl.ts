@@ -21,11 +21,15 @@ out vec3 at;
 out vec2 region;
 out float depth;
 out float falls; // metres that the bed falls in one
+flat out float breaks; // 1 where waves break
 
 void main() {
   vec2 place;
-  at = groundPoint(place);
-  region = cornerOf(uint(besides.x)) + place / ${SIDE};
+  vec2 slope;
+  float height;
+  at = groundPoint(0.0, place, height, slope);
+  breaks = besides().w;
+  region = cornerOf(uint(standing().w)) + place / ${SIDE};
   float open = smoothstep(${float(SWELL.shallow)}, ${float(SWELL.deep)}, -height) * ${float(SWELL.openByWind)};
   float swell = ${float(SWELL.still)} + length(weather.xy) * (${float(SWELL.byWind)} + open);
   float level = swell * (${wave('east', 'region.x')} + ${wave('north', 'region.y')}) * 0.5;
@@ -33,9 +37,9 @@ void main() {
   vec2 inward = min(place, ${SIDE} - place);
   level *= smoothstep(0.0, ${float(SWELL.calmBorder)}, min(inward.x, inward.y));
   if (grades.z < 0.0) level = 0.0;
-  at.y = stands.y - eye.y + level;
+  at.y = standing().y - eye.y + level;
   depth = level - height;
-  falls = length(slope.xy) / sqrt(max(0.01, 1.0 - dot(slope.xy, slope.xy)));
+  falls = length(slope) / sqrt(max(0.01, 1.0 - dot(slope, slope)));
   gl_Position = matrix * vec4(at, 1.0);
 }`;
 
@@ -46,9 +50,11 @@ out vec3 at;
 out vec2 region;
 out float depth;
 out float falls;
+flat out float breaks;
 
 void main() {
   falls = 0.0;
+  breaks = 0.0;
   vec2 place = vec2(gl_VertexID & 1, (gl_VertexID >> 1) & 1) * size;
   at = offset + vec3(place.x, 0.0, place.y);
   region = place / ${SIDE};
@@ -63,8 +69,9 @@ uniform vec3 surface;
 uniform int wakeCount;
 // Two for each: her stern from the eye and the way ahead; half her width, how far the foam reaches, how thick it is.
 uniform vec4 wakes[${MOST_WAKES * 2}];
-// How far the breakers have come on, where they are full, where they begin (metres from the shore), 1 where they are.
-uniform vec4 breakers;
+// How far the breakers have come on, where they are full, where they begin (metres from the shore).
+uniform vec3 breakers;
+flat in float breaks;
 in vec3 at;
 in vec2 region;
 in float depth;
@@ -101,7 +108,7 @@ float wakeAt(vec2 place) {
 
 /** Breakers: the foam of their crests, and how much of their steep sides one sees. */
 vec2 surfAt(float depth) {
-  if (breakers.w == 0.0 || depth <= 0.0) return vec2(0.0);
+  if (breaks == 0.0 || depth <= 0.0) return vec2(0.0);
   float within = 1.0 + ${float(SURF.bank)} - ${float(SURF.bankEnds)} * depth;
   float metres = (sqrt(within * within + ${float(4 * SURF.bankEnds)} * depth) - within) / ${float(2 * SURF.bankEnds * SURF.slope)};
   float high = 1.0 - smoothstep(min(breakers.y, breakers.z - 1.0), breakers.z, metres);

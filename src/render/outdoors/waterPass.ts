@@ -1,15 +1,18 @@
 /** The sea along and beyond the shore, and still pools indoors. */
 
 import { MAP_PIXEL_METRES, type MutableVec3, type Vec3 } from '../../core/units';
+import { GROUND_SQUARES } from '../../land/ground/ground';
 import type { Breakers } from '../../land/water/surf';
+import type { FrameBlock } from '../frameBlock';
 import type { Gpu } from '../gl/gpu';
 import { Program } from '../gl/program';
 import type { SeaLook, Standing } from '../types';
 import type { View } from '../view';
-import { type GroundPass, SQUARES_UP_TO } from './groundPass';
+import type { GroundPass } from './groundPass';
+import { GroundPieces, WHOLE } from './groundPieces';
 import { MOST_WAKES, POOL_VERTEX, SEA_VERTEX, WATER_FRAGMENT } from './waterGlsl';
 
-const ALL_SQUARES = -1;
+const ALL_SQUARES = (1 << (GROUND_SQUARES * GROUND_SQUARES)) - 1;
 
 class Pool implements Standing {
   readonly origin: MutableVec3;
@@ -30,22 +33,27 @@ export class WaterPass {
   readonly #pools = new Set<Pool>();
   readonly #wakes = new Float32Array(MOST_WAKES * 8);
   #wakeCount = 0;
-  /** Phase, height and reach of the breakers over a map pixel, and whether there are any. */
-  readonly #surf = new Float32Array(4);
-  #hasSurf = false;
   /** Null leaves the coasts calm. */
   breakers: Readonly<Breakers> | null = null;
+  /** Of the sea in sight. */
+  readonly #pieces: GroundPieces;
   #sea!: Program;
   #pool!: Program;
   #empty!: WebGLVertexArrayObject;
 
-  constructor(gpu: Gpu, ground: GroundPass) {
+  constructor(gpu: Gpu, block: FrameBlock, ground: GroundPass) {
     this.#gpu = gpu;
     this.#ground = ground;
-    this.restore();
+    this.#pieces = new GroundPieces(gpu, block, ground.levels, ground.indexBuffer);
+    this.#setUp();
   }
 
   restore(): void {
+    this.#pieces.restore(this.#ground.indexBuffer);
+    this.#setUp();
+  }
+
+  #setUp(): void {
     const { gl } = this.#gpu;
     this.#sea = new Program(gl, 'sea', SEA_VERTEX, WATER_FRAGMENT);
     this.#pool = new Program(gl, 'pools', POOL_VERTEX, WATER_FRAGMENT);
@@ -98,29 +106,34 @@ export class WaterPass {
   }
 
   #drawSea(view: View, look: SeaLook): void {
+    if (this.#pieces.isEmpty) return;
+    this.#sea.use();
+    this.#setClearness(this.#sea, look);
+    this.#layWakes(view);
+    this.#layBreakers();
+    this.#pieces.draw(this.#sea, false);
+  }
+
+  /** After the ground has found its own: the sea lies only where it reaches. */
+  find(view: View): void {
     const { levels, inSight } = this.#ground;
-    let ready = false;
+    this.#pieces.clear();
     for (let place = 0; place < inSight.count; place++) {
       const patch = inSight.at(place);
-      const distance = inSight.distanceAt(place);
-      const { wetSquares } = patch.picture;
-      if (wetSquares === 0) continue;
-      if (!ready) {
-        this.#sea.use();
-        this.#setClearness(this.#sea, look);
-        this.#layWakes(view);
-        this.#layBreakers(false);
-      }
-      ready = true;
+      const shown = patch.picture.wetSquares & patch.squaresInSight;
+      if (shown === 0) continue;
       // The water is smoother than its bed: a quarter of the points do, or half near the eye, where banks are narrow.
-      const bed = levels.indexOf(this.#ground.levelAt(distance, patch.picture));
-      const level = levels[Math.min(bed + (bed === 0 ? 1 : 2), levels.length - 1)]!;
-      const hasSurf = this.#hasBreakers(patch.origin, view);
-      if (hasSurf !== this.#hasSurf) this.#layBreakers(hasSurf);
-      this.#gpu.gl.bindVertexArray(patch.vao);
-      // Far off, a draw costs more than the water that the land hides.
-      this.#ground.drawRanges(level.surfaces, distance < SQUARES_UP_TO ? wetSquares : ALL_SQUARES);
+      const bed = this.#ground.levelAt(inSight.distanceAt(place), patch.picture);
+      const level = Math.min(bed + (bed === 0 ? 1 : 2), levels.length - 1);
+      const breaks = Number(this.#hasBreakers(patch.origin, view));
+      if (shown === ALL_SQUARES) this.#pieces.add(patch.numbers, level, WHOLE, breaks);
+      else {
+        for (let square = 0; 1 << square <= shown; square++) {
+          if (shown & (1 << square)) this.#pieces.add(patch.numbers, level, square, breaks);
+        }
+      }
     }
+    this.#pieces.write();
   }
 
   #setClearness(program: Program, { clearAbove, clearBelow, dark }: SeaLook): void {
@@ -135,17 +148,10 @@ export class WaterPass {
     return Math.max(east, north) <= this.breakers.around;
   }
 
-  #layBreakers(there: boolean): void {
+  #layBreakers(): void {
     const { breakers } = this;
-    const surf = this.#surf.fill(0);
-    this.#hasSurf = there;
-    if (there && breakers) {
-      surf[0] = breakers.phase;
-      surf[1] = breakers.full;
-      surf[2] = breakers.reach;
-      surf[3] = 1;
-    }
-    this.#gpu.gl.uniform4fv(this.#sea.place('breakers'), surf);
+    if (!breakers) return;
+    this.#gpu.gl.uniform3f(this.#sea.place('breakers'), breakers.phase, breakers.full, breakers.reach);
   }
 
   #layWakes({ eye }: View): void {

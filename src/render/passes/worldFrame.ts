@@ -21,9 +21,7 @@ uniform mediump sampler2D pictureMap;
 uniform mediump sampler3D lookupMap;
 uniform mediump sampler2D glowMap;
 uniform mediump sampler2D shaftMap;
-uniform float classic;
-uniform float glowing;
-uniform float brightness;
+uniform vec3 look; // classic, glowing, brightness
 in vec2 place;
 out vec4 shownColour;
 
@@ -31,16 +29,16 @@ const mat4 DITHER = mat4(0.0, 12.0, 3.0, 15.0, 8.0, 4.0, 11.0, 7.0, 2.0, 14.0, 1
 
 void main() {
   vec3 colour = texture(pictureMap, place).rgb;
-  if (glowing > 0.0) {
+  if (look.y > 0.0) {
     vec3 glow = texture(glowMap, place).rgb * 0.5 + texture(shaftMap, place).rgb;
     colour += glow * (1.0 - colour);
   }
-  if (classic > 0.0) {
+  if (look.x > 0.0) {
     ivec2 pixel = ivec2(place * vec2(textureSize(pictureMap, 0)));
     float step = (DITHER[pixel.x & 3][pixel.y & 3] - 7.5) / 16.0;
     colour = texture(lookupMap, clamp(colour + step * 0.03, 0.0, 1.0)).rgb;
   }
-  shownColour = vec4(pow(colour, vec3(1.0 / brightness)), 1.0);
+  shownColour = vec4(pow(colour, vec3(1.0 / look.z)), 1.0);
 }`;
 
 export class WorldFrame {
@@ -54,6 +52,8 @@ export class WorldFrame {
   #empty!: WebGLVertexArrayObject;
   #classic = false;
   #brightness = 1;
+  /** On its way to the program. */
+  readonly #look = new Float32Array(3);
 
   constructor(gpu: Gpu) {
     this.#gpu = gpu;
@@ -123,9 +123,10 @@ export class WorldFrame {
     gl.bindTexture(gl.TEXTURE_2D, this.#colour);
     gl.bindVertexArray(this.#empty);
     this.#program.use();
-    gl.uniform1f(this.#program.place('classic'), Number(this.#classic));
-    gl.uniform1f(this.#program.place('glowing'), Number(glowing));
-    gl.uniform1f(this.#program.place('brightness'), this.#brightness);
+    this.#look[0] = Number(this.#classic);
+    this.#look[1] = Number(glowing);
+    this.#look[2] = this.#brightness;
+    this.#program.tell('look', this.#look);
     this.#gpu.drawTriangles(3);
     gl.enable(gl.DEPTH_TEST);
   }

@@ -3,6 +3,7 @@
  * on a few large layers, so that a crowd is one draw.
  */
 
+import { atOnce, type Steps } from '../../core/steps';
 import { DYES } from '../../rules/items/dyes';
 import type { Gpu } from '../gl/gpu';
 import type { Archives } from './archives';
@@ -12,6 +13,9 @@ const SIDE = 1024;
 /** Smaller versions of a picture; each begins on a pixel of its own. */
 const LEVELS = 5;
 const GRID = 1 << (LEVELS - 1);
+/** Milliseconds of a frame for pictures that can wait, and for those that somebody is not seen without. */
+const PATIENT = 1;
+const MISSED = 3;
 
 /** A picture's place in pixels of its layer. */
 export interface AtlasRect {
@@ -24,6 +28,7 @@ export interface AtlasRect {
 }
 
 export interface AtlasRecord {
+  readonly key: number;
   readonly frames: readonly AtlasRect[];
   /** Columns between a frame and the next when they lie in a row; 0 when they do not. */
   readonly stride: number;
@@ -68,8 +73,9 @@ export class Atlas {
   /** It may be drawn softly. */
   readonly #bleeds: boolean;
   #frame = 0;
-  /** The frame in which a picture was last painted. */
-  #paintedIn = -1;
+  /** The record that is painted bit by bit, and whether somebody has nothing else to show. */
+  #begun: { readonly key: number; readonly steps: Steps<AtlasRecord> } | null = null;
+  #isMissed = false;
   #filter: AtlasFilter = 'hard';
 
   /** With a limit of pages, what was not seen for longest makes room: only for pictures asked for every frame. */
@@ -91,22 +97,43 @@ export class Atlas {
     }
   }
 
+  /** Paints on at what has been asked for with `recordSoon`. */
   beginFrame(): void {
     this.#frame++;
+    if (!this.#begun) return;
+    const until = performance.now() + (this.#isMissed ? MISSED : PATIENT);
+    do if (this.#begun.steps.next().done) this.#begun = null;
+    while (this.#begun && performance.now() < until);
+    this.#isMissed = false;
   }
 
   /** `dye` puts other colours in place of its own. */
   record(archive: number, record: number, dye: number = DYES.Unchanged): AtlasRecord {
     const key = keyOf(archive, record, dye);
-    const known = this.#records.get(key) ?? this.#paint(key, archive, record, dye);
-    for (const frame of known.frames) frame.page.layers[frame.layer]!.lastUsed = this.#frame;
-    return known;
+    return this.#use(this.#records.get(key) ?? this.#finish(key, archive, record, dye));
   }
 
-  /** As `record`, for whoever can wait: in each frame only one picture is painted, for the others there is null. */
-  recordSoon(archive: number, record: number): AtlasRecord | null {
-    const waits = this.#paintedIn === this.#frame && !this.#records.has(keyOf(archive, record));
-    return waits ? null : this.record(archive, record);
+  #use(record: AtlasRecord): AtlasRecord {
+    for (const { page, layer } of record.frames) page.layers[layer]!.lastUsed = this.#frame;
+    return record;
+  }
+
+  #finish(key: number, archive: number, record: number, dye: number): AtlasRecord {
+    if (this.#begun?.key !== key) return atOnce(this.#paint(key, archive, record, dye));
+    const { steps } = this.#begun;
+    this.#begun = null;
+    return atOnce(steps);
+  }
+
+  /** As `record`, for whoever can wait: until it is whole, the answer is what was seen before, or nothing. */
+  recordSoon(archive: number, record: number, before: AtlasRecord | null): AtlasRecord | null {
+    const key = keyOf(archive, record);
+    if (this.#records.has(key)) return this.record(archive, record);
+    this.#begun ??= { key, steps: this.#paint(key, archive, record, DYES.Unchanged) };
+    // Others may lie by now where it lay.
+    if (before && this.#records.get(before.key) === before) return this.#use(before);
+    this.#isMissed = true;
+    return null;
   }
 
   bind(page: AtlasPage): void {
@@ -122,26 +149,26 @@ export class Atlas {
     }
   }
 
-  #paint(key: number, archive: number, record: number, dye: number): AtlasRecord {
-    this.#paintedIn = this.#frame;
+  /** Half a picture with each step. */
+  *#paint(key: number, archive: number, record: number, dye: number): Steps<AtlasRecord> {
     const texture = this.#archives.record(archive, record);
-    const pictures = texture.frames.map((frame) => colourPixels(frame, dye));
+    const pictures: Pixels[] = [];
+    for (const frame of texture.frames) {
+      yield;
+      pictures.push(colourPixels(frame, dye));
+    }
     const stride = Math.ceil((pictures[0]!.width + 1) / GRID) * GRID;
     const inRow = stride * pictures.length <= SIDE;
+    const height = Math.max(...pictures.map((picture) => picture.height));
+    const row = inRow ? this.#allocate(stride * pictures.length, height, key) : null;
     const frames: AtlasRect[] = [];
-    if (inRow) {
-      const height = Math.max(...pictures.map((picture) => picture.height));
-      const place = this.#allocate(stride * pictures.length, height, key);
-      for (const [index, picture] of pictures.entries()) {
-        frames.push(this.#put(place, place.x + index * stride, picture));
-      }
-    } else {
-      for (const picture of pictures) {
-        const place = this.#allocate(picture.width, picture.height, key);
-        frames.push(this.#put(place, place.x, picture));
-      }
+    for (const [index, picture] of pictures.entries()) {
+      const place = row ?? this.#allocate(picture.width, picture.height, key);
+      frames.push(this.#put(place, place.x + (row ? index * stride : 0), picture));
+      yield;
     }
     const painted: AtlasRecord = {
+      key,
       frames,
       stride: inRow ? stride : 0,
       framesPerSecond: texture.framesPerSecond,
@@ -201,6 +228,7 @@ export class Atlas {
         const spot = findSpot(layer, w, h);
         if (!spot) continue;
         layer.keys.add(key);
+        layer.lastUsed = this.#frame;
         return { page, layer: index, ...spot };
       }
     }
@@ -222,6 +250,8 @@ export class Atlas {
       .flatMap((page) => page.layers)
       .reduce((a, b) => (b.lastUsed < a.lastUsed ? b : a));
     for (const key of oldest.keys) this.#records.delete(key);
+    // Half a record lies there: whoever wants it asks again.
+    if (this.#begun && oldest.keys.has(this.#begun.key)) this.#begun = null;
     oldest.keys.clear();
     oldest.shelves = [];
     oldest.bottom = 0;

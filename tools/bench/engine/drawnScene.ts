@@ -4,7 +4,7 @@
  */
 
 import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES } from '../../../src/core/units';
-import { SKIRT_LINES, SURFACE_MASK } from '../../../src/land/ground/ground';
+import { SURFACE_MASK } from '../../../src/land/ground/ground';
 
 /** Pictures of one size, a layer each. */
 export interface Pictures {
@@ -34,6 +34,30 @@ export interface DrawnScene {
 
 type Gl = WebGL2RenderingContext;
 type Heard = (gl: Gl, ...args: never[]) => void;
+
+type Many = (
+  mode: number,
+  counts: Int32Array,
+  firstCount: number,
+  type: number,
+  offsets: Int32Array,
+  firstOffset: number,
+  length: number,
+) => void;
+
+/** What a context is told in one call for many draws comes one by one until the answer is called. */
+export function partMany(gl: Gl): () => void {
+  const many = gl.getExtension('WEBGL_multi_draw');
+  if (!many) return () => {};
+  const calls = Object.getPrototypeOf(many) as { multiDrawElementsWEBGL: Many };
+  const own = calls.multiDrawElementsWEBGL;
+  calls.multiDrawElementsWEBGL = (mode, counts, _firstCount, type, offsets, _firstOffset, length) => {
+    for (let at = 0; at < length; at++) gl.drawElements(mode, counts[at]!, type, offsets[at]!);
+  };
+  return () => {
+    calls.multiDrawElementsWEBGL = own;
+  };
+}
 
 /** Hears calls to every context until it is told to stop; both engines then go on with the functions of old. */
 export function listen(listeners: Readonly<Record<string, Heard>>): () => void {
@@ -88,7 +112,7 @@ class CardMemory {
     ) => {
       const pictures = this.pictures.get(gl.getParameter(gl.TEXTURE_BINDING_2D_ARRAY));
       if (target !== gl.TEXTURE_2D_ARRAY || level > 0 || !pictures) return;
-      const pixel = format === gl.RED_INTEGER ? 1 : 4;
+      const pixel = format === gl.RED_INTEGER ? 1 : format === gl.RG_INTEGER ? 8 : 4;
       const whole = pictures.layers[layer] ?? new Uint8Array(pictures.width * pictures.height * pixel);
       pictures.layers[layer] = whole;
       const bytes = bytesOf(data);
@@ -218,29 +242,47 @@ function spriteCorner(drawing: Drawing): Corner {
 }
 
 /** One picture a triangle: neither wavering lines between surfaces nor other climates beyond the border. */
-function groundCorner(drawing: Drawing): Corner {
+function groundCorner(drawing: Drawing, land: Land): Corner {
   const side = HEIGHTS_PER_PIXEL;
-  const [height, slope] = [drawing.attribute('height'), drawing.attribute('slope')];
-  const offset = drawing.offset();
-  const [skirt = 0] = Array.from(drawing.uniform('skirt'));
-  const [own = 0, climates = 0] = drawing.shared('besides');
+  const pageOf = (sampler: string) =>
+    drawing.memory.pictures.get(boundPictures(drawing.gl, drawing.uniform(sampler)[0]!))!.layers[land.page]!;
+  const [surfaces, heights] = [pageOf('surfacesMap'), pageOf('heightsMap')];
+  const points = new DataView(heights.buffer);
   const [apart = 0, before = 0] = Array.from(drawing.uniform('layers'));
-  const page = own & 255;
-  const first = ((climates >> 16) & 15) * apart + before;
-  const surfaces = drawing.memory.pictures.get(boundPictures(drawing.gl, 1))!.layers[page]!;
+  const first = land.climate * apart + before;
   return ({ positions, normals, texels }, index) => {
-    let [column, row, down] = [Math.floor(index / side), index % side, 0];
-    if (column >= side) {
-      const line = column - side;
-      const across = ((line % SKIRT_LINES) * (side - 1)) / (SKIRT_LINES - 1);
-      [column, row, down] = line < SKIRT_LINES ? [row, across, skirt] : [across, row, skirt];
-    }
+    const hangs = index + land.firstPoint >= side * side;
+    const point = index + land.firstPoint - (hangs ? side * side : 0);
+    const [column, row] = [Math.floor(point / side), point % side];
     const [x, z] = [column * TILE_METRES, row * TILE_METRES];
-    positions.push(offset[0]! + x, offset[1]! + height(index, 0) - down, offset[2]! + z);
-    normals.push(slope(index, 0), 1, slope(index, 1));
+    const height = points.getFloat32(point * 8, true) - (hangs ? land.skirt : 0);
+    positions.push(land.offset[0]! + x, land.offset[1]! + height, land.offset[2]! + z);
+    const slope = (at: number) => points.getInt16(point * 8 + at, true) / 32767;
+    normals.push(slope(4), 1, slope(6));
     const surface = surfaces[Math.min(row * 2, 255) * 256 + Math.min(column * 2, 255)]! & SURFACE_MASK;
     texels.push(column * 2, row * 2, first + (surface < 4 ? Math.max(surface, 1) : surface - 36));
   };
+}
+
+/** A piece of land among the many of a draw. */
+interface Land {
+  /** Of its map pixel, from the eye. */
+  readonly offset: readonly number[];
+  readonly page: number;
+  readonly climate: number;
+  readonly firstPoint: number;
+  readonly skirt: number;
+}
+
+function landsOf(drawing: Drawing, count: number, eye: ArrayLike<number>): Land[] {
+  const [stands, piece] = [drawing.attribute('stands'), drawing.attribute('piece')];
+  return Array.from({ length: count }, (_, index) => ({
+    offset: [0, 1, 2].map((axis) => stands(index, axis) - eye[axis]!),
+    page: stands(index, 3) & 255,
+    climate: (piece(index, 0) >> 16) & 15,
+    firstPoint: piece(index, 2),
+    skirt: piece(index, 3),
+  }));
 }
 
 function farCorner(drawing: Drawing): Corner {
@@ -268,10 +310,27 @@ const FAR_COLOURS: Pictures = {
   layers: Array.from({ length: 256 }, () => new Uint8Array([90, 105, 60, 255])),
 };
 
-/** A run of triangles of one buffer, as far as they were drawn. */
-interface Piece {
+function emptyMesh(pictures: Pictures, holed: boolean, throwsShadow: boolean): DrawnMesh {
+  return { pictures, holed, throwsShadow, positions: [], normals: [], texels: [], indices: [] };
+}
+
+/** Those that one call draws. */
+interface Triangles {
+  readonly gl: Gl;
+  readonly count: number;
+  readonly type: number;
+  readonly offset: number;
+}
+
+interface Begun {
   readonly mesh: DrawnMesh;
   readonly corner: Corner;
+}
+
+/** Triangles of one buffer, as far as they were drawn. */
+interface Piece extends Begun {
+  /** Where draws began: what stands there is a mesh of its own, as its users would have it. */
+  readonly starts: Set<number>;
   readonly indices: Uint16Array | Uint32Array;
   readonly drawn: Uint8Array;
 }
@@ -281,6 +340,8 @@ class DrawListener {
   readonly #known = new Set<string>();
   readonly #pieces = new Map<string, Piece>();
   readonly #numbers = new Map<unknown, number>();
+  /** The ground by page: a mesh for each map pixel. */
+  readonly #lands = new Map<number, DrawnMesh>();
 
   constructor(
     private readonly memory: CardMemory,
@@ -304,45 +365,61 @@ class DrawListener {
     if (drawing.has('lightMatrix')) return;
     const isModel = drawing.has('turn');
     const isSprite = drawing.has('colourMap') && gl.getAttribLocation(drawing.program, 'foot') >= 0;
-    const isGround = drawing.has('layers');
-    if (!isModel && !isSprite && !isGround && !drawing.has('tints')) return;
-    const corner = (isModel ? modelCorner : isSprite ? spriteCorner : isGround ? groundCorner : farCorner)(
-      drawing,
-    );
+    if (!isModel && !isSprite && !drawing.has('tints')) return;
+    const corner = (isModel ? modelCorner : isSprite ? spriteCorner : farCorner)(drawing);
     const texture = boundPictures(gl, 0);
-    const pictures = isModel || isSprite || isGround ? this.memory.pictures.get(texture)! : FAR_COLOURS;
+    const pictures = isModel || isSprite ? this.memory.pictures.get(texture)! : FAR_COLOURS;
     const shaders = gl.getAttachedShaders(drawing.program) ?? [];
     const holed = shaders.some((shader) => gl.getShaderSource(shader)?.includes('discard'));
-    const empty = (): DrawnMesh => ({
-      pictures,
-      holed,
-      throwsShadow: isModel || isSprite,
-      positions: [],
-      normals: [],
-      texels: [],
-      indices: [],
-    });
+    const empty = () => emptyMesh(pictures, holed, isModel || isSprite);
     const feet = isSprite && gl.getVertexAttrib(0, gl.VERTEX_ATTRIB_ARRAY_BUFFER_BINDING);
     if (feet && this.memory.rewritten.has(feet)) {
       if (!this.people.has(texture)) this.people.set(texture, empty());
       this.#meetPeople(this.people.get(texture)!, corner, count / 6);
       return;
     }
-    const buffer: unknown = gl.getParameter(gl.ELEMENT_ARRAY_BUFFER_BINDING);
     const key = [gl.getParameter(gl.VERTEX_ARRAY_BINDING), texture, `${drawing.offset()}`].map((part) =>
       this.#numberOf(part),
     );
-    let piece = this.#pieces.get(`${key}`);
+    this.#meetTriangles(`${key}`, { gl, count, type, offset }, () => ({ mesh: empty(), corner }));
+  };
+
+  /** Pieces of land, many in a draw; the sea is drawn alike, and left out. */
+  readonly hearMany = (
+    gl: Gl,
+    _mode: number,
+    count: number,
+    type: number,
+    offset: number,
+    things: number,
+  ): void => {
+    const program = gl.getParameter(gl.CURRENT_PROGRAM) as WebGLProgram;
+    const drawing = new Drawing(gl, program, this.memory, this.eye);
+    if (!drawing.has('layers')) return;
+    const pictures = this.memory.pictures.get(boundPictures(gl, 0))!;
+    for (const land of landsOf(drawing, things, this.eye)) {
+      const mesh = this.#lands.get(land.page) ?? emptyMesh(pictures, false, false);
+      this.#lands.set(land.page, mesh);
+      this.#meetTriangles(`land ${land.page} ${land.firstPoint}`, { gl, count, type, offset }, () => ({
+        mesh,
+        corner: groundCorner(drawing, land),
+      }));
+    }
+  };
+
+  #meetTriangles(key: string, { gl, count, type, offset }: Triangles, begin: () => Begun): void {
+    let piece = this.#pieces.get(key);
     if (!piece) {
-      const bytes = this.memory.buffers.get(buffer)!;
+      const bytes = this.memory.buffers.get(gl.getParameter(gl.ELEMENT_ARRAY_BUFFER_BINDING))!;
       const indices =
         type === gl.UNSIGNED_SHORT ? new Uint16Array(bytes.buffer) : new Uint32Array(bytes.buffer);
-      piece = { mesh: empty(), corner, indices, drawn: new Uint8Array(indices.length / 3) };
-      this.#pieces.set(`${key}`, piece);
+      piece = { ...begin(), starts: new Set(), indices, drawn: new Uint8Array(indices.length / 3) };
+      this.#pieces.set(key, piece);
     }
     const first = offset / piece.indices.BYTES_PER_ELEMENT / 3;
     piece.drawn.fill(1, first, first + count / 3);
-  };
+    piece.starts.add(first);
+  }
 
   /** Only those in sight are written. */
   #meetPeople(mesh: DrawnMesh, corner: Corner, count: number): void {
@@ -361,22 +438,30 @@ class DrawListener {
   }
 
   standing(): DrawnMesh[] {
-    return [...this.#pieces.values()].map(({ mesh, corner, indices, drawn }) => {
-      const places = new Map<number, number>();
+    const meshes = new Set<DrawnMesh>();
+    for (const { mesh: first, corner, indices, drawn, starts } of this.#pieces.values()) {
+      const isLand = !first.throwsShadow;
+      let mesh = first;
+      let places = new Map<number, number>();
       for (const [triangle, isDrawn] of drawn.entries()) {
         if (!isDrawn) continue;
+        if (!isLand && starts.has(triangle)) {
+          mesh = emptyMesh(first.pictures, first.holed, true);
+          places = new Map();
+        }
+        meshes.add(mesh);
         for (const index of indices.subarray(triangle * 3, triangle * 3 + 3)) {
           let place = places.get(index);
           if (place === undefined) {
-            place = places.size;
+            place = mesh.positions.length / 3;
             places.set(index, place);
             corner(mesh, index);
           }
           mesh.indices.push(place);
         }
       }
-      return mesh;
-    });
+    }
+    return [...meshes];
   }
 }
 
@@ -406,9 +491,11 @@ export async function hearScene(
   turn();
   memory.rewritten.clear();
   const draws = new DrawListener(memory, eye);
-  const stopDraws = listen({ drawElements: draws.hear });
+  const joinMany = partMany(gl);
+  const stopDraws = listen({ drawElements: draws.hear, drawElementsInstanced: draws.hearMany });
   turn();
   stopDraws();
+  joinMany();
   stopMemory();
   const isDrawn = ({ indices }: DrawnMesh) => indices.length > 0;
   return { standing: draws.standing().filter(isDrawn), people: [...draws.people.values()].filter(isDrawn) };

@@ -1,6 +1,6 @@
 /** Runs in the game's page: both engines draw the same scene in turn, while the eye turns round and the game rests. */
 
-import { hearScene, listen } from './drawnScene';
+import { hearScene, listen, partMany } from './drawnScene';
 import { standEngine } from './engineScene';
 
 interface Camera {
@@ -86,11 +86,21 @@ export function count(name: string): { readonly draws: number; readonly triangle
     sum.draws += 1 / frames;
     sum.triangles += corners / 3 / frames;
   };
+  const joinMany = partMany(contextOf(engine));
   const stop = listen({
     drawElements: (_gl, _mode: number, corners: number) => hear(corners),
+    drawElementsInstanced: (
+      _gl,
+      _mode: number,
+      corners: number,
+      _type: number,
+      _first: number,
+      things: number,
+    ) => hear(corners * things),
     drawArrays: (_gl, _mode: number, _first: number, corners: number) => hear(corners),
   });
   for (let frame = 0; frame < frames; frame++) engine.frame(yawAt(frame, frames), 0);
   stop();
+  joinMany();
   return sum;
 }

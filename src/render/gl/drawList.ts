@@ -1,0 +1,37 @@
+/** Stretches of one index buffer that are drawn together, in the order in which they come. It leaves no garbage. */
+export class DrawList {
+  length = 0;
+  /** Of all triangles. */
+  corners = 0;
+  counts = new Int32Array(16);
+  /** Where each begins, in bytes: indices have 32 bits. */
+  offsets = new Int32Array(16);
+
+  clear(): void {
+    this.length = 0;
+    this.corners = 0;
+  }
+
+  /** What begins where the last one ends belongs to it. */
+  add(first: number, count: number): void {
+    if (count === 0) return;
+    this.corners += count;
+    const last = this.length - 1;
+    if (last >= 0 && this.offsets[last]! + this.counts[last]! * 4 === first * 4) {
+      this.counts[last]! += count;
+      return;
+    }
+    if (this.length === this.counts.length) this.#grow();
+    this.offsets[this.length] = first * 4;
+    this.counts[this.length] = count;
+    this.length++;
+  }
+
+  #grow(): void {
+    const { offsets, counts } = this;
+    this.offsets = new Int32Array(this.length * 2);
+    this.counts = new Int32Array(this.length * 2);
+    this.offsets.set(offsets);
+    this.counts.set(counts);
+  }
+}

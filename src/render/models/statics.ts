@@ -1,0 +1,300 @@
+/**
+ * Blocks of a town, rooms and whatever else never moves. Those on one level lie in buffers that they share, a quarter of
+ * the town, so that all that is in sight of it is a draw for each sheet of textures.
+ */
+
+import type { MutableVec3, Vec3 } from '../../core/units';
+import { DrawList } from '../gl/drawList';
+import type { Gpu } from '../gl/gpu';
+import type { Places } from '../gl/places';
+import type { Program } from '../gl/program';
+import { SharedBuffer } from '../gl/sharedBuffer';
+import { SHADOW_REACH } from '../lights/sunShadow';
+import { Nearest } from '../nearest';
+import { SHEET_LAYERS, type Sheet, type Sheets } from '../textures/sheets';
+import type { Standing } from '../types';
+import type { View } from '../view';
+import { type BatchMesh, type CellRange, describeVertices, VERTEX_BYTES } from './staticBatch';
+
+/** Metres that a pixel shows of what is drawn with small pictures, all kinds at once: nobody sees a difference. */
+const FAR_PIXEL = 0.25;
+/** Metres from a quarter's origin: further off, corners in single precision no longer meet. */
+const QUARTER_REACH = 3000;
+/** Corners and indices that a quarter has room for at first. */
+const [CORNERS, INDICES] = [4096, 16_384];
+const FLOATS = VERTEX_BYTES / 4;
+
+interface SheetList {
+  readonly sheet: Sheet;
+  readonly list: DrawList;
+}
+
+class Quarter {
+  readonly origin: MutableVec3;
+  /** Open ground darkens the foot of its walls. */
+  readonly grounded: boolean;
+  /** Of its origin on the card. */
+  readonly slot: number;
+  readonly corners: SharedBuffer;
+  readonly indices: SharedBuffer;
+  /** What the frame shows: of solid things and of those with holes, near and far. */
+  readonly near: readonly [solid: SheetList[], holed: SheetList[]] = [[], []];
+  readonly far: readonly [solid: DrawList, holed: DrawList] = [new DrawList(), new DrawList()];
+  vao: WebGLVertexArrayObject | null = null;
+
+  constructor(gpu: Gpu, origin: Vec3, grounded: boolean, slot: number, { vertices, indices }: BatchMesh) {
+    this.origin = [...origin];
+    this.grounded = grounded;
+    this.slot = slot;
+    const corners = vertices.byteLength / VERTEX_BYTES;
+    this.corners = new SharedBuffer(gpu, 'ARRAY_BUFFER', VERTEX_BYTES, Math.max(CORNERS, corners));
+    this.indices = new SharedBuffer(gpu, 'ELEMENT_ARRAY_BUFFER', 4, Math.max(INDICES, indices.length));
+  }
+
+  holds([x, y, z]: Vec3, grounded: boolean): boolean {
+    if (grounded !== this.grounded || Math.abs(y - this.origin[1]) > 0.001) return false;
+    return Math.max(Math.abs(x - this.origin[0]), Math.abs(z - this.origin[2])) < QUARTER_REACH;
+  }
+
+  listOf(sheet: Sheet, holes: boolean): DrawList {
+    const lists = this.near[holes ? 1 : 0];
+    for (let at = 0; at < lists.length; at++) if (lists[at]!.sheet === sheet) return lists[at]!.list;
+    const list = new DrawList();
+    lists.push({ sheet, list });
+    return list;
+  }
+}
+
+class StaticBatch implements Standing {
+  readonly origin: MutableVec3;
+  /** Counted from the quarter's origin; its box from the batch's own. */
+  readonly mesh: BatchMesh;
+  readonly quarter: Quarter;
+  readonly firstCorner: number;
+  readonly firstIndex: number;
+  /** All its sheets are kept in the size for afar. */
+  readonly hasFarPictures: boolean;
+  readonly hasHoles: boolean;
+  visible = true;
+  /** Its cells that the frame shows, a bit for each. */
+  cellsInSight = 0;
+
+  constructor(
+    origin: Vec3,
+    mesh: BatchMesh,
+    quarter: Quarter,
+    firstCorner: number,
+    firstIndex: number,
+    hasFarPictures: boolean,
+  ) {
+    this.origin = [...origin];
+    this.mesh = mesh;
+    this.quarter = quarter;
+    this.firstCorner = firstCorner;
+    this.firstIndex = firstIndex;
+    this.hasFarPictures = hasFarPictures;
+    this.hasHoles = mesh.runs.some(({ holes }) => holes);
+  }
+}
+
+export class Statics {
+  /** Something in sight can be seen through: few streets have any of it. */
+  hasHoles = false;
+  readonly #gpu: Gpu;
+  readonly #sheets: Sheets;
+  readonly #places: Places;
+  readonly #batches = new Set<StaticBatch>();
+  readonly #quarters: Quarter[] = [];
+  readonly #inSight = new Nearest<StaticBatch>();
+
+  constructor(gpu: Gpu, sheets: Sheets, places: Places) {
+    this.#gpu = gpu;
+    this.#sheets = sheets;
+    this.#places = places;
+  }
+
+  add(mesh: BatchMesh, at: Vec3, grounded: boolean): Standing {
+    let quarter = this.#quarters.find((known) => known.holds(at, grounded));
+    if (!quarter) {
+      const slot = this.#places.take(at, [Number(grounded), 0, 0]);
+      quarter = new Quarter(this.#gpu, at, grounded, slot, mesh);
+      this.#quarters.push(quarter);
+    }
+    const firstCorner = quarter.corners.take(mesh.vertices.byteLength / VERTEX_BYTES);
+    const firstIndex = quarter.indices.take(mesh.indices.length);
+    const [x, , z] = quarter.origin;
+    moveMesh(mesh, at[0] - x, at[2] - z, firstCorner);
+    const isKept = mesh.runs.every(({ sheet }) => this.#sheets.isKeptFar(sheet));
+    const batch = new StaticBatch(at, mesh, quarter, firstCorner, firstIndex, isKept);
+    this.#send(batch);
+    this.#describe(quarter);
+    this.#batches.add(batch);
+    return batch;
+  }
+
+  #send({ mesh, quarter, firstCorner, firstIndex }: StaticBatch): void {
+    quarter.corners.write(firstCorner, new Uint8Array(mesh.vertices));
+    quarter.indices.write(firstIndex, mesh.indices);
+  }
+
+  /** Again after each thing that came: buffers that have grown are others. */
+  #describe(quarter: Quarter): void {
+    const { gl } = this.#gpu;
+    quarter.vao ??= gl.createVertexArray();
+    gl.bindVertexArray(quarter.vao);
+    gl.bindBuffer(gl.ARRAY_BUFFER, quarter.corners.buffer);
+    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, quarter.indices.buffer);
+    describeVertices(gl);
+    this.#places.describe(quarter.slot);
+    gl.bindVertexArray(null);
+  }
+
+  release(standing: Standing): boolean {
+    if (!(standing instanceof StaticBatch) || !this.#batches.delete(standing)) return false;
+    const { quarter, mesh, firstCorner, firstIndex } = standing;
+    quarter.corners.release(firstCorner, mesh.vertices.byteLength / VERTEX_BYTES);
+    quarter.indices.release(firstIndex, mesh.indices.length);
+    if (quarter.corners.isEmpty) this.#clear(quarter);
+    return true;
+  }
+
+  #clear(quarter: Quarter): void {
+    const at = this.#quarters.indexOf(quarter);
+    if (at < 0) return;
+    this.#quarters.splice(at, 1);
+    quarter.corners.delete();
+    quarter.indices.delete();
+    this.#gpu.gl.deleteVertexArray(quarter.vao);
+    this.#places.release(quarter.slot);
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    for (const { origin } of this.#batches) {
+      origin[0] += dx;
+      origin[1] += dy;
+      origin[2] += dz;
+    }
+    for (const { origin, slot } of this.#quarters) {
+      origin[0] += dx;
+      origin[1] += dy;
+      origin[2] += dz;
+      this.#places.move(slot, origin);
+    }
+  }
+
+  /** Lists what the frame shows, nearest first, so that what it hides costs nothing. `height` is the picture's in pixels. */
+  find(view: View, height: number): void {
+    const inSight = this.#inSight;
+    inSight.clear();
+    this.hasHoles = false;
+    for (const batch of this.#batches) {
+      if (!batch.visible || !view.seesBox(batch.mesh.box, batch.origin)) continue;
+      inSight.add(batch, view.distanceToBox(batch.mesh.box, batch.origin));
+      if (batch.hasHoles) this.hasHoles = true;
+    }
+    const farFrom = (FAR_PIXEL * height) / (2 * view.tanY);
+    for (let place = 0; place < inSight.count; place++) {
+      const batch = inSight.at(place);
+      batch.cellsInSight = cellsSeen(batch, view);
+      if (inSight.distanceAt(place) > farFrom && batch.hasFarPictures) addFar(batch);
+      else addNear(batch);
+    }
+  }
+
+  /** What `find` has listed of solid things, or of those with holes. */
+  draw(holes: 0 | 1, program: Program): void {
+    const { gl } = this.#gpu;
+    let isFar = false;
+    for (let at = 0; at < this.#quarters.length; at++) {
+      const { vao, near, far } = this.#quarters[at]!;
+      const lists = near[holes];
+      for (let index = 0, isBound = false; index < lists.length; index++) {
+        const { sheet, list } = lists[index]!;
+        if (list.length === 0) continue;
+        if (!isBound) gl.bindVertexArray(vao);
+        isBound = true;
+        this.#sheets.bind(sheet);
+        this.#gpu.drawList(list);
+        list.clear();
+      }
+      if (far[holes].length > 0) isFar = true;
+    }
+    if (!isFar) return;
+    // In one draw for all sheets, and without small details.
+    gl.uniform1f(program.place('sheetLayers'), SHEET_LAYERS);
+    this.#sheets.bindFar();
+    for (let at = 0; at < this.#quarters.length; at++) {
+      const { vao, far } = this.#quarters[at]!;
+      if (far[holes].length === 0) continue;
+      gl.bindVertexArray(vao);
+      this.#gpu.drawList(far[holes]);
+      far[holes].clear();
+    }
+    gl.uniform1f(program.place('sheetLayers'), 0);
+  }
+
+  /** All that may throw a shadow on what lies around a point. */
+  drawShadows(middle: Vec3): void {
+    for (const { origin, mesh, visible, quarter, firstIndex } of this.#batches) {
+      const [x, , z] = origin;
+      const b = mesh.box;
+      if (!visible || x + b[0]! > middle[0] + SHADOW_REACH || x + b[3]! < middle[0] - SHADOW_REACH) continue;
+      if (z + b[2]! > middle[2] + SHADOW_REACH || z + b[5]! < middle[2] - SHADOW_REACH) continue;
+      quarter.far[0].add(firstIndex, mesh.far.solid.firstIndex);
+    }
+    for (const { vao, far } of this.#quarters) {
+      if (far[0].length === 0) continue;
+      this.#gpu.gl.bindVertexArray(vao);
+      this.#gpu.drawList(far[0]);
+      far[0].clear();
+    }
+  }
+
+  restore(): void {
+    for (const quarter of this.#quarters) {
+      quarter.corners.restore();
+      quarter.indices.restore();
+      quarter.vao = null;
+      this.#describe(quarter);
+    }
+    for (const batch of this.#batches) this.#send(batch);
+  }
+}
+
+function cellsSeen({ mesh: { cells }, origin }: StaticBatch, view: View): number {
+  let seen = 0;
+  for (let cell = 0; cell < cells.length; cell++) if (view.seesBox(cells[cell]!, origin)) seen |= 1 << cell;
+  return seen;
+}
+
+function addFar(batch: StaticBatch): void {
+  const { far } = batch.mesh;
+  addCells(batch.quarter.far[0], batch, far.solid);
+  addCells(batch.quarter.far[1], batch, far.holed);
+}
+
+function addNear(batch: StaticBatch): void {
+  const { runs } = batch.mesh;
+  for (let at = 0; at < runs.length; at++) {
+    const run = runs[at]!;
+    addCells(batch.quarter.listOf(run.sheet, run.holes), batch, run);
+  }
+}
+
+function addCells(list: DrawList, { firstIndex, cellsInSight }: StaticBatch, range: CellRange): void {
+  const { cells } = range;
+  const first = firstIndex + range.firstIndex;
+  for (let cell = 0; cell < cells.length - 1; cell++) {
+    if (cellsInSight & (1 << cell)) list.add(first + cells[cell]!, cells[cell + 1]! - cells[cell]!);
+  }
+}
+
+/** Lets a mesh count from the quarter's origin, and its indices from the quarter's first corner. */
+function moveMesh({ vertices, indices }: BatchMesh, dx: number, dz: number, firstCorner: number): void {
+  const floats = new Float32Array(vertices);
+  for (let at = 0; at < floats.length; at += FLOATS) {
+    floats[at]! += dx;
+    floats[at + 2]! += dz;
+  }
+  for (let at = 0; at < indices.length; at++) indices[at]! += firstCorner;
+}
