@@ -216,3 +216,24 @@ test('whoever leads the army game is Grandmaster after enough games against enou
   await until(() => seen() === null);
   await sql.end();
 });
+
+test('at one table one game is played at a time, and nobody sits at two', async () => {
+  const both = await playersWith(0);
+  for (const sitting of both) sitting.send('ready', { setup: army() });
+  const [ann, ben] = both;
+  await until(() => ann.state?.playing);
+  const cid = await join('Cid');
+  const refused: string[] = [];
+  for (const [{ client }, table] of [
+    [cid, 'holdem:3:4'],
+    [ben.player, 'gambit:9:9'],
+  ] as const) {
+    client.tabled.on(({ op, code }) => op === 'refused' && refused.push(textOf(code)));
+    client.enter(TAVERN, LOOK);
+    await until(() => client.status === 'open');
+    for (const op of ['look', 'sit']) client.sendTable({ op, table });
+    const before = refused.length;
+    await until(() => refused.length > before);
+  }
+  expect(refused).toEqual(['otherGame', 'accountSeated']);
+});

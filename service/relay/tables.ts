@@ -79,6 +79,9 @@ class Table {
   }
 }
 
+/** Where in the room it stands: one plays one game at a time there. */
+const standsAt = ({ name, game }: Table): string => name.slice(game.length);
+
 const random = (): number => randomInt(2 ** 32) / 2 ** 32;
 
 export class Tables {
@@ -126,7 +129,8 @@ export class Tables {
         this.#unready(table, member);
         break;
       case 'act':
-        if (!this.#act(table, member, recordOf(frame['action']))) return this.#refuse(member, 'stale');
+        if (!this.#act(table, member, recordOf(frame['action'])))
+          return this.#refuse(member, table.referee ? 'stale' : 'noGame');
         break;
       default:
         return false;
@@ -145,6 +149,11 @@ export class Tables {
   #sit(table: Table, member: Member): boolean {
     if (table.seatOf(member.id)) return !this.#refuse(member, 'seated');
     if (table.referee) return !this.#refuse(member, 'inGame');
+    for (const other of this.#tables.values()) {
+      if (other === table) continue;
+      if (other.seatOf(member.id)) return !this.#refuse(member, 'accountSeated');
+      if (other.referee && standsAt(other) === standsAt(table)) return !this.#refuse(member, 'otherGame');
+    }
     const free = table.seats.indexOf(null);
     if (free < 0) return !this.#refuse(member, 'full');
     table.clear();

@@ -123,6 +123,13 @@ export class SharedLoot {
     };
   }
 
+  /** Nobody has answered for long: it is told of no more. */
+  lapse(key: string): readonly LootOperation[] {
+    const lapsed = this.#pending.filter(({ canon, lapsed: is }) => canon === key && !is);
+    for (const operation of lapsed) operation.lapsed = true;
+    return lapsed;
+  }
+
   /** The authority has answered: what it refuses was somebody else's by then. */
   settled(ids: readonly string[], refused: readonly string[]): readonly LootOperation[] {
     const lost = this.#pending.filter(({ id }) => refused.includes(id));
@@ -144,7 +151,8 @@ export class SharedLoot {
         const id = textOf(row['id']).slice(0, 60);
         const item = readItemRecord(row['item']);
         if (id === '' || !item) continue;
-        const isDone = done.has(id) || (items !== undefined && apply(items, { [kind]: item }));
+        // Of a container that nobody here has seen, the finder's word counts.
+        const isDone = done.has(id) || (items ? apply(items, { [kind]: item }) : kind === 'claim');
         (isDone ? answer.ids : answer.refused).push(id);
         if (isDone) done.add(id);
       }

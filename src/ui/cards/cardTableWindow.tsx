@@ -53,12 +53,15 @@ export interface CardsHost {
 /** Milliseconds that a regular thinks. */
 const THINKS = 850;
 
-export function showCardTable(host: CardsHost): void {
+export function showCardTable(host: CardsHost, gotUp: () => void = () => {}): void {
   let seated: Seating | null = null;
   showWindow(
     (close) => <Cards host={host} sat={(seating) => (seated = seating)} close={close} />,
     // Whatever ends the game: the hand is played out, and everyone has what is theirs.
-    () => seated?.table.playOut(),
+    () => {
+      seated?.table.playOut();
+      gotUp();
+    },
   );
 }
 

@@ -18,6 +18,7 @@ import { showPlayersTable } from '../../ui/cards/playersTable';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
 import { roomCorner } from './sharedPlace';
+import { TableMotion } from './tableMotion';
 
 /** Milliseconds between two looks at the card tables around, and metres from which one sees what lies on them. */
 const [LOOKS_EVERY, SEEN] = [2000, 8];
@@ -52,6 +53,7 @@ export class CardGames {
   /** Tables around on which others may play the army game: its board lies there for everybody to see. */
   #around: ReadonlyMap<string, Vec3> = new Map();
   #lookedAt = 0;
+  readonly #motion = new TableMotion();
   readonly #undo: (() => void)[];
 
   constructor(
@@ -65,12 +67,18 @@ export class CardGames {
     world.hooks.playWithOthers = (at, game) => this.#sitDown(at, game);
     this.#undo = [
       client.tabled.on((message) => this.#hear(message)),
+      world.controller.left.on(() => this.#motion.forget()),
       // Whoever's line has broken finds their seat again.
       client.welcomed.on(() => {
         this.#around = new Map();
         if (this.#open) client.sendTable({ op: 'look', table: this.#open.table });
       }),
     ];
+  }
+
+  /** Metres by which somebody at a table leans forward now. */
+  leanOf(peer: string, now: number): number {
+    return this.#motion.leanOf(peer, now);
   }
 
   /** Gold of games that ended while one was away. */
@@ -238,7 +246,9 @@ export class CardGames {
   }
 
   #lay(told: TableState | null): void {
-    const at = told && this.#around.get(told.table);
+    if (!told) return;
+    this.#motion.hear(told, performance.now());
+    const at = this.#around.get(told.table);
     if (at && told.view) this.world.hooks.layBattle(at, readBattle(told.view));
   }
 

@@ -183,6 +183,7 @@ export class OnlineWorld {
       (peer) => this.#meetings.meet(peer),
       (peer, at) => this.#sea.placeOf(peer, at),
       (peer) => this.#fellowship.party.isMate(peer) || this.#duelling.isAgainst(peer),
+      (peer, now) => this.#cards.leanOf(peer, now),
     );
     this.#pointing = new Pointing(world, client, this.#fellowship.party);
     this.#kindSpells = new KindSpells(world, client, this.#fellowship.party);
@@ -445,7 +446,7 @@ export class OnlineWorld {
     this.keeper.end();
     this.#began = false;
     for (const undo of this.#undo) undo();
-    this.#players.end();
+    this.#players.destroy();
     this.#chat.end();
     this.#strangers.end();
     this.client.leave();

@@ -103,6 +103,8 @@ export class RemotePlayers {
     private readonly aboard: (peer: string, at: MutableVec3) => boolean,
     /** Whom one never loses out of sight by a setting. */
     private readonly isClose: (peer: string) => boolean,
+    /** Metres by which somebody who sits leans forward. */
+    private readonly leanOf: (peer: string, now: number) => number,
   ) {
     this.#candles = new PeerCandles(world.renderer);
     this.#plates = new Nameplates(stage);
@@ -153,7 +155,7 @@ export class RemotePlayers {
       }
       if (guest.body && !isDressed(guest.body, guest, this.#isDoll(guest))) this.#takeDown(guest);
       if (!guest.body && !guest.coming) void this.#bring(guest, at);
-      this.#stand(guest, at);
+      this.#stand(guest, at, now);
       if (guest.body) guest.body.thing.aboard = isAboard;
       this.#sounds.hear(guest.sounds, shown.mv, at, away, away < this.#noticed, now);
       if (guest.body?.creature.figure?.inSight && this.#isNamed(guest, away) && !this.#isHidden(guest, now))
@@ -218,7 +220,7 @@ export class RemotePlayers {
     return guest.hidden;
   }
 
-  #stand({ peer, shown, body }: Guest, at: Vec3): void {
+  #stand({ peer, shown, body }: Guest, at: Vec3, now: number): void {
     if (!body) return;
     const { creature, thing } = body;
     copyPoint(creature.feet, at);
@@ -232,6 +234,9 @@ export class RemotePlayers {
     if (!figure) return;
     // The scene has stood its figures already: the body would follow its own name a frame late.
     copyPoint(figure.position, at);
+    const lean = move === 'sit' ? this.leanOf(peer.id, now) : 0;
+    figure.position[0] += peer.forward[0] * lean;
+    figure.position[2] += peer.forward[2] * lean;
     figure.yaw = shown.a;
     if (figure.pose !== move) figure.pose = move;
   }
@@ -310,7 +315,7 @@ export class RemotePlayers {
     for (const guest of this.#guests.values()) this.#takeDown(guest);
   }
 
-  end(): void {
+  destroy(): void {
     this.#ended = true;
     this.#clearStage();
     this.#guests.clear();

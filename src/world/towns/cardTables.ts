@@ -1,5 +1,6 @@
 /** The card tables of taverns: whoever sits near one plays, as long as they have gold. */
 
+import { flatDistance } from '../../core/maths/points';
 import type { SaveSection } from '../../core/saveSection';
 import type { Vec3 } from '../../core/units';
 import { BLINDS, BUY_IN, CardTable } from '../../rules/cards/cardTable';
@@ -16,6 +17,8 @@ import type { TownTalk } from './townTalk';
 /** Metres from which somebody comes over for a game, and how many have room beside the player. */
 const COMES_FROM = 4.5;
 const OTHERS = 4;
+/** Metres from the middle of a table to the chairs that belong to it. */
+const CHAIRS_WITHIN = 1.4;
 /** One does not play cards at work. */
 const PLAYS: readonly string[] = ['guest', 'elder', 'hand', 'guildsman'];
 
@@ -29,7 +32,8 @@ export class CardTables {
     private readonly talk: TownTalk,
   ) {
     this.#gambit = new GambitTables(world);
-    world.hooks.playCards = (table) => showCardTable(this.#host(table, this.#companyAt(table)));
+    world.hooks.playCards = (table) =>
+      showCardTable(this.#host(table, this.#companyAt(table)), this.#sitDown(table));
     world.hooks.layBattle = (table, battle) => this.#gambit.lay(table, battle);
   }
 
@@ -42,6 +46,18 @@ export class CardTables {
       )
       .sort((a, b) => away(a) - away(b))
       .slice(0, OTHERS);
+  }
+
+  /** Whoever plays has a chair at the table, if one is free; the answer has them get up again. */
+  #sitDown(table: Vec3): () => void {
+    const { control, controller, body } = this.world;
+    const { sitter } = control;
+    const chairs = [...(controller.inner?.stage.things ?? [])]
+      .filter(({ kind, position }) => kind === 'seat' && flatDistance(position, table) < CHAIRS_WITHIN)
+      .sort((a, b) => flatDistance(a.position, body.pos) - flatDistance(b.position, body.pos));
+    const wasUp = sitter.seatPose() === null;
+    for (const chair of chairs) if (!sitter.seatPose()) chair.use();
+    return () => wasUp && sitter.standUp();
   }
 
   #host(table: Vec3, others: readonly StandingPerson[]): CardsHost {

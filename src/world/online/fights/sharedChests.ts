@@ -10,9 +10,9 @@ import { type LootTerms, SharedLoot } from '../../../net/relay/lootDigest';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
 import type { ItemRecord } from '../../../rules/items/item';
 import { readItemRecord } from '../../../rules/items/readItem';
-import { countOf, sameKind } from '../../../rules/items/stacks';
+import { countOf, sameKind, takeFromList } from '../../../rules/items/stacks';
 import { type SyncMessage, salvageSyncMessage, validateSyncMessage } from '../../../rules/online/sync';
-import { NO_GOODS, settleDeal } from '../../../rules/online/trade';
+import { type Goods, NO_GOODS, settleDeal } from '../../../rules/online/trade';
 import type { ItemPile } from '../../../scenes/foes/itemPiles';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
@@ -45,6 +45,9 @@ const readItems = (raw: unknown): readonly ItemRecord[] =>
     .slice(0, MOST_ITEMS)
     .flatMap((item) => readItemRecord(item) ?? []);
 
+const goodsOf = (item: ItemRecord): Goods =>
+  item.group === 'Currency' ? { items: [], gold: countOf(item) } : { items: [item], gold: 0 };
+
 /** What is in one list and not in the other. */
 function missing(from: readonly ItemRecord[], than: readonly ItemRecord[]): readonly ItemRecord[] {
   const left = than.map((item) => ({ item, count: countOf(item) }));
@@ -68,7 +71,7 @@ export class SharedChests {
   /** On the authority: something has been taken or put in. */
   readonly changed = new Emitter();
   /** Containers of which something is not settled yet, since when, and when that was last told. */
-  readonly #owed = new Map<string, { readonly since: number; toldAt: number }>();
+  readonly #owed = new Map<string, { since: number; toldAt: number }>();
   #lookedAt = 0;
   #operations = 0;
   readonly #undo: (() => void)[];
@@ -185,7 +188,9 @@ export class SharedChests {
       if (!anyWindowOpen()) this.#close();
     }
     for (const [key, owed] of this.#owed) {
-      if (now - owed.since > LAPSES_AFTER) this.#owed.delete(key);
+      // While the line is broken nobody can answer.
+      if (this.client.status !== 'open') owed.since = now;
+      else if (now - owed.since > LAPSES_AFTER) this.#lapse(key);
       else if (now - owed.toldAt > TELLS_AGAIN) this.#tell(key);
     }
   }
@@ -244,7 +249,7 @@ export class SharedChests {
         if (isHost && season !== null) this.#answer(from, key, { season }, data['items']);
         return;
       case 'digest':
-        if (isHost) this.#settle(from, key, data);
+        if (isHost) this.#settle(from, key, season === null ? null : { season }, data);
         return;
       case 'left':
         if (season === null) return;
@@ -274,7 +279,10 @@ export class SharedChests {
     client.sendLoot({ k: 'has', to, key, ...(items ? { items } : {}) });
   }
 
-  #settle(to: string, key: string, { claims, puts }: Loose): void {
+  #settle(to: string, key: string, terms: LootTerms | null, { claims, puts }: Loose): void {
+    // The one who hosted before has given it out: it is as it lies here.
+    const pile = terms && !this.#loot.known(key, terms) ? this.#pileOf(key) : null;
+    if (terms && pile) this.#loot.keep(key, terms, pile.items);
     const { ids, refused } = this.#loot.carryOut(key, claims, puts, this.#done);
     if (this.#done.size > MOST_DONE) this.#done.clear();
     this.changed.emit();
@@ -300,7 +308,10 @@ export class SharedChests {
     if (data['k'] === 'settled') {
       const list = (name: string) => (Array.isArray(data[name]) ? (data[name] as unknown[]).map(String) : []);
       const lost = this.#loot.settled(list('ids'), list('refused'));
-      for (const { claim } of lost) if (claim) this.#giveBack(claim);
+      for (const { claim, put } of lost) {
+        if (claim) this.#giveBack(claim);
+        else if (put) this.#takeBack(key, put);
+      }
       this.#owed.delete(key);
       return;
     }
@@ -314,11 +325,24 @@ export class SharedChests {
     this.#open();
   }
 
+  #lapse(key: string): void {
+    this.#owed.delete(key);
+    for (const { claim, put } of this.#loot.lapse(key)) if (put && !claim) this.#takeBack(key, put);
+  }
+
+  /** Nobody has taken it into their keeping: it is the player's again. */
+  #takeBack(key: string, item: ItemRecord): void {
+    const pile = this.#pileOf(key);
+    const there = pile?.items.find((one) => sameKind(one, item) && countOf(one) >= countOf(item));
+    if (!pile || !there) return;
+    takeFromList(pile.items, there, countOf(item));
+    this.fights.stage?.piles.refresh(pile);
+    settleDeal(this.world.player, { gives: NO_GOODS, gets: goodsOf(item) });
+  }
+
   /** Somebody was quicker: nothing is looted twice. */
   #giveBack(item: ItemRecord): void {
-    const isGold = item.group === 'Currency';
-    const gives = isGold ? { items: [], gold: countOf(item) } : { items: [item], gold: 0 };
-    settleDeal(this.world.player, { gives, gets: NO_GOODS });
+    settleDeal(this.world.player, { gives: goodsOf(item), gets: NO_GOODS });
     hudText(t('loot.gone'));
   }
 

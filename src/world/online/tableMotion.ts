@@ -1,0 +1,33 @@
+/** How those at card tables hold themselves: whoever it waits for leans over it, and whoever has just played reaches out. */
+
+import type { TableState } from '../../rules/online/tables';
+import { reducedMotion } from '../../ui/skin/enhancedStyle';
+
+/** Metres towards the table, and the milliseconds of a hand that reaches out. */
+const [LEANS, REACHES, REACH_MS] = [0.06, 0.16, 700];
+
+export class TableMotion {
+  /** By the table, whoever it waits for. */
+  readonly #due = new Map<string, readonly string[]>();
+  readonly #playedAt = new Map<string, number>();
+
+  hear({ table, seats, due, playing }: TableState, now: number): void {
+    const next = playing ? due.flatMap((seat) => seats[seat]?.id ?? []) : [];
+    for (const id of this.#due.get(table) ?? []) if (!next.includes(id)) this.#playedAt.set(id, now);
+    this.#due.set(table, next);
+  }
+
+  /** Metres by which somebody leans forward now. */
+  leanOf(id: string, now: number): number {
+    if (this.#due.size === 0 || reducedMotion()) return 0;
+    const since = now - (this.#playedAt.get(id) ?? Number.NEGATIVE_INFINITY);
+    if (since < REACH_MS) return REACHES * Math.sin((since / REACH_MS) * Math.PI);
+    for (const due of this.#due.values()) if (due.includes(id)) return LEANS;
+    return 0;
+  }
+
+  forget(): void {
+    this.#due.clear();
+    this.#playedAt.clear();
+  }
+}
