@@ -90,6 +90,8 @@ export class WorldHooks {
   playersCommissions: (region: number) => CommissionDesk | null = () => null;
   /** Sits down with other players at a card table; null where one plays alone. */
   playWithOthers: ((table: Vec3, game: TableGame) => void) | null = null;
+  /** Names of those who sit at a card table for a game with each other. */
+  playersAt: (table: Vec3, game: TableGame) => readonly string[] = () => [];
   /** Lays out on a card table what others play there. */
   layBattle: (table: Vec3, battle: Battle) => void = () => {};
   /** A game with those who sit near a card table. */

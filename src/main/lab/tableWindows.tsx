@@ -62,6 +62,7 @@ export const TABLE_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> =
     showCardTable({
       gambit: () => new LabTable(regulars),
       withOthers: nothing,
+      playersAt: (game) => (game === 'holdem' ? ['Ulfgar'] : []),
       you: 'Ysolde',
       forGold: true,
       gold: () => 90,

@@ -1,8 +1,9 @@
 /** An evening at a card table: one hand after the other, each settled as a whole once it is over. */
 
 import type { RandomSource } from '../../core/random';
-import { choicesOf, dealHand, type Hand, type Move, play } from './holdem';
+import { dealHand, type Hand, type Move } from './holdem';
 import { type CardPlayer, regularsMove } from './regulars';
+import { playAloud, type Said } from './words';
 
 /** What a place at the table costs at least and at most, in big blinds. */
 export const BUY_IN = { least: 20, usual: 50, most: 100 } as const;
@@ -10,19 +11,14 @@ export const BUY_IN = { least: 20, usual: 50, most: 100 } as const;
 /** The big blinds that one can play for. */
 export const BLINDS = [2, 10, 50] as const;
 
-export type Word = 'fold' | 'check' | 'call' | 'raise' | 'allIn';
-
 export interface TablePlayer {
   readonly name: string;
   /** Null for the player. */
   readonly regular: CardPlayer | null;
   stack: number;
-  /** What they have said last in this round, and up to which bet. */
-  said: { readonly word: Word; readonly bet: number } | null;
+  /** What they have said last in this round. */
+  said: Said | null;
 }
-
-/** Words that hold until the next cards are dealt. */
-const LASTING: readonly Word[] = ['fold', 'allIn'];
 
 /** The player's seat. */
 export const YOU = 0;
@@ -92,24 +88,9 @@ export class CardTable {
 
   #play(move: Move): void {
     const hand = this.#hand;
-    const turn = hand.turn!;
-    const { call } = choicesOf(hand, turn);
-    const [before, board] = [hand.bet, hand.board.length];
-    const seat = hand.seats[turn]!;
-    const bet = seat.bet;
-    const paid = seat.paid;
-    play(hand, move);
-    const now = bet + seat.paid - paid;
-    const word = (): Word => {
-      if (seat.folded) return 'fold';
-      if (seat.stack === 0) return 'allIn';
-      if (now > before) return 'raise';
-      return call > 0 ? 'call' : 'check';
-    };
-    if (hand.board.length > board)
-      for (const player of this.players)
-        if (player.said && !LASTING.includes(player.said.word)) player.said = null;
-    this.players[turn]!.said = { word: word(), bet: now };
+    const said = this.players.map((player) => player.said);
+    playAloud(hand, move, said);
+    for (const [seat, player] of this.players.entries()) player.said = said[seat]!;
     if (hand.turn === null) this.#end(hand);
   }
 

@@ -90,10 +90,15 @@ export function BattleBoard(props: {
   const fallen = [0, 1].map(
     (side) => battle.log.filter((event) => fallenIn(event)?.side === side).length,
   ) as [number, number];
+  const last = battle.log.findLast((event) => event.what !== 'end');
+  const isTouched = (cell: Cell): boolean =>
+    [last?.by, last?.what === 'strike' && last.target].some(
+      (one) => one && one.col === cell.col && one.row === cell.row,
+    );
   const healed = piece ? Math.min(HEALS, piece.unit.health - piece.health) : 0;
   return (
     <div class="gambit">
-      <div class="now">
+      <div class={mine ? 'now mine' : 'now'}>
         <p class="next">
           <b>{key(turn === 0 ? 'title.mine' : 'title.theirs', { round, name: foe })}</b> {next()}
         </p>
@@ -120,6 +125,16 @@ export function BattleBoard(props: {
           </Button>
         </div>
       </div>
+      <p class="card-words" aria-live="polite">
+        {battle.log.length === 0
+          ? key('log.game', { layout: key(`layout.${battle.layout}`) })
+          : [
+              ...battle.log.slice(-TOLD).map((event) => eventText(event, nameOf, foe)),
+              ...(winner === null && actions === ACTIONS
+                ? [key(mine ? 'log.turnMine' : 'log.turnTheirs', { round, name: foe })]
+                : []),
+            ].join(' ')}
+      </p>
       <div class="board" ref={board}>
         {Array.from({ length: COLS * ROWS }, (_, index) => {
           const cell = { col: index % COLS, row: Math.floor(index / COLS) };
@@ -140,6 +155,7 @@ export function BattleBoard(props: {
             struck && 'ringed',
             fighter && (fighter.side === 0 ? 'mine' : 'theirs'),
             fighter?.id === chosen && 'chosen',
+            isTouched(cell) && 'touched',
           ];
           const text = () => {
             if (fighter) return fighterText(fighter, nameOf(fighter), foe);
@@ -176,16 +192,6 @@ export function BattleBoard(props: {
           );
         })}
       </div>
-      <p class="card-words" aria-live="polite">
-        {battle.log.length === 0
-          ? key('log.game', { layout: key(`layout.${battle.layout}`) })
-          : [
-              ...battle.log.slice(-TOLD).map((event) => eventText(event, nameOf, foe)),
-              ...(winner === null && actions === ACTIONS
-                ? [key(mine ? 'log.turnMine' : 'log.turnTheirs', { round, name: foe })]
-                : []),
-            ].join(' ')}
-      </p>
       <p class="card-words">{told}</p>
       {foldSection((_, open) => unfold(open))(
         'armies',

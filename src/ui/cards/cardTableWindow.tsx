@@ -31,6 +31,8 @@ export interface Seating {
 export interface CardsHost {
   /** Sits down with other players; null where one plays alone. */
   readonly withOthers: ((game: TableGame) => void) | null;
+  /** Other players who sit here for a game. */
+  playersAt(game: TableGame): readonly string[];
   /** The army game, laid on this table. */
   gambit(): GambitSetup;
   readonly you: string;
@@ -113,12 +115,15 @@ const GAMES = [
 function Offers({ host, choose }: { readonly host: CardsHost; choose(bigBlind: number): void }) {
   const offers = host.offers();
   const { withOthers } = host;
+  const isJoined = GAMES.some(([game]) => host.playersAt(game).length > 0);
   const players = withOthers && (
     <>
       <Section title={t('cards.kingsGambit.rarezi.press.rarezi')} />
-      {GAMES.map(([game, title]) => (
-        <ActionRow key={game} label={t(title)} onPress={() => withOthers(game)} />
-      ))}
+      {GAMES.map(([game, title]) => {
+        const names = host.playersAt(game).join(', ');
+        const note = t(names === '' ? 'cards.table.free' : 'cards.table.seated', { names });
+        return <ActionRow key={game} label={t(title)} note={note} onPress={() => withOthers(game)} />;
+      })}
     </>
   );
   if (offers.every(({ with: others }) => others.length === 0)) {
@@ -131,6 +136,7 @@ function Offers({ host, choose }: { readonly host: CardsHost; choose(bigBlind: n
   }
   return (
     <>
+      {isJoined && players}
       <p class="message">{t('cards.holdem.choose')}</p>
       {offers.map(({ bigBlind, with: others, least, cost }) => {
         const poor = host.gold() < least;
@@ -167,7 +173,7 @@ function Offers({ host, choose }: { readonly host: CardsHost; choose(bigBlind: n
           />
         </>
       )}
-      {players}
+      {!isJoined && players}
     </>
   );
 }

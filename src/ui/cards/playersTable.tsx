@@ -1,6 +1,6 @@
 /** A card table at which players sit against each other: seats, stakes, the game itself, and the season's board. */
 
-import { useEffect, useState } from 'preact/hooks';
+import { useEffect, useRef, useState } from 'preact/hooks';
 import type { Emitter } from '../../core/emitter';
 import type { Loose } from '../../core/loose';
 import type { TableSeat } from '../../net/relay/tableSeat';
@@ -18,7 +18,7 @@ import { Face } from '../inventory/paperDoll';
 import { Button } from '../parts/button';
 import { ActionRow, ChoiceRow, Section, SwitchRow } from '../parts/rows';
 import { useChanges } from '../parts/useChanges';
-import { Window } from '../parts/window';
+import { focusFirst, Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { ArmyPicker } from './armyPicker';
@@ -102,14 +102,34 @@ function PlayersTable({ host, close }: { readonly host: PlayersTableHost; close(
 
 // --- Before the game
 
+/** What to do before the game. */
+function nextText(game: TableGame, { seats, you }: TableState): string {
+  const own = you === null ? null : seats[you];
+  const others = seats.flatMap((seat, at) => (seat && at !== you ? [seat] : []));
+  const name = others.map((one) => one.name).join(', ');
+  const waiting = others.find(({ ready }) => ready);
+  if (!own) return key(others.length === seats.length ? 'rarezi.next.full' : 'rarezi.next.sit');
+  if (own.ready) return key(name === '' ? 'rarezi.next.aloneReady' : 'rarezi.next.readyWait', { name });
+  if (waiting && waiting.gold > 0)
+    return key('rarezi.stake.differs', { name: waiting.name, n: waiting.gold });
+  if (waiting) return readyText(game, waiting.name);
+  const how = name === '' ? 'alone' : 'ready';
+  return game === 'gambit' ? key(`rarezi.next.${how}`, { name }) : t(`cards.table.next.${how}`, { name });
+}
+
 function Seats({ host, state }: { readonly host: PlayersTableHost; readonly state: TableState }) {
   const { seats, you } = state;
+  const head = useRef<HTMLDivElement>(null);
+  // The table has answered, or one has sat down: what comes next has the light.
+  useEffect(() => focusFirst(head.current), [you === null]);
   const own = you === null ? null : seats[you];
   const others = seats.flatMap((seat, at) => (seat && at !== you ? [seat] : []));
   const waiting = others.find(({ ready }) => ready);
   return (
     <>
-      <Section title={key('rarezi.head')} />
+      <div ref={head}>
+        <Section title={key('rarezi.head')} />
+      </div>
       {seats.map((seat, at) => (
         <p key={at} class="plain">
           {gambitSeatText(seat)}
@@ -121,23 +141,12 @@ function Seats({ host, state }: { readonly host: PlayersTableHost; readonly stat
           {key('rarezi.press.sit')}
         </Button>
       )}
+      <p role="status">{nextText(host.game, state)}</p>
       {own?.ready && (
         <>
-          <p>
-            {others.length === 0
-              ? key('rarezi.next.aloneReady')
-              : key('rarezi.next.readyWait', { name: others.map(({ name }) => name).join(', ') })}
-          </p>
           {own.gold > 0 && <p class="plain">{key('rarezi.stake.whileReady')}</p>}
           <Button onPress={() => host.unready()}>{key('rarezi.press.unready')}</Button>
         </>
-      )}
-      {own && !own.ready && waiting && (
-        <p>
-          {waiting.gold > 0
-            ? key('rarezi.stake.differs', { name: waiting.name, n: waiting.gold })
-            : readyText(host.game, waiting.name)}
-        </p>
       )}
       {own && !own.ready && <Setup host={host} wanted={waiting?.gold ?? null} />}
     </>
@@ -154,6 +163,10 @@ function Setup({ host, wanted }: { readonly host: PlayersTableHost; readonly wan
   const [deck, setDeck] = useState(OWN_DECK);
   const [ranked, setRanked] = useState(false);
   const [stake, setStake] = useState<number>(wanted ?? 0);
+  // Both stake the same: whoever comes second takes what lies there.
+  useEffect(() => {
+    if (wanted !== null && wanted <= gold) setStake(wanted);
+  }, [wanted]);
   const payable = [...new Set([...STAKES, ...(wanted === null ? [] : [wanted])])].filter(
     (one) => one <= gold,
   );
@@ -228,10 +241,13 @@ function Game(props: { readonly host: PlayersTableHost; readonly state: TableSta
   );
   const result = end && gambitPotText(end, end.pot, names);
   const clock = key('rarezi.clock', { n: left });
+  const isAwaited = playing && host.game === 'holdem' && view['turn'] !== null;
+  const awaited = due.map((seat) => names[seat] ?? '').join(', ');
   return (
     <>
       <p class="plain" role="status">
         {you === null && playing && key('rarezi.next.watch', { a: names[0] ?? '', b: names[1] ?? '' })}{' '}
+        {isAwaited && <b>{t(mine ? 'cards.table.yourTurn' : 'cards.table.theirTurn', { name: awaited })}</b>}{' '}
         {playing && host.game !== 'nimbrel' && clock}
         {end && host.game !== 'holdem' && tableEndText(end, you, names)} {result}{' '}
         {end?.season && seasonText(host.game, end.season)}
@@ -327,11 +343,12 @@ function HoldemTable(props: {
   // Seats as they lie round one's own.
   const order = view['order'] as readonly number[];
   const stacks = view['stacks'] as readonly number[];
+  const said = (view['said'] ?? []) as readonly TablePlayer['said'][];
   const players = order.map(
     (seat, at): Pick<TablePlayer, 'name' | 'stack' | 'said'> => ({
       name: names[seat] ?? '',
       stack: stacks[at] ?? 0,
-      said: null,
+      said: said[at] ?? null,
     }),
   );
   return (

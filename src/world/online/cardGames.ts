@@ -10,8 +10,8 @@ import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { TableSeat, toggleSeasonBoard, vouchRankedDeck } from '../../net/relay/tableSeat';
 import type { CardCollection } from '../../rules/cards/nimbrel/collection';
 import { readBattle } from '../../rules/cards/online/gambit';
-import type { TableGame } from '../../rules/cards/online/game';
-import { readTableState, type TableState, tableName } from '../../rules/online/tables';
+import { TABLE_GAMES, type TableGame } from '../../rules/cards/online/game';
+import { gameOfTable, readTableState, type TableState, tableName } from '../../rules/online/tables';
 import { type Deal, readDeals } from '../../rules/online/trade';
 import { hasText, t } from '../../text/textManager';
 import { showPlayersTable } from '../../ui/cards/playersTable';
@@ -50,8 +50,10 @@ const refused = (code: string): string => {
 
 export class CardGames {
   #open: Open | null = null;
-  /** Tables around on which others may play the army game: its board lies there for everybody to see. */
+  /** Tables around at which others may play: whoever sits there is known, and the army game's board lies there for all. */
   #around: ReadonlyMap<string, Vec3> = new Map();
+  /** Who sits at each table that is known. */
+  readonly #seated = new Map<string, readonly string[]>();
   #lookedAt = 0;
   readonly #motion = new TableMotion();
   readonly #undo: (() => void)[];
@@ -65,9 +67,13 @@ export class CardGames {
     private readonly collection: CardCollection,
   ) {
     world.hooks.playWithOthers = (at, game) => this.#sitDown(at, game);
+    world.hooks.playersAt = (at, game) => this.#seated.get(this.#nameOf(game, at)) ?? [];
     this.#undo = [
       client.tabled.on((message) => this.#hear(message)),
-      world.controller.left.on(() => this.#motion.forget()),
+      world.controller.left.on(() => {
+        this.#motion.forget();
+        this.#seated.clear();
+      }),
       // Whoever's line has broken finds their seat again.
       client.welcomed.on(() => {
         this.#around = new Map();
@@ -105,7 +111,7 @@ export class CardGames {
     const things = client.peers.size > 0 ? (world.controller.inner?.stage.things ?? []) : [];
     for (const { forCards, position } of things)
       if (forCards && flatDistance(position, world.body.pos) < SEEN)
-        around.set(this.#nameOf('gambit', position), position);
+        for (const game of TABLE_GAMES) around.set(this.#nameOf(game, position), position);
     for (const table of around.keys()) if (!this.#around.has(table)) client.sendTable({ op: 'look', table });
     for (const table of this.#around.keys())
       if (!around.has(table) && table !== this.#open?.table) client.sendTable({ op: 'away', table });
@@ -248,7 +254,11 @@ export class CardGames {
   #lay(told: TableState | null): void {
     if (!told) return;
     this.#motion.hear(told, performance.now());
-    const at = this.#around.get(told.table);
+    this.#seated.set(
+      told.table,
+      told.seats.flatMap((seat) => seat?.name ?? []),
+    );
+    const at = gameOfTable(told.table) === 'gambit' && this.#around.get(told.table);
     if (at && told.view) this.world.hooks.layBattle(at, readBattle(told.view));
   }
 

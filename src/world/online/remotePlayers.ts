@@ -103,7 +103,7 @@ export class RemotePlayers {
     private readonly aboard: (peer: string, at: MutableVec3) => boolean,
     /** Whom one never loses out of sight by a setting. */
     private readonly isClose: (peer: string) => boolean,
-    /** Metres by which somebody who sits leans forward. */
+    /** Metres by which somebody at a card table leans forward. */
     private readonly leanOf: (peer: string, now: number) => number,
   ) {
     this.#candles = new PeerCandles(world.renderer);
@@ -234,7 +234,7 @@ export class RemotePlayers {
     if (!figure) return;
     // The scene has stood its figures already: the body would follow its own name a frame late.
     copyPoint(figure.position, at);
-    const lean = move === 'sit' ? this.leanOf(peer.id, now) : 0;
+    const lean = move === 'sit' || move === 'stand' ? this.leanOf(peer.id, now) : 0;
     figure.position[0] += peer.forward[0] * lean;
     figure.position[2] += peer.forward[2] * lean;
     figure.yaw = shown.a;

@@ -8,6 +8,7 @@ import { DECKS } from '../../rules/cards/nimbrel/cardSet';
 import { CardCollection } from '../../rules/cards/nimbrel/collection';
 import { Purses } from '../../rules/cards/purses';
 import { cardPlayerOf } from '../../rules/cards/regulars';
+import { restingPlace } from '../../scenes/foes/itemPiles';
 import type { StandingPerson } from '../../scenes/scene';
 import { type CardsHost, type Seating, showCardTable } from '../../ui/cards/cardTableWindow';
 import type { WorldRuntime } from '../worldRuntime';
@@ -19,6 +20,8 @@ const COMES_FROM = 4.5;
 const OTHERS = 4;
 /** Metres from the middle of a table to the chairs that belong to it. */
 const CHAIRS_WITHIN = 1.4;
+/** And to whoever stands there, and from them to the next. */
+const [BESIDE, ELBOW_ROOM] = [1.3, 0.5];
 /** One does not play cards at work. */
 const PLAYS: readonly string[] = ['guest', 'elder', 'hand', 'guildsman'];
 
@@ -57,7 +60,26 @@ export class CardTables {
       .sort((a, b) => flatDistance(a.position, body.pos) - flatDistance(b.position, body.pos));
     const wasUp = sitter.seatPose() === null;
     for (const chair of chairs) if (!sitter.seatPose()) chair.use();
+    if (!sitter.seatPose()) this.#stepBeside(table);
     return () => wasUp && sitter.standUp();
+  }
+
+  /** All chairs are taken: one stands at the table, and neither on it nor in somebody's way. */
+  #stepBeside(table: Vec3): void {
+    const { control, controller, body } = this.world;
+    const { collider, creatures } = controller.scene.stage;
+    const places = Array.from({ length: 16 }, (_, turn): Vec3 => {
+      const yaw = (turn * Math.PI) / 8;
+      const [x, y, z] = table;
+      return restingPlace(collider, [x + Math.sin(yaw) * BESIDE, y + 0.3, z + Math.cos(yaw) * BESIDE]);
+    });
+    const free = places
+      .filter(([x, y, z]) => y < table[1] && body.hasRoom([x, y + 0.45, z], 1))
+      .filter((place) => !creatures.all.some(({ feet }) => flatDistance(feet, place) < ELBOW_ROOM))
+      .sort((a, b) => flatDistance(a, body.pos) - flatDistance(b, body.pos));
+    if (!free[0]) return;
+    body.place([...free[0]]);
+    control.face(Math.atan2(table[0] - free[0][0], table[2] - free[0][2]));
   }
 
   #host(table: Vec3, others: readonly StandingPerson[]): CardsHost {
@@ -83,6 +105,7 @@ export class CardTables {
     }));
     return {
       withOthers: playWithOthers && ((game) => playWithOthers(table, game)),
+      playersAt: (game) => world.hooks.playersAt(table, game),
       gambit: () => this.#gambit.open(table, company),
       you: world.player.name,
       collection: this.collection,

@@ -3,7 +3,8 @@
 import { isNumber, isRecord, type Loose } from '../../../core/loose';
 import type { RandomSource } from '../../../core/random';
 import { BUY_IN } from '../cardTable';
-import { dealHand, type Hand, type Move, play } from '../holdem';
+import { dealHand, type Hand, type Move } from '../holdem';
+import { playAloud, type Said } from '../words';
 import type { GameEnd, Referee } from './game';
 
 /** Chips of a game that is played for fun. */
@@ -15,6 +16,8 @@ export class HoldemReferee implements Referee {
   readonly #gone = new Set<number>();
   /** Who wants the next hand. */
   readonly #ready = new Set<number>();
+  /** What everybody has said last in this round. */
+  readonly #said: (Said | null)[];
   #hand: Hand;
   #settled = false;
 
@@ -24,6 +27,7 @@ export class HoldemReferee implements Referee {
     private readonly random: RandomSource,
   ) {
     const stack = gold || FOR_FUN;
+    this.#said = Array.from({ length: seats }, () => null);
     this.#stacks = Array.from({ length: seats }, () => stack);
     this.#bigBlind = Math.max(2, Math.floor(stack / BUY_IN.usual));
     this.#hand = dealHand(this.#stacks, Math.floor(random() * seats), this.#bigBlind, random);
@@ -68,9 +72,10 @@ export class HoldemReferee implements Referee {
   }
 
   #play(move: Move): void {
-    play(this.#hand, move);
+    playAloud(this.#hand, move, this.#said);
     // Whoever has gone says nothing any more.
-    while (this.#hand.turn !== null && this.#gone.has(this.#hand.turn)) play(this.#hand, 'fold');
+    while (this.#hand.turn !== null && this.#gone.has(this.#hand.turn))
+      playAloud(this.#hand, 'fold', this.#said);
     this.#settle();
   }
 
@@ -92,6 +97,7 @@ export class HoldemReferee implements Referee {
     const stacks = this.#stacks.map((stack, seat) => (this.#gone.has(seat) ? 0 : stack));
     this.#hand = dealHand(stacks, dealer, this.#bigBlind, this.random);
     this.#settled = false;
+    this.#said.fill(null);
     this.#settle();
   }
 
@@ -138,6 +144,7 @@ export class HoldemReferee implements Referee {
         return { ...own, cards: seen ? own.cards : own.cards.map(() => null) };
       }),
       stacks: order.map((one) => this.#stacks[one]),
+      said: order.map((one) => this.#said[one]),
       order,
     };
   }
