@@ -48,8 +48,10 @@ export function BattleBoard(props: {
   play(action: Action): Refusal | null;
   /** What became of the stakes, once the battle is over. */
   readonly result: string | null;
+  /** How long the turn still lasts, where it has an end. */
+  readonly clock?: string | null;
 }) {
-  const { battle, crowns = PLAIN_CROWNS, foe, play, result } = props;
+  const { battle, crowns = PLAIN_CROWNS, foe, play, result, clock } = props;
   const [chosen, choose] = useState<number | null>(null);
   const [told, tell] = useState<string | null>(null);
   const board = useRef<HTMLDivElement>(null);
@@ -108,13 +110,14 @@ export function BattleBoard(props: {
               ? key('turn.actions', { n: actions, max: ACTIONS })
               : key('turn.actionsOf', { name: foe, n: actions, max: ACTIONS })}
           </span>
+          {clock && <b>{clock}</b>}
           <span>{key('chip.potionsMine', { n: potions[0] })}</span>
           <span>{key('chip.potionsTheirs', { n: potions[1], name: foe })}</span>
           {fallen[0] > 0 && <span>{key('chip.fallenMine', { n: fallen[0] })}</span>}
           {fallen[1] > 0 && <span>{key('chip.fallenTheirs', { n: fallen[1], name: foe })}</span>}
-          {piece && (
+          {piece && healed > 0 && (
             <Button
-              disabled={!mine || healed === 0 || potions[0] === 0}
+              disabled={!mine || potions[0] === 0}
               onPress={() => act({ type: 'potion', piece: piece.id })}
             >
               {key('press.drink', { piece: nameOf(piece), healed })}

@@ -186,7 +186,13 @@ function Setup({ host, wanted }: { readonly host: PlayersTableHost; readonly wan
   );
   if (game === 'gambit')
     return (
-      <ArmyPicker army={army} change={setArmy} begin={begin} onBegin={() => host.ready(army, stake, false)}>
+      <ArmyPicker
+        army={army}
+        change={setArmy}
+        advice=""
+        begin={begin}
+        onBegin={() => host.ready(army, stake, false)}
+      >
         {stakes}
       </ArmyPicker>
     );
@@ -248,7 +254,7 @@ function Game(props: { readonly host: PlayersTableHost; readonly state: TableSta
       <p class="plain" role="status">
         {you === null && playing && key('rarezi.next.watch', { a: names[0] ?? '', b: names[1] ?? '' })}{' '}
         {isAwaited && <b>{t(mine ? 'cards.table.yourTurn' : 'cards.table.theirTurn', { name: awaited })}</b>}{' '}
-        {playing && host.game !== 'nimbrel' && clock}
+        {playing && host.game === 'holdem' && clock}
         {end && host.game !== 'holdem' && tableEndText(end, you, names)} {result}{' '}
         {end?.season && seasonText(host.game, end.season)}
       </p>
@@ -262,6 +268,7 @@ function Game(props: { readonly host: PlayersTableHost; readonly state: TableSta
               return null;
             }}
             result={result}
+            clock={playing ? clock : null}
           />
           {end && again}
         </>

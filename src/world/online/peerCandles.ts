@@ -18,7 +18,7 @@ export class PeerCandles {
   constructor(private readonly renderer: Pick<Renderer, 'createLight' | 'releaseLight'>) {}
 
   /** Once a frame, with everyone there is: whoever is missing, or has put theirs out, has no light any more. */
-  update(peers: Iterable<PeerRecord>): void {
+  peerCandles(peers: Iterable<PeerRecord>): void {
     this.#seen.clear();
     for (const { id, feet, forward, pose } of peers) {
       if (!feet || !pose || (pose.mv & CARRIES_LIGHT) === 0) continue;

@@ -162,7 +162,7 @@ export class RemotePlayers {
         this.#plates.show(peer, x, y + peer.height, z, away);
     }
     this.#plates.end();
-    this.#candles.update(client.peers.values());
+    this.#candles.peerCandles(client.peers.values());
   }
 
   /** Whoever has fallen lies there, and whoever rides has a horse. */
@@ -319,7 +319,7 @@ export class RemotePlayers {
     this.#ended = true;
     this.#clearStage();
     this.#guests.clear();
-    this.#candles.update([]);
+    this.#candles.peerCandles([]);
     this.#plates.remove();
     for (const undo of this.#undo) undo();
   }
