@@ -13,7 +13,7 @@ import { cardPlayerOf } from '../../rules/cards/regulars';
 import type { Entity } from '../../rules/entity';
 import { makeByName } from '../../rules/items/makeItem';
 import { FURNISHINGS } from '../../rules/property/furnishings';
-import { showArenaWindow } from '../../ui/arena/arenaWindow';
+import { mountArenaWindow } from '../../ui/arena/arenaWindow';
 import { BattleBoard } from '../../ui/cards/battleBoard';
 import { showCardTable } from '../../ui/cards/cardTableWindow';
 import { Felt, Moves } from '../../ui/cards/felt';
@@ -115,7 +115,7 @@ export const TABLE_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> =
     const holders = ['Ulfgar', 'Brisienna', 'Wilard Woodham'];
     const others = Promise.resolve([]);
     const board = { progress, bout: nextBout(progress), foe: 'Orc', holders, you: 'Ysolde', gold: 90 };
-    showArenaWindow({ ...board, others, fight: nothing });
+    mountArenaWindow({ ...board, others, fight: nothing });
   },
   house: ({ items }) =>
     void showDecorPanel({

@@ -30,9 +30,9 @@ export interface ArenaHost {
   fight(): void;
 }
 
-export function ArenaHallCard({ title, sub, rows, empty }: HallCard) {
+export function arenaHallCard({ title, sub, rows, empty }: HallCard) {
   return (
-    <section class="aw-card aw-hall">
+    <section key={title} class="aw-card aw-hall">
       <Section title={title} />
       <p class="aw-boardsub">{sub}</p>
       {rows.length > 0 && (
@@ -55,10 +55,10 @@ function Others({ cards }: { readonly cards: ArenaHost['others'] }) {
   useEffect(() => {
     void cards.then(tell, () => {});
   }, [cards]);
-  return told.map((card) => <ArenaHallCard key={card.title} {...card} />);
+  return told.map(arenaHallCard);
 }
 
-export function showArenaWindow(host: ArenaHost): () => void {
+export function mountArenaWindow(host: ArenaHost): () => void {
   const { progress, bout, foe, holders, you, gold } = host;
   const { record } = progress;
   const hall: HallCard = {
@@ -99,7 +99,7 @@ export function showArenaWindow(host: ArenaHost): () => void {
           }}
         />
       )}
-      <ArenaHallCard {...hall} />
+      {arenaHallCard(hall)}
       <Others cards={host.others} />
     </Window>
   ));

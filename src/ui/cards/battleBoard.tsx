@@ -57,7 +57,9 @@ export function BattleBoard(props: {
   const board = useRef<HTMLDivElement>(null);
   const [unfolded, unfold] = useState(false);
   const { turn, actions, round, winner, potions } = battle;
-  const mine = turn === 0 && winner === null;
+  // One of them has got up, or the clock has ended it.
+  const isBrokenOff = result !== null && winner === null;
+  const mine = turn === 0 && winner === null && !isBrokenOff;
   const piece = battle.fighters.find(({ id, side }) => id === chosen && side === 0) ?? null;
   const reach = mine && piece ? reachOf(battle, piece) : [];
   const nameOf: NameOf = ({ unit, side }) =>
@@ -72,7 +74,7 @@ export function BattleBoard(props: {
   };
   useEffect(() => focusFirst(board.current), [mine]);
   const press = (cell: Cell, fighter: Fighter | undefined) => {
-    if (!mine) tell(key(winner === null ? 'refuse.turn' : 'refuse.over'));
+    if (!mine) tell(key(winner === null && !isBrokenOff ? 'refuse.turn' : 'refuse.over'));
     else if (fighter?.side === 0) choose(fighter.id === chosen ? null : fighter.id);
     else if (!piece) tell(key('refuse.piece'));
     else if (fighter) act({ type: 'attack', piece: piece.id, target: fighter.id });
@@ -100,7 +102,7 @@ export function BattleBoard(props: {
   const healed = piece ? Math.min(HEALS, piece.unit.health - piece.health) : 0;
   return (
     <div class="gambit">
-      <div class={mine ? 'now mine' : 'now'}>
+      <div class={mine ? 'now mine' : 'now'} hidden={isBrokenOff}>
         <p class="next">
           <b>{key(turn === 0 ? 'title.mine' : 'title.theirs', { round, name: foe })}</b> {next()}
         </p>

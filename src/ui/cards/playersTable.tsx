@@ -260,6 +260,7 @@ function Game(props: { readonly host: PlayersTableHost; readonly state: TableSta
       </p>
       {host.game === 'gambit' && (
         <>
+          {end && again}
           <BattleBoard
             battle={readBattle(view)}
             foe={rival?.name ?? ''}
@@ -270,7 +271,6 @@ function Game(props: { readonly host: PlayersTableHost; readonly state: TableSta
             result={result}
             clock={playing ? clock : null}
           />
-          {end && again}
         </>
       )}
       {host.game === 'nimbrel' && (

@@ -351,8 +351,8 @@ export class KeyHands {
     let left = seconds;
     let isOver = false;
     world.haste = HASTE;
-    // With others around it is drawn, and they are told.
-    world.unseen = world.waits;
+    // In the shared world it is drawn, and others are told: somebody may come at any time.
+    world.unseen = world.waits && !world.hooks.checkpointGate().rarezi;
     return new Promise((resolve) => {
       const end = (done: boolean) => {
         if (isOver) return;

@@ -20,7 +20,7 @@ import { readTerm } from '../../../rules/arena/pit';
 import { foeRow } from '../../../rules/foes/foeTable';
 import { hearCourt } from '../../../rules/law/law';
 import { t } from '../../../text/textManager';
-import { showArenaWindow } from '../../../ui/arena/arenaWindow';
+import { mountArenaWindow } from '../../../ui/arena/arenaWindow';
 import { arenaHallLines, tierName } from '../../../ui/arena/hallLines';
 import { hudText, messageBox } from '../../../ui/notify';
 import type { TownServices } from '../../towns/townServices';
@@ -98,7 +98,7 @@ export class Arena {
   #show(): void {
     const bout = nextBout(this.#progress);
     const { player } = this.world;
-    showArenaWindow({
+    mountArenaWindow({
       progress: this.#progress,
       bout,
       foe: bout ? foeRow(bout.foe).name : '',

@@ -5,10 +5,12 @@
 
 import type { Loose } from '../../../core/loose';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
+import { isArena } from '../../../scenes/arena/arenaPlan';
 import type { Scene } from '../../../scenes/scene';
 import type { Fights } from '../../fights/fights';
 import type { WorldRuntime } from '../../worldRuntime';
 import type { SharedChests } from './sharedChests';
+import { SharedDoors } from './sharedDoors';
 import type { SharedFights } from './sharedFights';
 
 /** Milliseconds between two tellings, and until the next one after somebody fell or something was taken. */
@@ -23,6 +25,8 @@ export class KeptPlace {
   #left: Loose | null = null;
   #isPeopled = false;
   #tellsAt = 0;
+  /** Doors of a house: those of a dungeon go with its foes. */
+  #doors: SharedDoors | null = null;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -32,7 +36,13 @@ export class KeptPlace {
     private readonly foes: SharedFights,
     private readonly chests: SharedChests,
   ) {
-    this.#undo = [world.hooks.foeDied.on(this.#tellSoon), chests.changed.on(this.#tellSoon)];
+    this.#undo = [
+      world.hooks.foeDied.on(this.#tellSoon),
+      chests.changed.on(this.#tellSoon),
+      client.acted.on((_from, { k, rows }) => {
+        if (k === 'moved') this.#doors?.obey(rows);
+      }),
+    ];
   }
 
   readonly #tellSoon = (): void => {
@@ -52,7 +62,7 @@ export class KeptPlace {
       return;
     }
     const isDungeon = mode === 'dungeon';
-    const foes = isDungeon ? this.foes.kept : {};
+    const foes = isDungeon ? this.foes.kept : { moved: this.#doors?.moved ?? [] };
     if (!this.#isPeopled || !foes) return;
     if (this.#left) {
       if (isDungeon) this.foes.restore(this.#left);
@@ -70,12 +80,19 @@ export class KeptPlace {
     this.#left = this.client.kept;
     this.#isPeopled = false;
     this.#tellsAt = 0;
+    this.#doors?.end();
+    // The keepers of an arena open its cells for each convict alone.
+    const { inner } = this.world.controller;
+    const isHouse = inner?.mode === 'interior' && !isArena(inner.plan);
+    this.#doors = isHouse ? new SharedDoors(scene.stage.registry, this.client) : null;
+    this.#doors?.obey(this.#left?.['moved']);
     void this.fights.peopled.then(() => {
       this.#isPeopled ||= this.#scene === scene;
     });
   }
 
   end(): void {
+    this.#doors?.end();
     for (const undo of this.#undo) undo();
   }
 }
