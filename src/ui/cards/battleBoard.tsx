@@ -72,7 +72,7 @@ export function BattleBoard(props: {
       tell(key(`refuse.${refusal}`, { piece: name(piece), target: name(target) }));
     }
   };
-  useEffect(() => focusFirst(board.current), [mine]);
+  useEffect(() => focusFirst(board.current), [mine, isBrokenOff]);
   const press = (cell: Cell, fighter: Fighter | undefined) => {
     if (!mine) tell(key(winner === null && !isBrokenOff ? 'refuse.turn' : 'refuse.over'));
     else if (fighter?.side === 0) choose(fighter.id === chosen ? null : fighter.id);

@@ -15,6 +15,7 @@ import { GRANDMASTER } from '../../rules/online/honours';
 import type { PeerLook } from '../../rules/online/looks';
 import type { TableState } from '../../rules/online/tables';
 import { Face } from '../inventory/paperDoll';
+import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { ActionRow, ChoiceRow, Section, SwitchRow } from '../parts/rows';
 import { useChanges } from '../parts/useChanges';
@@ -68,11 +69,21 @@ function PlayersTable({ host, close }: { readonly host: PlayersTableHost; close(
   useChanges(host.changed);
   const { state, game } = host;
   const isRated = game !== 'holdem';
+  const leave = () => {
+    const loss = lossOf(game, state);
+    if (!loss) {
+      close();
+      return;
+    }
+    void messageBox(loss.text, { buttons: [loss.stand, key('press.cancel')] }).then((choice) => {
+      if (choice === 0) close();
+    });
+  };
   return (
     <Window
       title={t(TITLES[game])}
       size="large"
-      onClose={close}
+      onClose={leave}
       closeLabel={key(state?.playing && state.you !== null ? 'press.stand' : 'rarezi.press.leave')}
       footer={
         <>
@@ -98,6 +109,20 @@ function PlayersTable({ host, close }: { readonly host: PlayersTableHost; close(
       {state && !state.playing && isRated && <SeasonBoard host={host} />}
     </Window>
   );
+}
+
+/** What it costs to get up now; null when it costs nothing. */
+function lossOf(game: TableGame, state: TableState | null): { text: string; stand: string } | null {
+  if (!state?.playing || state.you === null) return null;
+  const stake = state.seats[state.you]?.gold ?? 0;
+  if (game !== 'holdem') {
+    const stand = stake > 0 ? key('press.standCost', { stake }) : key('press.forfeitFun');
+    return { text: key('words.forfeit.meaning'), stand };
+  }
+  const { turn, seats } = (state.view ?? {}) as Partial<Hand>;
+  const own = seats?.[YOU];
+  if (turn === null || !own || own.folded || own.paid === 0) return null;
+  return { text: t('cards.holdem.leaveSure', { gold: own.paid }), stand: t('cards.holdem.press.getUp') };
 }
 
 // --- Before the game
