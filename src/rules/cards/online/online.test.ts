@@ -99,3 +99,19 @@ test('gold at the card table is neither made nor lost, whoever gets up when', ()
     if (game.end) expect(home + left).toBe(800);
   }
 });
+
+test('whoever sits at the table hears what the others have said, until the next cards', () => {
+  const game = new HoldemReferee(2, 0, seededRandom(2));
+  const says = (move: unknown) => game.act(game.due[0]!, { move });
+  const [first = 0] = game.due;
+  const heard = () => (game.view(first)['said'] as ({ word: string } | null)[]).map((one) => one?.word);
+  says({ raiseTo: 6 });
+  expect(heard()).toEqual(['raise', undefined]);
+  says('call');
+  expect([heard(), recordOf(game.view(first))['board']]).toEqual([
+    [undefined, 'call'],
+    expect.objectContaining({ length: 3 }),
+  ]);
+  says('call');
+  expect(heard()).toContain('check');
+});
