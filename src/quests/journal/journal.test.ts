@@ -171,6 +171,8 @@ clicked npc _friend_
       );
     expect(shown([]).active).toMatchObject([{ name: 'The Locked Box', timeLeft: 2880 }]);
     expect(shown([String(quest.uid)])).toMatchObject({ active: [], hidden: [{ id: quest.uid }] });
+    quest.won = true;
+    expect(shown([]).active).toMatchObject([{ timeLeft: null }]);
     expect(clockIsDeadline(quest, '_limit')).toBe(true);
     expect(clockIsDeadline(quest, '_other')).toBe(false);
     expect(taskFailsQuest(quest, '_limit')).toBe(true);

@@ -55,17 +55,20 @@ export function journalModel(
   { next, timeLeft, places }: JournalOptions = {},
 ): JournalModel {
   const quests = [...active];
+  /** What has brought all that it can brings nothing to lose either: its last clock only clears the table. */
+  const isDone = (quest: Quest, todo: string | null) => todo === null && (quest.won || quest.movedTheStory);
   const entries = quests
-    .map((quest) => ({
+    .map((quest) => ({ quest, todo: next?.(quest) ?? null }))
+    .map(({ quest, todo }) => ({
       id: quest.uid,
       name: quest.title,
-      entries: [...quest.log].sort(([a], [b]) => a - b).map(([, text]) => text),
+      entries: [...quest.log.values()],
       isMainStory: /^(S\d{7}|_BRISIEN)$/.test(quest.definition.key),
-      next: next?.(quest) ?? null,
+      next: todo,
       companions: [...quest.resources.values()].flatMap((resource) =>
         (resource.kind === 'Person' || resource.kind === 'Foe') && resource.companion ? [resource.name] : [],
       ),
-      timeLeft: timeLeft?.(quest) ?? null,
+      timeLeft: isDone(quest, todo) ? null : (timeLeft?.(quest) ?? null),
       places: places?.(quest) ?? [],
     }))
     .filter((entry) => entry.entries.length > 0);

@@ -53,6 +53,31 @@ end quest
     expect(card(play)).toMatch(/^Take the .* to \w+ \w+, House \d$/);
   });
 
+  it.each([
+    [
+      'sends to somebody who may know more before people at large are asked',
+      'say 1003',
+      /^Speak to \w+ \w+, House \d$/,
+    ],
+    ['but not to whoever must be left alone', 'change repute with _friend_ by -5', /^Ask people about it$/],
+  ])('%s', (_, comesOfIt, told) => {
+    const play = start(`dialog link for location _cave_
+place item _thing_ at _cave_
+create npc _friend_
+
+_met_ task:
+clicked npc _friend_
+${comesOfIt}
+
+_done_ task:
+toting _thing_ and _giver_ clicked
+give pc nothing
+end quest
+`);
+    play.quest.log.set(0, { lines: [] });
+    expect(card(play)).toMatch(told);
+  });
+
   it('says until when one has to wait', () => {
     const play = start(`_night_ task:
 daily from 21:00 to 23:59

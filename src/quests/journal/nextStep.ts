@@ -13,6 +13,7 @@ import type { QuestSite, Whereabouts } from '../questHost';
 import { isStory } from '../script/definition';
 import type { Evaluation } from '../statements/operands';
 import type { QuestAction } from '../statements/statement';
+import { taskFailsQuest } from './taskAnalysis';
 
 /** In the order in which one does them where several are open: whoever waits for a deed is told of it afterwards. */
 const DEEDS = [
@@ -66,6 +67,10 @@ const PATIENCE: Need = step('wait', '', null);
 const IN_TIME: readonly Deed[] = ['leave', 'use', 'cast', 'bring', 'speak', 'return'];
 /** What a level more costs, beside a step. */
 const A_LEVEL = 10;
+/** How many steps one takes rather than ask people at large. */
+const ASKING = 4;
+/** While there is no more to do than that, one may as well speak to somebody. */
+const IDLE: readonly Deed[] = ['await', 'ask'];
 /** Minutes within which the next ones come, if one stays. */
 const SOON = 60;
 /** What people say while a quest runs. */
@@ -97,6 +102,19 @@ class Search {
       this.quest.raisesFlag(task) ||
       task.work.some(({ typeName }) => typeName === 'GivePc' || typeName === 'GivePcNothing');
     return this.#nearest(rewards) ?? (this.#leadsOn ? this.#first(startsAnother) : null);
+  }
+
+  /** Somebody who is there and has not been spoken to yet: they may know more than people at large, or must not be woken. */
+  somebody(): Step | null {
+    const { quest } = this;
+    for (const task of quest.tasks.values()) {
+      if (quest.taskIsSet(task) || task.work.length === 0 || taskFailsQuest(quest, task.symbol)) continue;
+      for (const { typeName, fields } of task.conditions) {
+        const need = typeName === 'ClickedNpc' ? this.#person(String(fields['person'])) : null;
+        if (need?.steps[0]?.deed === 'speak' && need.steps[0].site) return need.steps[0];
+      }
+    }
+    return null;
   }
 
   /** A story without a reward of its own leads into others, from the second step that its journal tells of. */
@@ -281,12 +299,16 @@ class Search {
     return this.quest.linked.has(symbol) && !this.quest.known.has(symbol);
   }
 
-  /** People speak of it if they may be asked about something that leads there; else a deed must bring it to light. */
+  /**
+   * A deed may bring it to light. Else people speak of it if they may be asked about something that leads there; but whoever
+   * knows a door to knock at does not go about asking.
+   */
   #heardOf(operand: 'place' | 'person', symbol: string): Need | null {
     this.#talk ??= this.#whatPeopleSay();
     const ask = step('ask', symbol, null);
+    const told = this.#brought(operand, symbol, ['AddDialog']);
     const isSpokenOf = this.#talk.includes(`${symbol}_`);
-    return isSpokenOf ? ask : (this.#brought(operand, symbol, ['AddDialog']) ?? ask);
+    return told && (told.cost < ASKING || !isSpokenOf) ? told : ask;
   }
 
   #whatPeopleSay(): string {
@@ -373,13 +395,15 @@ class Search {
 
 /** Null where nobody knows how long one has to wait, or where no script could say it. */
 export function nextStep(quest: Quest): Step | null {
-  const { steps } = new Search(quest).best() ?? NOTHING;
+  const search = new Search(quest);
+  const { steps } = search.best() ?? NOTHING;
   const green = steps.find(asksForLevel);
   if (green) return green;
   const next = steps.find(({ deed }) => deed !== 'wait');
   // Nobody goes back before the work is done.
-  if (next && (steps[0] === next || !IN_TIME.includes(next.deed))) return next;
-  return steps[0]?.thing ? steps[0] : null;
+  const can = next && (steps[0] === next || !IN_TIME.includes(next.deed)) ? next : null;
+  if (can && !IDLE.includes(can.deed)) return can;
+  return (quest.log.size > 0 ? search.somebody() : null) ?? can ?? (steps[0]?.thing ? steps[0] : null);
 }
 
 /** "Take the parcel to Orla Fenn, Ravenworth House, Little Grenelmoor"; the town is left out where the player is in it. */

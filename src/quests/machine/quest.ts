@@ -313,7 +313,13 @@ export class Quest {
     if (declared?.kind !== 'Item' || declared.used === 0) return;
     const text = this.wording(declared.used);
     if (!text) return;
-    this.log.set(FIRST_LETTER + [...this.declarations.keys()].indexOf(symbol), text);
+    this.writeDown(FIRST_LETTER + [...this.declarations.keys()].indexOf(symbol), text);
+  }
+
+  /** What is written last stands last, also where it takes the place of an earlier entry. */
+  writeDown(step: number, text: QuestText): void {
+    this.log.delete(step);
+    this.log.set(step, text);
     this.commons.journalChanged(this.uid);
   }
 

@@ -29,9 +29,7 @@ export const MESSAGES: readonly StatementType[] = [
     role: 'action',
     run({ message, step }, quest) {
       const text = quest.wording(message, { reveals: false });
-      if (!text) return;
-      quest.log.set(step, text);
-      quest.commons.journalChanged(quest.uid);
+      if (text) quest.writeDown(step, text);
     },
   }),
   statement('RemoveLogMessage', ['remove log step {step}'], {

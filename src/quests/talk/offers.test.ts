@@ -24,6 +24,7 @@ _done_ task:
 	give pc _gold_
 	end quest
 `;
+const VERMIN = ERRAND.replace('is Orc', 'is Giant_rat');
 /** Paid by the giver for what one brings, and with nothing at the end. */
 const PARTS = ERRAND.replace('killed 1 _orc_\n\tgive pc _gold_', 'clicked npc _giver_\n\tget item _gold_');
 const SCHEMA = 'schema: *name, group, membership, minReq, flag, notes, level, until\n';
@@ -44,7 +45,7 @@ function begin(rows = LIST) {
   const game = new TestGame();
   const library = new QuestLibrary();
   library.loadQuestPack({
-    scripts: { EASY: ERRAND, HARD: ERRAND, TAME: ERRAND.replace('is Orc', 'is Giant_rat'), PARTS },
+    scripts: { EASY: ERRAND, HARD: ERRAND, TAME: VERMIN, TAME2: VERMIN, PARTS },
     list: SCHEMA + rows,
   });
   return { game, engine: new QuestEngine(completeHost(game), library) };
@@ -92,6 +93,18 @@ it('sends nobody to their death who could do something else', () => {
   const drawn = Array.from({ length: 8 }, () => drawOffer(engine, HOST, player(1))?.definition.key);
   expect(new Set(drawn)).toEqual(new Set(['TAME']));
   expect(drawOffer(begin('HARD, Merchants, N, 0, 0, , 0, 3\n').engine, HOST, player(1))).not.toBeNull();
+});
+
+it('offers what is new before what one has done already', () => {
+  const { engine } = begin('TAME, FightersGuild, N, 0, 0, , 0, 0\nTAME2, FightersGuild, N, 0, 0, , 0, 0\n');
+  const giver = { ...HOST, group: 'FightersGuild' };
+  const done = Array.from({ length: 6 }, () => {
+    const quest = drawOffer(engine, giver, player(3))!;
+    engine.startQuestImmediate(quest);
+    engine.tearDown(quest);
+    return quest.definition.key;
+  });
+  expect(done.every((key, at) => key !== done[at + 1])).toBe(true);
 });
 
 it('says what an errand brings and how dangerous it is before one says yes', () => {

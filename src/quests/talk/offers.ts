@@ -103,15 +103,23 @@ export function firstToDo(engine: QuestEngine, giver: QuestGiver, player: Applic
   return running.find(isOfGuild) ?? null;
 }
 
+/** In no order of their own, but what the player has done already comes last, and what was done last after all else. */
+function newFirst({ ended, host }: QuestEngine, rows: readonly PackRow[]): readonly PackRow[] {
+  const lots = rows.map((row) => {
+    const last = ended.findLastIndex(({ key }) => key === row.name);
+    return { row, lot: last < 0 ? host.random() : 1 + last };
+  });
+  return lots.sort((a, b) => a.lot - b.lot).map(({ row }) => row);
+}
+
 /** One of the open quests, set up to be offered: a deadly one only where there is no other. Null without work today. */
 export function drawOffer(engine: QuestEngine, giver: QuestGiver, player: Applicant): Quest | null {
   if (!givesWork(engine, giver, player)) return null;
   const first = firstErrands(engine, giver, player);
-  const rows = [...(first.length > 0 ? first : openOffers(engine, giver, player))];
+  const rows = first.length > 0 ? first : openOffers(engine, giver, player);
   let deadly: Quest | null = null;
-  while (rows.length > 0) {
-    const [row] = rows.splice(Math.floor(engine.host.random() * rows.length), 1);
-    const quest = row ? engine.setUp(row.name, giver) : null;
+  for (const { name } of newFirst(engine, rows)) {
+    const quest = engine.setUp(name, giver);
     if (quest && !isDeadly(quest, player.level)) return quest;
     deadly ??= quest;
   }

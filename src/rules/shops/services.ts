@@ -114,6 +114,10 @@ export function takeCourse(customer: Entity, skill: Skill, quality: number): boo
 
 export type TrainingRefusal = 'tooGood' | 'tooSoon' | 'tooTired' | 'tooPoor';
 
+/** Hours until somebody can be taught again. */
+export const hoursToNextLesson = (now: number, lastLesson: number | null): number =>
+  lastLesson === null ? 0 : Math.max(0, Math.ceil((lastLesson + REST_BETWEEN_LESSONS - now) / 60));
+
 export function trainingRefusal(
   customer: Entity,
   skill: Skill,

@@ -4,7 +4,7 @@ import { isRecord, recordOf } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
 import { abandonHunt, huntEntries } from '../../quests/journal/hunts';
 import { journalActions } from '../../quests/journal/journalActions';
-import { type JournalModel, journalModel } from '../../quests/journal/journalModel';
+import { type ActiveEntry, type JournalModel, journalModel } from '../../quests/journal/journalModel';
 import { nextStep, stepText } from '../../quests/journal/nextStep';
 import { type NotebookLine, notebookPlaceLine, placesOf } from '../../quests/journal/notebook';
 import { timeLeftOf } from '../../quests/journal/taskAnalysis';
@@ -102,6 +102,11 @@ export class QuestJournalHost implements JournalHost {
     return Boolean(step && step.deed !== 'rise');
   }
 
+  #mostPressing(active: readonly ActiveEntry[]): ActiveEntry | null {
+    const timed = active.filter((one) => one.timeLeft !== null && this.#leadsOn(one));
+    return timed.sort((a, b) => a.timeLeft! - b.timeLeft!)[0] ?? null;
+  }
+
   #next(quest: Quest): string | null {
     const step = nextStep(quest);
     return step && stepText(step, this.engine.here);
@@ -182,8 +187,8 @@ export class QuestJournalHost implements JournalHost {
   }
 
   /**
-   * The quest that the screen shows: the pinned one, else the one that changed last, else the great story. An errand that
-   * has to be done by some day is not put off by a letter from the Emperor.
+   * The quest that the screen shows: the pinned one, else the errand that changed last, else the great story. What has to
+   * be done by some day is not put off by a letter from the Emperor.
    */
   tracked(): TrackedQuest | null {
     const pressing = this.pinned === null ? this.pressing() : null;
@@ -196,7 +201,7 @@ export class QuestJournalHost implements JournalHost {
     const entry =
       active.find(({ id }) => String(id) === this.pinned) ??
       (changed?.isMainStory === false ? changed : null) ??
-      active.findLast((one) => !one.isMainStory && one.timeLeft !== null && this.#leadsOn(one)) ??
+      this.#mostPressing(active) ??
       (changed && this.#leadsOn(changed) ? changed : null) ??
       active.findLast((one) => one.isMainStory && this.#leadsOn(one)) ??
       changed ??

@@ -7,6 +7,7 @@ import {
   COURSE_DAYS,
   coursePrice,
   hasCourse,
+  hoursToNextLesson,
   lessonTerms,
   takeCourse,
   train,
@@ -47,7 +48,8 @@ export function lessonsIn(
       price: trainingPrice(player, skill, quality),
       buy: () => {
         const refusal = train(player, skill, clock.ownMinutes, ledger.lastLesson, quality);
-        return refusal ? t(`serve.train.${refusal}`) : learnt(skill, hours * 60, false);
+        const n = hoursToNextLesson(clock.ownMinutes, ledger.lastLesson);
+        return refusal ? t(`serve.train.${refusal}`, { n }) : learnt(skill, hours * 60, false);
       },
     };
     const course: Service = {

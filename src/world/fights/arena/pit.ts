@@ -19,6 +19,7 @@ import { standingIn } from '../../../rules/law/law';
 import { arrive } from '../../../rules/survival/needs';
 import type { InnerScene } from '../../../scenes/innerScene';
 import { t } from '../../../text/textManager';
+import type { CompassMark } from '../../../ui/hud/compass';
 import { hudText } from '../../../ui/notify';
 import type { Duty } from '../../worldHooks';
 import type { WorldRuntime } from '../../worldRuntime';
@@ -54,6 +55,7 @@ export class Pit {
     // Nobody sleeps through the call.
     world.hooks.wakesIn.add('event', () => (this.holds ? untilCall(this.term!, this.#now) : null));
     world.hooks.duty.add('event', () => (this.holds && this.term ? this.#duty(this.term) : null));
+    world.hooks.compassMarks.push(() => this.#wayToSand());
     world.hooks.tryBarredWay = (why) => this.#tryGate(why);
   }
 
@@ -64,6 +66,15 @@ export class Pit {
 
   get #now(): number {
     return this.world.clock.ownMinutes;
+  }
+
+  /** Whoever is called sees where to. */
+  #wayToSand(): readonly CompassMark[] {
+    const { scene } = this.house;
+    if (!scene || !this.term || !this.holds || this.sand.busy || callLeft(this.term, this.#now) === null)
+      return [];
+    const [x, , z] = this.house.mark(scene, OWN_SIDE).position;
+    return [{ xz: [x, z], mark: 'goal', a: 1 }];
   }
 
   /** What the condemned are to do until they are free. */
