@@ -406,14 +406,18 @@ export class TownServices {
 
   /** What the player is short of for a rank, in words. */
   #missing(row: GuildRow, rank: number): string {
-    const words = (lacksForRank(this.world.player, row, rank) ?? []).map(({ what, need, have, skill }) => {
+    const lacks = lacksForRank(this.world.player, row, rank) ?? [];
+    const words = lacks.map(({ what, need, have, skill }) => {
       if (what === 'reputation') return t('guild.rankNeeds.reputation', { have, need });
       if (what === 'more') return t('guild.rankNeeds.second', { bar: need });
       return skill
         ? t('guild.rankNeeds.highBest', { bar: need, skill: skillName(skill), value: have })
         : t('guild.rankNeeds.high', { bar: need });
     });
-    return `${[...words, t('guild.rankNeeds.skills', { skills: row.skills.map(skillName).join(', ') })].join('. ')}.`;
+    if (lacks.some(({ what }) => what !== 'reputation'))
+      words.push(t('guild.rankNeeds.skills', { skills: row.skills.map(skillName).join(', ') }));
+    if (lacks.some(({ what }) => what === 'reputation')) words.push(t('serve.errandsCount'));
+    return `${words.join('. ')}.`;
   }
 }
 
