@@ -45,7 +45,7 @@ function DeathScreen({ cause, heir, gold, close, onAction }: MenuHost & Death & 
       {gold > 0 && <p>{t('death.goldLoss', { gold })}</p>}
       {newest?.info && (
         <p>
-          {t('death.back', {
+          {t(newest.info.inBattle ? 'death.backInFight' : 'death.back', {
             place: newest.info.place,
             when: agoText(newest.info.savedAt, Date.now()),
           })}
