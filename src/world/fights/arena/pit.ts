@@ -141,6 +141,7 @@ export class Pit {
     term.fled = true;
     this.world.hooks.crime('Escape', term.region);
     hudText(t('arena.pit.escaped'));
+    hudText(t('arena.stillHeld'));
   }
 
   /** Once nothing is held against the player any more, nothing of theirs is either. */
