@@ -45,6 +45,7 @@ import { LandWorkshop } from './landAround';
 import { openLand } from './landAtHand';
 import type { Landing } from './landings';
 import { nameOfThing } from './lookedAt';
+import { nameBeneath } from './nameBeneath';
 import { Obstacles } from './obstacles';
 import { foliageNow, followPictureSettings, landWishes, wantsGardens } from './pictureSettings';
 import { PlayerControl } from './playerControl';
@@ -554,7 +555,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
 
   dungeonName(location: LocationRecord): string {
     const threat = threatOf(placeUnder(location), this.player.level);
-    return t(`world.danger.${threat}`, { name: location.name });
+    return t(`world.danger.${threat}`, { name: nameBeneath(location) || location.name });
   }
 
   doorName(site: BuildingSite): string {

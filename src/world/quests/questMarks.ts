@@ -51,8 +51,8 @@ const isInTown = (town: TownStage | null, { mapId }: QuestSite): boolean =>
 function groundOf(world: WorldRuntime, site: QuestSite): GroundPoint | null {
   const town = world.townHere();
   if (town && isInTown(town, site)) {
-    const house = positionIn(world, town, site);
-    return house && [house[0], house[2]];
+    const door = site.siteType === 'Dungeon' ? town.dungeonWay?.position : positionIn(world, town, site);
+    return door ? [door[0], door[2]] : null;
   }
   const { x, y } = pixelOf(site.mapId);
   const [east, , north] = world.streamer.pixelTranslation(x, y);

@@ -13,6 +13,7 @@ import { drawName } from '../../rules/character/names';
 import { planJourney } from '../../rules/travel/journey';
 import type { BuildingSite } from '../../scenes/scene';
 import { t } from '../../text/textManager';
+import { nameBeneath } from '../nameBeneath';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Quests reckon with travellers who sleep at night and take the ship. */
@@ -213,7 +214,7 @@ export class QuestSites {
       siteType,
       mapId: location.mapTableData.mapId,
       buildingKey: 0,
-      buildingName: '',
+      buildingName: siteType === 'Dungeon' ? nameBeneath(location) : '',
       locationName: location.name,
       regionName: maps.getRegion(location.regionIndex)?.name ?? '',
       daysAway: way.minutes / MINUTES_PER_DAY,
