@@ -1,25 +1,56 @@
-/** What the great story waits for and no script can tell: that the Crux was crossed, and that the dead king has his dust. */
+/**
+ * What the great story has beside its scripts: the dead king's voice in the streets of his city, and two deeds that no
+ * script can tell, the crossing of the Crux and the dust that gives him peace.
+ */
 
+import { SOUND } from '../../core/codes/sounds';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { QuestRef } from '../../quests/questHost';
 import { QuestTables } from '../../quests/script/tables';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
 
 const THE_CRUX = 'S0000016';
 const THE_DUST = 'S0000022';
 /** Metres from the last hall's middle at which one has reached it. */
 const REACHED = 8;
+const THE_STORY = 'S0000999';
+/** He walks between these hours, and is heard again after so many game minutes. */
+const [DARK, DAWN] = [21, 5];
+const CALLS_EVERY = 90;
+const CALLS = 4;
 
 export class StoryDeeds {
   readonly #tables = new QuestTables();
+  #called = Number.NEGATIVE_INFINITY;
 
   constructor(
     private readonly world: WorldRuntime,
     private readonly engine: QuestEngine,
   ) {}
 
-  /** Once a game minute: whether the player has reached the far end of the Crux. */
+  /** Once a game minute. */
   look(): void {
+    this.#hearKing();
+    this.#crossCrux();
+  }
+
+  /** Until he has peace, whoever is in the streets of his city by night hears what he says. */
+  #hearKing(): void {
+    const { controller, clock, hooks, body } = this.world;
+    const isNight = clock.hour >= DARK || clock.hour < DAWN;
+    const hasPeace = this.engine.flags.has(this.#tables.id('globalVars', 'LysandusSatisfied') ?? -1);
+    const waits = Math.abs(clock.ownMinutes - this.#called) < CALLS_EVERY;
+    if (!isNight || hasPeace || waits || controller.mode !== 'exterior' || hooks.inBattle()) return;
+    if (!this.engine.running(THE_STORY) || !this.#isIn('CorvellineCity1')) return;
+    this.#called = clock.ownMinutes;
+    this.world.playAt(SOUND.NoiseEerieLoud, body.eye, 0.8);
+    hudText(t(`quest.king.${Math.floor(this.engine.host.random() * CALLS)}`));
+  }
+
+  /** Whether the player has reached the far end of the Crux. */
+  #crossCrux(): void {
     const { inner } = this.world.controller;
     if (!inner || !this.engine.running(THE_CRUX) || !this.#isIn('MantellanCrux')) return;
     const goal = [...inner.markers()].findLast(({ what }) => what.kind === 'quest')?.position;
