@@ -11,6 +11,7 @@ import type { RareziSessionClient } from '../../../net/relay/sessionClient';
 import type { ItemRecord } from '../../../rules/items/item';
 import { readItemRecord } from '../../../rules/items/readItem';
 import { countOf, sameKind, takeFromList } from '../../../rules/items/stacks';
+import { isWorldRoom } from '../../../rules/online/rooms';
 import { type SyncMessage, salvageSyncMessage, validateSyncMessage } from '../../../rules/online/sync';
 import { type Goods, NO_GOODS, settleDeal } from '../../../rules/online/trade';
 import type { ItemPile } from '../../../scenes/foes/itemPiles';
@@ -60,7 +61,9 @@ function missing(from: readonly ItemRecord[], than: readonly ItemRecord[]): read
 }
 
 export class SharedChests {
-  readonly #loot: SharedLoot;
+  /** What is known of containers in the open, and of those in the place at hand: their names mean others elsewhere. */
+  readonly #outside: SharedLoot;
+  #inside: SharedLoot;
   /** The player waits to hear what is in it. */
   #asked: (Omit<Opened, 'before'> & { readonly at: number }) | null = null;
   #granted: ItemPile | null = null;
@@ -83,7 +86,9 @@ export class SharedChests {
     /** The name by which everybody knows a container; null for what is the player's own. */
     private readonly canonOf: (pile: ItemPile) => string | null,
   ) {
-    this.#loot = new SharedLoot(() => client.isHost());
+    const begin = () => new SharedLoot(() => client.isHost());
+    this.#outside = begin();
+    this.#inside = begin();
     world.hooks.guardedPile.add('own', (pile) => this.#guard(pile));
     this.#undo = [
       client.looted.on((from, data) => this.#hear(from, data)),
@@ -95,7 +100,16 @@ export class SharedChests {
         for (const [key, { by }] of this.#held) if (by === id) this.#held.delete(key);
       }),
       world.controller.left.on(() => this.#close()),
+      world.controller.entered.on(() => {
+        this.#inside = begin();
+        this.#held.clear();
+        this.#owed.clear();
+      }),
     ];
+  }
+
+  get #loot(): SharedLoot {
+    return isWorldRoom(this.client.room) ? this.#outside : this.#inside;
   }
 
   get #terms(): LootTerms {
