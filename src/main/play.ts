@@ -61,9 +61,12 @@ async function act(action: MenuAction): Promise<void> {
   }
 }
 
-/** The world's code, the data folder and the land around the newest save come while one reads. Whoever begins a game hears of what is missing. */
-function prepareWorlds(): void {
-  const prepare = async (open: (typeof worlds)[string]) => (await open()).prepareWorld();
+/**
+ * The world's code, the data folder and the land around the newest save, or where all begin, come while one reads.
+ * Whoever begins a game hears of what is missing.
+ */
+function prepareWorlds(begins = false): void {
+  const prepare = async (open: (typeof worlds)[string]) => (await open()).prepareWorld(begins);
   for (const open of Object.values(worlds)) requestIdleCallback(() => void prepare(open).catch(() => {}));
 }
 
@@ -76,8 +79,12 @@ async function begin(online: boolean): Promise<void> {
   creating = true;
   try {
     if (!(await ensureDataFolder())) return;
+    if (!online) prepareWorlds(true);
     const character = await mountEnhancedChargen();
-    if (!character) return;
+    if (!character) {
+      prepareWorlds();
+      return;
+    }
     const start = online ? await newOnlineStart(character) : {};
     if (!start) return;
     chargenSession.leave(character);

@@ -55,9 +55,9 @@ export class SceneArt {
     await this.showArchives(atOnce(this.#archivesOf(parts)));
   }
 
-  /** As `prepare`, for what is far off: reading its models holds up no frame. */
-  async prepareAhead(parts: Iterable<ScenePart>): Promise<void> {
-    await this.showArchives(await inSlices(this.#archivesOf(parts)));
+  /** As `prepare`, for what is far off: reading its models holds up no frame for longer than a slice. */
+  async prepareAhead(parts: Iterable<ScenePart>, slice?: () => number): Promise<void> {
+    await this.showArchives(await inSlices(this.#archivesOf(parts), slice));
   }
 
   /** The same for models that are put up by themselves, in textures of their own or in others. */

@@ -127,6 +127,15 @@ export class SceneController implements PositionHolder {
     outside: Arrival,
     arrive: Arrive = throughTheDoor,
   ): Promise<boolean> {
+    return this.enter(this.#dungeonUnder(location), outside, arrive);
+  }
+
+  /** Reads what a dungeon is made of, for whoever goes there soon. */
+  async prepareDungeon(location: LocationRecord): Promise<void> {
+    await this.deps.art.prepareAhead(this.#dungeonUnder(location).parts.map(({ part }) => part));
+  }
+
+  #dungeonUnder(location: LocationRecord): InnerPlan {
     const { blocks } = this.deps.art.data;
     const getBlock = (name: string) => blocks.getDungeonBlock(name);
     const isSmall = !this.deps.host.sharesLand && readSetting('Gameplay', 'SmallerDungeons');
@@ -135,7 +144,7 @@ export class SceneController implements PositionHolder {
     // What was left in one size is not looked for in the other.
     const key = dungeon === location ? plan.key : `${plan.key}:small`;
     const swaps = wallSwaps(location, this.deps.host.climateHere(), readSetting('World', 'DungeonWallStyle'));
-    return this.enter({ ...plan, key, ...(swaps ? { swaps } : {}) }, outside, arrive);
+    return { ...plan, key, ...(swaps ? { swaps } : {}) };
   }
 
   /** False when another change is under way or the scene cannot be put up. */

@@ -78,5 +78,8 @@ export interface RunningWorld {
  */
 export type EnterWorld = (stage: HTMLElement, start: WorldStart, page: WorldPage) => Promise<RunningWorld>;
 
-/** Fetches ahead what every world needs; whatever is missing is told to whoever enters. */
-export type PrepareWorld = () => Promise<void>;
+/**
+ * Raises ahead the land around the newest save, or where all begin; whatever is missing is told to whoever enters.
+ * Called again it goes on elsewhere.
+ */
+export type PrepareWorld = (begins: boolean) => Promise<void>;

@@ -100,10 +100,10 @@ import type { WorldRuntime } from './worldRuntime';
 import { beginSaves } from './worldSaves';
 
 /** While one reads the menu: what whoever goes on playing would wait for. */
-export const prepareWorld: PrepareWorld = async () => {
+export const prepareWorld: PrepareWorld = async (begins) => {
   prepareRenderer();
   paintVials();
-  await Promise.all([fetchQuests(), ensureKelth2().then(raiseWorld)]);
+  await Promise.all([fetchQuests(), ensureKelth2().then(() => raiseWorld(begins))]);
 };
 
 /** Everybody in the shared world plays by the same rules, from before it is built until it is left. */

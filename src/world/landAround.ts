@@ -41,6 +41,7 @@ export class LandWorkshop implements PixelWorkshop {
     private readonly wishes: () => LandWishes,
     /** Whether a breach has burned a map pixel. */
     private readonly isBurnt: (px: number, py: number) => boolean,
+    readonly slice: () => number,
   ) {}
 
   get #data(): WorldData {
@@ -50,7 +51,7 @@ export class LandWorkshop implements PixelWorkshop {
   async planAt(px: number, py: number): Promise<TownPlan | null> {
     const data = this.#data;
     const location = data.maps.placeOn(px, py);
-    return location && inSlices(planTownInSteps(location, data.blocksOf(location)));
+    return location && inSlices(planTownInSteps(location, data.blocksOf(location)), this.slice);
   }
 
   async buildGround(px: number, py: number, plan: TownPlan | null): Promise<Ground> {

@@ -1,6 +1,6 @@
 /** Places by name, for pictures, measurements and a quick look: `?place=square`. */
 
-import type { WoodsWldReader } from '../assets/classic/woodsFile';
+import { WOODS_FILE, WoodsWldReader } from '../assets/classic/woodsFile';
 import type { LocationRecord } from '../assets/records';
 import { BUILDING, CLIMATE, DUNGEON, type DungeonType, isTown, LOCATION } from '../core/codes/places';
 import { MAP_PIXEL_METRES, type MapPixel, TILE_METRES, TOWN_BLOCK_METRES } from '../core/units';
@@ -47,10 +47,16 @@ const isDungeon = (name: string): name is keyof typeof DUNGEON => name in DUNGEO
 const isClimate = (name: string): name is keyof typeof CLIMATE => name in CLIMATE;
 
 export class NamedPlaces {
-  constructor(
+  private constructor(
     private readonly data: WorldData,
     private readonly heights: WoodsWldReader,
   ) {}
+
+  static async of(data: WorldData): Promise<NamedPlaces> {
+    const heights = new WoodsWldReader();
+    heights.load(await data.readFile(WOODS_FILE));
+    return new NamedPlaces(data, heights);
+  }
 
   /** Where a new character wakes: under the one ruin that everyone knows. */
   beginning(): Spot {

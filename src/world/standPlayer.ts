@@ -1,9 +1,7 @@
 /** Where the player stands first: where a save has them, where all begin, or at a place that somebody wants to see. */
 
-import { WOODS_FILE, WoodsWldReader } from '../assets/classic/woodsFile';
 import { MINUTES_PER_DAY } from '../core/clock';
 import { DAYS_PER_MONTH } from '../land/weather/season';
-import { getBytes } from '../systems/data/dataSource';
 import { reportLoaded } from '../systems/pageReport';
 import type { Save } from '../systems/saves/saveSlots';
 import type { TestDoor, WorldStart } from '../systems/worldStart';
@@ -13,7 +11,7 @@ import type { SavedPlace } from './savedPlace';
 import type { WorldRuntime } from './worldRuntime';
 
 /** A new game begins on a summer morning. */
-const FIRST_MORNING = (5 * DAYS_PER_MONTH + 3) * MINUTES_PER_DAY + 9 * 60;
+export const FIRST_MORNING = (5 * DAYS_PER_MONTH + 3) * MINUTES_PER_DAY + 9 * 60;
 
 export interface FirstStand {
   /** Puts a save into the world; answers where it has the player. */
@@ -48,9 +46,7 @@ export async function standPlayer(
     return;
   }
   if (save) console.warn('[save] the save does not say where the player is; they wake where all begin');
-  const heights = new WoodsWldReader();
-  heights.load(await getBytes(WOODS_FILE));
-  const places = new NamedPlaces(world.data, heights);
+  const places = await NamedPlaces.of(world.data);
   if (test) {
     const { door, outdoors } = test;
     const spot = outdoors

@@ -5,7 +5,10 @@ import { packChanged } from '../systems/data/packs';
 import { saveGame } from '../systems/saves/saveGame';
 import { readyCharacter } from './character/readyCharacter';
 import { takeRenderer } from './landAtHand';
+import { inMiddle, type Landing } from './landings';
+import { NamedPlaces } from './namedPlaces';
 import { readPlace } from './savedPlace';
+import { FIRST_MORNING } from './standPlayer';
 import { WorldRuntime } from './worldRuntime';
 
 /** Milliseconds that raising takes of a page that is never idle, and how long it waits for one that is. */
@@ -24,14 +27,38 @@ let ahead: Promise<WorldRuntime> | null = null;
 
 const open = () => WorldRuntime.open(takeRenderer(), readyCharacter());
 
-export async function raiseWorld(): Promise<void> {
-  ahead ??= open();
-  const world = await ahead;
+/** Where and when somebody will stand. */
+interface Stand {
+  readonly there: Landing;
+  readonly minutes: number;
+  /** In the dungeon under that place. */
+  readonly below: boolean;
+}
+
+/** Where the newest save goes on. */
+function newestStand(): Stand | null {
   const entry = saveGame.slots.newest();
   const newest = entry && saveGame.slots.read(entry.slot);
-  const place = newest?.ok ? readPlace(newest.save.sections['place']) : null;
-  if (newest?.ok && place && (await world.raise(place, newest.save.info.minutes, spareTime)))
-    performance.mark(RAISED);
+  const there = newest?.ok ? readPlace(newest.save.sections['place']) : null;
+  if (!newest?.ok || !there) return null;
+  return { there, minutes: newest.save.info.minutes, below: there.inside?.buildingKey === 0 };
+}
+
+/** For whoever goes on, or where all begin. */
+export async function raiseWorld(begins: boolean): Promise<void> {
+  ahead ??= open();
+  const own = ahead;
+  const world = await own;
+  let stand = begins ? null : newestStand();
+  if (!stand) {
+    const { pixel, east, north, yaw, inside } = (await NamedPlaces.of(world.data)).beginning();
+    stand = { there: inMiddle(pixel, east, north, yaw), minutes: FIRST_MORNING, below: inside === 'wake' };
+  }
+  // Somebody may have come for it meanwhile.
+  if (ahead !== own || !(await world.raise(stand.there, stand.minutes, spareTime))) return;
+  const place = stand.below ? world.location() : null;
+  if (place?.dungeon) await world.controller.prepareDungeon(place);
+  performance.mark(RAISED);
 }
 
 /** For one game, which ends it. */

@@ -8,7 +8,7 @@ import type { Climate } from '../core/codes/places';
 import { Emitter } from '../core/emitter';
 import { FloatingOrigin } from '../core/floatingOrigin';
 import { clamp, smoothstep } from '../core/maths/scalar';
-import { atOnce } from '../core/steps';
+import { atOnce, UNNOTICED } from '../core/steps';
 import type { MapPixel, Vec3 } from '../core/units';
 import { seasonAt } from '../land/weather/season';
 import type { Weather } from '../land/weather/weather';
@@ -63,6 +63,8 @@ const [LEAST_BUILDING, MOST_BUILDING] = [2, 5];
 /** The same while one waits for it; what is not needed to stand there has little of that, so that it delays nothing. */
 const WAITING_BUDGET = 60;
 const MEANWHILE = 8;
+/** Milliseconds of a slice of what is read for a place while nobody stands there yet. */
+const AWAITED = 16;
 /** Seconds after an arrival in which the land beyond the first streets is hurried up, and milliseconds of a frame for it. */
 const SETTLING = 3;
 const SETTLING_BUDGET = 10;
@@ -125,8 +127,8 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   #spawned = false;
   /** Where land was raised before anybody came. */
   #raised: MapPixel | null = null;
-  /** Neither shown nor given up yet. */
-  #isSpare = true;
+  /** Counts on whenever land is raised elsewhere, and when the player comes. */
+  #raising = 0;
 
   private constructor(
     readonly canvas: HTMLCanvasElement,
@@ -158,6 +160,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
       () => foliageNow(this.clock.worldMinutes),
       () => landWishes(this.sharesLand),
       (px, py) => this.burnt?.x === px && this.burnt.y === py,
+      () => (this.#spawned ? UNNOTICED : AWAITED),
     );
     this.streamer = new WorldStreamer(this.origin, workshop);
     this.origin.register(this.streamer);
@@ -197,6 +200,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     spare: () => Promise<number>,
   ): Promise<boolean> {
     const { streamer, body, control, renderer } = this;
+    const raising = ++this.#raising;
     this.clock.ownMinutes = minutes;
     const at = this.#aimFor(pixel, outside);
     this.#raised = pixel;
@@ -209,7 +213,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     for (const isThere of [isAtHand, () => streamer.whole]) {
       while (!isThere()) {
         const time = await spare();
-        if (!this.#isSpare) return false;
+        if (raising !== this.#raising) return false;
         streamer.update(body.pos, time);
       }
       position.splice(0, 3, at[0], Math.max(at[1], this.groundHeight(at[0], at[2])) + EYE, at[2]);
@@ -222,7 +226,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   /** Puts it into the page; from now on it hears the player's keys. `isShared` land is not what was raised for one alone. */
   show(stage: HTMLElement, player: Entity, isShared: boolean): void {
     const { canvas, renderer } = this;
-    this.#isSpare = false;
+    this.#raising++;
     this.player = player;
     this.sharesLand = isShared;
     if (isShared) this.#raised = null;
@@ -617,7 +621,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   }
 
   close(): void {
-    this.#isSpare = false;
+    this.#raising++;
     cancelAnimationFrame(this.#frame);
     for (const undo of this.#undo) undo();
     this.streamer.clear();

@@ -13,16 +13,14 @@ const TOPICS =
 const HAS_FALLEN = 'document.querySelector(".death") !== null';
 const FOCUSED = 'document.querySelector(":focus")?.textContent?.trim() ?? ""';
 const IN_WORLD = 'document.querySelector(".hud") !== null && document.querySelector(".loading") === null';
-/** The world's canvas of now, and each that is made later. */
+/** Every world from its next picture on, also one that was raised before. */
 const BLINDFOLD = `{
-  const { prototype } = HTMLCanvasElement;
-  const { getContext } = prototype;
-  prototype.getContext = function (kind, ...wishes) {
-    const context = getContext.call(this, kind, ...wishes);
-    if (kind === 'webgl2') context?.enable(context.RASTERIZER_DISCARD);
-    return context;
+  const { prototype } = WebGL2RenderingContext;
+  const { clear } = prototype;
+  prototype.clear = function (buffers) {
+    this.enable(this.RASTERIZER_DISCARD);
+    clear.call(this, buffers);
   };
-  document.querySelector('main canvas')?.getContext('webgl2');
 }`;
 const MOST_CONTROLS = 60;
 /** Seconds in which even a machine with much else to do gets there. */

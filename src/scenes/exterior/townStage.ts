@@ -104,7 +104,7 @@ export class TownStage {
   }
 
   /** Textures first; then each step puts up a block. `corner` is asked anew: the origin may move in between. */
-  async prepare(): Promise<void> {
+  async prepare(slice: () => number): Promise<void> {
     const { art } = this.stage;
     await art.showArchives([this.#plants, INN_BOARDS_ARCHIVE]);
     await art.prepareModels([], this.#manner.swaps.values());
@@ -113,6 +113,7 @@ export class TownStage {
         withMonument(block.scenery, this.#manner.monument),
         ...block.buildings.map(({ exterior }) => exterior),
       ]),
+      slice,
     );
   }
 

@@ -63,7 +63,7 @@ function colourOf(code: number): string | null {
   return code === AUTOMAP.way ? 'rgb(120 84 48 / 0.22)' : TRADES[tradeOf(code - 1)];
 }
 
-/** Draws the whole plan, a pixel a cell, once. */
+/** Draws the whole plan, a pixel a cell, once: cells of one kind beside each other in one stroke. */
 function paintPlan(host: TownMapHost): HTMLCanvasElement {
   const plan = document.createElement('canvas');
   const map = exteriorAutomapFromBlocks(host);
@@ -71,11 +71,15 @@ function paintPlan(host: TownMapHost): HTMLCanvasElement {
   plan.width = map.width;
   plan.height = map.height;
   const context = plan.getContext('2d')!;
-  for (const [cell, code] of map.cells.entries()) {
+  const { cells, width } = map;
+  for (let from = 0, to = 0; from < cells.length; from = to) {
+    const code = cells[from]!;
+    const rowEnds = from - (from % width) + width;
+    for (to = from + 1; to < rowEnds && cells[to] === code; ) to++;
     const colour = colourOf(code);
     if (!colour) continue;
     context.fillStyle = colour;
-    context.fillRect(cell % map.width, map.height - 1 - Math.floor(cell / map.width), 1, 1);
+    context.fillRect(from % width, map.height - 1 - Math.floor(from / width), to - from, 1);
   }
   return plan;
 }

@@ -1,5 +1,7 @@
 /** The pointer as a hand in a steel glove, painted pixel by pixel. */
 
+import { paper } from './paper';
+
 const ROWS = [
   '..##............',
   '.#oo#...........',
@@ -29,9 +31,7 @@ const PIXEL = 2;
 
 /** A value for the property `cursor`; the tip of the finger points. */
 export function gauntletCursor(): string {
-  const canvas = document.createElement('canvas');
-  canvas.width = canvas.height = ROWS.length * PIXEL;
-  const context = canvas.getContext('2d')!;
+  const context = paper(ROWS.length * PIXEL, ROWS.length * PIXEL);
   ROWS.forEach((row, y) => {
     [...row].forEach((sign, x) => {
       const colour = COLOURS[sign];
@@ -40,5 +40,5 @@ export function gauntletCursor(): string {
       context.fillRect(x * PIXEL, y * PIXEL, PIXEL, PIXEL);
     });
   });
-  return `url(${canvas.toDataURL()}) 5 0, auto`;
+  return `url(${context.canvas.toDataURL()}) 5 0, auto`;
 }

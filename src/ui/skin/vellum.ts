@@ -1,6 +1,7 @@
 /** The materials of the interface, painted once: vellum, dark leather and the worn edge of a sheet. */
 
 import { seededRandom } from '../../core/random';
+import { paper } from './paper';
 
 const SIZE = 256;
 /** Pixels of the edge picture that make one side; the middle repeats with this period. */
@@ -26,15 +27,12 @@ function tilingNoise(random: () => number, cells: number): (x: number, y: number
 type Shade = (x: number, y: number) => readonly [red: number, green: number, blue: number, alpha: number];
 
 function paint(shade: Shade): string {
-  const canvas = document.createElement('canvas');
-  canvas.width = SIZE;
-  canvas.height = SIZE;
-  const context = canvas.getContext('2d')!;
+  const context = paper(SIZE, SIZE);
   const image = context.createImageData(SIZE, SIZE);
   for (let y = 0, at = 0; y < SIZE; y++)
     for (let x = 0; x < SIZE; x++, at += 4) image.data.set(shade(x, y), at);
   context.putImageData(image, 0, 0);
-  return `url(${canvas.toDataURL()})`;
+  return `url(${context.canvas.toDataURL()})`;
 }
 
 /** Fine grain in one colour; seen at its own size. */
@@ -69,17 +67,14 @@ function wornEdge(seed: number): string {
       0,
     );
   const size = EDGE * 3;
-  const canvas = document.createElement('canvas');
-  canvas.width = size;
-  canvas.height = size;
-  const context = canvas.getContext('2d')!;
+  const context = paper(size, size);
   context.beginPath();
   for (let at = 4; at < size - 4; at++) context.lineTo(at, depth(at));
   for (let at = 4; at < size - 4; at++) context.lineTo(size - depth(at + 17), at);
   for (let at = size - 4; at > 4; at--) context.lineTo(at, size - depth(at + 31));
   for (let at = size - 4; at > 4; at--) context.lineTo(depth(at + 9), at);
   context.fill();
-  return canvas.toDataURL();
+  return context.canvas.toDataURL();
 }
 
 /** Style properties that hold the materials. */

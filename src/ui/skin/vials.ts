@@ -1,12 +1,12 @@
 /** The bars of health, fatigue and magic: liquid in glass vials, drawn as layers of a background. */
 
+import { paper } from './paper';
+
 export type VialName = 'Health' | 'Fatigue' | 'Magic';
 
 /** Where the parts of a vial lie, in pixels of its art. */
 export const VIAL = Object.freeze({ cork: 6, tubeFrom: 28, tubeLen: 32, footFrom: 76, bodyLen: 240 });
 const FOOT = 12;
-/** What is read again at once is painted by the page itself: the card would have to finish all that it draws first. */
-const READ_BACK: CanvasRenderingContext2DSettings = { willReadFrequently: true };
 const ROWS = 13;
 
 type Colour = readonly [red: number, green: number, blue: number];
@@ -35,10 +35,7 @@ function paintPart(
   colour: Colour,
   foot: boolean,
 ): HTMLCanvasElement {
-  const canvas = document.createElement('canvas');
-  canvas.width = width;
-  canvas.height = ROWS;
-  const context = canvas.getContext('2d', READ_BACK)!;
+  const context = paper(width, ROWS);
   const middle = (ROWS - 1) / 2;
   for (let x = 0; x < width; x++) {
     const along = from(x);
@@ -58,20 +55,17 @@ function paintPart(
       context.fillRect(x, y, 1, 1);
     }
   }
-  return canvas;
+  return context.canvas;
 }
 
 /** A copy turned through half a turn. */
 export function turnedCopy(picture: HTMLCanvasElement): HTMLCanvasElement {
-  const copy = document.createElement('canvas');
-  copy.width = picture.width;
-  copy.height = picture.height;
-  const context = copy.getContext('2d', READ_BACK)!;
+  const context = paper(picture.width, picture.height);
   context.imageSmoothingEnabled = false;
-  context.translate(copy.width, copy.height);
+  context.translate(picture.width, picture.height);
   context.rotate(Math.PI);
   context.drawImage(picture, 0, 0);
-  return copy;
+  return context.canvas;
 }
 
 interface VialPictures {
@@ -102,13 +96,10 @@ function pictures(name: VialName, empty: boolean, up: boolean): VialPictures {
 
 function mirrored(picture: HTMLCanvasElement): HTMLCanvasElement {
   const turned = turnedCopy(picture);
-  const copy = document.createElement('canvas');
-  copy.width = turned.width;
-  copy.height = turned.height;
-  const context = copy.getContext('2d', READ_BACK)!;
+  const context = paper(turned.width, turned.height);
   context.scale(1, -1);
-  context.drawImage(turned, 0, -copy.height);
-  return copy;
+  context.drawImage(turned, 0, -turned.height);
+  return context.canvas;
 }
 
 /**

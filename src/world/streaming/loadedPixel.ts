@@ -25,6 +25,8 @@ export interface PixelWorkshop {
   buildGround(px: number, py: number, plan: TownPlan | null): Promise<Ground>;
   /** Puts up the land beyond all pixels that stand; `corner` tells where it lies by then. */
   showFarLand(middle: MapPixel, corner: (px: number, py: number) => Vec3): Promise<void>;
+  /** Milliseconds that reading may hold up a frame: more while somebody waits for the land. */
+  readonly slice: () => number;
   season(): Season;
   foliage(): Foliage;
   /** What grows on the ground; its textures are known when it answers. */
@@ -181,7 +183,7 @@ export class LoadedPixel implements PositionHolder {
   async #askTown(ground: Ground, corner: Corner): Promise<void> {
     const { stage, townHost } = this.workshop;
     const town = new TownStage(stage, townHost, this.plan!);
-    await town.prepare();
+    await town.prepare(this.workshop.slice);
     if (this.#released) return;
     this.town = town;
     this.#building = town.putUp(() => {
