@@ -292,7 +292,7 @@ function farCorner(drawing: Drawing): Corner {
     Attribute,
   ];
   const offset = drawing.offset();
-  const [near = 0] = Array.from(drawing.uniform('near'));
+  const [, , near = 0] = Array.from(drawing.uniform('place'));
   return ({ positions, normals, texels }, index) => {
     const [height, east, north] = [Math.max(0, point(index, 0)), point(index, 1), point(index, 2)];
     const away = Math.max(Math.abs(east - MAP_PIXEL_METRES / 2), Math.abs(north - MAP_PIXEL_METRES / 2));
