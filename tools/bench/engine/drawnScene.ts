@@ -3,7 +3,7 @@
  * that reaches the card, with its place around the eye and its picture. The other engine is given the same.
  */
 
-import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES } from '../../../src/core/units';
+import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES, TOWN_BLOCK_METRES } from '../../../src/core/units';
 import { SURFACE_MASK } from '../../../src/land/ground/ground';
 
 /** Pictures of one size, a layer each. */
@@ -85,11 +85,19 @@ class CardMemory {
       const bytes = typeof data === 'number' ? new Uint8Array(data) : bytesOf(data).slice();
       this.buffers.set(boundBuffer(gl, target), bytes);
     },
-    bufferSubData: (gl, target: number, at: number, data: ArrayBufferView, from = 0, length = 0) => {
+    bufferSubData: (
+      gl,
+      target: number,
+      at: number,
+      data: Uint8Array | Float32Array,
+      from = 0,
+      length = 0,
+    ) => {
       const buffer = boundBuffer(gl, target);
       const bytes = bytesOf(data);
-      // Only whole arrays and arrays of bytes are ever sent.
-      this.buffers.get(buffer)?.set(length > 0 ? bytes.subarray(from, from + length) : bytes, at);
+      const each = data.BYTES_PER_ELEMENT;
+      const sent = length > 0 ? bytes.subarray(from * each, (from + length) * each) : bytes;
+      this.buffers.get(buffer)?.set(sent, at);
       this.rewritten.add(buffer);
     },
     texStorage3D: (gl, target: number, _levels: number, _format: number, width: number, height: number) => {
@@ -132,6 +140,7 @@ function bytesOf(data: ArrayBuffer | ArrayBufferView): Uint8Array {
 
 function boundBuffer(gl: Gl, target: number): unknown {
   if (target === gl.ARRAY_BUFFER) return gl.getParameter(gl.ARRAY_BUFFER_BINDING);
+  if (target === gl.UNIFORM_BUFFER) return gl.getParameter(gl.UNIFORM_BUFFER_BINDING);
   return target === gl.ELEMENT_ARRAY_BUFFER ? gl.getParameter(gl.ELEMENT_ARRAY_BUFFER_BINDING) : null;
 }
 
@@ -274,15 +283,23 @@ interface Land {
   readonly skirt: number;
 }
 
+/** They lie in a block of uniforms, eight numbers each. */
 function landsOf(drawing: Drawing, count: number, eye: ArrayLike<number>): Land[] {
-  const [stands, piece] = [drawing.attribute('stands'), drawing.attribute('piece')];
-  return Array.from({ length: count }, (_, index) => ({
-    offset: [0, 1, 2].map((axis) => stands(index, axis) - eye[axis]!),
-    page: stands(index, 3) & 255,
-    climate: (piece(index, 0) >> 16) & 15,
-    firstPoint: piece(index, 2),
-    skirt: piece(index, 3),
-  }));
+  const { gl, program, memory } = drawing;
+  const block = gl.getUniformBlockIndex(program, 'Land');
+  const binding = gl.getActiveUniformBlockParameter(program, block, gl.UNIFORM_BLOCK_BINDING) as number;
+  const buffer: unknown = gl.getIndexedParameter(gl.UNIFORM_BUFFER_BINDING, binding);
+  const start = gl.getIndexedParameter(gl.UNIFORM_BUFFER_START, binding) as number;
+  const numbers = new Float32Array(memory.buffers.get(buffer)!.buffer, start);
+  return Array.from({ length: count }, (_, index) => {
+    const at = (drawing.uniform('firstPiece')[0]! + index) * 8;
+    const [x = 0, y = 0, z = 0, own = 0, climates = 0, , firstPoint = 0, skirt = 0] = numbers.subarray(
+      at,
+      at + 8,
+    );
+    const offset = [x - eye[0]!, y - eye[1]!, z - eye[2]!];
+    return { offset, page: own & 255, climate: (climates >> 16) & 15, firstPoint, skirt };
+  });
 }
 
 function farCorner(drawing: Drawing): Corner {
@@ -325,12 +342,12 @@ interface Triangles {
 interface Begun {
   readonly mesh: DrawnMesh;
   readonly corner: Corner;
+  /** Metres along the squares that it is parted into; null where it is a thing by itself. */
+  readonly side: number | null;
 }
 
 /** Triangles of one buffer, as far as they were drawn. */
 interface Piece extends Begun {
-  /** Where draws began: what stands there is a mesh of its own, as its users would have it. */
-  readonly starts: Set<number>;
   readonly indices: Uint16Array | Uint32Array;
   readonly drawn: Uint8Array;
 }
@@ -378,10 +395,14 @@ class DrawListener {
       this.#meetPeople(this.people.get(texture)!, corner, count / 6);
       return;
     }
-    const key = [gl.getParameter(gl.VERTEX_ARRAY_BINDING), texture, `${drawing.offset()}`].map((part) =>
-      this.#numberOf(part),
+    const key = [gl.getParameter(gl.VERTEX_ARRAY_BINDING), texture, `${drawing.offset()} ${holed}`].map(
+      (part) => this.#numberOf(part),
     );
-    this.#meetTriangles(`${key}`, { gl, count, type, offset }, () => ({ mesh: empty(), corner }));
+    this.#meetTriangles(`${key}`, { gl, count, type, offset }, () => ({
+      mesh: empty(),
+      corner,
+      side: isModel ? TOWN_BLOCK_METRES : isSprite ? MAP_PIXEL_METRES : null,
+    }));
   };
 
   /** Pieces of land, many in a draw; the sea is drawn alike, and left out. */
@@ -403,6 +424,7 @@ class DrawListener {
       this.#meetTriangles(`land ${land.page} ${land.firstPoint}`, { gl, count, type, offset }, () => ({
         mesh,
         corner: groundCorner(drawing, land),
+        side: null,
       }));
     }
   };
@@ -413,12 +435,11 @@ class DrawListener {
       const bytes = this.memory.buffers.get(gl.getParameter(gl.ELEMENT_ARRAY_BUFFER_BINDING))!;
       const indices =
         type === gl.UNSIGNED_SHORT ? new Uint16Array(bytes.buffer) : new Uint32Array(bytes.buffer);
-      piece = { ...begin(), starts: new Set(), indices, drawn: new Uint8Array(indices.length / 3) };
+      piece = { ...begin(), indices, drawn: new Uint8Array(indices.length / 3) };
       this.#pieces.set(key, piece);
     }
     const first = offset / piece.indices.BYTES_PER_ELEMENT / 3;
     piece.drawn.fill(1, first, first + count / 3);
-    piece.starts.add(first);
   }
 
   /** Only those in sight are written. */
@@ -438,31 +459,40 @@ class DrawListener {
   }
 
   standing(): DrawnMesh[] {
-    const meshes = new Set<DrawnMesh>();
-    for (const { mesh: first, corner, indices, drawn, starts } of this.#pieces.values()) {
-      const isLand = !first.throwsShadow;
-      let mesh = first;
-      let places = new Map<number, number>();
-      for (const [triangle, isDrawn] of drawn.entries()) {
-        if (!isDrawn) continue;
-        if (!isLand && starts.has(triangle)) {
-          mesh = emptyMesh(first.pictures, first.holed, true);
-          places = new Map();
-        }
-        meshes.add(mesh);
-        for (const index of indices.subarray(triangle * 3, triangle * 3 + 3)) {
-          let place = places.get(index);
-          if (place === undefined) {
-            place = mesh.positions.length / 3;
-            places.set(index, place);
-            corner(mesh, index);
-          }
-          mesh.indices.push(place);
-        }
-      }
-    }
-    return [...meshes];
+    // Squares of a map pixel are one mesh.
+    return [...new Set([...this.#pieces.values()].flatMap(partMesh))];
   }
+}
+
+/** Houses and plants lie in one buffer: parted into squares again, as the other engine's users would have them. */
+function partMesh({ mesh, corner, indices, drawn, side }: Piece): DrawnMesh[] {
+  const parts = new Map<string, { readonly mesh: DrawnMesh; readonly places: Map<number, number> }>();
+  const partOf = (index: number) => {
+    const positions: number[] = [];
+    corner({ ...mesh, positions, normals: [], texels: [] }, index);
+    const key =
+      side === null ? '' : `${Math.floor(positions[0]! / side)} ${Math.floor(positions[2]! / side)}`;
+    const part = parts.get(key) ?? {
+      mesh: side === null ? mesh : emptyMesh(mesh.pictures, mesh.holed, mesh.throwsShadow),
+      places: new Map<number, number>(),
+    };
+    parts.set(key, part);
+    return part;
+  };
+  for (const [triangle, isDrawn] of drawn.entries()) {
+    if (!isDrawn) continue;
+    const { mesh: part, places } = partOf(indices[triangle * 3]!);
+    for (const index of indices.subarray(triangle * 3, triangle * 3 + 3)) {
+      let place = places.get(index);
+      if (place === undefined) {
+        place = part.positions.length / 3;
+        places.set(index, place);
+        corner(part, index);
+      }
+      part.indices.push(place);
+    }
+  }
+  return [...parts.values()].map((part) => part.mesh);
 }
 
 /**
