@@ -174,7 +174,9 @@ export class Tables {
   async #vouch(table: Table, member: Member, order: string): Promise<void> {
     const deck = await vouchedDeck(this.database, order, member.id);
     const seat = table.seatOf(member.id);
-    if (seat) seat.vouched = deck;
+    if (!seat) return;
+    seat.vouched = deck;
+    this.#tell(table);
   }
 
   /** Brings an army or a deck to the table, and the gold that one plays for. */

@@ -183,6 +183,7 @@ const readyText = (game: TableGame, name: string): string =>
   game === 'gambit' ? key('rarezi.next.theirReady', { name }) : t(`cards.${game}.theirReady`, { name });
 
 function Setup({ host, wanted }: { readonly host: PlayersTableHost; readonly wanted: number | null }) {
+  useChanges(host.changed);
   const { game, gold } = host;
   const [army, setArmy] = useState<readonly string[]>(() => autoFill([], OWN_ARMY.points, Math.random));
   const [deck, setDeck] = useState(OWN_DECK);
@@ -408,6 +409,7 @@ function seasonText(
 }
 
 function SeasonBoard({ host }: { readonly host: PlayersTableHost }) {
+  useChanges(host.changed);
   const { seat, game } = host;
   const { board, boardBusy } = seat;
   return (

@@ -2,7 +2,7 @@
 
 import { expect, test } from 'vitest';
 import { Emitter } from '../../core/emitter';
-import { raidOn } from '../../life/events/raidingParties';
+import { type RaidEntry, raidOn } from '../../life/events/raidingParties';
 import { testCharacter } from '../../rules/testCharacter';
 import type { Foe } from '../../scenes/foes/foe';
 import type { Fights } from '../fights/fights';
@@ -20,7 +20,7 @@ function raidToday() {
   }
 }
 
-function friendIn(minute: number) {
+function friendIn(minute: number, before: (raids: Raids) => void = () => {}) {
   const foeDied = new Emitter<[foe: Foe]>();
   const played = new Emitter<[seconds: number]>();
   const townFreed = new Emitter();
@@ -40,9 +40,34 @@ function friendIn(minute: number) {
   townFreed.on(() => {
     isFree = true;
   });
+  before(raids);
   played.emit(2);
   return { raids, foeDied, isFree: () => isFree };
 }
+
+test('whoever comes later goes on where the others are, and finds peace where they have won already', () => {
+  const { begins, strength } = raidToday();
+  const ann = friendIn(begins + 1);
+  const told: RaidEntry[] = [];
+  ann.raids.counted.on((entry) => told.push(entry));
+  const comes = () => {
+    ann.raids.retell();
+    return friendIn(begins + 30, (raids) => raids.hear('ann', told.slice(-1)));
+  };
+  const slay = ({ foeDied }: typeof ann) =>
+    foeDied.emit({ owner: 'raid', ai: { seat: null } } as unknown as Foe);
+  for (let fallen = 1; fallen < strength; fallen++) slay(ann);
+  const ben = comes();
+  expect(ben.isFree()).toBe(false);
+  slay(ben);
+  expect(ben.isFree()).toBe(true);
+  slay(ann);
+  expect(ann.isFree()).toBe(true);
+  const cem = comes();
+  slay(cem);
+  // No thanks to whoever has done nothing.
+  expect(cem.isFree()).toBe(false);
+});
 
 test('each raider that falls counts once, whoever of two friends has struck it and whoever moves it', () => {
   const { begins, strength } = raidToday();

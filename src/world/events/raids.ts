@@ -49,8 +49,9 @@ export class Raids {
   readonly #byOthers = new Map<string, RaidEntry>();
   /** Told after each one that falls to the player's side. */
   readonly counted = new Emitter<[raid: RaidEntry]>();
-  /** The raid that the player is in. */
+  /** The raid that the player is in, and the last one that they were in. */
   #raid: Raid | null = null;
+  #latest: Raid | null = null;
   #coming = false;
   #putOut: (() => void) | null = null;
   #untilStroke = 0;
@@ -130,9 +131,11 @@ export class Raids {
   }
 
   #begin(raid: Raid): void {
+    // Others have freed the town before the player came.
+    if (!this.#beaten.has(raid.key)) this.#beaten.set(raid.key, this.#leftOf(raid) > 0 ? 0 : null);
+    if (this.#beaten.get(raid.key) === null) return;
     this.#raid = raid;
-    this.#byOthers.clear();
-    if (!this.#beaten.has(raid.key)) this.#beaten.set(raid.key, 0);
+    this.#latest = raid;
     hudText(t(`raid.begins.${raid.kind}`, { town: this.world.location()?.name ?? '' }));
     hudText(t('raid.bells'));
   }
@@ -220,18 +223,30 @@ export class Raids {
     if (!raid || owner !== 'raid' || ai.seat !== null || this.#beaten.get(raid.key) === null) return;
     const n = (this.#beaten.get(raid.key) ?? 0) + 1;
     this.#beaten.set(raid.key, n);
-    const { worldMinutes, worldPace } = this.world.clock;
-    const age = Math.round(((worldMinutes - raid.begins) * 60_000) / worldPace);
-    this.counted.emit({ key: raid.key, n, age });
+    this.counted.emit(this.#entryOf(raid, n));
     this.#count(raid);
+  }
+
+  #entryOf({ key, begins }: Raid, n: number): RaidEntry {
+    const { worldMinutes, worldPace } = this.world.clock;
+    return { key, n, age: Math.round(((worldMinutes - begins) * 60_000) / worldPace) };
+  }
+
+  /** Somebody has come who has not seen what happened here. */
+  retell(): void {
+    const raid = this.#latest;
+    if (!raid || this.world.clock.worldMinutes >= raid.ends) return;
+    const beaten = this.#beaten.get(raid.key);
+    if (beaten !== 0) this.counted.emit(this.#entryOf(raid, beaten ?? raid.strength));
   }
 
   /** Others fight the same raiders elsewhere in the town, and theirs count for all. */
   hear(from: string, raids: readonly RaidEntry[]): void {
     for (const entry of raids) {
-      if (entry.key !== this.#raid?.key || entry.n <= (this.#byOthers.get(from)?.n ?? 0)) continue;
+      const known = this.#byOthers.get(from);
+      if (known?.key === entry.key && entry.n <= known.n) continue;
       this.#byOthers.set(from, entry);
-      this.#count(this.#raid);
+      if (entry.key === this.#raid?.key) this.#count(this.#raid);
     }
   }
 

@@ -61,6 +61,8 @@ const SAVES_EVERY = 120;
 const LOOKS_EVERY = 2;
 /** Milliseconds between two moments of a world that nobody looks at. */
 const UNSEEN_EVERY = 100;
+/** Milliseconds after which somebody who has come hears how a raid stands. */
+const RETELLS_AFTER = 1000;
 /** Metres at which a command without a name is meant for whoever one looks at. */
 const HAILS = 30;
 /** Deals that a save remembers: the service asks for none that is older. */
@@ -241,9 +243,18 @@ export class OnlineWorld {
       raids.call(kind === 'raid' ? at : null);
       breach.called = kind === 'breach';
     };
+    let retelling: ReturnType<typeof setTimeout> | undefined;
     this.#undo.push(
       raids.counted.on((raid) => client.sendRaids([raid])),
       client.raided.on((from, told) => raids.hear(from, told)),
+      // Once for all who come at the same moment.
+      client.peerCame.on(() => {
+        retelling ??= setTimeout(() => {
+          retelling = undefined;
+          raids.retell();
+        }, RETELLS_AFTER);
+      }),
+      () => clearTimeout(retelling),
       // Each room has its own, and tells whoever comes in.
       client.welcomed.on(() => call('', 0)),
       client.notice.on((kind, args) => {
