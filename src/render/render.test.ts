@@ -188,8 +188,8 @@ test('a block is drawn once for each size of texture, what has holes last, in th
     matrix: [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, x, 0, x, 1],
   }));
   const { runs: parts, cells } = atOnce(buildBatch(apart, place, keyOf));
-  expect(parts[0]!.cells).toEqual([0, 6, 6, 6, 12]);
-  expect([cells[0]![3], cells[3]![0]]).toEqual([1, 60]);
+  expect(parts[0]!.cells).toEqual([0, 6, 6, 6, 6, 6, 6, 6, 6, 12]);
+  expect([cells[0]![3], cells[8]![0]]).toEqual([1, 60]);
 });
 
 test('an island west of the map has its own page of the ground, and its sky goes on over the border', () => {

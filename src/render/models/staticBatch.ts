@@ -74,7 +74,7 @@ interface Piece {
 }
 
 /** Cells along a side of what is merged: whole models lie in one of them. */
-const CELLS = 2;
+const CELLS = 3;
 
 /** Answers the cell of a model by where it stands among the others. */
 function cellsOf(meshes: readonly PlacedMesh[]): (matrix: ArrayLike<number>) => number {
