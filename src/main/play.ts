@@ -132,7 +132,7 @@ export async function play(start: WorldStart): Promise<void> {
       fallen: (death) => {
         showDeathScreen({ onAction: (action) => void act(action) }, death);
         // Whoever takes up an older save need not wait for it.
-        prepareWorlds();
+        if (!start.online) prepareWorlds();
       },
       inherit: (slot, place) => void inherit(slot, place),
       leave: () => void act('leave'),
