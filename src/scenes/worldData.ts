@@ -5,10 +5,11 @@ import { BLOCKS_FILE, BlocksFile } from '../assets/classic/blocksFile';
 import { CORVPalette, PALETTE_FILE } from '../assets/classic/corvPalette';
 import { MAPS_FILE, MapsFile } from '../assets/classic/mapsFile';
 import type { CpuMesh, LocationRecord, Palette, TextureArchive, TownBlock } from '../assets/records';
+import { BUILDING, LOCATION } from '../core/codes/places';
 import { variedBlock } from '../land/blocks/variedBlocks';
 import { housesOf } from '../land/places/buildingKey';
 import { chartIslands } from '../land/places/offshore';
-import { type NamedHouse, type Sign, signsOf } from '../life/towns/signs';
+import { type NamedHouse, type Sign, signsOf, waysideSign } from '../life/towns/signs';
 import { readArchive } from '../systems/data/standInArt';
 
 /** A file of the data folder by name; fails when it is not there. */
@@ -59,7 +60,9 @@ export class WorldData {
 
   /** What stands over the door of a house; null for one that nobody names. */
   signOf(location: LocationRecord, house: NamedHouse): Sign | null {
-    const { mapId } = location.mapTableData;
+    const { mapId, locationType } = location.mapTableData;
+    const isInn = house.building.data.buildingType === BUILDING.Tavern;
+    if (isInn && locationType === LOCATION.Tavern) return waysideSign(location.name);
     let signs = this.#signs.get(mapId);
     if (!signs) {
       signs = signsOf(housesOf(location, (name) => this.blocks.getTownBlock(name)));

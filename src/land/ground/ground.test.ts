@@ -126,8 +126,11 @@ test('a road leaves a map pixel where it enters the next, past corners too', () 
   lay(41, 60, 2 | 1);
   lay(40, 61, 16);
   const ground = (x: number, y: number) => wild(x, y, { roads: roadMasksAt(planes, x, y) });
+  // Here and there its stones still lie open.
   const isRoad = (x: number, y: number, column: number, row: number) =>
-    (ground(x, y).picture.surfaces[row * 256 + column]! & SURFACE_MASK) === GROUND.Track;
+    [GROUND.Track, GROUND.Cobbles].some(
+      (way) => way === (ground(x, y).picture.surfaces[row * 256 + column]! & SURFACE_MASK),
+    );
   expect(isRoad(40, 60, 255, 128)).toBe(true);
   expect(isRoad(41, 60, 0, 128)).toBe(true);
   expect(isRoad(41, 60, 0, 0)).toBe(true);

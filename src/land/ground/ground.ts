@@ -6,7 +6,7 @@ import { heightIndex, TILE_COUNT, tileIndex } from '../../core/groundGrid';
 import { roundHalfToEven } from '../../core/maths/mathf';
 import { HEIGHTS_PER_PIXEL, TILE_METRES, TILES_PER_PIXEL } from '../../core/units';
 import { gradeRoads } from '../roads/gradeRoads';
-import { paintStrokes, planRoads } from '../roads/layRoads';
+import { isPaved, paintStrokes, pavingOf, planRoads } from '../roads/layRoads';
 import type { RoadMasks } from '../roads/roadMasks';
 import { leavesSight, planWayside, tillFields, type WaysidePiece } from '../roads/wayside';
 import { digBeds, planWaters, type WaterMasks } from '../water/brooks';
@@ -103,6 +103,7 @@ export const UNLAID = 255;
 export const SURFACE_MASK = 0x7f;
 
 const QUARTER_SIDE = TILES_PER_PIXEL * 2;
+const QUARTER_METRES = TILE_METRES / 2;
 
 const ringed = new Float32Array(RING_SIDE * RING_SIDE);
 /** Where rocks come out of the ground; laid out as `ringed`. */
@@ -156,10 +157,20 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
       return !laid && heights[heightIndex(column, row)]! > 0.3;
     });
     takeTiles(tiles, surfaces, GROUND.Track);
+    // The stones are for the eye: under the feet a road stays a road.
+    paintStrokes(surfaces, QUARTER_SIDE, pavingOf(ways), GROUND.Cobbles, (column, row) => {
+      const isRoad = tiles[tileIndex(column, row)] === GROUND.Track;
+      return isRoad && isPaved(px, py, column, row);
+    });
   }
   const [besideSite, besideRoad] = [leavesRoom(wild), leavesSight(wayside)];
+  /** A tile may hold a road and still be a meadow; on the road itself nothing grows. */
+  const isWay = (x: number, z: number) => {
+    const surface = surfaces[Math.floor(z / QUARTER_METRES) * QUARTER_SIDE + Math.floor(x / QUARTER_METRES)];
+    return surface === GROUND.Track || surface === GROUND.Cobbles;
+  };
   const isFree = (x: number, z: number) =>
-    besideSite(x, z) && besideRoad(x, z) && (!request.burnt || isUnburnt(x, z));
+    !isWay(x, z) && besideSite(x, z) && besideRoad(x, z) && (!request.burnt || isUnburnt(x, z));
   const plants = growPlants(heights, tiles, px, py, climates[4]!, isFree, !request.scattered);
   const picture = paint(heights, surfaces, request);
   return { px, py, heights, tiles, placeLevel, wild, wayside, plants, picture };

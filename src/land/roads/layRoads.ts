@@ -23,8 +23,11 @@ export interface RoadPlace {
   readonly tiles: Uint8Array;
 }
 
-const ROAD_RADIUS = 0.62;
+const ROAD_RADIUS = 0.52;
 const PATH_RADIUS = 0.36;
+/** The stones in the middle of a road; here and there the earth has them back. */
+const PAVED_RADIUS = 0.3;
+const PAVED_SHARE = 0.34;
 const MIDDLE = TILES_PER_PIXEL / 2;
 /** Tiles that a bend leaves the straight line by, at most. */
 const WANDER = 5;
@@ -120,6 +123,14 @@ export function planRoads(masks: RoadMasks, place: RoadPlace | null, px: number,
     ...strokesOf(masks.paths, masks.pathCorners, PATH_RADIUS, place, salt + 0.5),
   ];
 }
+
+/** The paved middle of whatever was laid for carts; tracks have none. */
+export const pavingOf = (ways: readonly Stroke[]): Stroke[] =>
+  ways.filter(({ radius }) => radius === ROAD_RADIUS).map(({ points }) => ({ points, radius: PAVED_RADIUS }));
+
+/** Whether the stones still lie open at a tile of the land. */
+export const isPaved = (px: number, py: number, column: number, row: number): boolean =>
+  noiseAt((px * TILES_PER_PIXEL + column) / 7, (row - py * TILES_PER_PIXEL) / 7, 53) > PAVED_SHARE;
 
 /** Paints ways or waters into quarters of tiles, `side` to a side, wherever the ground is free for them. */
 export function paintStrokes(

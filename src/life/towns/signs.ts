@@ -51,9 +51,16 @@ function think({ building, patterns, a, b }: Trade, random: RandomSource): Thoug
     words.push(word);
     return word;
   });
-  const record = building === BUILDING.Tavern ? INN_BOARDS.indexOf(words.at(-1) ?? '') : -1;
-  return { name, board: record < 0 ? null : `${INN_BOARDS_ARCHIVE}_${record}`, words };
+  return { name, board: building === BUILDING.Tavern ? boardOf(words) : null, words };
 }
+
+function boardOf(words: readonly string[]): string | null {
+  const record = INN_BOARDS.findIndex((word) => words.includes(word));
+  return record < 0 ? null : `${INN_BOARDS_ARCHIVE}_${record}`;
+}
+
+/** An inn by the road has the name that the map calls it by. */
+export const waysideSign = (name: string): Sign => ({ name, board: boardOf(name.split(' ')) });
 
 /** Signs by the key of the house; those that nobody names have none. The same houses always get the same names. */
 export function signsOf(houses: Iterable<NamedHouse>): ReadonlyMap<number, Sign> {

@@ -57,7 +57,8 @@ function join(...sounds: readonly string[]): string {
   );
 }
 
-const BEASTS = words('Boar Stag Wolf Fox Raven Griffin Heron Hound Badger Mermaid Goat Otter Lion Adder');
+/** Each has its board over the door of an inn. */
+const EMBLEMS = words('Boar Stag Cat Fox Crow Crown Goose Owl Badger Mermaid Ram Hare Sun Moon');
 const LOOKS = words(
   'Gilded Black White Red Merry Sleeping Crooked Laughing Silver Thirsty Lame Howling Dancing Old',
 );
@@ -95,7 +96,7 @@ const PLACE_NAMES: Readonly<Partial<Record<LocationType, readonly string[]>>> = 
   [LOCATION.Village]: ['{town}', '{town}', 'Little {town}'],
   [LOCATION.Farm]: ['The {family} Farmstead', 'The {family} Farm', '{family} Grange'],
   [LOCATION.ReligionTemple]: ['The Chapel of {town}', 'The {family} Abbey'],
-  [LOCATION.Tavern]: ['The {look} {beast}', 'The {look} {beast}', 'The {beast} and {beast2}'],
+  [LOCATION.Tavern]: ['The {look} {emblem}', 'The {look} {emblem}', 'The {emblem} and {other}'],
   [LOCATION.WealthyHome]: ['The {family} Manor', '{family} Hall', 'The {family} Estate'],
   [LOCATION.ReligionCult]: ['The Shrine of {town}', 'The Standing Stones of {town}'],
   [LOCATION.PoorHome]: ['The {family} Cottage', 'The {family} Hovel', 'Old {family}’s Place'],
@@ -115,8 +116,8 @@ export function placeName(
     family: () => familyName(random, tongue),
     orc: () => familyName(random, 'peak'),
     look: () => pick(random, LOOKS),
-    beast: () => pick(random, BEASTS.slice(0, 7)),
-    beast2: () => pick(random, BEASTS.slice(7)),
+    emblem: () => pick(random, EMBLEMS.slice(0, 7)),
+    other: () => pick(random, EMBLEMS.slice(7)),
   };
   return pick(random, patterns).replace(/\{(\w+)\}/g, (whole, word: string) => fill[word]?.() ?? whole);
 }
