@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import {
+  breachCard,
   breachCountdown,
   breachPhase,
   breachSite,
   formatCountdown,
+  lordTitled,
   portalSounds,
   portalStands,
 } from './dailyGate';
@@ -40,4 +42,12 @@ test.each([
 test('a portal stands once the lord has lain for a while, and is heard only by whoever was there', () => {
   expect([2599, 2600, 5099, 5100].map(portalStands)).toEqual([false, true, true, true]);
   expect([2599, 2600, 5099, 5100].map(portalSounds)).toEqual([false, true, true, false]);
+});
+
+test('the map names a lord with its title and its day until it has fallen', () => {
+  const lord = lordTitled('Ummer, Eater of Bells');
+  const card = (fell: boolean) =>
+    breachCard({ place: 'Westwick', fell }, { to: 'seal', ms: 65_000 }, lord, 'Today');
+  expect(card(false).slice(1)).toEqual(['Open - seals in 1:05', 'Ummer, Eater of Bells', 'Today']);
+  expect(card(true).slice(1)).toEqual(['Open - seals in 1:05', 'Ummer has fallen']);
 });

@@ -4,6 +4,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
 import { lwRng, lwRoll } from '../../core/maths/seed';
 import type { MapPixel } from '../../core/units';
+import { t } from '../../text/textManager';
 
 export interface DailyGateSite {
   readonly key: string;
@@ -90,6 +91,32 @@ export const LORDS = 8;
 
 /** The place of the day's lord in the texts `breach.lord.…`. */
 export const breachLordOfDay = (day: number): number => Math.floor(lwRoll('lord', day) * LORDS);
+
+export interface BreachLord {
+  readonly name: string;
+  readonly title: string;
+}
+
+/** Of a lord as one calls it in full: `Ummer, Eater of Bells`. */
+export function lordTitled(words: string): BreachLord {
+  const [name = words, ...title] = words.split(', ');
+  return { name, title: title.join(', ') };
+}
+
+/** What a map says of a breach, line by line; of a lord that has fallen only that. */
+export function breachCard(
+  { place, fell }: { readonly place: string; readonly fell: boolean },
+  countdown: Countdown | null,
+  { name, title }: BreachLord,
+  risen: string,
+): readonly string[] {
+  const status = countdown && t(`breach.${countdown.to}`, { left: formatCountdown(countdown.ms) });
+  return [
+    t('breach.near', { place }),
+    ...(status === null ? [] : [status]),
+    ...(fell ? [t('breach.fallen', { lord: name })] : [[name, title].filter(Boolean).join(', '), risen]),
+  ];
+}
 
 /** Bodies for a lord, weakest first, and the level from which somebody can stand up to each. */
 const BODIES = [

@@ -6,7 +6,6 @@ import { FOE } from '../../core/codes/foes';
 import { SOUND } from '../../core/codes/sounds';
 import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
 import { numberOf, recordOf } from '../../core/loose';
-import { lwRng } from '../../core/maths/seed';
 import type { SaveSection } from '../../core/saveSection';
 import { MAP_PIXEL_METRES, type MapPixel, type MutableVec3, type Vec3 } from '../../core/units';
 import { RITE_AWAY } from '../../land/ground/scorch';
@@ -14,6 +13,7 @@ import {
   type BreachPhase,
   breachAspect,
   breachBody,
+  breachCard,
   breachCountdown,
   breachLordOfDay,
   breachPart,
@@ -21,18 +21,16 @@ import {
   breachSite,
   type DailyGateSite,
   dayOfBreach,
-  formatCountdown,
+  lordTitled,
   portalSounds,
   portalStands,
 } from '../../life/events/dailyGate';
 import { createFoe } from '../../rules/foes/createFoe';
 import { foeRow } from '../../rules/foes/foeTable';
-import { countOf } from '../../rules/items/stacks';
 import { rollLoot } from '../../rules/loot/lootTables';
 import { EFFECT } from '../../scenes/foes/bursts';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import type { Foe } from '../../scenes/foes/foe';
-import type { ItemPile } from '../../scenes/foes/itemPiles';
 import { USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
 import type { CompassMark } from '../../ui/hud/compass';
@@ -44,6 +42,7 @@ import { beforeTown } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
 import type { LandSites } from './landSites';
 import { CAMP_FIRE, type Flame, type OpenFires } from './openFires';
+import { RiteCasket } from './riteCasket';
 
 const EVERY = 1;
 /** Map pixels from a breach to the town that it is named after. */
@@ -92,13 +91,11 @@ const ASPECT_SOUNDS = [
   SOUND.SpellLightning,
 ] as const;
 const HEARD = 60;
-const CASKET_RAISED = 0.6;
-const CASKET_SEEN = 40;
+/** Eastwards and northwards from the rite's fire. */
+const CASKET: readonly [number, number] = [1.2, -3.4];
 
 const lordKey = (site: string) => `breach:${site}/lord`;
 const summonerKey = (site: string) => `breach:${site}/summoner`;
-
-const thingsIn = ({ items }: ItemPile): number => items.reduce((sum, item) => sum + countOf(item), 0);
 
 interface Burning {
   readonly site: DailyGateSite;
@@ -110,13 +107,10 @@ export class Breach {
   #part = '';
   #burning: Burning | null = null;
   #portal: (() => void) | null = null;
-  /** Days on which the lord has fallen, the faithful have gathered, and somebody took from their casket. */
+  /** Days on which the lord has fallen, and the faithful have gathered. */
   #fallen = -1;
   #gathered = -1;
-  #casket = -1;
-  #pile: ItemPile | null = null;
-  /** Things that lay in it. */
-  #laid = 0;
+  readonly #casket = new RiteCasket();
   /** Real seconds since the fall, for as long as one stays. */
   #sinceFall = Number.NaN;
   #fellAt: Vec3 | null = null;
@@ -153,14 +147,12 @@ export class Breach {
     return {
       key: 'breach',
       moments: { worldDays: ['fallen', 'gathered', 'casket'] },
-      write: () => ({ fallen: this.#fallen, gathered: this.#gathered, casket: this.#casket }),
+      write: () => ({ fallen: this.#fallen, gathered: this.#gathered, casket: this.#casket.takenOn }),
       load: (raw) => {
         const { fallen, gathered, casket } = recordOf(raw);
         this.#fallen = numberOf(fallen, -1);
-        this.#casket = numberOf(casket, -1);
-        this.#gathered = numberOf(gathered, this.#casket);
-        // What was taken after that save lies there again.
-        this.#pile = null;
+        this.#casket.restore(numberOf(casket, -1));
+        this.#gathered = numberOf(gathered, this.#casket.takenOn);
         this.#putOut();
       },
     };
@@ -190,22 +182,16 @@ export class Breach {
   }
 
   get #lordName(): string {
-    return t(`breach.lord.${breachLordOfDay(this.#today)}`);
+    return lordTitled(t(`breach.lord.${breachLordOfDay(this.#today)}`)).name;
   }
 
   /** What the map says of it, line by line. */
   #card({ place }: DailyGateSite): readonly string[] {
     const { worldMinutes, worldPace } = this.world.clock;
     const countdown = this.called ? null : breachCountdown(worldMinutes, worldPace);
-    const left = countdown ? formatCountdown(countdown.ms) : '';
-    const lord = this.#lordName;
-    return [
-      t('breach.near', { place }),
-      ...(countdown ? [t(`breach.${countdown.to}`, { left })] : []),
-      ...(this.#fallen === this.#today
-        ? [t('breach.fallen', { lord })]
-        : [lord, t('breach.risen', { date: dateText(this.#today * MINUTES_PER_DAY) })]),
-    ];
+    const lord = lordTitled(t(`breach.lord.${breachLordOfDay(this.#today)}`));
+    const risen = t('breach.risen', { date: dateText(this.#today * MINUTES_PER_DAY) });
+    return breachCard({ place, fell: this.#fallen === this.#today }, countdown, lord, risen);
   }
 
   #onMap(): readonly MapPlace[] {
@@ -273,7 +259,12 @@ export class Breach {
     const { stage } = this.fights;
     this.#lord = this.#lordOf(site.key) ?? null;
     if (stage && away < MET && phase === 'open') void this.#people(site, stage, middle);
-    if (stage && phase === 'open') this.#tendCasket(site, stage, this.#rite(middle));
+    if (stage && phase === 'open') {
+      const [x, , z] = this.#rite(middle);
+      const [px, , pz] = world.body.pos;
+      const casket = this.#onGround(x + CASKET[0], z + CASKET[1]);
+      this.#casket.tend(site, stage, casket, Math.hypot(x - px, z - pz), world.player.level);
+    }
     this.#tendPortal(site);
   }
 
@@ -372,27 +363,6 @@ export class Breach {
       const foe = stage.add(entity, leads ? { ...entry, key: summonerKey(site.key) } : entry);
       foe.ai.sightRadius = RITE_SIGHT;
     }
-  }
-
-  /** Full until somebody takes from it: then there is no other before tomorrow. */
-  #tendCasket(site: DailyGateSite, stage: FightStage, rite: Vec3): void {
-    const key = `breach:${site.key}/casket`;
-    const known = this.#pile;
-    if (known?.key === key && thingsIn(known) !== this.#laid) this.#casket = site.day;
-    this.#pile = [...stage.piles.all].find((pile) => pile.key === key) ?? null;
-    const [px, , pz] = this.world.body.pos;
-    const isNear = Math.hypot(rite[0] - px, rite[2] - pz) <= CASKET_SEEN;
-    if (!this.#pile && isNear && this.#casket !== site.day) {
-      const [x, y, z] = this.#onGround(rite[0] + 1.2, rite[2] - 3.4);
-      const loot = rollLoot('chest', { level: this.world.player.level + 2 }, lwRng('casket', site.key));
-      this.#pile = stage.piles.seedPile(loot, [x, y + CASKET_RAISED, z], {
-        key,
-        label: t('breach.casket'),
-        record: 1,
-        noStore: true,
-      });
-    }
-    if (this.#pile && this.#pile !== known) this.#laid = thingsIn(this.#pile);
   }
 
   #strengthen(entity: Foe['entity'], times: number): void {
