@@ -131,11 +131,12 @@ vec3 flatWater() {
 }
 
 void main() {
-  if (depth < (grades.z < 0.0 ? 0.0 : -0.4)) discard;
+  // Seen through where land lies above it: nothing is discarded, so that a card need not shade what hills and houses hide.
+  float covers = depth < (grades.z < 0.0 ? 0.0 : -0.4) ? 0.0 : 1.0;
   float far = length(at);
   if (grades.z < 0.0) {
     vec3 light = fromAbove.rgb + sunlight.rgb * max(source.y, 0.0) + lampsOn(at, vec3(0.0, 1.0, 0.0), 0.3);
-    shownColour = vec4(shown(throughAir(flatWater() * light * 1.6, at)), at.y > 0.0 ? 0.75 : 0.94);
+    shownColour = vec4(shown(throughAir(flatWater() * light * 1.6, at)), (at.y > 0.0 ? 0.75 : 0.94) * covers);
     return;
   }
   vec3 ray = at / far;
@@ -173,5 +174,5 @@ void main() {
   // In clear air the open sea ends in a line against the sky.
   float clear = 1.0 - airBefore(ray * 1200.0).a;
   vec3 seen = throughAir(colour, at) * (1.0 - 0.34 * clear * smoothstep(600.0, 4000.0, far));
-  shownColour = vec4(shown(seen), solid);
+  shownColour = vec4(shown(seen), solid * covers);
 }`;
