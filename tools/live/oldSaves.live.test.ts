@@ -16,7 +16,7 @@ const OLD = 'src/systems/saves/old';
 const PROVINCE = path.resolve('build/province');
 const SAVES = ['harbourTown', 'atTheHelm', 'firstDungeon'] as const;
 
-const INN = { name: 'The Black Griffin', pixel: { x: 391, y: 129 } };
+const INN = { name: 'The Black Crown', pixel: { x: 391, y: 129 } };
 
 const folder = mkdtempSync(path.join(os.tmpdir(), 'corvel-old-'));
 const storage = createFileStorage(folder, { readTtlMs: 0 });

@@ -119,6 +119,11 @@ function Gambit(props: { readonly table: GambitSetup; plays(game: Game | null): 
       footer={
         <>
           <Button onPress={() => showGambitGuide()}>{key('guide.title')}</Button>
+          {!game && foe && table.phase === 'setup' && (
+            <Button main first onPress={() => table.chooseSetup('next')}>
+              {key('press.next')}
+            </Button>
+          )}
           {game?.settled && (
             <>
               <Button onPress={() => play(null)}>{key('press.changeArmy')}</Button>
@@ -200,9 +205,6 @@ function Setup({ table, foe }: { readonly table: GambitSetup; readonly foe: Oppo
         }))}
         onChange={(value: number) => table.chooseSetup('crown', value)}
       />
-      <Button main first onPress={() => table.chooseSetup('next')}>
-        {key('press.next')}
-      </Button>
     </>
   );
 }
