@@ -116,6 +116,10 @@ export class WorldFrame {
   /** With or without the glow that is bound. */
   present(canvasWidth: number, canvasHeight: number, glowing: boolean): void {
     const { gl } = this.#gpu;
+    if (!glowing && !this.#classic && this.#brightness === 1) {
+      this.#copy(canvasWidth, canvasHeight);
+      return;
+    }
     gl.bindFramebuffer(gl.FRAMEBUFFER, null);
     gl.viewport(0, 0, canvasWidth, canvasHeight);
     gl.disable(gl.DEPTH_TEST);
@@ -129,5 +133,15 @@ export class WorldFrame {
     this.#program.tell('look', this.#look);
     this.#gpu.drawTriangles(3);
     gl.enable(gl.DEPTH_TEST);
+  }
+
+  /** What nothing changes on its way needs no program. */
+  #copy(canvasWidth: number, canvasHeight: number): void {
+    const { gl } = this.#gpu;
+    const { width, height } = this;
+    const filter = width === canvasWidth && height === canvasHeight ? gl.NEAREST : gl.LINEAR;
+    gl.bindFramebuffer(gl.DRAW_FRAMEBUFFER, null);
+    gl.blitFramebuffer(0, 0, width, height, 0, 0, canvasWidth, canvasHeight, gl.COLOR_BUFFER_BIT, filter);
+    gl.bindFramebuffer(gl.READ_FRAMEBUFFER, null);
   }
 }
