@@ -130,25 +130,29 @@ test('two friends fight, share, trade, travel, play cards and sail home, and who
 
   await travel('Yarbridge');
   await both((player) => player.read('hands.go(seaHands.quay())'));
-  await ann.askFor('I want a boat');
-  await ann.choose(`Hire a ${BOAT}`);
-  await ann.hears('lies by the quay');
-  await ann.takesLeave();
-  expect(await ann.does('use', 'thing', BOAT)).toBe(true);
-  await ben.sees('thing', `${BOAT} of ${annsName}`);
-  expect(await ben.does('use', 'thing', `${BOAT} of ${annsName}`)).toBe(true);
-  await ben.reads('body', 'You sit down in the boat');
-  await ann.read('seaHands.calmSea()');
+  // Whoever the cards have left more gold pays for her.
+  const [annsGold = 0, bensGold = 0] = await purses();
+  const [captain, guest, owner] = annsGold < bensGold ? [ben, ann, bensName] : [ann, ben, annsName];
+  const findsBoats = () => captain.speaksAround(() => captain.asks('I want a boat'));
+  await until('the harbour master to be about', async () => (await findsBoats()) || undefined, 60);
+  await captain.choose(`Hire a ${BOAT}`);
+  await captain.hears('lies by the quay');
+  await captain.takesLeave();
+  expect(await captain.does('use', 'thing', BOAT)).toBe(true);
+  await guest.sees('thing', `${BOAT} of ${owner}`);
+  expect(await guest.does('use', 'thing', `${BOAT} of ${owner}`)).toBe(true);
+  await guest.reads('body', 'You sit down in the boat');
+  await captain.read('seaHands.calmSea()');
   const areTogether = () =>
     until(
       'the friend to sit in the same boat',
       async () =>
-        (await ben.read<number>(`hands.distance('person', ${JSON.stringify(annsName)})`)) < 10 || undefined,
+        (await guest.read<number>(`hands.distance('person', ${JSON.stringify(owner)})`)) < 10 || undefined,
       30,
     );
-  expect(await ann.read(`seaHands.sail('Corvelline', 400)`)).toBe('out');
+  expect(await captain.read(`seaHands.sail('Corvelline', 400)`)).toBe('out');
   await areTogether();
-  expect(await ann.read(`seaHands.sail('Yarbridge')`)).toBe('arrived');
+  expect(await captain.read(`seaHands.sail('Yarbridge')`)).toBe('arrived');
   await areTogether();
   expect([...ann.app.errors, ...ben.app.errors]).toEqual([]);
 }, 1_800_000);
