@@ -509,7 +509,9 @@ test('a piece lies with the market until it is bought once, and its gold until i
 });
 
 test('an account is made, recovered once a code, and its password opens nothing afterwards', async () => {
-  const { service } = await join('Ann');
+  const { service, character: id } = await join('Ann');
+  const silver = { info: {}, sections: { work: { goods: { silver: 35 } } } };
+  await ask(service, 'save', { id, save: silver, seq: 0 });
   const name = `Ger${Math.floor(Math.random() * 1e9)}`;
   const { revision } = await ask(service, 'documents');
   const register = (body: Loose) =>
@@ -525,6 +527,8 @@ test('an account is made, recovered once a code, and its password opens nothing 
   const made = await register({ name });
   const [code] = (made as Loose)['codes'] as string[];
   expect(service.session).toMatchObject({ name, guest: false });
+  const record = readAccountRecord(await ask(service, 'record'));
+  expect(record).toMatchObject({ silver: 35, registeredAt: expect.any(Number) });
   const { service: another } = await join('Ben');
   const taken = { name: name.toUpperCase(), password: 'longenough', terms: true, privacy: true };
   expect(await another.ask('register', { ...taken, documents: revision })).toMatchObject({

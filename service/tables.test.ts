@@ -8,7 +8,13 @@ import { autoFill, OWN_ARMY } from '../src/rules/cards/gambit/army';
 import { regularActs } from '../src/rules/cards/gambit/regular';
 import { CardCollection } from '../src/rules/cards/nimbrel/collection';
 import { readBattle } from '../src/rules/cards/online/gambit';
-import { IDLE_TURNS, readTableState, type TableState, TURN_SECONDS } from '../src/rules/online/tables';
+import {
+  crownsOf,
+  IDLE_TURNS,
+  readTableState,
+  type TableState,
+  TURN_SECONDS,
+} from '../src/rules/online/tables';
 import { memoryStorage } from '../src/systems/pageStorage';
 import { fetchOver } from '../tools/drive/onlineLine';
 import { ask, LOOK, type Player } from '../tools/drive/onlinePlayer';
@@ -76,7 +82,7 @@ test('two play for gold, the winner has the pot, and nobody stakes what they do 
   const { service, character } = ann.player;
   expect(await service.ask('stake', { character, gold: 101 })).toMatchObject({ code: 'cardsStakeFailed' });
   const paper = await stake(ann, 40);
-  ann.send('ready', { setup: army(), stake: paper });
+  ann.send('ready', { setup: army(), stake: paper, crown: 2 });
   await until(() => ben.state?.seats.some((seat) => seat?.ready));
   // Ben puts down another amount, and then Ann's own paper.
   ben.send('ready', { setup: army(), stake: await stake(ben, 30) });
@@ -86,6 +92,12 @@ test('two play for gold, the winner has the pot, and nobody stakes what they do 
   await until(() => ben.refused.includes('stake'));
   ben.send('ready', { setup: army(), stake: await stake(ben, 40) });
   await until(() => ann.state?.playing && ben.state?.playing);
+  // Each sees the king of their own choice at their own side.
+  const lands = both.map(({ state }) => state && crownsOf(state).map(({ land }) => land));
+  expect(lands).toEqual([
+    ['Sentinel', 'Corvelline'],
+    ['Corvelline', 'Sentinel'],
+  ]);
   for (let acts = 0; acts < 600 && ann.state?.playing; acts++) {
     const next = both.find(({ state }) => state?.playing && state.due.includes(state.you ?? -1));
     if (!next?.state?.view) {

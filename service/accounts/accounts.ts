@@ -77,8 +77,9 @@ export const ACCOUNTS: Handlers = {
 
     async record(call) {
       const account = await accountOf(call);
-      const [own] = await call.sql<{ characters: number; minutes: number }[]>`
-        select count(*) as characters, coalesce(sum(minutes_played), 0) as minutes
+      const [own] = await call.sql<{ characters: number; minutes: number; silver: number }[]>`
+        select count(*) as characters, coalesce(sum(minutes_played), 0) as minutes,
+          coalesce(sum(silver), 0)::bigint as silver
         from characters where account = ${account.id}`;
       const renown = await call.sql`
         select name, renown as xp from characters where account = ${account.id} and renown > 0 order by renown desc`;
@@ -86,7 +87,9 @@ export const ACCOUNTS: Handlers = {
         name: account.name,
         guest: account.guest,
         characters: own?.characters,
+        registeredAt: account.registeredAt,
         minutesPlayed: own?.minutes,
+        silver: own?.silver,
         codesLeft: account.codes.length,
         deeds: account.deeds,
         renown: [...renown],
@@ -121,7 +124,8 @@ export const ACCOUNTS: Handlers = {
       const { id } = guest ?? (await newAccount(call, name));
       const hash = await hashPassword(password);
       const [account] = await sql<Account[]>`
-        update accounts set name = ${name}, key = ${nameKey(name)}, guest = false, password = ${hash}
+        update accounts set name = ${name}, key = ${nameKey(name)}, guest = false, password = ${hash},
+          registered_at = ${call.now}
         where id = ${id} and not exists (select from accounts where key = ${nameKey(name)} and not guest)
         returning *`;
       if (!account) throw new Refusal('handleTaken');

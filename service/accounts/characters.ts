@@ -3,7 +3,7 @@
 import { isRecord, type Loose, plainText, recordOf, textOf, wholeUpTo } from '../../src/core/loose';
 import { type Deal, readDeals } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
-import { afterSave, newCredit } from './goods';
+import { afterSave, newCredit, silverInSave } from './goods';
 import { packSave, savedBody } from './packing';
 import { goFromParty } from './parties';
 import { ladderOf } from './renown';
@@ -168,7 +168,7 @@ export const CHARACTERS: Handlers = {
           level = ${wholeUpTo(info['level'], 999) ?? character.level},
           place = ${plainText(info['place'], 200)},
           minutes_played = minutes_played + ${pause < LONGEST_PLAY ? Math.round(pause / 60_000) : 0},
-          gold = ${owned.gold}, goods = ${sql.json(owned.goods)},
+          gold = ${owned.gold}, silver = ${silverInSave(save)}, goods = ${sql.json(owned.goods)},
           credit = ${owned.credit}, credit_at = ${owned.creditAt},
           champions = ${ladder.champions}, bouts_won = ${ladder.boutsWon}
         where id = ${character.id}`;

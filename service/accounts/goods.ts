@@ -5,6 +5,7 @@
  */
 
 import { isRecord, type Loose, numberOf, recordOf, recordsOf } from '../../src/core/loose';
+import { readGoods as readWorkGoods } from '../../src/rules/crafts/stores';
 import type { ItemRecord } from '../../src/rules/items/item';
 import { readItemRecord } from '../../src/rules/items/readItem';
 import { countOf } from '../../src/rules/items/stacks';
@@ -95,6 +96,10 @@ export function ownedInSave(save: Loose): Owned {
   const goods = [character['items'], character['wagonItems'], ...chests].flatMap(itemsOf);
   return { gold: Math.min(gold, Number.MAX_SAFE_INTEGER), goods };
 }
+
+/** What the crafts have brought in: it buys at their counters alone, and changes no hands. */
+export const silverInSave = (save: Loose): number =>
+  readWorkGoods(recordOf(recordOf(save['sections'])['work'])['goods']).silver;
 
 /** After a deal; null when the goods to give are not there. */
 export function afterDeal(owned: Owned, { gives, gets }: Pick<Deal, 'gives' | 'gets'>): Owned | null {

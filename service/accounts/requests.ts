@@ -52,6 +52,8 @@ export interface Account {
   readonly password: string | null;
   readonly codes: readonly string[];
   readonly since: number;
+  /** When it got its username; null for a guest. */
+  readonly registeredAt: number | null;
   readonly glyphs: readonly string[];
   readonly auras: readonly string[];
   readonly shown: readonly string[];

@@ -7,7 +7,7 @@ import { randomInt } from 'node:crypto';
 import { type Loose, recordOf, textOf } from '../../src/core/loose';
 import { type Referee, SEATS, type TableGame } from '../../src/rules/cards/online/game';
 import { beginGame, readSetup } from '../../src/rules/cards/online/referee';
-import { gameOfTable, IDLE_TURNS, TURN_SECONDS } from '../../src/rules/online/tables';
+import { gameOfTable, IDLE_TURNS, readCrown, TURN_SECONDS } from '../../src/rules/online/tables';
 import { crown, payOut, putDown, type Rated, rate, vouchedDeck } from '../accounts/stakes';
 import type { Database } from '../database/database';
 import type { Member, Room } from './room';
@@ -22,6 +22,8 @@ interface Seat {
   setup: readonly string[] | null;
   /** The deck that the realm has vouched for, if they want the game to count. */
   vouched: string | null;
+  /** Whose king leads their army. */
+  crown: number;
   /** The stake that lies on the table, and its gold. */
   stake: string | null;
   gold: number;
@@ -161,6 +163,7 @@ export class Tables {
     const fresh = {
       setup: null,
       vouched: null,
+      crown: 0,
       stake: null,
       gold: 0,
       staking: false,
@@ -180,7 +183,7 @@ export class Tables {
   }
 
   /** Brings an army or a deck to the table, and the gold that one plays for. */
-  async #ready(table: Table, member: Member, { setup: raw, stake }: Loose): Promise<void> {
+  async #ready(table: Table, member: Member, { setup: raw, stake, crown: king }: Loose): Promise<void> {
     const seat = table.seatOf(member.id);
     const setup = readSetup(table.game, raw);
     if (!seat || table.referee || seat.staking || seat.setup || !setup) {
@@ -213,6 +216,7 @@ export class Tables {
     table.clear();
     seat.gold = gold;
     seat.setup = setup;
+    seat.crown = readCrown(king) ?? 0;
     this.#deal(table);
     this.#tell(table);
   }
@@ -400,6 +404,7 @@ export class Tables {
                 ready: one.setup !== null,
                 gold: one.gold,
                 ranked: one.vouched !== null,
+                crown: one.crown,
                 away: one.awaySince !== null,
               },
           ),

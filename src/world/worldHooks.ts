@@ -10,6 +10,7 @@ import { Emitter } from '../core/emitter';
 import type { Loose } from '../core/loose';
 import type { MapPixel, Vec3 } from '../core/units';
 import type { SoftBody } from '../player/playerMotor';
+import type { Crown } from '../rules/cards/gambit/army';
 import type { Battle } from '../rules/cards/gambit/battle';
 import type { TableGame } from '../rules/cards/online/game';
 import type { DoorLock, LockWork } from '../rules/character/locks';
@@ -93,7 +94,7 @@ export class WorldHooks {
   /** Names of those who sit at a card table for a game with each other. */
   playersAt: (table: Vec3, game: TableGame) => readonly string[] = () => [];
   /** Lays out on a card table what others play there. */
-  layBattle: (table: Vec3, battle: Battle) => void = () => {};
+  layBattle: (table: Vec3, battle: Battle, crowns: readonly [Crown, Crown]) => void = () => {};
   /** A game with those who sit near a card table. */
   playCards: (table: Vec3) => void = () => {};
   readonly personName = new Answers<[person: StandingPerson], string>();

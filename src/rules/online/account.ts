@@ -43,7 +43,11 @@ export interface AccountRecord {
   readonly name: string;
   readonly guest: boolean;
   readonly characters: number;
+  /** Milliseconds of the wall clock; null for a guest. */
+  readonly registeredAt: number | null;
   readonly minutesPlayed: number;
+  /** What its characters have earned by their crafts. */
+  readonly silver: number;
   readonly codesLeft: number;
   readonly deeds: Deeds;
   /** How well known its characters are, the best first. */
@@ -57,7 +61,9 @@ export function readAccountRecord(value: Loose): AccountRecord {
     name: plainText(value['name'], 40),
     guest: value['guest'] === true,
     characters: count(value['characters']),
+    registeredAt: count(value['registeredAt']) || null,
     minutesPlayed: count(value['minutesPlayed']),
+    silver: count(value['silver']),
     codesLeft: count(value['codesLeft']),
     deeds: Object.fromEntries(Object.keys(NO_DEEDS).map((deed) => [deed, count(deeds[deed])])) as Deeds,
     renown: recordsOf(value['renown']).map(({ name, xp }) => ({ name: plainText(name, 60), xp: count(xp) })),

@@ -1,6 +1,7 @@
 /** What the relay tells of a card table at which players sit, and what they ask of it. */
 
 import { isRecord, type Loose, numberOf, plainText, recordsOf, textOf, wholeUpTo } from '../../core/loose';
+import { CROWNS, type Crown, PLAIN_CROWNS } from '../cards/gambit/army';
 import { TABLE_GAMES, type TableGame } from '../cards/online/game';
 
 /** Seconds for each word, and how many may pass unused one after the other. */
@@ -15,6 +16,8 @@ export interface TableSeat {
   readonly gold: number;
   /** They want it to count for the season. */
   readonly ranked: boolean;
+  /** Whose king leads their army: the place in CROWNS. */
+  readonly crown: number;
   /** Their line has broken; their seat waits for them. */
   readonly away: boolean;
 }
@@ -50,6 +53,16 @@ export function gameOfTable(table: unknown): TableGame | null {
   return TABLE_GAMES.find((game) => game === name) ?? null;
 }
 
+/** For the place of a crown as it came over the line: null for none that there is. */
+export const readCrown = (raw: unknown): number | null => wholeUpTo(raw, CROWNS.length - 1);
+
+/** The kings of a battle, as one sees it: one's own first. */
+export function crownsOf({ seats, you }: Pick<TableState, 'seats' | 'you'>): readonly [Crown, Crown] {
+  const own = you ?? 0;
+  const crownAt = (seat: number, plain: Crown) => CROWNS[seats[seat]?.crown ?? -1] ?? plain;
+  return [crownAt(own, PLAIN_CROWNS[0]), crownAt(1 - own, PLAIN_CROWNS[1])];
+}
+
 export function readTableState(raw: Loose): TableState | null {
   const { table, view, end } = raw;
   if (gameOfTable(table) === null || !Array.isArray(raw['seats'])) return null;
@@ -61,6 +74,7 @@ export function readTableState(raw: Loose): TableState | null {
       ready: seat['ready'] === true,
       gold: numberOf(seat['gold']),
       ranked: seat['ranked'] === true,
+      crown: readCrown(seat['crown']) ?? 0,
       away: seat['away'] === true,
     };
   });

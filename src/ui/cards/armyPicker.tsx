@@ -5,7 +5,9 @@ import { useState } from 'preact/hooks';
 import {
   armyRefusal,
   autoFill,
+  CROWNS,
   costOf,
+  KING,
   MOST_UNITS,
   OWN_ARMY,
   RECRUITS,
@@ -14,13 +16,27 @@ import {
 import { RANGE } from '../../rules/cards/gambit/battle';
 import { cardName } from '../../rules/cards/nimbrel/cardSet';
 import { Button } from '../parts/button';
-import { Section, StepRow } from '../parts/rows';
+import { ChoiceRow, Section, StepRow } from '../parts/rows';
 import { t } from '../words';
 
 const key = (name: string, args?: Parameters<typeof t>[1]): string => t(`cards.kingsGambit.${name}`, args);
 
 const unitText = ({ level, health, attack, reach }: Unit): string =>
   key(`unit.${reach}`, { level, hp: health, attack, range: RANGE });
+
+/** Whose king leads it: a place in CROWNS. */
+export const CrownRow = ({ crown, change }: { readonly crown: number; change(crown: number): void }) => (
+  <ChoiceRow
+    label={key('head.crown')}
+    note={key('king.line', { level: KING.level, hp: KING.health, attack: KING.attack })}
+    value={crown}
+    choices={CROWNS.map(({ king, land }, value) => ({
+      value,
+      label: key('king.name', { name: king, crown: land }),
+    }))}
+    onChange={change}
+  />
+);
 
 export function ArmyPicker(props: {
   readonly army: readonly string[];

@@ -2,7 +2,7 @@
 
 import { useEffect, useState } from 'preact/hooks';
 import { pick } from '../../core/random';
-import { autoFill, CROWNS, type Crown, KING, OWN_ARMY } from '../../rules/cards/gambit/army';
+import { autoFill, CROWNS, type Crown, OWN_ARMY } from '../../rules/cards/gambit/army';
 import { type Action, type Battle, dealBattle, playAction } from '../../rules/cards/gambit/battle';
 import { regularActs } from '../../rules/cards/gambit/regular';
 import { messageBox, say } from '../notify';
@@ -13,7 +13,7 @@ import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
-import { ArmyPicker } from './armyPicker';
+import { ArmyPicker, CrownRow } from './armyPicker';
 import { BattleBoard } from './battleBoard';
 import { showGambitGuide } from './gambitGuide';
 import type { GambitSetup } from './gambitSetup';
@@ -195,16 +195,7 @@ function Setup({ table, foe }: { readonly table: GambitSetup; readonly foe: Oppo
           onChange={(value: number) => table.chooseSetup('stake', value)}
         />
       )}
-      <ChoiceRow
-        label={key('head.crown')}
-        note={key('king.line', { level: KING.level, hp: KING.health, attack: KING.attack })}
-        value={crown}
-        choices={CROWNS.map(({ king, land }, value) => ({
-          value,
-          label: key('king.name', { name: king, crown: land }),
-        }))}
-        onChange={(value: number) => table.chooseSetup('crown', value)}
-      />
+      <CrownRow crown={crown} change={(value) => table.chooseSetup('crown', value)} />
     </>
   );
 }

@@ -5,7 +5,7 @@ import type { Emitter } from '../../core/emitter';
 import type { Loose } from '../../core/loose';
 import type { TableSeat } from '../../net/relay/tableSeat';
 import { type TablePlayer, YOU } from '../../rules/cards/cardTable';
-import { autoFill, OWN_ARMY } from '../../rules/cards/gambit/army';
+import { autoFill, CROWNS, OWN_ARMY, PLAIN_CROWNS } from '../../rules/cards/gambit/army';
 import type { Hand } from '../../rules/cards/holdem';
 import { type CardCollection, isDeck } from '../../rules/cards/nimbrel/collection';
 import type { NimbrelGame } from '../../rules/cards/nimbrel/game';
@@ -13,7 +13,7 @@ import { readBattle } from '../../rules/cards/online/gambit';
 import type { TableGame } from '../../rules/cards/online/game';
 import { GRANDMASTER } from '../../rules/online/honours';
 import type { PeerLook } from '../../rules/online/looks';
-import type { TableState } from '../../rules/online/tables';
+import { crownsOf, type TableState } from '../../rules/online/tables';
 import { Face } from '../inventory/paperDoll';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
@@ -22,13 +22,23 @@ import { useChanges } from '../parts/useChanges';
 import { focusFirst, Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import { ArmyPicker } from './armyPicker';
+import { ArmyPicker, CrownRow } from './armyPicker';
 import { BattleBoard } from './battleBoard';
 import { cardsOf, DeckPicker, OWN_DECK } from './deckPicker';
 import { Felt, Moves } from './felt';
 import { PLAYERS_STAKES, showGambitGuide } from './gambitGuide';
 import { FOE, NimbrelBoard, SHOWN } from './nimbrelBoard';
 import { gambitPotText, gambitSeatText, tableEndText } from './seatWords';
+
+/** What somebody plays with, and for how much. */
+export interface Brought {
+  readonly setup: readonly string[];
+  readonly gold: number;
+  /** The realm vouches that the cards are the player's own, and the game counts. */
+  readonly ranked: boolean;
+  /** Whose king leads the army. */
+  readonly crown: number;
+}
 
 export interface PlayersTableHost {
   readonly game: TableGame;
@@ -41,8 +51,7 @@ export interface PlayersTableHost {
   readonly collection: CardCollection;
   lookOf(id: string): PeerLook | null;
   sit(): void;
-  /** Ranked, the realm vouches that the cards are the player's own, and the game counts. */
-  ready(setup: readonly string[], gold: number, ranked: boolean): void;
+  ready(brought: Brought): void;
   unready(): void;
   act(action: Loose): void;
   /** What one has brought, and the season's board. */
@@ -173,7 +182,7 @@ function Seats({ host, state }: { readonly host: PlayersTableHost; readonly stat
           <Button onPress={() => host.unready()}>{key('rarezi.press.unready')}</Button>
         </>
       )}
-      {own && !own.ready && <Setup host={host} wanted={waiting?.gold ?? null} />}
+      {own && !own.ready && <Setup host={host} seat={you ?? 0} wanted={waiting?.gold ?? null} />}
     </>
   );
 }
@@ -182,13 +191,21 @@ function Seats({ host, state }: { readonly host: PlayersTableHost; readonly stat
 const readyText = (game: TableGame, name: string): string =>
   game === 'gambit' ? key('rarezi.next.theirReady', { name }) : t(`cards.${game}.theirReady`, { name });
 
-function Setup({ host, wanted }: { readonly host: PlayersTableHost; readonly wanted: number | null }) {
+function Setup(props: {
+  readonly host: PlayersTableHost;
+  readonly seat: number;
+  /** What the other has put down. */
+  readonly wanted: number | null;
+}) {
+  const { host, seat, wanted } = props;
   useChanges(host.changed);
   const { game, gold } = host;
   const [army, setArmy] = useState<readonly string[]>(() => autoFill([], OWN_ARMY.points, Math.random));
   const [deck, setDeck] = useState(OWN_DECK);
   const [ranked, setRanked] = useState(false);
   const [stake, setStake] = useState<number>(wanted ?? 0);
+  // Two who leave it at that have different kings.
+  const [crown, setCrown] = useState(CROWNS.indexOf(PLAIN_CROWNS[seat === 0 ? 0 : 1]));
   // Both stake the same: whoever comes second takes what lies there.
   useEffect(() => {
     if (wanted !== null && wanted <= gold) setStake(wanted);
@@ -217,8 +234,9 @@ function Setup({ host, wanted }: { readonly host: PlayersTableHost; readonly wan
         change={setArmy}
         advice=""
         begin={begin}
-        onBegin={() => host.ready(army, stake, false)}
+        onBegin={() => host.ready({ setup: army, gold: stake, ranked: false, crown })}
       >
+        <CrownRow crown={crown} change={setCrown} />
         {stakes}
       </ArmyPicker>
     );
@@ -239,7 +257,7 @@ function Setup({ host, wanted }: { readonly host: PlayersTableHost; readonly wan
         main
         first
         disabled={game === 'nimbrel' && !isDeck(setup)}
-        onPress={() => host.ready(setup, stake, ranked && deck === OWN_DECK)}
+        onPress={() => host.ready({ setup, gold: stake, ranked: ranked && deck === OWN_DECK, crown })}
       >
         {begin}
       </Button>
@@ -289,6 +307,7 @@ function Game(props: { readonly host: PlayersTableHost; readonly state: TableSta
           {end && again}
           <BattleBoard
             battle={readBattle(view)}
+            crowns={crownsOf(state)}
             foe={rival?.name ?? ''}
             play={(action) => {
               host.act({ ...action });

@@ -15,6 +15,7 @@ import {
 } from '../../rules/online/account';
 import { AURAS, GLYPHS, TITLES } from '../../rules/online/honours';
 import { renownLevel, renownProgress } from '../../rules/online/renown';
+import { currentLanguage } from '../../text/textManager';
 import { Button } from '../parts/button';
 import { ActionRow, Section, SwitchRow } from '../parts/rows';
 import { Window } from '../parts/window';
@@ -201,20 +202,25 @@ const playedText = (minutes: number): string =>
     ? t('account.card.playedMinutes', { m: minutes })
     : t('account.card.playedHours', { h: Math.floor(minutes / 60), m: minutes % 60 });
 
+const dayText = (time: number): string =>
+  new Intl.DateTimeFormat(currentLanguage(), { dateStyle: 'long' }).format(time);
+
 /** The share of duels won stands beside their number. */
 const ROWS = ['gates', 'raids', 'serpents'] as const;
 
 function Record({ record }: { readonly record: AccountRecord }) {
-  const { name, guest, deeds, renown } = record;
+  const { name, guest, deeds, renown, registeredAt } = record;
   const { duels, duelsWon } = deeds;
   const rows: [string, ComponentChildren][] = [
     [t('account.card.name'), guest ? t('account.card.guestName', { name }) : name],
     [t('account.card.kind'), t(guest ? 'account.card.kindGuest' : 'account.card.kindRegistered')],
     [t('account.card.characters'), record.characters],
     [t('account.card.played'), playedText(record.minutesPlayed)],
+    [t('account.card.silver'), record.silver],
     ...ROWS.map((deed): [string, ComponentChildren] => [t(`account.card.${deed}`), deeds[deed]]),
     [t('account.card.duels'), duels],
   ];
+  if (registeredAt !== null) rows.splice(2, 0, [t('account.card.registered'), dayText(registeredAt)]);
   for (const [place, { name: who, xp }] of renown.entries()) {
     const progress = `${renownProgress(xp)} %`;
     const text = t('account.card.renownRow', { name: who, level: renownLevel(xp), progress });

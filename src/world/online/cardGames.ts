@@ -11,10 +11,10 @@ import { TableSeat, toggleSeasonBoard, vouchRankedDeck } from '../../net/relay/t
 import type { CardCollection } from '../../rules/cards/nimbrel/collection';
 import { readBattle } from '../../rules/cards/online/gambit';
 import { TABLE_GAMES, type TableGame } from '../../rules/cards/online/game';
-import { gameOfTable, readTableState, type TableState, tableName } from '../../rules/online/tables';
+import { crownsOf, gameOfTable, readTableState, type TableState, tableName } from '../../rules/online/tables';
 import { type Deal, readDeals } from '../../rules/online/trade';
 import { hasText, t } from '../../text/textManager';
-import { showPlayersTable } from '../../ui/cards/playersTable';
+import { type Brought, showPlayersTable } from '../../ui/cards/playersTable';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
 import { roomCorner } from './sharedPlace';
@@ -163,7 +163,7 @@ export class CardGames {
         collection: this.collection,
         lookOf: (id) => client.peers.get(id)?.look ?? null,
         sit: () => send('sit'),
-        ready: (setup, gold, ranked) => void this.#ready(open, send, { setup, gold, ranked }),
+        ready: (brought) => void this.#ready(open, send, brought),
         unready: () => send('unready'),
         act: (action) => send('act', { action }),
         toggleBoard: () => void toggleSeasonBoard(seat),
@@ -182,16 +182,12 @@ export class CardGames {
   async #ready(
     open: Open,
     send: (op: string, more?: Loose) => boolean,
-    {
-      setup,
-      gold,
-      ranked,
-    }: { readonly setup: readonly string[]; readonly gold: number; readonly ranked: boolean },
+    { setup, gold, ranked, crown }: Brought,
   ): Promise<void> {
     if (open.staking || open.seat.vouching) return;
     if (!(await this.#settleRank(open, setup, ranked)) || this.#open !== open) return;
     if (gold === 0) {
-      send('ready', { setup });
+      send('ready', { setup, crown });
       return;
     }
     open.staking = true;
@@ -206,7 +202,7 @@ export class CardGames {
     }
     this.settle(deal);
     // Nobody takes it who has got up meanwhile, or whose line has broken.
-    if (this.#open !== open || !send('ready', { setup, stake: answer['stake'] })) void this.collect();
+    if (this.#open !== open || !send('ready', { setup, crown, stake: answer['stake'] })) void this.collect();
   }
 
   #refuse(open: Open, why: string): void {
@@ -259,7 +255,7 @@ export class CardGames {
       told.seats.flatMap((seat) => seat?.name ?? []),
     );
     const at = gameOfTable(told.table) === 'gambit' && this.#around.get(told.table);
-    if (at && told.view) this.world.hooks.layBattle(at, readBattle(told.view));
+    if (at && told.view) this.world.hooks.layBattle(at, readBattle(told.view), crownsOf(told));
   }
 
   end(): void {

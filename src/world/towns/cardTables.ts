@@ -37,7 +37,7 @@ export class CardTables {
     this.#gambit = new GambitTables(world);
     world.hooks.playCards = (table) =>
       showCardTable(this.#host(table, this.#companyAt(table)), this.#sitDown(table));
-    world.hooks.layBattle = (table, battle) => this.#gambit.lay(table, battle);
+    world.hooks.layBattle = (...laid) => this.#gambit.lay(...laid);
   }
 
   #companyAt([x, , z]: Vec3): StandingPerson[] {

@@ -8,7 +8,7 @@ import { CLIMATE } from '../../core/codes/places';
 import { faceArchive, foeArchive, groundArchive, MISSILES_ARCHIVE } from '../../core/codes/textures';
 import type { Vec3 } from '../../core/units';
 import type { DecalMark } from '../../render/passes/decals';
-import { type Crown, KING, PLAIN_CROWNS } from '../../rules/cards/gambit/army';
+import { type Crown, KING } from '../../rules/cards/gambit/army';
 import { type Battle, COLS, groundAt, type HazardKind, ROWS } from '../../rules/cards/gambit/battle';
 import { GambitSetup } from '../../ui/cards/gambitSetup';
 import type { Opponent } from '../../ui/cards/opponent';
@@ -55,7 +55,7 @@ export class GambitTable extends GambitSetup {
   }
 
   /** Lays the game as it stands on the table. */
-  lay(battle: Battle, crowns: readonly [Crown, Crown] = PLAIN_CROWNS): void {
+  lay(battle: Battle, crowns: readonly [Crown, Crown]): void {
     const pictures = new Map<string, Picture>();
     const put = (archive: number, record: number, col: number, row: number, mark: Partial<DecalMark>) => {
       const key = `${archive}.${record}`;
@@ -117,9 +117,9 @@ export class GambitTables {
   }
 
   /** Others play there. The board stays until the next game, or until one leaves. */
-  lay(place: Vec3, battle: Battle): void {
+  lay(place: Vec3, battle: Battle, crowns: readonly [Crown, Crown]): void {
     const table = this.#tables.get(place.join(' ')) ?? this.open(place, []);
-    table.lay(battle);
+    table.lay(battle, crowns);
   }
 
   #clear(): void {
