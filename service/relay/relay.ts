@@ -18,7 +18,13 @@ import { Member, type Player, Room } from './room';
 import { Tables } from './tables';
 import { Talk } from './talk';
 
-const RIGHTS: Rights = { guildOk: false, chanOk: true, emoteOk: true, rollOk: true, castOk: true };
+const RIGHTS: Omit<Rights, 'muteOk'> = {
+  guildOk: false,
+  chanOk: true,
+  emoteOk: true,
+  rollOk: true,
+  castOk: true,
+};
 /** Told again and again: when a line has stood still for a moment, much of it comes at once, and some can be left out. */
 const REPEATED: readonly Kind[] = ['pose', 'beat', 'world', 'foes', 'keep'];
 /** Regions across the nearest borders that one may look into. */
@@ -222,7 +228,7 @@ export class Relay {
       id: member.id,
       room: name,
       host: room.host?.id ?? member.id,
-      rights: RIGHTS,
+      rights: { ...RIGHTS, muteOk: player.moderates },
       peers: outside ? [] : room.peersOf(member),
       now: now(),
       build,

@@ -177,7 +177,7 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
   const maps = features.add(new PlayerMaps(world, fights, life, talk, journey, ownMark));
   services.openTeleportMap = (price) => maps.openTeleportMap(price);
   const law = features.add(new Law(world, fights, life));
-  features.add(new NightWatch(world, fights));
+  const gates = features.add(new NightWatch(world, fights));
   const quests = features.add(await WorldQuests.open(world, fights, company));
   const household = features.add(new Household(world));
   features.add(new Friends(world, company, household));
@@ -231,7 +231,7 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
         stage,
       )
     : null;
-  online?.shareEvents(events);
+  online?.shareEvents({ ...events, gates });
   const saves = features.add(
     beginSaves(world, online ? [...features.sections, online.section] : features.sections, {
       ...(online ? { keep: online.keeper.keep } : {}),

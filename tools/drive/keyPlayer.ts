@@ -29,6 +29,7 @@ const PATIENCE = 150;
 const A_MINUTE = 6;
 const WAY = 'Where is…';
 const ROOM = 'A room for the night';
+const GATE = 'city gate';
 const UNTIL_WELL = 'Sleep until you are well';
 
 /** A name as the hands look for it. */
@@ -301,6 +302,22 @@ export class KeyPlayer {
     );
     await this.press('Escape');
     await this.window('');
+  }
+
+  /** Into a city, whose gate may be locked for the night: one asks for it, and pays where words do not help. */
+  async entersCity(): Promise<void> {
+    const isLocked = async () => (await this.look()).things.includes(`door: ${GATE}`);
+    // The watch takes a moment to be there.
+    await this.waits(3);
+    for (const plea of ['Ask to be let in', 'Offer him']) {
+      if (!(await isLocked())) return;
+      await this.does('use', 'door', GATE);
+      await this.window(GATE);
+      await this.choose(plea);
+      // The answer comes in a window of its own.
+      await this.#until('an answer', `!(${WORDS}).includes(${JSON.stringify(plea)})`, 10);
+      await this.takesLeave();
+    }
   }
 
   /** Goes to another place, through whatever leads there. */

@@ -246,6 +246,7 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
       player: { x: 0.45, z: 0.5, yaw: 0.6 },
       places,
       goals: [{ x: 0.7, z: 0.6 }],
+      signs: [{ kind: 'mates', name: 'Hild Northam', x: 0.3, z: 0.4 }],
       mark: () => {},
     });
   },

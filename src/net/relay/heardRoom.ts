@@ -50,6 +50,7 @@ export class HeardRoom {
   emoteOk = false;
   rollOk = false;
   castOk = false;
+  muteOk = false;
   readonly peers = new Map<string, PeerRecord>();
   /** How the place stood when one came, if anybody had said so: for whoever finds no other host here. */
   kept: Loose | null = null;

@@ -27,6 +27,7 @@ it.each([
   expect(night.open).toBe(open);
 });
 
-it('some cannot be bought', () => {
+it('some cannot be bought, and believe whoever means well', () => {
   expect(answerAtGate(newNight(9), 'bribe', stranger, HONEST, 0)).toBe('honest');
+  expect(answerAtGate(newNight(9), 'ask', stranger, HONEST, 0.99)).toBe('letIn');
 });

@@ -76,14 +76,16 @@ export function answerAtGate(
   };
   if (gate.barred) return 'barred';
   if (asker.wanted) return 'known';
+  const isHonest = chanceOf(town * 31 + gate.night) < HONEST;
   if (plea === 'bribe') {
     if (asker.player.gold < bribeFor(asker.player)) return 'noGold';
-    return chanceOf(town * 31 + gate.night) < HONEST ? 'honest' : opens('bribed');
+    return isHonest ? 'honest' : opens('bribed');
   }
   if (asker.atHome || gate.letIn >= FAMILIAR) return opens('waved');
   if (gate.refused) return 'refusedBefore';
   if (asker.reputation < 0) return 'shut';
-  if (roll < believedAtGate(asker)) return opens('letIn');
+  // Whoever cannot be bought has a heart for travellers: nobody who means well has to wait for the morning.
+  if (isHonest || roll < believedAtGate(asker)) return opens('letIn');
   gate.refused = true;
   return 'refused';
 }

@@ -60,7 +60,7 @@ export function readPoseRow(row: unknown): { readonly id: string; readonly pose:
 }
 
 /** What a player may do in the room just now. */
-export const RIGHTS = ['guildOk', 'chanOk', 'emoteOk', 'rollOk', 'castOk'] as const;
+export const RIGHTS = ['guildOk', 'chanOk', 'emoteOk', 'rollOk', 'castOk', 'muteOk'] as const;
 export type Rights = Record<(typeof RIGHTS)[number], boolean>;
 
 export const readRights = (value: unknown): Rights => {

@@ -2,12 +2,13 @@
 
 import type { LocationRecord, Marker } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { FACTION } from '../../core/codes/factions';
 import type { Climate } from '../../core/codes/places';
 import type { Steps } from '../../core/steps';
 import type { Vec3 } from '../../core/units';
 import type { Weather } from '../../land/weather/weather';
 import type { Surroundings } from '../../render/types';
-import { partsOf, StandingPeople } from '../people/standingPeople';
+import { type Part, partsOf, StandingPeople } from '../people/standingPeople';
 import { Footprints } from '../people/streetGrid';
 import { Townsfolk } from '../people/townsfolk';
 import type { Scene, SceneHost } from '../scene';
@@ -105,7 +106,7 @@ export class ExteriorScene implements Scene {
     }
   }
 
-  /** Whoever has a place in a block is there by day; guards stand at their gates all night. */
+  /** Whoever has a place in a block is there by day; guards stand at their gates all night, and sailors by their boats. */
   #keepStalls(town: TownStage, climate: Climate): void {
     const hour = Math.floor((this.land.minutes() % MINUTES_PER_DAY) / 60);
     // Blocks stand up one after another.
@@ -120,7 +121,9 @@ export class ExteriorScene implements Scene {
         this.#keepers.push(people);
       }
       const parts = [...partsOf(group, this, climate)];
-      void people.show(new Map(parts.filter(([, { look }]) => isDay || look.startsWith('guard'))));
+      const isAwake = ({ look, factionId }: Part) =>
+        isDay || look.startsWith('guard') || factionId === FACTION.Seafarers;
+      void people.show(new Map(parts.filter(([, part]) => isAwake(part))));
     }
   }
 

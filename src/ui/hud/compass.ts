@@ -11,6 +11,8 @@ export interface CompassMark {
   readonly mark: 'gate' | 'quest' | 'goal' | 'fire' | 'sd' | 'foe' | 'spot' | 'mate' | 'horse';
   /** Opacity. */
   readonly a: number;
+  /** What a map writes beside it. */
+  readonly name?: string;
 }
 
 /** How much of the horizon the strip shows. */

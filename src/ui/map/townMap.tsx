@@ -10,7 +10,7 @@ import { ActionRow } from '../parts/rows';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { drawArrow, drawGoal, MapCanvas, type MapPoint, type MapView } from './mapCanvas';
-import { Lettering } from './mapMarks';
+import { drawPlace, Lettering } from './mapMarks';
 import { MapLegend, PlaceSearch } from './mapParts';
 import { findPlaces } from './mapPlaces';
 import './map.css';
@@ -35,6 +35,8 @@ export interface TownMapHost extends AutomapSource {
   readonly places: readonly TownMapPlace[];
   /** Where the quest leads that the player follows. */
   readonly goals: readonly TownPoint[];
+  /** Friends, and what somebody has pointed out. */
+  readonly signs: readonly (TownPoint & { readonly kind: 'mates' | 'spots'; readonly name: string })[];
   /** Marks a place on the compass. */
   mark(place: number): void;
 }
@@ -146,6 +148,11 @@ function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: 
       for (const goal of host.goals) drawGoal(context, ...at(goal), 11 * pixel);
       drawArrow(context, ...at(player), player.yaw, Math.max(8 * pixel, scale * 0.07));
       const letters = new Lettering(context, pixel);
+      for (const { kind, name, ...point } of host.signs) {
+        const [x, y] = at(point);
+        drawPlace(context, kind, 2, x, y, 14 * pixel);
+        letters.write(name, x, y, 15 * pixel, '#1d5f5a', true);
+      }
       const pointed = places[lit.value];
       if (pointed) letters.write(pointed.name, ...at(pointed), 19 * pixel, '#8f2a1c', true);
       if (view.zoom < NAMED_FROM) return;

@@ -324,6 +324,7 @@ function AccountCard({ service, close }: { readonly service: AccountClient; clos
   return (
     <Window
       title={t(`account.card.title.${at}`)}
+      page={at}
       size="small"
       {...(at === 'code' ? {} : { onClose: back })}
       {...(back === close ? {} : { closeLabel: t('account.card.act.back') })}

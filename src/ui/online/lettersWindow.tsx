@@ -48,6 +48,7 @@ function Letters({ host, close }: { readonly host: LettersHost; close(): void })
   return (
     <Window
       title={t('letters.title')}
+      page={letters.value ? 'list' : 'asking'}
       size="middle"
       onClose={close}
       footer={<Button onPress={() => write(host, '')}>{t('letters.write')}</Button>}

@@ -16,8 +16,8 @@ export interface PartyHost {
   readonly state: PartyState | null;
   /** The player's own character. */
   readonly self: string;
-  /** Where somebody is, or that they are not there. */
-  placeOf(id: string): string;
+  /** Where somebody is; null for whoever is not in the world. */
+  placeOf(id: string): string | null;
   /** A link that leads a friend to the shared world and into this party. */
   link(): Promise<string>;
   /** Each answers what came of it, or null when that shows by itself. */
@@ -80,6 +80,7 @@ function PartyWindow({ host, close }: { readonly host: PartyHost; close(): void 
     void work.then((told) => {
       notice.value = told ?? '';
     });
+  const isThere = (id: string) => id !== self && host.placeOf(id) !== null;
   const copy = async () => {
     const link = await host.link();
     return navigator.clipboard.writeText(link).then(
@@ -91,7 +92,7 @@ function PartyWindow({ host, close }: { readonly host: PartyHost; close(): void 
     <Window title={t('keys.action.party')} size="middle" onClose={close}>
       <div class="online-window">
         {notice.value !== '' && (
-          <p class="trouble" role="status">
+          <p class="message" role="status">
             {notice.value}
           </p>
         )}
@@ -99,10 +100,14 @@ function PartyWindow({ host, close }: { readonly host: PartyHost; close(): void 
         {state?.members.map(({ id, name, level }) => (
           <div class="character" key={id}>
             <ActionRow
-              label={`${name}, ${t('menu.save.level', { level })}`}
-              note={id === self ? undefined : host.placeOf(id)}
-              value={id === state.leader ? t('party.leads') : ''}
-              disabled={id === self}
+              label={[
+                name,
+                t('menu.save.level', { level }),
+                ...(id === state.leader ? [t('party.leads')] : []),
+              ].join(', ')}
+              note={id === self ? undefined : (host.placeOf(id) ?? t('party.away'))}
+              value={isThere(id) ? t('party.travelTo') : ''}
+              disabled={!isThere(id)}
               onPress={() => {
                 close();
                 void host.travelTo(id);
@@ -110,13 +115,17 @@ function PartyWindow({ host, close }: { readonly host: PartyHost; close(): void 
             />
             {leads && id !== self && (
               <div class="acts">
-                <Button onPress={() => act(host.handOver(id))}>{t('party.handOver')}</Button>
+                {isThere(id) && <Button onPress={() => act(host.handOver(id))}>{t('party.handOver')}</Button>}
                 <Button onPress={() => act(host.sendAway(id))}>{t('party.sendAway')}</Button>
               </div>
             )}
           </div>
         ))}
-        <ActionRow label={t('letters.title')} onPress={() => host.letters()} />
+        <ActionRow
+          label={t('letters.title')}
+          first={!state?.members.some(({ id }) => isThere(id))}
+          onPress={() => host.letters()}
+        />
         <Section title={t('party.more')} />
         <AskRow
           label={t('party.byName')}

@@ -18,6 +18,8 @@ export interface WindowProps<Id extends string> {
   /** What that button is called, when it leads back rather than out. */
   readonly closeLabel?: string;
   readonly tabs?: { readonly list: readonly Tab<Id>[]; readonly active: Id; onSelect(id: Id): void };
+  /** What it shows, where it turns its pages by itself: each begins at its first control, as a tab does. */
+  readonly page?: string;
   /** The action whose key opened the window; the same key closes it. */
   readonly action?: Action;
   /** `small` is as high as what it holds. */
@@ -53,12 +55,12 @@ export function useWindowKeys(
 }
 
 export function Window<Id extends string = string>(props: WindowProps<Id>) {
-  const { title, action, onClose, closeLabel, tabs, size = 'middle', footer, children } = props;
+  const { title, page, action, onClose, closeLabel, tabs, size = 'middle', footer, children } = props;
   const body = useRef<HTMLDivElement>(null);
   useWindowKeys(body, onClose, action);
-  // A window that opens, or turns to another tab, begins at its first control.
+  // A window that opens, or turns to another tab or page, begins at its first control.
   // At once, not after the next picture: a quick key must not be lost.
-  useLayoutEffect(() => focusFirst(body.current), [tabs?.active]);
+  useLayoutEffect(() => focusFirst(body.current), [tabs?.active, page]);
   return (
     <section
       class={size === 'small' ? 'window fits' : 'window'}

@@ -158,6 +158,7 @@ export class Chat {
         return;
       case 'help':
         for (const line of HELP) this.tell(t(line));
+        if (client.muteOk) this.tell(t('net.mod.usage'));
         return;
       case 'tell':
         this.tell(t(wish.key, wish.args));

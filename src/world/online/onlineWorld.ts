@@ -4,7 +4,7 @@
  */
 
 import { GAME_SECONDS_PER_SECOND } from '../../core/clock';
-import { type Loose, numberOf, recordOf } from '../../core/loose';
+import { type Loose, numberOf, recordOf, textOf } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
 import { accountClient } from '../../net/account/accountClient';
 import { type AccountService, refusalText } from '../../net/account/accountService';
@@ -29,6 +29,7 @@ import type { Raids } from '../events/raids';
 import type { Fights } from '../fights/fights';
 import type { Sailing } from '../sailing/sailing';
 import type { Holdings } from '../towns/holdings';
+import type { NightWatch } from '../towns/nightWatch';
 import type { WorldRuntime } from '../worldRuntime';
 import { hangArenaHall } from './arenaHall';
 import { hangMarket } from './boards';
@@ -79,6 +80,7 @@ export interface OnlineNeighbours extends Pick<FellowshipDeps, 'maps' | 'resting
 interface SharedEvents {
   readonly raids: Raids;
   readonly breach: Breach;
+  readonly gates: NightWatch;
 }
 
 export class OnlineWorld {
@@ -237,7 +239,7 @@ export class OnlineWorld {
   }
 
   /** Everybody in a town fights the same raiders, and what is called for happens to all. */
-  shareEvents({ raids, breach }: SharedEvents): void {
+  shareEvents({ raids, breach, gates }: SharedEvents): void {
     const { client } = this;
     const call = (kind: string, at: number) => {
       raids.call(kind === 'raid' ? at : null);
@@ -247,11 +249,14 @@ export class OnlineWorld {
     this.#undo.push(
       raids.counted.on((raid) => client.sendRaids([raid])),
       client.raided.on((from, told) => raids.hear(from, told)),
+      gates.opened.on((gate) => client.sendAct({ k: 'gate', gate })),
+      client.acted.on((_from, { k, gate }) => k === 'gate' && gates.hear(textOf(gate))),
       // Once for all who come at the same moment.
       client.peerCame.on(() => {
         retelling ??= setTimeout(() => {
           retelling = undefined;
           raids.retell();
+          gates.retell();
         }, RETELLS_AFTER);
       }),
       () => clearTimeout(retelling),

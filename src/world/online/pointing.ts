@@ -24,6 +24,8 @@ interface Spot {
   readonly until: number;
 }
 
+const spotName = (by: string): string => (by === '' ? t('online.spot') : t('online.spotOf', { name: by }));
+
 export class Pointing {
   /** By who has pointed: everybody points at one thing. */
   readonly #spots = new Map<string, Spot>();
@@ -82,15 +84,17 @@ export class Pointing {
     const [east, , north] = roomCorner(this.world, this.#corner);
     const { pos } = this.world.body;
     for (const [who, { until }] of this.#spots) if (until < now) this.#spots.delete(who);
-    return [...this.#spots.values()].flatMap(({ c: [x, , z] }): CompassMark[] => {
+    return [...this.#spots.values()].flatMap(({ by, c: [x, , z] }): CompassMark[] => {
       const xz = [east + metresFromUnits(x), north + metresFromUnits(z)] as const;
-      return Math.hypot(xz[0] - pos[0], xz[1] - pos[2]) < SHOWN_WITHIN ? [{ xz, mark: 'spot', a: 1 }] : [];
+      return Math.hypot(xz[0] - pos[0], xz[1] - pos[2]) < SHOWN_WITHIN
+        ? [{ xz, mark: 'spot', a: 1, name: spotName(by) }]
+        : [];
     });
   }
 
   #places(): readonly MapPlace[] {
     return [...this.#spots.values()].map(({ by, c: [x, , z] }) => ({
-      name: by === '' ? t('online.spot') : t('online.spotOf', { name: by }),
+      name: spotName(by),
       region: '',
       kind: 'spots',
       rank: 2,

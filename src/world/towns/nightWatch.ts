@@ -5,6 +5,7 @@
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { figureArchive } from '../../core/codes/people';
+import { Emitter } from '../../core/emitter';
 import { isNumber, numberOf, recordOf } from '../../core/loose';
 import { seededRandom } from '../../core/random';
 import type { Json, SaveSection } from '../../core/saveSection';
@@ -54,6 +55,8 @@ export class NightWatch {
   #watchman: Watchman | null = null;
   #untilLook = 0;
   #coming = false;
+  /** A gate was opened by night, by the key of its door: whoever plays along goes through it as well. */
+  readonly opened = new Emitter<[gate: string]>();
   readonly #undo: readonly (() => void)[];
 
   constructor(
@@ -153,13 +156,17 @@ export class NightWatch {
   /** The player's hand on a locked gate. */
   #push(): true | null {
     const town = this.world.townHere();
-    if (!town || this.#isWithin(town)) return true;
+    if (!town || this.#isWithin(town)) {
+      this.#tellOpen();
+      return true;
+    }
     const gate = this.#gateOf(town);
     const { mapId } = town.plan.location.mapTableData;
     if (gate.barred) hudText(t('watch.barred'));
     else if (this.world.player.items.some((item) => item.templateIndex === KEYS && item.message === mapId)) {
       gate.open = true;
       hudText(t('watch.unlocked'));
+      this.#tellOpen();
       return true;
     } else {
       hudText(t('watch.locked'));
@@ -246,18 +253,40 @@ export class NightWatch {
     const gate = this.#gateOf(town);
     const answer = answerAtGate(gate, plea, asker, town.plan.location.mapTableData.mapId, Math.random());
     if (answer === 'bribed') player.gold -= gold;
-    if (gate.open) this.#open();
+    const leaf = gate.open && this.#nearest();
+    if (leaf) {
+      this.#open(leaf);
+      this.#tellOpen();
+    }
     await messageBox(t(`watch.${answer}`, { gold }), { title });
   }
 
-  #open(): void {
-    const nearest = this.#nearest();
-    if (!nearest) return;
-    for (const { entry, toggle } of this.#wingsOf(nearest)) {
+  #open(leaf: StageDoor): void {
+    for (const { entry, toggle } of this.#wingsOf(leaf)) {
       entry.currentLockValue = 0;
       entry.watched = false;
       if (entry.state === 'start') toggle();
     }
+  }
+
+  #tellOpen(): void {
+    const leaf = this.#nearest();
+    if (leaf) this.opened.emit(leaf.entry.key);
+  }
+
+  /** Somebody has come who still finds shut what was opened before. */
+  retell(): void {
+    const town = this.world.townHere();
+    if (town && areGatesLocked(this.world.clock.hour) && this.#gateOf(town).open) this.#tellOpen();
+  }
+
+  /** Another player had it opened. */
+  hear(key: string): void {
+    const town = this.world.townHere();
+    const leaf = [...this.#leaves()].find(({ entry }) => entry.key === key);
+    if (!town || !leaf) return;
+    this.#gateOf(town).open = true;
+    this.#open(leaf);
   }
 
   /** A gate has two. */

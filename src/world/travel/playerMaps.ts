@@ -114,6 +114,7 @@ export class PlayerMaps {
       z: (pz - south) / TOWN_BLOCK_METRES,
     });
     const sites = talk.namedSites();
+    const marks = world.hooks.compassMarks.flatMap((more) => more());
     showTownMap({
       name: town.plan.location.name,
       width,
@@ -132,9 +133,12 @@ export class PlayerMaps {
           marked: talk.isMarked(site),
         };
       }),
-      goals: world.hooks.compassMarks
-        .flatMap((marks) => marks())
-        .flatMap(({ mark, xz }) => (mark === 'goal' ? [inBlocks(...xz)] : [])),
+      goals: marks.flatMap(({ mark, xz }) => (mark === 'goal' ? [inBlocks(...xz)] : [])),
+      signs: marks.flatMap(({ mark, xz, name = '' }) =>
+        mark === 'mate' || mark === 'spot'
+          ? [{ ...inBlocks(...xz), kind: mark === 'mate' ? ('mates' as const) : ('spots' as const), name }]
+          : [],
+      ),
       mark: (place) => sites[place] && talk.mark(town, sites[place]),
     });
   }
@@ -262,7 +266,7 @@ export class PlayerMaps {
       hudText(t('walk.noWay'));
       return;
     }
-    if (this.#mayTravel() && (await this.world.hooks.setsOut(to))) await this.#travel(to, plan);
+    if (this.mayTravel() && (await this.world.hooks.setsOut(to))) await this.#travel(to, plan);
   }
 
   /** Goes where somebody else has chosen to go. */
@@ -270,7 +274,8 @@ export class PlayerMaps {
     return this.#travel(to, planFromHere(this.world, to.pixel));
   }
 
-  #mayTravel(): boolean {
+  /** Tells why not. */
+  mayTravel(): boolean {
     const { world, fights } = this;
     const isFree = !fights.enemiesNearby && world.controller.mode === 'exterior';
     if (!isFree) hudText(t(fights.enemiesNearby ? 'travel.enemies' : 'travel.inside'));
@@ -280,7 +285,7 @@ export class PlayerMaps {
   /** Goes there: the time passes, the bill is paid, and one stands before the place. */
   async #travel({ name, pixel }: MapPlace, plan: JourneyPlan): Promise<void> {
     const { world, life } = this;
-    if (!this.#mayTravel()) return;
+    if (!this.mayTravel()) return;
     if (!pay(world.player, plan.gold)) {
       hudText(t('trade.refuse.tooPoor'));
       return;

@@ -101,7 +101,7 @@ export class Fellowship {
         return party.state;
       },
       self: deps.character,
-      placeOf: (id) => mates.newsOf(id)?.place ?? t('party.away'),
+      placeOf: (id) => mates.newsOf(id)?.place ?? null,
       link: async () => {
         if (!party.state) await party.found();
         return accountClient.invitationTo(party.state?.code ?? '');

@@ -137,6 +137,7 @@ export class Journeys {
     const name = this.party.nameOf(id);
     const news = this.mates.newsOf(id);
     if (!news) return t('journey.nowhere', { name });
+    if (!this.maps.mayTravel()) return null;
     const to: MapPlace = {
       name: news.place || name,
       region: '',

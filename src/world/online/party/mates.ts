@@ -156,10 +156,11 @@ export class Mates {
     const isOutside = world.controller.mode === 'exterior';
     return [...this.#news].flatMap(([id, { spot, inside }]): CompassMark[] => {
       const pose = client.peers.get(id)?.pose;
-      if (pose) return [{ xz: [east + pose.x, north + pose.z], mark: 'mate', a: 1 }];
+      const name = this.party.nameOf(id);
+      if (pose) return [{ xz: [east + pose.x, north + pose.z], mark: 'mate', a: 1, name }];
       if (!isOutside || inside !== null) return [];
       const [x, , z] = spot.c;
-      return [{ xz: [east + metresFromUnits(x), north + metresFromUnits(z)], mark: 'mate', a: 0.7 }];
+      return [{ xz: [east + metresFromUnits(x), north + metresFromUnits(z)], mark: 'mate', a: 0.7, name }];
     });
   }
 
