@@ -63,6 +63,7 @@ import { HomeLife } from './home/homeLife';
 import { rehouse } from './home/rehouse';
 import { prepareRenderer } from './landAtHand';
 import type { OnlineNeighbours, OnlineWorld } from './online/onlineWorld';
+import { OwnPlaces } from './places/ownPlaces';
 import { fetchQuests } from './quests/questPacks';
 import { WorldQuests } from './quests/worldQuests';
 import { BlueHoles } from './sailing/blueHoles';
@@ -155,6 +156,7 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
   const furnishing = features.add(new Furnishing(world, fights, holdings, sailing.fleet));
   const decorating = features.add(new Decorating(world, furnishing, stage));
   features.add(new HomeLife(world, furnishing, decorating, services));
+  features.add(new OwnPlaces(world, stage));
   const bank = new Bank(world, holdings, furnishing, talk, sailing.fleet, services);
   services.guilds.giveHouse = (site) => bank.give(site);
   features.add(new Arena(world, fights, services));

@@ -187,8 +187,11 @@ export class WorldHooks {
   atSea: (to: MapPixel) => Promise<boolean> = async () => false;
   /** Whoever has a ship pays for no passage. */
   ownsShip: () => boolean = () => false;
-  /** The player carries a piece about a house: buttons set it down, and nobody strikes or opens anything. */
-  handsFull: () => boolean = () => false;
+  /**
+   * The player carries pieces about: buttons set them down, and nobody strikes or opens anything. Whoever `floats` rises
+   * to roofs and high shelves to do so.
+   */
+  readonly hands = { full: false, floats: false };
   /** The player has taken something from the land by the work of their hands. */
   readonly gathered = new Emitter();
   /** What the player knows of bare ground that they point at on the map. */
@@ -207,7 +210,7 @@ export class WorldHooks {
   atGuns: () => boolean = () => false;
   /** At a helm, at guns and with furniture in hand the keys of whoever walks do other things. */
   get keysTaken(): boolean {
-    return this.steers() || this.atGuns() || this.handsFull();
+    return this.steers() || this.atGuns() || this.hands.full;
   }
   /** Whether the button that uses things means a blow just now. */
   strikesInstead: () => boolean = () => false;

@@ -276,15 +276,37 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
 
   /** As soon as the ground there stands. */
   async #landOn({ pixel, outside, yaw, exactly = false }: Landing): Promise<void> {
-    const { streamer, body, controller } = this;
+    const { streamer, controller } = this;
     const at = this.#aimFor(pixel, outside);
     if (this.#frame === 0) this.#schedule();
     await this.until(() => streamer.standsAt(at[0], at[2]));
-    // The land may have risen since a save was written, or a rock may stand there now.
+    controller.arrive({ position: exactly ? this.#roomAt(at) : this.freeGround(at[0], at[2]), yaw });
+  }
+
+  /** That very spot, or free ground near it: the land may have risen since it was known, or a rock may stand there now. */
+  #roomAt(at: Vec3): Vec3 {
     const isUnderground = at[1] < this.groundHeight(at[0], at[2]) - 0.5;
-    const isBuried = isUnderground || isEnclosed(controller.scene.stage.collider, at);
-    const hasRoom = exactly && !isBuried && body.hasRoom([at[0], at[1] + 0.45, at[2]], 1);
-    controller.arrive({ position: hasRoom ? at : this.freeGround(at[0], at[2]), yaw });
+    const isBuried = isUnderground || isEnclosed(this.controller.scene.stage.collider, at);
+    const hasRoom = !isBuried && this.body.hasRoom([at[0], at[1] + 0.45, at[2]], 1);
+    return hasRoom ? at : this.freeGround(at[0], at[2]);
+  }
+
+  /**
+   * Through a portal in the open, so many metres east, up and north. On land that stands it is but a blink, and everybody
+   * else stays where they are; what lies further off is a journey.
+   */
+  async stepBy([east, up, north]: Vec3): Promise<void> {
+    const { streamer, body, control } = this;
+    const there = (): Vec3 => [body.pos[0] + east, body.pos[1] + up, body.pos[2] + north];
+    const [x, y, z] = there();
+    if (streamer.standsAt(x, z)) {
+      await this.#curtain.change(async () => body.place(this.#roomAt(there())));
+      return;
+    }
+    const pixel = streamer.pixelAt(x, z);
+    const corner = streamer.pixelTranslation(pixel.x, pixel.y);
+    const outside: Vec3 = [x - corner[0], y - corner[1], z - corner[2]];
+    await this.moveTo({ pixel, outside, yaw: control.camera.yaw, exactly: true });
   }
 
   /** From now on the land around that place is built; answers where it lies in the scene. */
@@ -468,7 +490,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     // Whoever is at work knows what on.
     this.target = inReach && !hooks.atWork() ? nameOfThing(aim.thing) : '';
     hooks.aimed.emit(aim, inReach);
-    if (!aim || !inReach || !input.pressed('activate') || hooks.handsFull() || hooks.atWork()) return;
+    if (!aim || !inReach || !input.pressed('activate') || hooks.hands.full || hooks.atWork()) return;
     if (!hooks.strikesInstead()) hooks.touch(aim.thing);
   }
 

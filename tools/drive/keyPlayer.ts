@@ -23,6 +23,7 @@ const BLINDFOLD = `{
   };
 }`;
 const MOST_CONTROLS = 60;
+const MOST_PAGES = 30;
 /** Seconds in which even a machine with much else to do gets there. */
 const PATIENCE = 150;
 /** Seconds of play in which more than a minute of the game passes. */
@@ -176,6 +177,15 @@ export class KeyPlayer {
       await this.press('Tab:20');
     }
     throw new Error(`Nothing here is called "${wanted}".`);
+  }
+
+  /** Turns a window's pages until one says so; they go round. */
+  async turnsTo(words: string): Promise<void> {
+    for (let turned = 0; turned < MOST_PAGES; turned++) {
+      if (await this.read<boolean>(`(${WORDS}).includes(${JSON.stringify(words)})`)) return;
+      await this.press('PageDown');
+    }
+    throw new Error(`No page says "${words}".`);
   }
 
   async inWorld(): Promise<void> {

@@ -19,20 +19,10 @@ afterEach(async () => {
   throwAway(storageRoot);
 });
 
-/** Turns a window's pages until one says so; they go round. */
-async function turnsTo(at: KeyPlayer, words: string): Promise<void> {
-  const page = 'document.querySelector(".layer:not([inert])")?.textContent ?? ""';
-  for (let turned = 0; turned < 30; turned++) {
-    if (await at.read<boolean>(`(${page}).includes(${JSON.stringify(words)})`)) return;
-    await at.press('PageDown');
-  }
-  throw new Error(`No page says "${words}".`);
-}
-
 /** At the bank's counter, where houses and ships are sold. */
 async function asksForProperty(at: KeyPlayer, wish: string): Promise<void> {
   await at.askFor('I have business with the bank.');
-  await turnsTo(at, wish);
+  await at.turnsTo(wish);
   await at.choose(wish);
   await at.choose('Yes');
 }
@@ -41,7 +31,7 @@ async function asksForProperty(at: KeyPlayer, wish: string): Promise<void> {
 async function putsUp(at: KeyPlayer, name: string, beside = name): Promise<void> {
   await at.press('KeyB');
   await at.hears('From your pack');
-  await turnsTo(at, beside);
+  await at.turnsTo(beside);
   await at.choose(name);
   for (const step of ['KeyS:300', 'KeyA:400', 'KeyD:900', 'KeyW:500', 'KeyS:900']) {
     await at.waits(A_LOOK);
@@ -81,7 +71,7 @@ test('a house is bought and furnished, all is there after a night, and comes bac
   expect((await player.look()).place).toContain('residence');
   await player.press('KeyB');
   await player.hears('From your pack');
-  await turnsTo(player, '2 pieces stand here');
+  await player.turnsTo('2 pieces stand here');
   await player.takesLeave();
   expect(await player.goThrough('Way out', 'exterior')).toBe(true);
   expect(await player.goThrough('Bank', 'interior')).toBe(true);

@@ -132,6 +132,7 @@ export const TABLE_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> =
             kept: at % 3,
             size: 1,
             mesh: null,
+            use: null,
           })),
       take: () => null,
       things: () => items.slice(0, 5),

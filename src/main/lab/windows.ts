@@ -45,6 +45,7 @@ import { showServices } from '../../ui/trade/serviceList';
 import { showSpellMaker } from '../../ui/trade/spellMaker';
 import { lookOf } from '../../world/quests/questPeople';
 import { speak } from './madeUpWords';
+import { PLACE_WINDOWS } from './placeWindows';
 import { missedByHands } from './reach';
 import { TABLE_WINDOWS } from './tableWindows';
 import { TOGETHER_WINDOWS } from './togetherWindows';
@@ -303,6 +304,7 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
   ...WORK_WINDOWS,
   ...TOGETHER_WINDOWS,
   ...TABLE_WINDOWS,
+  ...PLACE_WINDOWS,
   enchant: (entity) => showItemMaker(entity, 12),
   spell: showSpellMaker,
   brew: (entity) => {

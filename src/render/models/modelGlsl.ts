@@ -35,7 +35,7 @@ void main() {
 /** Only what has holes asks each pixel whether it is one: a card skips hidden pixels of all the rest unseen. */
 export const modelFragment = (holes: boolean) => `${LIGHT_GLSL}
 uniform mediump sampler2DArray colourMap;
-uniform vec4 tint;      // w: how solid
+uniform vec4 tint;      // w: how solid; below 0 for what glows
 in vec3 at;
 in vec3 facing;
 in vec2 texel;
@@ -57,8 +57,8 @@ void main() {
   float facingLight = dot(normal, source.xyz);
   if (facingLight > 0.0) light += sunlight.rgb * (facingLight * reached(at, normal));
   light += lampsOn(at, normal, 0.15);
-  light = mix(light, vec3(1.0), layerAndGlow.y);
-  shownColour = vec4(shown(mix(albedo * light, air.rgb, air.a)), tint.w);
+  light = mix(light, vec3(1.0), max(layerAndGlow.y, step(tint.w, 0.0)));
+  shownColour = vec4(shown(mix(albedo * light, air.rgb, air.a)), abs(tint.w));
 }`;
 
 /** Seen from the light: only where things are. */

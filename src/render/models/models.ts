@@ -157,8 +157,9 @@ export class Models {
       move.offset[axis] = matrix[12 + axis]!;
       move.tint[axis] = extras?.tint?.[axis] ?? 1;
     }
-    move.tint[3] = 1 - (extras?.transparency ?? 0);
-    if (move.tint[3] < 1) this.#translucentCount++;
+    const solid = 1 - (extras?.transparency ?? 0);
+    move.tint[3] = extras?.glows ? -solid : solid;
+    if (solid < 1) this.#translucentCount++;
   }
 
   /** `height` of the picture in pixels. */
@@ -197,7 +198,7 @@ export class Models {
   #drawMoves(view: View, program: Program, translucent: boolean): void {
     for (let index = 0; index < this.#moveCount; index++) {
       const { mesh, turn, offset, tint } = this.#moves[index]!;
-      if (tint[3] < 1 !== translucent || this.#farRange(mesh, program).count === 0) continue;
+      if (Math.abs(tint[3]) < 1 !== translucent || this.#farRange(mesh, program).count === 0) continue;
       const reach = mesh.reach * stretchOf(turn);
       if (!view.seesAround(offset, reach, reach, reach)) continue;
       program.tell('turn', turn);

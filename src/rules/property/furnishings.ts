@@ -69,6 +69,8 @@ export interface PlacedPiece {
   normal: Vec3;
   /** What lies in it. */
   readonly holds: ItemRecord[];
+  /** In places that one has made oneself pieces may be smaller or larger than they were built: 1 by default. */
+  readonly size?: number;
 }
 
 export interface FurnishedHouse {

@@ -3,6 +3,7 @@
  * All models are one draw or two and so are all pictures, however many there are; each can be met by a ray and a foot.
  */
 
+import { mat4 } from 'gl-matrix';
 import type { CpuMesh } from '../../assets/records';
 import type { FloatingOrigin, PositionHolder } from '../../core/floatingOrigin';
 import { atOnce } from '../../core/steps';
@@ -73,7 +74,7 @@ export function lampOf(
 ): { readonly reach: number; readonly height: number } | null {
   const gives = furnishingOf(piece.key)?.gives;
   return gives?.kind === 'light'
-    ? { reach: gives.amount, height: extentOf(art, piece).height * FLAME }
+    ? { reach: gives.amount, height: extentOf(art, piece).height * FLAME * (piece.size ?? 1) }
     : null;
 }
 
@@ -113,7 +114,8 @@ export class PlacedPieces implements PositionHolder {
       if (!model) return [];
       const mesh = art.data.mesh(model);
       if (mesh.indices.length === 0) return [];
-      const matrix = placeMatrix(piece);
+      const { size = 1 } = piece;
+      const matrix = mat4.scale(placeMatrix(piece), placeMatrix(piece), [size, size, size]);
       const key = this.prefix + piece.id;
       collider.addMesh(key, mesh.positions, mesh.indices, matrix, origin);
       this.#solid.push(key);
@@ -126,10 +128,11 @@ export class PlacedPieces implements PositionHolder {
     });
     const flats = pictures
       .filter(({ piece }) => !hangs(piece))
-      .map(({ piece: { position, normal }, flat: [archive, record] }) => ({
+      .map(({ piece: { position, normal, size = 1 }, flat: [archive, record] }) => ({
         archive,
         record,
         position,
+        scale: size,
         floats: normal[1] < 0,
       }));
     if (flats.length > 0) this.#standing.push(atOnce(renderer.createFlats(flats, () => origin)));

@@ -44,6 +44,7 @@ export const ACTION_GROUPS = {
     rest: keys('KeyR'),
     transport: keys('KeyT'),
     decorate: keys('KeyB'),
+    ownPlaces: keys('KeyK'),
     agree: keys('KeyY', null, 'Pad11'),
     refuse: keys('KeyO'),
     viewFarther: keys('WheelDown'),

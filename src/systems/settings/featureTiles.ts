@@ -117,6 +117,7 @@ export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
   tile('realForests', 'world', 'enhanced', option('World', 'RealForests')),
   tile('weatherEvents', 'world', 'enhanced', option('World', 'WeatherEvents')),
   tile('wildernessCamps', 'world', 'enhanced', option('World', 'WildernessCamps')),
+  tile('ownPlaces', 'world', 'enhanced', option('World', 'OwnPlaces')),
   tile('variedDungeonMonsters', 'world', 'classic', option('World', 'VariedDungeonMonsters'), 'nextDungeon'),
   tile('smallerDungeons', 'world', 'enhanced', option('Gameplay', 'SmallerDungeons'), 'own'),
   tile('questHerald', 'interface', 'enhanced', option('Gameplay', 'QuestHerald')),

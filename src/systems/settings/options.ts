@@ -131,6 +131,8 @@ export const OPTIONS = {
     VariedDungeonMonsters: onOff(false),
     /** Off: nobody offers quests that are not for children. */
     AdultQuests: onOff(true),
+    /** Whoever wants to builds in the open, and finds it there again. */
+    OwnPlaces: onOff(false),
     HorseCare: choice('boons', ['off', 'boons', 'hard']),
     WagonUpkeep: choice('boons', ['off', 'boons', 'hard']),
     /** The horse's breath beside the rider's own. */

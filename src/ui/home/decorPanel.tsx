@@ -1,9 +1,7 @@
 /** Furnishing a house: pieces to choose from, things of one's own to lay out, paint, and what the whole room is for. */
 
 import { useSignal } from '@preact/signals';
-import type { CpuMesh } from '../../assets/records';
 import type { ItemRecord } from '../../rules/items/item';
-import { type Furnishing, PIECE_TYPES } from '../../rules/property/furnishings';
 import {
   letterOf,
   ROOM_STYLES,
@@ -12,26 +10,12 @@ import {
   type Surface,
 } from '../../rules/property/retextureSets';
 import { ItemRow, itemId } from '../inventory/itemRow';
-import { Picture } from '../parts/picture';
-import { Card, Cards } from '../parts/pieces';
 import { ActionRow, ChoiceRow, Section, SliderRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import { PieceView } from './pieceView';
+import { Catalogue, type CatalogueHost } from './catalogue';
 import './home.css';
-
-export interface Offer {
-  readonly piece: Furnishing;
-  readonly name: string;
-  /** Gold for one more; pieces that the joiner keeps cost nothing. */
-  readonly price: number;
-  readonly kept: number;
-  /** Metres of its longer side. */
-  readonly size: number;
-  /** Null for a piece that is a picture. */
-  readonly mesh: CpuMesh | null;
-}
 
 /** A piece of the room that the player looks at. */
 export interface ChosenPiece {
@@ -40,15 +24,11 @@ export interface ChosenPiece {
   putAway(): void;
 }
 
-export interface DecorHost {
+export interface DecorHost extends CatalogueHost {
   readonly title: string;
   /** Only rooms have walls to paint and a bed to let. */
   readonly ground: 'room' | 'yard' | 'deck';
-  gold(): number;
   readonly chosen: ChosenPiece | null;
-  offers(): readonly Offer[];
-  /** Takes one into the hands, and pays for it if it must be bought; says why not, or null. */
-  take(offer: Offer): string | null;
   things(): readonly ItemRecord[];
   layOut(item: ItemRecord): void;
   arrange(): void;
@@ -75,137 +55,11 @@ type Page = (typeof PAGES)[number];
 const pagesOf = ({ ground }: DecorHost): readonly Page[] =>
   ground === 'room' ? PAGES : PAGES.filter((page) => page !== 'paint');
 
-const SIZES = ['all', 'small', 'large'] as const;
-const SORTS = ['type', 'price', 'name'] as const;
-const HAS = ['all', 'kept', 'light', 'storage', 'station'] as const;
-/** Metres from which a piece is a large one. */
-const LARGE = 1.2;
-
-interface Filter {
-  readonly search: string;
-  readonly type: string;
-  readonly size: string;
-  readonly sort: string;
-  readonly has: string;
-}
-
-function suits({ piece, name, kept, size }: Offer, filter: Filter): boolean {
-  if (!name.toLowerCase().includes(filter.search.trim().toLowerCase())) return false;
-  if (filter.type !== 'all' && piece.type !== filter.type) return false;
-  if (filter.size !== 'all' && size >= LARGE !== (filter.size === 'large')) return false;
-  if (filter.has === 'kept') return kept > 0;
-  return filter.has === 'all' || piece.gives?.kind === filter.has;
-}
-
-const ORDERS: Readonly<Record<string, (a: Offer, b: Offer) => number>> = {
-  type: () => 0,
-  price: (a, b) => a.price - b.price,
-  name: (a, b) => a.name.localeCompare(b.name),
-};
-
-/** A choice that goes on to the next with each press, so that mouse, keys and pad all reach it. */
-function Turning(props: {
-  readonly label: string;
-  readonly value: string;
-  readonly choices: readonly string[];
-  readonly word: (choice: string) => string;
-  onChange(value: string): void;
-}) {
-  const { label, value, choices, word, onChange } = props;
-  const next = choices[(choices.indexOf(value) + 1) % choices.length]!;
-  return (
-    <button type="button" class="choosable" onClick={() => onChange(next)}>
-      {label}: <b>{word(value)}</b>
-    </button>
-  );
-}
-
 interface PageProps {
   readonly host: DecorHost;
   /** Shows a line, or closes the window when there is nothing to say. */
   after(said: string | null): void;
   redraw(): void;
-}
-
-function Pieces({ host, after }: PageProps) {
-  const filter = useSignal<Filter>({ search: '', type: 'all', size: 'all', sort: 'type', has: 'all' });
-  const set = (change: Partial<Filter>) => (filter.value = { ...filter.value, ...change });
-  const { search, type, size, sort, has } = filter.value;
-  const offers = host
-    .offers()
-    .filter((offer) => suits(offer, filter.value))
-    .sort(ORDERS[sort]);
-  return (
-    <>
-      <div class="decor-filters">
-        <input
-          class="choosable field"
-          type="search"
-          placeholder={t('decor.panel.search')}
-          aria-label={t('decor.panel.search')}
-          value={search}
-          onInput={(event) => set({ search: event.currentTarget.value })}
-        />
-        <Turning
-          label={t('decor.panel.filter.type')}
-          value={type}
-          choices={['all', ...PIECE_TYPES]}
-          word={(choice) => t(`decor.type.${choice}`)}
-          onChange={(value) => set({ type: value })}
-        />
-        <Turning
-          label={t('decor.panel.filter.size')}
-          value={size}
-          choices={SIZES}
-          word={(choice) => t(`decor.size.${choice}`)}
-          onChange={(value) => set({ size: value })}
-        />
-        <Turning
-          label={t('decor.panel.filter.sort')}
-          value={sort}
-          choices={SORTS}
-          word={(choice) => t(`decor.sort.${choice}`)}
-          onChange={(value) => set({ sort: value })}
-        />
-        <Turning
-          label={t('decor.panel.filter.has')}
-          value={has}
-          choices={HAS}
-          word={(choice) => t(`decor.has.${choice}`)}
-          onChange={(value) => set({ has: value })}
-        />
-      </div>
-      <Cards width={11}>
-        {offers.map((offer, index) => (
-          <Card
-            key={offer.piece.key}
-            title={offer.name}
-            first={index === 0}
-            disabled={offer.kept === 0 && offer.price > host.gold()}
-            onPress={() => after(host.take(offer))}
-            picture={<PiecePicture offer={offer} />}
-          >
-            <p>
-              {offer.kept > 0 ? t('decor.kept', { n: offer.kept }) : t('trade.price', { gold: offer.price })}
-            </p>
-            <Badges piece={offer.piece} />
-          </Card>
-        ))}
-      </Cards>
-    </>
-  );
-}
-
-function PiecePicture({ offer: { mesh, piece } }: { readonly offer: Offer }) {
-  if (mesh) return <PieceView mesh={mesh} />;
-  const [archive, record] = piece.picture ?? [0, 0];
-  return <Picture class="piece-view" layers={[{ archive, record }]} />;
-}
-
-function Badges({ piece: { gives } }: { readonly piece: Furnishing }) {
-  const kind = gives?.kind;
-  if (kind !== 'light' && kind !== 'storage' && kind !== 'station') return null;
-  return <span class="piece-badges">{t(`decor.panel.badge.${kind}`)}</span>;
 }
 
 function Things({ host, after }: PageProps) {
@@ -358,7 +212,7 @@ function Rooms({ host, after, redraw }: PageProps) {
   );
 }
 
-const BODIES = { pieces: Pieces, things: Things, paint: Paint, room: Room } as const;
+const BODIES = { pieces: Catalogue, things: Things, paint: Paint, room: Room } as const;
 
 function Panel({ host, close }: { readonly host: DecorHost; readonly close: () => void }) {
   const page = useSignal<Page>(host.chosen ? 'room' : 'pieces');

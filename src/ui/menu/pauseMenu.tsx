@@ -33,6 +33,7 @@ const WAYS: readonly (readonly [Action, label?: string])[] = [
   ['rest'],
   ['transport'],
   ['decorate'],
+  ['ownPlaces'],
 ];
 /** Where there are others. */
 const COMPANY = ['party', 'chat', 'firmament'] as const satisfies readonly Action[];

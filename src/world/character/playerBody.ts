@@ -114,7 +114,7 @@ export class PlayerBody {
 
   /** The wheel draws the eye back in steps, and the first one leads out of the head at once. */
   #scroll(): void {
-    if (this.world.hooks.handsFull()) return;
+    if (this.world.hooks.hands.full) return;
     const steps = setting('CameraScrolling.ScrollableZOffset', true);
     const step = steps ? setting('CameraScrolling.ScrollIncrement', 0.5) : 0;
     const least = this.#usual / 2;

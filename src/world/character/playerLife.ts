@@ -113,7 +113,7 @@ export class PlayerLife {
     this.#untilFelt -= seconds;
     if (this.#untilFelt <= 0 || gait !== this.#gait) this.#feel(gait);
     body.pace = carried * this.#pace;
-    body.levitating = this.#marvels?.levitates || this.world.hooks.handsFull();
+    body.levitating = this.#marvels?.levitates || this.world.hooks.hands.floats;
     if (body.isPlayerSwimming && speed > 0.5) this.#move('Swimming', 'swim', seconds);
     else if (runs) this.#move('Running', 'run', seconds);
     else if (player.fatigue < player.maxFatigue * SECOND_WIND) restoreFatigue(player, BREATHER * seconds);

@@ -108,7 +108,7 @@ export class PlayerWeapon {
 
   update(seconds: number): void {
     const { arm, world } = this;
-    if (world.hooks.handsFull() || world.hooks.atGuns()) {
+    if (world.hooks.hands.full || world.hooks.atGuns()) {
       this.guarding = false;
       return;
     }
@@ -278,7 +278,7 @@ export class PlayerWeapon {
   /** The hands, over the world. */
   draw(): void {
     const { control, hooks } = this.world;
-    if (!this.shown || this.hidden || control.fallen !== null || hooks.handsFull() || hooks.atGuns()) return;
+    if (!this.shown || this.hidden || control.fallen !== null || hooks.hands.full || hooks.atGuns()) return;
     const { renderer } = this.world;
     this.rig.draw(this.#shield, this.#view, (picture) => renderer.drawOverlay(picture));
   }

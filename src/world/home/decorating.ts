@@ -4,14 +4,12 @@
  */
 
 import type { MutableVec3, Vec3 } from '../../core/units';
-import type { ColliderQueries } from '../../physics/collider';
-import type { BillboardBatch } from '../../render/types';
 import type { ItemRecord } from '../../rules/items/item';
 import { takeFromList } from '../../rules/items/stacks';
 import { furnishingOf, nextPieceId, type PlacedPiece } from '../../rules/property/furnishings';
-import { goesOn, isInTheWay, surfaceOf } from '../../rules/property/placement';
+import { isInTheWay } from '../../rules/property/placement';
 import { extentOf, pictureOf, preparePieces } from '../../scenes/interior/placedPieces';
-import { placeMatrix, turned } from '../../scenes/placing';
+import { turned } from '../../scenes/placing';
 import { USE_REACH } from '../../scenes/things';
 import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
@@ -19,21 +17,8 @@ import { decorKeys } from '../../ui/home/decorBar';
 import { KeyBar } from '../../ui/hud/keyBar';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Furnishing } from './furnishing';
+import { HeldPiece } from './heldPiece';
 import { type OwnDeck, type OwnGround, type OwnPlace, pieceName } from './ownPlace';
-
-const REACH = 6;
-/** Metres ahead at which a piece is held that points at nothing. */
-const STEP = 2.5;
-const DOWN: Vec3 = [0, -1, 0];
-/** Radians for a notch of the wheel, and a second of a key; with Shift a sixth of it. */
-const NOTCH = Math.PI / 12;
-const TURN = 1.8;
-const FINE = 1 / 6;
-const RAISE = 0.6;
-const HIGHEST = 2.5;
-/** Metres of a picture in hand. */
-const SHOWN = 0.7;
-const WRONG: Vec3 = [1, 0.45, 0.4];
 
 /**
  * Where the piece in hand comes from. It belongs there until it is set down, so nothing is lost by a save, a loaded game
@@ -45,12 +30,8 @@ type Source =
   | { readonly kind: 'room'; readonly piece: PlacedPiece };
 
 interface InHand {
-  /** As it will stand. */
-  readonly piece: PlacedPiece;
+  readonly held: HeldPiece;
   readonly source: Source;
-  batch: BillboardBatch | null;
-  turned: number;
-  raised: number;
   /** It can stand where one looks. */
   fits: boolean;
 }
@@ -70,7 +51,6 @@ export class Decorating {
     hud: HTMLElement,
   ) {
     this.#bar = new KeyBar(hud);
-    world.hooks.handsFull = () => this.#on;
     this.#undo = [
       world.played.on((seconds) => this.#pass(seconds)),
       world.drawing.on(() => this.#draw()),
@@ -84,8 +64,9 @@ export class Decorating {
   /** Begins to move things about. */
   begin(): void {
     const { place } = this.furnishing;
-    if (this.#on || !place) return;
+    if (this.#on || !place || this.world.hooks.hands.full) return;
     this.#on = true;
+    this.#takeHands(true);
     place.ground.yard?.stakeOut((x, z) => this.world.groundHeight(x, z));
     this.#deck = place.ground.deck;
     this.#deck?.steady(true);
@@ -94,10 +75,15 @@ export class Decorating {
     this.#bar.show(decorKeys(false));
   }
 
+  #takeHands(taken: boolean): void {
+    Object.assign(this.world.hooks.hands, { full: taken, floats: taken });
+  }
+
   stop(): void {
     if (!this.#on) return;
     this.#putBack();
     this.#on = false;
+    this.#takeHands(false);
     this.furnishing.arranging = false;
     this.#deck?.steady(false);
     this.#deck = null;
@@ -128,13 +114,13 @@ export class Decorating {
       normal: [0, 1, 0],
       holds: [],
     };
-    await preparePieces(place.ground.scene.stage.art, [made]);
-    this.#take(made, item ? { kind: 'pack', item } : { kind: 'stock' });
+    const { stage } = place.ground.scene;
+    await preparePieces(stage.art, [made]);
+    this.#take(new HeldPiece(this.world, stage, made), item ? { kind: 'pack', item } : { kind: 'stock' });
   }
 
-  #take(piece: PlacedPiece, source: Source): void {
-    this.#hand = { piece, source, batch: null, turned: piece.yaw, raised: 0, fits: false };
-    input.turnsPiece = true;
+  #take(held: HeldPiece, source: Source): void {
+    this.#hand = { held, source, fits: false };
     this.#bar.show(decorKeys(true));
   }
 
@@ -161,10 +147,12 @@ export class Decorating {
   }
 
   takeUp(piece: PlacedPiece): void {
-    if (!this.furnishing.place) return;
+    const { place } = this.furnishing;
+    if (!place) return;
     this.begin();
     this.furnishing.lifted = piece;
-    this.#take({ ...piece, yaw: 0 }, { kind: 'room', piece });
+    const held = new HeldPiece(this.world, place.ground.scene.stage, { ...piece, yaw: 0 });
+    this.#take(held, { kind: 'room', piece });
     this.#refresh();
   }
 
@@ -175,8 +163,7 @@ export class Decorating {
 
   #letGo(hand: InHand): void {
     this.#hand = null;
-    input.turnsPiece = false;
-    if (hand.batch) this.world.renderer.destroyBillboardBatch(hand.batch);
+    hand.held.letGo();
     this.#bar.show(decorKeys(false));
     this.furnishing.lifted = null;
     this.#refresh();
@@ -189,7 +176,7 @@ export class Decorating {
     if (!place) this.stop();
     else if (!hand) this.#choose();
     else {
-      this.#turn(hand, seconds);
+      hand.held.turn(seconds);
       this.#aim(hand, place);
       const isPlaced = input.pressed('activate');
       if (isPlaced && hand.fits) this.#setDown(hand, place);
@@ -205,7 +192,8 @@ export class Decorating {
   }
 
   #setDown(hand: InHand, { house }: OwnPlace): void {
-    const { piece, source } = hand;
+    const { source } = hand;
+    const { piece } = hand.held;
     const { items } = this.world.player;
     if (source.kind === 'room') {
       const { position, yaw, normal } = piece;
@@ -217,53 +205,18 @@ export class Decorating {
     this.#letGo(hand);
   }
 
-  #turn(hand: InHand, seconds: number): void {
-    const notches = Number(input.pressed('viewFarther')) - Number(input.pressed('viewNearer'));
-    const keys = Number(input.held('turnRight')) - Number(input.held('turnLeft'));
-    const fine = input.heldKey('ShiftLeft') ? FINE : 1;
-    hand.turned += (notches * NOTCH + keys * TURN * seconds) * fine;
-    const up = Number(input.held('floatUp')) - Number(input.held('floatDown'));
-    hand.raised = Math.max(0, Math.min(HIGHEST, hand.raised + up * RAISE * seconds));
-  }
-
-  /** The piece stands where one looks; pointed at a wall, whatever stands does so with its back to it. */
   #aim(hand: InHand, place: OwnPlace): void {
-    const { world } = this;
-    const { collider, art } = place.ground.scene.stage;
-    const { piece } = hand;
-    const { position: eye } = world.control.camera;
-    const { look } = world.control;
-    const stands = furnishingOf(piece.key)?.stands ?? 'top';
-    const ahead = collider.raycastHit(eye, look, REACH);
-    const isAhead = Number.isFinite(ahead.dist);
-    const away = isAhead ? ahead.dist : STEP;
-    const at: MutableVec3 = [eye[0] + look[0] * away, eye[1] + look[1] * away, eye[2] + look[2] * away];
-    // Down a long hall nothing is near: there it stands on the floor before one.
-    const hit = isAhead ? ahead : collider.raycastHit(at, DOWN, REACH);
-    const isNear = Number.isFinite(hit.dist);
-    if (!isAhead && isNear) at[1] -= hit.dist;
-    const surface = surfaceOf(hit.normal);
-    hand.fits = isNear && goesOn(stands, surface, place.pieceOf(hit.key) !== null);
-    let yaw = hand.turned;
-    let normal: Vec3 = [0, 1, 0];
-    if (isNear && surface === 'wall') {
-      yaw += Math.atan2(hit.normal[0], hit.normal[2]);
-      // What hangs on a ship's side would not go along with her.
-      const hangs = !place.ground.deck && (stands === 'wall' || (piece.item !== null && hand.fits));
-      if (hangs) normal = [...hit.normal];
-      else this.#beforeWall(at, hit.normal, collider);
-    }
-    const isHung = Math.abs(normal[1]) < 0.5;
-    if (isHung && !pictureOf(piece)) at[1] -= extentOf(art, piece).height / 2;
-    if (stands === 'ceiling') at[1] -= extentOf(art, piece).height;
-    at[1] += hand.raised;
-    piece.position = place.fromScene(at);
+    const { piece, turned: turn } = hand.held;
+    // What hangs on a ship's side would not go along with her.
+    const spot = hand.held.aim((key) => place.pieceOf(key) !== null, !place.ground.deck);
+    piece.position = place.fromScene(spot.at);
     const { yaw: lies } = place.ground.frame();
-    piece.yaw = isHung && pictureOf(piece) ? hand.turned : yaw - lies;
-    piece.normal = turned(normal, -lies);
-    const refusal = hand.fits ? this.#refusal(at, piece, place) : 'noRoom';
+    const isHung = Math.abs(spot.normal[1]) < 0.5;
+    piece.yaw = isHung && pictureOf(piece) ? turn : spot.yaw - lies;
+    piece.normal = turned(spot.normal, -lies);
+    const refusal = spot.fits ? this.#refusal(spot.at, piece, place) : 'noRoom';
     hand.fits = refusal === null;
-    world.target = t(`decor.${refusal ?? 'setDown'}`, { name: pieceName(piece) });
+    this.world.target = t(`decor.${refusal ?? 'setDown'}`, { name: pieceName(piece) });
   }
 
   /** Why a piece cannot stand where there is room for it, by its text; null when it can. */
@@ -272,14 +225,6 @@ export class Decorating {
     if (isLarge && isInTheWay(at, this.#kept(ground))) return 'inTheWay';
     const owner = ground.yard?.belongsTo(position) ?? null;
     return owner === 'others' ? 'notYours' : owner === 'all' ? 'street' : null;
-  }
-
-  /** On the floor at the foot of a wall. */
-  #beforeWall(at: MutableVec3, [nx, , nz]: Vec3, collider: ColliderQueries): void {
-    at[0] += nx * 0.03;
-    at[2] += nz * 0.03;
-    const down = collider.raycast(at, DOWN, REACH);
-    if (Number.isFinite(down)) at[1] -= down;
   }
 
   /** People, the doorstep, and places where a quest may want somebody. */
@@ -295,28 +240,10 @@ export class Decorating {
     const hand = this.#hand;
     const { place } = this.furnishing;
     if (!this.#on || !place) return;
-    const { art } = place.ground.scene.stage;
-    const { renderer } = art;
-    place.ground.yard?.drawMarks(renderer);
+    place.ground.yard?.drawMarks(this.world.renderer);
     if (!hand) return;
-    const { piece, fits } = hand;
-    const at = place.toScene(piece.position);
-    const model = furnishingOf(piece.key)?.model;
-    const picture = pictureOf(piece);
-    if (model) {
-      const matrix = placeMatrix({ position: at, yaw: piece.yaw + place.ground.frame().yaw });
-      renderer.drawMesh(art.gpuMesh(model), matrix, { transparency: 0.25, ...(fits ? {} : { tint: WRONG }) });
-    } else if (picture && renderer.knows(picture[0])) {
-      const [archive, record] = picture;
-      const isHung = Math.abs(piece.normal[1]) < 0.5;
-      if (isHung) {
-        const mark = { position: at, normal: piece.normal, size: SHOWN, turn: piece.yaw, opacity: 0.8 };
-        renderer.decals.add([mark], archive, record);
-      } else hand.batch ??= renderer.createBillboardBatch(archive, record, SHOWN, [at]);
-      if (!hand.batch) return;
-      hand.batch.visible = !isHung;
-      hand.batch.positions[0]?.splice(0, 3, ...at);
-    }
+    const { piece } = hand.held;
+    hand.held.draw(place.toScene(piece.position), piece.yaw + place.ground.frame().yaw, hand.fits);
   }
 
   end(): void {

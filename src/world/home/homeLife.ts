@@ -7,25 +7,19 @@ import { itemDecorPlacement } from '../../rules/items/decorItems';
 import { addItemToList } from '../../rules/items/stacks';
 import {
   comfortOf,
-  FURNISHINGS,
   type FurnishedHouse,
   furnishingOf,
   furnitureOnSale,
   lodgerChance,
+  type Furnishing as PieceOfCatalogue,
 } from '../../rules/property/furnishings';
 import type { Style } from '../../rules/property/retextureSets';
 import { haggled, pay } from '../../rules/shops/services';
-import { extentOf } from '../../scenes/interior/placedPieces';
 import type { BuildingSite } from '../../scenes/scene';
 import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
-import {
-  type ChosenPiece,
-  type DecorHost,
-  type Offer,
-  paintPrice,
-  showDecorPanel,
-} from '../../ui/home/decorPanel';
+import { type Offer, useOf } from '../../ui/home/catalogue';
+import { type ChosenPiece, type DecorHost, paintPrice, showDecorPanel } from '../../ui/home/decorPanel';
 import { hudText } from '../../ui/notify';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import { showPotionMaker } from '../../ui/trade/potionMaker';
@@ -34,6 +28,7 @@ import type { TownServices } from '../towns/townServices';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Decorating } from './decorating';
 import type { Furnishing } from './furnishing';
+import { offersOf } from './offers';
 import { type OwnPlace, pieceName } from './ownPlace';
 
 /** A piece that is carried to one's door costs more than in the shop. */
@@ -145,26 +140,13 @@ export class HomeLife {
   }
 
   #offers({ ground: { scene, yard, deck } }: OwnPlace): readonly Offer[] {
-    const { art } = scene.stage;
-    return FURNISHINGS.flatMap((piece) => {
-      const mesh = piece.model === null ? null : art.data.mesh(piece.model);
-      // The data folder may be another than the one that the catalogue was made for.
-      if (
-        mesh?.indices.length === 0 ||
-        ((yard || deck) && piece.stands === 'ceiling') ||
-        (deck && piece.stands === 'wall')
-      )
-        return [];
-      const { radius, height } = extentOf(art, { ...piece, item: null, normal: [0, 1, 0] });
-      return {
-        piece,
-        mesh,
-        name: t(`decor.piece.${piece.key}`),
-        price: Math.round(piece.price * DELIVERED),
-        kept: this.furnishing.stock.get(piece.key) ?? 0,
-        size: Math.max(radius * 2, height),
-      };
-    });
+    const goesHere = ({ stands }: PieceOfCatalogue) =>
+      !((yard || deck) && stands === 'ceiling') && !(deck && stands === 'wall');
+    return offersOf(scene.stage.art, goesHere, (piece) => ({
+      price: Math.round(piece.price * DELIVERED),
+      kept: this.furnishing.stock.get(piece.key) ?? 0,
+      use: useOf(piece),
+    }));
   }
 
   #take({ piece: { key }, price, kept }: Offer): string | null {

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import { partKeyFrom, readPois } from './poi';
+
+const placeWith = (...keys: readonly string[]) => ({ parts: keys.map((key) => ({ key })) });
+
+test.each([
+  ['Été Nord!', [], 'ete-nord'],
+  ['Stool', ['stool'], 'stool-2'],
+  ['Stool', ['stool', 'stool-2'], 'stool-3'],
+  ['´`!', [], 'part'],
+  [undefined, ['part'], 'part-2'],
+  ['_-Under the Oak-', [], 'under-the-oak'],
+  ['x'.repeat(40), [], 'x'.repeat(28)],
+  // Cut where a word ends: a key never ends with a dash.
+  [`${'x'.repeat(27)} y`, [], `${'x'.repeat(27)}--2`],
+])('a part that is to be called "%s" beside %j gets the key %s', (wished, taken, key) => {
+  expect(partKeyFrom(placeWith(...taken), wished)).toBe(key);
+});
+
+test('a damaged list keeps what is whole, and pieces that the catalogue does not have', () => {
+  const part = { key: 'a', at: [1, 0, 2], turn: 10, size: 99 };
+  const place = {
+    id: 'here',
+    name: 'Here',
+    pixel: { x: 10, y: 20 },
+    middle: [5, 5],
+    parts: [
+      { ...part, kind: 'piece', piece: 'flyingCarpet' },
+      { ...part, kind: 'portal', exit: ['far', 0, 0] },
+      { ...part, kind: 'note', at: [1, null] },
+      { ...part, kind: 'trapdoor' },
+    ],
+    lights: [{ at: [0, 2, 0], reach: 1e9, hue: 'ultraviolet' }, 7],
+  };
+  const read = readPois([
+    place,
+    { ...place, name: 'Twice' },
+    { ...place, id: 'off', pixel: { x: 1e6, y: 0 } },
+    null,
+  ]);
+  expect(read).toHaveLength(1);
+  expect(read[0]?.parts).toEqual([
+    { key: 'a', at: [1, 0, 2], turn: 10, size: 4, kind: 'piece', piece: 'flyingCarpet' },
+    { key: 'a-2', at: [1, 0, 2], turn: 10, size: 4, kind: 'portal', exit: null },
+  ]);
+  expect(read[0]?.lights).toEqual([{ at: [0, 2, 0], reach: 30, hue: 'lamp' }]);
+});

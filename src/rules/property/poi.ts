@@ -1,0 +1,158 @@
+/**
+ * Places that players make for themselves in the open (points of interest): pieces of furniture, notes, pairs of portals
+ * and lights. They belong to whoever plays at this computer, not to a character, so no save holds them.
+ */
+
+import { boundedOf, isNumber, numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
+import { isBeyondMap, isOnMap, type MapPixel, type Vec3 } from '../../core/units';
+
+/** Metres east of the place's middle, up from the ground there, and north. */
+export type PoiPoint = Vec3;
+
+interface PartPlace {
+  readonly key: string;
+  at: PoiPoint;
+  /** Degrees, clockwise from north. */
+  turn: number;
+  /** 1 is as it was made. */
+  size: number;
+}
+export type PoiPart = PartPlace &
+  (
+    | { readonly kind: 'piece'; readonly piece: string }
+    | { readonly kind: 'note'; text: string }
+    /** Without its other end it leads nowhere yet. */
+    | { readonly kind: 'portal'; exit: PoiPoint | null }
+  );
+export type PoiPortal = PoiPart & { readonly kind: 'portal' };
+
+export const POI_HUES = ['lamp', 'moon', 'ember', 'leaf'] as const;
+export interface PoiLight {
+  at: PoiPoint;
+  /** Metres. */
+  reach: number;
+  hue: (typeof POI_HUES)[number];
+}
+
+export interface Poi {
+  readonly id: string;
+  name: string;
+  readonly pixel: MapPixel;
+  /** Metres east and north of the pixel's south-west corner. */
+  readonly middle: readonly [east: number, north: number];
+  parts: PoiPart[];
+  lights: PoiLight[];
+}
+
+/** A place as its maker has it before them. */
+export interface PoiEntry {
+  readonly poi: Poi;
+  readonly state: 'new' | 'kept';
+  /** It was stored, and stands in later games, too. */
+  saved: boolean;
+}
+
+export interface PoiSelection {
+  readonly id: string;
+  readonly part: string | null;
+  /** Its place in the list of lights. */
+  readonly light: number | null;
+}
+
+export const POI_NAME_LENGTH = 40;
+export const NOTE_LENGTH = 400;
+export const POI_SIZE = { min: 0.25, max: 4 } as const;
+export const POI_REACH = { min: 1, max: 30 } as const;
+/** Metres from its middle within which a place is made; portals lead out of it. */
+export const POI_RADIUS = 80;
+/** So many parts and lights stand in a place without a frame taking longer for them. */
+export const MOST_PARTS = 300;
+export const MOST_LIGHTS = 24;
+
+// --- Names of parts
+
+const LONGEST_KEY = 28;
+const KEY_SHAPE = /^[a-z0-9](?:[a-z0-9_-]*[a-z0-9_])?$/;
+
+const slugOf = (wished: string): string =>
+  wished
+    .toLowerCase()
+    .normalize('NFKD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .replace(/[^a-z0-9_-]+/g, '-')
+    .replace(/^[^a-z0-9]+/, '')
+    .replace(/-+$/, '')
+    .slice(0, LONGEST_KEY) || 'part';
+
+/** A key made of the wished name that no part of the place has yet. */
+export function partKeyFrom(
+  { parts }: { readonly parts: readonly Pick<PoiPart, 'key'>[] },
+  wished = '',
+): string {
+  const taken = new Set(parts.map(({ key }) => key));
+  const slug = slugOf(wished);
+  if (!taken.has(slug) && KEY_SHAPE.test(slug)) return slug;
+  let count = 2;
+  while (taken.has(`${slug}-${count}`)) count++;
+  return `${slug}-${count}`;
+}
+
+// --- What was stored
+
+const pointOf = (raw: unknown): PoiPoint | null => {
+  const [x, y, z] = Array.isArray(raw) ? (raw as readonly unknown[]) : [];
+  return isNumber(x) && isNumber(y) && isNumber(z) ? [x, y, z] : null;
+};
+
+function partOf(
+  raw: Readonly<Record<string, unknown>>,
+  beside: { readonly parts: readonly PoiPart[] },
+): PoiPart | null {
+  const at = pointOf(raw['at']);
+  if (!at) return null;
+  const place = {
+    key: partKeyFrom(beside, textOf(raw['key'])),
+    at,
+    turn: numberOf(raw['turn']) % 360,
+    size: boundedOf(raw['size'], POI_SIZE.min, POI_SIZE.max, 1),
+  };
+  // A piece that the catalogue no longer has stays in the list until it comes back.
+  if (raw['kind'] === 'piece') return { ...place, kind: 'piece', piece: textOf(raw['piece']) };
+  if (raw['kind'] === 'note')
+    return { ...place, kind: 'note', text: textOf(raw['text']).slice(0, NOTE_LENGTH) };
+  if (raw['kind'] === 'portal') return { ...place, kind: 'portal', exit: pointOf(raw['exit']) };
+  return null;
+}
+
+function lightOf(raw: Readonly<Record<string, unknown>>): PoiLight | null {
+  const at = pointOf(raw['at']);
+  const hue = POI_HUES.find((known) => known === raw['hue']) ?? 'lamp';
+  return at && { at, hue, reach: boundedOf(raw['reach'], POI_REACH.min, POI_REACH.max, 8) };
+}
+
+/** The places of a stored list; what is damaged beyond use is left out. */
+export function readPois(raw: unknown): Poi[] {
+  const known = new Set<string>();
+  return recordsOf(raw).flatMap((record) => {
+    const { x, y } = recordOf(record['pixel']);
+    const [east, north] = Array.isArray(record['middle']) ? (record['middle'] as readonly unknown[]) : [];
+    const id = textOf(record['id']);
+    const pixel = { x: numberOf(x, Number.NaN), y: numberOf(y, Number.NaN) };
+    const isThere = isOnMap(pixel.x, pixel.y) || isBeyondMap(pixel.x, pixel.y);
+    if (!id || known.has(id) || !isThere || !isNumber(east) || !isNumber(north)) return [];
+    known.add(id);
+    const poi: Poi = {
+      id,
+      name: textOf(record['name']).slice(0, POI_NAME_LENGTH),
+      pixel,
+      middle: [east, north],
+      parts: [],
+      lights: recordsOf(record['lights']).flatMap((light) => lightOf(light) ?? []),
+    };
+    for (const part of recordsOf(record['parts'])) {
+      const read = partOf(part, poi);
+      if (read) poi.parts.push(read);
+    }
+    return poi;
+  });
+}

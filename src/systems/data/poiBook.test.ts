@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import type { Poi } from '../../rules/property/poi';
+import { memoryStorage } from '../pageStorage';
+import { PoiBook } from './poiBook';
+import { PoiCache } from './poiCache';
+
+const place = (name: string): Poi => ({
+  id: 'a',
+  name,
+  pixel: { x: 1, y: 1 },
+  middle: [0, 0],
+  parts: [],
+  lights: [],
+});
+
+/** A browser's cache, as far as it is used. */
+function fakeCaches() {
+  const kept = new Map<string, Response>();
+  const cache = {
+    match: async (address: string) => kept.get(address)?.clone(),
+    put: async (address: string, response: Response) => void kept.set(address, response),
+  };
+  return { kept, provider: { open: async () => cache } as unknown as CacheStorage };
+}
+
+const full = {
+  ...memoryStorage(),
+  setItem: () => {
+    throw new Error('no room');
+  },
+};
+
+test('whichever copy is lost, the places are there; the later one counts', async () => {
+  const { kept, provider } = fakeCaches();
+  const storage = memoryStorage();
+  const names = async (at = storage, caches: CacheStorage | undefined = provider) =>
+    (await new PoiBook(at, PoiCache(caches)).read()).map(({ name }) => name);
+
+  const book = new PoiBook(storage, PoiCache(provider));
+  expect(await book.write([place('Camp')])).toBe(true);
+  expect(await names(memoryStorage())).toEqual(['Camp']);
+  const older = new Map(kept);
+  await book.write([place('Castle')]);
+  kept.clear();
+  for (const [address, response] of older) kept.set(address, response);
+  expect(await names()).toEqual(['Castle']);
+  kept.clear();
+  expect(await names()).toEqual(['Castle']);
+});
+
+test('a full storage costs nothing while there is a cache; without either the player is told', async () => {
+  expect(await new PoiBook(full, PoiCache(fakeCaches().provider)).write([place('Camp')])).toBe(true);
+  expect(await new PoiBook(full, undefined).write([place('Camp')])).toBe(false);
+  expect(await new PoiBook(memoryStorage(), undefined).write([place('Camp')])).toBe(true);
+});

@@ -1,0 +1,69 @@
+/**
+ * Keeps the player's places twice: in the page's storage, which is written at once and outlives whatever the browser
+ * clears, and in its cache, which has room for more. The later of the two counts.
+ */
+
+import { numberOf, recordOf } from '../../core/loose';
+import { type Poi, readPois } from '../../rules/property/poi';
+import { type PageStorage, pageStorage } from '../pageStorage';
+import { PoiCache, type PoiStore } from './poiCache';
+
+const STORAGE_KEY = 'corvel.places.v1';
+const CACHE_KEY = 'own';
+
+interface Edition {
+  readonly edition: number;
+  readonly places: Poi[];
+}
+
+function parse(text: string | null): Edition {
+  try {
+    const { edition, places } = recordOf(text === null ? null : (JSON.parse(text) as unknown));
+    return { edition: numberOf(edition), places: readPois(places) };
+  } catch (error) {
+    console.warn('[places] a copy of the places cannot be read:', error);
+    return { edition: 0, places: [] };
+  }
+}
+
+export class PoiBook {
+  #edition = 0;
+
+  constructor(
+    private readonly storage: PageStorage = pageStorage,
+    private readonly cache: PoiStore | undefined = PoiCache(),
+  ) {}
+
+  async read(): Promise<Poi[]> {
+    const copies = [parse(this.storage.getItem(STORAGE_KEY)), parse(await this.#cached())];
+    const latest = copies.reduce((best, copy) => (copy.edition > best.edition ? copy : best));
+    this.#edition = latest.edition;
+    return latest.places;
+  }
+
+  async #cached(): Promise<string | null> {
+    try {
+      const bytes = await this.cache?.get(CACHE_KEY);
+      return bytes ? new TextDecoder().decode(bytes) : null;
+    } catch (error) {
+      console.warn('[places] the cache cannot be read:', error);
+      return null;
+    }
+  }
+
+  /** The first copy is written before this returns. False when neither could be: then nothing is kept. */
+  write(places: readonly Poi[]): Promise<boolean> {
+    const text = JSON.stringify({ edition: ++this.#edition, places });
+    let isStored = true;
+    try {
+      this.storage.setItem(STORAGE_KEY, text);
+    } catch {
+      isStored = false;
+    }
+    const cached = this.cache?.put(CACHE_KEY, new TextEncoder().encode(text)) ?? Promise.reject();
+    return cached.then(
+      () => true,
+      () => isStored,
+    );
+  }
+}

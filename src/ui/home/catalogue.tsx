@@ -1,0 +1,162 @@
+/** The catalogue of furniture, to look through and to take a piece from. */
+
+import { useSignal } from '@preact/signals';
+import type { CpuMesh } from '../../assets/records';
+import { type Furnishing, PIECE_TYPES } from '../../rules/property/furnishings';
+import { Picture } from '../parts/picture';
+import { Card, Cards } from '../parts/pieces';
+import { t } from '../words';
+import { PieceView } from './pieceView';
+import './home.css';
+
+const PIECE_USES = ['light', 'storage', 'station'] as const;
+export type PieceUse = (typeof PIECE_USES)[number];
+/** What a piece is good for beside being sat and lain on. */
+export const useOf = ({ gives }: Furnishing): PieceUse | null =>
+  PIECE_USES.find((use) => use === gives?.kind) ?? null;
+
+export interface Offer {
+  readonly piece: Furnishing;
+  readonly name: string;
+  /** Gold for one more; pieces that the joiner keeps cost nothing. */
+  readonly price: number;
+  readonly kept: number;
+  /** Metres of its longer side. */
+  readonly size: number;
+  /** Null for a piece that is a picture. */
+  readonly mesh: CpuMesh | null;
+  /** What it is good for where one furnishes. */
+  readonly use: PieceUse | null;
+}
+
+export interface CatalogueHost {
+  gold(): number;
+  offers(): readonly Offer[];
+  /** Takes one into the hands, and pays for it if it must be bought; says why not, or null. */
+  take(offer: Offer): string | null;
+}
+
+const SIZES = ['all', 'small', 'large'] as const;
+const SORTS = ['type', 'price', 'name'] as const;
+const HAS = ['all', 'kept', ...PIECE_USES] as const;
+/** Metres from which a piece is a large one. */
+const LARGE = 1.2;
+
+interface Filter {
+  readonly search: string;
+  readonly type: string;
+  readonly size: string;
+  readonly sort: string;
+  readonly has: string;
+}
+
+function suits({ piece, name, kept, size, use }: Offer, filter: Filter): boolean {
+  if (!name.toLowerCase().includes(filter.search.trim().toLowerCase())) return false;
+  if (filter.type !== 'all' && piece.type !== filter.type) return false;
+  if (filter.size !== 'all' && size >= LARGE !== (filter.size === 'large')) return false;
+  if (filter.has === 'kept') return kept > 0;
+  return filter.has === 'all' || use === filter.has;
+}
+
+const ORDERS: Readonly<Record<string, (a: Offer, b: Offer) => number>> = {
+  type: () => 0,
+  price: (a, b) => a.price - b.price,
+  name: (a, b) => a.name.localeCompare(b.name),
+};
+
+/** A choice that goes on to the next with each press, so that mouse, keys and pad all reach it. */
+function Turning(props: {
+  readonly label: string;
+  readonly value: string;
+  readonly choices: readonly string[];
+  readonly word: (choice: string) => string;
+  onChange(value: string): void;
+}) {
+  const { label, value, choices, word, onChange } = props;
+  const next = choices[(choices.indexOf(value) + 1) % choices.length]!;
+  return (
+    <button type="button" class="choosable" onClick={() => onChange(next)}>
+      {label}: <b>{word(value)}</b>
+    </button>
+  );
+}
+
+interface CatalogueProps {
+  readonly host: CatalogueHost;
+  /** Hears why a piece was not to be had; null when it was taken. */
+  after(said: string | null): void;
+}
+
+export function Catalogue({ host, after }: CatalogueProps) {
+  const filter = useSignal<Filter>({ search: '', type: 'all', size: 'all', sort: 'type', has: 'all' });
+  const set = (change: Partial<Filter>) => (filter.value = { ...filter.value, ...change });
+  const { search, type, size, sort, has } = filter.value;
+  const offers = host
+    .offers()
+    .filter((offer) => suits(offer, filter.value))
+    .sort(ORDERS[sort]);
+  return (
+    <>
+      <div class="decor-filters">
+        <input
+          class="choosable field"
+          type="search"
+          placeholder={t('decor.panel.search')}
+          aria-label={t('decor.panel.search')}
+          value={search}
+          onInput={(event) => set({ search: event.currentTarget.value })}
+        />
+        <Turning
+          label={t('decor.panel.filter.type')}
+          value={type}
+          choices={['all', ...PIECE_TYPES]}
+          word={(choice) => t(`decor.type.${choice}`)}
+          onChange={(value) => set({ type: value })}
+        />
+        <Turning
+          label={t('decor.panel.filter.size')}
+          value={size}
+          choices={SIZES}
+          word={(choice) => t(`decor.size.${choice}`)}
+          onChange={(value) => set({ size: value })}
+        />
+        <Turning
+          label={t('decor.panel.filter.sort')}
+          value={sort}
+          choices={SORTS}
+          word={(choice) => t(`decor.sort.${choice}`)}
+          onChange={(value) => set({ sort: value })}
+        />
+        <Turning
+          label={t('decor.panel.filter.has')}
+          value={has}
+          choices={HAS}
+          word={(choice) => t(`decor.has.${choice}`)}
+          onChange={(value) => set({ has: value })}
+        />
+      </div>
+      <Cards width={11}>
+        {offers.map((offer, index) => (
+          <Card
+            key={offer.piece.key}
+            title={offer.name}
+            first={index === 0}
+            disabled={offer.kept === 0 && offer.price > host.gold()}
+            onPress={() => after(host.take(offer))}
+            picture={<PiecePicture offer={offer} />}
+          >
+            {offer.kept > 0 && <p>{t('decor.kept', { n: offer.kept })}</p>}
+            {offer.kept === 0 && offer.price > 0 && <p>{t('trade.price', { gold: offer.price })}</p>}
+            {offer.use && <span class="piece-badges">{t(`decor.panel.badge.${offer.use}`)}</span>}
+          </Card>
+        ))}
+      </Cards>
+    </>
+  );
+}
+
+function PiecePicture({ offer: { mesh, piece } }: { readonly offer: Offer }) {
+  if (mesh) return <PieceView mesh={mesh} />;
+  const [archive, record] = piece.picture ?? [0, 0];
+  return <Picture class="piece-view" layers={[{ archive, record }]} />;
+}

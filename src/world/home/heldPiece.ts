@@ -1,0 +1,129 @@
+/** A piece in one's hands: keys turn and raise it, it stands where one looks, and is drawn as it would stand there. */
+
+import type { MutableVec3, Vec3 } from '../../core/units';
+import type { BillboardBatch } from '../../render/types';
+import { furnishingOf, type PlacedPiece } from '../../rules/property/furnishings';
+import { goesOn, surfaceOf } from '../../rules/property/placement';
+import { extentOf, pictureOf } from '../../scenes/interior/placedPieces';
+import { placeMatrix } from '../../scenes/placing';
+import type { Stage } from '../../scenes/stage';
+import { input } from '../../systems/input/input';
+import type { WorldRuntime } from '../worldRuntime';
+
+const REACH = 6;
+/** Metres ahead at which a piece is held that points at nothing. */
+const STEP = 2.5;
+const DOWN: Vec3 = [0, -1, 0];
+/** Radians for a notch of the wheel, and a second of a key; with Shift a sixth of it. */
+const NOTCH = Math.PI / 12;
+const TURN = 1.8;
+const FINE = 1 / 6;
+const RAISE = 0.6;
+const HIGHEST = 2.5;
+/** Metres of a picture in hand. */
+const SHOWN = 0.7;
+const WRONG: Vec3 = [1, 0.45, 0.4];
+
+/** Where one points, as the scene has it. */
+export interface Spot {
+  readonly at: Vec3;
+  readonly yaw: number;
+  /** Out of the wall that the piece would hang on; upright for whatever stands. */
+  readonly normal: Vec3;
+  readonly fits: boolean;
+}
+
+export class HeldPiece {
+  #batch: BillboardBatch | null = null;
+  #raised = 0;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly stage: Stage,
+    readonly piece: PlacedPiece,
+    /** Radians by which it was turned so far. */
+    public turned = piece.yaw,
+  ) {
+    input.turnsPiece = true;
+  }
+
+  turn(seconds: number): void {
+    const notches = Number(input.pressed('viewFarther')) - Number(input.pressed('viewNearer'));
+    const keys = Number(input.held('turnRight')) - Number(input.held('turnLeft'));
+    const fine = input.heldKey('ShiftLeft') ? FINE : 1;
+    this.turned += (notches * NOTCH + keys * TURN * seconds) * fine;
+    const up = Number(input.held('floatUp')) - Number(input.held('floatDown'));
+    this.#raised = Math.max(0, Math.min(HIGHEST, this.#raised + up * RAISE * seconds));
+  }
+
+  /**
+   * The piece stands where one looks; pointed at a wall, whatever stands does so with its back to it. `isFurniture` knows
+   * the keys of what a large piece cannot stand on.
+   */
+  aim(isFurniture: (key: string | null) => boolean, mayHang: boolean): Spot {
+    const { piece } = this;
+    const { collider, art } = this.stage;
+    const { position: eye } = this.world.control.camera;
+    const { look } = this.world.control;
+    const stands = furnishingOf(piece.key)?.stands ?? 'top';
+    const ahead = collider.raycastHit(eye, look, REACH);
+    const isAhead = Number.isFinite(ahead.dist);
+    const away = isAhead ? ahead.dist : STEP;
+    const at: MutableVec3 = [eye[0] + look[0] * away, eye[1] + look[1] * away, eye[2] + look[2] * away];
+    // Down a long hall nothing is near: there it stands on the floor before one.
+    const hit = isAhead ? ahead : collider.raycastHit(at, DOWN, REACH);
+    const isNear = Number.isFinite(hit.dist);
+    if (!isAhead && isNear) at[1] -= hit.dist;
+    const surface = surfaceOf(hit.normal);
+    const fits = isNear && goesOn(stands, surface, isFurniture(hit.key));
+    let yaw = this.turned;
+    let normal: Vec3 = [0, 1, 0];
+    if (isNear && surface === 'wall') {
+      yaw += Math.atan2(hit.normal[0], hit.normal[2]);
+      if (mayHang && (stands === 'wall' || (piece.item !== null && fits))) normal = [...hit.normal];
+      else this.#beforeWall(at, hit.normal);
+    }
+    const isHung = Math.abs(normal[1]) < 0.5;
+    if (isHung && !pictureOf(piece)) at[1] -= extentOf(art, piece).height / 2;
+    if (stands === 'ceiling') at[1] -= extentOf(art, piece).height;
+    at[1] += this.#raised;
+    return { at, yaw, normal, fits };
+  }
+
+  /** On the floor at the foot of a wall. */
+  #beforeWall(at: MutableVec3, [nx, , nz]: Vec3): void {
+    at[0] += nx * 0.03;
+    at[2] += nz * 0.03;
+    const down = this.stage.collider.raycast(at, DOWN, REACH);
+    if (Number.isFinite(down)) at[1] -= down;
+  }
+
+  /** In red where it cannot stay. */
+  draw(at: Vec3, yaw: number, fits: boolean): void {
+    const { piece } = this;
+    const { art } = this.stage;
+    const { renderer } = art;
+    const model = furnishingOf(piece.key)?.model;
+    const picture = pictureOf(piece);
+    if (model) {
+      const matrix = placeMatrix({ position: at, yaw });
+      renderer.drawMesh(art.gpuMesh(model), matrix, { transparency: 0.25, ...(fits ? {} : { tint: WRONG }) });
+    } else if (picture && renderer.knows(picture[0])) {
+      const [archive, record] = picture;
+      const isHung = Math.abs(piece.normal[1]) < 0.5;
+      if (isHung) {
+        const mark = { position: at, normal: piece.normal, size: SHOWN, turn: piece.yaw, opacity: 0.8 };
+        renderer.decals.add([mark], archive, record);
+      } else this.#batch ??= renderer.createBillboardBatch(archive, record, SHOWN, [at]);
+      if (!this.#batch) return;
+      this.#batch.visible = !isHung;
+      this.#batch.positions[0]?.splice(0, 3, ...at);
+    }
+  }
+
+  letGo(): void {
+    input.turnsPiece = false;
+    if (this.#batch) this.world.renderer.destroyBillboardBatch(this.#batch);
+    this.#batch = null;
+  }
+}

@@ -1,0 +1,474 @@
+/**
+ * Places of one's own: whoever has the feature on builds in the open, and finds everything standing in later games. What
+ * is kept belongs to whoever plays at this computer; in the shared world nobody else sees it.
+ */
+
+import type { MapPixel, Vec3 } from '../../core/units';
+import {
+  MOST_LIGHTS,
+  MOST_PARTS,
+  POI_NAME_LENGTH,
+  POI_RADIUS,
+  type Poi,
+  type PoiEntry,
+  type PoiLight,
+  type PoiPart,
+  partKeyFrom,
+} from '../../rules/property/poi';
+import type { GizmoName } from '../../scenes/editor/gizmos';
+import { type PoiEdit, PoiEditor } from '../../scenes/editor/poiEditor';
+import { PoiBook } from '../../systems/data/poiBook';
+import { input } from '../../systems/input/input';
+import { readSetting, watchSetting } from '../../systems/settings/settings';
+import { t } from '../../text/textManager';
+import type { MapPlace } from '../../ui/map/mapPlaces';
+import { hudText, messageBox } from '../../ui/notify';
+import { type PlacesHost, type PoiExtra, showPlaces } from '../../ui/places/placesWindow';
+import { offersOf } from '../home/offers';
+import type { WorldRuntime } from '../worldRuntime';
+import { type Load, PlaceBuilding, type Site } from './placeBuilding';
+import { awayFrom, fromScene, inScene, levelled, pixelsAway } from './poiLand';
+import { PortalRings } from './portalRings';
+import { StandingPoi } from './standingPoi';
+
+/** Seconds between two looks for places that are near. */
+const LOOK_EVERY = 0.7;
+const METRES_A_KILOMETRE = 1000;
+/** Metres within which something is looked at, how far beside the look it may stand, and half a thing's height. */
+const [SEEN, BESIDE, HALF_HIGH] = [8, 0.6, 0.4];
+
+interface Standing {
+  readonly poi: Poi;
+  /** The ground that it was put up on: land that is built anew may lie otherwise. */
+  readonly ground: unknown;
+  stands: StandingPoi | null;
+}
+
+export class OwnPlaces implements Site {
+  readonly #book = new PoiBook();
+  readonly #editor = new PoiEditor();
+  readonly #standing = new Map<string, Standing>();
+  readonly #rings: PortalRings;
+  readonly #building: PlaceBuilding;
+  #read: Promise<void> | null = null;
+  #untilLook = 0;
+  /** Ends what runs while the feature is on. */
+  #asleep: (() => void)[] = [];
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    hud: HTMLElement,
+  ) {
+    this.#rings = new PortalRings(world);
+    this.#building = new PlaceBuilding(world, this, this.#rings, hud);
+    world.hooks.mapMarks.push(() =>
+      this.#isOn ? this.#editor.entries.map((entry) => this.#markOf(entry)) : [],
+    );
+    const leave = () => this.#building.stop();
+    const keep = () => this.finish();
+    globalThis.addEventListener('pagehide', keep);
+    this.#undo = [
+      input.onPressed(
+        'ownPlaces',
+        () => this.open(),
+        () => this.#isOn && world.controller.mode === 'exterior',
+      ),
+      this.#editor.edited.on((entry, edit) => this.#edited(entry, edit)),
+      world.controller.left.on(leave),
+      () => globalThis.removeEventListener('pagehide', keep),
+      watchSetting('World', 'OwnPlaces', (on) => (on ? this.#wake() : this.#sleep())),
+    ];
+  }
+
+  get #isOn(): boolean {
+    return readSetting('World', 'OwnPlaces');
+  }
+
+  // --- What stands
+
+  #wake(): void {
+    if (this.#asleep.length > 0) return;
+    const { world } = this;
+    this.#read ??= this.#book.read().then((places) => {
+      for (const poi of places) this.#editor.add(poi, 'kept');
+    });
+    this.#asleep = [
+      world.departing.on(() => {
+        this.#building.stop();
+        this.#takeDown();
+      }),
+      world.played.on((seconds) => {
+        this.#building.step(seconds);
+        if (this.#rings.stands && world.controller.mode === 'exterior') this.#rings.step();
+        this.#untilLook -= seconds;
+        if (this.#untilLook <= 0) this.#look();
+      }),
+      world.drawing.on(() => {
+        if (world.controller.mode !== 'exterior') return;
+        for (const { stands } of this.#standing.values()) stands?.draw();
+        this.#rings.draw();
+        this.#building.draw();
+      }),
+    ];
+  }
+
+  #sleep(): void {
+    this.#building.stop();
+    for (const end of this.#asleep.splice(0)) end();
+    this.#takeDown();
+  }
+
+  #takeDown(): void {
+    for (const { stands } of this.#standing.values()) stands?.release();
+    this.#standing.clear();
+    this.#rings.clear();
+  }
+
+  #look(): void {
+    this.#untilLook = LOOK_EVERY;
+    const { world } = this;
+    const { streamer, controller } = world;
+    const { entries } = this.#editor;
+    if (controller.mode !== 'exterior' || (entries.length === 0 && this.#standing.size === 0)) return;
+    for (const { poi } of entries) {
+      const ground = streamer.at(poi.pixel.x, poi.pixel.y)?.ground;
+      const isNear = pixelsAway(streamer, poi, [0, 0, 0]) <= 1;
+      const standing = this.#standing.get(poi.id);
+      if (standing && (!isNear || standing.ground !== ground)) this.#lower(poi.id);
+      if (ground && isNear && !this.#standing.has(poi.id) && this.#isLandThere(poi))
+        void this.#raise(poi, ground);
+    }
+    void this.#rings.look(entries.map(({ poi }) => poi));
+  }
+
+  /** A place near the edge of its map pixel may reach beyond it. */
+  #isLandThere(poi: Poi): boolean {
+    return [...poi.parts, ...poi.lights].every(({ at }) => levelled(this.world.streamer, poi, at) !== null);
+  }
+
+  async #raise(poi: Poi, ground: unknown): Promise<void> {
+    const standing: Standing = { poi, ground, stands: null };
+    this.#standing.set(poi.id, standing);
+    const stands = await StandingPoi.raise(this.world, poi);
+    if (this.#standing.get(poi.id) !== standing) stands?.release();
+    else if (!stands) this.#standing.delete(poi.id);
+    else {
+      standing.stands = stands;
+      stands.show(this.#building.lifted, this.#building.on);
+    }
+  }
+
+  #lower(id: string): void {
+    const standing = this.#standing.get(id);
+    this.#standing.delete(id);
+    standing?.stands?.release();
+    if (standing) this.#rings.clear(standing.poi);
+  }
+
+  // --- What is kept
+
+  #edited({ poi, saved }: PoiEntry, edit: PoiEdit): void {
+    if (edit === 'whole') this.#lower(poi.id);
+    else if (edit !== 'name') {
+      // What is new about it may need pictures that nothing has shown yet.
+      this.#lower(poi.id);
+      this.#untilLook = 0;
+    }
+    if (saved) void this.#write();
+  }
+
+  async #write(): Promise<void> {
+    const kept = this.#editor.entries.filter(({ saved }) => saved).map(({ poi }) => poi);
+    if (!(await this.#book.write(kept))) void messageBox(t('poi.notKept'), { title: t('poi.title') });
+  }
+
+  #keep(entry: PoiEntry): void {
+    entry.saved = true;
+    void this.#write();
+    this.#editor.notice = { text: t('poi.kept', { name: entry.poi.name }), tone: 'good' };
+    hudText(t('poi.kept', { name: entry.poi.name }));
+  }
+
+  /** Whoever is done keeps what they have made: nothing is lost by walking away. */
+  finish(): void {
+    for (const entry of this.#editor.entries) {
+      const { poi, saved } = entry;
+      if (saved) continue;
+      if (poi.parts.length + poi.lights.length > 0) this.#keep(entry);
+      else this.#editor.take(poi.id);
+    }
+  }
+
+  // --- The place that is built at
+
+  get #at(): PoiEntry | null {
+    const { streamer, body } = this.world;
+    const away = ({ poi }: PoiEntry) => awayFrom(streamer, poi, body.pos);
+    const [nearest] = this.#nearestFirst();
+    return nearest && away(nearest) < POI_RADIUS ? nearest : null;
+  }
+
+  /** What is in hand belongs to the place that was chosen, however far one carries it. */
+  get poi(): Poi | null {
+    return (this.#building.on && this.#chosen?.poi) || (this.#at?.poi ?? null);
+  }
+
+  get #chosen(): PoiEntry | null {
+    return this.#editor.entryOf(this.#editor.selection?.id ?? '');
+  }
+
+  #nearestFirst(): PoiEntry[] {
+    const { streamer, body } = this.world;
+    const away = ({ poi }: PoiEntry) => awayFrom(streamer, poi, body.pos);
+    return [...this.#editor.entries].sort((a, b) => away(a) - away(b));
+  }
+
+  /** The place at hand, or a new one around the player. */
+  #placeHere(): Poi {
+    const known = this.#at;
+    if (known) return known.poi;
+    const { world } = this;
+    const { streamer, body } = world;
+    const pixel: MapPixel = streamer.pixelAt(body.pos[0], body.pos[2]);
+    const corner = streamer.pixelTranslation(pixel.x, pixel.y);
+    let count = 1;
+    while (this.#editor.entryOf(`place-${count}`)) count++;
+    const name = t('poi.newName', { place: world.placeName() }).slice(0, POI_NAME_LENGTH);
+    const middle = [body.pos[0] - corner[0], body.pos[2] - corner[2]] as const;
+    const poi: Poi = { id: `place-${count}`, name, pixel, middle, parts: [], lights: [] };
+    return this.#editor.add(poi, 'new').poi;
+  }
+
+  refresh(): void {
+    for (const { stands } of this.#standing.values()) stands?.show(this.#building.lifted, this.#building.on);
+  }
+
+  nameOf(what: PoiPart | PoiLight): string {
+    if (!('kind' in what)) return t('poi.extra.light');
+    if (what.kind !== 'piece') return t(`poi.extra.${what.kind}`);
+    const { art } = this.world.controller.scene.stage;
+    const isKnown = offersOf(art, ({ key }) => key === what.piece, FREE).length > 0;
+    return isKnown ? t(`decor.piece.${what.piece}`) : t('poi.unknownPiece', { key: what.piece });
+  }
+
+  // --- Things in hand
+
+  #hold(load: Omit<Load, 'goesFar' | 'from' | 'turn'> & Partial<Load>): void {
+    void this.#building.hold({ goesFar: false, from: null, turn: 0, ...load });
+  }
+
+  #addPart(poi: Poi, wished: string, make: (key: string) => PoiPart): void {
+    const part = make(partKeyFrom(poi, wished));
+    this.#editor.edit(poi.id, 'part', () => poi.parts.push(part));
+    this.#editor.select(poi.id, part.key);
+  }
+
+  #newPiece(piece: string): void {
+    const name = t(`decor.piece.${piece}`);
+    const setDown = (at: Vec3, turn: number) => {
+      const poi = this.#placeHere();
+      const place = { at: fromScene(this.world.streamer, poi, at), turn, size: 1 };
+      this.#addPart(poi, name, (key) => ({ ...place, key, kind: 'piece', piece }));
+    };
+    this.#hold({ name, piece, mark: null, setDown });
+  }
+
+  #newExtra(what: PoiExtra): void {
+    const { streamer } = this.world;
+    const name = t(`poi.extra.${what}`);
+    const setDown = (at: Vec3, turn: number) => {
+      const poi = this.#placeHere();
+      const point = fromScene(streamer, poi, at);
+      const place = { at: point, turn, size: 1 };
+      if (what === 'light') {
+        const raised: Vec3 = [point[0], point[1] + LIGHT_RAISED, point[2]];
+        this.#editor.edit(poi.id, 'light', () => poi.lights.push({ at: raised, reach: 8, hue: 'lamp' }));
+        this.#editor.select(poi.id, null, poi.lights.length - 1);
+      } else if (what === 'note') {
+        this.#addPart(poi, name, (key) => ({ ...place, key, kind: 'note', text: '' }));
+        // There is something to write now.
+        this.#show();
+      } else {
+        this.#addPart(poi, name, (key) => ({ ...place, key, kind: 'portal', exit: null }));
+        this.#holdExit();
+      }
+    };
+    this.#hold({ name, piece: '', mark: markOf(what), setDown });
+  }
+
+  /** The other end of the chosen portal: it may be set down anywhere in the open. */
+  #holdExit(): void {
+    const [entry, part] = [this.#chosen, this.#editor.selectedPart];
+    if (!entry || part?.kind !== 'portal') return;
+    const { poi } = entry;
+    const setDown = (at: Vec3) =>
+      this.#editor.edit(poi.id, 'part', () => {
+        part.exit = fromScene(this.world.streamer, poi, at);
+      });
+    this.#hold({
+      name: t('poi.otherEnd'),
+      piece: '',
+      mark: 'cylinderPortalExit',
+      goesFar: true,
+      turn: 0,
+      setDown,
+    });
+  }
+
+  takeUp(what: PoiPart | PoiLight): void {
+    const { poi } = this;
+    if (!poi) return;
+    const isPart = 'kind' in what;
+    this.#select(poi, what);
+    const isPiece = isPart && what.kind === 'piece';
+    const setDown = (at: Vec3, turn: number) =>
+      this.#editor.edit(poi.id, isPart ? 'part' : 'light', () => {
+        what.at = fromScene(this.world.streamer, poi, at);
+        if (isPart) what.turn = turn;
+        else what.at = [what.at[0], what.at[1] + LIGHT_RAISED, what.at[2]];
+      });
+    this.#hold({
+      name: this.nameOf(what),
+      piece: isPiece ? what.piece : '',
+      mark: isPiece ? null : markOf(isPart ? what.kind : 'light'),
+      from: what,
+      setDown,
+    });
+  }
+
+  // --- The window
+
+  open(): void {
+    if (!this.#isOn) return;
+    if (this.world.controller.mode !== 'exterior') hudText(t('poi.onlyOutside'));
+    else {
+      void this.#read?.then(() => {
+        this.#chooseSeen();
+        this.#show();
+      });
+    }
+  }
+
+  /** Whatever the player looks at is chosen; else the place at hand as a whole. */
+  #chooseSeen(): void {
+    const poi = this.#at?.poi;
+    if (!poi) return;
+    const { control, streamer } = this.world;
+    const [ex, ey, ez] = control.camera.position;
+    const [lx, ly, lz] = control.look;
+    const aside = ({ at }: PoiPart | PoiLight): number => {
+      const point = inScene(streamer, poi, at);
+      if (!point) return Infinity;
+      const way: Vec3 = [point[0] - ex, point[1] + HALF_HIGH - ey, point[2] - ez];
+      const along = way[0] * lx + way[1] * ly + way[2] * lz;
+      const away = Math.hypot(...way);
+      return along > 0 && away < SEEN ? Math.sqrt(Math.max(0, away * away - along * along)) : Infinity;
+    };
+    const nearest = [...poi.parts, ...poi.lights].reduce<PoiPart | PoiLight | null>(
+      (best, what) => (aside(what) < (best ? aside(best) : BESIDE) ? what : best),
+      null,
+    );
+    this.#editor.select(poi.id);
+    if (nearest) this.#select(poi, nearest);
+  }
+
+  #select(poi: Poi, what: PoiPart | PoiLight): void {
+    if ('kind' in what) this.#editor.select(poi.id, what.key);
+    else this.#editor.select(poi.id, null, poi.lights.indexOf(what));
+  }
+
+  #show(): void {
+    showPlaces(this.#host());
+  }
+
+  #host(): PlacesHost {
+    const { world } = this;
+    const editor = this.#editor;
+    const full = (count: number, most: number) => (count >= most ? t('poi.full') : null);
+    const chosen = editor.selectedPart ?? this.#chosen?.poi.lights[editor.selection?.light ?? -1] ?? null;
+    const isHere = this.#chosen !== null && this.#chosen === this.#at;
+    return {
+      gold: () => world.player.gold,
+      offers: () =>
+        offersOf(
+          world.controller.scene.stage.art,
+          ({ stands }) => stands === 'floor' || stands === 'top',
+          FREE,
+        ),
+      take: ({ piece }) => {
+        const why = full(this.#at?.poi.parts.length ?? 0, MOST_PARTS);
+        if (why === null) this.#newPiece(piece.key);
+        return why;
+      },
+      entries: () => this.#nearestFirst(),
+      selection: () => editor.selection,
+      select: (id, part, light) => editor.select(id, part, light),
+      notice: () => editor.notice,
+      nameOf: (what) => this.nameOf(what),
+      whereabouts: (entry) => this.#whereabouts(entry),
+      hold: (what) => {
+        const { lights = [], parts = [] } = this.#at?.poi ?? {};
+        const why = what === 'light' ? full(lights.length, MOST_LIGHTS) : full(parts.length, MOST_PARTS);
+        if (why === null) this.#newExtra(what);
+        return why;
+      },
+      change: (id, change) => editor.edit(id, 'part', change),
+      takeUp: isHere && chosen ? () => this.takeUp(chosen) : null,
+      placeExit: () => this.#holdExit(),
+      remove: () => editor.deleteSelection(),
+      keep: () => this.#chosen && this.#keep(this.#chosen),
+      retire: () => this.#retire(),
+      shared: world.sharesLand,
+    };
+  }
+
+  async #retire(): Promise<boolean> {
+    const entry = this.#chosen;
+    if (!entry) return false;
+    const { id, name } = entry.poi;
+    const buttons = [t('poi.retire'), t('poi.stays')];
+    const answer = await messageBox(t('poi.retireAsk', { name }), { buttons, destroys: true });
+    if (answer !== 0) return false;
+    this.#editor.take(id);
+    this.#editor.notice = { text: t('poi.retired', { name }), tone: 'good' };
+    return true;
+  }
+
+  #whereabouts({ poi, saved }: PoiEntry): string {
+    const { streamer, body } = this.world;
+    const metres = awayFrom(streamer, poi, body.pos);
+    const where =
+      metres < POI_RADIUS
+        ? t('poi.here')
+        : metres < METRES_A_KILOMETRE
+          ? t('poi.metresAway', { n: Math.round(metres / 10) * 10 })
+          : t('poi.kilometresAway', { n: Math.round(metres / METRES_A_KILOMETRE) });
+    return saved ? where : `${where} ${t('poi.unkept')}`;
+  }
+
+  #markOf({ poi }: PoiEntry): MapPlace {
+    const { maps } = this.world.data;
+    const region = maps.getRegion(maps.getRegionIndex(poi.pixel.x, poi.pixel.y) ?? -1)?.name ?? '';
+    return { name: poi.name, region, kind: 'spots', rank: 1, pixel: poi.pixel };
+  }
+
+  end(): void {
+    this.#sleep();
+    this.finish();
+    this.#building.end();
+    this.#rings.end();
+    for (const undo of this.#undo) undo();
+  }
+}
+
+const markOf = (what: PoiPart['kind'] | PoiExtra): GizmoName => {
+  if (what === 'portal') return 'cylinderPortalEntrance';
+  return what === 'light' ? 'cylinderPivot' : 'diamondNote';
+};
+
+/** Metres above the ground at which a light is hung. */
+const LIGHT_RAISED = 1.8;
+/** Pieces cost nothing here, and chests and benches to work at are for show. */
+const FREE = ({ gives }: { readonly gives: { readonly kind: string } | null }) =>
+  ({ price: 0, kept: 0, use: gives?.kind === 'light' ? 'light' : null }) as const;

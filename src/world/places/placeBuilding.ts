@@ -1,0 +1,314 @@
+/**
+ * Building a place: something in hand that is set down where one looks, or nothing, and then whatever stands can be taken
+ * up again. Marks show what is what.
+ */
+
+import { mat4 } from 'gl-matrix';
+import { isTown } from '../../core/codes/places';
+import { TILE_METRES, type Vec3 } from '../../core/units';
+import type { PlacedPiece } from '../../rules/property/furnishings';
+import { furnishingOf } from '../../rules/property/furnishings';
+import { isInTheWay } from '../../rules/property/placement';
+import { POI_RADIUS, type Poi, type PoiLight, type PoiPart } from '../../rules/property/poi';
+import { editorGizmoModels, GIZMO_ARCHIVE, GIZMO_COLOURS, type GizmoName } from '../../scenes/editor/gizmos';
+import { portalMarkers } from '../../scenes/editor/portals';
+import { preparePieces } from '../../scenes/interior/placedPieces';
+import { placeMatrix } from '../../scenes/placing';
+import { USE_REACH } from '../../scenes/things';
+import { input } from '../../systems/input/input';
+import { t } from '../../text/textManager';
+import { decorKeys } from '../../ui/home/decorBar';
+import { KeyBar } from '../../ui/hud/keyBar';
+import { HeldPiece } from '../home/heldPiece';
+import type { WorldRuntime } from '../worldRuntime';
+import { awayFrom, inScene } from './poiLand';
+import type { PortalRings } from './portalRings';
+
+/** Something that is about to be set down. */
+export interface Load {
+  readonly name: string;
+  /** Of the catalogue; empty for what is shown by a mark. */
+  readonly piece: string;
+  readonly mark: GizmoName | null;
+  readonly turn: number;
+  /** Only the other end of a portal may lie beyond the place. */
+  readonly goesFar: boolean;
+  /** Where it stands while it is moved; null for what is new. */
+  readonly from: PoiPart | PoiLight | null;
+  setDown(at: Vec3, turn: number): void;
+}
+
+interface InHand {
+  readonly load: Load;
+  readonly held: HeldPiece;
+  at: Vec3;
+  yaw: number;
+  fits: boolean;
+}
+
+/** What of the places the one who builds them asks for. */
+export interface Site {
+  /** The one that is built at; null before its first piece stands. */
+  readonly poi: Poi | null;
+  /** Shows everything but what is in hand. */
+  refresh(): void;
+  takeUp(part: PoiPart | PoiLight): void;
+  nameOf(part: PoiPart | PoiLight): string;
+  /** The player is done. */
+  finish(): void;
+}
+
+const DEGREES = 180 / Math.PI;
+const WRONG: Vec3 = [1, 0.3, 0.25];
+/** Metres of water that one does not mind standing in. */
+const SHALLOW = 0.4;
+const HEAD = 1.7;
+
+export class PlaceBuilding {
+  on = false;
+  #hand: InHand | null = null;
+  #taken: (() => void)[] = [];
+  readonly #bar: KeyBar;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly site: Site,
+    private readonly rings: PortalRings,
+    hud: HTMLElement,
+  ) {
+    this.#bar = new KeyBar(hud);
+    this.#undo = [
+      input.onEscape(() => this.#layAside()),
+      input.windowsChanged.on((open) => open && this.#putBack()),
+    ];
+  }
+
+  get lifted(): PoiPart | PoiLight | null {
+    return this.#hand?.load.from ?? null;
+  }
+
+  begin(): void {
+    const { hands } = this.world.hooks;
+    if (this.on || hands.full) return;
+    this.on = true;
+    hands.full = true;
+    this.#bar.show(decorKeys(false));
+    this.refresh();
+  }
+
+  stop(): void {
+    if (!this.on) return;
+    this.#putBack();
+    this.on = false;
+    Object.assign(this.world.hooks.hands, { full: false, floats: false });
+    this.#bar.hide();
+    this.refresh();
+    this.site.finish();
+  }
+
+  async hold(load: Load): Promise<void> {
+    this.begin();
+    const { stage } = this.world.controller.scene;
+    const piece: PlacedPiece = {
+      id: 0,
+      key: load.piece,
+      item: null,
+      position: [0, 0, 0],
+      yaw: load.turn / DEGREES,
+      normal: [0, 1, 0],
+      holds: [],
+    };
+    await Promise.all([preparePieces(stage.art, [piece]), stage.art.showArchives([GIZMO_ARCHIVE])]);
+    if (!this.on) return;
+    this.#putBack();
+    this.#hand = { load, held: new HeldPiece(this.world, stage, piece), at: [0, 0, 0], yaw: 0, fits: false };
+    this.#bar.show(decorKeys(true));
+    this.refresh();
+  }
+
+  #layAside(): boolean {
+    if (!this.on) return false;
+    if (this.#hand) this.#putBack();
+    else this.stop();
+    return true;
+  }
+
+  /** What was moved is where it was, and what was new is nowhere. */
+  #putBack(): void {
+    const hand = this.#hand;
+    if (!hand) return;
+    this.#hand = null;
+    hand.held.letGo();
+    this.#bar.show(decorKeys(false));
+    this.refresh();
+  }
+
+  /** Whatever stands can be taken up while one has nothing in hand. */
+  refresh(): void {
+    for (const take of this.#taken.splice(0)) take();
+    this.site.refresh();
+    const { poi } = this.site;
+    if (!this.on || !poi) return;
+    const { things } = this.world.controller.scene.stage;
+    for (const part of [...poi.parts, ...poi.lights]) {
+      const position = part === this.lifted ? null : inScene(this.world.streamer, poi, part.at);
+      if (!position) continue;
+      const thing = {
+        kind: 'thing' as const,
+        position,
+        radius: 0.4,
+        height: 0.9,
+        solid: null,
+        reach: USE_REACH,
+        name: () => (this.#hand ? null : t('decor.takeUp', { name: this.site.nameOf(part) })),
+        use: () => this.site.takeUp(part),
+      };
+      this.#taken.push(things.add(thing));
+    }
+  }
+
+  step(seconds: number): void {
+    if (!this.on) return;
+    const { world } = this;
+    const { poi } = this.site;
+    const away = poi ? awayFrom(world.streamer, poi, world.body.pos) : 0;
+    const isHere = away < POI_RADIUS;
+    world.hooks.hands.floats = isHere;
+    const hand = this.#hand;
+    if (!hand) {
+      if (isHere) this.#choose();
+      else this.stop();
+      return;
+    }
+    hand.held.turn(seconds);
+    this.#aim(hand, isHere);
+    if (input.pressed('activate') && hand.fits) this.#setDown(hand);
+    else if (input.pressed('swingWeapon')) this.#putBack();
+  }
+
+  #choose(): void {
+    if (input.pressed('swingWeapon')) this.stop();
+    if (!input.pressed('activate')) return;
+    const aim = this.world.lookedAt();
+    if (aim && aim.distance <= USE_REACH && aim.thing.kind === 'thing') aim.thing.use();
+  }
+
+  #setDown({ load, at, yaw }: InHand): void {
+    this.#putBack();
+    load.setDown(at, Math.round(yaw * DEGREES));
+    this.refresh();
+  }
+
+  #aim(hand: InHand, isHere: boolean): void {
+    const { load, held } = hand;
+    const spot = held.aim((key) => key?.startsWith('poi/') ?? false, false);
+    hand.at = spot.at;
+    // A portal is looked through as it is set down.
+    hand.yaw = load.mark ? held.turned + this.world.control.camera.yaw : spot.yaw;
+    const refusal = !spot.fits
+      ? 'decor.noRoom'
+      : !isHere && !load.goesFar
+        ? 'poi.tooFar'
+        : this.#refusal(hand);
+    hand.fits = refusal === null;
+    this.world.target = t(refusal ?? 'decor.setDown', { name: load.name });
+  }
+
+  /** Why it cannot stand where there is room for it; null when it can. */
+  #refusal({ at, load }: InHand): string | null {
+    const { world } = this;
+    const { scene } = world.controller;
+    if (this.#isStreet(at)) return 'decor.street';
+    const water = scene.waterAt(at[0], at[2]);
+    if (water !== null && at[1] < water - SHALLOW) return 'poi.underWater';
+    if (
+      load.mark?.startsWith('cylinderPortal') &&
+      !world.body.hasRoom([at[0], at[1] + 0.45, at[2]], HEAD - 0.45)
+    )
+      return 'decor.noRoom';
+    const isLarge = furnishingOf(load.piece)?.stands === 'floor';
+    return isLarge && isInTheWay(at, this.#kept()) ? 'decor.inTheWay' : null;
+  }
+
+  /** Towns belong to those who live there. */
+  #isStreet([x, , z]: Vec3): boolean {
+    const { streamer } = this.world;
+    const pixel = streamer.pixelAt(x, z);
+    const plan = streamer.at(pixel.x, pixel.y)?.plan;
+    if (!plan || !isTown(plan.location.mapTableData.locationType)) return false;
+    const corner = streamer.pixelTranslation(pixel.x, pixel.y);
+    const [column, row] = [(x - corner[0]) / TILE_METRES, (z - corner[2]) / TILE_METRES];
+    const { xMin, xMax, yMin, yMax } = plan.rect;
+    return column >= xMin && column < xMax && row >= yMin && row < yMax;
+  }
+
+  /** People, and doors that others want to come through. */
+  *#kept(): Generator<Vec3> {
+    const { things, creatures } = this.world.controller.scene.stage;
+    for (const { kind, position } of things) if (kind === 'portal') yield position;
+    for (const { feet, dead } of creatures.all) if (!dead) yield feet;
+  }
+
+  // --- The marks
+
+  draw(): void {
+    if (!this.on) return;
+    const hand = this.#hand;
+    const { poi } = this.site;
+    if (hand) this.#draw('curvedArrow', placeMatrix({ position: hand.at, yaw: hand.yaw }), hand.fits);
+    if (hand?.load.piece) hand.held.draw(hand.at, hand.yaw, hand.fits);
+    else if (hand?.load.mark) this.#drawHeld(hand, hand.load.mark);
+    if (poi) this.#drawMarks(poi);
+  }
+
+  #drawHeld({ at, yaw, fits }: InHand, mark: GizmoName): void {
+    const [portal] = portalMarkers('', { entrance: { pos: at, yawDeg: yaw * DEGREES }, exit: { pos: at } });
+    const isRing = mark.startsWith('cylinderPortal');
+    this.#draw(mark, isRing && portal ? portal.matrix : placeMatrix({ position: at, yaw }), fits);
+  }
+
+  #draw(name: GizmoName, matrix: ArrayLike<number>, fits = true): void {
+    const tint = fits ? GIZMO_COLOURS[editorGizmoModels()[name].kind] : WRONG;
+    this.world.renderer.drawMesh(this.rings.meshOf(name), matrix, { tint, glows: true });
+  }
+
+  #drawMarks(poi: Poi): void {
+    const { streamer } = this.world;
+    const mark = (name: GizmoName, at: Vec3, turn = 0, above = 0) => {
+      const position = inScene(streamer, poi, [at[0], at[1] + above, at[2]]);
+      if (position) this.#draw(name, placeMatrix({ position, yaw: turn / DEGREES }));
+    };
+    mark('cylinderPlayer', [0, 0, 0]);
+    for (const part of poi.parts) {
+      if (part === this.lifted) continue;
+      if (part.kind === 'note') mark('diamondNote', part.at, 0, 0.9 * part.size);
+      if (part.kind !== 'portal') continue;
+      if (part.exit) this.#connect(poi, part.at, part.exit);
+      else {
+        mark('cylinderEntrance', part.at, part.turn);
+        mark('cubeEntrance', part.at, part.turn, 1.2);
+      }
+    }
+    for (const { at } of poi.lights) mark('cylinderPivot', at, 0, -0.6);
+  }
+
+  /** A thin line from one end of a portal to the other. */
+  #connect(poi: Poi, from: Vec3, to: Vec3): void {
+    const { streamer } = this.world;
+    const [a, b] = [inScene(streamer, poi, from), inScene(streamer, poi, to)];
+    if (!a || !b) return;
+    const way: Vec3 = [b[0] - a[0], b[1] - a[1], b[2] - a[2]];
+    const [level, length] = [Math.hypot(way[0], way[2]), Math.hypot(...way)];
+    const matrix = placeMatrix({ position: [a[0], a[1] + 1.2, a[2]], yaw: Math.atan2(way[0], way[2]) });
+    mat4.rotateX(matrix, matrix, Math.atan2(level, way[1]));
+    mat4.scale(matrix, matrix, [1, length, 1]);
+    this.#draw('cylinderConnection', matrix);
+  }
+
+  end(): void {
+    this.stop();
+    this.#bar.end();
+    for (const undo of this.#undo) undo();
+  }
+}

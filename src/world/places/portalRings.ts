@@ -1,0 +1,222 @@
+/**
+ * The portals of the player's places: two rings of light, and whoever walks into one stands at the other, as far from it
+ * as they were from the first. Only the player goes through: foes and people walk around.
+ */
+
+import { mat4 } from 'gl-matrix';
+import { SOUND } from '../../core/codes/sounds';
+import type { PositionHolder } from '../../core/floatingOrigin';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import type { GpuMesh, Light } from '../../render/types';
+import type { Poi, PoiPortal } from '../../rules/property/poi';
+import {
+  editorGizmoModels,
+  GIZMO_ARCHIVE,
+  GIZMO_COLOURS,
+  type GizmoName,
+  portalVeil,
+  portalWhirl,
+} from '../../scenes/editor/gizmos';
+import {
+  PORTAL_MARKER,
+  type PortalMarker,
+  type PortalSite,
+  portalMarkers,
+  RING,
+  type Teleporter,
+} from '../../scenes/editor/portals';
+import type { WorldRuntime } from '../worldRuntime';
+import { inScene, levelled, pixelsAway } from './poiLand';
+
+/** Metres from the middle of a ring at which one is in it, and its height. */
+const WITHIN = 0.75;
+const GLOW = 7;
+/** The light in a ring winds and breathes: radians a second. */
+const [TURNS, BREATHS] = [0.8, 1.9];
+const BRIGHTER = 1.3;
+const BRIGHT = Object.fromEntries(
+  Object.entries(GIZMO_COLOURS).map(([kind, colour]) => [kind, colour.map((part) => part * BRIGHTER)]),
+) as unknown as typeof GIZMO_COLOURS;
+
+/** A way through: where the player was, where they will be, and how far they have come, from 0 to 1. */
+interface Jump {
+  readonly from: Vec3;
+  readonly to: Vec3;
+  t: number;
+}
+
+interface Ring {
+  readonly poi: Poi;
+  readonly marker: PortalMarker;
+  readonly at: MutableVec3;
+  readonly light: Light;
+}
+
+const isWhole = (part: Poi['parts'][number]): part is PoiPortal & { readonly exit: Vec3 } =>
+  part.kind === 'portal' && part.exit !== null;
+
+export class PortalRings implements PositionHolder {
+  readonly #rings = new Map<string, Ring>();
+  readonly #meshes = new Map<GizmoName, GpuMesh>();
+  /** What is seen in the rings, on the graphics card. */
+  #shimmer: readonly [veil: GpuMesh, whirl: GpuMesh] | null = null;
+  readonly #turned = mat4.create();
+  #jump: Jump | null = null;
+  /** Whoever has come out of a ring stands in it: it takes them along again only after they have left it. */
+  #inside = false;
+  readonly #leave: () => void;
+
+  constructor(private readonly world: WorldRuntime) {
+    this.#leave = world.origin.register(this);
+  }
+
+  /** Raises the rings that are near, and lowers the others. */
+  async look(places: readonly Poi[]): Promise<void> {
+    const { world } = this;
+    await world.controller.scene.stage.art.showArchives([GIZMO_ARCHIVE]);
+    const wanted = new Set<string>();
+    for (const poi of places) {
+      for (const part of poi.parts.filter(isWhole)) {
+        for (const end of ['entrance', 'exit'] as const) {
+          const point = end === 'entrance' ? part.at : part.exit;
+          const key = `${poi.id}/${part.key}/${end}`;
+          const at = pixelsAway(world.streamer, poi, point) <= 1 && inScene(world.streamer, poi, point);
+          if (!at) continue;
+          wanted.add(key);
+          if (!this.#rings.has(key)) this.#raise(key, poi, part, end, at);
+        }
+      }
+    }
+    for (const key of this.#rings.keys()) if (!wanted.has(key)) this.#lower(key);
+  }
+
+  #raise(key: string, poi: Poi, part: PoiPortal, end: PortalMarker['portal'], at: MutableVec3): void {
+    const there = { entrance: { pos: at, yawDeg: part.turn }, exit: { pos: at } };
+    const marker = portalMarkers(part.key, there).find(({ portal }) => portal === end)!;
+    const colour = GIZMO_COLOURS[end === 'entrance' ? 'PORTAL_ENTRANCE' : 'PORTAL_EXIT'];
+    const light = this.world.renderer.createLight([at[0], at[1] + RING / 2, at[2]], colour, GLOW, false);
+    const ring = { poi, marker, at, light };
+    this.#rings.set(key, ring);
+    if (this.#isIn(ring)) this.#inside = true;
+  }
+
+  #lower(key: string): void {
+    const ring = this.#rings.get(key);
+    if (ring) this.world.renderer.releaseLight(ring.light);
+    this.#rings.delete(key);
+  }
+
+  /** They are raised anew at the next look, wherever they stand by then. */
+  clear(poi: Poi | null = null): void {
+    for (const [key, ring] of this.#rings) if (poi === null || ring.poi === poi) this.#lower(key);
+  }
+
+  get stands(): boolean {
+    return this.#rings.size > 0;
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    for (const { at, marker } of this.#rings.values()) {
+      at[0] += dx;
+      at[1] += dy;
+      at[2] += dz;
+      marker.matrix[12]! += dx;
+      marker.matrix[13]! += dy;
+      marker.matrix[14]! += dz;
+    }
+  }
+
+  // --- In each frame with a ring near
+
+  draw(): void {
+    for (const { marker } of this.#rings.values()) this.#drawRing(marker);
+  }
+
+  #drawRing({ model, matrix }: PortalMarker): void {
+    const { renderer } = this.world;
+    const tint = BRIGHT[editorGizmoModels()[model].kind];
+    renderer.drawMesh(this.meshOf(model), matrix, { tint, glows: true });
+    this.#shimmer ??= [
+      renderer.createMesh(portalVeil(), 'veil'),
+      renderer.createMesh(portalWhirl(), 'whirl'),
+    ];
+    const [veil, whirl] = this.#shimmer;
+    const seconds = renderer.waveSeconds;
+    renderer.drawMesh(veil, matrix, { tint, glows: true, transparency: 0.78 });
+    mat4.rotateY(this.#turned, matrix, seconds * TURNS);
+    const transparency = 0.5 + 0.15 * Math.sin(seconds * BREATHS);
+    renderer.drawMesh(whirl, this.#turned, { tint, glows: true, transparency });
+  }
+
+  /** On the graphics card, once it is wanted. */
+  meshOf(name: GizmoName): GpuMesh {
+    const known = this.#meshes.get(name);
+    if (known) return known;
+    const mesh = this.world.renderer.createMesh(editorGizmoModels()[name].mesh, name);
+    this.#meshes.set(name, mesh);
+    return mesh;
+  }
+
+  #isIn({ at }: Ring): boolean {
+    const [x, y, z] = this.world.body.pos;
+    return Math.hypot(x - at[0], z - at[2]) < WITHIN && y > at[1] - 1 && y < at[1] + RING;
+  }
+
+  step(): void {
+    const { hooks, control } = this.world;
+    let entered: Ring | null = null;
+    for (const ring of this.#rings.values()) if (this.#isIn(ring)) entered = ring;
+    const isNew = entered !== null && !this.#inside;
+    this.#inside = entered !== null;
+    // A boat that is steered through keeps her helmsman, and a journey its way.
+    if (!entered || !isNew || this.#jump || hooks.keysTaken || control.pilot) return;
+    this._tryTeleporterPortals(siteOf(this.world, entered.poi), entered.marker);
+  }
+
+  /** True for whatever is an end of a portal, also when it leads nowhere any more. */
+  _tryTeleporterPortals(
+    site: PortalSite,
+    marker: Pick<PortalMarker, 'name' | 'portal' | 'teleporterKey'>,
+  ): boolean {
+    if (marker.name !== PORTAL_MARKER) return false;
+    const teleporter = site.teleporters.get(marker.teleporterKey);
+    if (!teleporter) return true;
+    const { entrance, exit } = teleporter;
+    const [here, there] = marker.portal === 'entrance' ? [entrance.pos, exit.pos] : [exit.pos, entrance.pos];
+    const [x, y, z] = this.world.body.pos;
+    const to: Vec3 = [x - (here[0] - there[0]), y - (here[1] - there[1]), z - (here[2] - there[2])];
+    this.#jump = { from: [x, y, z], to, t: 0 };
+    void this.#pass(this.#jump);
+    return true;
+  }
+
+  async #pass(jump: Jump): Promise<void> {
+    const { world } = this;
+    try {
+      world.playAt(SOUND.SpellShock, world.body.pos, 0.5);
+      const { from, to } = jump;
+      await world.stepBy([to[0] - from[0], to[1] - from[1], to[2] - from[2]]);
+      world.playAt(SOUND.SpellShock, world.body.pos, 0.3);
+    } finally {
+      jump.t = 1;
+      this.#jump = null;
+    }
+  }
+
+  end(): void {
+    this.clear();
+    for (const mesh of [...this.#meshes.values(), ...(this.#shimmer ?? [])])
+      this.world.renderer.destroyMesh(mesh);
+    this.#leave();
+  }
+}
+
+/** Its portals, with all heights counted from the same level; ground that does not stand yet counts as that level. */
+function siteOf({ streamer }: WorldRuntime, poi: Poi): PortalSite {
+  const teleporters = new Map<string, Teleporter>();
+  for (const { key, at, exit, turn } of poi.parts.filter(isWhole)) {
+    const [entrance, way] = [levelled(streamer, poi, at) ?? at, levelled(streamer, poi, exit) ?? exit];
+    teleporters.set(key, { entrance: { pos: entrance, yawDeg: turn }, exit: { pos: way } });
+  }
+  return { teleporters };
+}
