@@ -30,7 +30,7 @@ import { showSettings } from '../../ui/settings/settingsWindow';
 import { speak } from './madeUpWords';
 import { missedByHands } from './reach';
 
-const host = { onAction: () => {} };
+const host = { onAction: (action: string) => console.info('[menu prototype]', action) };
 /** Each opens a page and answers what closes it. */
 const PAGES: Readonly<Record<string, () => () => void>> = {
   home: () => () => {},

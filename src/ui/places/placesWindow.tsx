@@ -5,6 +5,7 @@ import {
   NOTE_LENGTH,
   POI_HUES,
   POI_NAME_LENGTH,
+  POI_RADIUS,
   POI_REACH,
   POI_SIZE,
   type Poi,
@@ -86,14 +87,22 @@ function Pieces({ host, close, redraw }: PageProps) {
   );
 }
 
+const ACROSS = { min: -POI_RADIUS, max: POI_RADIUS } as const;
+const UP = { min: -5, max: 60 } as const;
+
 function PointRows(props: { readonly at: PoiPoint; onChange(at: PoiPoint): void }) {
   const { at, onChange } = props;
   const [x, y, z] = at;
   return (
     <>
-      <MeasureRow label={t('poi.east')} value={x} onChange={(value) => onChange([value, y, z])} />
-      <MeasureRow label={t('poi.north')} value={z} onChange={(value) => onChange([x, y, value])} />
-      <MeasureRow label={t('poi.above')} value={y} onChange={(value) => onChange([x, value, z])} />
+      <MeasureRow {...ACROSS} label={t('poi.east')} value={x} onChange={(value) => onChange([value, y, z])} />
+      <MeasureRow
+        {...ACROSS}
+        label={t('poi.north')}
+        value={z}
+        onChange={(value) => onChange([x, y, value])}
+      />
+      <MeasureRow {...UP} label={t('poi.above')} value={y} onChange={(value) => onChange([x, value, z])} />
     </>
   );
 }

@@ -292,6 +292,7 @@ export class OwnPlaces implements Site {
       } else {
         this.#addPart(poi, name, (key) => ({ ...place, key, kind: 'portal', exit: null }));
         this.#holdExit();
+        hudText(t('poi.carryExit'));
       }
     };
     this.#hold({ name, piece: '', mark: markOf(what), setDown });

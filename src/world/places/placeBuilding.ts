@@ -18,7 +18,7 @@ import { USE_REACH } from '../../scenes/things';
 import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
 import { decorKeys } from '../../ui/home/decorBar';
-import { KeyBar } from '../../ui/hud/keyBar';
+import { KeyBar, type KeyRow } from '../../ui/hud/keyBar';
 import { HeldPiece } from '../home/heldPiece';
 import type { WorldRuntime } from '../worldRuntime';
 import { awayFrom, inScene } from './poiLand';
@@ -84,6 +84,11 @@ export class PlaceBuilding {
     ];
   }
 
+  /** The last row says how one flies. */
+  #keys(holding: boolean): readonly KeyRow[] {
+    return decorKeys(holding).slice(0, this.world.sharesLand ? -1 : undefined);
+  }
+
   get lifted(): PoiPart | PoiLight | null {
     return this.#hand?.load.from ?? null;
   }
@@ -93,7 +98,7 @@ export class PlaceBuilding {
     if (this.on || hands.full) return;
     this.on = true;
     hands.full = true;
-    this.#bar.show(decorKeys(false));
+    this.#bar.show(this.#keys(false));
     this.refresh();
   }
 
@@ -123,7 +128,7 @@ export class PlaceBuilding {
     if (!this.on) return;
     this.#putBack();
     this.#hand = { load, held: new HeldPiece(this.world, stage, piece), at: [0, 0, 0], yaw: 0, fits: false };
-    this.#bar.show(decorKeys(true));
+    this.#bar.show(this.#keys(true));
     this.refresh();
   }
 
@@ -140,7 +145,7 @@ export class PlaceBuilding {
     if (!hand) return;
     this.#hand = null;
     hand.held.letGo();
-    this.#bar.show(decorKeys(false));
+    this.#bar.show(this.#keys(false));
     this.refresh();
   }
 
@@ -174,7 +179,8 @@ export class PlaceBuilding {
     const { poi } = this.site;
     const away = poi ? awayFrom(world.streamer, poi, world.body.pos) : 0;
     const isHere = away < POI_RADIUS;
-    world.hooks.hands.floats = isHere;
+    // Among others everybody stays on the ground.
+    world.hooks.hands.floats = isHere && !world.sharesLand;
     const hand = this.#hand;
     if (!hand) {
       if (isHere) this.#choose();

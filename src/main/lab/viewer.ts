@@ -1,0 +1,314 @@
+/**
+ * Somebody to dress and to turn about: players' figures in whatever they may wear, in each of their poses, and the looks of
+ * everybody whom one meets. Drag to turn them, wheel for the distance.
+ */
+
+import { FIRST_HUMAN_FOE, FOE } from '../../core/codes/foes';
+import { figureArchive, PERSON_LOOKS } from '../../core/codes/people';
+import { PLAYER_LAYERS, type PlayerLayer } from '../../core/codes/players';
+import { RACE_KEYS } from '../../core/codes/races';
+import { FIGURE_POSES, type FigurePose, foeArchive } from '../../core/codes/textures';
+import { clamp } from '../../core/maths/scalar';
+import type { Vec3 } from '../../core/units';
+import { AIR } from '../../land/weather/weather';
+import { Renderer } from '../../render/renderer';
+import type { Camera, Environment, Figure, Surroundings } from '../../render/types';
+import { FOES, type FoeRow } from '../../rules/foes/foeTable';
+import { DYES } from '../../rules/items/dyes';
+import type { PeerLook } from '../../rules/online/looks';
+import { packLayers } from '../../rules/online/wornLook';
+import { WornFigures } from '../../scenes/people/wornFigure';
+import { SceneArt } from '../../scenes/sceneArt';
+import { WorldData } from '../../scenes/worldData';
+import { getBytes } from '../../systems/data/dataSource';
+import { pageWish, reportFrame, reportLoaded } from '../../systems/pageReport';
+import './viewer.css';
+
+const WEAPONS = ['none', 'dagger', 'sword', 'greatsword', 'axe', 'mace', 'staff', 'bow'] as const;
+const DRESSED: readonly PlayerLayer[] = ['trousers', 'shirt', 'boots'];
+const DRAPES = ['None', 'Cloak', 'Robe', 'Hood'] as const;
+const POSES = Object.keys(FIGURE_POSES) as FigurePose[];
+const BACKGROUNDS: readonly Vec3[] = [
+  [0.09, 0.12, 0.15],
+  [0.01, 0.01, 0.015],
+  [0.6, 0.56, 0.48],
+  [0.1, 0.2, 0.06],
+];
+/** Lit from everywhere, and beyond the figure nothing but a colour. */
+const roomOf = (colour: Vec3): Surroundings => ({
+  kind: 'indoors',
+  ambient: [1, 1, 1],
+  visibility: 90,
+  fog: { start: 30, end: 60, colour },
+});
+const SPIN = 0.9;
+const [NEAREST, FARTHEST, AT_FIRST] = [1.6, 9, 3.6];
+
+/** Whom one can look at beside players, and what is said of them; only for looking, nothing here changes the game. */
+interface Design {
+  readonly name: string;
+  readonly archive: number;
+  readonly says: string;
+}
+
+const says = ({ name, level, damage }: FoeRow): string =>
+  `${name} · level ${level} · ${damage.min}-${damage.max} damage`;
+const designOf = (foe: FoeRow, line = says(foe)): Design => ({
+  name: foe.name,
+  archive: foeArchive(foe.id),
+  says: line,
+});
+const foesThat = (suit: (foe: FoeRow) => boolean) => FOES.filter(suit).map((foe) => designOf(foe));
+const isOrc = ({ id }: FoeRow) =>
+  [FOE.Orc, FOE.OrcSergeant, FOE.OrcShaman, FOE.OrcWarlord].some((one) => one === id);
+const isAtronach = ({ id }: FoeRow) => id >= FOE.FireAtronach && id <= FOE.IceAtronach;
+
+const DESIGNS: Readonly<Record<string, readonly Design[]>> = {
+  villager: PERSON_LOOKS.map((look) => ({ name: look, archive: figureArchive(look), says: look })),
+  orc: foesThat(isOrc),
+  undead: foesThat(({ kind }) => kind === 'undead'),
+  classes: foesThat(({ id }) => id >= FIRST_HUMAN_FOE),
+  atronach: FOES.filter(isAtronach).map((foe) =>
+    designOf(foe, `${foe.name} · level 16 · 5-15 damage (all four are)`),
+  ),
+  beast: foesThat(({ kind }) => kind === 'animal'),
+  daedra: foesThat(({ kind }) => kind === 'daedra'),
+};
+
+const next = <Value>(values: readonly Value[], value: Value): Value =>
+  values[(values.indexOf(value) + 1) % values.length]!;
+
+class Dummy {
+  readonly worn = new Set<PlayerLayer>(DRESSED);
+  race: (typeof RACE_KEYS)[number] = 'breton';
+  gender: PeerLook['gender'] = 'male';
+  weapon: (typeof WEAPONS)[number] = 'none';
+  drape: (typeof DRAPES)[number] = 'None';
+  design: Design | null = null;
+  pose: FigurePose = 'stand';
+  /** Share of the usual speed. */
+  speed = 1;
+  spins = true;
+  away = AT_FIRST;
+  #figure: Figure | null = null;
+  #asked = 0;
+  #seconds = 0;
+  /** Seconds of a pose that ends by itself. */
+  #left = 0;
+  readonly #worn: WornFigures;
+
+  constructor(private readonly art: SceneArt) {
+    this.#worn = new WornFigures(art);
+  }
+
+  /** Whoever was asked for last is shown, whichever picture comes first. */
+  async show(): Promise<void> {
+    const asked = ++this.#asked;
+    const archive = await this.#archive();
+    if (asked !== this.#asked) return;
+    const { renderer } = this.art;
+    const yaw = this.#figure?.yaw ?? 0;
+    if (this.#figure) renderer.releaseFigure(this.#figure);
+    this.#figure = renderer.createFigure(archive);
+    this.#figure.yaw = yaw;
+  }
+
+  async #archive(): Promise<number> {
+    if (this.design) {
+      await this.art.showArchives([this.design.archive]);
+      return this.design.archive;
+    }
+    const { race, gender, weapon, drape } = this;
+    const extra = [weapon, drape.toLowerCase()];
+    const layers = PLAYER_LAYERS.filter((layer) => this.worn.has(layer) || extra.includes(layer));
+    const worn = packLayers(layers.map((layer) => ({ layer, dye: DYES.Unchanged })));
+    const rest = { figure: 'fighterMan', level: 1, career: '', face: 0, doll: [], onMap: false } as const;
+    return this.#worn.archiveOf({ ...rest, race, gender, worn });
+  }
+
+  act(pose: FigurePose): void {
+    const { frames, perSecond } = FIGURE_POSES[pose];
+    this.#left = frames / perSecond;
+    this.#seconds = 0;
+    if (this.#figure) this.#figure.pose = pose;
+  }
+
+  turn(by: number): void {
+    if (this.#figure) this.#figure.yaw += by;
+  }
+
+  pass(seconds: number): void {
+    const figure = this.#figure;
+    if (!figure) return;
+    if (this.spins) figure.yaw += SPIN * seconds;
+    this.#seconds += seconds * this.speed;
+    if (this.#left > 0) this.#left -= seconds * this.speed;
+    else figure.pose = this.pose;
+    const { frames, perSecond } = FIGURE_POSES[figure.pose];
+    figure.poseTime = this.#seconds % (frames / perSecond);
+  }
+
+  reset(): void {
+    this.away = AT_FIRST;
+    if (this.#figure) this.#figure.yaw = Math.PI;
+  }
+}
+
+export async function show(stage: HTMLElement): Promise<void> {
+  const canvas = stage.appendChild(document.createElement('canvas'));
+  const renderer = new Renderer(canvas);
+  const resize = () => renderer.resize(innerWidth, innerHeight);
+  addEventListener('resize', resize);
+  resize();
+  const data = await WorldData.open(getBytes);
+  renderer.setPalette(data.palette);
+  const dummy = new Dummy(new SceneArt(renderer, data));
+
+  const environment: Environment = {
+    minutes: 720,
+    seconds: 0,
+    season: 'summer',
+    air: { ...AIR.sunny },
+    surroundings: roomOf(BACKGROUNDS[0]!),
+    submerged: false,
+  };
+  const line = document.createElement('p');
+  const panel = stage.appendChild(document.createElement('form'));
+  panel.className = 'viewer-panel';
+  const button = (label: () => string, press: () => unknown) => {
+    const made = document.createElement('button');
+    made.type = 'button';
+    made.textContent = label();
+    made.onclick = () => {
+      press();
+      made.textContent = label();
+    };
+    panel.append(made);
+  };
+  const redress = (change: () => void) => () => {
+    change();
+    dummy.design = null;
+    for (const choice of designs.values()) choice.value = '';
+    void dummy.show();
+  };
+  const wears = (layer: PlayerLayer) =>
+    redress(() => (dummy.worn.has(layer) ? dummy.worn.delete(layer) : dummy.worn.add(layer)));
+  let background = 0;
+  button(
+    () => 'auto-spin',
+    () => {
+      dummy.spins = !dummy.spins;
+    },
+  );
+  button(
+    () => 'reset view',
+    () => dummy.reset(),
+  );
+  button(
+    () => 'bg',
+    () => {
+      background = (background + 1) % BACKGROUNDS.length;
+      environment.surroundings = roomOf(BACKGROUNDS[background]!);
+    },
+  );
+  button(
+    () => 'walk',
+    () => {
+      dummy.pose = dummy.pose === 'walk' ? 'stand' : 'walk';
+    },
+  );
+  button(
+    () => `pose: ${dummy.pose === 'stand' ? 'none' : dummy.pose}`,
+    () => {
+      dummy.pose = next(POSES, dummy.pose);
+    },
+  );
+  button(
+    () => `weapon: ${dummy.weapon}`,
+    redress(() => {
+      dummy.weapon = next(WEAPONS, dummy.weapon);
+    }),
+  );
+  button(
+    () => 'hurt',
+    () => dummy.act('hurt'),
+  );
+  button(
+    () => 'strike',
+    () => dummy.act('strike'),
+  );
+  button(() => 'pauldrons', wears('pauldrons'));
+  button(() => 'helm', wears('helm'));
+  button(
+    () => `race: ${dummy.race}`,
+    redress(() => {
+      dummy.race = next(RACE_KEYS, dummy.race);
+    }),
+  );
+  button(
+    () => dummy.gender,
+    redress(() => {
+      dummy.gender = dummy.gender === 'male' ? 'female' : 'male';
+    }),
+  );
+  button(
+    () => `drape: ${dummy.drape}`,
+    redress(() => {
+      dummy.drape = next(DRAPES, dummy.drape);
+    }),
+  );
+  const speed = document.createElement('input');
+  Object.assign(speed, { type: 'range', min: 10, max: 100, value: 50 });
+  const shown = document.createElement('output');
+  const tellSpeed = () => {
+    shown.value = `SPD ${speed.value}`;
+    dummy.speed = speed.valueAsNumber / 50;
+  };
+  speed.oninput = tellSpeed;
+  tellSpeed();
+  panel.append(speed, shown);
+  const designs = new Map<string, HTMLSelectElement>();
+  for (const [kind, looks] of Object.entries(DESIGNS)) {
+    const choice = document.createElement('select');
+    choice.title = `${kind} designs: editor only, no game wiring`;
+    choice.append(new Option(kind, ''), ...looks.map(({ name }) => new Option(name, name)));
+    choice.onchange = () => {
+      const design = looks.find(({ name }) => name === choice.value);
+      if (!design) return;
+      for (const other of designs.values()) if (other !== choice) other.value = '';
+      line.textContent = design.says;
+      dummy.design = design;
+      void dummy.show();
+    };
+    designs.set(kind, choice);
+    panel.append(choice);
+  }
+  panel.append(line);
+
+  const wished = pageWish('design');
+  dummy.design =
+    Object.values(DESIGNS)
+      .flat()
+      .find(({ name }) => name === wished) ?? null;
+  line.textContent = dummy.design?.says ?? '';
+  await dummy.show();
+  canvas.addEventListener('pointermove', ({ buttons, movementX }) => {
+    if (buttons !== 0) dummy.turn(-movementX / 80);
+  });
+  canvas.addEventListener('wheel', ({ deltaY }) => {
+    dummy.away = clamp(dummy.away + deltaY / 300, NEAREST, FARTHEST);
+  });
+  const camera: Camera = { position: [0, 0.8, 0], yaw: 0, pitch: 0, roll: 0, fieldOfView: 0.8 };
+  let [last, frames] = [performance.now(), 0];
+  requestAnimationFrame(function draw(now) {
+    const seconds = clamp((now - last) / 1000, 0, 0.1);
+    last = now;
+    dummy.pass(seconds);
+    camera.position[2] = -dummy.away;
+    renderer.beginFrame(camera, environment, seconds);
+    renderer.endFrame();
+    reportFrame(renderer.figures);
+    if (++frames === 5) reportLoaded();
+    requestAnimationFrame(draw);
+  });
+}
