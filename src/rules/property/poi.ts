@@ -52,6 +52,9 @@ export interface PoiEntry {
   saved: boolean;
 }
 
+/** What was changed about a place; its words alone change nothing that one sees from afar. */
+export type PoiEdit = 'part' | 'light' | 'words' | 'whole';
+
 export interface PoiSelection {
   readonly id: string;
   readonly part: string | null;

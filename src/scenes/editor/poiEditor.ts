@@ -1,11 +1,9 @@
 /** What whoever makes places has before them: the places, what of them is chosen, and how things are changed and removed. */
 
 import { Emitter } from '../../core/emitter';
-import type { Poi, PoiEntry, PoiPart, PoiSelection } from '../../rules/property/poi';
+import type { Poi, PoiEdit, PoiEntry, PoiPart, PoiSelection } from '../../rules/property/poi';
 import { t } from '../../text/textManager';
 
-/** What was changed about a place. */
-export type PoiEdit = 'part' | 'light' | 'name' | 'whole';
 export interface EditorNotice {
   readonly text: string;
   readonly tone: 'good' | 'bad';

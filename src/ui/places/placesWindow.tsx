@@ -9,6 +9,7 @@ import {
   POI_REACH,
   POI_SIZE,
   type Poi,
+  type PoiEdit,
   type PoiEntry,
   type PoiLight,
   type PoiPart,
@@ -38,9 +39,9 @@ export interface PlacesHost extends CatalogueHost {
   whereabouts(entry: PoiEntry): string;
   /** Why nothing can be set down here, or null. */
   hold(what: PoiExtra): string | null;
-  change(id: string, change: (poi: Poi) => void): void;
-  /** Takes what is chosen into the hands; null where the player is too far from it. */
-  readonly takeUp: (() => void) | null;
+  change(id: string, edit: PoiEdit, change: (poi: Poi) => void): void;
+  /** What takes the chosen thing into the hands; null where the player is too far from it. */
+  takeUp(): (() => void) | null;
   /** The same for the other end of a portal, wherever the player is. */
   placeExit(): void;
   remove(): void;
@@ -114,8 +115,8 @@ function PartPanel({
   close,
   redraw,
 }: PageProps & { readonly part: PoiPart; readonly id: string }) {
-  const change = (to: (part: PoiPart) => void) => {
-    host.change(id, () => to(part));
+  const change = (to: (part: PoiPart) => void, edit: PoiEdit = 'part') => {
+    host.change(id, edit, () => to(part));
     redraw();
   };
   return (
@@ -132,7 +133,7 @@ function PartPanel({
             const text = event.currentTarget.value;
             change((note) => {
               if (note.kind === 'note') note.text = text;
-            });
+            }, 'words');
           }}
         />
       )}
@@ -172,7 +173,7 @@ function LightPanel({
   redraw,
 }: PageProps & { readonly light: PoiLight; readonly id: string }) {
   const change = (to: Partial<PoiLight>) => {
-    host.change(id, () => Object.assign(light, to));
+    host.change(id, 'light', () => Object.assign(light, to));
     redraw();
   };
   return (
@@ -199,7 +200,7 @@ function LightPanel({
 /** What is chosen of a place, with everything that can be done about it. */
 function Chosen(props: PageProps & { readonly poi: Poi; readonly what: PoiPart | PoiLight }) {
   const { host, poi, what, close, redraw } = props;
-  const { takeUp } = host;
+  const takeUp = host.takeUp();
   return (
     <>
       <ActionRow
@@ -252,7 +253,7 @@ function Whole(props: PageProps & { readonly entry: PoiEntry }) {
         value={poi.name}
         onInput={(event) => {
           const name = event.currentTarget.value;
-          host.change(poi.id, () => (poi.name = name));
+          host.change(poi.id, 'words', () => (poi.name = name));
           redraw();
         }}
       />

@@ -10,13 +10,14 @@ import {
   POI_NAME_LENGTH,
   POI_RADIUS,
   type Poi,
+  type PoiEdit,
   type PoiEntry,
   type PoiLight,
   type PoiPart,
   partKeyFrom,
 } from '../../rules/property/poi';
 import type { GizmoName } from '../../scenes/editor/gizmos';
-import { type PoiEdit, PoiEditor } from '../../scenes/editor/poiEditor';
+import { PoiEditor } from '../../scenes/editor/poiEditor';
 import { PoiBook } from '../../systems/data/poiBook';
 import { input } from '../../systems/input/input';
 import { readSetting, watchSetting } from '../../systems/settings/settings';
@@ -26,32 +27,23 @@ import { hudText, messageBox } from '../../ui/notify';
 import { type PlacesHost, type PoiExtra, showPlaces } from '../../ui/places/placesWindow';
 import { offersOf } from '../home/offers';
 import type { WorldRuntime } from '../worldRuntime';
+import { NearPlaces } from './nearPlaces';
 import { type Load, PlaceBuilding, type Site } from './placeBuilding';
-import { awayFrom, fromScene, inScene, levelled, pixelsAway } from './poiLand';
+import { awayFrom, fromScene, inScene } from './poiLand';
 import { PortalRings } from './portalRings';
-import { StandingPoi } from './standingPoi';
 
-/** Seconds between two looks for places that are near. */
-const LOOK_EVERY = 0.7;
 const METRES_A_KILOMETRE = 1000;
 /** Metres within which something is looked at, how far beside the look it may stand, and half a thing's height. */
 const [SEEN, BESIDE, HALF_HIGH] = [8, 0.6, 0.4];
 
-interface Standing {
-  readonly poi: Poi;
-  /** The ground that it was put up on: land that is built anew may lie otherwise. */
-  readonly ground: unknown;
-  stands: StandingPoi | null;
-}
-
 export class OwnPlaces implements Site {
   readonly #book = new PoiBook();
   readonly #editor = new PoiEditor();
-  readonly #standing = new Map<string, Standing>();
   readonly #rings: PortalRings;
+  readonly #near: NearPlaces;
+  readonly #places = () => this.#editor.entries.map(({ poi }) => poi);
   readonly #building: PlaceBuilding;
   #read: Promise<void> | null = null;
-  #untilLook = 0;
   /** Ends what runs while the feature is on. */
   #asleep: (() => void)[] = [];
   readonly #undo: (() => void)[];
@@ -61,6 +53,7 @@ export class OwnPlaces implements Site {
     hud: HTMLElement,
   ) {
     this.#rings = new PortalRings(world);
+    this.#near = new NearPlaces(world, this.#rings);
     this.#building = new PlaceBuilding(world, this, this.#rings, hud);
     world.hooks.mapMarks.push(() =>
       this.#isOn ? this.#editor.entries.map((entry) => this.#markOf(entry)) : [],
@@ -85,8 +78,6 @@ export class OwnPlaces implements Site {
     return readSetting('World', 'OwnPlaces');
   }
 
-  // --- What stands
-
   #wake(): void {
     if (this.#asleep.length > 0) return;
     const { world } = this;
@@ -96,18 +87,15 @@ export class OwnPlaces implements Site {
     this.#asleep = [
       world.departing.on(() => {
         this.#building.stop();
-        this.#takeDown();
+        this.#near.clear();
       }),
       world.played.on((seconds) => {
         this.#building.step(seconds);
-        if (this.#rings.stands && world.controller.mode === 'exterior') this.#rings.step();
-        this.#untilLook -= seconds;
-        if (this.#untilLook <= 0) this.#look();
+        this.#near.step(seconds, this.#places);
       }),
       world.drawing.on(() => {
         if (world.controller.mode !== 'exterior') return;
-        for (const { stands } of this.#standing.values()) stands?.draw();
-        this.#rings.draw();
+        this.#near.draw();
         this.#building.draw();
       }),
     ];
@@ -116,64 +104,16 @@ export class OwnPlaces implements Site {
   #sleep(): void {
     this.#building.stop();
     for (const end of this.#asleep.splice(0)) end();
-    this.#takeDown();
-  }
-
-  #takeDown(): void {
-    for (const { stands } of this.#standing.values()) stands?.release();
-    this.#standing.clear();
-    this.#rings.clear();
-  }
-
-  #look(): void {
-    this.#untilLook = LOOK_EVERY;
-    const { world } = this;
-    const { streamer, controller } = world;
-    const { entries } = this.#editor;
-    if (controller.mode !== 'exterior' || (entries.length === 0 && this.#standing.size === 0)) return;
-    for (const { poi } of entries) {
-      const ground = streamer.at(poi.pixel.x, poi.pixel.y)?.ground;
-      const isNear = pixelsAway(streamer, poi, [0, 0, 0]) <= 1;
-      const standing = this.#standing.get(poi.id);
-      if (standing && (!isNear || standing.ground !== ground)) this.#lower(poi.id);
-      if (ground && isNear && !this.#standing.has(poi.id) && this.#isLandThere(poi))
-        void this.#raise(poi, ground);
-    }
-    void this.#rings.look(entries.map(({ poi }) => poi));
-  }
-
-  /** A place near the edge of its map pixel may reach beyond it. */
-  #isLandThere(poi: Poi): boolean {
-    return [...poi.parts, ...poi.lights].every(({ at }) => levelled(this.world.streamer, poi, at) !== null);
-  }
-
-  async #raise(poi: Poi, ground: unknown): Promise<void> {
-    const standing: Standing = { poi, ground, stands: null };
-    this.#standing.set(poi.id, standing);
-    const stands = await StandingPoi.raise(this.world, poi);
-    if (this.#standing.get(poi.id) !== standing) stands?.release();
-    else if (!stands) this.#standing.delete(poi.id);
-    else {
-      standing.stands = stands;
-      stands.show(this.#building.lifted, this.#building.on);
-    }
-  }
-
-  #lower(id: string): void {
-    const standing = this.#standing.get(id);
-    this.#standing.delete(id);
-    standing?.stands?.release();
-    if (standing) this.#rings.clear(standing.poi);
+    this.#near.clear();
   }
 
   // --- What is kept
 
   #edited({ poi, saved }: PoiEntry, edit: PoiEdit): void {
-    if (edit === 'whole') this.#lower(poi.id);
-    else if (edit !== 'name') {
-      // What is new about it may need pictures that nothing has shown yet.
-      this.#lower(poi.id);
-      this.#untilLook = 0;
+    if (edit !== 'words') {
+      // It is put up anew: what has changed may need pictures that nothing has shown yet.
+      this.#near.lower(poi.id);
+      if (this.#building.on) this.#building.refresh();
     }
     if (saved) void this.#write();
   }
@@ -241,7 +181,7 @@ export class OwnPlaces implements Site {
   }
 
   refresh(): void {
-    for (const { stands } of this.#standing.values()) stands?.show(this.#building.lifted, this.#building.on);
+    this.#near.show(this.#building.lifted, this.#building.on);
   }
 
   nameOf(what: PoiPart | PoiLight): string {
@@ -264,7 +204,15 @@ export class OwnPlaces implements Site {
     this.#editor.select(poi.id, part.key);
   }
 
+  /** What is new belongs to the place at hand, whichever one was looked at in the window. */
+  #chooseHere(): void {
+    const here = this.#at;
+    if (here) this.#editor.select(here.poi.id);
+    else this.#editor.selection = null;
+  }
+
   #newPiece(piece: string): void {
+    this.#chooseHere();
     const name = t(`decor.piece.${piece}`);
     const setDown = (at: Vec3, turn: number) => {
       const poi = this.#placeHere();
@@ -275,6 +223,7 @@ export class OwnPlaces implements Site {
   }
 
   #newExtra(what: PoiExtra): void {
+    this.#chooseHere();
     const { streamer } = this.world;
     const name = t(`poi.extra.${what}`);
     const setDown = (at: Vec3, turn: number) => {
@@ -333,6 +282,7 @@ export class OwnPlaces implements Site {
       name: this.nameOf(what),
       piece: isPiece ? what.piece : '',
       mark: isPiece ? null : markOf(isPart ? what.kind : 'light'),
+      turn: isPiece ? what.turn : 0,
       from: what,
       setDown,
     });
@@ -342,7 +292,9 @@ export class OwnPlaces implements Site {
 
   open(): void {
     if (!this.#isOn) return;
-    if (this.world.controller.mode !== 'exterior') hudText(t('poi.onlyOutside'));
+    const { controller, hooks } = this.world;
+    if (controller.mode !== 'exterior') hudText(t('poi.onlyOutside'));
+    else if (hooks.hands.full && !this.#building.on) hudText(t('poi.handsFull'));
     else {
       void this.#read?.then(() => {
         this.#chooseSeen();
@@ -387,8 +339,6 @@ export class OwnPlaces implements Site {
     const { world } = this;
     const editor = this.#editor;
     const full = (count: number, most: number) => (count >= most ? t('poi.full') : null);
-    const chosen = editor.selectedPart ?? this.#chosen?.poi.lights[editor.selection?.light ?? -1] ?? null;
-    const isHere = this.#chosen !== null && this.#chosen === this.#at;
     return {
       gold: () => world.player.gold,
       offers: () =>
@@ -414,8 +364,12 @@ export class OwnPlaces implements Site {
         if (why === null) this.#newExtra(what);
         return why;
       },
-      change: (id, change) => editor.edit(id, 'part', change),
-      takeUp: isHere && chosen ? () => this.takeUp(chosen) : null,
+      change: (...edit) => editor.edit(...edit),
+      takeUp: () => {
+        const entry = this.#chosen;
+        const what = editor.selectedPart ?? entry?.poi.lights[editor.selection?.light ?? -1];
+        return what && entry === this.#at ? () => this.takeUp(what) : null;
+      },
       placeExit: () => this.#holdExit(),
       remove: () => editor.deleteSelection(),
       keep: () => this.#chosen && this.#keep(this.#chosen),

@@ -202,7 +202,7 @@ export class PlaceBuilding {
 
   #setDown({ load, at, yaw }: InHand): void {
     this.#putBack();
-    load.setDown(at, Math.round(yaw * DEGREES));
+    load.setDown(at, ((Math.round(yaw * DEGREES) % 360) + 360) % 360);
     this.refresh();
   }
 

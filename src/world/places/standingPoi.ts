@@ -111,12 +111,11 @@ export class StandingPoi {
     const size = part.size;
     const post = { position, radius: radius * size, height: height * size, solid, reach: USE_REACH };
     if (part.kind === 'note') {
-      const { text } = part;
       this.#add({
         ...post,
         kind: 'sign',
         name: () => t('poi.read'),
-        use: () => void messageBox(text || t('poi.emptyNote')),
+        use: () => void messageBox(part.text || t('poi.emptyNote')),
       });
     } else if (gives?.kind === 'seat') {
       this.#add({ ...seat(stage, position, piece.yaw, (gives.amount / 100) * size), solid });

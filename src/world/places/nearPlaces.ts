@@ -1,0 +1,94 @@
+/** Puts up those of the player's places that are near, with their portals, and takes down what is left behind. */
+
+import type { Poi, PoiLight, PoiPart } from '../../rules/property/poi';
+import type { WorldRuntime } from '../worldRuntime';
+import { levelled, pixelsAway } from './poiLand';
+import type { PortalRings } from './portalRings';
+import { StandingPoi } from './standingPoi';
+
+/** Seconds between two looks around. */
+const LOOK_EVERY = 0.7;
+
+interface Standing {
+  readonly poi: Poi;
+  /** The ground that it was put up on: land that is built anew may lie otherwise. */
+  readonly ground: unknown;
+  stands: StandingPoi | null;
+}
+
+export class NearPlaces {
+  readonly #standing = new Map<string, Standing>();
+  #untilLook = 0;
+  /** What the player has in hand does not stand in its place; while they build, nothing there is good for anything else. */
+  #lifted: PoiPart | PoiLight | null = null;
+  #arranging = false;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly rings: PortalRings,
+  ) {}
+
+  step(seconds: number, places: () => readonly Poi[]): void {
+    if (this.rings.stands && this.world.controller.mode === 'exterior') this.rings.step();
+    this.#untilLook -= seconds;
+    if (this.#untilLook <= 0) this.#look(places());
+  }
+
+  #look(places: readonly Poi[]): void {
+    this.#untilLook = LOOK_EVERY;
+    const { streamer, controller } = this.world;
+    if (controller.mode !== 'exterior' || (places.length === 0 && this.#standing.size === 0)) return;
+    for (const poi of places) {
+      const ground = streamer.at(poi.pixel.x, poi.pixel.y)?.ground;
+      const isNear = pixelsAway(streamer, poi, [0, 0, 0]) <= 1;
+      const standing = this.#standing.get(poi.id);
+      if (standing && (!isNear || standing.ground !== ground)) this.lower(poi.id);
+      if (ground && isNear && !this.#standing.has(poi.id) && this.#isLandThere(poi))
+        void this.#raise(poi, ground);
+    }
+    void this.rings.look(places);
+  }
+
+  /** A place near the edge of its map pixel may reach beyond it. */
+  #isLandThere(poi: Poi): boolean {
+    return [...poi.parts, ...poi.lights].every(({ at }) => levelled(this.world.streamer, poi, at) !== null);
+  }
+
+  async #raise(poi: Poi, ground: unknown): Promise<void> {
+    const standing: Standing = { poi, ground, stands: null };
+    this.#standing.set(poi.id, standing);
+    const stands = await StandingPoi.raise(this.world, poi);
+    if (this.#standing.get(poi.id) !== standing) stands?.release();
+    else if (!stands) this.#standing.delete(poi.id);
+    else {
+      standing.stands = stands;
+      stands.show(this.#lifted, this.#arranging);
+    }
+  }
+
+  /** It is put up again at the next look, as it is by then. */
+  lower(id: string): void {
+    const standing = this.#standing.get(id);
+    this.#standing.delete(id);
+    standing?.stands?.release();
+    if (standing) this.rings.clear(standing.poi);
+    this.#untilLook = 0;
+  }
+
+  show(lifted: PoiPart | PoiLight | null, arranging: boolean): void {
+    this.#lifted = lifted;
+    this.#arranging = arranging;
+    for (const { stands } of this.#standing.values()) stands?.show(lifted, arranging);
+  }
+
+  draw(): void {
+    for (const { stands } of this.#standing.values()) stands?.draw();
+    this.rings.draw();
+  }
+
+  clear(): void {
+    for (const { stands } of this.#standing.values()) stands?.release();
+    this.#standing.clear();
+    this.rings.clear();
+  }
+}
