@@ -30,7 +30,7 @@ import { inScene, levelled, pixelsAway } from './poiLand';
 
 /** Metres from the middle of a ring at which one is in it, and its height. */
 const WITHIN = 0.75;
-const GLOW = 7;
+const GLOW = 12;
 /** The light in a ring winds and breathes: radians a second. */
 const [TURNS, BREATHS] = [0.8, 1.9];
 const BRIGHTER = 1.3;
