@@ -1,0 +1,163 @@
+/** The outer shell of a bundle: a few files, cut into blocks that are packed one by one. */
+
+import { decodeLz4Block, LZ4_MOST_GROWTH } from './lz4';
+import { decodeLzma, LZMA_MOST_GROWTH } from './lzma';
+import { type ByteSource, byteSourceOf, type FileSource } from './sources';
+import { bundleFault, UnityByteReader } from './unityByteReader';
+
+export interface BundledFile extends FileSource {
+  readonly path: string;
+  /** Holds objects; the others hold what those point at. */
+  readonly isSerialized: boolean;
+}
+
+interface Packed {
+  readonly packedStart: number;
+  readonly packedSize: number;
+  readonly size: number;
+  readonly packing: number;
+}
+
+/** `start` is where it begins when all before it are unpacked. */
+interface Block extends Packed {
+  readonly start: number;
+}
+
+const SIGNATURE = 'UnityFS';
+/** Bits that say how something is packed. */
+const PACKING = 0x3f;
+const UNPACKED = 0;
+
+interface Packing {
+  /** A byte stands for this many at most: whoever claims more is not believed. */
+  readonly growth: number;
+  unpack(packed: Uint8Array, size: number): Uint8Array;
+}
+const LZ4: Packing = { growth: LZ4_MOST_GROWTH, unpack: decodeLz4Block };
+const PACKINGS: readonly Packing[] = [
+  { growth: 1, unpack: (packed) => packed },
+  { growth: LZMA_MOST_GROWTH, unpack: decodeLzma },
+  LZ4,
+  LZ4,
+];
+const TABLES_AT_END = 0x80;
+const PADDED = 0x200;
+const SERIALIZED = 4;
+const PADDING = 16;
+/** Longer than any header. */
+const HEADER_BYTES = 512;
+/** Unpacked blocks that are kept, since neighbours are asked for one after the other. */
+const KEPT_BYTES = 16e6;
+
+export function openContainer(from: unknown): readonly BundledFile[] {
+  const source = byteSourceOf(from);
+  const header = new UnityByteReader(source.slice(0, HEADER_BYTES));
+  if (header.cstr() !== SIGNATURE) throw bundleFault('this is no asset bundle');
+  const version = header.u32();
+  header.cstr();
+  header.cstr();
+  header.size64();
+  const packedSize = header.u32();
+  const size = header.u32();
+  const flags = header.u32();
+  if (version >= 7) header.align(PADDING);
+  const tablesAtEnd = (flags & TABLES_AT_END) !== 0;
+  const tablesStart = tablesAtEnd ? source.size - packedSize : header.position;
+  const packing = flags & PACKING;
+  const tables = unpack(source, believed({ packedStart: tablesStart, packedSize, size, packing }));
+  if (!tablesAtEnd) header.position += packedSize;
+  if (flags & PADDED) header.align(PADDING);
+  return readTables(new UnityByteReader(tables), source, header.position);
+}
+
+function readTables(tables: UnityByteReader, source: ByteSource, begin: number): readonly BundledFile[] {
+  tables.bytesOf(16);
+  let [start, packedStart] = [0, begin];
+  const blocks = Array.from({ length: tables.count() }, (): Block => {
+    const [size, packedSize, flags] = [tables.u32(), tables.u32(), tables.u16()];
+    const block = believed({ start, packedStart, size, packedSize, packing: flags & PACKING });
+    start += size;
+    packedStart += packedSize;
+    return block;
+  });
+  if (packedStart > source.size) throw bundleFault('the file is cut short');
+  const data = new BlockData(source, blocks);
+  return Array.from({ length: tables.count() }, (): BundledFile => {
+    const [offset, size, flags, path] = [tables.size64(), tables.size64(), tables.u32(), tables.cstr()];
+    if (offset + size > start) throw bundleFault(`${path} runs past the end`);
+    return {
+      path,
+      size,
+      isSerialized: (flags & SERIALIZED) !== 0,
+      read: (from, length) =>
+        data.read(offset + Math.min(from, size), offset + Math.min(from + length, size)),
+    };
+  });
+}
+
+/** Sizes are looked at before anybody makes room for them. */
+function believed<Kind extends Packed>(block: Kind): Kind {
+  const { size, packedSize, packing } = block;
+  const way = PACKINGS[packing];
+  if (!way) throw bundleFault(`it is packed in way ${packing}, which this reader does not unpack`);
+  if (size > packedSize * way.growth) throw bundleFault(`${packedSize} bytes cannot hold ${size}`);
+  return block;
+}
+
+function unpack(source: ByteSource, { packedStart, packedSize, size, packing }: Packed): Uint8Array {
+  const packed = source.slice(packedStart, packedStart + packedSize);
+  if (packed.length !== packedSize) throw bundleFault('the file is cut short');
+  return PACKINGS[packing]!.unpack(packed, size);
+}
+
+/** All blocks, as if they lay unpacked behind each other. */
+class BlockData {
+  /** Whichever was asked for last stands last. */
+  readonly #unpacked = new Map<Block, Uint8Array>();
+  #kept = 0;
+
+  constructor(
+    private readonly source: ByteSource,
+    private readonly blocks: readonly Block[],
+  ) {}
+
+  read(start: number, end: number): Uint8Array {
+    const pieces = this.blocks
+      .filter((block) => block.start < end && block.start + block.size > start)
+      .map((block) =>
+        this.#piece(block, Math.max(start, block.start), Math.min(end, block.start + block.size)),
+      );
+    if (pieces.length === 1) return pieces[0]!;
+    const all = new Uint8Array(end - start);
+    let at = 0;
+    for (const piece of pieces) {
+      all.set(piece, at);
+      at += piece.length;
+    }
+    return all;
+  }
+
+  #piece(block: Block, start: number, end: number): Uint8Array {
+    if (block.packing === UNPACKED) {
+      const packedStart = block.packedStart + start - block.start;
+      return this.source.slice(packedStart, packedStart + end - start);
+    }
+    return this.#unpack(block).subarray(start - block.start, end - block.start);
+  }
+
+  #unpack(block: Block): Uint8Array {
+    let bytes = this.#unpacked.get(block);
+    if (bytes) this.#unpacked.delete(block);
+    else {
+      bytes = unpack(this.source, block);
+      this.#kept += bytes.length;
+    }
+    this.#unpacked.set(block, bytes);
+    for (const [oldest, { length }] of this.#unpacked) {
+      if (this.#kept <= KEPT_BYTES || oldest === block) break;
+      this.#unpacked.delete(oldest);
+      this.#kept -= length;
+    }
+    return bytes;
+  }
+}

@@ -1,0 +1,34 @@
+/** Bytes that are read by range: a bundle may be larger than what one wants to hold. */
+
+import { bundleFault } from './unityByteReader';
+
+/** A whole bundle. */
+export interface ByteSource {
+  readonly size: number;
+  /** What lies beyond the end is left out. */
+  slice(start: number, end: number): Uint8Array;
+}
+
+/** A file within a bundle. */
+export interface FileSource {
+  readonly size: number;
+  read(offset: number, length: number): Uint8Array;
+}
+
+export function byteSourceOf(from: unknown): ByteSource {
+  if (from instanceof Uint8Array) {
+    return { size: from.length, slice: (start, end) => from.subarray(start, end) };
+  }
+  // These folders know no pages, and so not their Blob either.
+  if (/Blob|File/.test(Object.prototype.toString.call(from))) {
+    throw bundleFault('a Blob is read by range in the worker (blobSource), not here');
+  }
+  const { size, slice } = (from ?? {}) as Partial<ByteSource>;
+  if (!Number.isFinite(size) || typeof slice !== 'function') throw bundleFault('not a byte source');
+  return from as ByteSource;
+}
+
+export function fileSourceOf(from: Uint8Array | FileSource): FileSource {
+  if (!(from instanceof Uint8Array)) return from;
+  return { size: from.length, read: (offset, length) => from.subarray(offset, offset + length) };
+}
