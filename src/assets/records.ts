@@ -19,6 +19,8 @@ export interface Bitmap {
   /** One palette index a pixel, rows downwards. */
   readonly data: Uint8Array | null;
   readonly palette: Palette | null;
+  /** Four bytes a pixel, for a picture in colours of its own; `data` has the palette's nearest ones. */
+  readonly colours?: Uint8Array;
 }
 
 export interface TextureRecord {

@@ -8,7 +8,7 @@ import { isOfSurroundings, isVoice, SOUND } from '../core/codes/sounds';
 import type { PositionHolder } from '../core/floatingOrigin';
 import { atOnce, inSlices, type Steps } from '../core/steps';
 import type { MutableVec3, Vec3 } from '../core/units';
-import { packChanged, packFile, packNames } from '../systems/data/packs';
+import { packChanged, packFile, packNames } from '../systems/packs/packs';
 import { readSetting, watchSetting } from '../systems/settings/settings';
 import { type Room, RoomSound, wallFilter } from './room';
 

@@ -1,7 +1,7 @@
 /** Plays songs, which are notes and not recordings, a little ahead of time. */
 
 import type { Song, SongEvent } from '../assets/records';
-import { packFile } from '../systems/data/packs';
+import { packFile } from '../systems/packs/packs';
 import { hallBefore, type Note, Synthesiser } from './synthesiser';
 
 export interface ChannelState {

@@ -4,6 +4,7 @@ import type { UpdateLine } from '../core/shell';
 import { startLanguage } from '../systems/language/language';
 import { pageWish, secondPassed } from '../systems/pageReport';
 import { offerLanguage } from '../ui/settings/languages';
+import { acceptDroppedFiles } from '../ui/settings/takenFiles';
 import { reportErrors } from './errorReport';
 import { onSecond } from './lowFpsHint';
 import { start } from './play';
@@ -26,6 +27,7 @@ function tellUpdate(line: UpdateLine): void {
 async function boot(): Promise<void> {
   reportErrors();
   secondPassed.on(onSecond);
+  acceptDroppedFiles();
   await startLanguage(pageWish('language') ?? undefined);
   const lab = pageWish('lab');
   if (lab !== null) {

@@ -99,8 +99,8 @@ const FLAT_PAGES = 16;
 /** Clouds never wait for the clock: a night that passes in sleep does not race them across the sky. */
 const HOUR = 3600;
 
-/** What moves with the origin, and what comes back after the context was lost; most passes do both. */
-type Pass = Partial<PositionHolder & { restore(): void }>;
+/** What moves with the origin, comes back after the context was lost, and shows pictures of archives. */
+type Pass = Partial<PositionHolder & { restore(): void; repaint(): Steps<void> }>;
 
 export class Renderer implements PositionHolder {
   readonly canvas: HTMLCanvasElement;
@@ -254,6 +254,11 @@ export class Renderer implements PositionHolder {
     if (this.#people.shows(archive)) return false;
     this.#archives.delete(archive);
     return true;
+  }
+
+  /** Everything that stands shows what its archives hold by now. */
+  *repaint(): Steps<void> {
+    for (const pass of this.#passes) if (pass.repaint) yield* pass.repaint();
   }
 
   /** These four ask where the thing stands when it is done: the origin may move meanwhile. */

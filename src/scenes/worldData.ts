@@ -6,11 +6,13 @@ import { CORVPalette, PALETTE_FILE } from '../assets/classic/corvPalette';
 import { MAPS_FILE, MapsFile } from '../assets/classic/mapsFile';
 import type { CpuMesh, LocationRecord, Palette, TextureArchive, TownBlock } from '../assets/records';
 import { BUILDING, LOCATION } from '../core/codes/places';
+import { Emitter } from '../core/emitter';
 import { variedBlock } from '../land/blocks/variedBlocks';
 import { housesOf } from '../land/places/buildingKey';
 import { chartIslands } from '../land/places/offshore';
 import { type NamedHouse, type Sign, signsOf, waysideSign } from '../life/towns/signs';
 import { readArchive } from '../systems/data/standInArt';
+import type { RepaintedFile } from '../systems/packs/repainted';
 
 /** A file of the data folder by name; fails when it is not there. */
 export type ReadFile = (name: string) => Promise<Uint8Array>;
@@ -25,8 +27,10 @@ const NO_MESH: CpuMesh = {
 };
 
 export class WorldData {
+  /** Told when archives that are at hand hold other pictures than before. */
+  readonly repainted = new Emitter();
   readonly #meshes = new Map<number, CpuMesh>();
-  readonly #archives = new Map<number, Promise<TextureArchive | null>>();
+  readonly #archives = new Map<number, Promise<RepaintedFile | null>>();
   /** By the number of the place. */
   readonly #signs = new Map<number, ReadonlyMap<number, Sign>>();
 
@@ -92,9 +96,10 @@ export class WorldData {
     return NO_MESH;
   }
 
-  /** The player has other pictures: the next world reads them. */
-  forgetArchives(): void {
-    this.#archives.clear();
+  /** The player has other pictures than before. */
+  async lookAtPacks(): Promise<void> {
+    await Promise.all(Array.from(this.#archives.values(), async (archive) => (await archive)?.lookAtPacks()));
+    this.repainted.emit();
   }
 
   /** Null, with one warning, when the folder lacks the archive or it cannot be read. */

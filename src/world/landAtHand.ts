@@ -8,7 +8,7 @@ import { landMapOf } from '../land/wilderness/sites';
 import { Renderer } from '../render/renderer';
 import { WorldData } from '../scenes/worldData';
 import { folderChanged, getBytes } from '../systems/data/dataSource';
-import { packChanged } from '../systems/data/packs';
+import { packChanged } from '../systems/packs/packs';
 import { Terrain } from '../systems/workers/terrain';
 
 export interface LandAtHand {
@@ -50,5 +50,5 @@ folderChanged.on(() => {
   land = null;
 });
 packChanged.on((pack) => {
-  if (pack === 'textures') void land?.then(({ data }) => data.forgetArchives()).catch(() => {});
+  if (pack === 'textures') void land?.then(({ data }) => data.lookAtPacks()).catch(() => {});
 });

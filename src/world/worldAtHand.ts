@@ -1,7 +1,7 @@
 /** A world whose land is raised while one reads the menu, around the place where whoever goes on playing will stand. */
 
 import { folderChanged } from '../systems/data/dataSource';
-import { packChanged } from '../systems/data/packs';
+import { packChanged } from '../systems/packs/packs';
 import { saveGame } from '../systems/saves/saveGame';
 import { readyCharacter } from './character/readyCharacter';
 import { takeRenderer } from './landAtHand';

@@ -8,7 +8,7 @@ import type { Climate } from '../core/codes/places';
 import { Emitter } from '../core/emitter';
 import { FloatingOrigin } from '../core/floatingOrigin';
 import { clamp, smoothstep } from '../core/maths/scalar';
-import { atOnce, UNNOTICED } from '../core/steps';
+import { atOnce, inSlices, UNNOTICED } from '../core/steps';
 import type { MapPixel, Vec3 } from '../core/units';
 import { seasonAt } from '../land/weather/season';
 import type { Weather } from '../land/weather/weather';
@@ -174,7 +174,11 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
       curtain: (work) => this.#curtain.change(work),
     });
     this.#obstacles = new Obstacles(this.body, this.controller, this.streamer);
-    this.#undo.push(...followPictureSettings(renderer, this.streamer), () => this.control.close());
+    this.#undo.push(
+      ...followPictureSettings(renderer, this.streamer),
+      data.repainted.on(() => void inSlices(renderer.repaint(), () => AWAITED)),
+      () => this.control.close(),
+    );
   }
 
   static async open(renderer: Renderer, player: Entity): Promise<WorldRuntime> {

@@ -3,6 +3,7 @@
  * are alike. A coat's number says both.
  */
 
+import { withIndices } from '../../assets/bitmaps';
 import { type Bitmap, MASK_INDEX, type TextureArchive, type TextureRecord } from '../../assets/records';
 import { RAMP, type Ramp, SHADES } from '../../core/codes/ramps';
 
@@ -76,7 +77,10 @@ function paletteOf(coat: number): Uint8Array {
 export function inCoat(picture: Bitmap, coat: number): Bitmap {
   if (coat === 0 || !picture.data) return picture;
   const palette = paletteOf(coat);
-  return { ...picture, data: picture.data.map((index) => palette[index]!) };
+  return withIndices(
+    picture,
+    picture.data.map((index) => palette[index]!),
+  );
 }
 
 /** The number under which a figure in that coat is drawn. */

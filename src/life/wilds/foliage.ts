@@ -1,5 +1,6 @@
 /** What spring and autumn make of the leaves: nobody paints those pictures, they are the summer's in other colours. */
 
+import { withIndices } from '../../assets/bitmaps';
 import { type Bitmap, MASK_INDEX, type TextureArchive, type TextureRecord } from '../../assets/records';
 import { FIRST_CLIMATE } from '../../core/codes/places';
 import { RAMP, type Ramp, SHADES } from '../../core/codes/ramps';
@@ -89,7 +90,7 @@ function coloured(picture: Bitmap, [shady, sunny, lighter]: Colours): Bitmap {
     if (index === MASK_INDEX || !LEAVES.includes(Math.floor(index / SHADES) as Ramp)) return index;
     return (shade < SUNNY ? shady : sunny) * SHADES + clamp(shade + lighter, 0, SHADES - 2);
   });
-  return { ...picture, data };
+  return withIndices(picture, data);
 }
 
 /** A climate's summer plants as they stand in spring or autumn. */

@@ -6,6 +6,7 @@
 import { GROUND } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
 import { natureArchive, type Season } from '../../core/codes/textures';
+import type { Steps } from '../../core/steps';
 import type { MutableVec3 } from '../../core/units';
 import { hashPoint, noiseAt } from '../../land/ground/noise';
 import type { SpriteProgram } from '../figures/spriteProgram';
@@ -106,6 +107,10 @@ export class GrassField {
     this.#atlas.restore();
     this.#vao = null;
     this.#sown.fill(0);
+  }
+
+  repaint(): Steps<void> {
+    return this.#atlas.repaint();
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {

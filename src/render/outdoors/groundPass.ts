@@ -22,7 +22,7 @@ import type { Gpu } from '../gl/gpu';
 import { Program, TEXTURE_UNIT } from '../gl/program';
 import { Nearest } from '../nearest';
 import type { Archives } from '../textures/archives';
-import { colourPixels, type Pixels, resized } from '../textures/pixels';
+import { colourPixels, fitted, halved, type Pixels } from '../textures/pixels';
 import { createLayers, uploadLayer } from '../textures/sheets';
 import type { Standing } from '../types';
 import type { View } from '../view';
@@ -40,6 +40,8 @@ const SQUARES_UP_TO = 420;
 /** Metres that waves rise over the sea. */
 const WAVES = 3;
 const SURFACES = GROUND_SURFACES.length;
+/** Along a side of a picture: there are a hundred layers of that size. */
+const MOST_PIXELS = 512;
 const SEASONS: readonly Season[] = ['summer', 'winter'];
 
 export class GroundPatch implements Standing {
@@ -334,23 +336,46 @@ export class GroundPass {
       const archive = groundArchive(knownClimate(climate), season);
       for (let record = 0; record < SURFACES; record++) {
         if (this.#painted.has(first + record)) continue;
-        const [bitmap] = this.#archives.record(archive, record).frames;
-        this.#paintLayer(first + record, colourPixels(bitmap!));
+        this.#paintLayer(first + record, this.#pictureOf(archive, record));
         yield;
       }
     }
   }
 
-  #paintLayer(layer: number, pixels: Pixels): void {
-    if (!this.#colours) {
-      this.#size = [pixels.width, pixels.height];
-      this.#colours = this.#createColours();
+  #pictureOf(archive: number, record: number): Pixels {
+    let picture = colourPixels(this.#archives.record(archive, record).frames[0]!);
+    while (Math.max(picture.width, picture.height) > MOST_PIXELS) picture = halved(picture);
+    return picture;
+  }
+
+  /** Shows what the archives hold now. */
+  *repaint(): Steps<void> {
+    for (const layer of [...this.#painted.keys()]) {
+      const [place, record] = [Math.floor(layer / SURFACES), layer % SURFACES];
+      const climate = knownClimate(FIRST_CLIMATE + Math.floor(place / SEASONS.length));
+      const archive = groundArchive(climate, SEASONS[place % SEASONS.length]!);
+      this.#paintLayer(layer, this.#pictureOf(archive, record));
+      yield;
     }
-    const fitted = resized(pixels, ...this.#size);
-    if (layer % SURFACES === GROUND.Grass && isWhite(fitted)) this.#snowy.add(layer - GROUND.Grass);
-    this.#painted.set(layer, fitted);
+  }
+
+  /** All layers have one size, that of the largest picture. */
+  #paintLayer(layer: number, pixels: Pixels): void {
+    const [width, height] = this.#size;
+    if (!this.#colours || pixels.width > width || pixels.height > height) {
+      this.#size = [pixels.width, pixels.height];
+      this.#gpu.gl.deleteTexture(this.#colours);
+      this.#colours = this.#createColours();
+      for (const [other, known] of this.#painted) uploadLayer(this.#gpu, other, fitted(known, ...this.#size));
+    }
+    if (layer % SURFACES === GROUND.Grass) {
+      const first = layer - GROUND.Grass;
+      if (isWhite(pixels)) this.#snowy.add(first);
+      else this.#snowy.delete(first);
+    }
+    this.#painted.set(layer, pixels);
     this.#gpu.fillColours(this.#colours);
-    uploadLayer(this.#gpu, layer, fitted);
+    uploadLayer(this.#gpu, layer, fitted(pixels, ...this.#size));
   }
 
   #createColours(): WebGLTexture {
@@ -378,7 +403,8 @@ export class GroundPass {
     this.#pieces.restore(this.#indexBuffer);
     if (this.#colours) {
       this.#colours = this.#createColours();
-      for (const [layer, pixels] of this.#painted) uploadLayer(this.#gpu, layer, pixels);
+      for (const [layer, pixels] of this.#painted)
+        uploadLayer(this.#gpu, layer, fitted(pixels, ...this.#size));
     }
     for (const patch of this.#patches) this.#upload(patch);
   }

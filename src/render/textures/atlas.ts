@@ -7,12 +7,15 @@ import { atOnce, type Steps } from '../../core/steps';
 import { DYES } from '../../rules/items/dyes';
 import type { Gpu } from '../gl/gpu';
 import type { Archives } from './archives';
-import { bled, colourPixels, halved, type Pixels } from './pixels';
+import { bled, colourPixels, fitted, halved, type Pixels } from './pixels';
 
 const SIDE = 1024;
 /** Smaller versions of a picture; each begins on a pixel of its own. */
 const LEVELS = 5;
 const GRID = 1 << (LEVELS - 1);
+/** Each record has its share of all layers, but of no more than so many of them. */
+const SHARES = 64;
+const MOST_SHARED = 16;
 /** Milliseconds of a frame for pictures that can wait, and for those that somebody is not seen without. */
 const PATIENT = 1;
 const MISSED = 3;
@@ -57,10 +60,20 @@ interface AtlasLayer {
   readonly painted: Painted[];
 }
 
+/** What was asked for. */
+interface Asked {
+  readonly key: number;
+  readonly archive: number;
+  readonly record: number;
+  readonly dye: number;
+}
+
 interface Painted {
+  readonly asked: Asked;
+  readonly frame: number;
   readonly x: number;
   readonly y: number;
-  readonly pixels: Pixels;
+  pixels: Pixels;
 }
 
 export class Atlas {
@@ -68,6 +81,8 @@ export class Atlas {
   readonly #gpu: Gpu;
   readonly #archives: Archives;
   readonly #records = new Map<number, AtlasRecord>();
+  /** Of those, the ones whose pictures have another size by now: whoever asks anew gets them in that. */
+  readonly #outgrown = new Set<number>();
   readonly #maxPages: number;
   readonly #layers: number;
   /** It may be drawn softly. */
@@ -110,7 +125,11 @@ export class Atlas {
   /** `dye` puts other colours in place of its own. */
   record(archive: number, record: number, dye: number = DYES.Unchanged): AtlasRecord {
     const key = keyOf(archive, record, dye);
-    return this.#use(this.#records.get(key) ?? this.#finish(key, archive, record, dye));
+    return this.#use(this.#known(key) ?? this.#finish({ key, archive, record, dye }));
+  }
+
+  #known(key: number): AtlasRecord | undefined {
+    return this.#outgrown.has(key) ? undefined : this.#records.get(key);
   }
 
   #use(record: AtlasRecord): AtlasRecord {
@@ -118,8 +137,8 @@ export class Atlas {
     return record;
   }
 
-  #finish(key: number, archive: number, record: number, dye: number): AtlasRecord {
-    if (this.#begun?.key !== key) return atOnce(this.#paint(key, archive, record, dye));
+  #finish(asked: Asked): AtlasRecord {
+    if (this.#begun?.key !== asked.key) return atOnce(this.#paint(asked));
     const { steps } = this.#begun;
     this.#begun = null;
     return atOnce(steps);
@@ -128,8 +147,8 @@ export class Atlas {
   /** As `record`, for whoever can wait: until it is whole, the answer is what was seen before, or nothing. */
   recordSoon(archive: number, record: number, before: AtlasRecord | null): AtlasRecord | null {
     const key = keyOf(archive, record);
-    if (this.#records.has(key)) return this.record(archive, record);
-    this.#begun ??= { key, steps: this.#paint(key, archive, record, DYES.Unchanged) };
+    if (this.#known(key)) return this.record(archive, record);
+    this.#begun ??= { key, steps: this.#paint({ key, archive, record, dye: DYES.Unchanged }) };
     // Others may lie by now where it lay.
     if (before && this.#records.get(before.key) === before) return this.#use(before);
     this.#isMissed = true;
@@ -149,14 +168,51 @@ export class Atlas {
     }
   }
 
-  /** Half a picture with each step. */
-  *#paint(key: number, archive: number, record: number, dye: number): Steps<AtlasRecord> {
-    const texture = this.#archives.record(archive, record);
-    const pictures: Pixels[] = [];
-    for (const frame of texture.frames) {
-      yield;
-      pictures.push(colourPixels(frame, dye));
+  /** Shows what the archives hold now, where it lies and as large as it is there. */
+  *repaint(): Steps<void> {
+    for (const page of this.pages) {
+      for (const [index, { painted }] of page.layers.entries()) {
+        let asked: Asked | undefined;
+        let pictures: readonly Pixels[] = [];
+        // Between two steps the layer may be filled with others.
+        for (let at = 0; at < painted.length; at++) {
+          const place = painted[at]!;
+          if (asked !== place.asked) {
+            asked = place.asked;
+            pictures = atOnce(this.#picturesOf(asked));
+          }
+          const picture = pictures[place.frame]!;
+          const { width, height } = place.pixels;
+          if (picture.width !== width || picture.height !== height) this.#outgrown.add(asked.key);
+          place.pixels = fitted(picture, width, height);
+          this.#gpu.fillColours(page.texture);
+          this.#upload(index, place.x, place.y, place.pixels);
+          yield;
+        }
+      }
     }
+  }
+
+  /** One with each step. Pictures of the player's own may be far larger than those that there is room for. */
+  *#picturesOf({ archive, record, dye }: Asked): Steps<readonly Pixels[]> {
+    const { frames } = this.#archives.record(archive, record);
+    const room = (SIDE * SIDE * Math.min(MOST_SHARED, this.#maxPages * this.#layers)) / SHARES;
+    const pictures: Pixels[] = [];
+    for (const frame of frames) {
+      yield;
+      let picture = colourPixels(frame, dye);
+      while (frame.colours && picture.width * picture.height * frames.length > room)
+        picture = halved(picture);
+      pictures.push(picture);
+    }
+    return pictures;
+  }
+
+  /** Half a picture with each step. */
+  *#paint(asked: Asked): Steps<AtlasRecord> {
+    const { key, archive, record } = asked;
+    const texture = this.#archives.record(archive, record);
+    const pictures = yield* this.#picturesOf(asked);
     const stride = Math.ceil((pictures[0]!.width + 1) / GRID) * GRID;
     const inRow = stride * pictures.length <= SIDE;
     const height = Math.max(...pictures.map((picture) => picture.height));
@@ -164,7 +220,7 @@ export class Atlas {
     const frames: AtlasRect[] = [];
     for (const [index, picture] of pictures.entries()) {
       const place = row ?? this.#allocate(picture.width, picture.height, key);
-      frames.push(this.#put(place, place.x + (row ? index * stride : 0), picture));
+      frames.push(this.#put(place, place.x + (row ? index * stride : 0), picture, asked, index));
       yield;
     }
     const painted: AtlasRecord = {
@@ -177,13 +233,20 @@ export class Atlas {
       glows: texture.glows,
     };
     this.#records.set(key, painted);
+    this.#outgrown.delete(key);
     return painted;
   }
 
-  #put(place: { page: AtlasPage; layer: number; y: number }, x: number, pixels: Pixels): AtlasRect {
+  #put(
+    place: { page: AtlasPage; layer: number; y: number },
+    x: number,
+    pixels: Pixels,
+    asked: Asked,
+    frame: number,
+  ): AtlasRect {
     this.#gpu.fillColours(place.page.texture);
     this.#upload(place.layer, x, place.y, pixels);
-    place.page.layers[place.layer]!.painted.push({ x, y: place.y, pixels });
+    place.page.layers[place.layer]!.painted.push({ asked, frame, x, y: place.y, pixels });
     return {
       page: place.page,
       layer: place.layer,
@@ -249,7 +312,10 @@ export class Atlas {
     const oldest = this.pages
       .flatMap((page) => page.layers)
       .reduce((a, b) => (b.lastUsed < a.lastUsed ? b : a));
-    for (const key of oldest.keys) this.#records.delete(key);
+    for (const key of oldest.keys) {
+      this.#records.delete(key);
+      this.#outgrown.delete(key);
+    }
     // Half a record lies there: whoever wants it asks again.
     if (this.#begun && oldest.keys.has(this.#begun.key)) this.#begun = null;
     oldest.keys.clear();

@@ -18,7 +18,8 @@ const PALETTE_BYTES = 256 * 4;
 /** `dye` puts other colours in place of its cloth or its metal. */
 export function colourPixels(bitmap: Bitmap, dye: number = DYES.Unchanged): Pixels {
   const { width, height, data: plain, palette } = bitmap;
-  const indices = dyePicture(bitmap, dye).data;
+  const { data: indices, colours: own } = dyePicture(bitmap, dye);
+  if (own) return { width, height, data: own };
   if (!plain || !indices || !palette) return STAND_IN;
   const { rgb } = palette;
   const colours = new Uint8Array(PALETTE_BYTES);
@@ -115,8 +116,15 @@ export function halved({ width, height, data }: Pixels): Pixels {
   return { width: newWidth, height: newHeight, data: out };
 }
 
+/** The picture in another size; much smaller ones keep something of every pixel. */
+export function fitted(pixels: Pixels, width: number, height: number): Pixels {
+  let nearer = pixels;
+  while (nearer.width >= width * 2 && nearer.height >= height * 2) nearer = halved(nearer);
+  return resized(nearer, width, height);
+}
+
 /** Cuts or repeats a picture into another size by its nearest pixels. */
-export function resized(pixels: Pixels, width: number, height: number): Pixels {
+function resized(pixels: Pixels, width: number, height: number): Pixels {
   if (pixels.width === width && pixels.height === height) return pixels;
   const from = new Uint32Array(pixels.data.buffer, pixels.data.byteOffset, pixels.width * pixels.height);
   const to = new Uint32Array(width * height);

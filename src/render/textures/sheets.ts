@@ -4,11 +4,16 @@
  * a single call.
  */
 
+import type { TextureRecord } from '../../assets/records';
+import { clamp } from '../../core/maths/scalar';
+import type { Steps } from '../../core/steps';
 import type { Gpu } from '../gl/gpu';
 import type { Archives } from './archives';
-import { colourPixels, halved, hasHoles, type Pixels, resized } from './pixels';
+import { colourPixels, fitted, halved, hasHoles, type Pixels } from './pixels';
 
 export const SHEET_LAYERS = 128;
+/** Sheets of larger pictures have fewer layers, so that none takes more of the card than this. */
+const SHEET_PIXELS = 128 * 256 * 256;
 /** Pixels along the side of a picture from afar, and sheets whose pictures are kept in that size. */
 const FAR_SIDE = 32;
 const FAR_SHEETS = 8;
@@ -18,8 +23,14 @@ export interface Sheet {
   readonly width: number;
   readonly height: number;
   texture: WebGLTexture;
-  /** Archive and record of what fills the layers, for a context that comes back. */
-  readonly layers: Pixels[];
+  /** What fills them, for a context that comes back. */
+  readonly layers: SheetLayer[];
+}
+
+interface SheetLayer {
+  readonly key: string;
+  readonly frame: number;
+  pixels: Pixels;
 }
 
 export interface SheetPlace {
@@ -52,23 +63,44 @@ export class Sheets {
   place(key: string): SheetPlace {
     let place = this.#places.get(key);
     if (!place) {
-      const [archive, record] = key.split('_').map(Number);
-      const texture = this.#archives.record(archive!, record!);
-      const frames = texture.frames.map((frame) => colourPixels(frame));
+      const { texture, frames } = this.#read(key);
       const sheet = this.#sheetFor(frames[0]!.width, frames[0]!.height, frames.length);
-      const layer = sheet.layers.length;
-      for (const frame of frames) this.#fill(sheet, frame);
-      place = {
-        sheet,
-        layer,
-        frames: frames.length,
-        framesPerSecond: texture.framesPerSecond,
-        glows: texture.glows,
-        holes: frames.some(hasHoles),
-      };
+      place = placeOf(sheet, sheet.layers.length, texture, frames);
+      for (const [frame, pixels] of frames.entries()) {
+        sheet.layers.push({ key, frame, pixels });
+        this.#upload(sheet, sheet.layers.length - 1, pixels);
+      }
       this.#places.set(key, place);
     }
     return place;
+  }
+
+  #read(key: string): { readonly texture: TextureRecord; readonly frames: readonly Pixels[] } {
+    const [archive, record] = key.split('_').map(Number);
+    const texture = this.#archives.record(archive!, record!);
+    return { texture, frames: texture.frames.map((frame) => colourPixels(frame)) };
+  }
+
+  /** Shows what the archives hold now: on what stands in the size that it has there, on what comes in its own. */
+  *repaint(): Steps<void> {
+    for (const sheet of this.#sheets) {
+      for (const [at, layer] of sheet.layers.entries()) {
+        // A picture that moves fills several layers at once.
+        if (layer.frame > 0) continue;
+        const { key } = layer;
+        const { texture, frames } = this.#read(key);
+        for (const [frame, pixels] of frames.entries()) {
+          const shown = fitted(pixels, sheet.width, sheet.height);
+          sheet.layers[at + frame]!.pixels = shown;
+          this.#upload(sheet, at + frame, shown);
+        }
+        const [{ width, height }] = frames as [Pixels];
+        if (width === sheet.width && height === sheet.height) {
+          this.#places.set(key, placeOf(sheet, at, texture, frames));
+        } else if (this.#places.get(key)?.sheet === sheet) this.#places.delete(key);
+        yield;
+      }
+    }
   }
 
   bind(sheet: Sheet): void {
@@ -88,27 +120,22 @@ export class Sheets {
   restore(): void {
     this.#far = null;
     for (const sheet of this.#sheets) {
-      sheet.texture = createLayers(this.#gpu, sheet.width, sheet.height, SHEET_LAYERS);
-      for (const [layer, pixels] of sheet.layers.entries()) this.#upload(sheet, layer, pixels);
+      sheet.texture = createLayers(this.#gpu, sheet.width, sheet.height, roomOf(sheet));
+      for (const [layer, { pixels }] of sheet.layers.entries()) this.#upload(sheet, layer, pixels);
     }
   }
 
   #sheetFor(width: number, height: number, frames: number): Sheet {
     let sheet = this.#sheets.find(
       (known) =>
-        known.width === width && known.height === height && known.layers.length + frames <= SHEET_LAYERS,
+        known.width === width && known.height === height && known.layers.length + frames <= roomOf(known),
     );
     if (!sheet) {
-      const texture = createLayers(this.#gpu, width, height, SHEET_LAYERS);
+      const texture = createLayers(this.#gpu, width, height, roomOf({ width, height }));
       sheet = { index: this.#sheets.length, width, height, texture, layers: [] };
       this.#sheets.push(sheet);
     }
     return sheet;
-  }
-
-  #fill(sheet: Sheet, pixels: Pixels): void {
-    this.#upload(sheet, sheet.layers.length, pixels);
-    sheet.layers.push(pixels);
   }
 
   #upload(sheet: Sheet, layer: number, pixels: Pixels): void {
@@ -117,11 +144,29 @@ export class Sheets {
     if (!this.isKeptFar(sheet)) return;
     if (this.#far) this.#gpu.fillColours(this.#far);
     else this.#far = createLayers(this.#gpu, FAR_SIDE, FAR_SIDE, this.#farSheets * SHEET_LAYERS);
-    let small = pixels;
-    while (Math.min(small.width, small.height) >= FAR_SIDE * 2) small = halved(small);
-    uploadLayer(this.#gpu, sheet.index * SHEET_LAYERS + layer, resized(small, FAR_SIDE, FAR_SIDE));
+    uploadLayer(this.#gpu, sheet.index * SHEET_LAYERS + layer, fitted(pixels, FAR_SIDE, FAR_SIDE));
   }
 }
+
+/** A picture that moves has some sixteen frames at most, and they lie together. */
+const LEAST_LAYERS = 16;
+
+const roomOf = ({ width, height }: Pick<Sheet, 'width' | 'height'>): number =>
+  clamp(Math.floor(SHEET_PIXELS / (width * height)), LEAST_LAYERS, SHEET_LAYERS);
+
+const placeOf = (
+  sheet: Sheet,
+  layer: number,
+  { framesPerSecond, glows }: TextureRecord,
+  frames: readonly Pixels[],
+): SheetPlace => ({
+  sheet,
+  layer,
+  frames: frames.length,
+  framesPerSecond,
+  glows,
+  holes: frames.some(hasHoles),
+});
 
 /** An array texture of colours, bound to the colour unit: hard pixels near, smooth ones far. */
 export function createLayers(gpu: Gpu, width: number, height: number, layers: number): WebGLTexture {

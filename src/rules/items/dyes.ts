@@ -1,5 +1,6 @@
 /** Colours of cloth and metal. */
 
+import { withIndices } from '../../assets/bitmaps';
 import { type Bitmap, MASK_INDEX } from '../../assets/records';
 import { CLOTH_RAMP, METAL_RAMP, RAMP, type Ramp, SHADES } from '../../core/codes/ramps';
 
@@ -70,5 +71,5 @@ export function dyePicture(picture: Bitmap, dye: number): Bitmap {
     const shade = Math.min(SHADES - 2, Math.max(0, (index % SHADES) + lighter));
     return ramp * SHADES + shade;
   });
-  return { ...picture, data };
+  return withIndices(picture, data);
 }

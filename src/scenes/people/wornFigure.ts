@@ -1,5 +1,6 @@
 /** Figures of players in their own gear: layers of one size laid over each other when a side is first seen. */
 
+import { inSizeOf, withIndices } from '../../assets/bitmaps';
 import { type Bitmap, MASK_INDEX, type TextureArchive, type TextureRecord } from '../../assets/records';
 import { figureArchive } from '../../core/codes/people';
 import { playerBodyArchive, playerLayerArchive } from '../../core/codes/players';
@@ -63,13 +64,14 @@ class DollArchive implements TextureArchive {
 }
 
 function layOver(under: Bitmap, over: Bitmap): Bitmap {
-  if (!under.data || !over.data || under.data.length !== over.data.length) return under;
+  const { data: upper } = inSizeOf(under, over);
+  if (!under.data || !upper) return under;
   const data = under.data.slice();
   for (let pixel = 0; pixel < data.length; pixel++) {
-    const index = over.data[pixel]!;
+    const index = upper[pixel]!;
     if (index !== MASK_INDEX) data[pixel] = index;
   }
-  return { ...under, data };
+  return withIndices(under, data);
 }
 
 /** Above all archives of the data folder, in whatever coat. */

@@ -154,17 +154,6 @@ export async function storeKelth2(files: LooseArchive): Promise<void> {
   folderChanged.emit();
 }
 
-/** Forgets the taken-in folder and all that was worked out from it; the player's packs stay. */
-export async function clearStoredData(): Promise<void> {
-  const transaction = (await pageDatabase()).transaction([KELTH2_STORE, DERIVED_STORE], 'readwrite');
-  await Promise.all([
-    transaction.objectStore(KELTH2_STORE).clear(),
-    transaction.objectStore(DERIVED_STORE).clear(),
-    transaction.done,
-  ]);
-  forget();
-}
-
 function forget(): void {
   remembered.clear();
   isWhole = false;

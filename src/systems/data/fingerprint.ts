@@ -13,8 +13,3 @@ export async function fileFingerprint(file: Blob): Promise<string> {
   }
   return (hash >>> 0).toString(16).padStart(8, '0');
 }
-
-/** Names what was worked out from a file: with its size, so that a large file changed in its middle is noticed more often. */
-export async function derivedKey(name: string, file: Blob): Promise<string> {
-  return `${name}:${await fileFingerprint(file)}:${file.size}`;
-}

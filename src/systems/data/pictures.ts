@@ -1,18 +1,22 @@
 /** Pictures of the data folder for windows: faces, things, the figure that wears them. */
 
+import { inSizeOf } from '../../assets/bitmaps';
 import { CORVPalette, PALETTE_FILE } from '../../assets/classic/corvPalette';
 import type { TextureFile } from '../../assets/classic/textureFile';
 import { type Bitmap, MASK_INDEX } from '../../assets/records';
+import { packChanged } from '../packs/packs';
 import { folderChanged, getBytes } from './dataSource';
 import { readArchive } from './standInArt';
 
 const archives = new Map<number, TextureFile | null>();
 const underWay = new Map<number, Promise<TextureFile | null>>();
-// The menu shows faces before there is a folder.
-folderChanged.on(() => {
+const forget = () => {
   archives.clear();
   underWay.clear();
-});
+};
+// The menu shows faces before there is a folder.
+folderChanged.on(forget);
+packChanged.on(forget);
 
 /** The archive if it was read before; undefined until then, null when the folder lacks it. */
 export const knownArchive = (archive: number): TextureFile | null | undefined => archives.get(archive);
@@ -35,21 +39,23 @@ export function pictureArchive(archive: number): Promise<TextureFile | null> {
   return reading;
 }
 
-/** Lays pictures of one size over each other, the first at the bottom. */
+/** Lays pictures over each other, the first at the bottom; all get its size. */
 export function layTogether(layers: readonly Bitmap[]): ImageData | null {
   const [first] = layers;
   if (!first || first.width === 0 || first.height === 0) return null;
   const image = new ImageData(first.width, first.height);
   const pixels = image.data;
-  for (const { data, palette, width, height } of layers) {
-    if (!data || !palette || width !== first.width || height !== first.height) continue;
-    const { rgb } = palette;
+  for (const layer of layers) {
+    const { data, palette, colours } = inSizeOf(first, layer);
+    if (!data || !palette) continue;
+    const from = colours ?? palette.rgb;
     for (let pixel = 0; pixel < data.length; pixel++) {
       const index = data[pixel]!;
       if (index === MASK_INDEX) continue;
-      pixels[pixel * 4] = rgb[index * 3]!;
-      pixels[pixel * 4 + 1] = rgb[index * 3 + 1]!;
-      pixels[pixel * 4 + 2] = rgb[index * 3 + 2]!;
+      const at = colours ? pixel * 4 : index * 3;
+      pixels[pixel * 4] = from[at]!;
+      pixels[pixel * 4 + 1] = from[at + 1]!;
+      pixels[pixel * 4 + 2] = from[at + 2]!;
       pixels[pixel * 4 + 3] = 255;
     }
   }

@@ -4,10 +4,10 @@
  */
 
 import { CORVPalette, PALETTE_FILE } from '../../assets/classic/corvPalette';
-import { TextureFile, texName } from '../../assets/classic/textureFile';
+import { texName } from '../../assets/classic/textureFile';
 import type { Palette } from '../../assets/records';
+import { RepaintedFile } from '../packs/repainted';
 import { appRoot } from './appRoot';
-import { packPictures, RepaintedFile } from './repainted';
 
 export type ReadFile = (name: string) => Promise<Uint8Array>;
 
@@ -26,15 +26,15 @@ export async function readArchive(
   palette: Palette,
   readFile: ReadFile,
   readOwn: ReadFile = ownBytes,
-): Promise<TextureFile> {
+): Promise<RepaintedFile> {
   const name = texName(archive);
-  const pictures = await packPictures(archive);
-  const open = (bytes: Uint8Array, colours: Palette) =>
-    pictures.size > 0
-      ? new RepaintedFile(archive, bytes, colours, pictures)
-      : new TextureFile(archive, bytes, colours);
+  const open = async (bytes: Uint8Array, colours: Palette) => {
+    const file = new RepaintedFile(archive, bytes, colours);
+    await file.lookAtPacks();
+    return file;
+  };
   try {
-    return open(await readFile(name), palette);
+    return await open(await readFile(name), palette);
   } catch (error) {
     const own = await readOwn(name).catch(() => null);
     if (!own) throw error;

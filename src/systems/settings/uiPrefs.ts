@@ -41,6 +41,11 @@ const DEFAULTS = {
   languageOffered: false,
   /** What the map of the land hides, and how one likes to travel. */
   travel: {} as Record<string, boolean>,
+  /** Titles of texture mods in the order in which they load, and of those that are switched off. */
+  corvmodOrder: [] as string[],
+  corvmodsOff: [] as string[],
+  /** Pixels along the longer side of the player's own pictures; 0 for all that they have. */
+  textureDetail: 256,
   /** Features that All off turned off. */
   featuresRestore: [] as string[],
   /** Features that the last sync with the shared world turned the other way. */

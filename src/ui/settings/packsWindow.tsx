@@ -1,20 +1,15 @@
 /** Replacement packs: the player's own songs, sounds and pictures. */
 
 import { useEffect, useState } from 'preact/hooks';
-import {
-  clearPack,
-  PACK_FILES,
-  type Pack,
-  packChanged,
-  packNames,
-  storePack,
-} from '../../systems/data/packs';
 import { pickFiles } from '../../systems/data/pickedFiles';
+import { clearPack, PACK_FILES, type Pack, packChanged, packNames } from '../../systems/packs/packs';
 import { messageBox } from '../notify';
 import { ActionRow, Section } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
+import { CorvmodRows } from './corvmodRows';
+import { takeIntoPack } from './takenFiles';
 
 const TEXTS = {
   music: { attach: 'menu.packs.attachMusic', remove: 'menu.packs.removeMusic' },
@@ -32,14 +27,7 @@ function PackRows({ pack }: { readonly pack: Pack }) {
   const texts = TEXTS[pack];
   const attach = async () => {
     const files = await pickFiles(PACK_FILES[pack]);
-    if (!files) return;
-    try {
-      const taken = await storePack(pack, files);
-      await messageBox(t(taken > 0 ? 'menu.packs.attached' : `menu.packs.${pack}.none`));
-    } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error);
-      await messageBox(t('menu.packs.notWorking', { error: reason }));
-    }
+    if (files) await takeIntoPack(pack, files);
   };
   const remove = async () => {
     const buttons = [t('menu.packs.removeYes'), t('keys.cancel')];
@@ -60,12 +48,31 @@ function PackRows({ pack }: { readonly pack: Pack }) {
   );
 }
 
+/** How many files each pack has. */
+function Supplied() {
+  const [counts, setCounts] = useState({ music: 0, textures: 0, sounds: 0 });
+  useEffect(() => {
+    const count = async (pack: Pack) => (await packNames(pack)).length;
+    const look = async () =>
+      setCounts({
+        music: await count('music'),
+        textures: await count('textures'),
+        sounds: await count('sounds'),
+      });
+    void look();
+    return packChanged.on(() => void look());
+  }, []);
+  return <p class="message">{t('menu.packs.supplied', counts)}</p>;
+}
+
 export const showPacks = (): (() => void) =>
   showWindow((close) => (
     <Window title={t('menu.packs.title')} size="middle" onClose={close}>
-      <p class="message">{t('menu.packs.blurb')}</p>
+      <p class="message">{t('menu.packs.dropHint')}</p>
+      <CorvmodRows />
+      <PackRows pack="textures" />
       <PackRows pack="music" />
       <PackRows pack="sounds" />
-      <PackRows pack="textures" />
+      <Supplied />
     </Window>
   ));

@@ -72,8 +72,11 @@ export type SettingsTab = keyof typeof TABS;
 const optionsOf = ({ sections }: TabOptions) =>
   sections.flatMap((section) => shownOptions(section).map((key) => [section, key] as const));
 
-/** What Reset everything leaves as it is: how the player reads and sees the interface. */
-const KEPT: readonly (keyof UiPrefs)[] = ['skin', 'textSize', 'font', 'language', 'languageOffered'];
+/** What Reset everything leaves as it is: how the player reads and sees the interface, and what they have attached. */
+const KEPT: readonly (keyof UiPrefs)[] = [
+  ...(['skin', 'textSize', 'font', 'language', 'languageOffered'] as const),
+  ...(['corvmodOrder', 'corvmodsOff'] as const),
+];
 
 const share = (min: number, max: number): OptionSpec => ({
   kind: 'slider',
@@ -103,6 +106,7 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
       <MotionRow />
       <FullScreenRow />
       <DecidedRow id="resolution" />
+      <ActionRow label={t('menu.packs.title')} note={t('menu.packs.blurb')} onPress={showPacks} />
     </>
   ),
   sound: () => (

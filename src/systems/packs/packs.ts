@@ -4,8 +4,8 @@ import { SONG_MOODS } from '../../core/codes/songs';
 import { SOUND } from '../../core/codes/sounds';
 import { soundOfStepClip } from '../../core/codes/stepClips';
 import { Emitter } from '../../core/emitter';
-import { normalizeName } from './looseArchive';
-import { PACK_STORES, pageDatabase } from './pageDatabase';
+import { normalizeName } from '../data/looseArchive';
+import { PACK_STORES, pageDatabase } from '../data/pageDatabase';
 
 /**
  * Songs are files by the song's name (`nightfall.ogg`), sounds by the sound's number (`363.wav`) or by what one steps on

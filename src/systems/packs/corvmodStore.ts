@@ -1,0 +1,91 @@
+/** Texture mods as the page's database keeps them: the player's file, and beside it what was found in it. */
+
+import type { BundleContents } from '../../assets/bundles/unityBundle';
+import { fileFingerprint } from '../data/fingerprint';
+import { PACK_STORES, pageDatabase, restoreAsBlob } from '../data/pageDatabase';
+import { lookIntoBundle } from '../workers/bundles';
+
+export interface Corvmod {
+  /** The name of its file without the ending. */
+  readonly title: string;
+  /** Tells one file of that name from another. */
+  readonly fingerprint: string;
+  readonly contents: BundleContents;
+}
+
+const FILES = 'corvmod/';
+const INDEXES = 'corvmod-index/';
+/** Rises when more is found in a bundle than before: all are looked through anew. */
+const INDEX_VERSION = 1;
+
+let known: Promise<readonly Corvmod[]> | null = null;
+
+/** All of them by their titles; none where the page has no database. */
+export function storedCorvmods(): Promise<readonly Corvmod[]> {
+  known ??= readAll().catch((error: unknown) => {
+    console.warn('[packs] the texture mods cannot be read:', error);
+    return [];
+  });
+  return known;
+}
+
+export async function corvmodKeys(): Promise<readonly string[]> {
+  const keys = (await (await pageDatabase()).getAllKeys(PACK_STORES.mods)).map(String);
+  return keys.filter((key) => key.startsWith(FILES) || key.startsWith(INDEXES));
+}
+
+export const keysOf = (title: string): readonly string[] => [FILES + title, INDEXES + title];
+
+/** The title that a key belongs to. */
+export const titleOf = (key: string): string => key.slice(key.indexOf('/') + 1);
+
+async function readAll(): Promise<readonly Corvmod[]> {
+  if (typeof indexedDB === 'undefined') return [];
+  const titles = (await corvmodKeys()).filter((key) => key.startsWith(FILES)).map(titleOf);
+  const mods = await Promise.all(
+    titles.map(async (title) => {
+      try {
+        return (await readIndex(title)) ?? (await indexAnew(title));
+      } catch (error) {
+        console.warn(`[packs] the texture mod ${title} cannot be read:`, error);
+        return null;
+      }
+    }),
+  );
+  return mods.filter((mod) => mod !== null);
+}
+
+async function readIndex(title: string): Promise<Corvmod | null> {
+  const blob = await restoreAsBlob(PACK_STORES.mods, INDEXES + title);
+  if (!blob) return null;
+  const { version, ...mod } = JSON.parse(await blob.text()) as Corvmod & { readonly version: number };
+  return version === INDEX_VERSION ? mod : null;
+}
+
+async function indexAnew(title: string): Promise<Corvmod | null> {
+  const file = await corvmodFile(title);
+  return file && storeCorvmod(title, file);
+}
+
+export const corvmodFile = (title: string): Promise<Blob | null> =>
+  restoreAsBlob(PACK_STORES.mods, FILES + title);
+
+/** Looks through the file first: what cannot be read is not kept, and whatever had its name stays. */
+export async function storeCorvmod(title: string, file: Blob): Promise<Corvmod> {
+  const mod = { title, fingerprint: await fileFingerprint(file), contents: await lookIntoBundle(file) };
+  const index = new Blob([JSON.stringify({ version: INDEX_VERSION, ...mod })], { type: 'application/json' });
+  const transaction = (await pageDatabase()).transaction(PACK_STORES.mods, 'readwrite');
+  await Promise.all([
+    transaction.store.put(file, FILES + title),
+    transaction.store.put(index, INDEXES + title),
+    transaction.done,
+  ]);
+  known = null;
+  return mod;
+}
+
+export async function deleteCorvmodKeys(keys: readonly string[]): Promise<void> {
+  const transaction = (await pageDatabase()).transaction(PACK_STORES.mods, 'readwrite');
+  await Promise.all([...keys.map((key) => transaction.store.delete(key)), transaction.done]);
+  known = null;
+}

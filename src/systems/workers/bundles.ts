@@ -1,0 +1,19 @@
+/** The page's way to the pictures in asset bundles. */
+
+import type { BundleCalls, WantedPictures } from './bundleWorker';
+import { WorkerTeam } from './calls';
+
+const WORKERS = 2;
+
+let team: WorkerTeam<BundleCalls> | null = null;
+/** Whoever has no bundles needs no workers for them. */
+const workers = () => {
+  team ??= new WorkerTeam(
+    WORKERS,
+    () => new Worker(new URL('./bundleWorker.ts', import.meta.url), { type: 'module' }),
+  );
+  return team;
+};
+
+export const lookIntoBundle = (file: Blob) => workers().ask('look', file);
+export const decodeFromBundle = (wanted: WantedPictures) => workers().ask('decode', wanted);

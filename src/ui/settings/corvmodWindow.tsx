@@ -1,0 +1,116 @@
+/** One of the player's texture mods: what it holds, whether it is on, and when it loads. */
+
+import { useEffect, useRef, useState } from 'preact/hooks';
+import type { RgbaImage } from '../../assets/bundles/downscale';
+import type { Corvmod } from '../../systems/packs/corvmodStore';
+import { removeStoredCorvmod } from '../../systems/packs/corvmods';
+import { corvmodsInOrder, isOn, moveCorvmod, switchCorvmod } from '../../systems/packs/corvmodTextures';
+import { type ModReach, reachOf } from '../../systems/packs/gamePictures';
+import { packChanged } from '../../systems/packs/packs';
+import { bundledPictures } from '../../systems/packs/repainted';
+import { messageBox } from '../notify';
+import { Cards } from '../parts/pieces';
+import { ActionRow, StepRow } from '../parts/rows';
+import { Window } from '../parts/window';
+import { showWindow } from '../parts/windowStack';
+import { t } from '../words';
+
+/** Pictures that are shown of a mod, and pixels along the longer side of each. */
+const SHOWN = 24;
+const THUMBNAIL = 128;
+
+interface State {
+  /** The titles of all mods as they load. */
+  readonly order: readonly string[];
+  readonly reach: ModReach;
+}
+
+function Thumbnail({ name, picture }: { readonly name: string; readonly picture: RgbaImage }) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  useEffect(() => {
+    const { width, height, data } = picture;
+    const pixels = new ImageData(new Uint8ClampedArray(data), width, height);
+    canvas.current?.getContext('2d')?.putImageData(pixels, 0, 0);
+  }, [picture]);
+  return (
+    <figure class="card">
+      <canvas ref={canvas} class="picture" width={picture.width} height={picture.height} aria-hidden />
+      <p>{name}</p>
+    </figure>
+  );
+}
+
+function Contents({ mod, names }: { readonly mod: Corvmod; readonly names: readonly string[] }) {
+  const [pictures, setPictures] = useState<readonly (RgbaImage | string)[]>([]);
+  const shown = names.slice(0, SHOWN);
+  useEffect(() => void bundledPictures(mod, shown, THUMBNAIL).then(setPictures), [mod, shown.join()]);
+  return (
+    <Cards width={8}>
+      {pictures.map(
+        (picture, at) =>
+          typeof picture !== 'string' && (
+            <Thumbnail key={shown[at]} name={shown[at] ?? ''} picture={picture} />
+          ),
+      )}
+    </Cards>
+  );
+}
+
+function CorvmodWindow({ mod, close }: { readonly mod: Corvmod; close(): void }) {
+  const [state, setState] = useState<State>();
+  useEffect(() => {
+    const look = async () => {
+      const [mods, reach] = await Promise.all([corvmodsInOrder(), reachOf(mod)]);
+      setState({ order: mods.map(({ title }) => title), reach });
+    };
+    void look();
+    return packChanged.on(() => void look());
+  }, [mod]);
+  const remove = async () => {
+    const buttons = [t('menu.packs.removeYes'), t('keys.cancel')];
+    const title = t('menu.packs.removeMod', { mod: mod.title });
+    const body = t('menu.packs.removeModBody', { mod: mod.title });
+    if ((await messageBox(body, { title, buttons, destroys: true })) !== 0) return;
+    close();
+    await removeStoredCorvmod(mod);
+  };
+  const order = state?.order ?? [];
+  const reach = state?.reach;
+  const place = order.indexOf(mod.title) + 1;
+  const placeText = t('menu.packs.placeOf', { place, n: order.length });
+  return (
+    <Window title={mod.title} size="large" onClose={close}>
+      <p class="message">
+        {reach
+          ? t('menu.packs.replaces', { n: reach.fitting.length, inUse: reach.inUse })
+          : t('menu.packs.reading')}
+      </p>
+      {reach && reach.unknown.length > 0 && (
+        <p class="message">
+          {t('menu.packs.unknownForm', {
+            n: reach.unknown.length,
+            names: reach.unknown.slice(0, SHOWN).join(', '),
+          })}
+        </p>
+      )}
+      <ActionRow
+        label={t(isOn(mod) ? 'menu.packs.switchOff' : 'menu.packs.switchOn')}
+        onPress={() => switchCorvmod(mod, !isOn(mod))}
+      />
+      {order.length > 1 && (
+        <StepRow
+          label={t('menu.packs.place')}
+          note={t('menu.packs.loadOrder')}
+          value={placeText}
+          text={placeText}
+          onStep={(by) => void moveCorvmod(mod, by)}
+        />
+      )}
+      <ActionRow label={t('menu.packs.removeMod', { mod: mod.title })} onPress={() => void remove()} />
+      {reach && <Contents mod={mod} names={reach.fitting} />}
+    </Window>
+  );
+}
+
+export const showCorvmod = (mod: Corvmod): (() => void) =>
+  showWindow((close) => <CorvmodWindow mod={mod} close={close} />);

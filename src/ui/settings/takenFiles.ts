@@ -1,0 +1,63 @@
+/** Files of the player's that become part of a pack, picked in its window or dropped onto the game. */
+
+import { type AttachedMods, isCorvmod, storeCorvmodFiles } from '../../systems/packs/corvmods';
+import { reachOf } from '../../systems/packs/gamePictures';
+import { PACK_FILES, type Pack, storePack } from '../../systems/packs/packs';
+import { hudText, messageBox } from '../notify';
+import { t } from '../words';
+
+const errorText = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+/** Tells what came of it: a file that cannot be read changes nothing. */
+export async function takeCorvmods(files: readonly File[]): Promise<void> {
+  await messageBox(await rowsOf(await storeCorvmodFiles(files)));
+}
+
+async function rowsOf({ mods, refused }: AttachedMods): Promise<readonly string[]> {
+  const rows: string[] = [];
+  for (const mod of mods) {
+    const { fitting } = await reachOf(mod);
+    rows.push(t('menu.packs.modAttached', { mod: mod.title, n: fitting.length }));
+  }
+  for (const { file, error } of refused) {
+    rows.push(t('menu.packs.unreadable', { file }), t('menu.packs.notWorking', { error }));
+  }
+  return rows;
+}
+
+export async function takeIntoPack(pack: Pack, files: readonly File[]): Promise<void> {
+  try {
+    const taken = await storePack(pack, files);
+    await messageBox(t(taken > 0 ? 'menu.packs.attached' : `menu.packs.${pack}.none`));
+  } catch (error) {
+    await messageBox(t('menu.packs.notWorking', { error: errorText(error) }));
+  }
+}
+
+/** Each file goes where its name belongs. */
+async function takeDropped(files: readonly File[]): Promise<void> {
+  hudText(t('menu.packs.reading'));
+  const mods = files.filter(isCorvmod);
+  if (mods.length > 0) await takeCorvmods(mods);
+  const others = files.filter((file) => !isCorvmod(file));
+  if (others.length === 0) return;
+  let taken = 0;
+  try {
+    for (const pack of Object.keys(PACK_FILES) as Pack[]) taken += await storePack(pack, others);
+    await messageBox(t(taken > 0 ? 'menu.packs.attached' : 'menu.packs.dropped.none'));
+  } catch (error) {
+    await messageBox(t('menu.packs.notWorking', { error: errorText(error) }));
+  }
+}
+
+/** Without this a browser would leave the game and show the file. */
+export function acceptDroppedFiles(): void {
+  addEventListener('dragover', (event) => event.preventDefault());
+  addEventListener('drop', (event) => {
+    // Somebody else may have taken it.
+    if (event.defaultPrevented) return;
+    event.preventDefault();
+    const files = [...(event.dataTransfer?.files ?? [])];
+    if (files.length > 0) void takeDropped(files);
+  });
+}

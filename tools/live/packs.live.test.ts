@@ -1,0 +1,105 @@
+/** A texture mod in the running game: its pictures are on the walls at once, come back, and can be switched off. */
+
+import { mkdtempSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import { writeBundle } from '../../src/assets/bundles/testing/writeBundle';
+import { until, value } from '../drive/app';
+import { KeyPlayer } from '../drive/keyPlayer';
+import { throwAway } from '../drive/throwAway';
+
+const dataFolder = path.resolve('build/province');
+const storageRoot = mkdtempSync(path.join(os.tmpdir(), 'corvel-packs-'));
+/** What houses are built of, and more records than each of these archives has. */
+const WALLS = [10, 11, 12, 13];
+const RECORDS = 40;
+const PINK = Uint8Array.from({ length: 4 * 4 * 4 }, (_, at) => [255, 0, 255, 255][at % 4]!);
+const mod = writeBundle({
+  name: 'pink',
+  packing: 'lz4',
+  pictures: WALLS.flatMap((archive) =>
+    Array.from({ length: RECORDS }, (_, record) => ({
+      name: `${archive}_${record}-0`,
+      width: 4,
+      height: 4,
+      format: 4,
+      data: PINK,
+    })),
+  ),
+});
+
+let player: KeyPlayer | undefined;
+afterEach(async () => {
+  await player?.app.close();
+  throwAway(storageRoot);
+});
+
+/** Paints again what stands before whoever came here blindfold. */
+const EYES = `{
+  const { prototype } = WebGL2RenderingContext;
+  const { clear } = prototype;
+  prototype.clear = function (buffers) {
+    clear.call(this, buffers);
+    this.disable(this.RASTERIZER_DISCARD);
+  };
+}`;
+async function opensEyes(start: Parameters<typeof KeyPlayer.start>[0]): Promise<KeyPlayer> {
+  const at = await KeyPlayer.start({ ...start, blindfold: true }, 500);
+  await at.read(EYES);
+  return at;
+}
+
+/** Bytes in the page. */
+const inPage = (bytes: string) => `Uint8Array.from(atob('${bytes}'), (letter) => letter.charCodeAt(0))`;
+
+/** How much of the picture is pink, in whatever light. */
+async function pinkness(at: KeyPlayer): Promise<number> {
+  const { page } = await at.app.window('game');
+  const { data } = await page.send('Page.captureScreenshot', { format: 'png' });
+  return value(
+    page,
+    `createImageBitmap(new Blob([${inPage(data)}])).then((picture) => {
+      const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d');
+      context.drawImage(picture, 0, 0);
+      const { data } = context.getImageData(0, 0, picture.width, picture.height);
+      let pink = 0;
+      for (let at = 0; at < data.length; at += 4) {
+        if (Math.min(data[at], data[at + 2]) > data[at + 1] * 2 + 20) pink++;
+      }
+      return (pink * 4) / data.length;
+    })`,
+  );
+}
+
+const becomes = (at: KeyPlayer, what: string, isSo: (share: number) => boolean) =>
+  until(what, async () => (isSo(await pinkness(at)) ? true : undefined), 120);
+
+const drops = (at: KeyPlayer, name: string, file: Uint8Array) =>
+  at.read(`(() => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File([${inPage(Buffer.from(file).toString('base64'))}], '${name}'));
+    document.body.dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer }));
+  })()`);
+
+test('a mod that is dropped into the game paints the walls until it is switched off, and a broken one changes nothing', async () => {
+  const start = { dataFolder, storageRoot, query: 'hands&place=square' };
+  player = await opensEyes(start);
+  expect(await pinkness(player)).toBeLessThan(0.01);
+  await drops(player, 'broken.corvmod', mod.subarray(0, 3000));
+  await player.hears('broken.corvmod cannot be read');
+  await player.takesLeave();
+  await drops(player, 'Pink walls.corvmod', mod);
+  await player.hears('Pink walls is attached');
+  await player.takesLeave();
+  await becomes(player, 'pink walls', (share) => share > 0.03);
+  await player.app.close();
+
+  player = await opensEyes(start);
+  await becomes(player, 'the walls to be pink again', (share) => share > 0.03);
+  await player.press('Escape');
+  for (const step of ['Settings', 'Replacement packs', 'Pink walls', 'Switch off']) await player.choose(step);
+  await player.hears('Switch on');
+  await player.takesLeave();
+  await becomes(player, 'the walls of before', (share) => share < 0.01);
+}, 900_000);
