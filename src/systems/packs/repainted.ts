@@ -13,6 +13,8 @@ type Pictures = ReadonlyMap<string, RgbaImage>;
 
 /** Larger pictures take more of the graphics card than they are worth. */
 const MOST_PIXELS = 1024;
+/** Bytes of memory that the pictures of an archive share: where there are many, each is smaller. */
+const ROOM = 8e6;
 const SOLID = 128;
 
 /** What stands in for the game's pictures: those by themselves first, then those of mods. */
@@ -21,7 +23,12 @@ packChanged.on((pack) => {
   if (pack === 'textures') own = null;
 });
 
-const mostPixels = () => Math.min(MOST_PIXELS, getPref('textureDetail') || MOST_PIXELS);
+/** Halving loses least, and pictures of one size lie together on the card. */
+const mostPixels = (pictures: number) =>
+  Math.min(
+    getPref('textureDetail') || MOST_PIXELS,
+    2 ** Math.floor(Math.log2(Math.sqrt(ROOM / 4 / Math.max(1, pictures)))),
+  );
 
 /** The player's pictures for an archive, by their keys. */
 async function packPictures(archive: number): Promise<Pictures> {
@@ -30,16 +37,17 @@ async function packPictures(archive: number): Promise<Pictures> {
   const isOurs = (key: string) => key.startsWith(`${archive}_`);
   const keys = loose.filter(isOurs);
   const rest = [...mods].filter(([key]) => isOurs(key) && !keys.includes(key));
+  const maxSize = mostPixels(keys.length + rest.length);
   const pictures = new Map<string, RgbaImage>();
   await Promise.all([
     ...keys.map(async (key) => {
-      const picture = await loosePicture(key);
+      const picture = await loosePicture(key, maxSize);
       if (picture) pictures.set(key, picture);
     }),
     ...[...new Set(rest.map(([, { mod }]) => mod))].map(async (mod) => {
       const wanted = rest.filter(([, picture]) => picture.mod === mod);
       const names = wanted.map(([, { name }]) => name);
-      const found = await bundledPictures(mod, names, mostPixels());
+      const found = await bundledPictures(mod, names, maxSize);
       for (const [at, picture] of found.entries()) {
         if (typeof picture !== 'string') pictures.set(wanted[at]![0], picture);
         else console.warn(`[packs] ${mod.title}: ${picture}; the game's own picture stays`);
@@ -49,14 +57,14 @@ async function packPictures(archive: number): Promise<Pictures> {
   return pictures;
 }
 
-async function loosePicture(key: string): Promise<RgbaImage | null> {
+async function loosePicture(key: string, maxSize: number): Promise<RgbaImage | null> {
   const file = await packFile('textures', key);
   const picture = file && (await createImageBitmap(file).catch(() => null));
   if (!picture) {
     console.warn(`[packs] the picture ${key} cannot be read; the game's own stays`);
     return null;
   }
-  const scale = Math.min(1, mostPixels() / Math.max(picture.width, picture.height));
+  const scale = Math.min(1, maxSize / Math.max(picture.width, picture.height));
   const width = Math.max(1, Math.round(picture.width * scale));
   const height = Math.max(1, Math.round(picture.height * scale));
   const context = new OffscreenCanvas(width, height).getContext('2d')!;
@@ -106,6 +114,7 @@ function nearestIn({ rgb }: Palette): (red: number, green: number, blue: number)
 export class RepaintedFile extends TextureFile {
   #nearest: ReturnType<typeof nearestIn> | null = null;
   #pictures: Pictures = new Map();
+  #looks = 0;
 
   constructor(
     archive: number,
@@ -117,7 +126,10 @@ export class RepaintedFile extends TextureFile {
 
   /** Looks what the player has for it now: whoever reads a record from then on finds that. */
   async lookAtPacks(): Promise<void> {
-    this.#pictures = await packPictures(this.archive);
+    const look = ++this.#looks;
+    const pictures = await packPictures(this.archive);
+    // The player may have changed their mind meanwhile.
+    if (look === this.#looks) this.#pictures = pictures;
   }
 
   override getRecord(record: number): TextureRecord {

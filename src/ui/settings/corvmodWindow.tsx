@@ -33,10 +33,16 @@ function Thumbnail({ name, picture }: { readonly name: string; readonly picture:
     canvas.current?.getContext('2d')?.putImageData(pixels, 0, 0);
   }, [picture]);
   return (
-    <figure class="card">
-      <canvas ref={canvas} class="picture" width={picture.width} height={picture.height} aria-hidden />
+    <div class="card">
+      <canvas
+        ref={canvas}
+        class="picture texture"
+        width={picture.width}
+        height={picture.height}
+        aria-hidden
+      />
       <p>{name}</p>
-    </figure>
+    </div>
   );
 }
 
