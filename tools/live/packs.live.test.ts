@@ -35,13 +35,12 @@ afterEach(async () => {
   throwAway(storageRoot);
 });
 
-/** Paints again what stands before whoever came here blindfold. */
+/** Lets whoever came here blindfold see: another page within this one has what the blindfold took away. */
 const EYES = `{
-  const { prototype } = WebGL2RenderingContext;
-  const { clear } = prototype;
-  prototype.clear = function (buffers) {
-    clear.call(this, buffers);
+  const { clear } = document.body.appendChild(document.createElement('iframe')).contentWindow.WebGL2RenderingContext.prototype;
+  WebGL2RenderingContext.prototype.clear = function (buffers) {
     this.disable(this.RASTERIZER_DISCARD);
+    clear.call(this, buffers);
   };
 }`;
 async function opensEyes(start: Parameters<typeof KeyPlayer.start>[0]): Promise<KeyPlayer> {
