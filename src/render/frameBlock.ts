@@ -27,8 +27,13 @@ const FIELD = {
   shading: 64 + MAX_POINT_LIGHTS * 8 + 16,
   grades: 64 + MAX_POINT_LIGHTS * 8 + 20,
   drift: 64 + MAX_POINT_LIGHTS * 8 + 24,
+  screenRay: 64 + MAX_POINT_LIGHTS * 8 + 28,
+  cloudLit: 64 + MAX_POINT_LIGHTS * 8 + 40,
+  cloudShade: 64 + MAX_POINT_LIGHTS * 8 + 44,
+  masser: 64 + MAX_POINT_LIGHTS * 8 + 48,
+  secunda: 64 + MAX_POINT_LIGHTS * 8 + 52,
 } as const;
-const FLOATS = FIELD.drift + 4;
+const FLOATS = FIELD.secunda + 4;
 /** Where the land's block begins: any card takes a multiple of this. */
 const LAND_AT = Math.ceil(FLOATS / 64) * 64;
 /** Numbers that tell of a piece of land, and pieces that a frame may show. */
@@ -57,6 +62,11 @@ layout(std140) uniform Frame {
   vec4 shading;         // 1 with shadows; share of windows with a lamp behind them; snow on roofs
   vec4 grades;          // what the player wants: plants that sway, detail of clouds (0 to 2), water (-1 flat, 0 dull, 1 mirrors), sky (0 a colour, 2 with high clouds)
   vec4 drift;           // how far the wind has carried the clouds, east and north
+  mat3 screenRay;       // right, up and ahead, as long as the view is wide, high and deep
+  vec4 cloudLit;        // w: how soft their edges are
+  vec4 cloudShade;
+  vec4 masser;          // towards the moons
+  vec4 secunda;
 };
 `;
 
@@ -105,6 +115,12 @@ export class FrameBlock {
   setView(view: View, seconds: number): void {
     this.data.set(view.matrix, FIELD.matrix);
     this.set('eye', view.eye[0]!, view.eye[1]!, view.eye[2]!, seconds);
+    for (let axis = 0; axis < 3; axis++) {
+      const at = FIELD.screenRay + axis;
+      this.data[at] = view.right[axis]! * view.tanX;
+      this.data[at + 4] = view.up[axis]! * view.tanY;
+      this.data[at + 8] = view.forward[axis]!;
+    }
   }
 
   /** What the air looks like where nothing stands in it. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../core/steps';
+import type { MutableVec3 } from '../core/units';
 import { AIR } from '../land/weather/weather';
 import { figureSide } from './figures/figures';
 import { FrameBlock } from './frameBlock';
@@ -11,6 +12,7 @@ import { Daylight } from './outdoors/daylight';
 import { type CloudState, meteorTimes, smoothCloudState } from './outdoors/enhancedSky';
 import { groundNumbers } from './outdoors/groundGlsl';
 import { buildGroundIndices, type IndexRange } from './outdoors/groundMesh';
+import { Standings } from './standings';
 import type { SheetPlace } from './textures/sheets';
 import { chaseEye, quantise } from './travelView';
 import { View } from './view';
@@ -26,8 +28,30 @@ test('whoever faces north sees the east on the right, and only what is ahead', (
   const [x, y] = onScreen(1, 1, 10);
   expect(x).toBeGreaterThan(0);
   expect(y).toBeGreaterThan(0);
-  const sees = (x: number, z: number) => view.seesBox([0, 0, 0, 1, 3, 1], [x, 0, z]);
+  const sees = (x: number, z: number) => view.seesBox(Float32Array.of(0, 0, 0, 1, 3, 1), [x, 0, z]);
   expect([sees(10, 30), sees(10, -30), sees(60, 12), sees(10, 2000)]).toEqual([true, false, false, false]);
+});
+
+test('a frame finds what it shows, nearest first, also after things have gone and the origin has moved', () => {
+  const view = new View();
+  view.set({ position: [0, 2, 0], yaw: 0, pitch: 0, roll: 0, fieldOfView: 1 }, 1.6, 1000);
+  const things = Array.from({ length: 40 }, (_, index) => ({
+    visible: index !== 3,
+    at: 200 - index * 10,
+    origin: [0, 0, 200 - index * 10] as MutableVec3,
+  }));
+  const standings = new Standings<(typeof things)[number]>();
+  for (const thing of things) standings.add(thing, [0, 0, 0, 1, 3, 1]);
+  const found = () => {
+    const inSight = new Nearest<(typeof things)[number]>();
+    standings.find(view, inSight, true);
+    return Array.from({ length: inSight.count }, (_, place) => inSight.at(place).at);
+  };
+  const ahead = things.filter(({ at, visible }) => visible && at >= 0).map(({ at }) => at);
+  expect(found()).toEqual(ahead.reverse());
+  expect([standings.delete(things[10]!), standings.delete(things[10]!)]).toEqual([true, false]);
+  standings.offsetOrigin(0, 0, -95);
+  expect(found()).toEqual([110, 120, 130, 140, 150, 160, 180, 190, 200]);
 });
 
 test.each([
@@ -189,7 +213,7 @@ test('a block is drawn once for each size of texture, what has holes last, in th
   }));
   const { runs: parts, cells } = atOnce(buildBatch(apart, place, keyOf));
   expect(parts[0]!.cells).toEqual([0, 6, 6, 6, 6, 6, 6, 6, 6, 12]);
-  expect([cells[0]![3], cells[8]![0]]).toEqual([1, 60]);
+  expect([cells[3], cells[8 * 6]]).toEqual([1, 60]);
 });
 
 test('an island west of the map has its own page of the ground, and its sky goes on over the border', () => {

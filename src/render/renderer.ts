@@ -26,7 +26,7 @@ import { Figures } from './figures/figures';
 import { Flats } from './figures/flats';
 import { SpriteProgram } from './figures/spriteProgram';
 import { FrameBlock } from './frameBlock';
-import { Gpu } from './gl/gpu';
+import { Gpu, JOINING } from './gl/gpu';
 import { Places } from './gl/places';
 import { programsStand } from './gl/program';
 import { FrameLight } from './lights/frameLight';
@@ -409,7 +409,6 @@ export class Renderer implements PositionHolder {
   }
 
   #draw(environment: Environment): void {
-    const { gl } = this.#gpu;
     const view = this.#view;
     const outdoors = environment.surroundings.kind === 'outdoors';
     this.#places.send();
@@ -421,21 +420,19 @@ export class Renderer implements PositionHolder {
     if (outdoors) this.#grass.update(view, environment.season, this.#look.grass, this.#look.grassStyle);
     const [red, green, blue] = this.#block.emptiness;
     this.#frame.begin(red, green, blue);
-    gl.enable(gl.DEPTH_TEST);
-    gl.enable(gl.CULL_FACE);
     this.#models.drawOpaque(view, this.#frame.height);
     if (outdoors) this.#ground.draw(view, environment.season, this.#prints);
     this.#drawContacts(view);
-    gl.disable(gl.CULL_FACE);
+    this.#gpu.join(JOINING.thin);
     this.#flats.draw();
     if (outdoors) this.#grass.draw(view);
     this.#people.draw('picture');
     if (outdoors && !environment.submerged) {
       this.#farLand.draw(view, environment.season, this.#look.landDistance);
-      this.#sky.draw(view, this.#light, environment.minutes, this.#step);
+      this.#sky.draw(this.#light, environment.minutes, this.#step);
     }
     this.#water.draw(view, outdoors, this.#look.sea);
-    this.slicks.drawOver(view);
+    this.slicks.draw(view);
     this.#models.drawTranslucent(view);
     if (outdoors) this.#precipitation.draw(environment.air, this.#look.falling);
     this.#overlay.draw(this.#frame, this.#look.litHands);
@@ -462,17 +459,11 @@ export class Renderer implements PositionHolder {
   };
 
   #drawContacts(view: View): void {
-    const { gl } = this.#gpu;
-    gl.enable(gl.BLEND);
-    gl.blendFunc(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA);
-    gl.depthMask(false);
-    gl.disable(gl.CULL_FACE);
+    this.#gpu.join(JOINING.film);
     this.decals.draw(view);
     this.#telegraphs.draw(view);
     this.#flats.drawContacts(view);
     this.#people.draw('contact');
-    gl.depthMask(true);
-    gl.disable(gl.BLEND);
   }
 
   #writeBlock(environment: Environment, outdoors: boolean): void {

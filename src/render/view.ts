@@ -4,6 +4,8 @@ import type { Vec3 } from '../core/units';
 import type { Camera } from './types';
 
 export const NEAR = 0.12;
+/** Its lowest corner, then its highest. */
+export const BOX_NUMBERS = 6;
 
 export class View {
   /** World to clip space, column-major, for positions relative to the eye. */
@@ -18,6 +20,8 @@ export class View {
   far = 1000;
   /** Inward normals of the left, right, lower and upper plane; all pass through the eye. */
   readonly #planes = new Float32Array(12);
+  /** Which numbers of a box are its corner furthest inside each of them. */
+  readonly #inmost = new Uint8Array(12);
   readonly #around = new Float32Array(6);
   readonly #offset = new Float32Array(3);
 
@@ -71,7 +75,9 @@ export class View {
   #setPlane(index: number, axis: Float32Array, tan: number, side: number): void {
     const length = Math.hypot(1, tan);
     for (let k = 0; k < 3; k++) {
-      this.#planes[index * 3 + k] = (axis[k]! * side + this.forward[k]! * tan) / length;
+      const at = index * 3 + k;
+      this.#planes[at] = (axis[k]! * side + this.forward[k]! * tan) / length;
+      this.#inmost[at] = this.#planes[at]! > 0 ? k + 3 : k;
     }
   }
 
@@ -79,37 +85,45 @@ export class View {
    * Whether any of a box may be seen: its lowest and its highest corner, counted from a point of the world. Six
    * numbers in place of the box would be garbage, for hundreds of things a frame.
    */
-  seesBox(box: ArrayLike<number>, origin: Vec3): boolean {
+  seesBox(box: Float32Array, origin: Vec3): boolean {
+    return this.nextInSight(box, 0, 1, origin) === 0;
+  }
+
+  /** The next of many boxes, side by side, any of which may be seen; `end` where there is none. */
+  nextInSight(boxes: Float32Array, from: number, end: number, origin: Vec3): number {
+    const planes = this.#planes;
+    const inmost = this.#inmost;
     const ex = this.eye[0]! - origin[0];
     const ey = this.eye[1]! - origin[1];
     const ez = this.eye[2]! - origin[2];
-    for (let plane = 0; plane < 12; plane += 3) {
-      const nx = this.#planes[plane]!;
-      const ny = this.#planes[plane + 1]!;
-      const nz = this.#planes[plane + 2]!;
-      const reach =
-        (box[nx > 0 ? 3 : 0]! - ex) * nx +
-        (box[ny > 0 ? 4 : 1]! - ey) * ny +
-        (box[nz > 0 ? 5 : 2]! - ez) * nz;
-      if (reach < 0) return false;
+    search: for (let at = from; at < end; at++) {
+      const first = at * BOX_NUMBERS;
+      for (let plane = 0; plane < 12; plane += 3) {
+        const reach =
+          (boxes[first + inmost[plane]!]! - ex) * planes[plane]! +
+          (boxes[first + inmost[plane + 1]!]! - ey) * planes[plane + 1]! +
+          (boxes[first + inmost[plane + 2]!]! - ez) * planes[plane + 2]!;
+        if (reach < 0) continue search;
+      }
+      if (this.distanceToBox(boxes, origin, first) < this.far) return at;
     }
-    return this.distanceToBox(box, origin) < this.far;
+    return end;
   }
 
   /** In whole metres: a fraction makes a number that is garbage once it has been handed on. */
-  distanceToBox(box: ArrayLike<number>, origin: Vec3): number {
+  distanceToBox(boxes: Float32Array, origin: Vec3, first = 0): number {
     const y = this.eye[1]! - origin[1];
-    const dy = Math.max(box[1]! - y, y - box[4]!, 0);
-    const level = this.levelDistanceToBox(box, origin);
+    const dy = Math.max(boxes[first + 1]! - y, y - boxes[first + 4]!, 0);
+    const level = this.levelDistanceToBox(boxes, origin, first);
     return Math.floor(Math.sqrt(level * level + dy * dy));
   }
 
   /** As the map shows it, however high the eye is; in whole metres, too. */
-  levelDistanceToBox(box: ArrayLike<number>, origin: Vec3): number {
+  levelDistanceToBox(boxes: Float32Array, origin: Vec3, first = 0): number {
     const x = this.eye[0]! - origin[0];
     const z = this.eye[2]! - origin[2];
-    const dx = Math.max(box[0]! - x, x - box[3]!, 0);
-    const dz = Math.max(box[2]! - z, z - box[5]!, 0);
+    const dx = Math.max(boxes[first]! - x, x - boxes[first + 3]!, 0);
+    const dz = Math.max(boxes[first + 2]! - z, z - boxes[first + 5]!, 0);
     return Math.floor(Math.sqrt(dx * dx + dz * dz));
   }
 

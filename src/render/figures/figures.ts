@@ -218,11 +218,11 @@ export class Figures {
       const { gl } = this.#gpu;
       const vao = gl.createVertexArray();
       const buffer = gl.createBuffer();
-      gl.bindVertexArray(vao);
+      this.#gpu.bindCorners(vao);
       gl.bindBuffer(gl.ARRAY_BUFFER, buffer);
       gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#program.indicesFor(1));
       describeSprites(gl);
-      gl.bindVertexArray(null);
+      this.#gpu.bindCorners(null);
       this.#crowds.push({ writer: new SpriteWriter(128), vao, buffer, capacity: 0 });
     }
     return this.#crowds[page]!;
@@ -236,22 +236,21 @@ export class Figures {
     if (crowd.capacity < writer.capacity) {
       crowd.capacity = writer.capacity;
       gl.bufferData(gl.ARRAY_BUFFER, writer.bytes, gl.DYNAMIC_DRAW);
-      gl.bindVertexArray(crowd.vao);
+      this.#gpu.bindCorners(crowd.vao);
       this.#program.indicesFor(writer.capacity);
-      gl.bindVertexArray(null);
+      this.#gpu.bindCorners(null);
     } else {
       gl.bufferSubData(gl.ARRAY_BUFFER, 0, writer.bytes, 0, writer.used);
     }
   }
 
   draw(kind: 'picture' | 'contact'): void {
-    const { gl } = this.#gpu;
-    this.#program.use(kind);
     for (let page = 0; page < this.#crowds.length; page++) {
       const crowd = this.#crowds[page]!;
       if (crowd.writer.count === 0) continue;
+      this.#program.use(kind);
       if (kind === 'picture') this.#atlas.bind(this.#atlas.pages[page]!);
-      gl.bindVertexArray(crowd.vao);
+      this.#gpu.bindCorners(crowd.vao);
       this.#gpu.drawIndexedWide(crowd.writer.count * 6, 0);
     }
   }

@@ -9,6 +9,7 @@ import type { Places } from '../gl/places';
 import { SharedBuffer } from '../gl/sharedBuffer';
 import { SHADOW_REACH, type ShadowLight } from '../lights/sunShadow';
 import { Nearest } from '../nearest';
+import { Standings } from '../standings';
 import type { Atlas, AtlasPage, AtlasRecord } from '../textures/atlas';
 import type { FlatPlacement, Standing } from '../types';
 import type { View } from '../view';
@@ -126,7 +127,7 @@ export class Flats {
   readonly #atlas: Atlas;
   readonly #program: SpriteProgram;
   readonly #places: Places;
-  readonly #batches = new Set<FlatBatch>();
+  readonly #batches = new Standings<FlatBatch>();
   readonly #fields: FlatField[] = [];
   readonly #inSight = new Nearest<FlatBatch>();
 
@@ -187,7 +188,7 @@ export class Flats {
       runs.push(this.#plant(page, writer, tall, origin()));
     }
     const batch = new FlatBatch(origin(), runs, merger.box);
-    this.#batches.add(batch);
+    this.#batches.add(batch, batch.box);
     return batch;
   }
 
@@ -221,12 +222,12 @@ export class Flats {
     if (buffer === field.described) return;
     field.described = buffer;
     field.vao ??= gl.createVertexArray();
-    gl.bindVertexArray(field.vao);
+    this.#gpu.bindCorners(field.vao);
     gl.bindBuffer(gl.ARRAY_BUFFER, buffer);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#program.indicesFor(capacity));
     describeSprites(gl);
     this.#places.describe(field.slot);
-    gl.bindVertexArray(null);
+    this.#gpu.bindCorners(null);
   }
 
   release(standing: Standing): boolean {
@@ -246,11 +247,7 @@ export class Flats {
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
-    for (const { origin } of this.#batches) {
-      origin[0] += dx;
-      origin[1] += dy;
-      origin[2] += dz;
-    }
+    this.#batches.offsetOrigin(dx, dy, dz);
     for (const { origin, slot } of this.#fields) {
       origin[0] += dx;
       origin[1] += dy;
@@ -276,7 +273,7 @@ export class Flats {
 
   /** Before the flats themselves, over everything that they may stand on. */
   drawContacts(view: View): void {
-    this.#findInSight(view);
+    this.#batches.find(view, this.#inSight, false);
     const inSight = this.#inSight;
     if (inSight.count === 0 || inSight.distanceAt(0) > CONTACT_METRES) return;
     for (let place = 0; place < inSight.count && inSight.distanceAt(place) <= CONTACT_METRES; place++) {
@@ -299,7 +296,7 @@ export class Flats {
       const { page, vao, inSight } = this.#fields[at]!;
       if (inSight.length === 0) continue;
       if (hasPictures) this.#atlas.bind(page);
-      this.#gpu.gl.bindVertexArray(vao);
+      this.#gpu.bindCorners(vao);
       this.#gpu.drawList(inSight);
       inSight.clear();
     }
@@ -320,14 +317,6 @@ export class Flats {
       this.#addWhole(batch);
     }
     this.#drawFields(true);
-  }
-
-  #findInSight(view: View): void {
-    this.#inSight.clear();
-    for (const batch of this.#batches) {
-      if (batch.visible && view.seesBox(batch.box, batch.origin))
-        this.#inSight.add(batch, view.distanceToBox(batch.box, batch.origin));
-    }
   }
 
   restore(): void {

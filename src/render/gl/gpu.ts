@@ -3,6 +3,37 @@
 import type { DrawList } from './drawList';
 import { TEXTURE_UNIT } from './program';
 
+/** How what is drawn joins the picture. */
+export interface Joining {
+  /** Triangles that face away are left out. */
+  readonly culls: boolean;
+  /** Over what is there by its opacity, or as light that is added. */
+  readonly blends: 'never' | 'over' | 'added';
+  /** Hides what is drawn later and lies behind it. */
+  readonly covers: boolean;
+  /** What stands before it hides it. */
+  readonly isHidden: boolean;
+}
+
+export const JOINING = {
+  /** Closed things: nobody sees their insides. */
+  solid: { culls: true, blends: 'never', covers: true, isHidden: true },
+  /** Pictures and land, which have one side that shows both ways. */
+  thin: { culls: false, blends: 'never', covers: true, isHidden: true },
+  /** Shade, blood and falling rain. */
+  film: { culls: false, blends: 'over', covers: false, isHidden: true },
+  /** Ghosts and glass. */
+  clear: { culls: true, blends: 'over', covers: false, isHidden: true },
+  water: { culls: false, blends: 'over', covers: true, isHidden: true },
+  stars: { culls: false, blends: 'added', covers: false, isHidden: true },
+  /** The whole screen, or pictures held before the eye. */
+  screen: { culls: false, blends: 'never', covers: true, isHidden: false },
+  held: { culls: false, blends: 'over', covers: true, isHidden: false },
+} as const satisfies Record<string, Joining>;
+
+/** As a context begins. */
+const FIRST: Joining = { culls: false, blends: 'never', covers: true, isHidden: false };
+
 /** Draws from which on one call for all of them costs a script less: it is as dear as two or three by themselves. */
 const MANY = 4;
 
@@ -19,12 +50,18 @@ export class Gpu {
   /** Asked of the context only where it changes: each call costs more than the look at a field. */
   #unit = 0;
   #colours: WebGLTexture | null = null;
+  #joining = FIRST;
+  #corners: WebGLVertexArrayObject | null = null;
+  #target: WebGLFramebuffer | null = null;
+  #width = 0;
+  #height = 0;
+  readonly #emptiness = new Float32Array(3);
 
   constructor(canvas: HTMLCanvasElement) {
     const gl = canvas.getContext('webgl2', {
       alpha: false,
       antialias: false,
-      depth: false,
+      depth: true,
       stencil: false,
       powerPreference: 'high-performance',
       desynchronized: false,
@@ -43,6 +80,13 @@ export class Gpu {
   restore(): void {
     this.#unit = 0;
     this.#colours = null;
+    this.#joining = FIRST;
+    this.#corners = null;
+    this.#target = null;
+    this.#width = 0;
+    this.#emptiness.fill(0);
+    const { gl } = this;
+    gl.blendFuncSeparate(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA, gl.ONE, gl.ONE_MINUS_SRC_ALPHA);
     this.#anisotropy = this.gl.getExtension('EXT_texture_filter_anisotropic');
     this.#many = this.gl.getExtension('WEBGL_multi_draw');
   }
@@ -50,6 +94,65 @@ export class Gpu {
   /** Drawn by the processor: what needs many pixels is dear. */
   get isSoftware(): boolean {
     return /swiftshader|llvmpipe|software|basic render/i.test(this.name);
+  }
+
+  /** Whoever draws says how, and need not put back what was before. */
+  join(way: Joining): void {
+    const { gl } = this;
+    const before = this.#joining;
+    if (way === before) return;
+    this.#joining = way;
+    if (way.culls !== before.culls) this.#switch(gl.CULL_FACE, way.culls);
+    if (way.isHidden !== before.isHidden) this.#switch(gl.DEPTH_TEST, way.isHidden);
+    if (way.covers !== before.covers) gl.depthMask(way.covers);
+    if (way.blends === before.blends) return;
+    if (before.blends === 'never' || way.blends === 'never') this.#switch(gl.BLEND, way.blends !== 'never');
+    if (way.blends === 'added') gl.blendFunc(gl.ONE, gl.ONE);
+    else if (before.blends === 'added')
+      gl.blendFuncSeparate(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA, gl.ONE, gl.ONE_MINUS_SRC_ALPHA);
+  }
+
+  #switch(ability: number, isOn: boolean): void {
+    if (isOn) this.gl.enable(ability);
+    else this.gl.disable(ability);
+  }
+
+  /** What is drawn, or described, from now on; null before a buffer is bound that belongs to nobody. */
+  bindCorners(corners: WebGLVertexArrayObject | null): void {
+    if (corners === this.#corners) return;
+    this.gl.bindVertexArray(corners);
+    this.#corners = corners;
+  }
+
+  /** A picture to draw into, or null for the canvas itself. */
+  drawInto(target: WebGLFramebuffer | null, width: number, height: number): void {
+    const { gl } = this;
+    if (target !== this.#target) gl.bindFramebuffer(gl.FRAMEBUFFER, target);
+    this.#target = target;
+    if (width === this.#width && height === this.#height) return;
+    gl.viewport(0, 0, width, height);
+    this.#width = width;
+    this.#height = height;
+  }
+
+  /** Nothing stands in the picture any more, and it has one colour. */
+  clear(red: number, green: number, blue: number): void {
+    const { gl } = this;
+    const before = this.#emptiness;
+    // The colours of the air change with the hour, by less than a screen shows.
+    const change = Math.max(
+      Math.abs(red - before[0]!),
+      Math.abs(green - before[1]!),
+      Math.abs(blue - before[2]!),
+    );
+    if (change > 0.002) {
+      gl.clearColor(red, green, blue, 1);
+      before[0] = red;
+      before[1] = green;
+      before[2] = blue;
+    }
+    if (!this.#joining.covers) this.join(JOINING.solid);
+    gl.clear(gl.DEPTH_BUFFER_BIT | gl.COLOR_BUFFER_BIT);
   }
 
   /** Textures are bound and filled at this unit from now on. */

@@ -18,14 +18,19 @@ export const TEXTURE_UNIT = {
 /** Blocks of uniforms that programs share, and where each lies. */
 export const BLOCK_BINDING = { Frame: 0, Land: 1 } as const;
 
-/** Those that nobody has used yet, by their context. */
-const unused = new WeakMap<WebGL2RenderingContext, Set<Program>>();
+/** What the programs of a context know of each other. */
+interface Neighbours {
+  /** Those that nobody has used yet. */
+  readonly waiting: Set<Program>;
+  inUse: Program | null;
+}
+
+const neighbours = new WeakMap<WebGL2RenderingContext, Neighbours>();
 
 /** Whether all programs of a context are ready for use. Asking does not wait for the driver, as their first use would. */
 export function programsStand(gl: WebGL2RenderingContext): boolean {
-  const waiting = unused.get(gl);
   const extension = gl.getExtension('KHR_parallel_shader_compile');
-  for (const program of waiting ?? []) {
+  for (const program of neighbours.get(gl)?.waiting ?? []) {
     if (extension && !gl.getProgramParameter(program.handle, extension.COMPLETION_STATUS_KHR)) return false;
     program.use();
   }
@@ -36,6 +41,7 @@ export class Program {
   readonly handle: WebGLProgram;
   readonly #gl: WebGL2RenderingContext;
   readonly #name: string;
+  readonly #neighbours: Neighbours;
   readonly #places = new Map<string, WebGLUniformLocation | null>();
   readonly #told = new Map<string, Float32Array>();
   /** Until the first use: drivers build many programs at once, as long as nobody asks how one came out. */
@@ -48,14 +54,15 @@ export class Program {
     this.#shaders = [compile(gl, gl.VERTEX_SHADER, vertex), compile(gl, gl.FRAGMENT_SHADER, fragment)];
     for (const shader of this.#shaders) gl.attachShader(this.handle, shader);
     gl.linkProgram(this.handle);
-    const waiting = unused.get(gl) ?? new Set();
-    unused.set(gl, waiting.add(this));
+    this.#neighbours = neighbours.get(gl) ?? { waiting: new Set(), inUse: null };
+    neighbours.set(gl, this.#neighbours);
+    this.#neighbours.waiting.add(this);
   }
 
   #finish(shaders: readonly WebGLShader[]): void {
     this.#shaders = null;
     const gl = this.#gl;
-    unused.get(gl)?.delete(this);
+    this.#neighbours.waiting.delete(this);
     if (!gl.getProgramParameter(this.handle, gl.LINK_STATUS) && !gl.isContextLost()) {
       const logs = [
         gl.getProgramInfoLog(this.handle),
@@ -77,8 +84,10 @@ export class Program {
   }
 
   use(): void {
+    if (this.#neighbours.inUse === this) return;
     if (this.#shaders) this.#finish(this.#shaders);
     this.#gl.useProgram(this.handle);
+    this.#neighbours.inUse = this;
   }
 
   /** Of a program in use; null for a uniform that it does not have: setting it then does nothing. */

@@ -98,6 +98,8 @@ export class FrameLight {
     this.#drift[0]! += clouds.wind[0] * step;
     this.#drift[1]! += clouds.wind[1] * step;
     this.#block.set('drift', this.#drift[0]!, this.#drift[1]!, 0, 0);
+    this.#block.setColour('cloudLit', clouds.lit, clouds.soft);
+    this.#block.setColour('cloudShade', clouds.shade, 0);
   }
 
   #writeSky(
@@ -118,6 +120,8 @@ export class FrameLight {
     block.setColour('away', light.away, 1);
     block.setColour('towards', light.towards, strike ? flashOf(strike) : 0);
     block.setColour('sun', light.sun, light.day);
+    block.setColour('masser', light.masser, 0);
+    block.setColour('secunda', light.secunda, 0);
     block.set('haze', (LOST * haze) / air.visibility, edge * 0.72, edge * 0.98, 0);
   }
 

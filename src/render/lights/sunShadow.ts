@@ -5,7 +5,7 @@
 
 import type { Vec3 } from '../../core/units';
 import type { FrameBlock } from '../frameBlock';
-import type { Gpu } from '../gl/gpu';
+import { type Gpu, JOINING } from '../gl/gpu';
 import { TEXTURE_UNIT } from '../gl/program';
 
 /** Texels along a side, and metres from the middle to the edge. */
@@ -102,15 +102,13 @@ export class SunShadow {
       gl.deleteTexture(this.#texture);
       this.#createTexture(SIDE);
       this.#framebuffer = gl.createFramebuffer();
-      gl.bindFramebuffer(gl.FRAMEBUFFER, this.#framebuffer);
+      this.#gpu.drawInto(this.#framebuffer, SIDE, SIDE);
       gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.DEPTH_ATTACHMENT, gl.TEXTURE_2D, this.#texture, 0);
     }
-    gl.bindFramebuffer(gl.FRAMEBUFFER, this.#framebuffer);
+    this.#gpu.drawInto(this.#framebuffer, SIDE, SIDE);
     this.#gpu.activate(TEXTURE_UNIT.shadow);
     gl.bindTexture(gl.TEXTURE_2D, null);
-    gl.viewport(0, 0, SIDE, SIDE);
-    gl.enable(gl.DEPTH_TEST);
-    gl.disable(gl.CULL_FACE);
+    this.#gpu.join(JOINING.thin);
     gl.enable(gl.POLYGON_OFFSET_FILL);
     gl.polygonOffset(1.5, 4);
     gl.clear(gl.DEPTH_BUFFER_BIT);

@@ -3,7 +3,7 @@
 import type { CpuMesh } from '../../assets/records';
 import { atOnce, type Steps } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
-import type { Gpu } from '../gl/gpu';
+import { type Gpu, JOINING } from '../gl/gpu';
 import type { Places } from '../gl/places';
 import { Program } from '../gl/program';
 import type { ShadowLight } from '../lights/sunShadow';
@@ -12,7 +12,7 @@ import type { GpuMesh, MeshExtras, PlacedMesh, Standing } from '../types';
 import type { View } from '../view';
 import { MODEL_SHADOW_VERTEX, MODEL_VERTEX, modelFragment, SHADOW_FRAGMENT } from './modelGlsl';
 import { type BatchMesh, buildBatch, describeVertices, type IndexRange, pairKeyRemap } from './staticBatch';
-import { Statics } from './statics';
+import { ALONE, Statics } from './statics';
 
 const IDENTITY = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1] as const;
 const ORIGIN: Vec3 = [0, 0, 0];
@@ -36,9 +36,10 @@ class UploadedMesh implements GpuMesh {
     this.reach = Math.hypot(Math.max(-west!, east!), Math.max(-low!, high!), Math.max(-south!, north!));
   }
 
-  upload({ gl }: Gpu): void {
+  upload(gpu: Gpu): void {
+    const { gl } = gpu;
     this.vao = gl.createVertexArray();
-    gl.bindVertexArray(this.vao);
+    gpu.bindCorners(this.vao);
     const vertices = gl.createBuffer();
     gl.bindBuffer(gl.ARRAY_BUFFER, vertices);
     gl.bufferData(gl.ARRAY_BUFFER, this.batch.vertices, gl.STATIC_DRAW);
@@ -46,7 +47,7 @@ class UploadedMesh implements GpuMesh {
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, indices);
     gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, this.batch.indices, gl.STATIC_DRAW);
     describeVertices(gl);
-    gl.bindVertexArray(null);
+    gpu.bindCorners(null);
     this.#buffers = [vertices, indices];
   }
 
@@ -164,6 +165,7 @@ export class Models {
 
   /** `height` of the picture in pixels. */
   drawOpaque(view: View, height: number): void {
+    this.#gpu.join(JOINING.solid);
     this.#statics.find(view, height);
     for (const holes of [0, 1] as const) {
       if (holes === 1 && !this.#hasHoles && !this.#statics.hasHoles) continue;
@@ -178,17 +180,12 @@ export class Models {
 
   /** After everything solid; ends the frame's list of moving things. */
   drawTranslucent(view: View): void {
-    const { gl } = this.#gpu;
     if (this.#translucentCount > 0) {
-      gl.enable(gl.BLEND);
-      gl.blendFuncSeparate(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA, gl.ONE, gl.ONE_MINUS_SRC_ALPHA);
-      gl.depthMask(false);
+      this.#gpu.join(JOINING.clear);
       for (const program of this.#programs) {
         program.use();
         this.#drawMoves(view, program, true);
       }
-      gl.depthMask(true);
-      gl.disable(gl.BLEND);
     }
     this.#moveCount = 0;
     this.#translucentCount = 0;
@@ -211,8 +208,9 @@ export class Models {
 
   /** The runs that a program is for. */
   #drawRuns(mesh: UploadedMesh, program: Program): void {
+    program.tell('sheetLayers', ALONE);
     const holed = program === this.#programs[1];
-    this.#gpu.gl.bindVertexArray(mesh.vao);
+    this.#gpu.bindCorners(mesh.vao);
     const { runs } = mesh.batch;
     for (let at = 0; at < runs.length; at++) {
       const run = runs[at]!;

@@ -49,8 +49,8 @@ export interface BatchMesh {
   readonly far: { readonly solid: CellRange; readonly holed: CellRange };
   /** Lowest and highest corner. */
   readonly box: Float32Array;
-  /** Those of its cells. */
-  readonly cells: readonly Float32Array[];
+  /** Those of its cells, side by side. */
+  readonly cells: Float32Array;
 }
 
 /** The key of a texture, after the swaps that a season, a climate or a player's choice asks for. */
@@ -271,7 +271,9 @@ class BatchWriter {
       }
     }
     const vertices = this.#bytes.slice(0, this.#vertexCount * VERTEX_BYTES);
-    return { vertices, indices, runs, far, box, cells: this.#boxes };
+    const cells = new Float32Array(this.#boxes.length * box.length);
+    for (const [cell, around] of this.#boxes.entries()) cells.set(around, cell * box.length);
+    return { vertices, indices, runs, far, box, cells };
   }
 }
 

@@ -11,11 +11,14 @@ import type { Program } from '../gl/program';
 import { SharedBuffer } from '../gl/sharedBuffer';
 import { SHADOW_REACH } from '../lights/sunShadow';
 import { Nearest } from '../nearest';
+import { Standings } from '../standings';
 import { SHEET_LAYERS, type Sheet, type Sheets } from '../textures/sheets';
 import type { Standing } from '../types';
-import type { View } from '../view';
+import { BOX_NUMBERS, type View } from '../view';
 import { type BatchMesh, type CellRange, describeVertices, VERTEX_BYTES } from './staticBatch';
 
+/** From the layers of a sheet to those of the next one: none lie before a sheet by itself. */
+export const [ALONE, TOGETHER] = [new Float32Array([0]), new Float32Array([SHEET_LAYERS])];
 /** Metres that a pixel shows of what is drawn with small pictures, all kinds at once: nobody sees a difference. */
 const FAR_PIXEL = 0.25;
 /** Metres from a quarter's origin: further off, corners in single precision no longer meet. */
@@ -103,7 +106,7 @@ export class Statics {
   readonly #gpu: Gpu;
   readonly #sheets: Sheets;
   readonly #places: Places;
-  readonly #batches = new Set<StaticBatch>();
+  readonly #batches = new Standings<StaticBatch>();
   readonly #quarters: Quarter[] = [];
   readonly #inSight = new Nearest<StaticBatch>();
 
@@ -128,7 +131,7 @@ export class Statics {
     const batch = new StaticBatch(at, mesh, quarter, firstCorner, firstIndex, isKept);
     this.#send(batch);
     this.#describe(quarter);
-    this.#batches.add(batch);
+    this.#batches.add(batch, mesh.box);
     return batch;
   }
 
@@ -141,12 +144,12 @@ export class Statics {
   #describe(quarter: Quarter): void {
     const { gl } = this.#gpu;
     quarter.vao ??= gl.createVertexArray();
-    gl.bindVertexArray(quarter.vao);
+    this.#gpu.bindCorners(quarter.vao);
     gl.bindBuffer(gl.ARRAY_BUFFER, quarter.corners.buffer);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, quarter.indices.buffer);
     describeVertices(gl);
     this.#places.describe(quarter.slot);
-    gl.bindVertexArray(null);
+    this.#gpu.bindCorners(null);
   }
 
   release(standing: Standing): boolean {
@@ -169,11 +172,7 @@ export class Statics {
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
-    for (const { origin } of this.#batches) {
-      origin[0] += dx;
-      origin[1] += dy;
-      origin[2] += dz;
-    }
+    this.#batches.offsetOrigin(dx, dy, dz);
     for (const { origin, slot } of this.#quarters) {
       origin[0] += dx;
       origin[1] += dy;
@@ -185,17 +184,13 @@ export class Statics {
   /** Lists what the frame shows, nearest first, so that what it hides costs nothing. `height` is the picture's in pixels. */
   find(view: View, height: number): void {
     const inSight = this.#inSight;
-    inSight.clear();
+    this.#batches.find(view, inSight, false);
     this.hasHoles = false;
-    for (const batch of this.#batches) {
-      if (!batch.visible || !view.seesBox(batch.mesh.box, batch.origin)) continue;
-      inSight.add(batch, view.distanceToBox(batch.mesh.box, batch.origin));
-      if (batch.hasHoles) this.hasHoles = true;
-    }
     const farFrom = (FAR_PIXEL * height) / (2 * view.tanY);
     for (let place = 0; place < inSight.count; place++) {
       const batch = inSight.at(place);
       batch.cellsInSight = cellsSeen(batch, view);
+      if (batch.hasHoles) this.hasHoles = true;
       if (inSight.distanceAt(place) > farFrom && batch.hasFarPictures) addFar(batch);
       else addNear(batch);
     }
@@ -203,16 +198,15 @@ export class Statics {
 
   /** What `find` has listed of solid things, or of those with holes. */
   draw(holes: 0 | 1, program: Program): void {
-    const { gl } = this.#gpu;
     let isFar = false;
+    program.tell('sheetLayers', ALONE);
     for (let at = 0; at < this.#quarters.length; at++) {
       const { vao, near, far } = this.#quarters[at]!;
       const lists = near[holes];
-      for (let index = 0, isBound = false; index < lists.length; index++) {
+      for (let index = 0; index < lists.length; index++) {
         const { sheet, list } = lists[index]!;
         if (list.length === 0) continue;
-        if (!isBound) gl.bindVertexArray(vao);
-        isBound = true;
+        this.#gpu.bindCorners(vao);
         this.#sheets.bind(sheet);
         this.#gpu.drawList(list);
         list.clear();
@@ -221,16 +215,15 @@ export class Statics {
     }
     if (!isFar) return;
     // In one draw for all sheets, and without small details.
-    gl.uniform1f(program.place('sheetLayers'), SHEET_LAYERS);
+    program.tell('sheetLayers', TOGETHER);
     this.#sheets.bindFar();
     for (let at = 0; at < this.#quarters.length; at++) {
       const { vao, far } = this.#quarters[at]!;
       if (far[holes].length === 0) continue;
-      gl.bindVertexArray(vao);
+      this.#gpu.bindCorners(vao);
       this.#gpu.drawList(far[holes]);
       far[holes].clear();
     }
-    gl.uniform1f(program.place('sheetLayers'), 0);
   }
 
   /** All that may throw a shadow on what lies around a point. */
@@ -244,7 +237,7 @@ export class Statics {
     }
     for (const { vao, far } of this.#quarters) {
       if (far[0].length === 0) continue;
-      this.#gpu.gl.bindVertexArray(vao);
+      this.#gpu.bindCorners(vao);
       this.#gpu.drawList(far[0]);
       far[0].clear();
     }
@@ -263,7 +256,14 @@ export class Statics {
 
 function cellsSeen({ mesh: { cells }, origin }: StaticBatch, view: View): number {
   let seen = 0;
-  for (let cell = 0; cell < cells.length; cell++) if (view.seesBox(cells[cell]!, origin)) seen |= 1 << cell;
+  const end = cells.length / BOX_NUMBERS;
+  for (
+    let cell = view.nextInSight(cells, 0, end, origin);
+    cell < end;
+    cell = view.nextInSight(cells, cell + 1, end, origin)
+  ) {
+    seen |= 1 << cell;
+  }
   return seen;
 }
 

@@ -136,7 +136,7 @@ export class FarLandPass {
     gl.deleteVertexArray(this.#vao);
     for (const buffer of this.#buffers) gl.deleteBuffer(buffer);
     this.#vao = gl.createVertexArray();
-    gl.bindVertexArray(this.#vao);
+    this.#gpu.bindCorners(this.#vao);
     const points = gl.createBuffer();
     gl.bindBuffer(gl.ARRAY_BUFFER, points);
     gl.bufferData(gl.ARRAY_BUFFER, vertices, gl.STATIC_DRAW);
@@ -147,7 +147,7 @@ export class FarLandPass {
     gl.vertexAttribPointer(1, 4, gl.BYTE, true, FAR_LAND_VERTEX_BYTES, 12);
     gl.vertexAttribIPointer(2, 1, gl.UNSIGNED_BYTE, FAR_LAND_VERTEX_BYTES, 14);
     for (const place of [0, 1, 2]) gl.enableVertexAttribArray(place);
-    gl.bindVertexArray(null);
+    this.#gpu.bindCorners(null);
     this.#buffers = [points, corners];
   }
 
@@ -170,7 +170,7 @@ export class FarLandPass {
     place[2] = (near + 0.4) * MAP_PIXEL_METRES;
     program.tell('place', place);
     this.#tellTints(season);
-    this.#gpu.gl.bindVertexArray(this.#vao);
+    this.#gpu.bindCorners(this.#vao);
     const ahead = Math.atan2(view.forward[0]!, view.forward[2]!);
     // Looking far up or down, one sees all around.
     const wide = Math.abs(view.forward[1]!) > 0.6 ? Math.PI : Math.atan(view.tanX) * 1.15 + MARGIN;

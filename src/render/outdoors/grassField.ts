@@ -168,13 +168,13 @@ export class GrassField {
     const { gl } = this.#gpu;
     this.#vao = gl.createVertexArray();
     this.#buffer = gl.createBuffer();
-    gl.bindVertexArray(this.#vao);
+    this.#gpu.bindCorners(this.#vao);
     gl.bindBuffer(gl.ARRAY_BUFFER, this.#buffer);
     gl.bufferData(gl.ARRAY_BUFFER, this.#zeros.length * SIDE * SIDE, gl.DYNAMIC_DRAW);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#program.indicesFor(MOST_PER_CELL * SIDE * SIDE));
     describeSprites(gl);
     this.#places.describe(this.#slot);
-    gl.bindVertexArray(null);
+    this.#gpu.bindCorners(null);
   }
 
   #isSown(slot: number, x: number, z: number): boolean {
@@ -259,7 +259,7 @@ export class GrassField {
     if (inSight.length === 0) return;
     this.#program.use('picture');
     this.#atlas.bind(this.#atlas.pages[0]!);
-    this.#gpu.gl.bindVertexArray(this.#vao);
+    this.#gpu.bindCorners(this.#vao);
     this.#gpu.drawList(inSight);
   }
 }

@@ -21,6 +21,7 @@ import type { FrameBlock } from '../frameBlock';
 import type { Gpu } from '../gl/gpu';
 import { Program, TEXTURE_UNIT } from '../gl/program';
 import { Nearest } from '../nearest';
+import { Standings } from '../standings';
 import type { Archives } from '../textures/archives';
 import { colourPixels, fitted, halved, type Pixels } from '../textures/pixels';
 import { createLayers, uploadLayer } from '../textures/sheets';
@@ -52,7 +53,7 @@ export class GroundPatch implements Standing {
   readonly numbers: Float32Array;
   visible = true;
   /** With the skirts of its edges. */
-  readonly box: ArrayLike<number>;
+  readonly box: Float32Array;
   /** The squares that the last picture shows, a bit for each. */
   squaresInSight = 0;
 
@@ -60,7 +61,7 @@ export class GroundPatch implements Standing {
     const { px, py, lowest, highest, climates, wetSquares } = picture;
     this.picture = picture;
     const top = wetSquares ? Math.max(highest, WAVES) : highest;
-    this.box = [0, lowest - 80, 0, MAP_PIXEL_METRES, top, MAP_PIXEL_METRES];
+    this.box = Float32Array.of(0, lowest - 80, 0, MAP_PIXEL_METRES, top, MAP_PIXEL_METRES);
     this.origin = [...origin];
     this.page = page;
     this.numbers = Float32Array.of(
@@ -98,7 +99,7 @@ export class GroundPass {
   readonly #indices: Uint16Array;
   /** Stretches the distances of all levels. */
   readonly #detail: number;
-  readonly #patches = new Set<GroundPatch>();
+  readonly #patches = new Standings<GroundPatch>();
   /** The square that is looked at. */
   readonly #square = new Float32Array(6);
   readonly #freePages = Array.from({ length: PAGES }, (_, index) => PAGES - 1 - index);
@@ -133,7 +134,7 @@ export class GroundPass {
     const { gl } = this.#gpu;
     this.#program = new Program(gl, 'ground', GROUND_VERTEX, GROUND_FRAGMENT);
     this.#indexBuffer = gl.createBuffer();
-    gl.bindVertexArray(null);
+    this.#gpu.bindCorners(null);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#indexBuffer);
     gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, this.#indices, gl.STATIC_DRAW);
     this.#createPages(TEXTURE_UNIT.surfaces, gl.R8UI, SURFACE_SIDE);
@@ -163,7 +164,7 @@ export class GroundPass {
     const patch = new GroundPatch(picture, origin(), page);
     this.#season ??= season;
     this.#upload(patch);
-    this.#patches.add(patch);
+    this.#patches.add(patch, patch.box);
     return patch;
   }
 
@@ -189,12 +190,8 @@ export class GroundPass {
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
-    for (const { origin, numbers } of this.#patches) {
-      origin[0] += dx;
-      origin[1] += dy;
-      origin[2] += dz;
-      numbers.set(origin);
-    }
+    this.#patches.offsetOrigin(dx, dy, dz);
+    for (const { origin, numbers } of this.#patches) numbers.set(origin);
   }
 
   /** Whether snow covers the land around a point, as it was last drawn. */
@@ -239,7 +236,7 @@ export class GroundPass {
 
   /** Finds what the frame shows, before the frame's block is sent. */
   find(view: View): void {
-    this.#findInSight(view);
+    this.#patches.find(view, this.inSight, true);
     this.#findPieces(view);
     this.#pieces.write();
   }
@@ -308,14 +305,6 @@ export class GroundPass {
     let level = 0;
     while (distance >= this.levels[level]!.upTo * detail) level++;
     return level;
-  }
-
-  #findInSight(view: View): void {
-    this.inSight.clear();
-    for (const patch of this.#patches) {
-      if (patch.visible && view.seesBox(patch.box, patch.origin))
-        this.inSight.add(patch, view.levelDistanceToBox(patch.box, patch.origin));
-    }
   }
 
   /** Paints a layer in each frame; the land changes its looks when all are there. */

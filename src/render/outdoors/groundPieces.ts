@@ -59,9 +59,9 @@ export class GroundPieces {
   restore(indices: WebGLBuffer): void {
     const { gl } = this.#gpu;
     this.#vao = gl.createVertexArray();
-    gl.bindVertexArray(this.#vao);
+    this.#gpu.bindCorners(this.#vao);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, indices);
-    gl.bindVertexArray(null);
+    this.#gpu.bindCorners(null);
   }
 
   get isEmpty(): boolean {
@@ -104,7 +104,7 @@ export class GroundPieces {
   draw(program: Program, hasSkirts: boolean): void {
     const { gl } = this.#gpu;
     const firstPiece = program.place('firstPiece');
-    gl.bindVertexArray(this.#vao);
+    this.#gpu.bindCorners(this.#vao);
     for (let shape = 0; shape < this.#counts.length; shape++) {
       const count = this.#counts[shape]!;
       if (count === 0) continue;

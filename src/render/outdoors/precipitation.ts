@@ -1,7 +1,7 @@
 /** Rain and snow around the eye: one draw, and nothing for the script to do. */
 
 import type { Air } from '../../land/weather/weather';
-import type { Gpu } from '../gl/gpu';
+import { type Gpu, JOINING } from '../gl/gpu';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { Program } from '../gl/program';
 import type { Falling } from '../types';
@@ -83,11 +83,8 @@ export class Precipitation {
   draw(air: Air, falling: Falling): void {
     if (air.rain < 0.02 && air.snow < 0.02) return;
     const { gl } = this.#gpu;
-    gl.enable(gl.BLEND);
-    gl.blendFunc(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA);
-    gl.depthMask(false);
-    gl.disable(gl.CULL_FACE);
-    gl.bindVertexArray(this.#empty);
+    this.#gpu.join(JOINING.film);
+    this.#gpu.bindCorners(this.#empty);
     this.#program.use();
     gl.uniform1f(this.#program.place('square'), Number(falling.square));
     const { width, length, gusts } = falling.fineRain ? RAIN.fine : RAIN.plain;
@@ -96,9 +93,6 @@ export class Precipitation {
     const [smallest, largest] = falling.flakeSize;
     const drift = falling.fineSnow ? DRIFT.fine : DRIFT.plain;
     this.#drawKind(1, Math.floor(falling.flakes * air.snow), smallest, largest, 0, drift);
-    gl.enable(gl.CULL_FACE);
-    gl.depthMask(true);
-    gl.disable(gl.BLEND);
   }
 
   #drawKind(

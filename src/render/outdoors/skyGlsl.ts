@@ -1,29 +1,30 @@
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { powChainGlsl } from '../lights/enhancedLighting';
 
+/** Beyond the furthest land, and still before the emptiness that a frame begins with. */
+const DEPTHS_GLSL = `
+const float BEHIND_ALL = 0.9999996;
+const float BEFORE_SKY = 0.9999992;
+`;
+
 const HEAVENS_GLSL = `
-uniform vec3 masser;
-uniform vec3 secunda;
 const float MASSER_SIZE = 0.052;
 const float SECUNDA_SIZE = 0.027;
 `;
 
-export const SKY_VERTEX = `${LIGHT_GLSL}
-uniform mat3 screenRay; // right, up and ahead, as long as the view is wide, high and deep
+export const SKY_VERTEX = `${LIGHT_GLSL}${DEPTHS_GLSL}
 out vec3 towardsPoint;
 
 void main() {
   vec2 point = vec2(gl_VertexID == 1 ? 3.0 : -1.0, gl_VertexID == 2 ? 3.0 : -1.0);
   towardsPoint = screenRay * vec3(point, 1.0);
-  gl_Position = vec4(point, 1.0, 1.0);
+  gl_Position = vec4(point, BEHIND_ALL, 1.0);
 }`;
 
 export const SKY_FRAGMENT = `${LIGHT_GLSL}${HEAVENS_GLSL}
 uniform mediump sampler2D noiseMap;
 ${powChainGlsl('nearSun', 12)}
 ${powChainGlsl('corona', 400)}
-uniform vec4 cloudLit; // w: how soft their edges are
-uniform vec3 cloudShade;
 in vec3 towardsPoint;
 out vec4 shownColour;
 
@@ -67,7 +68,7 @@ void main() {
     float glow = max(dot(ray, sun.xyz), 0.0);
     glow *= glow;
     vec3 lit = cloudLit.rgb + sunlight.rgb * (0.5 * glow * glow);
-    cover = vec4(mix(cloudShade, lit, bright), body * smoothstep(0.01, 0.17, ray.y) * 0.94);
+    cover = vec4(mix(cloudShade.rgb, lit, bright), body * smoothstep(0.01, 0.17, ray.y) * 0.94);
     clear = 1.0 - cover.a;
   }
 
@@ -91,8 +92,8 @@ void main() {
   float disc = smoothstep(0.99975, 0.99985, facing) * up;
   colour += (sunshine * 3.0 + vec3(0.6, 0.5, 0.3)) * disc;
 
-  vec4 large = moon(ray, masser, MASSER_SIZE, vec3(0.86, 0.56, 0.47));
-  vec4 small = moon(ray, secunda, SECUNDA_SIZE, vec3(0.78, 0.83, 0.95));
+  vec4 large = moon(ray, masser.xyz, MASSER_SIZE, vec3(0.86, 0.56, 0.47));
+  vec4 small = moon(ray, secunda.xyz, SECUNDA_SIZE, vec3(0.78, 0.83, 0.95));
   float night = 1.0 - 0.72 * sun.w;
   colour += large.rgb * large.a * night;
   colour += small.rgb * small.a * night;
@@ -110,7 +111,7 @@ void main() {
 
 export const STAR_COUNT = 1100;
 
-export const STAR_VERTEX = `${LIGHT_GLSL}${HEAVENS_GLSL}
+export const STAR_VERTEX = `${LIGHT_GLSL}${HEAVENS_GLSL}${DEPTHS_GLSL}
 uniform float turned; // of the heavens since midnight
 out vec3 starColour;
 
@@ -141,12 +142,12 @@ void main() {
   size *= size * size;
   float twinkle = 0.8 + 0.2 * sin(eye.w * (2.0 + dice.w * 5.0) + dice.x * 40.0);
   float light = grades.w * (0.1 + 0.9 * size) * twinkle * zenith.w * smoothstep(0.02, 0.3, star.y);
-  if (dot(star, masser) > 1.0 - MASSER_SIZE * MASSER_SIZE * 0.55) light = 0.0;
-  if (dot(star, secunda) > 1.0 - SECUNDA_SIZE * SECUNDA_SIZE * 0.55) light = 0.0;
+  if (dot(star, masser.xyz) > 1.0 - MASSER_SIZE * MASSER_SIZE * 0.55) light = 0.0;
+  if (dot(star, secunda.xyz) > 1.0 - SECUNDA_SIZE * SECUNDA_SIZE * 0.55) light = 0.0;
   starColour = mix(vec3(0.72, 0.82, 1.0), vec3(1.0, 0.88, 0.7), dice.w) * light;
   gl_PointSize = size > 0.45 ? max(2.0, screen.y / 360.0) : max(1.0, screen.y / 700.0);
   vec4 place = matrix * vec4(star * 1000.0, 1.0);
-  gl_Position = light > 0.01 ? vec4(place.xy, place.w, place.w) : vec4(0.0, 0.0, 2.0, 1.0);
+  gl_Position = light > 0.01 ? vec4(place.xy, place.w * BEFORE_SKY, place.w) : vec4(0.0, 0.0, 2.0, 1.0);
 }`;
 
 export const STAR_FRAGMENT = `
@@ -158,7 +159,7 @@ void main() {
 }`;
 
 /** A streak across the sky: two triangles between where the star came from and where it is. */
-export const METEOR_VERTEX = `${LIGHT_GLSL}
+export const METEOR_VERTEX = `${LIGHT_GLSL}${DEPTHS_GLSL}
 uniform vec3 head;
 uniform vec3 tail;
 out float bright;
@@ -172,7 +173,7 @@ void main() {
   float side = gl_VertexID == 1 || gl_VertexID == 3 || gl_VertexID == 4 ? 1.0 : -1.0;
   vec4 end = ahead ? to : from;
   bright = ahead ? 1.0 : 0.0;
-  gl_Position = vec4(end.xy + wide * side * end.w, end.w, end.w);
+  gl_Position = vec4(end.xy + wide * side * end.w, end.w * BEFORE_SKY, end.w);
   if (min(from.w, to.w) <= 0.0) gl_Position = vec4(0.0, 0.0, 2.0, 1.0);
 }`;
 

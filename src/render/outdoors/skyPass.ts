@@ -2,10 +2,9 @@
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { noiseAt } from '../../land/ground/noise';
-import type { Gpu } from '../gl/gpu';
+import { type Gpu, JOINING } from '../gl/gpu';
 import { Program } from '../gl/program';
 import type { FrameLight } from '../lights/frameLight';
-import type { View } from '../view';
 import type { Daylight } from './daylight';
 import { meteorTimes } from './enhancedSky';
 import {
@@ -27,9 +26,6 @@ export class SkyPass {
   #stars!: Program;
   #meteor!: Program;
   #empty!: WebGLVertexArrayObject;
-  readonly #ray = new Float32Array(9);
-  /** Colour and softness of the clouds, on their way to the program. */
-  readonly #vector = new Float32Array(4);
   #checkedUntil = Number.NaN;
   #meteorAge = Infinity;
   #meteorSeed = 0;
@@ -49,49 +45,23 @@ export class SkyPass {
     this.#empty = gl.createVertexArray();
   }
 
-  draw(view: View, { daylight: light, clouds }: FrameLight, minutes: number, seconds: number): void {
-    const { gl } = this.#gpu;
-    gl.bindVertexArray(this.#empty);
-    gl.depthFunc(gl.LEQUAL);
-    gl.depthMask(false);
-    for (let axis = 0; axis < 3; axis++) {
-      this.#ray[axis] = view.right[axis]! * view.tanX;
-      this.#ray[3 + axis] = view.up[axis]! * view.tanY;
-      this.#ray[6 + axis] = view.forward[axis]!;
-    }
+  draw({ daylight: light }: FrameLight, minutes: number, seconds: number): void {
+    this.#gpu.bindCorners(this.#empty);
     this.#sky.use();
-    this.#sky.tell('screenRay', this.#ray);
-    this.#setMoons(this.#sky, light);
-    if (clouds) {
-      this.#vector.set(clouds.lit);
-      this.#vector[3] = clouds.soft;
-      this.#sky.tell('cloudLit', this.#vector);
-      this.#sky.tell('cloudShade', clouds.shade);
-    }
     this.#gpu.drawTriangles(3);
     if (light.stars > 0.01) this.#drawNight(light, minutes, seconds);
-    gl.depthMask(true);
-    gl.depthFunc(gl.LESS);
-  }
-
-  #setMoons(program: Program, { masser, secunda }: Daylight): void {
-    program.tell('masser', masser);
-    program.tell('secunda', secunda);
   }
 
   #drawNight(light: Daylight, minutes: number, seconds: number): void {
     const { gl } = this.#gpu;
-    gl.enable(gl.BLEND);
-    gl.blendFunc(gl.ONE, gl.ONE);
+    this.#gpu.join(JOINING.stars);
     this.#stars.use();
-    this.#setMoons(this.#stars, light);
     gl.uniform1f(this.#stars.place('turned'), ((minutes % MINUTES_PER_DAY) / MINUTES_PER_DAY) * Math.PI * 2);
     gl.drawArrays(gl.POINTS, 0, STAR_COUNT);
     this.#gpu.drawCalls++;
     this.#watchMeteors(minutes);
     if (this.#meteorAge < METEOR_SECONDS) this.#drawMeteor(light.stars);
     this.#meteorAge += seconds;
-    gl.disable(gl.BLEND);
   }
 
   #watchMeteors(minutes: number): void {

@@ -4,7 +4,7 @@ import { MAP_PIXEL_METRES, type MutableVec3, type Vec3 } from '../../core/units'
 import { GROUND_SQUARES } from '../../land/ground/ground';
 import type { Breakers } from '../../land/water/surf';
 import type { FrameBlock } from '../frameBlock';
-import type { Gpu } from '../gl/gpu';
+import { type Gpu, JOINING } from '../gl/gpu';
 import { Program } from '../gl/program';
 import type { SeaLook, Standing } from '../types';
 import type { View } from '../view';
@@ -18,11 +18,13 @@ class Pool implements Standing {
   readonly origin: MutableVec3;
   readonly width: number;
   readonly depth: number;
+  readonly box: Float32Array;
   visible = true;
 
   constructor(width: number, depth: number, origin: Vec3) {
     this.width = width;
     this.depth = depth;
+    this.box = Float32Array.of(0, 0, 0, width, 0, depth);
     this.origin = [...origin];
   }
 }
@@ -33,6 +35,10 @@ export class WaterPass {
   readonly #pools = new Set<Pool>();
   readonly #wakes = new Float32Array(MOST_WAKES * 8);
   #wakeCount = 0;
+  /** As the program was told last. */
+  #wakesBefore = 0;
+  /** How clear the water is, on its way to the program. */
+  readonly #surface = new Float32Array(3);
   /** Null leaves the coasts calm. */
   breakers: Readonly<Breakers> | null = null;
   /** Of the sea in sight. */
@@ -94,19 +100,14 @@ export class WaterPass {
 
   /** After everything solid and the sky. */
   draw(view: View, outdoors: boolean, look: SeaLook): void {
-    const { gl } = this.#gpu;
-    gl.enable(gl.BLEND);
-    gl.blendFuncSeparate(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA, gl.ONE, gl.ONE_MINUS_SRC_ALPHA);
-    gl.disable(gl.CULL_FACE);
     if (outdoors && look.surface) this.#drawSea(view, look);
     this.#wakeCount = 0;
     if (this.#pools.size > 0) this.#drawPools(view, look);
-    gl.enable(gl.CULL_FACE);
-    gl.disable(gl.BLEND);
   }
 
   #drawSea(view: View, look: SeaLook): void {
     if (this.#pieces.isEmpty) return;
+    this.#gpu.join(JOINING.water);
     this.#sea.use();
     this.#setClearness(this.#sea, look);
     this.#layWakes(view);
@@ -137,7 +138,11 @@ export class WaterPass {
   }
 
   #setClearness(program: Program, { clearAbove, clearBelow, dark }: SeaLook): void {
-    this.#gpu.gl.uniform3f(program.place('surface'), 3 * (1 - clearAbove), 1 - clearBelow, dark ? 0.5 : 1);
+    const surface = this.#surface;
+    surface[0] = 3 * (1 - clearAbove);
+    surface[1] = 1 - clearBelow;
+    surface[2] = dark ? 0.5 : 1;
+    program.tell('surface', surface);
   }
 
   /** Whether waves break on a map pixel: they do around the eye alone. */
@@ -160,18 +165,21 @@ export class WaterPass {
       this.#wakes[wake * 8]! -= eye[0]!;
       this.#wakes[wake * 8 + 1]! -= eye[2]!;
     }
+    // Without any it is told once.
+    if (this.#wakeCount + this.#wakesBefore === 0) return;
     gl.uniform1i(this.#sea.place('wakeCount'), this.#wakeCount);
-    if (this.#wakeCount === 0) return;
+    this.#wakesBefore = this.#wakeCount;
     gl.uniform4fv(this.#sea.place('wakes'), this.#wakes);
   }
 
   #drawPools(view: View, look: SeaLook): void {
     const { gl } = this.#gpu;
+    this.#gpu.join(JOINING.water);
     this.#pool.use();
     this.#setClearness(this.#pool, look);
-    gl.bindVertexArray(this.#empty);
-    for (const { origin, width, depth, visible } of this.#pools) {
-      if (!visible || !view.seesBox([0, 0, 0, width, 0, depth], origin)) continue;
+    this.#gpu.bindCorners(this.#empty);
+    for (const { origin, width, depth, box, visible } of this.#pools) {
+      if (!visible || !view.seesBox(box, origin)) continue;
       gl.uniform3fv(this.#pool.place('offset'), view.fromEye(origin));
       gl.uniform2f(this.#pool.place('size'), width, depth);
       gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4);

@@ -1,7 +1,7 @@
 /** Marks that lie on floors and walls: blood, soot, footprints. */
 
 import type { Vec3 } from '../../core/units';
-import type { Gpu } from '../gl/gpu';
+import { type Gpu, JOINING } from '../gl/gpu';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { Program } from '../gl/program';
 import type { Atlas, AtlasPage } from '../textures/atlas';
@@ -87,7 +87,7 @@ export class Decals {
     this.#program = new Program(gl, 'decals', VERTEX, FRAGMENT);
     this.#vao = gl.createVertexArray();
     this.#buffer = gl.createBuffer();
-    gl.bindVertexArray(this.#vao);
+    this.#gpu.bindCorners(this.#vao);
     gl.bindBuffer(gl.ARRAY_BUFFER, this.#buffer);
     gl.bufferData(gl.ARRAY_BUFFER, this.#data.byteLength, gl.DYNAMIC_DRAW);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.indicesFor(MOST));
@@ -95,7 +95,7 @@ export class Decals {
     gl.vertexAttribPointer(1, 3, gl.FLOAT, false, FLOATS * 4, 16);
     gl.vertexAttribPointer(2, 3, gl.FLOAT, false, FLOATS * 4, 28);
     for (let attribute = 0; attribute < 3; attribute++) gl.enableVertexAttribArray(attribute);
-    gl.bindVertexArray(null);
+    this.#gpu.bindCorners(null);
   }
 
   /** For this frame; what is more than the buffer holds is left out. */
@@ -144,29 +144,16 @@ export class Decals {
     this.#count++;
   }
 
-  /** For whoever has not prepared the card: over what is there, and hiding nothing. */
-  drawOver(view: View): void {
-    if (this.#count === 0) return;
-    const { gl } = this.#gpu;
-    gl.enable(gl.BLEND);
-    gl.blendFunc(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA);
-    gl.depthMask(false);
-    gl.disable(gl.CULL_FACE);
-    this.draw(view);
-    gl.enable(gl.CULL_FACE);
-    gl.depthMask(true);
-    gl.disable(gl.BLEND);
-  }
-
-  /** Blending is on and depth is not written. */
+  /** Over what is there, hiding nothing. */
   draw(view: View): void {
     if (this.#count === 0) return;
     const { gl } = this.#gpu;
+    this.#gpu.join(JOINING.film);
     gl.bindBuffer(gl.ARRAY_BUFFER, this.#buffer);
     gl.bufferSubData(gl.ARRAY_BUFFER, 0, this.#data, 0, this.#count * 4 * FLOATS);
     this.#program.use();
     gl.uniform3f(this.#program.place('offset'), -view.eye[0]!, -view.eye[1]!, -view.eye[2]!);
-    gl.bindVertexArray(this.#vao);
+    this.#gpu.bindCorners(this.#vao);
     gl.enable(gl.POLYGON_OFFSET_FILL);
     gl.polygonOffset(-1, -2);
     for (const { page, first, count } of this.#runs) {

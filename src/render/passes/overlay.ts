@@ -1,6 +1,6 @@
 /** Pictures over the world that belong to it: the weapon in hand takes the light of the place. */
 
-import type { Gpu } from '../gl/gpu';
+import { type Gpu, JOINING } from '../gl/gpu';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { Program } from '../gl/program';
 import type { Atlas } from '../textures/atlas';
@@ -122,11 +122,8 @@ export class Overlay {
     const { gl } = this.#gpu;
     const program = this.#program;
     program.use();
-    gl.disable(gl.DEPTH_TEST);
-    gl.disable(gl.CULL_FACE);
-    gl.enable(gl.BLEND);
-    gl.blendFunc(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA);
-    gl.bindVertexArray(this.#empty);
+    this.#gpu.join(JOINING.held);
+    this.#gpu.bindCorners(this.#empty);
     for (const picture of this.#pictures) {
       const record = this.#atlas.record(picture.archive, picture.record, picture.dye);
       const rect = record.frames[Math.min(picture.frame, record.frames.length - 1)]!;
@@ -151,8 +148,5 @@ export class Overlay {
       this.#gpu.drawCalls++;
     }
     this.#pictures.length = 0;
-    gl.disable(gl.BLEND);
-    gl.enable(gl.CULL_FACE);
-    gl.enable(gl.DEPTH_TEST);
   }
 }

@@ -1,6 +1,6 @@
 /** Glow around what is bright, and rays of the sun through leaves and gates: all at a quarter of the frame's size. */
 
-import type { Gpu } from '../gl/gpu';
+import { type Gpu, JOINING } from '../gl/gpu';
 import { Program, TEXTURE_UNIT } from '../gl/program';
 
 const VERTEX = `
@@ -129,7 +129,7 @@ export class PostFxPipeline {
     gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE);
     gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE);
     const framebuffer = gl.createFramebuffer();
-    gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer);
+    this.#gpu.drawInto(framebuffer, this.#width, this.#height);
     gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, texture, 0);
     return { texture, framebuffer };
   }
@@ -140,9 +140,8 @@ export class PostFxPipeline {
     this.#fit(width, height);
     this.#blank = false;
     const [bloom, spare, shaft] = [this.#bloom!, this.#spare!, this.#shaft!];
-    gl.disable(gl.DEPTH_TEST);
-    gl.viewport(0, 0, this.#width, this.#height);
-    gl.bindVertexArray(this.#empty);
+    this.#gpu.join(JOINING.screen);
+    this.#gpu.bindCorners(this.#empty);
     this.#pass(this.#programs.bright, picture, bloom, 1 / width, 1 / height);
     this.statistics.shafts = sun[2] > 0;
     if (sun[2] > 0) {
@@ -152,14 +151,13 @@ export class PostFxPipeline {
     } else this.#clear(shaft);
     this.#pass(this.#programs.box, bloom.texture, spare, 1 / this.#width, 0);
     this.#pass(this.#programs.box, spare.texture, bloom, 0, 1 / this.#height);
-    gl.enable(gl.DEPTH_TEST);
   }
 
   #pass(program: Program, from: WebGLTexture, to: Target, texelX: number, texelY: number): void {
     const { gl } = this.#gpu;
     program.use();
     gl.uniform2f(program.place('texel'), texelX, texelY);
-    gl.bindFramebuffer(gl.FRAMEBUFFER, to.framebuffer);
+    this.#gpu.drawInto(to.framebuffer, this.#width, this.#height);
     this.#gpu.activate(TEXTURE_UNIT.picture);
     gl.bindTexture(gl.TEXTURE_2D, from);
     this.#gpu.drawTriangles(3);
@@ -167,10 +165,8 @@ export class PostFxPipeline {
   }
 
   #clear({ framebuffer }: Target): void {
-    const { gl } = this.#gpu;
-    gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer);
-    gl.clearColor(0, 0, 0, 1);
-    gl.clear(gl.COLOR_BUFFER_BIT);
+    this.#gpu.drawInto(framebuffer, this.#width, this.#height);
+    this.#gpu.clear(0, 0, 0);
   }
 
   /** Leaves nothing that could shine into the next frame. */

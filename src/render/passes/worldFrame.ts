@@ -1,6 +1,6 @@
 /** The picture that the world is drawn into, and how it reaches the canvas. */
 
-import type { Gpu } from '../gl/gpu';
+import { type Gpu, JOINING } from '../gl/gpu';
 import { Program, TEXTURE_UNIT } from '../gl/program';
 import type { Look } from '../types';
 
@@ -52,6 +52,8 @@ export class WorldFrame {
   #empty!: WebGLVertexArrayObject;
   #classic = false;
   #brightness = 1;
+  /** Nothing changes the picture on its way: it is drawn where it is seen. */
+  #isDirect = false;
   /** On its way to the program. */
   readonly #look = new Float32Array(3);
 
@@ -72,22 +74,33 @@ export class WorldFrame {
 
   fit(canvasWidth: number, canvasHeight: number, look: Look): void {
     this.#brightness = look.brightness;
+    this.#isDirect = look.scale === 1 && look.style !== 'classic' && look.brightness === 1 && !look.bloom;
     const classic = look.style === 'classic';
     const scale = classic ? Math.min(1, CLASSIC_ROWS / canvasHeight) : look.scale;
     const width = Math.max(1, Math.round(canvasWidth * scale));
     const height = Math.max(1, Math.round(canvasHeight * scale));
-    if (width === this.width && height === this.height && classic === this.#classic) return;
+    const isSame = width === this.width && height === this.height && classic === this.#classic;
     this.width = width;
     this.height = height;
     this.#classic = classic;
+    if (this.#colour && (this.#isDirect || !isSame)) this.#forget();
+    if (!this.#isDirect && !this.#colour) this.#create(width, height, classic || scale === 1);
+  }
+
+  #forget(): void {
     const { gl } = this.#gpu;
     gl.deleteTexture(this.#colour);
     gl.deleteRenderbuffer(this.#depth);
+    this.#colour = this.#depth = null;
+  }
+
+  #create(width: number, height: number, isSharp: boolean): void {
+    const { gl } = this.#gpu;
     this.#colour = gl.createTexture();
     this.#gpu.activate(TEXTURE_UNIT.picture);
     gl.bindTexture(gl.TEXTURE_2D, this.#colour);
     gl.texStorage2D(gl.TEXTURE_2D, 1, gl.RGBA8, width, height);
-    const filter = classic || scale === 1 ? gl.NEAREST : gl.LINEAR;
+    const filter = isSharp ? gl.NEAREST : gl.LINEAR;
     gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, filter);
     gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MAG_FILTER, filter);
     gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE);
@@ -95,18 +108,15 @@ export class WorldFrame {
     this.#depth = gl.createRenderbuffer();
     gl.bindRenderbuffer(gl.RENDERBUFFER, this.#depth);
     gl.renderbufferStorage(gl.RENDERBUFFER, gl.DEPTH_COMPONENT24, width, height);
-    gl.bindFramebuffer(gl.FRAMEBUFFER, this.#framebuffer);
+    this.#gpu.drawInto(this.#framebuffer, width, height);
     gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, this.#colour, 0);
     gl.framebufferRenderbuffer(gl.FRAMEBUFFER, gl.DEPTH_ATTACHMENT, gl.RENDERBUFFER, this.#depth);
   }
 
   /** The colour, as the screen shows it, is seen where nothing is drawn. */
   begin(red: number, green: number, blue: number): void {
-    const { gl } = this.#gpu;
-    gl.clearColor(red, green, blue, 1);
-    gl.bindFramebuffer(gl.FRAMEBUFFER, this.#framebuffer);
-    gl.viewport(0, 0, this.width, this.height);
-    gl.clear(gl.DEPTH_BUFFER_BIT | gl.COLOR_BUFFER_BIT);
+    this.#gpu.drawInto(this.#isDirect ? null : this.#framebuffer, this.width, this.height);
+    this.#gpu.clear(red, green, blue);
   }
 
   get picture(): WebGLTexture | null {
@@ -115,24 +125,23 @@ export class WorldFrame {
 
   /** With or without the glow that is bound. */
   present(canvasWidth: number, canvasHeight: number, glowing: boolean): void {
+    if (this.#isDirect) return;
     const { gl } = this.#gpu;
     if (!glowing && !this.#classic && this.#brightness === 1) {
       this.#copy(canvasWidth, canvasHeight);
       return;
     }
-    gl.bindFramebuffer(gl.FRAMEBUFFER, null);
-    gl.viewport(0, 0, canvasWidth, canvasHeight);
-    gl.disable(gl.DEPTH_TEST);
+    this.#gpu.drawInto(null, canvasWidth, canvasHeight);
+    this.#gpu.join(JOINING.screen);
     this.#gpu.activate(TEXTURE_UNIT.picture);
     gl.bindTexture(gl.TEXTURE_2D, this.#colour);
-    gl.bindVertexArray(this.#empty);
+    this.#gpu.bindCorners(this.#empty);
     this.#program.use();
     this.#look[0] = Number(this.#classic);
     this.#look[1] = Number(glowing);
     this.#look[2] = this.#brightness;
     this.#program.tell('look', this.#look);
     this.#gpu.drawTriangles(3);
-    gl.enable(gl.DEPTH_TEST);
   }
 
   /** What nothing changes on its way needs no program. */
@@ -142,6 +151,6 @@ export class WorldFrame {
     const filter = width === canvasWidth && height === canvasHeight ? gl.NEAREST : gl.LINEAR;
     gl.bindFramebuffer(gl.DRAW_FRAMEBUFFER, null);
     gl.blitFramebuffer(0, 0, width, height, 0, 0, canvasWidth, canvasHeight, gl.COLOR_BUFFER_BIT, filter);
-    gl.bindFramebuffer(gl.READ_FRAMEBUFFER, null);
+    this.#gpu.drawInto(null, canvasWidth, canvasHeight);
   }
 }
