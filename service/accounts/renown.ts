@@ -4,6 +4,7 @@ import { type Loose, recordOf, recordsOf, textOf } from '../../src/core/loose';
 import { sanitizeArenaProgress } from '../../src/rules/arena/ladder';
 import { aurasAt } from '../../src/rules/online/honours';
 import { HOURLY, NO_DEEDS, readDeeds, renownLevel, xpOf } from '../../src/rules/online/renown';
+import { tellAll } from '../database/database';
 import { characterOf, type Handlers, played, Refusal } from './requests';
 import { rate } from './stakes';
 
@@ -47,6 +48,8 @@ export const RENOWN: Handlers = {
         select id from characters where id = ${textOf(call.body['to'])} and id <> ${id}`;
       if (!winner) throw new Refusal('badBout');
       const rated = await rate(call.sql, 'arena', [winner.id, id], call.now);
+      for (const [to, args] of rated)
+        await tellAll(call.sql, { k: 'tell', to, frame: { t: 'notice', kind: 'bout', args: { ...args } } });
       return { ...rated.get(id) };
     },
 

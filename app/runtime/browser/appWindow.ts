@@ -6,7 +6,7 @@ import { BrowserProcess } from './browserProcess';
 import type { Session } from './devtools';
 import { Navigation } from './navigation';
 import { Overlay, type OverlayStart } from './overlay';
-import { BINDING, CLOSE, HEAR } from './pagePort';
+import { BINDING, CLOSE, HEAR, LAST_WORDS } from './pagePort';
 import { Placement } from './placement';
 import { freeProfile } from './profile';
 import type { TargetInfo } from './protocol';
@@ -33,6 +33,8 @@ const GAME_PERMISSIONS = ['clipboardSanitizedWrite', 'durableStorage'];
 
 /** A browser that is asked to end and does not is killed. */
 const CLOSE_MS = 3000;
+/** In which a page says what it would still keep. */
+const LAST_WORDS_MS = 1000;
 /** A page that neither goes nor holds its unload within this time hangs. */
 const SILENCE_MS = 8000;
 
@@ -153,12 +155,22 @@ export class AppWindow implements ShellWindow {
     if (place) this.options.events.placed?.(place);
   }
 
+  private takeLastWords(words: string): void {
+    const [question, key, value] = JSON.parse(words) as [string, string, string];
+    try {
+      this.options.events.ask?.(question, key, value);
+    } catch (error) {
+      console.warn('[shell] the last words of a page could not be kept:', error);
+    }
+  }
+
   private listen(): void {
     const { page, navigation } = this;
     const { events } = this.options;
     page.on('Runtime.bindingCalled', ({ name, payload }) => {
       if (name !== BINDING) return;
       if (payload === CLOSE) this.close();
+      else if (payload.startsWith(LAST_WORDS)) this.takeLastWords(payload.slice(LAST_WORDS.length));
       else events.message?.(JSON.parse(payload));
     });
     page.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
@@ -299,12 +311,21 @@ export class AppWindow implements ShellWindow {
 
   /** The browser ends by itself, so that what the page stored reaches the disk; one that hangs is ended. */
   destroy(): void {
-    this.browser.devtools
-      .session()
-      .send('Browser.close', {})
-      .catch(() => {});
+    void this.hearLastWords().then(() =>
+      this.browser.devtools
+        .session()
+        .send('Browser.close', {})
+        .catch(() => {}),
+    );
     const timer = setTimeout(() => this.browser.kill(), CLOSE_MS);
     void this.browser.ended.then(() => clearTimeout(timer));
+  }
+
+  /** A browser that is told to end asks its pages nothing: what they would still keep is asked for before. */
+  private async hearLastWords(): Promise<void> {
+    if (!this.hasOpened) return;
+    const late = new Promise((resolve) => setTimeout(resolve, LAST_WORDS_MS));
+    await Promise.race([this.run('dispatchEvent(new Event("pagehide"))').catch(() => {}), late]);
   }
 
   send(message: unknown): void {

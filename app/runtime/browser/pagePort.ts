@@ -20,8 +20,8 @@ export const CLOSE = 'close';
 /** The frame in which the shell asks something over the page. */
 export const OVERLAY_ID = 'corvel-overlay';
 
-/** The most that the browser still sends for a page that is gone. */
-const LAST_WORDS = 60_000;
+/** Begins what a page still has to say while it is being left. */
+export const LAST_WORDS = 'last:';
 
 function address(question: string, key: string): string {
   return `/.shell/${question}?key=${encodeURIComponent(key)}`;
@@ -76,9 +76,12 @@ export function openPort(host: string): PagePort | null {
       return request.responseText;
     },
     async askLater(question, key = '', value = '') {
-      const body = new Blob([value]);
-      const keepalive = body.size < LAST_WORDS;
-      const answer = await fetch(address(question, key), { method: 'POST', body, keepalive });
+      if (leaving) {
+        // The browser gives up requests of a page that is gone, whole saves above all. A message is out at once.
+        binding(LAST_WORDS + JSON.stringify([question, key, value]));
+        return null;
+      }
+      const answer = await fetch(address(question, key), { method: 'POST', body: value });
       if (answer.status === 204) return null;
       if (!answer.ok) throw new Error(await answer.text());
       return answer.text();

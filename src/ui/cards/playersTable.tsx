@@ -126,7 +126,7 @@ function lossOf(game: TableGame, state: TableState | null): { text: string; stan
   const stake = state.seats[state.you]?.gold ?? 0;
   if (game !== 'holdem') {
     const stand = stake > 0 ? key('press.standCost', { stake }) : key('press.forfeitFun');
-    return { text: key('words.forfeit.meaning'), stand };
+    return { text: stake > 0 ? key('words.forfeit.meaning') : t('cards.table.leaveSure'), stand };
   }
   const { turn, seats } = (state.view ?? {}) as Partial<Hand>;
   const own = seats?.[YOU];
@@ -218,7 +218,7 @@ function Setup(props: {
   const stakes = payable.length > 1 && (
     <ChoiceRow
       label={key('rarezi.stake.head')}
-      note={stake > 0 ? key('rarezi.stake.what', { pot: stake * 2 }) : key('result.fun')}
+      note={stake > 0 ? key('rarezi.stake.what', { pot: stake * 2 }) : t('cards.holdem.fun')}
       value={stake}
       choices={payable.map((value) => ({
         value,

@@ -20,7 +20,7 @@ function raidToday() {
   }
 }
 
-function friendIn(minute: number, before: (raids: Raids) => void = () => {}) {
+function friendIn(minute: number, before: (raids: Raids) => void = () => {}, level = 5) {
   const foeDied = new Emitter<[foe: Foe]>();
   const played = new Emitter<[seconds: number]>();
   const townFreed = new Emitter();
@@ -28,7 +28,7 @@ function friendIn(minute: number, before: (raids: Raids) => void = () => {}) {
     hooks: { rumour: { add: () => {} }, foeDied, townFreed, moreGuards: () => 0 },
     played,
     sharesLand: true,
-    player: testCharacter({ level: 5 }),
+    player: testCharacter({ level }),
     clock: { worldMinutes: minute, worldPace: PACE },
     location: () => ({ name: 'Ironfield', mapTableData: { mapId: TOWN, locationType: 0 } }),
     controller: { mode: 'interior' },
@@ -67,6 +67,21 @@ test('whoever comes later goes on where the others are, and finds peace where th
   slay(cem);
   // No thanks to whoever has done nothing.
   expect(cem.isFree()).toBe(false);
+});
+
+test('no raid comes for the sake of a beginner, who may stand by friends in theirs', () => {
+  const { begins } = raidToday();
+  const counts = (before?: (raids: Raids) => void) => {
+    const { raids, foeDied } = friendIn(begins + 1, before, 1);
+    let fallen = 0;
+    raids.counted.on(({ n }) => {
+      fallen = n;
+    });
+    foeDied.emit({ owner: 'raid', ai: { seat: null } } as unknown as Foe);
+    return fallen;
+  };
+  expect(counts()).toBe(0);
+  expect(counts((raids) => raids.hear('ann', [{ key: raidToday().key, n: 1, age: 0 }]))).toBe(1);
 });
 
 test('each raider that falls counts once, whoever of two friends has struck it and whoever moves it', () => {

@@ -90,10 +90,18 @@ export class Raids {
 
   // --- When there is one
 
-  /** Not for those who want none, and not for the sake of whoever has just crawled out of a cellar. */
+  /** Not for those who want none. */
   #mayCome(): boolean {
-    const { player, sharesLand } = this.world;
-    return player.level >= LEAST_LEVEL && (sharesLand || modEnabled('worldEventsRaidingParties'));
+    return this.world.sharesLand || modEnabled('worldEventsRaidingParties');
+  }
+
+  /** None comes for the sake of whoever has just crawled out of a cellar; they may stand by others. */
+  get #isSpared(): boolean {
+    return this.world.player.level < LEAST_LEVEL && this.#calledAt === null;
+  }
+
+  #isFoughtByOthers({ key }: Raid): boolean {
+    return [...this.#byOthers.values()].some((entry) => entry.key === key);
   }
 
   /** The raid on the town at hand, while it lasts and the town is not free. */
@@ -107,6 +115,7 @@ export class Raids {
         ? raidOn(town.mapId, minutes, worldPace)
         : raidCalled(town.mapId, this.#calledAt, worldPace);
     if (!raid || minutes < raid.begins || minutes >= raid.ends) return null;
+    if (this.#isSpared && !this.#isFoughtByOthers(raid)) return null;
     return this.#beaten.get(raid.key) === null ? null : raid;
   }
 
@@ -126,7 +135,7 @@ export class Raids {
     this.#frighten(raiders);
     const most = clamp(FEWEST + Math.floor(this.world.player.level / 3), FEWEST, MOST);
     const toCome = this.#leftOf(raid);
-    if (raiders.length < Math.min(most, toCome)) void this.#send(raid);
+    if (!this.#isSpared && raiders.length < Math.min(most, toCome)) void this.#send(raid);
     void this.fights.rally(GUARDS + this.world.hooks.moreGuards());
   }
 
@@ -278,7 +287,7 @@ export class Raids {
 
   /** People fear for a town that is raided today, and say when. */
   #rumour(): string | null {
-    if (!this.#mayCome()) return null;
+    if (!this.#mayCome() || this.#isSpared) return null;
     const { clock, streamer, data } = this.world;
     const { x, y } = streamer.current;
     for (let py = y - HEARD; py <= y + HEARD; py++) {

@@ -37,6 +37,7 @@ test('a bout on the sand begins before the other is seen there, and ends when th
     peers: new Map([['bo', bo]]),
     duelled: new Emitter<[string, Loose]>(),
     arena: new Emitter<[string, Loose]>(),
+    notice: new Emitter<[string, Loose]>(),
     peerLeft: new Emitter<[PeerRecord]>(),
     sendDuel: () => true,
     sendArena: () => true,

@@ -5,7 +5,7 @@
  */
 
 import { yawOf } from '../../combat/foes/enemySteering';
-import { type Loose, wholeUpTo } from '../../core/loose';
+import { type Loose, numberOf, textOf, wholeUpTo } from '../../core/loose';
 import { yawBetween } from '../../core/maths/scalar';
 import { ArenaBoutRelay } from '../../net/relay/arenaBoutRelay';
 import type { PeerRecord } from '../../net/relay/peer';
@@ -15,7 +15,7 @@ import { meleeHitConnects } from '../../rules/combat/knockback';
 import type { ItemRecord } from '../../rules/items/item';
 import { readItemRecord } from '../../rules/items/readItem';
 import { DUEL_GROUND, duelHindrance, sheetOf } from '../../rules/online/duel';
-import { t } from '../../text/textManager';
+import { hasText, t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Offers } from '../../ui/online/offers';
 import type { PeerRow } from '../../ui/online/peerCard';
@@ -61,6 +61,12 @@ const duelWith = (peer: PeerRecord, sand: boolean, state: State, sheet: unknown)
   theirs: 100,
 });
 
+/** What the season's board makes of a bout. */
+const boutArgs = ({ rating, change }: Loose) => ({
+  rating: numberOf(rating),
+  change: numberOf(change) > 0 ? `+${numberOf(change)}` : numberOf(change),
+});
+
 const isSwing = (value: unknown): value is Swing => typeof value === 'string' && Object.hasOwn(SWINGS, value);
 
 export class Duelling {
@@ -92,6 +98,10 @@ export class Duelling {
       client.peerLeft.on(({ id }) => {
         // On the way to the sand both leave the street.
         if (this.#duel?.peer.id === id && this.#duel.state !== 'going') this.#end('drawn');
+      }),
+      client.notice.on((kind, args) => {
+        const told = `arena.season.${textOf(args['kept'])}`;
+        if (kind === 'bout' && hasText(told)) hudText(t(told, boutArgs(args)));
       }),
       client.arena.on((from, data) => {
         const duel = this.#duel;

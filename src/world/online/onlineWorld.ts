@@ -58,6 +58,8 @@ import { Trading } from './trading';
 
 /** Seconds of play between two saves that nobody asks for. */
 const SAVES_EVERY = 120;
+/** Seconds after which a save knows what somebody took that nobody else finds any more. */
+const SAVES_SOON = 1;
 /** Seconds between two looks at what the player wears. */
 const LOOKS_EVERY = 2;
 /** Milliseconds between two moments of a world that nobody looks at. */
@@ -220,6 +222,9 @@ export class OnlineWorld {
       world.drawing.on(() => this.#frame()),
       world.played.on((seconds) => this.#pass(seconds)),
       client.changed.on(() => this.#tellState()),
+      this.#chests.settled.on(() => {
+        this.#untilSave = Math.min(this.#untilSave, SAVES_SOON);
+      }),
       client.welcomed.on(() => this.#elbowRoom.arrived()),
       client.notice.on((kind) => kind === 'deals' && void this.#fetchDeals()),
       world.arrived.on(() => {

@@ -60,12 +60,15 @@ export class CardTables {
       .sort((a, b) => flatDistance(a.position, body.pos) - flatDistance(b.position, body.pos));
     const wasUp = sitter.seatPose() === null;
     for (const chair of chairs) if (!sitter.seatPose()) chair.use();
-    if (!sitter.seatPose()) this.#stepBeside(table);
+    if (!sitter.seatPose()) return this.#stepBeside(table);
     return () => wasUp && sitter.standUp();
   }
 
-  /** All chairs are taken: one stands at the table, and neither on it nor in somebody's way. */
-  #stepBeside(table: Vec3): void {
+  /**
+   * All chairs are taken: one stands at the table, and neither on it nor in somebody's way. The answer leads back to where
+   * one came from: between the table, a wall and those who sit there nobody may get through.
+   */
+  #stepBeside(table: Vec3): () => void {
     const { control, controller, body } = this.world;
     const { collider, creatures } = controller.scene.stage;
     const places = Array.from({ length: 16 }, (_, turn): Vec3 => {
@@ -77,9 +80,12 @@ export class CardTables {
       .filter(([x, y, z]) => y < table[1] && body.hasRoom([x, y + 0.45, z], 1))
       .filter((place) => !creatures.all.some(({ feet }) => flatDistance(feet, place) < ELBOW_ROOM))
       .sort((a, b) => flatDistance(a, body.pos) - flatDistance(b, body.pos));
-    if (!free[0]) return;
-    body.place([...free[0]]);
-    control.face(Math.atan2(table[0] - free[0][0], table[2] - free[0][2]));
+    const [beside] = free;
+    if (!beside) return () => {};
+    const from: Vec3 = [...body.pos];
+    body.place([...beside]);
+    control.face(Math.atan2(table[0] - beside[0], table[2] - beside[2]));
+    return () => flatDistance(body.pos, beside) < ELBOW_ROOM && body.place([...from]);
   }
 
   #host(table: Vec3, others: readonly StandingPerson[]): CardsHost {

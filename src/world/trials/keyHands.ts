@@ -257,9 +257,12 @@ export class KeyHands {
         return false;
       }
       this.#hold('KeyW', false);
-      const [x, y, z] = thing.position;
-      this.#face([x, y + thing.height / 2, z]);
-      if (world.lookedAt()?.thing !== thing || world.target === '') return false;
+      if (world.lookedAt()?.thing !== thing || world.target === '') {
+        const [x, y, z] = thing.position;
+        this.#face([x, y + thing.height / 2, z]);
+        return false;
+      }
+      // The key is heard in the next moment: a view that still turned would have found somebody beside it by then.
       this.#press('KeyE');
       return true;
     });

@@ -73,6 +73,8 @@ export class SharedChests {
   readonly #done = new Set<string>();
   /** On the authority: something has been taken or put in. */
   readonly changed = new Emitter();
+  /** What the player has taken or put in is so for everybody. */
+  readonly settled = new Emitter();
   /** Containers of which something is not settled yet, since when, and when that was last told. */
   readonly #owed = new Map<string, { since: number; toldAt: number }>();
   #lookedAt = 0;
@@ -223,8 +225,10 @@ export class SharedChests {
     opened.before = now;
     for (const claim of taken) this.#loot.add({ ...operation(), claim }, Date.now());
     for (const item of put) this.#loot.add({ ...operation(), put: item }, Date.now());
-    if (this.client.isHost()) this.changed.emit();
-    else this.#tell(key);
+    if (this.client.isHost()) {
+      this.changed.emit();
+      this.settled.emit();
+    } else this.#tell(key);
   }
 
   #tell(key: string): void {
@@ -327,6 +331,7 @@ export class SharedChests {
         else if (put) this.#takeBack(key, put);
       }
       this.#owed.delete(key);
+      this.settled.emit();
       return;
     }
     if (this.#asked?.key !== key) return;
