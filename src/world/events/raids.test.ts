@@ -25,7 +25,7 @@ function friendIn(minute: number, before: (raids: Raids) => void = () => {}, lev
   const played = new Emitter<[seconds: number]>();
   const townFreed = new Emitter();
   const world = {
-    hooks: { rumour: { add: () => {} }, foeDied, townFreed, moreGuards: () => 0 },
+    hooks: { rumour: { add: () => {} }, duty: { add: () => {} }, foeDied, townFreed, moreGuards: () => 0 },
     played,
     sharesLand: true,
     player: testCharacter({ level }),

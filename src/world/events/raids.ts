@@ -17,6 +17,7 @@ import { modEnabled } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
+import type { Duty } from '../worldHooks';
 import type { WorldRuntime } from '../worldRuntime';
 import { type OpenFires, SMOKE } from './openFires';
 
@@ -67,6 +68,7 @@ export class Raids {
   ) {
     const { hooks, played } = world;
     hooks.rumour.add('danger', () => this.#rumour());
+    hooks.duty.add('danger', () => this.#duty());
     this.#undo = [
       played.on((seconds) => this.#update(seconds)),
       hooks.foeDied.on((foe) => this.#fallen(foe)),
@@ -283,6 +285,19 @@ export class Raids {
     changeLegalReputation(player, data.maps.getRegionIndex(x, y) ?? -1, THANKS);
     hudText(t('raid.free', { town: this.world.location()?.name ?? '', gold }));
     this.world.hooks.townFreed.emit();
+  }
+
+  /** What there is to do about it, for whoever is in the middle of it. */
+  #duty(): Duty | null {
+    const raid = this.#raid;
+    if (!raid || this.#beaten.get(raid.key) === null) return null;
+    const task = t('raid.card.task', { left: this.#leftOf(raid) });
+    return {
+      name: t('raid.card', { town: this.world.location()?.name ?? '' }),
+      task,
+      timeLeft: null,
+      to: null,
+    };
   }
 
   /** People fear for a town that is raided today, and say when. */
