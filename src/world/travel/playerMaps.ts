@@ -238,7 +238,8 @@ export class PlayerMaps {
       plan: (to, options) => planFromHere(world, to, options),
       sails: (to) => sailsTo(world, to),
       arrival: ({ kind }, plan) => {
-        const minutes = world.minutes() + plan.minutes;
+        // Where others are, their day goes on while one travels: one is there at once.
+        const minutes = world.minutes() + (world.sharesLand ? 0 : plan.minutes);
         const isLate = kind === 'towns' && areGatesLocked((minutes / 60) % 24);
         return t(isLate ? 'travel.arrivesLate' : 'travel.arrives', { hour: hourText(minutes) });
       },
