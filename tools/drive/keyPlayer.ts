@@ -30,7 +30,6 @@ const PATIENCE = 150;
 const A_MINUTE = 6;
 const WAY = 'Where is…';
 const ROOM = 'A room for the night';
-const GATE = 'city gate';
 const UNTIL_WELL = 'Sleep until you are well';
 
 /** A name as the hands look for it. */
@@ -314,15 +313,18 @@ export class KeyPlayer {
     await this.window('');
   }
 
-  /** Into a city, whose gate may be locked for the night: one asks for it, and pays where words do not help. */
+  /**
+   * Into a city: its gate is shut in the evening, and locked at night. Then one asks for it, and pays where words do not
+   * help.
+   */
   async entersCity(): Promise<void> {
-    const isLocked = async () => (await this.look()).things.includes(`door: ${GATE}`);
     // The watch takes a moment to be there.
     await this.waits(3);
     for (const plea of ['Ask to be let in', 'Offer him']) {
-      if (!(await isLocked())) return;
-      await this.does('use', 'door', GATE);
-      await this.window(GATE);
+      if (!(await this.read<boolean>('hands.isShutOut()'))) return;
+      await this.does('use', 'door');
+      await this.waits(1);
+      if (!(await this.read<boolean>(IS_ASKED))) return;
       await this.choose(plea);
       // The answer comes in a window of its own.
       await this.#until('an answer', `!(${WORDS}).includes(${JSON.stringify(plea)})`, 10);

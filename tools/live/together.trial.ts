@@ -99,8 +99,8 @@ test('two friends fight, share, trade, travel, play cards and sail home, and who
     await until(`both to be in ${town}`, () => areThere().catch(() => undefined), 300);
   };
   await travel('Corvelline');
-  // Whoever has the gate opened lets in the other as well.
-  await ann.entersCity();
+  // Whoever has the gate opened at night lets in the other as well.
+  for (const player of [ann, ben]) await player.entersCity();
 
   expect(await ann.goThrough(' Inn$', 'interior')).toBe(true);
   const [inn = ''] = (await ann.look()).place.split(',');

@@ -129,6 +129,14 @@ export class KeyHands {
     return this.#named(kind, name).length > 0;
   }
 
+  /** Before a gate that is shut. */
+  isShutOut(): boolean {
+    const { doors } = this.world.controller.scene.stage;
+    return [...doors.values()].some(
+      ({ entry, position }) => entry.state === 'start' && this.#away(position) < NEAR,
+    );
+  }
+
   #named(kind: string, name: string): Thing[] {
     const wanted = new RegExp(name, 'i');
     return this.#things().filter((thing) => thing.kind === kind && wanted.test(thing.name() ?? ''));
