@@ -3,7 +3,7 @@
 import { faceNormal, nearestOnTriangle, TriangleList } from './triangles';
 
 export interface NearbyTriangles {
-  gather(x0: number, y0: number, z0: number, x1: number, y1: number, z1: number, into: TriangleList): number;
+  gather(into: TriangleList): number;
 }
 
 /** What a push met; the normal leads out of the obstacle, towards the body. */
@@ -51,7 +51,8 @@ export class BodySpace {
     y1: number,
     z1: number,
   ): void {
-    solids.gather(x0, y0, z0, x1, y1, z1, this.#near);
+    this.#near.begin(x0, y0, z0, x1, y1, z1);
+    solids.gather(this.#near);
   }
 
   /**

@@ -66,7 +66,10 @@ test('a ray meets what a plain search of all triangles meets, also after the ori
     if (i === 100) world.offsetOrigin(-31.4, 2.5, 12.25);
     // Some come later, as new things and as parts of known ones.
     if (i === 200) put(40, 60);
-    if (i % 100 === 0) world.gather(-500, -500, -500, 500, 500, 500, all);
+    if (i % 100 === 0) {
+      all.begin(-500, -500, -500, 500, 500, 500);
+      world.gather(all);
+    }
     const origin: Vec3 = [spread(200), spread(40), spread(200)];
     const aim: Vec3 = [spread(2), i % 5 ? spread(1) : 0, i % 7 ? spread(2) : 0];
     const length = Math.hypot(...aim);

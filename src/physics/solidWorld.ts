@@ -335,7 +335,8 @@ export class SolidWorld implements SceneCollider, PositionHolder {
 
   sphereOverlaps([x, y, z]: Vec3, radius: number): readonly SphereOverlap[] {
     const near = this.#near;
-    this.gather(x - radius, y - radius, z - radius, x + radius, y + radius, z + radius, near);
+    near.begin(x - radius, y - radius, z - radius, x + radius, y + radius, z + radius);
+    this.gather(near);
     const found: SphereOverlap[] = [];
     for (let i = 0; i < near.count; i++) {
       const point = nearestOnTriangle(x, y, z, near.corners, i * 9);
@@ -351,15 +352,15 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     return found;
   }
 
-  /** Collects every triangle that touches a box, for whoever moves a body through it; answers how many. */
-  gather(x0: number, y0: number, z0: number, x1: number, y1: number, z1: number, into: TriangleList): number {
-    into.begin(x0, y0, z0, x1, y1, z1);
+  /** Collects every triangle that touches the list's box, for whoever moves a body through it; answers how many. */
+  gather(into: TriangleList): number {
+    const { box } = into;
     const grid = this.#bucketGrid();
     const stamp = ++this.#stamp;
-    const west = x0 - this.#sx;
-    const east = x1 - this.#sx;
-    const south = z0 - this.#sz;
-    const north = z1 - this.#sz;
+    const west = box[0]! - this.#sx;
+    const east = box[3]! - this.#sx;
+    const south = box[2]! - this.#sz;
+    const north = box[5]! - this.#sz;
     if (grid.buckets) {
       const column0 = Math.max(0, Math.floor((west - grid.x0) / grid.b));
       const column1 = Math.min(grid.bx - 1, Math.floor((east - grid.x0) / grid.b));

@@ -27,7 +27,8 @@ export class Navigation {
   /** Null when there is nowhere to walk. */
   async waysOf(scene: InnerScene): Promise<NavWays | null> {
     const all = new TriangleList();
-    scene.stage.collider.gather(-FAR, -FAR, -FAR, FAR, FAR, FAR, all);
+    all.begin(-FAR, -FAR, -FAR, FAR, FAR, FAR);
+    scene.stage.collider.gather(all);
     // Doors are no walls to those who can open them, and lifts are elsewhere in a moment.
     const walls = new Set<string | null>(scene.plan.parts.map(({ name }) => `${scene.plan.key}/${name}`));
     const corners = new Float32Array(all.count * 9);
@@ -47,7 +48,8 @@ export class Navigation {
     const { name, origin, low, high, anchors } = place;
     const all = new TriangleList();
     const at = (corner: Vec3, axis: 0 | 1 | 2) => corner[axis] + origin[axis];
-    solid.gather(at(low, 0), at(low, 1), at(low, 2), at(high, 0), at(high, 1), at(high, 2), all);
+    all.begin(at(low, 0), at(low, 1), at(low, 2), at(high, 0), at(high, 1), at(high, 2));
+    solid.gather(all);
     const corners = Float32Array.from(
       all.corners.subarray(0, all.count * 9),
       (part, index) => part - origin[index % 3]!,

@@ -97,6 +97,8 @@ export class Figures {
   /** By the number of the atlas page that it is drawn from. */
   #crowds: Crowd[] = [];
   #made = 0;
+  /** Of the picture at hand: width, height and opacity. */
+  readonly #size = new Float32Array(3);
 
   constructor(gpu: Gpu, atlas: Atlas, program: SpriteProgram) {
     this.#gpu = gpu;
@@ -179,37 +181,31 @@ export class Figures {
       (record.glows ? SPRITE_FLAGS.glows : 0) |
       (figure.mirrored ? SPRITE_FLAGS.mirrored : 0) |
       (figure.unseen ? SPRITE_FLAGS.unseen : 0);
-    const width = record.worldWidth * scale;
-    const height = record.worldHeight * scale;
-    this.#crowd(rect.page.index).writer.add(
-      position,
-      0,
-      width,
-      height,
-      rect,
-      null,
-      flags,
-      LEVEL,
-      LEVEL,
-      tint,
-      opacity,
-    );
+    const size = this.#size;
+    size[0] = record.worldWidth * scale;
+    size[1] = record.worldHeight * scale;
+    size[2] = opacity;
+    this.#crowd(rect.page.index).writer.add(position, 0, size, rect, null, flags, LEVEL, LEVEL, tint);
   }
 
   #writeBillboards(batch: Billboards, view: View): void {
     const record = this.#atlas.record(batch.archive, batch.record);
     const flags = SPRITE_FLAGS.stands | (record.glows ? SPRITE_FLAGS.glows : 0);
     const { positions, own, size } = batch;
+    const shown = this.#size;
+    shown[2] = 1;
     for (let at = 0; at < positions.length; at++) {
       const position = positions[at]!;
       const share = own ? own[at]!.size : 1;
       if (share === 0) continue;
       const w = size.w * share;
       const h = size.h * share;
+      shown[0] = w;
+      shown[1] = h;
       if (!view.seesAround(position, w, 0, h)) continue;
       const frame = own ? own[at]!.frame : batch.frame;
       const rect = record.frames[frame % record.frames.length]!;
-      this.#crowd(rect.page.index).writer.add(position, 0, w, h, rect, null, flags, LEVEL, LEVEL, WHITE, 1);
+      this.#crowd(rect.page.index).writer.add(position, 0, shown, rect, null, flags, LEVEL, LEVEL, WHITE);
     }
   }
 

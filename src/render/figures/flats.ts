@@ -86,6 +86,8 @@ class FlatBatch implements Standing {
 /** Collects flats into a run for each page that they are drawn from. */
 class FlatMerger {
   readonly box = new Float32Array([Infinity, Infinity, Infinity, -Infinity, -Infinity, -Infinity]);
+  /** Of the flat at hand: width, height and opacity. */
+  readonly #size = Float32Array.of(0, 0, 1);
   readonly #pages = new Map<AtlasPage, { room: number; writer: SpriteWriter | null; tall: number }>();
 
   /** Makes room for one flat of this picture: all are expected before the first is added. */
@@ -113,7 +115,9 @@ class FlatMerger {
     if (height > TALL_METRES) page.tall++;
     const [east, north] = [leanByte(leanEast), leanByte(leanNorth)];
     const all = flags | (record.glows ? SPRITE_FLAGS.glows : 0);
-    page.writer.add(places, from, width, height, rect, record, all, east, north, WHITE, 1);
+    this.#size[0] = width;
+    this.#size[1] = height;
+    page.writer.add(places, from, this.#size, rect, record, all, east, north, WHITE);
     stretch(this.box, places, from, width, height);
   }
 

@@ -53,26 +53,27 @@ export class SpriteWriter {
     this.#shorts = new Uint16Array(bytes.buffer);
   }
 
-  /** `places` has x, y and z from an index on: numbers on their own would be garbage for each person in each frame. */
+  /**
+   * `places` has x, y and z from an index on, `size` width, height and opacity: numbers on their own would be garbage for
+   * each person in each frame.
+   */
   add(
     places: ArrayLike<number>,
     from: number,
-    width: number,
-    height: number,
+    size: ArrayLike<number>,
     rect: AtlasRect,
     playing: AtlasRecord | null,
     flags: number,
     leanEast: number,
     leanNorth: number,
     tint: ArrayLike<number>,
-    opacity: number,
   ): void {
     if (this.count === this.capacity) this.#grow(this.capacity * 2);
     const first = this.count++ * SPRITE_BYTES * 4;
     const at = first / 4;
     for (let axis = 0; axis < 3; axis++) this.#floats[at + axis] = places[from + axis]!;
-    this.#floats[at + 3] = width;
-    this.#floats[at + 4] = height;
+    this.#floats[at + 3] = size[0]!;
+    this.#floats[at + 4] = size[1]!;
     const short = (first + 20) / 2;
     this.#shorts[short] = rect.x;
     this.#shorts[short + 1] = rect.y;
@@ -88,7 +89,7 @@ export class SpriteWriter {
     this.bytes[byte + 6] = leanEast;
     this.bytes[byte + 7] = leanNorth;
     for (let i = 0; i < 3; i++) this.bytes[byte + 8 + i] = Math.min(255, tint[i]! * 255);
-    this.bytes[byte + 11] = opacity * 255;
+    this.bytes[byte + 11] = size[2]! * 255;
     for (let corner = 1; corner < 4; corner++) {
       this.#floats.copyWithin(at + corner * WORDS, at, at + WORDS);
     }

@@ -20,6 +20,8 @@ const LOST = 5.6;
 const NEVER = 1e6;
 /** Game minutes between two frames that nobody has lived through: one has slept, travelled or loaded a game. */
 const LEAP = 5;
+/** Seconds for which the sky keeps its colours: nobody sees it change in less. */
+const OLDEST = 0.1;
 
 type Indoors = Extract<Surroundings, { kind: 'indoors' }>;
 
@@ -47,6 +49,8 @@ export class FrameLight {
   readonly #target = noClouds();
   readonly #drift: [east: number, north: number] = [0, 0];
   #minutes = 0;
+  /** Seconds since the sky's colours were mixed. */
+  #age = 0;
   readonly #block: FrameBlock;
 
   constructor(block: FrameBlock) {
@@ -58,11 +62,16 @@ export class FrameLight {
     const { air, surroundings, minutes, submerged } = environment;
     const { seconds } = moment;
     const outdoors = surroundings.kind === 'outdoors';
-    this.daylight.set(minutes, air);
-    // Another hour has other clouds, and so has another place.
-    const before = Math.abs(minutes - this.#minutes) > LEAP ? null : this.clouds;
-    this.#minutes = minutes;
-    this.#driftClouds(before, air, moment.step);
+    this.#age += moment.step;
+    const hasLeapt = Math.abs(minutes - this.#minutes) > LEAP;
+    if (!this.clouds || hasLeapt || this.#age >= OLDEST) {
+      this.daylight.set(minutes, air);
+      // Another hour has other clouds, and so has another place.
+      this.#changeClouds(hasLeapt ? null : this.clouds, air, this.#age);
+      this.#minutes = minutes;
+      this.#age = 0;
+    }
+    this.#driftClouds(moment.step);
     block.setView(view, seconds);
     if (outdoors) this.#writeSky(view, environment, moment);
     else {
@@ -77,8 +86,8 @@ export class FrameLight {
     this.#placeSun(view, outdoors && !submerged);
   }
 
-  /** Colours and shape of the clouds follow the weather softly, and the wind carries them on from where they are. */
-  #driftClouds(before: CloudState | null, { cloudCover, cloudDarkness, wind }: Air, step: number): void {
+  /** Colours and shape of the clouds follow the weather softly. */
+  #changeClouds(before: CloudState | null, { cloudCover, cloudDarkness, wind }: Air, step: number): void {
     const { sunlight, fromAbove, zenith } = this.daylight;
     const target = this.#target;
     target.cover = cloudCover;
@@ -95,11 +104,15 @@ export class FrameLight {
     const isElsewhere = !before || Math.abs(before.cover - cloudCover) > 0.3;
     const clouds = smoothCloudState(isElsewhere ? null : before, target, step, undefined, this.#drawn);
     this.clouds = clouds;
-    this.#drift[0]! += clouds.wind[0] * step;
-    this.#drift[1]! += clouds.wind[1] * step;
-    this.#block.set('drift', this.#drift[0]!, this.#drift[1]!, 0, 0);
     this.#block.setColour('cloudLit', clouds.lit, clouds.soft);
     this.#block.setColour('cloudShade', clouds.shade, 0);
+  }
+
+  /** The wind carries them on from where they are. */
+  #driftClouds(step: number): void {
+    this.#drift[0]! += this.#drawn.wind[0] * step;
+    this.#drift[1]! += this.#drawn.wind[1] * step;
+    this.#block.set('drift', this.#drift[0]!, this.#drift[1]!, 0, 0);
   }
 
   #writeSky(

@@ -8,7 +8,7 @@ import type { Sheet, SheetPlace } from '../textures/sheets';
 import type { PlacedMesh } from '../types';
 
 /**
- * Position (12 bytes), normal (3), a number that the corners of one pane share (1), place on the texture (8), then
+ * Position (12 bytes), normal (3), a number that the corners of a window's pane share (1), place on the texture (8), then
  * layer, frames, frames a second and flags. A window has the layer of its lit twin in place of the frames a second.
  * Above the flags stands the sheet's index.
  */
@@ -240,7 +240,8 @@ class BatchWriter {
     this.#unsigned[byte + 2] = lit ? lit.layer : place.framesPerSecond;
     const flags = (place.glows ? MODEL_FLAGS.glows : 0) | (lit ? MODEL_FLAGS.window : 0);
     this.#unsigned[byte + 3] = flags | (place.sheet.index << SHEET_SHIFT);
-    this.#signed[byte - 9] = hashPoint(Math.round(m[12]! * 8) + pane, Math.round(m[14]! * 8), 5) * 127;
+    if (lit)
+      this.#signed[byte - 9] = hashPoint(Math.round(m[12]! * 8) + pane, Math.round(m[14]! * 8), 5) * 127;
   }
 
   finish(runs: readonly BatchRun[]): BatchMesh {

@@ -69,6 +69,9 @@ export class GrassField {
   readonly #atlas: Atlas;
   readonly #program: SpriteProgram;
   readonly #writer = new SpriteWriter(MOST_PER_CELL);
+  /** Where the tuft at hand stands, and its width, height and opacity. */
+  readonly #place = new Float32Array(3);
+  readonly #size = Float32Array.of(0, 0, 1);
   readonly #zeros = new Uint8Array(MOST_PER_CELL * SPRITE_BYTES * 4);
   readonly #point: GroundPoint = {
     height: 0,
@@ -204,18 +207,21 @@ export class GrassField {
       const kind = (isDune ? DUNE_KINDS : KINDS)[Math.floor(dice * (isDune ? DUNE_KINDS : KINDS).length)]!;
       const record = this.#atlas.record(archive, kind);
       const size = 0.55 + 0.5 * hashPoint(z, x, salt);
+      this.#place[0] = px;
+      this.#place[1] = point.height - this.#origin[1];
+      this.#place[2] = pz;
+      this.#size[0] = record.worldWidth * size;
+      this.#size[1] = record.worldHeight * size;
       writer.add(
-        [px, point.height - this.#origin[1], pz],
+        this.#place,
         0,
-        record.worldWidth * size,
-        record.worldHeight * size,
+        this.#size,
         record.frames[0]!,
         null,
         SPRITE_FLAGS.sways | SPRITE_FLAGS.fades | (dice > 0.5 ? SPRITE_FLAGS.mirrored : 0),
         leanByte(point.east),
         leanByte(point.north),
         WHITE,
-        1,
       );
     }
     this.clearSlot(slot);

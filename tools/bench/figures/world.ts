@@ -86,7 +86,8 @@ export const figures: Figures = {
     const { solid, markers } = largestDungeon();
     const all = new TriangleList();
     const far = 1e4;
-    solid.gather(-far, -far, -far, far, far, far, all);
+    all.begin(-far, -far, -far, far, far, far);
+    solid.gather(all);
     const corners = all.corners.subarray(0, all.count * 9);
     const indices = Uint32Array.from({ length: all.count * 3 }, (_, i) => i);
     const { stats } = navmeshBuild(corners, indices, { floor: -far, anchor: markers[0]!, anchors: markers });
