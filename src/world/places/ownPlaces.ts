@@ -18,6 +18,7 @@ import {
 } from '../../rules/property/poi';
 import type { GizmoName } from '../../scenes/editor/gizmos';
 import { PoiEditor } from '../../scenes/editor/poiEditor';
+import { RING } from '../../scenes/editor/portals';
 import { PoiBook } from '../../systems/data/poiBook';
 import { input } from '../../systems/input/input';
 import { readSetting, watchSetting } from '../../systems/settings/settings';
@@ -33,8 +34,10 @@ import { awayFrom, fromScene, inScene } from './poiLand';
 import { PortalRings } from './portalRings';
 
 const METRES_A_KILOMETRE = 1000;
-/** Metres within which something is looked at, how far beside the look it may stand, and half a thing's height. */
-const [SEEN, BESIDE, HALF_HIGH] = [8, 0.6, 0.4];
+/** Metres within which something is looked at. */
+const SEEN = 8;
+const middleOver = (what: PoiPart | PoiLight): number =>
+  !('kind' in what) ? 0 : what.kind === 'portal' ? RING / 2 : 0.4 * what.size;
 
 export class OwnPlaces implements Site {
   readonly #book = new PoiBook();
@@ -310,16 +313,19 @@ export class OwnPlaces implements Site {
     const { control, streamer } = this.world;
     const [ex, ey, ez] = control.camera.position;
     const [lx, ly, lz] = control.look;
-    const aside = ({ at }: PoiPart | PoiLight): number => {
-      const point = inScene(streamer, poi, at);
+    const aside = (what: PoiPart | PoiLight): number => {
+      const point = inScene(streamer, poi, what.at);
       if (!point) return Infinity;
-      const way: Vec3 = [point[0] - ex, point[1] + HALF_HIGH - ey, point[2] - ez];
+      const way: Vec3 = [point[0] - ex, point[1] + middleOver(what) - ey, point[2] - ez];
       const along = way[0] * lx + way[1] * ly + way[2] * lz;
       const away = Math.hypot(...way);
-      return along > 0 && away < SEEN ? Math.sqrt(Math.max(0, away * away - along * along)) : Infinity;
+      if (along < 0 || away > SEEN) return Infinity;
+      // A ring is looked at by whoever looks through it.
+      const wide = 'kind' in what && what.kind === 'portal' ? RING / 2 : 0.7;
+      return Math.sqrt(Math.max(0, away * away - along * along)) / wide;
     };
     const nearest = [...poi.parts, ...poi.lights].reduce<PoiPart | PoiLight | null>(
-      (best, what) => (aside(what) < (best ? aside(best) : BESIDE) ? what : best),
+      (best, what) => (aside(what) < (best ? aside(best) : 1) ? what : best),
       null,
     );
     this.#editor.select(poi.id);

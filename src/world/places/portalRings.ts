@@ -7,7 +7,7 @@ import { mat4 } from 'gl-matrix';
 import { SOUND } from '../../core/codes/sounds';
 import type { PositionHolder } from '../../core/floatingOrigin';
 import type { MutableVec3, Vec3 } from '../../core/units';
-import type { GpuMesh, Light } from '../../render/types';
+import type { GpuMesh, Light, MeshExtras } from '../../render/types';
 import type { Poi, PoiPortal } from '../../rules/property/poi';
 import {
   editorGizmoModels,
@@ -25,18 +25,34 @@ import {
   RING,
   type Teleporter,
 } from '../../scenes/editor/portals';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
 import { inScene, levelled, pixelsAway } from './poiLand';
 
 /** Metres from the middle of a ring at which one is in it, and its height. */
 const WITHIN = 0.75;
 const GLOW = 12;
-/** The light in a ring winds and breathes: radians a second. */
-const [TURNS, BREATHS] = [0.8, 1.9];
+/** The light in a ring winds: radians a second. */
+const TURNS = 0.8;
 const BRIGHTER = 1.3;
-const BRIGHT = Object.fromEntries(
-  Object.entries(GIZMO_COLOURS).map(([kind, colour]) => [kind, colour.map((part) => part * BRIGHTER)]),
-) as unknown as typeof GIZMO_COLOURS;
+
+/** How the parts of a ring are drawn. */
+interface RingLook {
+  readonly ring: MeshExtras;
+  readonly veil: MeshExtras;
+  readonly whirl: MeshExtras;
+}
+function lookIn([red, green, blue]: Vec3): RingLook {
+  const ring = { tint: [red * BRIGHTER, green * BRIGHTER, blue * BRIGHTER], glows: true } as const;
+  return { ring, veil: { ...ring, transparency: 0.78 }, whirl: { ...ring, transparency: 0.5 } };
+}
+const LOOKS = {
+  entrance: lookIn(GIZMO_COLOURS.PORTAL_ENTRANCE),
+  exit: lookIn(GIZMO_COLOURS.PORTAL_EXIT),
+} as const;
+/** It leads nowhere: its other end is missing. */
+const UNLIT: MeshExtras = { tint: [0.22, 0.26, 0.32] };
 
 /** A way through: where the player was, where they will be, and how far they have come, from 0 to 1. */
 interface Jump {
@@ -49,9 +65,11 @@ interface Ring {
   readonly poi: Poi;
   readonly marker: PortalMarker;
   readonly at: MutableVec3;
-  readonly light: Light;
+  /** Null for one that leads nowhere. */
+  readonly light: Light | null;
 }
 
+const isPortal = (part: Poi['parts'][number]): part is PoiPortal => part.kind === 'portal';
 const isWhole = (part: Poi['parts'][number]): part is PoiPortal & { readonly exit: Vec3 } =>
   part.kind === 'portal' && part.exit !== null;
 
@@ -76,11 +94,12 @@ export class PortalRings implements PositionHolder {
     await world.controller.scene.stage.art.showArchives([GIZMO_ARCHIVE]);
     const wanted = new Set<string>();
     for (const poi of places) {
-      for (const part of poi.parts.filter(isWhole)) {
+      for (const part of poi.parts.filter(isPortal)) {
         for (const end of ['entrance', 'exit'] as const) {
           const point = end === 'entrance' ? part.at : part.exit;
           const key = `${poi.id}/${part.key}/${end}`;
-          const at = pixelsAway(world.streamer, poi, point) <= 1 && inScene(world.streamer, poi, point);
+          const isNear = point !== null && pixelsAway(world.streamer, poi, point) <= 1;
+          const at = isNear && inScene(world.streamer, poi, point);
           if (!at) continue;
           wanted.add(key);
           if (!this.#rings.has(key)) this.#raise(key, poi, part, end, at);
@@ -94,7 +113,8 @@ export class PortalRings implements PositionHolder {
     const there = { entrance: { pos: at, yawDeg: part.turn }, exit: { pos: at } };
     const marker = portalMarkers(part.key, there).find(({ portal }) => portal === end)!;
     const colour = GIZMO_COLOURS[end === 'entrance' ? 'PORTAL_ENTRANCE' : 'PORTAL_EXIT'];
-    const light = this.world.renderer.createLight([at[0], at[1] + RING / 2, at[2]], colour, GLOW, false);
+    const middle: Vec3 = [at[0], at[1] + RING / 2, at[2]];
+    const light = part.exit && this.world.renderer.createLight(middle, colour, GLOW, false);
     const ring = { poi, marker, at, light };
     this.#rings.set(key, ring);
     if (this.#isIn(ring)) this.#inside = true;
@@ -102,7 +122,7 @@ export class PortalRings implements PositionHolder {
 
   #lower(key: string): void {
     const ring = this.#rings.get(key);
-    if (ring) this.world.renderer.releaseLight(ring.light);
+    if (ring?.light) this.world.renderer.releaseLight(ring.light);
     this.#rings.delete(key);
   }
 
@@ -129,23 +149,22 @@ export class PortalRings implements PositionHolder {
   // --- In each frame with a ring near
 
   draw(): void {
-    for (const { marker } of this.#rings.values()) this.#drawRing(marker);
+    for (const ring of this.#rings.values()) this.#drawRing(ring);
   }
 
-  #drawRing({ model, matrix }: PortalMarker): void {
+  #drawRing({ marker: { model, matrix, portal }, light }: Ring): void {
     const { renderer } = this.world;
-    const tint = BRIGHT[editorGizmoModels()[model].kind];
-    renderer.drawMesh(this.meshOf(model), matrix, { tint, glows: true });
+    const look = LOOKS[portal];
+    renderer.drawMesh(this.meshOf(model), matrix, light ? look.ring : UNLIT);
+    if (!light) return;
     this.#shimmer ??= [
       renderer.createMesh(portalVeil(), 'veil'),
       renderer.createMesh(portalWhirl(), 'whirl'),
     ];
     const [veil, whirl] = this.#shimmer;
-    const seconds = renderer.waveSeconds;
-    renderer.drawMesh(veil, matrix, { tint, glows: true, transparency: 0.78 });
-    mat4.rotateY(this.#turned, matrix, seconds * TURNS);
-    const transparency = 0.5 + 0.15 * Math.sin(seconds * BREATHS);
-    renderer.drawMesh(whirl, this.#turned, { tint, glows: true, transparency });
+    renderer.drawMesh(veil, matrix, look.veil);
+    mat4.rotateY(this.#turned, matrix, renderer.waveSeconds * TURNS);
+    renderer.drawMesh(whirl, this.#turned, look.whirl);
   }
 
   /** On the graphics card, once it is wanted. */
@@ -170,6 +189,7 @@ export class PortalRings implements PositionHolder {
     this.#inside = entered !== null;
     // A boat that is steered through keeps her helmsman, and a journey its way.
     if (!entered || !isNew || this.#jump || hooks.keysTaken || control.pilot) return;
+    if (!entered.light) hudText(t('poi.unlit'));
     this._tryTeleporterPortals(siteOf(this.world, entered.poi), entered.marker);
   }
 
