@@ -46,6 +46,8 @@ export class PlayerLife {
   /** Seconds for which the weight on one's back is not spoken of again. */
   #ladenTold = 0;
   #gait: Gait = 'walk';
+  /** Whoever rises to set a piece down somewhere comes down softly. */
+  #floated = false;
   #untilFelt = 0;
   /** What the body can do at this gait, beside an average one; and what spells let it do. */
   #pace = 1;
@@ -76,7 +78,7 @@ export class PlayerLife {
         practise(world.player, 'Jumping');
       }),
       body.landed.on(({ fallen, intoWater }) => {
-        const harm = land(world.player, fallen, intoWater);
+        const harm = this.#floated ? 0 : land(world.player, fallen, intoWater);
         if (harm > 0) fights.playerStruck(harm, null, 'fall');
       }),
     ];
@@ -113,7 +115,10 @@ export class PlayerLife {
     this.#untilFelt -= seconds;
     if (this.#untilFelt <= 0 || gait !== this.#gait) this.#feel(gait);
     body.pace = carried * this.#pace;
-    body.levitating = this.#marvels?.levitates || this.world.hooks.hands.floats;
+    const { floats } = this.world.hooks.hands;
+    body.levitating = this.#marvels?.levitates || floats;
+    if (floats) this.#floated = true;
+    else if (body.grounded) this.#floated = false;
     if (body.isPlayerSwimming && speed > 0.5) this.#move('Swimming', 'swim', seconds);
     else if (runs) this.#move('Running', 'run', seconds);
     else if (player.fatigue < player.maxFatigue * SECOND_WIND) restoreFatigue(player, BREATHER * seconds);

@@ -84,9 +84,14 @@ export class PlaceBuilding {
     ];
   }
 
+  /** Within a place of one's own; among others everybody stays on the ground. */
+  get #mayFloat(): boolean {
+    return this.site.poi !== null && !this.world.sharesLand;
+  }
+
   /** The last row says how one flies. */
   #keys(holding: boolean): readonly KeyRow[] {
-    return decorKeys(holding).slice(0, this.world.sharesLand ? -1 : undefined);
+    return decorKeys(holding).slice(0, this.#mayFloat ? undefined : -1);
   }
 
   get lifted(): PoiPart | PoiLight | null {
@@ -179,8 +184,7 @@ export class PlaceBuilding {
     const { poi } = this.site;
     const away = poi ? awayFrom(world.streamer, poi, world.body.pos) : 0;
     const isHere = away < POI_RADIUS;
-    // Among others everybody stays on the ground.
-    world.hooks.hands.floats = isHere && !world.sharesLand;
+    world.hooks.hands.floats = isHere && this.#mayFloat;
     const hand = this.#hand;
     if (!hand) {
       if (isHere) this.#choose();
@@ -204,6 +208,7 @@ export class PlaceBuilding {
     this.#putBack();
     load.setDown(at, ((Math.round(yaw * DEGREES) % 360) + 360) % 360);
     this.refresh();
+    if (!this.#hand) this.#bar.show(this.#keys(false));
   }
 
   #aim(hand: InHand, isHere: boolean): void {
