@@ -4,7 +4,7 @@ import type { UpdateLine } from '../core/shell';
 import { startLanguage } from '../systems/language/language';
 import { pageWish, secondPassed } from '../systems/pageReport';
 import { offerLanguage } from '../ui/settings/languages';
-import { acceptDroppedFiles } from '../ui/settings/takenFiles';
+import { acceptDroppedFiles } from './droppedFiles';
 import { reportErrors } from './errorReport';
 import { onSecond } from './lowFpsHint';
 import { start } from './play';

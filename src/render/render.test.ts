@@ -173,7 +173,7 @@ test('every level of detail covers the whole map pixel, its face to the sky', ()
 });
 
 test('a block is drawn once for each size of texture, what has holes last, in the swaps of its season', () => {
-  const sheets = [0, 1].map((index) => ({ index, width: 64, height: 64, texture: {}, layers: [] }));
+  const sheets = [0, 1].map((index) => ({ index, width: 64, height: 64, texture: {}, room: 1, layers: [] }));
   const place = (key: string): SheetPlace => {
     const record = Number(key.split('_')[1]);
     return {

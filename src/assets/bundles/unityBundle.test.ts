@@ -31,7 +31,7 @@ const FORMS = [
 
 it.each(FORMS)('finds and decodes what a bundle holds: %o', (form) => {
   const bundle = new UnityBundle(writeBundle({ ...MOD, ...form }));
-  const { name, needs, pictures } = bundle.contents;
+  const { name, needs, pictures } = bundle.contents();
   expect([name, needs]).toEqual(['walls', ['bricks']]);
   expect(pictures.map((picture) => [picture.name, picture.width, picture.isKnown])).toEqual([
     ['16_3-0', 2, true],
@@ -41,7 +41,8 @@ it.each(FORMS)('finds and decodes what a bundle holds: %o', (form) => {
     ['ground[0]', 2, true],
     ['ground[1]', 2, true],
   ]);
-  const found = new Map(bundle.decode(['16_3-0', 'streamed', 'smaller', 'crunched', 'ground[1]', 'none'], 4));
+  const decoded = [...bundle.decode([...pictures, { object: 99, layer: -1 }], 4)];
+  const found = new Map(decoded.map((one, at) => [pictures[at]?.name ?? 'none', one]));
   const pixels = (picture: string) => {
     const one = found.get(picture)!;
     return one instanceof Error ? one.message : [...one.data.subarray(0, 16)];
@@ -50,15 +51,15 @@ it.each(FORMS)('finds and decodes what a bundle holds: %o', (form) => {
     expect(pixels(same)).toEqual(RED_OVER_BLUE_DOWNWARDS);
   expect(pixels('smaller')).toEqual(Array(16).fill(128));
   expect(pixels('crunched')).toBe('crunch: not a CRN stream');
-  expect(pixels('none')).toBe('unity bundle: there is no none');
+  expect(pixels('none')).toBe('unity bundle: there is no object 99');
 });
 
 it('is told of every damage by an error, and asks for no more room than the file could fill', () => {
   const whole = writeBundle({ ...MOD, packing: 'lz4' });
-  const names = MOD.pictures!.map(({ name }) => name);
   const read = (bytes: Uint8Array) => {
     try {
-      return [...new UnityBundle(bytes).decode(names, 4)].length;
+      const bundle = new UnityBundle(bytes);
+      return [...bundle.decode(bundle.contents().pictures, 4)].length;
     } catch (error) {
       expect(error).toBeInstanceOf(Error);
       expect((error as Error).message).toMatch(/^(unity bundle|lz4|lzma): /);
@@ -71,5 +72,5 @@ it('is told of every damage by an error, and asks for no more room than the file
     damaged[at] = damaged[at]! ^ 0xff;
     read(damaged);
   }
-  expect(read(whole)).toBe(names.length);
+  expect(read(whole)).toBe(6);
 });

@@ -25,7 +25,15 @@ const CLASS = { picture: 28, bundle: 142, list: 187 } as const;
 const MOST_LAYERS = 2048;
 const HEAD = ['m_Name', 'm_Width', 'm_Height', 'm_TextureFormat', 'm_Format', 'm_Depth'];
 
-export interface BundledPicture {
+/** Where a picture lies: whoever remembers that finds it without looking through the bundle again. */
+export interface PicturePlace {
+  /** Counted over all objects of the bundle. */
+  readonly object: number;
+  /** In a list of pictures; -1 for one by itself. */
+  readonly layer: number;
+}
+
+export interface BundledPicture extends PicturePlace {
   readonly name: string;
   readonly width: number;
   readonly height: number;
@@ -38,67 +46,59 @@ export interface BundleContents {
   readonly name: string;
   /** The names of bundles that it is built on. */
   readonly needs: readonly string[];
+  /** One for each name. */
   readonly pictures: readonly BundledPicture[];
-}
-
-interface Found extends BundledPicture {
-  readonly object: SerializedObject;
-  /** In a list of pictures; -1 for one by itself. */
-  readonly layer: number;
 }
 
 export class UnityBundle {
   readonly #files: readonly BundledFile[];
-  readonly #found = new Map<string, Found>();
-  readonly contents: BundleContents;
+  readonly #objects: readonly SerializedObject[];
 
   /** Bytes, or whoever hands them out by range. */
   constructor(source: unknown) {
     this.#files = openContainer(source);
-    let own: Fields = {};
-    for (const file of this.#files) {
-      if (!file.isSerialized) continue;
-      for (const object of parseSerializedFile(file, file.path).objects) {
-        if (object.classId === CLASS.bundle) own = object.read();
-        for (const picture of picturesOf(object)) {
-          if (!this.#found.has(picture.name)) this.#found.set(picture.name, picture);
-        }
-      }
-    }
+    this.#objects = this.#files
+      .filter(({ isSerialized }) => isSerialized)
+      .flatMap((file) => parseSerializedFile(file, file.path).objects);
+  }
+
+  /** Looks at every object: that takes its time. */
+  contents(): BundleContents {
+    const own = this.#objects.find(({ classId }) => classId === CLASS.bundle)?.read() ?? {};
     const needs = own['m_Dependencies'];
-    this.contents = {
+    const found = new Map<string, BundledPicture>();
+    for (const [at, object] of this.#objects.entries()) {
+      for (const picture of picturesOf(object, at))
+        if (!found.has(picture.name)) found.set(picture.name, picture);
+    }
+    return {
       name: textOf(own['m_AssetBundleName']) || textOf(own['m_Name']),
       needs: Array.isArray(needs) ? needs.map(textOf) : [],
-      pictures: Array.from(this.#found.values(), ({ name, width, height, isKnown }) => ({
-        name,
-        width,
-        height,
-        isKnown,
-      })),
+      pictures: [...found.values()],
     };
   }
 
-  /** The named pictures, none larger than `maxSize`; instead of one that cannot be decoded comes the fault. */
-  *decode(names: readonly string[], maxSize: number): Generator<readonly [name: string, RgbaImage | Error]> {
+  /** The pictures in that order, none larger than `maxSize`; instead of one that cannot be decoded comes the fault. */
+  *decode(places: readonly PicturePlace[], maxSize: number): Generator<RgbaImage | Error> {
     /** The list that was read last: its layers are asked for one after the other. */
     let list: SerializedObject | undefined;
     let layers: readonly Fields[] = [];
-    for (const name of names) {
+    for (const { object: at, layer } of places) {
       let picture: RgbaImage | Error;
       try {
-        const found = this.#found.get(name);
-        if (!found) throw bundleFault(`there is no ${name}`);
-        const { object, layer } = found;
+        const object = this.#objects[at];
+        if (!object) throw bundleFault(`there is no object ${at}`);
         if (layer >= 0 && list !== object) {
           layers = splitTexture2DArray(object.read(), this.#resolve);
           list = object;
         }
-        const fields = layer >= 0 ? layers[layer]! : object.read();
+        const fields = layer >= 0 ? layers[layer] : object.read();
+        if (!fields) throw bundleFault(`there is no layer ${layer}`);
         picture = fitted(decodeTexture2D(fields, this.#resolve, { maxSize }), maxSize);
       } catch (error) {
         picture = error instanceof Error ? error : new Error(String(error));
       }
-      yield [name, picture];
+      yield picture;
     }
   }
 
@@ -110,19 +110,19 @@ export class UnityBundle {
   };
 }
 
-function* picturesOf(object: SerializedObject): Generator<Found> {
+function* picturesOf(object: SerializedObject, at: number): Generator<BundledPicture> {
   if (object.classId !== CLASS.picture && object.classId !== CLASS.list) return;
   const head = object.head(HEAD);
   const numberOf = (field: string) => (isNumber(head[field]) ? head[field] : 0);
   const name = textOf(head['m_Name']);
   const size = { width: numberOf('m_Width'), height: numberOf('m_Height') };
   if (object.classId === CLASS.picture) {
-    yield { name, ...size, isKnown: canDecode(numberOf('m_TextureFormat')), object, layer: -1 };
+    yield { name, ...size, isKnown: canDecode(numberOf('m_TextureFormat')), object: at, layer: -1 };
     return;
   }
   const isKnown = canDecodeList(numberOf('m_Format'));
   for (let layer = 0; layer < Math.min(numberOf('m_Depth'), MOST_LAYERS); layer++) {
-    yield { name: layerName(name, layer), ...size, isKnown, object, layer };
+    yield { name: layerName(name, layer), ...size, isKnown, object: at, layer };
   }
 }
 

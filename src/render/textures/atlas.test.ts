@@ -10,16 +10,17 @@ const slowClock = () => {
 };
 afterEach(() => vi.restoreAllMocks());
 
-function people(side: number, frames: number): Atlas {
+const square = (side: number): Bitmap => ({
+  width: side,
+  height: side,
+  data: new Uint8Array(side * side).fill(7),
+  palette: { rgb: new Uint8Array(768) },
+});
+
+function people(side: number, frames: number, sideNow = () => side): Atlas {
   const archives = new Archives();
-  const picture: Bitmap = {
-    width: side,
-    height: side,
-    data: new Uint8Array(side * side).fill(7),
-    palette: { rgb: new Uint8Array(768) },
-  } as Bitmap;
   const getRecord = () => ({
-    frames: new Array<Bitmap>(frames).fill(picture),
+    frames: new Array<Bitmap>(frames).fill(square(sideNow())),
     framesPerSecond: 10,
     worldWidth: 1,
     worldHeight: 2,
@@ -56,4 +57,17 @@ test('nobody is shown with what lies where their own picture lay', () => {
   atlas.record(1, 4);
   for (let frame = 0; frame < 12; frame++) atlas.beginFrame();
   expect(atlas.recordSoon(1, 3, before!)).toBeNull();
+});
+
+test('what stands keeps its place when its picture has changed, and whoever comes gets the new size', () => {
+  let side = 16;
+  const atlas = people(16, 2, () => side);
+  const before = atlas.record(1, 0);
+  const places = () => atlas.pages[0]!.layers[0]!.painted.map(({ x, pixels }) => [x, pixels.width]);
+  const standing = places();
+  side = 64;
+  for (const _ of atlas.repaint()) expect(places()).toEqual(standing);
+  expect(before.frames[0]!.width).toBe(16);
+  expect(atlas.record(1, 0).frames[0]!.width).toBe(64);
+  expect(places().slice(0, 2)).toEqual(standing);
 });

@@ -5,7 +5,6 @@
  */
 
 import type { TextureRecord } from '../../assets/records';
-import { clamp } from '../../core/maths/scalar';
 import type { Steps } from '../../core/steps';
 import type { Gpu } from '../gl/gpu';
 import type { Archives } from './archives';
@@ -23,6 +22,8 @@ export interface Sheet {
   readonly width: number;
   readonly height: number;
   texture: WebGLTexture;
+  /** How many layers there are. */
+  readonly room: number;
   /** What fills them, for a context that comes back. */
   readonly layers: SheetLayer[];
 }
@@ -120,7 +121,7 @@ export class Sheets {
   restore(): void {
     this.#far = null;
     for (const sheet of this.#sheets) {
-      sheet.texture = createLayers(this.#gpu, sheet.width, sheet.height, roomOf(sheet));
+      sheet.texture = createLayers(this.#gpu, sheet.width, sheet.height, sheet.room);
       for (const [layer, { pixels }] of sheet.layers.entries()) this.#upload(sheet, layer, pixels);
     }
   }
@@ -128,11 +129,12 @@ export class Sheets {
   #sheetFor(width: number, height: number, frames: number): Sheet {
     let sheet = this.#sheets.find(
       (known) =>
-        known.width === width && known.height === height && known.layers.length + frames <= roomOf(known),
+        known.width === width && known.height === height && known.layers.length + frames <= known.room,
     );
     if (!sheet) {
-      const texture = createLayers(this.#gpu, width, height, roomOf({ width, height }));
-      sheet = { index: this.#sheets.length, width, height, texture, layers: [] };
+      const room = Math.max(frames, Math.min(SHEET_LAYERS, Math.floor(SHEET_PIXELS / (width * height))));
+      const texture = createLayers(this.#gpu, width, height, room);
+      sheet = { index: this.#sheets.length, width, height, texture, room, layers: [] };
       this.#sheets.push(sheet);
     }
     return sheet;
@@ -147,12 +149,6 @@ export class Sheets {
     uploadLayer(this.#gpu, sheet.index * SHEET_LAYERS + layer, fitted(pixels, FAR_SIDE, FAR_SIDE));
   }
 }
-
-/** A picture that moves has some sixteen frames at most, and they lie together. */
-const LEAST_LAYERS = 16;
-
-const roomOf = ({ width, height }: Pick<Sheet, 'width' | 'height'>): number =>
-  clamp(Math.floor(SHEET_PIXELS / (width * height)), LEAST_LAYERS, SHEET_LAYERS);
 
 const placeOf = (
   sheet: Sheet,

@@ -16,7 +16,7 @@ export interface Corvmod {
 const FILES = 'corvmod/';
 const INDEXES = 'corvmod-index/';
 /** Rises when more is found in a bundle than before: all are looked through anew. */
-const INDEX_VERSION = 1;
+const INDEX_VERSION = 2;
 
 let known: Promise<readonly Corvmod[]> | null = null;
 

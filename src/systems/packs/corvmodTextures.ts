@@ -1,5 +1,6 @@
 /** Which pictures of the player's texture mods stand in for the game's: those of the mod that loads last. */
 
+import type { BundledPicture } from '../../assets/bundles/unityBundle';
 import { pageWish } from '../pageReport';
 import { getPref, setPref } from '../settings/uiPrefs';
 import { type Corvmod, storedCorvmods, titleOf } from './corvmodStore';
@@ -7,8 +8,7 @@ import { packChanged, replacedBy } from './packs';
 
 export interface ModPicture {
   readonly mod: Corvmod;
-  /** As the bundle calls it. */
-  readonly name: string;
+  readonly picture: BundledPicture;
 }
 
 /** A page that was opened so shows the game as it is, whatever a mod does to it. */
@@ -54,9 +54,9 @@ export async function modPictures(): Promise<ReadonlyMap<string, ModPicture>> {
   const mods = (await corvmodsInOrder()).filter(isOn);
   if (mods.length === 0 || areModsLeftOut()) return pictures;
   for (const mod of mods) {
-    for (const { name, isKnown } of mod.contents.pictures) {
-      const key = isKnown ? replacedByBundled(name) : undefined;
-      if (key !== undefined) pictures.set(key, { mod, name });
+    for (const picture of mod.contents.pictures) {
+      const key = picture.isKnown ? replacedByBundled(picture.name) : undefined;
+      if (key !== undefined) pictures.set(key, { mod, picture });
     }
   }
   return pictures;

@@ -1,5 +1,6 @@
 /** What there is in the game for a texture mod to stand in for: folders differ, and so does what mods were made for. */
 
+import type { BundledPicture } from '../../assets/bundles/unityBundle';
 import { TextureFile, texName } from '../../assets/classic/textureFile';
 import { numberOf } from '../../core/loose';
 import { getBytes, loadDerivedJson, storeDerivedJson } from '../data/dataSource';
@@ -47,8 +48,8 @@ export const picturesInUse = async (): Promise<number> =>
   (await thoseThere([...(await modPictures()).keys()])).size;
 
 export interface ModReach {
-  /** Names of its pictures that can stand in for one of the game's, each once. */
-  readonly fitting: readonly string[];
+  /** Its pictures that can stand in for one of the game's. */
+  readonly fitting: readonly BundledPicture[];
   /** Of those, how many are drawn: not in a form that cannot be read, and of no mod that loads later. */
   readonly inUse: number;
   /** Names of those that would fit, were they in a form that can be read. */
@@ -56,16 +57,16 @@ export interface ModReach {
 }
 
 export async function reachOf({ title, contents }: Corvmod): Promise<ModReach> {
-  const named = contents.pictures.flatMap(({ name, isKnown }) => {
-    const key = replacedByBundled(name);
-    return key === undefined ? [] : [{ name, key, isKnown }];
+  const named = contents.pictures.flatMap((picture) => {
+    const key = replacedByBundled(picture.name);
+    return key === undefined ? [] : [{ picture, key }];
   });
   const there = await thoseThere(named.map(({ key }) => key));
   const drawn = await modPictures();
   const isDrawn = (picture: ModPicture | undefined) => picture?.mod.title === title;
-  const fitting = named.filter(({ key }) => there.has(key));
+  const fitting = named.filter(({ key }) => there.has(key)).map(({ picture }) => picture);
   return {
-    fitting: fitting.filter(({ isKnown }) => isKnown).map(({ name }) => name),
+    fitting: fitting.filter(({ isKnown }) => isKnown),
     inUse: [...there].filter((key) => isDrawn(drawn.get(key))).length,
     unknown: fitting.filter(({ isKnown }) => !isKnown).map(({ name }) => name),
   };

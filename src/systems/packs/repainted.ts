@@ -1,6 +1,7 @@
 /** Texture archives in which pictures of the player's own stand in for some. */
 
 import { boxDownscaleRgba, type RgbaImage } from '../../assets/bundles/downscale';
+import type { PicturePlace } from '../../assets/bundles/unityBundle';
 import { TextureFile } from '../../assets/classic/textureFile';
 import { type Bitmap, MASK_INDEX, type Palette, type TextureRecord } from '../../assets/records';
 import { getPref } from '../settings/uiPrefs';
@@ -45,9 +46,9 @@ async function packPictures(archive: number): Promise<Pictures> {
       if (picture) pictures.set(key, picture);
     }),
     ...[...new Set(rest.map(([, { mod }]) => mod))].map(async (mod) => {
-      const wanted = rest.filter(([, picture]) => picture.mod === mod);
-      const names = wanted.map(([, { name }]) => name);
-      const found = await bundledPictures(mod, names, maxSize);
+      const wanted = rest.filter(([, one]) => one.mod === mod);
+      const places = wanted.map(([, { picture }]) => picture);
+      const found = await bundledPictures(mod, places, maxSize);
       for (const [at, picture] of found.entries()) {
         if (typeof picture !== 'string') pictures.set(wanted[at]![0], picture);
         else console.warn(`[packs] ${mod.title}: ${picture}; the game's own picture stays`);
@@ -73,16 +74,16 @@ async function loosePicture(key: string, maxSize: number): Promise<RgbaImage | n
   return { width, height, data: new Uint8Array(context.getImageData(0, 0, width, height).data.buffer) };
 }
 
-/** Pictures of a mod by their names, or why they cannot be shown; nothing when its file cannot be read. */
+/** Pictures of a mod, or why they cannot be shown; nothing when its file cannot be read. */
 export async function bundledPictures(
   { title, fingerprint }: Corvmod,
-  names: readonly string[],
+  places: readonly PicturePlace[],
   maxSize: number,
 ): Promise<readonly (RgbaImage | string)[]> {
   try {
     const file = await corvmodFile(title);
     if (!file) throw new Error('its file has gone');
-    return await decodeFromBundle({ bundle: `${title} ${fingerprint}`, file, names, maxSize });
+    return await decodeFromBundle({ bundle: `${title} ${fingerprint}`, file, places, maxSize });
   } catch (error) {
     console.warn(`[packs] the texture mod ${title} cannot be read; the game's own pictures stay:`, error);
     return [];

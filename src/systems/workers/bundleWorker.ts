@@ -2,7 +2,7 @@
 
 import type { RgbaImage } from '../../assets/bundles/downscale';
 import type { ByteSource } from '../../assets/bundles/sources';
-import { type BundleContents, UnityBundle } from '../../assets/bundles/unityBundle';
+import { type BundleContents, type PicturePlace, UnityBundle } from '../../assets/bundles/unityBundle';
 import { answerCalls } from './calls';
 
 /** Only workers have it. */
@@ -14,7 +14,7 @@ export interface WantedPictures {
   /** Names the bundle while it stays the same. */
   readonly bundle: string;
   readonly file: Blob;
-  readonly names: readonly string[];
+  readonly places: readonly PicturePlace[];
   /** Pixels along the longer side. */
   readonly maxSize: number;
 }
@@ -50,10 +50,10 @@ function bundleOf({ bundle, file }: WantedPictures): UnityBundle {
 }
 
 const calls = {
-  look: (file: Blob): BundleContents => new UnityBundle(blobSource(file)).contents,
+  look: (file: Blob): BundleContents => new UnityBundle(blobSource(file)).contents(),
   /** Instead of a picture that cannot be decoded comes the reason. */
   decode: (wanted: WantedPictures): readonly (RgbaImage | string)[] =>
-    Array.from(bundleOf(wanted).decode(wanted.names, wanted.maxSize), ([, picture]) =>
+    Array.from(bundleOf(wanted).decode(wanted.places, wanted.maxSize), (picture) =>
       picture instanceof Error ? picture.message : picture,
     ),
 };

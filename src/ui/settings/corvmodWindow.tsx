@@ -2,6 +2,7 @@
 
 import { useEffect, useRef, useState } from 'preact/hooks';
 import type { RgbaImage } from '../../assets/bundles/downscale';
+import type { BundledPicture } from '../../assets/bundles/unityBundle';
 import type { Corvmod } from '../../systems/packs/corvmodStore';
 import { removeStoredCorvmod } from '../../systems/packs/corvmods';
 import { corvmodsInOrder, isOn, moveCorvmod, switchCorvmod } from '../../systems/packs/corvmodTextures';
@@ -46,16 +47,17 @@ function Thumbnail({ name, picture }: { readonly name: string; readonly picture:
   );
 }
 
-function Contents({ mod, names }: { readonly mod: Corvmod; readonly names: readonly string[] }) {
-  const [pictures, setPictures] = useState<readonly (RgbaImage | string)[]>([]);
-  const shown = names.slice(0, SHOWN);
-  useEffect(() => void bundledPictures(mod, shown, THUMBNAIL).then(setPictures), [mod, shown.join()]);
+function Contents({ mod, all }: { readonly mod: Corvmod; readonly all: readonly BundledPicture[] }) {
+  const [pictures, setPictures] = useState<readonly (RgbaImage | string)[]>();
+  const shown = all.slice(0, SHOWN);
+  useEffect(() => void bundledPictures(mod, shown, THUMBNAIL).then(setPictures), [mod]);
+  if (!pictures) return <p class="message">{t('menu.packs.reading')}</p>;
   return (
     <Cards width={8}>
       {pictures.map(
         (picture, at) =>
           typeof picture !== 'string' && (
-            <Thumbnail key={shown[at]} name={shown[at] ?? ''} picture={picture} />
+            <Thumbnail key={shown[at]?.name} name={shown[at]?.name ?? ''} picture={picture} />
           ),
       )}
     </Cards>
@@ -113,7 +115,7 @@ function CorvmodWindow({ mod, close }: { readonly mod: Corvmod; close(): void })
         />
       )}
       <ActionRow label={t('menu.packs.removeMod', { mod: mod.title })} onPress={() => void remove()} />
-      {reach && <Contents mod={mod} names={reach.fitting} />}
+      {reach && <Contents mod={mod} all={reach.fitting} />}
     </Window>
   );
 }

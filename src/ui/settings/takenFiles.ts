@@ -35,7 +35,7 @@ export async function takeIntoPack(pack: Pack, files: readonly File[]): Promise<
 }
 
 /** Each file goes where its name belongs. */
-async function takeDropped(files: readonly File[]): Promise<void> {
+export async function takeDropped(files: readonly File[]): Promise<void> {
   hudText(t('menu.packs.reading'));
   const mods = files.filter(isCorvmod);
   if (mods.length > 0) await takeCorvmods(mods);
@@ -48,16 +48,4 @@ async function takeDropped(files: readonly File[]): Promise<void> {
   } catch (error) {
     await messageBox(t('menu.packs.notWorking', { error: errorText(error) }));
   }
-}
-
-/** Without this a browser would leave the game and show the file. */
-export function acceptDroppedFiles(): void {
-  addEventListener('dragover', (event) => event.preventDefault());
-  addEventListener('drop', (event) => {
-    // Somebody else may have taken it.
-    if (event.defaultPrevented) return;
-    event.preventDefault();
-    const files = [...(event.dataTransfer?.files ?? [])];
-    if (files.length > 0) void takeDropped(files);
-  });
 }
