@@ -20,6 +20,7 @@ import { showLoadWindow, showSaveWindow } from '../../ui/menu/savesWindow';
 import { showTestRoom } from '../../ui/menu/testRoomWindow';
 import { showTutorials } from '../../ui/menu/tutorialsWindow';
 import { messageBox } from '../../ui/notify';
+import { showCorvmod } from '../../ui/settings/corvmodWindow';
 import { showControls } from '../../ui/settings/enhancedControls';
 import { showFeatures } from '../../ui/settings/featuresWindow';
 import { showLanguages } from '../../ui/settings/languages';
@@ -31,6 +32,16 @@ import { speak } from './madeUpWords';
 import { missedByHands } from './reach';
 
 const host = { onAction: (action: string) => console.info('[menu prototype]', action) };
+const MOD = {
+  title: 'Weathered walls',
+  fingerprint: '',
+  contents: {
+    name: '',
+    needs: [],
+    pictures: [{ name: '10_0-0', width: 64, height: 64, isKnown: false, object: 0, layer: -1 }],
+  },
+};
+
 /** Each opens a page and answers what closes it. */
 const PAGES: Readonly<Record<string, () => () => void>> = {
   home: () => () => {},
@@ -40,6 +51,7 @@ const PAGES: Readonly<Record<string, () => () => void>> = {
   settings: () => showSettings('video'),
   sound: () => showSettings('sound'),
   packs: showPacks,
+  textureMod: () => showCorvmod(MOD),
   interface: () => showSettings('interface'),
   controls: () => showSettings('controls'),
   modSettings: () => showModSettings('comeSailAway', 'Boats'),

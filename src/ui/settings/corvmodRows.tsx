@@ -42,7 +42,8 @@ function twins(mods: readonly Corvmod[]): readonly Corvmod[] {
 }
 
 export function CorvmodRows() {
-  const [mods, setMods] = useState<readonly Corvmod[]>([]);
+  const [known, setMods] = useState<readonly Corvmod[]>();
+  const mods = known ?? [];
   const [inUse, setInUse] = useState(0);
   const [isReading, setReading] = useState(false);
   useEffect(() => {
@@ -74,7 +75,7 @@ export function CorvmodRows() {
       <ActionRow
         label={t('menu.packs.addCorvmods')}
         note={t(isReading ? 'menu.packs.indexing' : 'menu.packs.corvmodsBlurb')}
-        value={isReading ? t('menu.packs.reading') : attached}
+        value={isReading || !known ? t('menu.packs.reading') : attached}
         disabled={isReading}
         onPress={() => void add()}
       />

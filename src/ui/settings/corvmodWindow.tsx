@@ -26,25 +26,25 @@ interface State {
   readonly reach: ModReach;
 }
 
-function Thumbnail({ name, picture }: { readonly name: string; readonly picture: RgbaImage }) {
+function Painted({ picture, shape }: { readonly picture: RgbaImage; readonly shape: string }) {
   const canvas = useRef<HTMLCanvasElement>(null);
+  const { width, height, data } = picture;
   useEffect(() => {
-    const { width, height, data } = picture;
     const pixels = new ImageData(new Uint8ClampedArray(data), width, height);
     canvas.current?.getContext('2d')?.putImageData(pixels, 0, 0);
-  }, [picture]);
-  return (
-    <div class="card">
-      <canvas
-        ref={canvas}
-        class="picture texture"
-        width={picture.width}
-        height={picture.height}
-        aria-hidden
-      />
-      <p>{name}</p>
-    </div>
-  );
+  }, [data, width, height]);
+  return <canvas ref={canvas} class={`picture ${shape}`} width={width} height={height} aria-hidden />;
+}
+
+/** Opens one in its full size. */
+async function showPicture(mod: Corvmod, place: BundledPicture): Promise<void> {
+  const [picture] = await bundledPictures(mod, [place], Math.max(place.width, place.height));
+  if (typeof picture !== 'object') return;
+  showWindow((close) => (
+    <Window title={place.name} size="large" onClose={close}>
+      <Painted picture={picture} shape="photo whole" />
+    </Window>
+  ));
 }
 
 function Contents({ mod, all }: { readonly mod: Corvmod; readonly all: readonly BundledPicture[] }) {
@@ -54,12 +54,21 @@ function Contents({ mod, all }: { readonly mod: Corvmod; readonly all: readonly 
   if (!pictures) return <p class="message">{t('menu.packs.reading')}</p>;
   return (
     <Cards width={8}>
-      {pictures.map(
-        (picture, at) =>
-          typeof picture !== 'string' && (
-            <Thumbnail key={shown[at]?.name} name={shown[at]?.name ?? ''} picture={picture} />
-          ),
-      )}
+      {shown.map((place, at) => {
+        const picture = pictures[at];
+        if (typeof picture !== 'object') return null;
+        return (
+          <button
+            key={place.name}
+            type="button"
+            class="choosable card"
+            onClick={() => void showPicture(mod, place)}
+          >
+            <Painted picture={picture} shape="texture" />
+            <p>{place.name}</p>
+          </button>
+        );
+      })}
     </Cards>
   );
 }
