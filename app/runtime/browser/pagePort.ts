@@ -22,6 +22,8 @@ export const OVERLAY_ID = 'corvel-overlay';
 
 /** Begins what a page still has to say while it is being left. */
 export const LAST_WORDS = 'last:';
+/** The most that the browser still sends for a page that is gone. */
+const KEPT_ALIVE = 60_000;
 
 function address(question: string, key: string): string {
   return `/.shell/${question}?key=${encodeURIComponent(key)}`;
@@ -76,12 +78,14 @@ export function openPort(host: string): PagePort | null {
       return request.responseText;
     },
     async askLater(question, key = '', value = '') {
-      if (leaving) {
-        // The browser gives up requests of a page that is gone, whole saves above all. A message is out at once.
+      const body = new Blob([value]);
+      const keepalive = body.size < KEPT_ALIVE;
+      if (leaving && !keepalive) {
+        // A whole save: while the shell waits for the last words, a message still arrives.
         binding(LAST_WORDS + JSON.stringify([question, key, value]));
         return null;
       }
-      const answer = await fetch(address(question, key), { method: 'POST', body: value });
+      const answer = await fetch(address(question, key), { method: 'POST', body, keepalive });
       if (answer.status === 204) return null;
       if (!answer.ok) throw new Error(await answer.text());
       return answer.text();
