@@ -71,14 +71,18 @@ test('a write that cannot reach the disk throws into the page, and one made whil
   );
   expect(said).toMatch(/ENOTDIR|EEXIST/);
 
-  await value(
-    game.page,
-    'addEventListener("pagehide", () => corvelShell.storage.setItem("last.words", "here"))',
-  );
+  // A whole save is more than browsers send for a page that is gone.
+  const words = { pagehide: 'here', beforeunload: 'whole'.repeat(60_000) };
+  for (const [moment, said] of Object.entries(words)) {
+    const keeps = `corvelShell.storage.setItem("last.${moment}", ${JSON.stringify(said)})`;
+    await value(game.page, `addEventListener("${moment}", () => ${keeps})`);
+  }
   await game.reload();
-  const kept = path.join(app.storageRoot, 'Prefs', 'last.words');
-  await until('the last words', () => existsSync(kept) || undefined);
-  expect(readFileSync(kept, 'utf8')).toBe('here');
+  for (const [moment, said] of Object.entries(words)) {
+    const kept = path.join(app.storageRoot, 'Prefs', `last.${moment}`);
+    await until(`the last words of ${moment}`, () => existsSync(kept) || undefined);
+    expect(readFileSync(kept, 'utf8')).toBe(said);
+  }
 });
 
 test('a folder that is gone brings the launcher, which says so and takes another', async () => {

@@ -81,7 +81,7 @@ export function openPort(host: string): PagePort | null {
       const body = new Blob([value]);
       const keepalive = body.size < KEPT_ALIVE;
       if (leaving && !keepalive) {
-        // A whole save: while the shell waits for the last words, a message still arrives.
+        // A whole save: as long as the page stands, before it unloads, a message still arrives.
         binding(LAST_WORDS + JSON.stringify([question, key, value]));
         return null;
       }

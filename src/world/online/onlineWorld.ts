@@ -60,6 +60,7 @@ import { Trading } from './trading';
 const SAVES_EVERY = 120;
 /** Seconds after which a save knows what somebody took that nobody else finds any more. */
 const SAVES_SOON = 1;
+const CLOSING = ['beforeunload', 'pagehide'] as const;
 /** Seconds between two looks at what the player wears. */
 const LOOKS_EVERY = 2;
 /** Milliseconds between two moments of a world that nobody looks at. */
@@ -217,7 +218,8 @@ export class OnlineWorld {
     };
     const unseen = setInterval(() => document.hidden && world.passUnseen(), UNSEEN_EVERY);
     const closing = () => this.#began && this.save();
-    window.addEventListener('pagehide', closing);
+    // A whole save still arrives before the page goes; whoever has just saved is asked nothing.
+    for (const moment of CLOSING) window.addEventListener(moment, closing);
     this.#undo = [
       world.drawing.on(() => this.#frame()),
       world.played.on((seconds) => this.#pass(seconds)),
@@ -232,7 +234,7 @@ export class OnlineWorld {
         if (this.#began) this.save();
       }),
       () => clearInterval(unseen),
-      () => window.removeEventListener('pagehide', closing),
+      ...CLOSING.map((moment) => () => window.removeEventListener(moment, closing)),
     ];
     world.hooks.checkpointGate = () => ({
       rarezi: true,
