@@ -61,6 +61,8 @@ test('two friends fight, share, trade, travel, play cards and sail home, and who
   await until('the chest', async () => (await both((one) => one.title())).includes('Chest') || undefined, 60);
   await both((player) => player.waits(2));
   await both((player) => player.press('KeyE'));
+  // Whoever was not the first has asked again, and finds it empty a moment later.
+  await both((player) => player.waits(2));
   await both((player) => player.takesLeave());
   const found = (await bothLook()).flatMap(({ carried }, at) =>
     carried.filter((name) => !before[at]!.carried.includes(name)),
