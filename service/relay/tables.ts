@@ -405,7 +405,7 @@ export class Tables {
                 gold: one.gold,
                 ranked: one.vouched !== null,
                 crown: one.crown,
-                away: one.awaySince !== null,
+                away: one.awaySince !== null || !seats.includes(one),
               },
           ),
           you: seat < 0 ? null : referee || end ? place : seat,

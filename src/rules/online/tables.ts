@@ -18,7 +18,7 @@ export interface TableSeat {
   readonly ranked: boolean;
   /** Whose king leads their army: the place in CROWNS. */
   readonly crown: number;
-  /** Their line has broken; their seat waits for them. */
+  /** Their line has broken, and their seat waits for them; or they have got up after the game. */
   readonly away: boolean;
 }
 

@@ -252,7 +252,7 @@ export class CardGames {
     this.#motion.hear(told, performance.now());
     this.#seated.set(
       told.table,
-      told.seats.flatMap((seat) => seat?.name ?? []),
+      told.seats.flatMap((seat) => (seat && !(seat.away && told.end) ? seat.name : [])),
     );
     const at = gameOfTable(told.table) === 'gambit' && this.#around.get(told.table);
     if (at && told.view) this.world.hooks.layBattle(at, readBattle(told.view), crownsOf(told));
