@@ -124,7 +124,7 @@ function CorvmodWindow({ mod, close }: { readonly mod: Corvmod; close(): void })
         />
       )}
       <ActionRow label={t('menu.packs.removeMod', { mod: mod.title })} onPress={() => void remove()} />
-      {reach && <Contents mod={mod} all={reach.fitting} />}
+      {reach && reach.fitting.length > 0 && <Contents mod={mod} all={reach.fitting} />}
     </Window>
   );
 }
