@@ -66,7 +66,11 @@ test('a place with a portal stands in later games, leads through, and goes when 
   expect(await toNote(player)).toBeLessThan(3);
 
   await player.press('KeyK');
-  await player.turnsTo('Retire the place');
+  // What lies before one is chosen at first, and the whole place stands in the list of all.
+  await player.turnsTo('You are there.');
+  const isWhole = "document.querySelector('.layer:not([inert])').textContent.includes('Retire the place')";
+  if (!(await player.read<boolean>(isWhole))) await player.choose('My place');
+  await player.hears('Retire the place');
   await player.choose('Retire the place');
   await player.hears('gone for good');
   await player.choose('Retire the place');
