@@ -222,7 +222,9 @@ export class OwnPlaces implements Site {
       const place = { at: fromScene(this.world.streamer, poi, at), turn, size: 1 };
       this.#addPart(poi, name, (key) => ({ ...place, key, kind: 'piece', piece }));
     };
-    this.#hold({ name, piece, mark: null, setDown });
+    // It comes with its front to whoever holds it.
+    const turn = Math.round((this.world.control.camera.yaw * 180) / Math.PI) + 180;
+    this.#hold({ name, piece, mark: null, turn, setDown });
   }
 
   #newExtra(what: PoiExtra): void {
