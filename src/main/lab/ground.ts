@@ -54,8 +54,8 @@ export async function show(stage: HTMLElement): Promise<void> {
     shadows: wishNumber('shadows', 1) > 0,
   });
 
-  const px = wishNumber('px', 500);
-  const py = wishNumber('py', 250);
+  const px = wishNumber('px', 420);
+  const py = wishNumber('py', 186);
   const season = (pageWish('season') ?? 'summer') as Season;
   const grounds = await buildLand(renderer, px, py, land, season);
   const home = grounds.get(`${px},${py}`)!;
