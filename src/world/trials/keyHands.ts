@@ -49,6 +49,9 @@ const NEAR_RING = 9;
 const LOOKS = 1.5;
 const PUSHES = 0.5;
 
+/** Moments for which one has a thing before one's eyes when one reaches for it. */
+const STEADY = 4;
+
 export interface Surroundings {
   readonly place: string;
   readonly mode: string;
@@ -258,6 +261,7 @@ export class KeyHands {
   async #touch(thing: Thing): Promise<boolean> {
     const { world } = this;
     let tried = 0;
+    let steady = 0;
     return this.#act(8, (seconds) => {
       tried += seconds;
       if (tried % LOOKS > LOOKS - PUSHES) {
@@ -265,12 +269,13 @@ export class KeyHands {
         return false;
       }
       this.#hold('KeyW', false);
-      if (world.lookedAt()?.thing !== thing || world.target === '') {
+      // Whoever still walks or turns would find something else before them by the time the key is heard.
+      steady = world.lookedAt()?.thing === thing && world.target !== '' ? steady + 1 : 0;
+      if (steady === 0) {
         const [x, y, z] = thing.position;
         this.#face([x, y + thing.height / 2, z]);
-        return false;
       }
-      // The key is heard in the next moment: a view that still turned would have found somebody beside it by then.
+      if (steady < STEADY) return false;
       this.#press('KeyE');
       return true;
     });
