@@ -6,9 +6,12 @@ export class Nearest<T> {
   count = 0;
   readonly #things: (T | undefined)[] = [];
   #distances = new Int32Array(32);
+  #before = 0;
 
+  /** What the frame before showed and the last one did not is let go of. */
   clear(): void {
-    this.#things.fill(undefined, 0, this.count);
+    if (this.#before > this.count) this.#things.fill(undefined, this.count, this.#before);
+    this.#before = this.count;
     this.count = 0;
   }
 

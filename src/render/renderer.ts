@@ -104,6 +104,9 @@ type Pass = Partial<PositionHolder & { restore(): void; repaint(): Steps<void> }
 
 export class Renderer implements PositionHolder {
   readonly canvas: HTMLCanvasElement;
+  /** Of the canvas: to ask the page for them in each frame would be dear. */
+  #width: number;
+  #height: number;
   /** In the order in which they are made, so that each finds restored what it draws with. */
   readonly #passes: Pass[] = [];
   readonly #gpu: Gpu;
@@ -147,6 +150,8 @@ export class Renderer implements PositionHolder {
 
   constructor(canvas: HTMLCanvasElement) {
     this.canvas = canvas;
+    this.#width = canvas.width;
+    this.#height = canvas.height;
     const gpu = this.#own(new Gpu(canvas));
     this.#gpu = gpu;
     this.#block = this.#own(new FrameBlock(gpu));
@@ -206,8 +211,8 @@ export class Renderer implements PositionHolder {
 
   /** Size of the canvas in pixels of the screen. */
   resize(width: number, height: number): void {
-    this.canvas.width = Math.max(1, Math.round(width));
-    this.canvas.height = Math.max(1, Math.round(height));
+    this.#width = this.canvas.width = Math.max(1, Math.round(width));
+    this.#height = this.canvas.height = Math.max(1, Math.round(height));
   }
 
   get frameInfo(): FrameInfo {
@@ -215,7 +220,7 @@ export class Renderer implements PositionHolder {
     return {
       gpu: this.#gpu.name,
       world: [this.#frame.width, this.#frame.height],
-      canvas: [this.canvas.width, this.canvas.height],
+      canvas: [this.#width, this.#height],
       dpr: globalThis.devicePixelRatio || 1,
       scale: classic ? 1 : this.#look.scale,
       retro: classic,
@@ -355,7 +360,7 @@ export class Renderer implements PositionHolder {
     this.#gpu.drawCalls = 0;
     this.#gpu.corners = 0;
     if (this.#lost) return;
-    this.#frame.fit(this.canvas.width, this.canvas.height, this.#look);
+    this.#frame.fit(this.#width, this.#height, this.#look);
     const far = this.#landReach * 1.5 * MAP_PIXEL_METRES;
     this.#view.set(camera, this.#frame.width / this.#frame.height, far);
   }
@@ -437,7 +442,7 @@ export class Renderer implements PositionHolder {
     if (outdoors) this.#precipitation.draw(environment.air, this.#look.falling);
     this.#overlay.draw(this.#frame, this.#look.litHands);
     this.#shine();
-    this.#frame.present(this.canvas.width, this.canvas.height, this.#look.bloom);
+    this.#frame.present(this.#width, this.#height, this.#look.bloom);
     this.#captures.serve(this.canvas);
   }
 

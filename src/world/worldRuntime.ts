@@ -118,7 +118,6 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   /** A trial that plays by keys is quicker than the picture: so many even moments pass in a frame, and not its time. */
   haste = 0;
   readonly #obstacles: Obstacles;
-  readonly #towns: TownStage[] = [];
   #frame = 0;
   #last = 0;
   /** Seconds in which the land is still hurried up after an arrival. */
@@ -518,16 +517,8 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     return this.streamer.here?.plan?.location ?? null;
   }
 
-  /** Asked several times in each frame: the answer is used again by the next call. */
   towns(): readonly TownStage[] {
-    const { nearestFirst } = this.streamer;
-    let count = 0;
-    for (let at = 0; at < nearestFirst.length; at++) {
-      const { town } = nearestFirst[at]!;
-      if (town) this.#towns[count++] = town;
-    }
-    this.#towns.length = count;
-    return this.#towns;
+    return this.streamer.towns;
   }
 
   townHere(): TownStage | null {

@@ -61,7 +61,8 @@ export class PointLights {
       const [x, y, z] = lamp.position;
       const r = lamp.radius;
       if (!view.seesAround(lamp.position, r, r, r)) continue;
-      const away = Math.hypot(x - view.eye[0]!, y - view.eye[1]!, z - view.eye[2]!);
+      const [dx, dy, dz] = [x - view.eye[0]!, y - view.eye[1]!, z - view.eye[2]!];
+      const away = Math.sqrt(dx * dx + dy * dy + dz * dz);
       // Among those that shine on the eye the nearest count, too.
       lamp.distance = lamp.carried ? -1 : Math.max(0, away - r) + away * AMONG_EQUALS;
       near.push(lamp);

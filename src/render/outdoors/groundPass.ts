@@ -54,6 +54,8 @@ export class GroundPatch implements Standing {
   visible = true;
   /** With the skirts of its edges. */
   readonly box: Float32Array;
+  /** Flat land needs few triangles: seen along the ground they are thinner than a pixel. */
+  readonly detail: number;
   /** The squares that the last picture shows, a bit for each. */
   squaresInSight = 0;
 
@@ -62,6 +64,7 @@ export class GroundPatch implements Standing {
     this.picture = picture;
     const top = wetSquares ? Math.max(highest, WAVES) : highest;
     this.box = Float32Array.of(0, lowest - 80, 0, MAP_PIXEL_METRES, top, MAP_PIXEL_METRES);
+    this.detail = clamp((highest - lowest) / 170, 0.4, 1.3);
     this.origin = [...origin];
     this.page = page;
     this.numbers = Float32Array.of(
@@ -97,8 +100,8 @@ export class GroundPass {
   readonly #gpu: Gpu;
   readonly #archives: Archives;
   readonly #indices: Uint16Array;
-  /** Stretches the distances of all levels. */
-  readonly #detail: number;
+  /** Metres up to which each of them is used where the land is neither flat nor steep. */
+  readonly #upTo: Float32Array;
   readonly #patches = new Standings<GroundPatch>();
   /** The square that is looked at. */
   readonly #square = new Float32Array(6);
@@ -125,7 +128,7 @@ export class GroundPass {
     const { indices, levels } = buildGroundIndices();
     this.#indices = indices;
     this.levels = levels;
-    this.#detail = gpu.isSoftware ? 1 : 2;
+    this.#upTo = Float32Array.from(levels, ({ upTo }) => upTo * (gpu.isSoftware ? 1 : 2));
     this.#setUp();
     this.#pieces = new GroundPieces(gpu, block, levels, this.#indexBuffer);
   }
@@ -263,7 +266,7 @@ export class GroundPass {
       if (distance < SQUARES_UP_TO) this.#addSquares(patch, view);
       else {
         patch.squaresInSight = ALL_SQUARES;
-        this.#addPiece(patch, this.levelAt(distance, patch.picture), WHOLE);
+        this.#addPiece(patch, this.levelAt(distance, patch), WHOLE);
       }
     }
   }
@@ -290,7 +293,7 @@ export class GroundPass {
       if (!view.seesBox(box, origin)) continue;
       const square = column * GROUND_SQUARES + row;
       patch.squaresInSight |= 1 << square;
-      this.#addPiece(patch, this.levelAt(view.levelDistanceToBox(box, origin), picture), square);
+      this.#addPiece(patch, this.levelAt(view.levelDistanceToBox(box, origin), patch), square);
     }
   }
 
@@ -299,11 +302,9 @@ export class GroundPass {
     this.#pieces.add(patch.numbers, level, square, 1 + this.levels[level]!.step * 4);
   }
 
-  /** Flat land needs few triangles: seen along the ground they are thinner than a pixel. */
-  levelAt(distance: number, { highest, lowest }: GroundPicture): number {
-    const detail = this.#detail * clamp((highest - lowest) / 170, 0.4, 1.3);
+  levelAt(distance: number, { detail }: GroundPatch): number {
     let level = 0;
-    while (distance >= this.levels[level]!.upTo * detail) level++;
+    while (distance >= this.#upTo[level]! * detail) level++;
     return level;
   }
 

@@ -124,10 +124,12 @@ export class WaterPass {
       const shown = patch.picture.wetSquares & patch.squaresInSight;
       if (shown === 0) continue;
       // The water is smoother than its bed: a quarter of the points do, or half near the eye, where banks are narrow.
-      const bed = this.#ground.levelAt(inSight.distanceAt(place), patch.picture);
+      const bed = this.#ground.levelAt(inSight.distanceAt(place), patch);
       const level = Math.min(bed + (bed === 0 ? 1 : 2), levels.length - 1);
       const breaks = Number(this.#hasBreakers(patch.origin, view));
-      if (shown === ALL_SQUARES) this.#pieces.add(patch.numbers, level, WHOLE, breaks);
+      // Far off, what lies under the land costs less than a piece for each wet square.
+      if (shown === ALL_SQUARES || level === levels.length - 1)
+        this.#pieces.add(patch.numbers, level, WHOLE, breaks);
       else {
         for (let square = 0; 1 << square <= shown; square++) {
           if (shown & (1 << square)) this.#pieces.add(patch.numbers, level, square, breaks);

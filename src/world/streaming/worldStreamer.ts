@@ -15,6 +15,7 @@ import {
   type Vec3,
   WORLD_HEIGHT,
 } from '../../core/units';
+import type { TownStage } from '../../scenes/exterior/townStage';
 import { LoadedPixel, type PixelWorkshop } from './loadedPixel';
 
 /** Grounds asked of the workers at once; more would only delay the next nearest one. */
@@ -35,6 +36,9 @@ export class WorldStreamer implements PositionHolder {
   distance = 4;
   /** Those of `loaded`, nearest first. */
   #order: LoadedPixel[] = [];
+  /** Of those, the towns that stand, as far as they are known since the last change. */
+  readonly #towns: TownStage[] = [];
+  #townsKnown = false;
   /** What the order was made for; a change of either brings and drops land. */
   #orderedAround: MapPixel | null = null;
   #orderedDistance = 0;
@@ -71,6 +75,7 @@ export class WorldStreamer implements PositionHolder {
     for (const pixel of this.loaded.values()) pixel.release();
     this.loaded.clear();
     this.#order = [];
+    this.#townsKnown = false;
     this.#missing = true;
   }
 
@@ -83,6 +88,16 @@ export class WorldStreamer implements PositionHolder {
   /** All that are loaded. */
   get nearestFirst(): readonly LoadedPixel[] {
     return this.#order;
+  }
+
+  /** Asked several times in each frame: only `update` takes towns down. */
+  get towns(): readonly TownStage[] {
+    if (this.#townsKnown) return this.#towns;
+    let count = 0;
+    for (const { town } of this.#order) if (town) this.#towns[count++] = town;
+    this.#towns.length = count;
+    this.#townsKnown = true;
+    return this.#towns;
   }
 
   get here(): LoadedPixel | null {
@@ -173,6 +188,7 @@ export class WorldStreamer implements PositionHolder {
     if (this.#missing) this.#ask();
     if (this.#farFrom !== this.current) this.#lookFar();
     this.#build(player, budget, spare);
+    this.#townsKnown = false;
   }
 
   /** The player is in another map pixel, or sees farther. */
@@ -185,6 +201,7 @@ export class WorldStreamer implements PositionHolder {
   }
 
   #sort(): void {
+    this.#townsKnown = false;
     this.#order = [...this.loaded.values()].sort(
       (a, b) => this.#distanceTo(a.px, a.py) - this.#distanceTo(b.px, b.py),
     );

@@ -56,6 +56,12 @@ export async function begin(): Promise<void> {
   engines['theirs'] = { canvas: other, frame: standEngine(other, scene, world.control.camera.fieldOfView) };
 }
 
+const pixel = new Uint8Array(4);
+
+/** Until all is painted. */
+const waitForCard = (gl: WebGL2RenderingContext) =>
+  gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel);
+
 /** One turn of the eye between two marks; without `pixels`, scripts do the same and nothing is painted. */
 export async function turn(name: string, frames: number, seconds: number, pixels: boolean): Promise<void> {
   const engine = engines[name]!;
@@ -68,12 +74,14 @@ export async function turn(name: string, frames: number, seconds: number, pixels
     await new Promise<void>((resolve) => {
       nextFrame(() => {
         engine.frame(yawAt(frame, frames), seconds);
-        resolve();
+        // What follows is no engine's script: it has a task of its own.
+        setTimeout(resolve);
       });
     });
+    // A frame that is still being painted would take the next script's share of the processor.
+    if (!pixels) waitForCard(gl);
   }
-  // Waits until all of it is painted.
-  gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4));
+  waitForCard(gl);
   performance.mark('turned');
 }
 
