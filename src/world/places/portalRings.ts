@@ -54,13 +54,6 @@ const LOOKS = {
 /** It leads nowhere: its other end is missing. */
 const UNLIT: MeshExtras = { tint: [0.22, 0.26, 0.32] };
 
-/** A way through: where the player was, where they will be, and how far they have come, from 0 to 1. */
-interface Jump {
-  readonly from: Vec3;
-  readonly to: Vec3;
-  t: number;
-}
-
 interface Ring {
   readonly poi: Poi;
   readonly marker: PortalMarker;
@@ -79,7 +72,7 @@ export class PortalRings implements PositionHolder {
   /** What is seen in the rings, on the graphics card. */
   #shimmer: readonly [veil: GpuMesh, whirl: GpuMesh] | null = null;
   readonly #turned = mat4.create();
-  #jump: Jump | null = null;
+  #isPassing = false;
   /** Whoever has come out of a ring stands in it: it takes them along again only after they have left it. */
   #inside = false;
   readonly #leave: () => void;
@@ -188,7 +181,7 @@ export class PortalRings implements PositionHolder {
     const isNew = entered !== null && !this.#inside;
     this.#inside = entered !== null;
     // A boat that is steered through keeps her helmsman, and a journey its way.
-    if (!entered || !isNew || this.#jump || hooks.keysTaken || control.pilot) return;
+    if (!entered || !isNew || this.#isPassing || hooks.keysTaken || control.pilot) return;
     if (!entered.light) hudText(t('poi.unlit'));
     this._tryTeleporterPortals(siteOf(this.world, entered.poi), entered.marker);
   }
@@ -203,23 +196,20 @@ export class PortalRings implements PositionHolder {
     if (!teleporter) return true;
     const { entrance, exit } = teleporter;
     const [here, there] = marker.portal === 'entrance' ? [entrance.pos, exit.pos] : [exit.pos, entrance.pos];
-    const [x, y, z] = this.world.body.pos;
-    const to: Vec3 = [x - (here[0] - there[0]), y - (here[1] - there[1]), z - (here[2] - there[2])];
-    this.#jump = { from: [x, y, z], to, t: 0 };
-    void this.#pass(this.#jump);
+    void this.#pass([there[0] - here[0], there[1] - here[1], there[2] - here[2]]);
     return true;
   }
 
-  async #pass(jump: Jump): Promise<void> {
+  /** The player keeps their place before the ring. */
+  async #pass(way: Vec3): Promise<void> {
     const { world } = this;
+    this.#isPassing = true;
     try {
       world.playAt(SOUND.SpellShock, world.body.pos, 0.5);
-      const { from, to } = jump;
-      await world.stepBy([to[0] - from[0], to[1] - from[1], to[2] - from[2]]);
+      await world.stepBy(way);
       world.playAt(SOUND.SpellShock, world.body.pos, 0.3);
     } finally {
-      jump.t = 1;
-      this.#jump = null;
+      this.#isPassing = false;
     }
   }
 
