@@ -1,12 +1,12 @@
 /** The solids that figures, animals and things are made of, and what they are made from. */
 
+import type { GRAINS } from '../../../../src/assets/tarnwick/body';
 import type { Vec3 } from '../../../../src/core/units';
 import type { Ramp } from '../palette';
 import { Frame, length } from './frame';
 
 /** How a surface breaks the light besides its form. */
-export type Grain =
-  'smooth' | 'cloth' | 'fur' | 'metal' | 'hide' | 'wood' | 'stone' | 'scales' | 'hair' | 'feathers';
+export type Grain = (typeof GRAINS)[number];
 
 export interface Material {
   readonly ramp: Ramp;
