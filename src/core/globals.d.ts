@@ -11,6 +11,20 @@ declare class TextDecoder {
 declare class TextEncoder {
   encode(text: string): Uint8Array<ArrayBuffer>;
 }
+/** A file or a part of one; here only to be unpacked. */
+declare class Blob {
+  constructor(parts: readonly Uint8Array<ArrayBuffer>[]);
+  stream(): { pipeThrough(through: DecompressionStream): PackedStream };
+}
+interface PackedStream {
+  getReader(): {
+    read(): Promise<{ readonly done: false; readonly value: Uint8Array } | { readonly done: true }>;
+    cancel(): Promise<void>;
+  };
+}
+declare class DecompressionStream {
+  constructor(format: 'deflate-raw');
+}
 declare class URL {
   constructor(address: string, base?: string);
   href: string;

@@ -29,6 +29,8 @@ export interface Clip {
   readonly name: string;
   readonly seconds: number;
   readonly repeats: boolean;
+  /** Metres a second at which feet that touch the ground stay where they are; 0 where one stands. */
+  readonly pace: number;
   /** Moments at even distances, the first at 0 and the last at `seconds`. */
   readonly moments: number;
   /** Four numbers for each bone of each moment, as seen from the bone's parent. */
@@ -87,5 +89,7 @@ export interface BodyLook {
 export interface BodyStock {
   readonly skeleton: Skeleton;
   readonly clips: ReadonlyMap<string, Clip>;
+  /** Whose bodies there are. */
+  readonly peoples: readonly string[];
   dress(look: BodyLook): Promise<SkinMesh>;
 }

@@ -1,5 +1,7 @@
 /** Zip archives: written plain, as pictures and saves hardly shrink, and read as other programs pack them. */
 
+import { inflate } from '../../assets/inflate';
+
 export interface ZipFile {
   /** With its folders, parted by slashes. */
   readonly name: string;
@@ -114,14 +116,5 @@ async function unpack(
 ): Promise<Uint8Array<ArrayBuffer>> {
   if (method === STORED) return packed;
   if (method !== DEFLATED) throw new Error(`the zip archive is packed in an unknown way (${method})`);
-  const bytes = new Uint8Array(size);
-  const reader = new Blob([packed]).stream().pipeThrough(new DecompressionStream('deflate-raw')).getReader();
-  let at = 0;
-  for (let part = await reader.read(); !part.done; part = await reader.read()) {
-    // It says how long it is; whatever runs on past that was made to.
-    if (at + part.value.length > size) throw new Error('the zip archive is damaged');
-    bytes.set(part.value, at);
-    at += part.value.length;
-  }
-  return bytes;
+  return inflate(packed, size);
 }

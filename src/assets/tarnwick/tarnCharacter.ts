@@ -1,0 +1,133 @@
+/** Puts a person together: the pieces of a body and of what it wears, as one mesh in its own colours. */
+
+import { SHADES } from '../../core/codes/ramps';
+import type { BodyStock, Clip, Dye, Skeleton, SkinMesh } from './body';
+import type { Hue } from './tarnItemMap';
+import { readClip, readMesh, readSkeleton } from './tarnNifMesh';
+import { readMaster, Wardrobe } from './tarnNpc';
+import { TarnQbaFile } from './tarnQbaFile';
+import { MATRIX, restBones } from './tarnSkin';
+
+export const SKELETON_ENTRY = 'skeleton.nif';
+export const MESHES = 'meshes/';
+export const CLIPS = 'clips/';
+/** Settings with the pace of a movement begin so. */
+export const PACE = 'pace.';
+
+export async function readStock(archive: Uint8Array, master: Uint8Array): Promise<BodyStock> {
+  const files = new TarnQbaFile(archive);
+  const contents = readMaster(master);
+  const wardrobe = new Wardrobe(contents);
+  const paces = new Map(contents.settings.map(({ name, value }) => [name, value]));
+  const paceOf = (clip: string) => Number(paces.get(PACE + clip.toLowerCase()) ?? 0);
+  const skeleton = readSkeleton(await files.read(SKELETON_ENTRY));
+  const bones = skeleton.bones.length;
+  const clips = await Promise.all(
+    files.entries
+      .filter(({ name }) => name.startsWith(CLIPS))
+      .map(async ({ name }) => readClip(await files.read(name), bones, paceOf)),
+  );
+  const meshes = new Map<string, Promise<SkinMesh>>();
+  const meshOf = (model: string): Promise<SkinMesh> => {
+    let mesh = meshes.get(model);
+    if (!mesh) {
+      mesh = files.read(MESHES + model).then((file) => readMesh(file, bones));
+      meshes.set(model, mesh);
+    }
+    return mesh;
+  };
+  return {
+    skeleton,
+    clips: new Map(clips.map((clip): [string, Clip] => [clip.name, clip])),
+    peoples: wardrobe.peoples,
+    async dress(look) {
+      const pieces = wardrobe.assemble(look).flatMap(({ layer, adds }) => {
+        const dye = look.worn.find((worn) => worn.layer === layer)?.dye ?? null;
+        return adds.map(
+          async ({ model, bones, recordId }): Promise<Piece> => ({
+            mesh: await meshOf(model),
+            colours: [...wardrobe.huesOf(recordId), ...(dye ? [hueOf(dye)] : [])],
+            bone: bones[0] ?? null,
+          }),
+        );
+      });
+      return join(skeleton, await Promise.all(pieces));
+    },
+  };
+}
+
+const hueOf = ({ from, to, lighter }: Dye): Hue => ({ from, to, lighter, grain: null });
+
+interface Piece {
+  readonly mesh: SkinMesh;
+  readonly colours: readonly Hue[];
+  /** The one bone on which all of it hangs, and from which its corners are seen. */
+  readonly bone: string | null;
+}
+
+function join(skeleton: Skeleton, pieces: readonly Piece[]): SkinMesh {
+  const sum = (count: (mesh: SkinMesh) => number) => pieces.reduce((all, { mesh }) => all + count(mesh), 0);
+  const corners = sum(({ positions }) => positions.length / 3);
+  if (corners > 0xffff) throw new Error(`[tarn] a body of ${corners} corners`);
+  const whole = {
+    positions: new Float32Array(corners * 3),
+    normals: new Float32Array(corners * 3),
+    looks: new Uint8Array(corners * 4),
+    bones: new Uint8Array(corners * 4),
+    shares: new Uint8Array(corners * 4),
+    triangles: new Uint16Array(sum(({ triangles }) => triangles.length)),
+  };
+  let corner = 0;
+  let triangle = 0;
+  for (const { mesh, colours, bone } of pieces) {
+    whole.positions.set(mesh.positions, corner * 3);
+    whole.normals.set(mesh.normals, corner * 3);
+    whole.looks.set(mesh.looks, corner * 4);
+    whole.bones.set(mesh.bones, corner * 4);
+    whole.shares.set(mesh.shares, corner * 4);
+    for (let at = 0; at < mesh.triangles.length; at++)
+      whole.triangles[triangle + at] = mesh.triangles[at]! + corner;
+    const next = corner + mesh.positions.length / 3;
+    if (colours.length > 0) recolour(whole.looks.subarray(corner * 4, next * 4), colours);
+    if (bone !== null) hang(skeleton, bone, whole, corner, next);
+    corner = next;
+    triangle += mesh.triangles.length;
+  }
+  return whole;
+}
+
+const LIGHTEST = SHADES * 16 - 1;
+
+function recolour(looks: Uint8Array, colours: readonly Hue[]): void {
+  for (let at = 0; at < looks.length; at += 4) {
+    const ramp = looks[at]! & 15;
+    for (const { from, to, lighter, grain } of colours) {
+      if (from !== ramp) continue;
+      looks[at] = to + (grain === null ? looks[at]! & 240 : grain * 16);
+      looks[at + 1] = Math.min(LIGHTEST, Math.max(0, looks[at + 1]! + lighter * 16));
+      break;
+    }
+  }
+}
+
+/** Takes corners from the frame of a bone to where it is at rest. */
+function hang(skeleton: Skeleton, name: string, mesh: SkinMesh, from: number, to: number): void {
+  const bone = skeleton.bones.findIndex((one) => one.name === name);
+  if (bone < 0) throw new Error(`[tarn] no bone is named ${name}`);
+  const m = restBones(skeleton).subarray(bone * MATRIX, (bone + 1) * MATRIX);
+  for (let corner = from; corner < to; corner++) {
+    turnInto(m, mesh.positions, corner * 3, 1);
+    turnInto(m, mesh.normals, corner * 3, 0);
+    mesh.bones[corner * 4] = bone;
+    mesh.shares.set([255, 0, 0, 0], corner * 4);
+  }
+}
+
+function turnInto(m: Float32Array, values: Float32Array, at: number, moved: 0 | 1): void {
+  const x = values[at]!;
+  const y = values[at + 1]!;
+  const z = values[at + 2]!;
+  for (let row = 0; row < 3; row++) {
+    values[at + row] = m[row * 4]! * x + m[row * 4 + 1]! * y + m[row * 4 + 2]! * z + m[row * 4 + 3]! * moved;
+  }
+}

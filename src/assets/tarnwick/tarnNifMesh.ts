@@ -1,0 +1,60 @@
+/** Model files as the rest of the game knows them: meshes, skeletons and movements. */
+
+import { DataFileError } from '../classic/bytes';
+import type { Clip, Skeleton, SkinMesh } from './body';
+import { derefAs, fail, type Nif, parseNif, TEX_SLOT } from './tarnNifFile';
+
+/** The one shape of a file; its looks are a picture with a pixel for each corner. */
+export function readMesh(file: Uint8Array, bones: number): SkinMesh {
+  const nif = parseNif(file);
+  const shape = derefAs(nif, indexOf(nif, 'Shape'), 'Shape');
+  const { numVertices, vertices, normals } = derefAs(nif, shape.geometry, 'NiGeometryData');
+  const skin = derefAs(nif, shape.skin, 'Skin');
+  const { pixels } = derefAs(nif, shape.textures[TEX_SLOT.base] ?? -1, 'NiPixelData');
+  if (!vertices || !normals) fail('a shape without points');
+  const each = numVertices * 4;
+  if (pixels.length !== each || skin.bones.length !== each || skin.shares.length !== each)
+    fail('a shape whose corners differ in number');
+  if (skin.bones.some((bone) => bone >= bones)) fail('a shape on bones that nobody has');
+  if (skin.triangles.length % 3 !== 0 || skin.triangles.some((corner) => corner >= numVertices))
+    fail('a shape with triangles outside itself');
+  return { positions: vertices, normals, looks: pixels, ...skin };
+}
+
+function indexOf(nif: Nif, type: Nif['blocks'][number]['type']): number {
+  const index = nif.blocks.findIndex((block) => block.type === type);
+  return index < 0 ? fail(`it holds no ${type}`) : index;
+}
+
+/** More bones than a byte can name would be of no use to a mesh. */
+const MOST_BONES = 128;
+
+export function readSkeleton(file: Uint8Array): Skeleton {
+  const bones = parseNif(file).blocks.flatMap(({ type, data }) => (type === 'Bone' ? [data] : []));
+  if (bones.length === 0 || bones.length > MOST_BONES) fail(`a skeleton of ${bones.length} bones`);
+  // Whoever follows parents upwards arrives: none hangs on one behind it.
+  const lost = bones.findIndex(({ parent }, index) =>
+    index === 0 ? parent !== -1 : parent < 0 || parent >= index,
+  );
+  if (lost >= 0) fail(`${bones[lost]!.name} hangs on no bone before it`);
+  return { bones };
+}
+
+/** A movement's turns are kept in 16 bits each. */
+export const TURN_STEPS = 32767;
+
+export function readClip(file: Uint8Array, bones: number, paceOf: (name: string) => number): Clip {
+  const nif = parseNif(file);
+  const { turns, places, ...clip } = derefAs(nif, indexOf(nif, 'Movement'), 'Movement');
+  const { name, moments, seconds } = clip;
+  if (moments < 2 || seconds <= 0) fail(`${name} does not move`);
+  if (turns.length !== moments * bones * 4 || places.length !== moments * 3)
+    fail(`${name} was made for other bones`);
+  if (!places.every(Number.isFinite)) throw new DataFileError(`NIF: ${name} holds a number that is none`);
+  return {
+    ...clip,
+    pace: paceOf(name),
+    turns: Float32Array.from(turns, (part) => part / TURN_STEPS),
+    places,
+  };
+}
