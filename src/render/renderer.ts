@@ -15,6 +15,7 @@
  */
 
 import type { CpuMesh, Palette, TextureArchive } from '../assets/records';
+import type { SkinMesh } from '../assets/tarnwick/body';
 import type { Season } from '../core/codes/textures';
 import type { PositionHolder } from '../core/floatingOrigin';
 import type { Steps } from '../core/steps';
@@ -22,6 +23,7 @@ import { MAP_PIXEL_METRES, type Vec3 } from '../core/units';
 import { FAR_LAND_REACH, type FarLand } from '../land/ground/farLand';
 import type { GroundPicture } from '../land/ground/ground';
 import type { Breakers } from '../land/water/surf';
+import { Bodies } from './bodies/bodies';
 import { Figures } from './figures/figures';
 import { Flats } from './figures/flats';
 import { SpriteProgram } from './figures/spriteProgram';
@@ -53,6 +55,8 @@ import { createNoiseTexture, paintNoise } from './textures/noiseTexture';
 import { Sheets } from './textures/sheets';
 import type {
   BillboardBatch,
+  Body,
+  BodyMesh,
   Camera,
   Environment,
   Figure,
@@ -122,6 +126,7 @@ export class Renderer implements PositionHolder {
   readonly #models: Models;
   readonly #flats: Flats;
   readonly #people: Figures;
+  readonly #bodies: Bodies;
   readonly #ground: GroundPass;
   readonly #farLand: FarLandPass;
   readonly #grass: GrassField;
@@ -166,6 +171,7 @@ export class Renderer implements PositionHolder {
     this.#models = this.#own(new Models(gpu, this.#sheets, this.#places));
     this.#flats = this.#own(new Flats(gpu, this.#flatAtlas, this.#sprites, this.#places));
     this.#people = this.#own(new Figures(gpu, this.#figureAtlas, this.#sprites));
+    this.#bodies = this.#own(new Bodies(gpu));
     this.#ground = this.#own(new GroundPass(gpu, this.#block, this.#archives));
     this.#farLand = this.#own(new FarLandPass(gpu));
     this.#prints = this.#own(new SnowPrints(gpu, this.#ground));
@@ -207,6 +213,7 @@ export class Renderer implements PositionHolder {
   setPalette(palette: Palette): void {
     this.#nearest = nearestColours(palette);
     createLut3d(this.#gpu, this.#nearest);
+    this.#bodies.palette = palette;
   }
 
   /** Size of the canvas in pixels of the screen. */
@@ -323,6 +330,23 @@ export class Renderer implements PositionHolder {
     this.#people.releaseFigure(figure);
   }
 
+  createBodyMesh(mesh: SkinMesh): BodyMesh {
+    return this.#bodies.createMesh(mesh);
+  }
+
+  destroyBodyMesh(mesh: BodyMesh): void {
+    this.#bodies.destroyMesh(mesh);
+  }
+
+  /** Stands as at rest until its `matrices` are changed. */
+  createBody(mesh: BodyMesh, bones: number): Body {
+    return this.#bodies.createBody(mesh, bones);
+  }
+
+  releaseBody(body: Body): void {
+    this.#bodies.releaseBody(body);
+  }
+
   /** Flats of one record that the caller steps by hand; for many that stand still, `createFlats` costs less. */
   createBillboardBatch(
     archive: number,
@@ -419,6 +443,7 @@ export class Renderer implements PositionHolder {
     this.#places.send();
     this.#writeBlock(environment, outdoors);
     this.#people.prepare(view, this.#seconds);
+    this.#bodies.prepare(view);
     if (outdoors && environment.season === 'winter') {
       this.#prints.update(view, environment.air.snow, this.#step);
     }
@@ -426,6 +451,7 @@ export class Renderer implements PositionHolder {
     const [red, green, blue] = this.#block.emptiness;
     this.#frame.begin(red, green, blue);
     this.#models.drawOpaque(view, this.#frame.height);
+    this.#bodies.draw();
     if (outdoors) this.#ground.draw(view, environment.season, this.#prints);
     this.#drawContacts(view);
     this.#gpu.join(JOINING.thin);
@@ -469,6 +495,7 @@ export class Renderer implements PositionHolder {
     this.#telegraphs.draw(view);
     this.#flats.drawContacts(view);
     this.#people.draw('contact');
+    this.#bodies.drawContacts();
   }
 
   #writeBlock(environment: Environment, outdoors: boolean): void {

@@ -196,6 +196,31 @@ export interface Figure {
   readonly inSight: boolean;
 }
 
+/** A mesh of a body on the graphics card; all who look alike may share it. */
+export interface BodyMesh {
+  readonly triangles: number;
+}
+
+/** A person in the round. Change the fields, the next frame shows it. */
+export interface Body {
+  /** May be changed: one has put on something else. */
+  mesh: BodyMesh;
+  /** The point between the feet. */
+  readonly position: MutableVec3;
+  yaw: number;
+  scale: number;
+  /** 1 solid, 0 unseen. */
+  opacity: number;
+  readonly tint: MutableVec3;
+  visible: boolean;
+  /** Only its shade on the ground is drawn. */
+  unseen: boolean;
+  /** From rest to how it stands, in the body's own frame: three rows of four numbers for each bone. */
+  readonly matrices: Float32Array;
+  /** Whether it stood in the view of the last picture: what nobody sees need not be posed. */
+  readonly inSight: boolean;
+}
+
 /** Flats of one record at many places that the caller steps by hand: `frame` selects the picture. */
 export interface BillboardBatch {
   readonly archive: number;

@@ -43,7 +43,10 @@ export interface Clip {
 export interface SkinMesh {
   readonly positions: Float32Array;
   readonly normals: Float32Array;
-  /** Four bytes a corner: ramp and grain (ramp + 16 * grain), shade times 16, how much light counts, how much it shines. */
+  /**
+   * Four bytes a corner: ramp and grain (ramp + 16 * grain), shade times 16, how much light counts, how much it shines
+   * (both in shares of 255). A triangle has the ramp and the grain of its last corner.
+   */
   readonly looks: Uint8Array;
   /** Four bones a corner, and their shares, which make 255 together. */
   readonly bones: Uint8Array;

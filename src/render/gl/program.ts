@@ -13,6 +13,8 @@ export const TEXTURE_UNIT = {
   shaft: 7,
   prints: 8,
   heights: 9,
+  bones: 10,
+  ramps: 11,
 } as const;
 
 /** Blocks of uniforms that programs share, and where each lies. */

@@ -1,0 +1,234 @@
+/**
+ * People in the round. Whoever poses them says where their bones are; the card bends their meshes. Nothing of this is
+ * there before the first body comes: no program, no texture, and no work in the frame.
+ */
+
+import type { Palette } from '../../assets/records';
+import type { SkinMesh } from '../../assets/tarnwick/body';
+import type { MutableVec3 } from '../../core/units';
+import { CONTACT_FRAGMENT } from '../figures/spriteGlsl';
+import { type Gpu, JOINING } from '../gl/gpu';
+import { Program, programsStand, TEXTURE_UNIT } from '../gl/program';
+import type { Body, BodyMesh } from '../types';
+import type { View } from '../view';
+import { BODY_CONTACT_VERTEX, BODY_FRAGMENT, BODY_VERTEX, HEADER, MOST_BONES, ROW } from './bodyGlsl';
+import { UploadedBody } from './bodyMesh';
+
+const NUMBERS = ROW * 4;
+/** Metres around the feet within which a body of size 1 keeps its limbs and arms, and from its soles to a raised blade. */
+const [REACH, BELOW, ABOVE] = [1.6, 0.8, 3];
+/** Metres by which the dark lines around a body stand out. */
+const LINE = [0.011] as const;
+const NO_LINE = [0] as const;
+
+class StandingBody implements Body {
+  mesh: BodyMesh;
+  readonly position: MutableVec3 = [0, 0, 0];
+  yaw = 0;
+  scale = 1;
+  opacity = 1;
+  readonly tint: MutableVec3 = [1, 1, 1];
+  visible = true;
+  unseen = false;
+  readonly matrices: Float32Array;
+  inSight = true;
+
+  constructor(mesh: BodyMesh, bones: number) {
+    this.mesh = mesh;
+    this.matrices = new Float32Array(bones * 12);
+    for (let bone = 0; bone < bones; bone++)
+      for (let axis = 0; axis < 3; axis++) this.matrices[bone * 12 + axis * 5] = 1;
+  }
+}
+
+interface Programs {
+  readonly body: Program;
+  readonly contact: Program;
+}
+
+export class Bodies {
+  readonly #gpu: Gpu;
+  readonly #meshes = new Set<UploadedBody>();
+  readonly #bodies: StandingBody[] = [];
+  #rows = 0;
+  #data = new Float32Array(8 * NUMBERS);
+  #palette: Palette | null = null;
+  #programs: Programs | null = null;
+  #stands = false;
+  #ramps: WebGLTexture | null = null;
+  #bones: WebGLTexture | null = null;
+  /** Rows of the texture. */
+  #room = 0;
+  #empty: WebGLVertexArrayObject | null = null;
+  readonly #first = new Float32Array(1);
+
+  constructor(gpu: Gpu) {
+    this.#gpu = gpu;
+  }
+
+  set palette(palette: Palette) {
+    this.#palette = palette;
+    if (this.#programs) this.#sendPalette();
+  }
+
+  createMesh(mesh: SkinMesh): BodyMesh {
+    if (!this.#programs) this.#begin();
+    const uploaded = new UploadedBody(mesh);
+    uploaded.upload(this.#gpu);
+    this.#meshes.add(uploaded);
+    return uploaded;
+  }
+
+  destroyMesh(mesh: BodyMesh): void {
+    if (mesh instanceof UploadedBody && this.#meshes.delete(mesh)) mesh.release(this.#gpu);
+  }
+
+  createBody(mesh: BodyMesh, bones: number): Body {
+    if (bones > MOST_BONES)
+      throw new Error(`[renderer] a body has ${bones} bones, and ${MOST_BONES} at most`);
+    const body = new StandingBody(mesh, bones);
+    this.#bodies.push(body);
+    return body;
+  }
+
+  releaseBody(body: Body): void {
+    const at = body instanceof StandingBody ? this.#bodies.indexOf(body) : -1;
+    if (at >= 0) this.#bodies.splice(at, 1);
+  }
+
+  offsetOrigin(dx: number, dy: number, dz: number): void {
+    for (const { position } of this.#bodies) {
+      position[0] += dx;
+      position[1] += dy;
+      position[2] += dz;
+    }
+  }
+
+  restore(): void {
+    if (!this.#programs) return;
+    this.#begin();
+    for (const mesh of this.#meshes) mesh.upload(this.#gpu);
+  }
+
+  /** Programs are built beside the frames: bodies are seen once they stand. */
+  #begin(): void {
+    const { gl } = this.#gpu;
+    this.#programs = {
+      body: new Program(gl, 'bodies', BODY_VERTEX, BODY_FRAGMENT),
+      contact: new Program(gl, 'body contacts', BODY_CONTACT_VERTEX, CONTACT_FRAGMENT),
+    };
+    this.#stands = false;
+    this.#empty = gl.createVertexArray();
+    this.#ramps = this.#createTexture(TEXTURE_UNIT.ramps);
+    this.#bones = this.#createTexture(TEXTURE_UNIT.bones);
+    this.#room = 0;
+    this.#sendPalette();
+  }
+
+  #createTexture(unit: number): WebGLTexture {
+    const { gl } = this.#gpu;
+    const texture = gl.createTexture();
+    this.#gpu.activate(unit);
+    gl.bindTexture(gl.TEXTURE_2D, texture);
+    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, gl.NEAREST);
+    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MAG_FILTER, gl.NEAREST);
+    return texture;
+  }
+
+  #sendPalette(): void {
+    const { gl } = this.#gpu;
+    const rgb = this.#palette?.rgb ?? new Uint8Array(768).fill(128);
+    const colours = Uint8Array.from({ length: 1024 }, (_, at) =>
+      (at & 3) < 3 ? rgb[(at >> 2) * 3 + (at & 3)]! : 255,
+    );
+    this.#gpu.activate(TEXTURE_UNIT.ramps);
+    gl.bindTexture(gl.TEXTURE_2D, this.#ramps);
+    gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, 256, 1, 0, gl.RGBA, gl.UNSIGNED_BYTE, colours);
+  }
+
+  /** Finds who is in sight, those of one mesh side by side, and sends their bones to the card. */
+  prepare(view: View): void {
+    if (this.#bodies.length === 0) return;
+    this.#stands ||= programsStand(this.#gpu.gl);
+    this.#rows = 0;
+    for (let at = 0; at < this.#bodies.length; at++) {
+      const { position, scale, visible } = this.#bodies[at]!;
+      this.#bodies[at]!.inSight =
+        visible && view.seesAround(position, REACH * scale, BELOW * scale, ABOVE * scale);
+    }
+    for (const mesh of this.#meshes) this.#gather(mesh);
+    if (this.#rows > 0) this.#send();
+  }
+
+  #gather(mesh: UploadedBody): void {
+    mesh.firstRow = this.#rows;
+    for (let at = 0; at < this.#bodies.length; at++) {
+      const body = this.#bodies[at]!;
+      if (body.inSight && body.mesh === mesh) this.#write(body);
+    }
+    mesh.rows = this.#rows - mesh.firstRow;
+  }
+
+  #write({ position, yaw, scale, opacity, tint, unseen, matrices }: StandingBody): void {
+    const at = this.#rows++ * NUMBERS;
+    if (at === this.#data.length) {
+      const more = new Float32Array(at * 2);
+      more.set(this.#data);
+      this.#data = more;
+    }
+    const data = this.#data;
+    data.set(position, at);
+    data[at + 3] = Number(unseen);
+    data.set(tint, at + 4);
+    data[at + 7] = opacity;
+    data[at + 8] = Math.sin(yaw);
+    data[at + 9] = Math.cos(yaw);
+    data[at + 10] = scale;
+    data.set(matrices, at + HEADER * 4);
+  }
+
+  #send(): void {
+    const { gl } = this.#gpu;
+    this.#gpu.activate(TEXTURE_UNIT.bones);
+    gl.bindTexture(gl.TEXTURE_2D, this.#bones);
+    const room = this.#data.length / NUMBERS;
+    if (this.#room < room) {
+      this.#room = room;
+      gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA32F, ROW, room, 0, gl.RGBA, gl.FLOAT, this.#data);
+    } else gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, ROW, this.#rows, gl.RGBA, gl.FLOAT, this.#data);
+  }
+
+  #use(program: Program, first: number): void {
+    program.use();
+    this.#first[0] = first;
+    program.tell('first', this.#first);
+  }
+
+  draw(): void {
+    if (this.#rows === 0 || !this.#programs || !this.#stands) return;
+    const { gl } = this.#gpu;
+    const { body } = this.#programs;
+    this.#gpu.join(JOINING.solid);
+    for (const line of [NO_LINE, LINE]) {
+      // The lines are the far side of a body that is a little larger: they show where nothing else of it does.
+      if (line === LINE) gl.cullFace(gl.FRONT);
+      for (const mesh of this.#meshes) {
+        if (mesh.rows === 0) continue;
+        this.#use(body, mesh.firstRow);
+        body.tell('line', line);
+        this.#gpu.bindCorners(mesh.vao);
+        this.#gpu.drawMany(mesh.triangles * 3, 0, mesh.rows);
+      }
+    }
+    gl.cullFace(gl.BACK);
+  }
+
+  drawContacts(): void {
+    if (this.#rows === 0 || !this.#programs || !this.#stands) return;
+    const { gl } = this.#gpu;
+    this.#use(this.#programs.contact, 0);
+    this.#gpu.bindCorners(this.#empty);
+    gl.drawArraysInstanced(gl.TRIANGLE_STRIP, 0, 4, this.#rows);
+    this.#gpu.drawCalls++;
+  }
+}

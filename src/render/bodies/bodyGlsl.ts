@@ -1,0 +1,191 @@
+/**
+ * Bodies are lit twice. The light of the painted figures, from the upper left of the picture, chooses the shade on the ramp;
+ * the light of the place then falls on that colour. Shades change in steps as large as the pixels of the painted figures,
+ * and keep their place on the body.
+ */
+
+import { LIGHT_GLSL } from '../gl/lightGlsl';
+
+/** Texels of a row that tell of one body: where it is, how it looks, and then three for each bone. */
+export const ROW = 96;
+export const HEADER = 3;
+export const MOST_BONES = (ROW - HEADER) / 3;
+
+/** Pixels a metre, as in the pictures of people. */
+const PIXELS = 50;
+
+const PLACE_GLSL = `
+uniform highp sampler2D bonesMap;
+uniform float first; // row of the first body
+
+vec4 tells(int texel) {
+  return texelFetch(bonesMap, ivec2(texel, int(first) + gl_InstanceID), 0);
+}
+
+/** Out of the body's own frame, in which its left is x, into the world's. */
+vec3 turned(vec3 own, vec4 way) {
+  return vec3(own.z * way.x - own.x * way.y, own.y, own.z * way.y + own.x * way.x);
+}
+`;
+
+const BEND_GLSL = `
+layout(location = 0) in vec3 rest;
+layout(location = 1) in vec4 normal;
+layout(location = 2) in uvec4 look;   // ramp + 16 * grain, shade * 16, how much light counts, how much it shines
+layout(location = 3) in uvec4 carriers;
+layout(location = 4) in vec4 shares;
+
+void bend(out vec3 at, out vec3 facing) {
+  vec4 rows[3] = vec4[3](vec4(0.0), vec4(0.0), vec4(0.0));
+  for (int carrier = 0; carrier < 4; carrier++) {
+    float share = shares[carrier];
+    if (share == 0.0) continue;
+    int bone = ${HEADER} + int(carriers[carrier]) * 3;
+    for (int row = 0; row < 3; row++) rows[row] += tells(bone + row) * share;
+  }
+  at = vec3(dot(rows[0], vec4(rest, 1.0)), dot(rows[1], vec4(rest, 1.0)), dot(rows[2], vec4(rest, 1.0)));
+  facing = vec3(dot(rows[0].xyz, normal.xyz), dot(rows[1].xyz, normal.xyz), dot(rows[2].xyz, normal.xyz));
+}
+`;
+
+export const BODY_VERTEX = `${LIGHT_GLSL}${PLACE_GLSL}${BEND_GLSL}
+uniform float line; // metres by which the dark lines around it stand out; 0 for the body itself
+out vec3 spot;      // on the body at rest
+out vec3 facing;    // as the viewer's picture has it: right, up, towards the eye
+out vec3 surface;   // shade, how much light counts, how much it shines
+out vec3 light;
+out vec4 air;
+flat out uint paint;
+flat out float solid;
+
+void main() {
+  vec4 place = tells(0); // w: only its shade is seen
+  vec4 tint = tells(1);
+  vec4 way = tells(2); // sine and cosine of its yaw, its size
+  vec3 own;
+  vec3 normalThere;
+  bend(own, normalThere);
+  vec3 normalHere = normalize(turned(normalThere, way));
+  vec3 base = place.xyz - eye.xyz;
+  vec3 at = base + turned(own, way) * way.z + normalHere * line;
+  vec2 ahead = normalize(base.xz + vec2(0.0001));
+  vec3 towardsEye = vec3(-ahead.x, 0.0, -ahead.y);
+  facing = vec3(dot(normalHere, vec3(ahead.y, 0.0, -ahead.x)), normalHere.y, dot(normalHere, towardsEye));
+  spot = rest;
+  surface = vec3(float(look.y) / 16.0, float(look.z) / 255.0, float(look.w) / 255.0);
+  paint = look.x;
+  solid = tint.w;
+  // The form is in the shade already: the sun adds which side it stands on, and softly.
+  float sunny = (dot(normalHere, source.xyz) * 0.42 + 0.58) * mix(0.32, 1.0, sun.w);
+  light = skylightOn(vec3(0.0, normalHere.y * 0.5 + 0.2, 0.0)) * mix(0.68, 1.0, away.w > 0.5 ? sun.w : 1.0)
+    + sunlight.rgb * sunny * reached(at + source.xyz * 0.3, normalHere) + lampsOn(at, normalHere, 0.45) * 0.85;
+  // What gives light of its own keeps its colours in the dark.
+  light = mix(vec3(1.0), light, smoothstep(0.15, 0.3, surface.y)) * tint.rgb;
+  air = airBefore(at);
+  gl_Position = place.w > 0.5 ? vec4(0.0, 0.0, 2.0, 1.0) : matrix * vec4(at, 1.0);
+}`;
+
+/** How each grain breaks the light, in the order of \`GRAINS\`: waves a metre, and shades that they add. */
+const GRAIN_GLSL = `
+const vec4 COARSE[10] = vec4[10](
+  vec4(0.0), vec4(26.0, 6.0, 26.0, 1.15), vec4(70.0, 26.0, 70.0, 1.5), vec4(38.0, 38.0, 38.0, 0.7),
+  vec4(16.0, 16.0, 16.0, 0.8), vec4(90.0, 7.0, 90.0, 1.5), vec4(17.0, 17.0, 17.0, 1.1), vec4(0.0),
+  vec4(60.0, 9.0, 60.0, 1.7), vec4(34.0, 14.0, 34.0, 1.0));
+const vec4 FINE[10] = vec4[10](
+  vec4(0.0), vec4(0.0), vec4(12.0, 9.0, 12.0, 0.9), vec4(0.0), vec4(60.0, 60.0, 60.0, 0.5), vec4(0.0),
+  vec4(55.0, 55.0, 55.0, 0.9), vec4(0.0), vec4(0.0), vec4(0.0));
+
+float chanceAt(ivec3 at) {
+  uint h = uint(at.x) * 0x27d4eb2du ^ uint(at.y) * 0x165667b1u ^ uint(at.z) * 0x9e3779b1u;
+  h = (h ^ (h >> 15)) * 0x85ebca6bu;
+  return float((h ^ (h >> 13)) >> 8) / 16777216.0;
+}
+
+float noiseAt(vec3 place) {
+  ivec3 at = ivec3(floor(place));
+  vec3 within = fract(place);
+  within *= within * (3.0 - 2.0 * within);
+  vec4 low = vec4(chanceAt(at), chanceAt(at + ivec3(1, 0, 0)), chanceAt(at + ivec3(0, 1, 0)), chanceAt(at + ivec3(1, 1, 0)));
+  vec4 high = vec4(chanceAt(at + ivec3(0, 0, 1)), chanceAt(at + ivec3(1, 0, 1)), chanceAt(at + ivec3(0, 1, 1)), chanceAt(at + ivec3(1, 1, 1)));
+  vec4 here = mix(low, high, within.z);
+  vec2 level = mix(here.xz, here.yw, within.x);
+  return mix(level.x, level.y, within.y) * 2.0 - 1.0;
+}
+
+float grainShade(uint grain, vec3 at) {
+  if (grain == 0u || grain > 9u) return 0.0;
+  if (grain == 7u) return sin(at.x * 110.0) * sin(at.y * 110.0 + at.z * 40.0) * 1.1;
+  vec4 coarse = COARSE[grain];
+  float shade = noiseAt(at * coarse.xyz) * coarse.w;
+  if (grain == 9u) return abs(shade) * 3.0 - 1.0;
+  vec4 fine = FINE[grain];
+  return fine.w > 0.0 ? shade + noiseAt(at * fine.xyz) * fine.w : shade;
+}
+`;
+
+export const BODY_FRAGMENT = `${LIGHT_GLSL}${GRAIN_GLSL}
+uniform mediump sampler2D rampsMap;
+uniform float line;
+in vec3 spot;
+in vec3 facing;
+in vec3 surface;
+in vec3 light;
+in vec4 air;
+flat in uint paint;
+flat in float solid;
+out vec4 shownColour;
+
+const vec3 KEY = vec3(-0.522, 0.623, 0.583);
+const vec3 RIM = vec3(0.78, 0.22, -0.585);
+const vec3 SPARK = vec3(-0.293, 0.35, 0.889);
+
+/** Pixels of the screen from here to the middle of the painted pixel that this is a part of. */
+vec2 toMiddle(vec3 middle) {
+  vec3 right = dFdx(spot);
+  vec3 up = dFdy(spot);
+  vec3 way = middle - spot;
+  float a = dot(right, right);
+  float b = dot(right, up);
+  float c = dot(up, up);
+  vec2 along = vec2(dot(way, right), dot(way, up));
+  return clamp(vec2(c * along.x - b * along.y, a * along.y - b * along.x) / max(a * c - b * b, 1e-16), -24.0, 24.0);
+}
+
+void main() {
+  vec3 cell = floor(spot * ${PIXELS}.0);
+  if (solid < 1.0 && fract(dot(cell, vec3(7.0, 11.0, 5.0)) * 0.118) >= solid) discard;
+  vec3 middle = (cell + 0.5) / ${PIXELS}.0;
+  vec2 to = toMiddle(middle);
+  vec3 normal = normalize(facing + dFdx(facing) * to.x + dFdy(facing) * to.y);
+  float shade = surface.x;
+  if (line > 0.0) shade = min(2.0, shade * 0.25);
+  else {
+    float lit = 0.17 + 0.07 * (normal.y + 1.0) + 0.68 * max(dot(normal, KEY), 0.0) + 0.2 * max(dot(normal, RIM), 0.0);
+    shade += (lit - 0.62) * 10.0 * surface.y + grainShade(paint >> 4u, middle);
+    if (surface.z > 0.0) {
+      float spark = pow(max(dot(normal, SPARK), 0.0), 26.0);
+      shade += surface.z * (6.0 * spark + 1.6 * sin((normal.y * 0.9 + normal.x * 0.25) * 4.2));
+    }
+    shade = max(shade, 1.0);
+  }
+  // The last shade of the last ramp is no colour.
+  int index = min(int(paint & 15u) * 16 + int(clamp(shade + 0.5, 0.0, 15.0)), 254);
+  vec3 colour = texelFetch(rampsMap, ivec2(index, 0), 0).rgb;
+  shownColour = vec4(shown(mix(colour * colour * light, air.rgb, air.a)), 1.0);
+}`;
+
+/** The soft dark patch that binds a body to the ground under it, as painted figures have it. */
+export const BODY_CONTACT_VERTEX = `${LIGHT_GLSL}${PLACE_GLSL}
+out vec2 within;
+out float dark;
+
+void main() {
+  vec2 corner = vec2(gl_VertexID & 1, (gl_VertexID >> 1) & 1) * 2.0 - 1.0;
+  vec3 base = tells(0).xyz - eye.xyz;
+  float far = length(base);
+  vec2 aside = corner * 0.46 * tells(2).z;
+  vec3 point = (base + vec3(aside.x, 0.03, aside.y)) * (1.0 - min(0.02, 0.05 / far));
+  within = corner;
+  dark = 0.55 * tells(1).w * smoothstep(75.0, 45.0, far) * (1.0 - airBefore(base).a);
+  gl_Position = dark > 0.0 ? matrix * vec4(point, 1.0) : vec4(0.0, 0.0, 2.0, 1.0);
+}`;
