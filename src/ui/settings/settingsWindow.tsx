@@ -30,6 +30,7 @@ import { showPacks } from './packsWindow';
 import { showPadLayout } from './padLayout';
 import { QuestRepairRow } from './questRepair';
 import { SyncRow } from './syncRow';
+import { TarnwickCard } from './tarnwickCard';
 
 /** What a tab sets: all that its Restore brings back. */
 interface TabOptions {
@@ -107,6 +108,7 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
       <FullScreenRow />
       <DecidedRow id="resolution" />
       <ActionRow label={t('menu.packs.title')} note={t('menu.packs.blurb')} onPress={showPacks} />
+      <TarnwickCard />
     </>
   ),
   sound: () => (

@@ -3,6 +3,7 @@
 import { type AttachedMods, isCorvmod, storeCorvmodFiles } from '../../systems/packs/corvmods';
 import { reachOf } from '../../systems/packs/gamePictures';
 import { PACK_FILES, type Pack, storePack } from '../../systems/packs/packs';
+import { isTarnwickFile, storeTarnwickFiles } from '../../systems/packs/tarnwickData';
 import { hudText, messageBox } from '../notify';
 import { t } from '../words';
 
@@ -34,12 +35,26 @@ export async function takeIntoPack(pack: Pack, files: readonly File[]): Promise<
   }
 }
 
+/** The archive of bodies and its master file, which only work together. */
+export async function takeTarnwickFiles(files: readonly File[]): Promise<void> {
+  try {
+    const missing = await storeTarnwickFiles(files);
+    await messageBox(
+      missing.length > 0 ? t('menu.tarn.missing', { files: missing.join(', ') }) : t('menu.packs.attached'),
+    );
+  } catch (error) {
+    await messageBox(t('menu.packs.notWorking', { error: errorText(error) }));
+  }
+}
+
 /** Each file goes where its name belongs. */
 export async function takeDropped(files: readonly File[]): Promise<void> {
   hudText(t('menu.packs.reading'));
   const mods = files.filter(isCorvmod);
   if (mods.length > 0) await takeCorvmods(mods);
-  const others = files.filter((file) => !isCorvmod(file));
+  const bodies = files.filter(isTarnwickFile);
+  if (bodies.length > 0) await takeTarnwickFiles(bodies);
+  const others = files.filter((file) => !isCorvmod(file) && !isTarnwickFile(file));
   if (others.length === 0) return;
   let taken = 0;
   try {

@@ -1,0 +1,91 @@
+/** The files that give people bodies in the round: whose are in use, the player's own, and what is wrong with them. */
+
+import { useEffect, useState } from 'preact/hooks';
+import { raceName, raceOf } from '../../rules/character/races';
+import { pickFiles } from '../../systems/data/pickedFiles';
+import {
+  clearStoredTarnwick,
+  countTarnwickArchives,
+  type TarnwickTrouble,
+  tarnwickDataChanged,
+  tarnwickOwner,
+  tarnwickTroubleChanged,
+  tarnwickTroubles,
+} from '../../systems/packs/tarnwickData';
+import { messageBox } from '../notify';
+import { ActionRow, Section } from '../parts/rows';
+import { t } from '../words';
+import { takeTarnwickFiles } from './takenFiles';
+
+/** Files may know peoples that the game does not. */
+function peopleName(id: string): string {
+  const race = raceOf({ race: id });
+  return race ? raceName(race) : id;
+}
+
+function lineOf(trouble: TarnwickTrouble): string {
+  switch (trouble.kind) {
+    case 'files':
+      return t('menu.packs.notWorking', trouble);
+    case 'noBody': {
+      const race = peopleName(trouble.race);
+      return trouble.found.length > 0
+        ? t('menu.tarn.noBody', { race, found: trouble.found.map(peopleName).join(', ') })
+        : t('menu.tarn.noBodyNone', { race });
+    }
+    case 'third':
+      return t('menu.tarn.thirdRefused', trouble);
+    case 'arms':
+      return t('menu.tarn.notInArms', trouble);
+  }
+}
+
+async function attach(): Promise<void> {
+  const files = await pickFiles(['.qba', '.qsm']);
+  if (files) await takeTarnwickFiles(files);
+}
+
+async function remove(): Promise<void> {
+  const title = t('menu.tarn.removeTitle');
+  const buttons = [t('menu.packs.removeYes'), t('keys.cancel')];
+  if ((await messageBox(t('menu.tarn.removeBody'), { title, buttons })) === 0) await clearStoredTarnwick();
+}
+
+export function TarnwickCard() {
+  const [{ attached, owner }, setData] = useState<{
+    readonly attached: number;
+    readonly owner: Awaited<ReturnType<typeof tarnwickOwner>>;
+  }>({ attached: 0, owner: null });
+  const [troubles, setTroubles] = useState(tarnwickTroubles);
+  useEffect(() => {
+    const look = async () =>
+      setData({ attached: await countTarnwickArchives(), owner: await tarnwickOwner() });
+    void look();
+    const stops = [
+      tarnwickDataChanged.on(() => void look()),
+      tarnwickTroubleChanged.on(() => setTroubles(tarnwickTroubles())),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, []);
+  const isOwn = owner === 'folder';
+  return (
+    <>
+      <Section title={t('menu.tarn.title')} />
+      <p class="message">{t('menu.tarn.line')}</p>
+      <div class="row">
+        <span class="label">{t('menu.tarn.data')}</span>
+        {isOwn && <span class="note">{t('menu.tarn.ownFolder')}</span>}
+        <span class="value">{t('menu.tarn.archives', { n: attached })}</span>
+      </div>
+      {!isOwn && <ActionRow label={t('menu.tarn.attach')} onPress={() => void attach()} />}
+      {attached > 0 && <ActionRow label={t('menu.tarn.remove')} onPress={() => void remove()} />}
+      {troubles.map((trouble) => (
+        <p key={trouble.kind} class="message">
+          {lineOf(trouble)}
+        </p>
+      ))}
+    </>
+  );
+}
