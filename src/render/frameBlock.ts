@@ -161,6 +161,10 @@ export class FrameBlock {
     this.data[FIELD.shading + 2] = snow;
   }
 
+  get throwsShadows(): boolean {
+    return this.data[FIELD.shading]! > 0;
+  }
+
   hideShadow(): void {
     this.data[FIELD.shading] = 0;
   }

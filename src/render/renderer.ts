@@ -171,8 +171,8 @@ export class Renderer implements PositionHolder {
     this.#models = this.#own(new Models(gpu, this.#sheets, this.#places));
     this.#flats = this.#own(new Flats(gpu, this.#flatAtlas, this.#sprites, this.#places));
     this.#people = this.#own(new Figures(gpu, this.#figureAtlas, this.#sprites));
-    this.#bodies = this.#own(new Bodies(gpu));
     this.#ground = this.#own(new GroundPass(gpu, this.#block, this.#archives));
+    this.#bodies = this.#own(new Bodies(gpu, this.#ground));
     this.#farLand = this.#own(new FarLandPass(gpu));
     this.#prints = this.#own(new SnowPrints(gpu, this.#ground));
     this.#grass = this.#own(new GrassField(gpu, this.#ground, this.#archives, this.#sprites, this.#places));
@@ -495,7 +495,7 @@ export class Renderer implements PositionHolder {
     this.#telegraphs.draw(view);
     this.#flats.drawContacts(view);
     this.#people.draw('contact');
-    this.#bodies.drawContacts();
+    this.#bodies.drawShade(this.#block.throwsShadows);
   }
 
   #writeBlock(environment: Environment, outdoors: boolean): void {

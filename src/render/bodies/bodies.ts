@@ -9,14 +9,26 @@ import type { MutableVec3 } from '../../core/units';
 import { CONTACT_FRAGMENT } from '../figures/spriteGlsl';
 import { type Gpu, JOINING } from '../gl/gpu';
 import { Program, programsStand, TEXTURE_UNIT } from '../gl/program';
+import type { GroundPass, GroundPoint } from '../outdoors/groundPass';
 import type { Body, BodyMesh } from '../types';
 import type { View } from '../view';
-import { BODY_CONTACT_VERTEX, BODY_FRAGMENT, BODY_VERTEX, HEADER, MOST_BONES, ROW } from './bodyGlsl';
+import {
+  BODY_CONTACT_VERTEX,
+  BODY_FRAGMENT,
+  BODY_SHADOW_FRAGMENT,
+  BODY_SHADOW_VERTEX,
+  BODY_VERTEX,
+  HEADER,
+  MOST_BONES,
+  ROW,
+} from './bodyGlsl';
 import { UploadedBody } from './bodyMesh';
 
 const NUMBERS = ROW * 4;
 /** Metres around the feet within which a body of size 1 keeps its limbs and arms, and from its soles to a raised blade. */
 const [REACH, BELOW, ABOVE] = [1.6, 0.8, 3];
+/** Metres between soles and ground at which a body stands on it, and not on a floor or a deck. */
+const ON_GROUND = 0.7;
 /** Metres by which the dark lines around a body stand out. */
 const LINE = [0.011] as const;
 const NO_LINE = [0] as const;
@@ -44,6 +56,7 @@ class StandingBody implements Body {
 interface Programs {
   readonly body: Program;
   readonly contact: Program;
+  readonly shadow: Program;
 }
 
 export class Bodies {
@@ -61,9 +74,12 @@ export class Bodies {
   #room = 0;
   #empty: WebGLVertexArrayObject | null = null;
   readonly #first = new Float32Array(1);
+  readonly #ground: Pick<GroundPass, 'pointAt'>;
+  readonly #point: GroundPoint = { height: 0, east: 0, north: 0, surface: 0, climate: 0, elevation: 0 };
 
-  constructor(gpu: Gpu) {
+  constructor(gpu: Gpu, ground: Pick<GroundPass, 'pointAt'>) {
     this.#gpu = gpu;
+    this.#ground = ground;
   }
 
   set palette(palette: Palette) {
@@ -116,6 +132,7 @@ export class Bodies {
     this.#programs = {
       body: new Program(gl, 'bodies', BODY_VERTEX, BODY_FRAGMENT),
       contact: new Program(gl, 'body contacts', BODY_CONTACT_VERTEX, CONTACT_FRAGMENT),
+      shadow: new Program(gl, 'body shadows', BODY_SHADOW_VERTEX, BODY_SHADOW_FRAGMENT),
     };
     this.#stands = false;
     this.#empty = gl.createVertexArray();
@@ -178,12 +195,15 @@ export class Bodies {
     }
     const data = this.#data;
     data.set(position, at);
-    data[at + 3] = Number(unseen);
+    data[at + 3] = unseen ? -scale : scale;
     data.set(tint, at + 4);
     data[at + 7] = opacity;
     data[at + 8] = Math.sin(yaw);
     data[at + 9] = Math.cos(yaw);
-    data[at + 10] = scale;
+    const ground = this.#ground.pointAt(position[0], position[2], this.#point);
+    const isOnIt = ground !== null && Math.abs(ground.height - position[1]) < ON_GROUND;
+    data[at + 10] = isOnIt ? ground.east : 0;
+    data[at + 11] = isOnIt ? ground.north : 0;
     data.set(matrices, at + HEADER * 4);
   }
 
@@ -209,26 +229,43 @@ export class Bodies {
     const { gl } = this.#gpu;
     const { body } = this.#programs;
     this.#gpu.join(JOINING.solid);
-    for (const line of [NO_LINE, LINE]) {
-      // The lines are the far side of a body that is a little larger: they show where nothing else of it does.
-      if (line === LINE) gl.cullFace(gl.FRONT);
-      for (const mesh of this.#meshes) {
-        if (mesh.rows === 0) continue;
-        this.#use(body, mesh.firstRow);
-        body.tell('line', line);
-        this.#gpu.bindCorners(mesh.vao);
-        this.#gpu.drawMany(mesh.triangles * 3, 0, mesh.rows);
-      }
-    }
+    body.use();
+    body.tell('line', NO_LINE);
+    this.#drawMeshes(body);
+    // The lines are the far side of a body that is a little larger: they show where nothing else of it does.
+    gl.cullFace(gl.FRONT);
+    body.tell('line', LINE);
+    this.#drawMeshes(body);
     gl.cullFace(gl.BACK);
   }
 
-  drawContacts(): void {
+  #drawMeshes(program: Program): void {
+    for (const mesh of this.#meshes) {
+      if (mesh.rows === 0) continue;
+      this.#tellFirst(program, mesh.firstRow);
+      this.#gpu.bindCorners(mesh.vao);
+      this.#gpu.drawMany(mesh.triangles * 3, 0, mesh.rows);
+    }
+  }
+
+  #tellFirst(program: Program, row: number): void {
+    this.#first[0] = row;
+    program.tell('first', this.#first);
+  }
+
+  /** The patch at their feet, and the shadow in the sun. */
+  drawShade(isSunny: boolean): void {
     if (this.#rows === 0 || !this.#programs || !this.#stands) return;
     const { gl } = this.#gpu;
-    this.#use(this.#programs.contact, 0);
+    const { contact, shadow } = this.#programs;
+    contact.use();
+    this.#tellFirst(contact, 0);
     this.#gpu.bindCorners(this.#empty);
     gl.drawArraysInstanced(gl.TRIANGLE_STRIP, 0, 4, this.#rows);
     this.#gpu.drawCalls++;
+    if (!isSunny) return;
+    this.#gpu.join(JOINING.shadow);
+    shadow.use();
+    this.#drawMeshes(shadow);
   }
 }

@@ -22,8 +22,25 @@ vec4 tells(int texel) {
   return texelFetch(bonesMap, ivec2(texel, int(first) + gl_InstanceID), 0);
 }
 
+struct Stance {
+  vec3 foot;    // from the eye
+  float size;
+  bool unseen;  // but for its shade
+  vec3 tint;
+  float solid;
+  vec2 way;     // sine and cosine of its yaw
+  vec2 lean;    // of the ground under it, east and north
+};
+
+Stance stance() {
+  vec4 place = tells(0);
+  vec4 tint = tells(1);
+  vec4 ways = tells(2);
+  return Stance(place.xyz - eye.xyz, abs(place.w), place.w < 0.0, tint.rgb, tint.a, ways.xy, ways.zw);
+}
+
 /** Out of the body's own frame, in which its left is x, into the world's. */
-vec3 turned(vec3 own, vec4 way) {
+vec3 turned(vec3 own, vec2 way) {
   return vec3(own.z * way.x - own.x * way.y, own.y, own.z * way.y + own.x * way.x);
 }
 `;
@@ -59,30 +76,27 @@ flat out uint paint;
 flat out float solid;
 
 void main() {
-  vec4 place = tells(0); // w: only its shade is seen
-  vec4 tint = tells(1);
-  vec4 way = tells(2); // sine and cosine of its yaw, its size
+  Stance body = stance();
   vec3 own;
   vec3 normalThere;
   bend(own, normalThere);
-  vec3 normalHere = normalize(turned(normalThere, way));
-  vec3 base = place.xyz - eye.xyz;
-  vec3 at = base + turned(own, way) * way.z + normalHere * line;
-  vec2 ahead = normalize(base.xz + vec2(0.0001));
+  vec3 normalHere = normalize(turned(normalThere, body.way));
+  vec3 at = body.foot + turned(own, body.way) * body.size + normalHere * line;
+  vec2 ahead = normalize(body.foot.xz + vec2(0.0001));
   vec3 towardsEye = vec3(-ahead.x, 0.0, -ahead.y);
   facing = vec3(dot(normalHere, vec3(ahead.y, 0.0, -ahead.x)), normalHere.y, dot(normalHere, towardsEye));
   spot = rest;
   surface = vec3(float(look.y) / 16.0, float(look.z) / 255.0, float(look.w) / 255.0);
   paint = look.x;
-  solid = tint.w;
+  solid = body.solid;
   // The form is in the shade already: the sun adds which side it stands on, and softly.
   float sunny = (dot(normalHere, source.xyz) * 0.42 + 0.58) * mix(0.32, 1.0, sun.w);
   light = skylightOn(vec3(0.0, normalHere.y * 0.5 + 0.2, 0.0)) * mix(0.68, 1.0, away.w > 0.5 ? sun.w : 1.0)
     + sunlight.rgb * sunny * reached(at + source.xyz * 0.3, normalHere) + lampsOn(at, normalHere, 0.45) * 0.85;
   // What gives light of its own keeps its colours in the dark.
-  light = mix(vec3(1.0), light, smoothstep(0.15, 0.3, surface.y)) * tint.rgb;
+  light = mix(vec3(1.0), light, smoothstep(0.15, 0.3, surface.y)) * body.tint;
   air = airBefore(at);
-  gl_Position = place.w > 0.5 ? vec4(0.0, 0.0, 2.0, 1.0) : matrix * vec4(at, 1.0);
+  gl_Position = body.unseen ? vec4(0.0, 0.0, 2.0, 1.0) : matrix * vec4(at, 1.0);
 }`;
 
 /** How each grain breaks the light, in the order of \`GRAINS\`: waves a metre, and shades that they add. */
@@ -180,12 +194,57 @@ out vec2 within;
 out float dark;
 
 void main() {
+  Stance body = stance();
   vec2 corner = vec2(gl_VertexID & 1, (gl_VertexID >> 1) & 1) * 2.0 - 1.0;
-  vec3 base = tells(0).xyz - eye.xyz;
-  float far = length(base);
-  vec2 aside = corner * 0.46 * tells(2).z;
-  vec3 point = (base + vec3(aside.x, 0.03, aside.y)) * (1.0 - min(0.02, 0.05 / far));
+  float far = length(body.foot);
+  vec2 aside = corner * 0.5 * body.size;
+  vec3 point = body.foot + vec3(aside.x, dot(aside, body.lean) + 0.03, aside.y);
   within = corner;
-  dark = 0.55 * tells(1).w * smoothstep(75.0, 45.0, far) * (1.0 - airBefore(base).a);
-  gl_Position = dark > 0.0 ? matrix * vec4(point, 1.0) : vec4(0.0, 0.0, 2.0, 1.0);
+  dark = 0.55 * body.solid * smoothstep(75.0, 45.0, far) * (1.0 - airBefore(body.foot).a);
+  gl_Position = dark > 0.0 ? matrix * vec4(point * (1.0 - min(0.02, 0.05 / far)), 1.0) : vec4(0.0, 0.0, 2.0, 1.0);
+}`;
+
+/** What it keeps from the sun or a moon, laid on the ground as far as that is even. */
+export const BODY_SHADOW_VERTEX = `${LIGHT_GLSL}${PLACE_GLSL}${BEND_GLSL}
+flat out vec3 foot;
+flat out vec3 upwards; // of the ground
+flat out float dark;
+out float reach;
+
+void main() {
+  Stance body = stance();
+  vec3 own;
+  vec3 normalThere;
+  bend(own, normalThere);
+  vec3 at = turned(own, body.way) * body.size;
+  // A low sun would draw it out for ever.
+  float steep = max(source.y - dot(body.lean, source.xz), 0.22);
+  reach = max(at.y - dot(body.lean, at.xz), 0.0) / steep;
+  at.xz -= source.xz * reach;
+  at.y = dot(body.lean, at.xz);
+  foot = body.foot;
+  upwards = vec3(-body.lean.x, 1.0, -body.lean.y);
+  vec3 weights = vec3(0.3, 0.55, 0.15);
+  float sky = dot(fromAbove.rgb, weights);
+  float kept = sky / (sky + dot(sunlight.rgb, weights) * source.y + 0.0001);
+  dark = (1.0 - sqrt(kept)) * smoothstep(70.0, 40.0, length(foot)) * step(0.5, body.solid);
+  gl_Position = dark > 0.01 ? matrix * vec4(body.foot + at, 1.0) : vec4(0.0, 0.0, 2.0, 1.0);
+}`;
+
+/** Its triangles lie over each other, but a pixel is darkened once: all of them have the same depth there. */
+export const BODY_SHADOW_FRAGMENT = `${LIGHT_GLSL}
+flat in vec3 foot;
+flat in vec3 upwards;
+flat in float dark;
+in float reach;
+out vec4 shownColour;
+
+void main() {
+  vec3 ray = screenRay * vec3(gl_FragCoord.xy * screen.zw * 2.0 - 1.0, 1.0);
+  vec3 at = ray * (dot(foot, upwards) / dot(ray, upwards));
+  // Above small bumps of the ground.
+  vec4 place = matrix * vec4(at * (1.0 - min(0.03, 0.07 / length(at))), 1.0);
+  gl_FragDepth = place.z / place.w * 0.5 + 0.5;
+  float open = reached(at, vec3(0.0, 1.0, 0.0)) * (1.0 - airBefore(at).a);
+  shownColour = vec4(0.0, 0.0, 0.0, dark * open * smoothstep(9.0, 3.0, reach));
 }`;

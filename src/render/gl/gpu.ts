@@ -25,6 +25,8 @@ export const JOINING = {
   /** Ghosts and glass. */
   clear: { culls: true, blends: 'over', covers: false, isHidden: true },
   water: { culls: false, blends: 'over', covers: true, isHidden: true },
+  /** Lies on the ground, and is not laid there twice. */
+  shadow: { culls: false, blends: 'over', covers: true, isHidden: true },
   stars: { culls: false, blends: 'added', covers: false, isHidden: true },
   /** The whole screen, or pictures held before the eye. */
   screen: { culls: false, blends: 'never', covers: true, isHidden: false },
