@@ -218,12 +218,6 @@ export class Bodies {
     } else gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, ROW, this.#rows, gl.RGBA, gl.FLOAT, this.#data);
   }
 
-  #use(program: Program, first: number): void {
-    program.use();
-    this.#first[0] = first;
-    program.tell('first', this.#first);
-  }
-
   draw(): void {
     if (this.#rows === 0 || !this.#programs || !this.#stands) return;
     const { gl } = this.#gpu;
