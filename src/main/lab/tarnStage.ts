@@ -1,0 +1,164 @@
+/** What the viewer of bodies shows: one of them to turn about, or the heads of all whom a people has. */
+
+import type { BodyLook, BodyStock, Clip, SkinMesh } from '../../assets/tarnwick/body';
+import { MATRIX, poseAt, restPose, standBones } from '../../assets/tarnwick/tarnSkin';
+import { clamp } from '../../core/maths/scalar';
+import type { Vec3 } from '../../core/units';
+import { AIR } from '../../land/weather/weather';
+import type { Renderer } from '../../render/renderer';
+import type { Body, Camera, Environment, Surroundings } from '../../render/types';
+
+const BACKGROUNDS: readonly Vec3[] = [
+  [0.09, 0.12, 0.15],
+  [0.6, 0.56, 0.48],
+  [0.01, 0.01, 0.015],
+  [0.1, 0.2, 0.06],
+];
+const roomOf = (colour: Vec3): Surroundings => ({
+  kind: 'indoors',
+  ambient: [1, 1, 1],
+  visibility: 90,
+  fog: { start: 30, end: 60, colour },
+});
+const SPIN = 0.7;
+const [NEAREST, FARTHEST, AT_FIRST] = [0.5, 9, 3.4];
+export const FACES = 10;
+const COLUMNS = 5;
+/** Metres between the heads of a sheet. */
+const HEAD_ROOM = 0.42;
+/** How thick the lines of a wireframe are, in metres. */
+const WIRE = 0.0016;
+
+export class TarnStage {
+  clip: Clip | null = null;
+  /** Into the movement. */
+  seconds = 0;
+  speed = 1;
+  isPlaying = true;
+  spins = false;
+  isWire = false;
+  away = AT_FIRST;
+  yaw = 0;
+  /** Of the eye above the ground. */
+  height = 1;
+  #background = 0;
+  #shown: readonly Body[] = [];
+  #asked = 0;
+  readonly camera: Camera = { position: [0, 1, -AT_FIRST], yaw: 0, pitch: 0, roll: 0, fieldOfView: 0.62 };
+  readonly #environment: Environment = {
+    minutes: 720,
+    seconds: 0,
+    season: 'summer',
+    air: { ...AIR.sunny },
+    surroundings: roomOf(BACKGROUNDS[0]!),
+    submerged: false,
+  };
+
+  constructor(
+    private readonly renderer: Renderer,
+    private readonly stock: BodyStock,
+  ) {}
+
+  /** One whole body, or the heads of several. Whoever was asked for last is shown; answers how many triangles they have. */
+  async show(looks: readonly BodyLook[]): Promise<number> {
+    const asked = ++this.#asked;
+    const { renderer, stock } = this;
+    const meshes = await Promise.all(looks.map((look) => stock.dress(look)));
+    const triangles = meshes.reduce((all, mesh) => all + mesh.triangles.length / 3, 0);
+    if (asked !== this.#asked) return triangles;
+    for (const body of this.#shown) {
+      renderer.releaseBody(body);
+      renderer.destroyBodyMesh(body.mesh);
+    }
+    this.#shown = meshes.map((mesh, place) => {
+      const uploaded = renderer.createBodyMesh(this.isWire ? wireOf(mesh) : mesh);
+      const body = renderer.createBody(uploaded, stock.skeleton.bones.length);
+      if (meshes.length === 1) return body;
+      body.position[0] = ((place % COLUMNS) - (COLUMNS - 1) / 2) * HEAD_ROOM;
+      body.position[1] = (place < COLUMNS ? 0.5 : -0.5) * HEAD_ROOM - 0.64;
+      return body;
+    });
+    return triangles;
+  }
+
+  changeBackground(): void {
+    this.#background = (this.#background + 1) % BACKGROUNDS.length;
+    this.#environment.surroundings = roomOf(BACKGROUNDS[this.#background]!);
+  }
+
+  reset(): void {
+    this.away = AT_FIRST;
+    this.height = 1;
+    this.yaw = 0;
+  }
+
+  zoom(by: number): void {
+    this.away = clamp(this.away * 2 ** by, NEAREST, FARTHEST);
+  }
+
+  draw(seconds: number): void {
+    const { camera, clip, stock } = this;
+    if (this.spins) this.yaw += SPIN * seconds;
+    if (this.isPlaying) this.seconds += seconds * this.speed;
+    const pose = restPose(stock.skeleton);
+    if (clip) poseAt(stock.skeleton, clip, this.seconds, pose);
+    for (const body of this.#shown) {
+      body.yaw = this.yaw + Math.PI;
+      standBones(stock.skeleton, pose, body.matrices);
+      if (this.#shown.length > 1) this.#hideBody(body.matrices);
+    }
+    camera.position[1] = this.height;
+    camera.position[2] = -this.away;
+    this.#environment.seconds += seconds;
+    this.renderer.beginFrame(camera, this.#environment, seconds);
+    this.renderer.endFrame();
+  }
+
+  /** All but the head shrinks to a point within the neck. */
+  #hideBody(matrices: Float32Array): void {
+    const { bones } = this.stock.skeleton;
+    const neck = bones.findIndex(({ name }) => name === 'neck');
+    const at = neck * MATRIX;
+    const height = matrices[at + 7]! + 1.5 * matrices[at + 5]!;
+    for (let bone = 0; bone < bones.length; bone++) {
+      if (bone === neck || bones[bone]!.name === 'head') continue;
+      matrices.fill(0, bone * MATRIX, bone * MATRIX + MATRIX);
+      matrices[bone * MATRIX + 7] = height;
+    }
+  }
+}
+
+/** The edges of each triangle, as a frame within it. */
+export function wireOf(mesh: SkinMesh): SkinMesh {
+  const { positions, triangles } = mesh;
+  const corners: number[] = [];
+  const places: number[] = [];
+  const faces: number[] = [];
+  const point = (corner: number) => positions.subarray(corner * 3, corner * 3 + 3);
+  for (let at = 0; at < triangles.length && corners.length < 0xfff0; at += 3) {
+    const three = triangles.subarray(at, at + 3);
+    const first = corners.length;
+    const middle = [0, 1, 2].map((axis) => three.reduce((sum, corner) => sum + point(corner)[axis]! / 3, 0));
+    for (const corner of three) {
+      const outer = point(corner);
+      const far = Math.hypot(...middle.map((part, axis) => part - outer[axis]!));
+      const share = Math.min(0.9, (WIRE * 2) / Math.max(far, 1e-6));
+      corners.push(corner, corner);
+      places.push(...outer, ...middle.map((part, axis) => outer[axis]! + (part - outer[axis]!) * share));
+    }
+    for (let side = 0; side < 3; side++) {
+      const [a, b] = [first + side * 2, first + ((side + 1) % 3) * 2];
+      faces.push(a, b, a + 1, a + 1, b, b + 1);
+    }
+  }
+  const pick = <Values extends Float32Array | Uint8Array>(values: Values, size: number): number[] =>
+    corners.flatMap((corner) => [...values.subarray(corner * size, corner * size + size)]);
+  return {
+    positions: Float32Array.from(places),
+    normals: Float32Array.from(pick(mesh.normals, 3)),
+    looks: Uint8Array.from(pick(mesh.looks, 4)),
+    bones: Uint8Array.from(pick(mesh.bones, 4)),
+    shares: Uint8Array.from(pick(mesh.shares, 4)),
+    triangles: Uint16Array.from(faces),
+  };
+}
