@@ -7,6 +7,7 @@
 export const PART_ROWS = [
   { name: 'head', bones: [] },
   { name: 'hair', bones: [] },
+  { name: 'neck', bones: [] },
   { name: 'chest', bones: [] },
   { name: 'belly', bones: [] },
   { name: 'hips', bones: [] },

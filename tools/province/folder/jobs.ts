@@ -1,12 +1,14 @@
-/** The work that goes to worker threads: every picture and sound is made by itself and comes back as file bytes. */
+/** The work that goes to worker threads: every picture, sound and piece of a body is made by itself. */
 
 import { encodePicture } from '../../../src/assets/classic/baseImageFile';
 import { encodeClip } from '../../../src/assets/classic/soundFile';
+import { type Cut, makeCut } from '../bodies';
 import { art, sound } from '../painters';
 
 export type Job =
   | { readonly kind: 'picture'; readonly file: string; readonly record: number }
-  | { readonly kind: 'sound'; readonly id: number };
+  | { readonly kind: 'sound'; readonly id: number }
+  | { readonly kind: 'cut'; readonly cut: Cut };
 
 export function runJob(job: Job): Uint8Array<ArrayBuffer> {
   switch (job.kind) {
@@ -14,5 +16,7 @@ export function runJob(job: Job): Uint8Array<ArrayBuffer> {
       return encodePicture(art.paint(job.file, job.record));
     case 'sound':
       return encodeClip(sound.makeSound(job.id));
+    case 'cut':
+      return makeCut(job.cut);
   }
 }

@@ -1,5 +1,5 @@
 /**
- * Pictures and sounds take most of the time, and change only with their painters: they are kept beside the folder, under
+ * Pictures, sounds and bodies take most of the time, and change only with their painters: they are kept beside the folder, under
  * the name of the program that made them, so that a new house or road stands within seconds.
  */
 
@@ -17,6 +17,9 @@ import {
 import path from 'node:path';
 import { writePictures } from '../../../src/assets/classic/baseImageFile';
 import { SOUNDS_FILE, SoundFile } from '../../../src/assets/classic/soundFile';
+import { TARNWICK_MASTER } from '../../../src/assets/tarnwick/masterFile';
+import { TARNWICK_ARCHIVE } from '../../../src/assets/tarnwick/tarnQbaFile';
+import { CUTS, filesOfBodies } from '../bodies';
 import { art, sound } from '../painters';
 import type { Job } from './jobs';
 import { runJobs, WORKER_PROGRAM } from './workshop';
@@ -24,7 +27,7 @@ import { runJobs, WORKER_PROGRAM } from './workshop';
 /** As many sets are kept: enough to go back and forth between two changes. */
 const SETS_KEPT = 3;
 
-/** The folder with every picture and sound, from the store or painted now; `progress` hears the share that is done. */
+/** The folder with every picture, sound and body, from the store or painted now; `progress` hears the share that is done. */
 export async function paintedFolder(store: string, progress: (share: number) => void): Promise<string> {
   const kept = path.join(store, programName(WORKER_PROGRAM));
   if (existsSync(kept)) return kept;
@@ -44,14 +47,17 @@ async function paint(
 ): Promise<void> {
   const pictures = art.listPictures();
   const sounds = sound.listSounds();
-  const jobs: Job[] = pictures.flatMap(({ name, records }) =>
-    Array.from({ length: records }, (_, record): Job => ({ kind: 'picture', file: name, record })),
-  );
+  const jobs: Job[] = CUTS.map((cut): Job => ({ kind: 'cut', cut }));
+  for (const { name, records } of pictures)
+    for (let record = 0; record < records; record++) jobs.push({ kind: 'picture', file: name, record });
   jobs.push(...sounds.map(({ id }): Job => ({ kind: 'sound', id })));
   let done = 0;
   const made = await runJobs(jobs, () => progress(++done / jobs.length));
 
-  let next = 0;
+  let next = CUTS.length;
+  const { archive, master } = filesOfBodies(made.slice(0, next));
+  write(TARNWICK_ARCHIVE, archive);
+  write(TARNWICK_MASTER, master);
   for (const { name, records } of pictures) {
     write(name, writePictures(made.slice(next, next + records)));
     next += records;

@@ -80,7 +80,7 @@ export function beastHead(
   return { parts, marks };
 }
 
-function ear(at: Frame, { ears, size }: BeastHead, side: number, coat: Material): Part[] {
+export function ear(at: Frame, { ears, size }: BeastHead, side: number, coat: Material): Part[] {
   const root = at.point(side * size * 0.6, size * 0.62, -size * 0.1);
   switch (ears) {
     case 'round':

@@ -5,7 +5,7 @@ import { RAMP, type Ramp } from '../palette';
 import { noise3 } from '../solids/grains';
 import type { Mark } from '../solids/render';
 import { ball, limb, type Material, type Part } from '../solids/solid';
-import { beastHead } from './beastHead';
+import { type BeastHead, beastHead, ear } from './beastHead';
 import type { Body } from './body';
 import { headUnit } from './body';
 import type { Hair } from './hair';
@@ -134,13 +134,15 @@ const MARKS: readonly Visage['mark'][] = [
   undefined,
 ];
 
+interface Head {
+  readonly parts: readonly Part[];
+  /** Those of its parts that a helmet hides. */
+  readonly crown: readonly Part[];
+  readonly marks: readonly Mark[];
+}
+
 /** One of the ten faces; parts and marks belong on that body. */
-export function headOf(
-  people: People,
-  body: Body,
-  gender: Gender,
-  number: number,
-): { parts: Part[]; marks: Mark[] } {
+export function headOf(people: People, body: Body, gender: Gender, number: number): Head {
   const [ramp, tone] = people.hair[number % people.hair.length]!;
   const hairs = hairOf(ramp, tone);
   const eyes = people.eyes[number % people.eyes.length]!;
@@ -169,12 +171,10 @@ export function headOf(
     ...(mark && !(female && mark === 'patch') ? { mark } : {}),
   };
   const [style, chin] = MEN[number]!;
+  const crown = hair(body, female ? WOMEN[number]! : style, hairs);
   return {
-    parts: [
-      ...visage(body, face),
-      ...hair(body, female ? WOMEN[number]! : style, hairs),
-      ...(female || chin === 'none' ? [] : beard(body, chin, hairs)),
-    ],
+    parts: [...visage(body, face), ...crown, ...(female || chin === 'none' ? [] : beard(body, chin, hairs))],
+    crown,
     marks: [],
   };
 }
@@ -185,7 +185,7 @@ function beastly(
   coat: Material,
   eyes: readonly [Ramp, number],
   number: number,
-): { parts: Part[]; marks: Mark[] } {
+): Head {
   const u = headUnit(body);
   const at = body.head;
   const hide: Material =
@@ -209,22 +209,18 @@ function beastly(
     striped,
   );
   const muzzle: Material = kind === 'cat' ? { ramp: RAMP.cream, tone: 10, grain: 'fur' } : hide;
-  const { parts } = beastHead(
-    at.move(0, -0.008 * u, 0),
-    {
-      size: 0.088 * u,
-      muzzle: kind === 'cat' ? [0.03 * u, 0.037 * u] : [0.1 * u, 0.034 * u],
-      ears: kind === 'cat' ? 'pointed' : 'none',
-      eyes,
-      nose: kind === 'cat' ? { ramp: RAMP.skin, tone: 7 } : hide,
-    },
-    striped,
-    muzzle,
-    0,
-  );
-  const crest =
+  const skull = at.move(0, -0.008 * u, 0);
+  const shape: BeastHead = {
+    size: 0.088 * u,
+    muzzle: kind === 'cat' ? [0.03 * u, 0.037 * u] : [0.1 * u, 0.034 * u],
+    ears: 'none',
+    eyes,
+    nose: kind === 'cat' ? { ramp: RAMP.skin, tone: 7 } : hide,
+  };
+  const { parts } = beastHead(skull, shape, striped, muzzle, 0);
+  const crown =
     kind === 'cat'
-      ? []
+      ? [1, -1].flatMap((side) => ear(skull, { ...shape, ears: 'pointed' }, side, striped))
       : [0, 1, 2, 3, 4].map((n) =>
           limb(
             at.point(0, (0.075 - n * 0.012) * u, (0.03 - n * 0.03) * u),
@@ -287,5 +283,5 @@ function beastly(
           { ramp: RAMP.dark, tone: 3 },
         ),
   );
-  return { parts: [neck, ...parts, ...gaze, ...lips, ...crest, ...whiskers], marks: [] };
+  return { parts: [neck, ...parts, ...gaze, ...lips, ...crown, ...whiskers], crown, marks: [] };
 }

@@ -1,0 +1,96 @@
+/** Bodies in their linen and all that fits them closely, in the pieces that clothes take the place of. */
+
+import type { PartName } from '../../../src/assets/tarnwick/tarnItemMap';
+import type { Gender } from '../../../src/core/codes/races';
+import type { Body } from '../art/figures/body';
+import { bare, type Covering, inLinen } from '../art/figures/flesh';
+import { LINEN, skin } from '../art/figures/stuff';
+import { RAMP } from '../art/palette';
+import { between } from '../art/solids/frame';
+import { Question } from '../art/solids/question';
+import { type Blend, limb, type Material, type Solid } from '../art/solids/solid';
+import { type Hull, hemmed, kept } from './hull';
+import { smoothed } from './model';
+import { netOver } from './net';
+import { clothSeamsOf, type Piece, pieced, seamsOf } from './tailor';
+import { thinned } from './thin';
+
+/** Every people's own skin takes the place of this one. */
+export const SKIN = skin(RAMP.skin, 10);
+
+const STEP = 0.0095;
+/** Metres that bodies and clothes may lose where they are thinned out. */
+const BODY_WITHIN = 0.0012;
+const CLOTH_WITHIN = 0.0018;
+/** Metres that clothes reach past their seams, and how deep their hems are. */
+const OVER = 0.016;
+const HEM = 0.014;
+
+const patch = { piece: 'neck', material: SKIN };
+
+export function bodyHull(body: Body, gender: Gender): Hull {
+  const female = gender === 'female';
+  const covering = inLinen(SKIN, female);
+  const [flesh] = bare(body, covering, { female, muscle: 0.7 }) as [Blend];
+  const u = body.scale * body.build.head;
+  const neck = limb(
+    body.neck.point(0, -0.05 * u, -0.005),
+    body.head.point(0, -0.04 * u, -0.014 * u),
+    0.047 * u,
+    0.043 * u,
+    SKIN,
+  );
+  const whole: Blend = { ...flesh, parts: [...flesh.parts, neck] };
+  const parted = pieced(netOver(whole, STEP, patch), seamsOf(body), { ...covering, neck: SKIN });
+  const ownHead = kept(parted, (triangle) => parted.patches[triangle]!.piece !== 'head');
+  return smoothed(thinned(ownHead, { within: BODY_WITHIN }), new Question([whole]));
+}
+
+/** What covers some parts of a body, so much thicker than it, and so many metres looser. */
+export function coverHull(
+  body: Body,
+  gender: Gender,
+  covers: Partial<Covering>,
+  thick: number,
+  loose: number,
+): Hull {
+  const { girth, shoulders, hips } = body.build;
+  const wide = 1 + (thick - 1) * 0.5;
+  const thicker: Body = {
+    ...body,
+    build: { ...body.build, girth: girth * thick, shoulders: shoulders * wide, hips: hips * wide },
+  };
+  const hidden: Material = { ...LINEN, hidden: true };
+  const all = inLinen(hidden, false);
+  const nothing = Object.fromEntries(Object.keys(all).map((part) => [part, hidden])) as unknown as Covering;
+  const shape = { female: gender === 'female', thick: thick * 1.03 };
+  const [flesh] = bare(thicker, { ...nothing, ...covers }, shape) as [Blend];
+  const covering = flesh.parts.filter(({ material }) => !material.hidden);
+  const whole = { ...flesh, parts: flesh.parts.filter((part) => covering.some((one) => meet(one, part))) };
+  const parted = pieced(netOver(whole, STEP, patch), clothSeamsOf(body), covers, OVER);
+  const own = kept(
+    parted,
+    (triangle) => covers[parted.patches[triangle]!.piece as Piece & keyof Covering] !== undefined,
+  );
+  const smooth = smoothed(thinned(own, { within: CLOTH_WITHIN }), new Question([whole]));
+  const points = smooth.points.map((number, at) => number + smooth.normals[at]! * loose);
+  return hemmed({ ...smooth, points }, HEM);
+}
+
+/** Whether two solids are near enough to shape each other. */
+function meet({ reach: a }: Solid, { reach: b }: Solid): boolean {
+  const [one, other] = [between(a.from, a.to, 0.5), between(b.from, b.to, 0.5)];
+  const apart = Math.hypot(one[0] - other[0], one[1] - other[1], one[2] - other[2]);
+  const half = ({ from, to, radius }: Solid['reach']) =>
+    Math.hypot(from[0] - to[0], from[1] - to[1], from[2] - to[2]) / 2 + radius;
+  return apart < half(a) + half(b);
+}
+
+/** By the parts of the body that their patches belong to. */
+export function inPieces(hull: Hull): [PartName, Hull][] {
+  const names = new Set(hull.patches.map(({ piece }) => piece));
+  return [...names].map((name) => [
+    name as PartName,
+    kept(hull, (triangle) => hull.patches[triangle]!.piece === name),
+  ]);
+}

@@ -1,0 +1,88 @@
+/**
+ * Bodies in the round, cut from the solids that painted figures are made of. Each cut is made by itself in a worker
+ * thread; all of them together are what the game's two files of bodies hold.
+ */
+
+import { deserialize, serialize } from 'node:v8';
+import { GRAINS } from '../../../src/assets/tarnwick/body';
+import type { Hue } from '../../../src/assets/tarnwick/tarnItemMap';
+import { type Gender, RACE_KEYS, type RaceKey } from '../../../src/core/codes/races';
+import { FACES_PER_KIND } from '../../../src/core/codes/textures';
+import { PEOPLES } from '../art/figures/peoples';
+import { type Pieces, type StockFiles, type StockPlan, writeStock } from '../formats/bodies';
+import { ARMS, armed, type Held } from './arms';
+import { finished } from './finish';
+import { bodyHull, inPieces, SKIN } from './flesh';
+import { headHulls } from './heads';
+import { CLIPS } from './moves';
+import { fleshShares, stiff } from './shares';
+import { restingBody, SKELETON } from './skeleton';
+import { GARMENTS, garment, type Worn } from './wardrobe';
+
+export type Cut =
+  | { readonly of: 'body'; readonly gender: Gender }
+  | { readonly of: 'head'; readonly race: RaceKey; readonly gender: Gender; readonly face: number }
+  | { readonly of: 'garment'; readonly layer: Worn; readonly gender: Gender }
+  | { readonly of: 'arms'; readonly layer: Held };
+
+const GENDERS: readonly Gender[] = ['male', 'female'];
+
+export const CUTS: readonly Cut[] = [
+  ...GENDERS.flatMap((gender): Cut[] => [
+    { of: 'body', gender },
+    ...(Object.keys(GARMENTS) as Worn[]).map((layer): Cut => ({ of: 'garment', layer, gender })),
+    ...RACE_KEYS.flatMap((race) =>
+      Array.from({ length: FACES_PER_KIND }, (_, face): Cut => ({ of: 'head', race, gender, face })),
+    ),
+  ]),
+  ...ARMS.map((layer): Cut => ({ of: 'arms', layer })),
+];
+
+function piecesOf(cut: Cut): Pieces {
+  switch (cut.of) {
+    case 'body': {
+      const hull = bodyHull(restingBody(cut.gender), cut.gender);
+      return Object.fromEntries(
+        inPieces(hull).map(([part, own]) => [part, { mesh: finished(own, fleshShares) }]),
+      );
+    }
+    case 'head': {
+      const { head, hair } = headHulls(cut.race, cut.gender, cut.face);
+      return {
+        head: { mesh: finished(head, fleshShares) },
+        ...(hair ? { hair: { mesh: finished(hair, stiff('head')) } } : {}),
+      };
+    }
+    case 'garment':
+      return garment(cut.layer, cut.gender);
+    case 'arms':
+      return armed(cut.layer);
+  }
+}
+
+/** What a worker hands back. */
+export const makeCut = (cut: Cut): Uint8Array<ArrayBuffer> => new Uint8Array(serialize(piecesOf(cut)));
+
+/** The files out of everything that was cut, in the order of `CUTS`. */
+export function filesOfBodies(made: readonly Uint8Array[]): StockFiles {
+  const cuts = CUTS.map((cut, index) => ({ ...cut, pieces: deserialize(made[index]!) as Pieces }));
+  return writeStock({
+    skeleton: SKELETON,
+    clips: CLIPS,
+    bodies: cuts.flatMap((cut) =>
+      cut.of === 'body' ? RACE_KEYS.map((race) => ({ ...cut, race, pieces: inSkin(race, cut.pieces) })) : [],
+    ),
+    heads: cuts.flatMap((cut) => (cut.of === 'head' ? [cut] : [])),
+    worn: cuts.flatMap((cut): StockPlan['worn'] => {
+      if (cut.of === 'garment') return [{ ...cut, hides: GARMENTS[cut.layer].hides ?? [] }];
+      return cut.of === 'arms' ? GENDERS.map((gender) => ({ ...cut, gender })) : [];
+    }),
+  });
+}
+
+/** All peoples share their bodies; each has its own skin on it. */
+function inSkin(race: RaceKey, pieces: Pieces): Pieces {
+  const { ramp, tone, grain = 'smooth' } = PEOPLES[race].skin;
+  const hue: Hue = { from: SKIN.ramp, to: ramp, lighter: tone - SKIN.tone, grain: GRAINS.indexOf(grain) };
+  return Object.fromEntries(Object.entries(pieces).map(([part, piece]) => [part, { ...piece, hues: [hue] }]));
+}

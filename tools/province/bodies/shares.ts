@@ -1,0 +1,139 @@
+/** Which bones carry a corner, and how much each of them does. */
+
+import { clamp, mix, smoothstep } from '../../../src/core/maths/scalar';
+import type { Vec3 } from '../../../src/core/units';
+import type { Frame } from '../art/solids/frame';
+import { type BoneName, boneAt, RESTING } from './skeleton';
+
+/** Four bones at most, the strongest first; together they make 255. */
+export type Shares = readonly (readonly [bone: number, share: number])[];
+export type SharesAt = (point: Vec3) => Shares;
+
+const MOST_BONES = 4;
+const WHOLE = 255;
+
+type Weights = Partial<Record<BoneName, number>>;
+
+function settled(weights: Weights): Shares {
+  const strongest = Object.entries(weights)
+    .filter(([, weight]) => weight > 0.01)
+    .sort(([, a], [, b]) => b - a)
+    .slice(0, MOST_BONES);
+  const sum = strongest.reduce((all, [, weight]) => all + weight, 0);
+  let left = WHOLE;
+  const shares = strongest.map(([name, weight]): [number, number] => {
+    const share = Math.round((weight / sum) * WHOLE);
+    left -= share;
+    return [boneAt(name as BoneName), share];
+  });
+  shares[0]![1] += left;
+  return shares;
+}
+
+/** Hangs on one bone alone. */
+export const stiff = (bone: BoneName): SharesAt => {
+  const alone = settled({ [bone]: 1 });
+  return () => alone;
+};
+
+/** How far a point is along the bone, towards the next joint, and how far beside it. */
+function beside({ origin, y }: Frame, [px, py, pz]: Vec3): [along: number, aside: number] {
+  const [dx, dy, dz] = [px - origin[0], py - origin[1], pz - origin[2]];
+  const along = -(dx * y[0] + dy * y[1] + dz * y[2]);
+  return [along, Math.sqrt(Math.max(0, dx * dx + dy * dy + dz * dz - along * along))];
+}
+
+const heightOf = (name: BoneName): number => RESTING[name].origin[1];
+
+/** The trunk bends softly at every joint of the spine. */
+function spine(y: number): Weights {
+  const above = (name: BoneName, soft: number) => smoothstep(heightOf(name) - soft, heightOf(name) + soft, y);
+  const waist = above('waist', 0.075);
+  const chest = above('chest', 0.085);
+  const neck = smoothstep(heightOf('neck') - 0.02, heightOf('neck') + 0.05, y);
+  const head = smoothstep(heightOf('head') - 0.035, heightOf('head') + 0.03, y);
+  return {
+    hips: 1 - waist,
+    waist: waist * (1 - chest),
+    chest: waist * chest * (1 - neck),
+    neck: waist * chest * neck * (1 - head),
+    head: waist * chest * neck * head,
+  };
+}
+
+/** Flesh, and whatever fits it. */
+export const fleshShares: SharesAt = (point) => {
+  const side = point[0] > 0 ? 'left' : 'right';
+  const weights: Weights = spine(point[1]);
+  const carry = (bones: Weights, share: number) => {
+    for (const name of Object.keys(weights) as BoneName[]) weights[name]! *= 1 - share;
+    for (const name of Object.keys(bones) as BoneName[])
+      weights[name] = (weights[name] ?? 0) + bones[name]! * share;
+  };
+  const [arm, off] = beside(RESTING[`${side}UpperArm`], point);
+  const armShare =
+    smoothstep(-0.055, 0.06, arm) * (1 - smoothstep(0.085, 0.13, off - Math.max(0, arm - 0.1)));
+  if (armShare > 0) {
+    const elbow = smoothstep(-0.035, 0.035, beside(RESTING[`${side}Forearm`], point)[0]);
+    const wrist = smoothstep(-0.022, 0.018, beside(RESTING[`${side}Hand`], point)[0]);
+    carry(
+      {
+        [`${side}UpperArm`]: 1 - elbow,
+        [`${side}Forearm`]: elbow * (1 - wrist),
+        [`${side}Hand`]: elbow * wrist,
+      },
+      armShare,
+    );
+  }
+  // Hands hang as low as hips.
+  else if (point[1] < heightOf('waist')) carry(legShares(point), smoothstep(-0.045, 0.11, legAt(point)));
+  return settled(weights);
+};
+
+const legAt = (point: Vec3): number => beside(RESTING[point[0] > 0 ? 'leftThigh' : 'rightThigh'], point)[0];
+
+function legShares(point: Vec3): Weights {
+  const left = smoothstep(-0.02, 0.02, point[0]);
+  const side = point[0] > 0 ? 'left' : 'right';
+  const knee = smoothstep(-0.045, 0.045, beside(RESTING[`${side}Shin`], point)[0]);
+  const ankle = smoothstep(-0.03, 0.03, beside(RESTING[`${side}Foot`], point)[0] + point[2] * 0.4);
+  return {
+    leftThigh: left * (1 - knee),
+    rightThigh: (1 - left) * (1 - knee),
+    leftShin: left * knee * (1 - ankle),
+    rightShin: (1 - left) * knee * (1 - ankle),
+    leftFoot: left * knee * ankle,
+    rightFoot: (1 - left) * knee * ankle,
+  };
+}
+
+/** Cloth that falls from the hips: it goes with both legs, and softly from one to the other. */
+export const skirtShares: SharesAt = (point) => {
+  const hips = heightOf('hips');
+  const fall = clamp((hips + 0.02 - point[1]) / 0.3, 0, 1);
+  const follows = smoothstep(0, 1, fall) * 0.9;
+  const left = smoothstep(-0.14, 0.14, point[0]);
+  const knee = smoothstep(0.1, -0.35, point[1] - heightOf('leftShin')) * 0.42;
+  const waist = smoothstep(heightOf('waist') - 0.06, heightOf('waist') + 0.09, point[1]);
+  return settled({
+    waist,
+    hips: (1 - waist) * (1 - follows),
+    leftThigh: (1 - waist) * follows * left * (1 - knee),
+    rightThigh: (1 - waist) * follows * (1 - left) * (1 - knee),
+    leftShin: (1 - waist) * follows * left * knee,
+    rightShin: (1 - waist) * follows * (1 - left) * knee,
+  });
+};
+
+/** Cloth that falls from the shoulders: below the hips the legs push it a little. */
+export const cloakShares: SharesAt = (point) => {
+  const below = smoothstep(heightOf('hips') + 0.1, heightOf('leftShin') - 0.1, point[1]);
+  const left = smoothstep(-0.16, 0.16, point[0]);
+  const hang = smoothstep(heightOf('chest') + 0.12, heightOf('hips'), point[1]);
+  return settled({
+    chest: mix(1, 0.25, hang) * (1 - below * 0.45),
+    hips: mix(0, 0.75, hang) * (1 - below * 0.45),
+    leftThigh: below * 0.45 * left,
+    rightThigh: below * 0.45 * (1 - left),
+  });
+};

@@ -1,0 +1,137 @@
+/** The bones that all bodies share, at rest: arms and legs a little apart, so that nothing grows together. */
+
+import type { Bone, Skeleton, Turn } from '../../../src/assets/tarnwick/body';
+import type { Gender } from '../../../src/core/codes/races';
+import type { Vec3 } from '../../../src/core/units';
+import { grip, strapped } from '../art/figures/arms';
+import { type Body, type Build, type Pose, strikePose } from '../art/figures/body';
+import { Frame } from '../art/solids/frame';
+
+/** Both sexes are cut in one height, which lets them share their bones; whoever shows them knows how tall they are. */
+const HEIGHT = 1.8;
+const BUILDS: Readonly<Record<Gender, Build>> = {
+  male: { height: HEIGHT, shoulders: 1.05, hips: 1, girth: 1, head: 1.1 },
+  female: { height: HEIGHT, shoulders: 0.93, hips: 1.05, girth: 0.92, head: 1.1 },
+};
+/** Joints lie between those of both sexes. */
+const JOINTS: Build = { height: HEIGHT, shoulders: 0.99, hips: 1.02, girth: 1, head: 1.1 };
+
+const ARM = { swing: 0.02, out: 0.8, bend: 0.14 };
+const LEG = { swing: 0, out: 0.13, bend: 0.04 };
+const REST: Pose = { leftArm: ARM, rightArm: ARM, leftLeg: LEG, rightLeg: LEG, calm: true };
+
+export const restingBody = (gender: Gender): Body => strikePose(BUILDS[gender], REST);
+
+/** Each bone with the one that carries it. */
+const CARRIERS = {
+  hips: null,
+  waist: 'hips',
+  chest: 'waist',
+  neck: 'chest',
+  head: 'neck',
+  leftUpperArm: 'chest',
+  leftForearm: 'leftUpperArm',
+  leftHand: 'leftForearm',
+  rightUpperArm: 'chest',
+  rightForearm: 'rightUpperArm',
+  rightHand: 'rightForearm',
+  leftThigh: 'hips',
+  leftShin: 'leftThigh',
+  leftFoot: 'leftShin',
+  rightThigh: 'hips',
+  rightShin: 'rightThigh',
+  rightFoot: 'rightShin',
+  weapon: 'rightHand',
+  held: 'leftHand',
+  shield: 'leftForearm',
+  hip: 'hips',
+  back: 'chest',
+} as const satisfies Record<string, string | null>;
+export type BoneName = keyof typeof CARRIERS;
+export const BONE_NAMES = Object.keys(CARRIERS) as BoneName[];
+export const boneAt = (name: BoneName): number => BONE_NAMES.indexOf(name);
+export const carrierOf = (name: BoneName): BoneName | null => CARRIERS[name];
+
+/** Where a fist holds a thing, as the hand's bone sees it. */
+export const HANDED: Vec3 = [0, -0.05, 0.012];
+
+function bonesIn(body: Body): Readonly<Record<BoneName, Frame>> {
+  const { pelvis, waist, chest, neck, leftArm, rightArm, leftLeg, rightLeg } = body;
+  const turned = (frame: Frame, by: Frame) => new Frame(frame.origin, by.x, by.y, by.z);
+  return {
+    hips: pelvis,
+    waist,
+    chest,
+    neck,
+    // Nods where the skull sits on the spine, not about its middle.
+    head: turned(neck.move(0, 0.085 * body.scale, 0.012), body.head),
+    leftUpperArm: leftArm.root,
+    leftForearm: leftArm.middle,
+    leftHand: leftArm.end,
+    rightUpperArm: rightArm.root,
+    rightForearm: rightArm.middle,
+    rightHand: rightArm.end,
+    leftThigh: leftLeg.root,
+    leftShin: leftLeg.middle,
+    leftFoot: leftLeg.end,
+    rightThigh: rightLeg.root,
+    rightShin: rightLeg.middle,
+    rightFoot: rightLeg.end,
+    weapon: grip(rightArm, 0),
+    held: grip(leftArm, 0),
+    shield: strapped(leftArm),
+    hip: sheath(pelvis),
+    back: slung(chest),
+  };
+}
+
+/** A blade at the left hip: its grip forward and up, its point behind. */
+const sheath = (pelvis: Frame): Frame =>
+  pelvis
+    .move(0.175, 0.075, 0.07)
+    .pitch(Math.PI + 0.5)
+    .roll(0.1);
+
+/** Behind the shoulders, grip over the right one. */
+const slung = (chest: Frame): Frame => chest.move(-0.15, 0.2, -0.16).roll(Math.PI - 0.6);
+
+export const RESTING = bonesIn(strikePose(JOINTS, REST));
+
+/** A frame as another one sees it. */
+export function seenFrom({ origin: o, x, y, z }: Frame, frame: Frame): Frame {
+  const within = ([a, b, c]: Vec3): Vec3 => [
+    a * x[0] + b * x[1] + c * x[2],
+    a * y[0] + b * y[1] + c * y[2],
+    a * z[0] + b * z[1] + c * z[2],
+  ];
+  const [a, b, c] = frame.origin;
+  return new Frame(within([a - o[0], b - o[1], c - o[2]]), within(frame.x), within(frame.y), within(frame.z));
+}
+
+/** How a frame is turned, as four numbers. */
+export function turnOf({ x, y, z }: Frame): Turn {
+  const trace = x[0] + y[1] + z[2];
+  const parts: [number, number, number, number] =
+    trace > 0
+      ? [y[2] - z[1], z[0] - x[2], x[1] - y[0], 1 + trace]
+      : x[0] > y[1] && x[0] > z[2]
+        ? [1 + x[0] - y[1] - z[2], y[0] + x[1], z[0] + x[2], y[2] - z[1]]
+        : y[1] > z[2]
+          ? [y[0] + x[1], 1 + y[1] - x[0] - z[2], z[1] + y[2], z[0] - x[2]]
+          : [z[0] + x[2], z[1] + y[2], 1 + z[2] - x[0] - y[1], x[1] - y[0]];
+  const size = Math.hypot(...parts);
+  return [parts[0] / size, parts[1] / size, parts[2] / size, parts[3] / size];
+}
+
+export const SKELETON: Skeleton = {
+  bones: BONE_NAMES.map((name): Bone => {
+    const carrier = CARRIERS[name];
+    const seen = carrier === null ? RESTING[name] : seenFrom(RESTING[carrier], RESTING[name]);
+    return {
+      name,
+      parent: carrier === null ? -1 : boneAt(carrier),
+      position: seen.origin,
+      turn: turnOf(seen),
+    };
+  }),
+};
