@@ -1,44 +1,44 @@
 /** The models, by number. */
 
 import type { CpuMesh, SubMesh } from '../records';
-import { type ByteReader, type ByteWriter, DataFileError } from './bytes';
-import { type Layout, list, record, u16, u32 } from './layout';
+import { DataFileError } from './bytes';
+import { f32s, i16s, list, numbers, record, u16, u16s, u32 } from './layout';
 import { encode, type FileKind, RecordFile, writeRecordFile } from './recordFile';
 
 export const MODELS_FILE = 'ARCH3D.QBA';
-export const MODELS_KIND: FileKind = { tag: 'models', kind: 'MODL', version: 1 };
+export const MODELS_KIND: FileKind = { tag: 'models', kind: 'MODL', version: 2, oldest: 1 };
 
-/** Numbers of one width behind their count, copied so that they may move to a worker. */
-function numbers<T extends Float32Array | Uint32Array>(
-  name: string,
-  make: (buffer: ArrayBuffer) => T,
-): Layout<T> {
-  return {
-    name: `count (u32), then that many ${name}`,
-    minBytes: 4,
-    read: (from: ByteReader) => make(from.bytes(from.u32() * 4).slice().buffer as ArrayBuffer),
-    write(to: ByteWriter, value: T) {
-      to.u32(value.length);
-      to.bytes(new Uint8Array(value.buffer, value.byteOffset, value.byteLength));
-    },
-  };
+const subMeshes = list(
+  record<SubMesh>('SubMesh', {
+    textureArchive: u16,
+    textureRecord: u16,
+    startIndex: u32,
+    primitiveCount: u32,
+  }),
+);
+
+interface StoredMesh extends Omit<CpuMesh, 'normals' | 'indices'> {
+  /** Whole steps of which `NORMAL_STEPS` make 1. */
+  readonly normals: Int16Array;
+  readonly indices: Uint16Array;
 }
-const floats = numbers('f32', (buffer) => new Float32Array(buffer));
-const wholes = numbers('u32', (buffer) => new Uint32Array(buffer));
+const NORMAL_STEPS = 32767;
 
-export const meshLayout = record<CpuMesh>('CpuMesh', {
-  positions: floats,
-  normals: floats,
-  uvs: floats,
-  indices: wholes,
-  subMeshes: list(
-    record<SubMesh>('SubMesh', {
-      textureArchive: u16,
-      textureRecord: u16,
-      startIndex: u32,
-      primitiveCount: u32,
-    }),
-  ),
+export const meshLayout = record<StoredMesh>('StoredMesh', {
+  positions: f32s,
+  normals: i16s,
+  uvs: f32s,
+  indices: u16s,
+  subMeshes,
+});
+
+/** As folders of the first version have it. */
+const wideLayout = record<CpuMesh>('CpuMesh', {
+  positions: f32s,
+  normals: f32s,
+  uvs: f32s,
+  indices: numbers('u32', 4, (buffer) => new Uint32Array(buffer)),
+  subMeshes,
 });
 
 export class Arch3dFile {
@@ -54,17 +54,38 @@ export class Arch3dFile {
 
   /** Null for a model that the folder does not have. */
   getMesh(modelId: number): CpuMesh | null {
-    const mesh = this.#file.read(modelId, meshLayout);
+    const mesh = this.#file.version === 1 ? this.#file.read(modelId, wideLayout) : this.#readStored(modelId);
     if (mesh) this.#file.guard(modelId, () => checkMesh(mesh));
     return mesh;
+  }
+
+  #readStored(modelId: number): CpuMesh | null {
+    const mesh = this.#file.read(modelId, meshLayout);
+    return (
+      mesh && {
+        ...mesh,
+        normals: Float32Array.from(mesh.normals, (part) => part / NORMAL_STEPS),
+        indices: Uint32Array.from(mesh.indices),
+      }
+    );
   }
 
   static write(models: ReadonlyMap<number, CpuMesh>): Uint8Array<ArrayBuffer> {
     return writeRecordFile(
       MODELS_KIND,
-      new Map([...models].map(([id, mesh]) => [id, encode(meshLayout, mesh)])),
+      new Map([...models].map(([id, mesh]) => [id, encode(meshLayout, stored(mesh))])),
     );
   }
+}
+
+function stored(mesh: CpuMesh): StoredMesh {
+  if (mesh.positions.length / 3 > 0x10000)
+    throw new RangeError('A model has more corners than can be counted');
+  return {
+    ...mesh,
+    normals: Int16Array.from(mesh.normals, (part) => Math.round(part * NORMAL_STEPS)),
+    indices: Uint16Array.from(mesh.indices),
+  };
 }
 
 /** Whoever draws or collides with a mesh follows its indices without looking. */

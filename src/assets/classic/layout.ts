@@ -230,3 +230,25 @@ export function record<T extends object>(name: string, fields: FieldLayouts<T>):
     },
   };
 }
+
+type Numbers = Float32Array | Uint32Array | Uint16Array | Int16Array;
+
+/** Numbers of one width behind their count, copied so that they may move to a worker. */
+export function numbers<T extends Numbers>(
+  name: string,
+  width: number,
+  make: (buffer: ArrayBuffer) => T,
+): Layout<T> {
+  return {
+    name: `count (u32), then that many ${name}`,
+    minBytes: 4,
+    read: (from) => make(from.bytes(from.u32() * width).slice().buffer as ArrayBuffer),
+    write(to, values) {
+      to.u32(values.length);
+      to.bytes(new Uint8Array(values.buffer, values.byteOffset, values.byteLength));
+    },
+  };
+}
+export const f32s = numbers('f32', 4, (buffer) => new Float32Array(buffer));
+export const i16s = numbers('i16', 2, (buffer) => new Int16Array(buffer));
+export const u16s = numbers('u16', 2, (buffer) => new Uint16Array(buffer));

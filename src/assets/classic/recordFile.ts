@@ -10,16 +10,19 @@ const MAGIC = 'CORVDATA';
 const HEAD_BYTES = 24;
 const ROW_BYTES = 12;
 
-/** What a file must be to be read: four letters for its kind, and the version that this build knows. */
+/** What a file must be to be read: four letters for its kind, and the versions that this build knows. */
 export interface FileKind {
   /** Begins every message about such a file. */
   readonly tag: string;
   readonly kind: string;
   readonly version: number;
+  /** The first that is still read; else only the last one is. */
+  readonly oldest?: number;
 }
 
 export class RecordFile {
   readonly count: number;
+  readonly version: number;
   readonly #kind: FileKind;
   readonly #name: string;
   readonly #bytes: Uint8Array;
@@ -31,6 +34,7 @@ export class RecordFile {
     this.#bytes = plainBytes(bytes);
     this.#view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
     if (!hasKnownLayout(kind, bytes)) this.fail('layout not known to this build');
+    this.version = this.#view.getUint16(12, true);
     this.count = this.#view.getUint32(16, true);
     if (this.#view.getUint32(20, true) !== bytes.length)
       this.fail('its length is not the one it was written with');
@@ -103,7 +107,8 @@ export class RecordFile {
 export function hasKnownLayout(kind: FileKind, bytes: Uint8Array): boolean {
   if (bytes.length < HEAD_BYTES) return false;
   const head = String.fromCharCode(...bytes.subarray(0, 12));
-  return head === MAGIC + kind.kind && (bytes[12] ?? 0) + (bytes[13] ?? 0) * 256 === kind.version;
+  const version = (bytes[12] ?? 0) + (bytes[13] ?? 0) * 256;
+  return head === MAGIC + kind.kind && version <= kind.version && version >= (kind.oldest ?? kind.version);
 }
 
 /** Puts records into a file, in the order of their ids. */

@@ -5,7 +5,22 @@
 
 import type { Vec3 } from '../../core/units';
 import { ByteReader, ByteWriter, DataFileError } from '../classic/bytes';
-import { bytes, f32, flag, type Layout, list, record, text, u8, u16, u32, vec3 } from '../classic/layout';
+import {
+  bytes,
+  f32,
+  f32s,
+  flag,
+  i16s,
+  type Layout,
+  list,
+  record,
+  text,
+  u8,
+  u16,
+  u16s,
+  u32,
+  vec3,
+} from '../classic/layout';
 import type { Turn } from './body';
 
 const HEADER = 'NetImmerse File Format';
@@ -212,23 +227,6 @@ const pixelLayout: Layout<NiPixelData> = {
 const rawBytes = ({ buffer, byteOffset, byteLength }: ArrayBufferView): Uint8Array =>
   new Uint8Array(buffer, byteOffset, byteLength);
 
-/** Numbers of one width behind their count. */
-function numbers<T extends Float32Array | Uint16Array | Int16Array>(
-  name: string,
-  width: number,
-  make: (buffer: ArrayBuffer) => T,
-): Layout<T> {
-  return {
-    name: `count (u32), then that many ${name}`,
-    minBytes: 4,
-    read: (from) => make(from.bytes(from.u32() * width).slice().buffer as ArrayBuffer),
-    write(to, values) {
-      to.u32(values.length);
-      to.bytes(rawBytes(values));
-    },
-  };
-}
-
 const turn: Layout<Turn> = {
   name: '4 × f32',
   minBytes: 16,
@@ -247,15 +245,15 @@ const LAYOUTS: { readonly [Type in keyof Blocks]: Layout<Blocks[Type]> } = {
   Skin: record<NifSkin>('Skin', {
     bones: bytes,
     shares: bytes,
-    triangles: numbers('u16', 2, (buffer) => new Uint16Array(buffer)),
+    triangles: u16s,
   }),
   Movement: record<NifMovement>('Movement', {
     name: text,
     seconds: f32,
     repeats: flag,
     moments: u16,
-    turns: numbers('i16', 2, (buffer) => new Int16Array(buffer)),
-    places: numbers('f32', 4, (buffer) => new Float32Array(buffer)),
+    turns: i16s,
+    places: f32s,
   }),
 };
 const TYPES = Object.keys(LAYOUTS) as (keyof Blocks)[];

@@ -9,6 +9,7 @@ import { MonsterFile } from '../../../src/assets/classic/monsterFile';
 import { SongFile } from '../../../src/assets/classic/songFile';
 import { encodeClip, SoundFile } from '../../../src/assets/classic/soundFile';
 import { TextureFile, texName } from '../../../src/assets/classic/textureFile';
+import type { CpuMesh } from '../../../src/assets/records';
 import { LOOT_ARCHIVE } from '../../../src/core/codes/textures';
 import { architecture, art, sound } from '../makers';
 import { monsters } from './monsters';
@@ -21,12 +22,18 @@ function single<T>(value: T): T {
   return Object.fromEntries(Object.entries(value).map(([key, part]) => [key, single(part)])) as T;
 }
 
+/** Normals come back in the steps in which they are kept. */
+const kept = (mesh: CpuMesh): CpuMesh => ({
+  ...mesh,
+  normals: mesh.normals.map((part) => (Math.round(part * 32767) + 0) / 32767),
+});
+
 describe('what the writer was given comes back', () => {
   it('as models and blocks', () => {
     const models = architecture.buildModels();
     const file = new Arch3dFile(Buffer.from(Arch3dFile.write(models)));
     expect(file.modelIds.length).toBe(models.size);
-    expect([...models].filter(([id, mesh]) => !isDeepStrictEqual(file.getMesh(id), mesh))).toEqual([]);
+    expect([...models].filter(([id, mesh]) => !isDeepStrictEqual(file.getMesh(id), kept(mesh)))).toEqual([]);
 
     const towns = architecture.buildTownBlocks();
     // Squares that are only turned hold nothing new.
