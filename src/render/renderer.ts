@@ -443,7 +443,7 @@ export class Renderer implements PositionHolder {
     this.#places.send();
     this.#writeBlock(environment, outdoors);
     this.#people.prepare(view, this.#seconds);
-    this.#bodies.prepare(view);
+    this.#bodies.prepare(view, this.#look.litHands);
     if (outdoors && environment.season === 'winter') {
       this.#prints.update(view, environment.air.snow, this.#step);
     }

@@ -215,6 +215,10 @@ export interface Body {
   visible: boolean;
   /** Only its shade on the ground is drawn. */
   unseen: boolean;
+  /** One's own arms, before the eye: drawn over all that stands there, and without any shade on the ground. */
+  held: boolean;
+  /** Light plays on its metal: a colour and how strong it is, 0 to 1. */
+  gleam: { readonly colour: Vec3; readonly strength: number } | null;
   /** From rest to how it stands, in the body's own frame: three rows of four numbers for each bone. */
   readonly matrices: Float32Array;
   /** Whether it stood in the view of the last picture: what nobody sees need not be posed. */

@@ -15,6 +15,7 @@ import type { View } from '../view';
 import {
   BODY_CONTACT_VERTEX,
   BODY_FRAGMENT,
+  BODY_KIND,
   BODY_SHADOW_FRAGMENT,
   BODY_SHADOW_VERTEX,
   BODY_VERTEX,
@@ -30,8 +31,12 @@ const [REACH, BELOW, ABOVE] = [1.6, 0.8, 3];
 /** Metres between soles and ground at which a body stands on it, and not on a floor or a deck. */
 const ON_GROUND = 0.7;
 /** Metres by which the dark lines around a body stand out. */
-const LINE = [0.011] as const;
-const NO_LINE = [0] as const;
+const LINE = 0.011;
+/** Painted pixels a metre, as in the pictures of people. */
+const PIXELS = 50;
+/** One's own hands are painted so many times as finely. */
+const FINER = 6;
+const [LINES, NO_LINES] = [[1], [0]] as const;
 
 class StandingBody implements Body {
   mesh: BodyMesh;
@@ -42,6 +47,8 @@ class StandingBody implements Body {
   readonly tint: MutableVec3 = [1, 1, 1];
   visible = true;
   unseen = false;
+  held = false;
+  gleam: Body['gleam'] = null;
   readonly matrices: Float32Array;
   inSight = true;
 
@@ -164,7 +171,7 @@ export class Bodies {
   }
 
   /** Finds who is in sight, those of one mesh side by side, and sends their bones to the card. */
-  prepare(view: View): void {
+  prepare(view: View, litHands: boolean): void {
     if (this.#bodies.length === 0) return;
     this.#stands ||= programsStand(this.#gpu.gl);
     this.#rows = 0;
@@ -173,20 +180,21 @@ export class Bodies {
       this.#bodies[at]!.inSight =
         visible && view.seesAround(position, REACH * scale, BELOW * scale, ABOVE * scale);
     }
-    for (const mesh of this.#meshes) this.#gather(mesh);
+    for (const mesh of this.#meshes) this.#gather(mesh, litHands);
     if (this.#rows > 0) this.#send();
   }
 
-  #gather(mesh: UploadedBody): void {
+  #gather(mesh: UploadedBody, litHands: boolean): void {
     mesh.firstRow = this.#rows;
     for (let at = 0; at < this.#bodies.length; at++) {
       const body = this.#bodies[at]!;
-      if (body.inSight && body.mesh === mesh) this.#write(body);
+      if (body.inSight && body.mesh === mesh) this.#write(body, litHands);
     }
     mesh.rows = this.#rows - mesh.firstRow;
   }
 
-  #write({ position, yaw, scale, opacity, tint, unseen, matrices }: StandingBody): void {
+  #write(body: StandingBody, litHands: boolean): void {
+    const { position, yaw, scale, opacity, tint, held, gleam } = body;
     const at = this.#rows++ * NUMBERS;
     if (at === this.#data.length) {
       const more = new Float32Array(at * 2);
@@ -195,7 +203,7 @@ export class Bodies {
     }
     const data = this.#data;
     data.set(position, at);
-    data[at + 3] = unseen ? -scale : scale;
+    data[at + 3] = scale;
     data.set(tint, at + 4);
     data[at + 7] = opacity;
     data[at + 8] = Math.sin(yaw);
@@ -204,7 +212,13 @@ export class Bodies {
     const isOnIt = ground !== null && Math.abs(ground.height - position[1]) < ON_GROUND;
     data[at + 10] = isOnIt ? ground.east : 0;
     data[at + 11] = isOnIt ? ground.north : 0;
-    data.set(matrices, at + HEADER * 4);
+    data[at + 12] = held ? BODY_KIND.held : body.unseen ? BODY_KIND.unseen : BODY_KIND.stands;
+    data[at + 13] = held ? PIXELS * FINER : PIXELS;
+    data[at + 14] = held ? LINE / FINER : LINE;
+    data[at + 15] = Number(litHands || !held);
+    if (gleam) data.set(gleam.colour, at + 16);
+    data[at + 19] = gleam?.strength ?? 0;
+    data.set(body.matrices, at + HEADER * 4);
   }
 
   #send(): void {
@@ -224,11 +238,11 @@ export class Bodies {
     const { body } = this.#programs;
     this.#gpu.join(JOINING.solid);
     body.use();
-    body.tell('line', NO_LINE);
+    body.tell('lines', NO_LINES);
     this.#drawMeshes(body);
     // The lines are the far side of a body that is a little larger: they show where nothing else of it does.
     gl.cullFace(gl.FRONT);
-    body.tell('line', LINE);
+    body.tell('lines', LINES);
     this.#drawMeshes(body);
     gl.cullFace(gl.BACK);
   }

@@ -8,11 +8,11 @@ import { LIGHT_GLSL } from '../gl/lightGlsl';
 
 /** Texels of a row that tell of one body: where it is, how it looks, and then three for each bone. */
 export const ROW = 96;
-export const HEADER = 3;
-export const MOST_BONES = (ROW - HEADER) / 3;
+export const HEADER = 5;
+export const MOST_BONES = Math.floor((ROW - HEADER) / 3);
 
-/** Pixels a metre, as in the pictures of people. */
-const PIXELS = 50;
+/** What is drawn of a body: all of it, its shade on the ground alone, or what is held before the eye over all else. */
+export const BODY_KIND = { stands: 0, unseen: 1, held: 2 } as const;
 
 const PLACE_GLSL = `
 uniform highp sampler2D bonesMap;
@@ -25,18 +25,24 @@ vec4 tells(int texel) {
 struct Stance {
   vec3 foot;    // from the eye
   float size;
-  bool unseen;  // but for its shade
   vec3 tint;
   float solid;
   vec2 way;     // sine and cosine of its yaw
   vec2 lean;    // of the ground under it, east and north
+  int kind;
+  float pixels; // painted ones a metre
+  float line;   // metres by which the dark lines around it stand out
+  float lit;    // how far it takes the light of the place
+  vec4 gleam;   // of its metal
 };
 
 Stance stance() {
   vec4 place = tells(0);
   vec4 tint = tells(1);
   vec4 ways = tells(2);
-  return Stance(place.xyz - eye.xyz, abs(place.w), place.w < 0.0, tint.rgb, tint.a, ways.xy, ways.zw);
+  vec4 manner = tells(3);
+  return Stance(place.xyz - eye.xyz, place.w, tint.rgb, tint.a, ways.xy, ways.zw,
+    int(manner.x), manner.y, manner.z, manner.w, tells(4));
 }
 
 /** Out of the body's own frame, in which its left is x, into the world's. */
@@ -66,7 +72,7 @@ void bend(out vec3 at, out vec3 facing) {
 `;
 
 export const BODY_VERTEX = `${LIGHT_GLSL}${PLACE_GLSL}${BEND_GLSL}
-uniform float line; // metres by which the dark lines around it stand out; 0 for the body itself
+uniform float lines; // 1 for the dark lines around it, 0 for the body itself
 out vec3 spot;      // on the body at rest
 out vec3 facing;    // as the viewer's picture has it: right, up, towards the eye
 out vec3 surface;   // shade, how much light counts, how much it shines
@@ -74,6 +80,8 @@ out vec3 light;
 out vec4 air;
 flat out uint paint;
 flat out float solid;
+flat out float pixels;
+flat out vec4 gleam;
 
 void main() {
   Stance body = stance();
@@ -81,22 +89,29 @@ void main() {
   vec3 normalThere;
   bend(own, normalThere);
   vec3 normalHere = normalize(turned(normalThere, body.way));
-  vec3 at = body.foot + turned(own, body.way) * body.size + normalHere * line;
-  vec2 ahead = normalize(body.foot.xz + vec2(0.0001));
-  vec3 towardsEye = vec3(-ahead.x, 0.0, -ahead.y);
-  facing = vec3(dot(normalHere, vec3(ahead.y, 0.0, -ahead.x)), normalHere.y, dot(normalHere, towardsEye));
+  vec3 at = body.foot + turned(own, body.way) * body.size + normalHere * (body.line * lines);
+  bool isHeld = body.kind == ${BODY_KIND.held};
+  if (isHeld) facing = vec3(dot(normalHere, normalize(screenRay[0])), dot(normalHere, normalize(screenRay[1])), -dot(normalHere, screenRay[2]));
+  else {
+    vec2 ahead = normalize(body.foot.xz + vec2(0.0001));
+    facing = vec3(dot(normalHere, vec3(ahead.y, 0.0, -ahead.x)), normalHere.y, -dot(normalHere, vec3(ahead.x, 0.0, ahead.y)));
+  }
   spot = rest;
   surface = vec3(float(look.y) / 16.0, float(look.z) / 255.0, float(look.w) / 255.0);
   paint = look.x;
   solid = body.solid;
+  pixels = body.pixels;
+  gleam = body.gleam;
   // The form is in the shade already: the sun adds which side it stands on, and softly.
   float sunny = (dot(normalHere, source.xyz) * 0.42 + 0.58) * mix(0.32, 1.0, sun.w);
   light = skylightOn(vec3(0.0, normalHere.y * 0.5 + 0.2, 0.0)) * mix(0.68, 1.0, away.w > 0.5 ? sun.w : 1.0)
     + sunlight.rgb * sunny * reached(at + source.xyz * 0.3, normalHere) + lampsOn(at, normalHere, 0.45) * 0.85;
   // What gives light of its own keeps its colours in the dark.
-  light = mix(vec3(1.0), light, smoothstep(0.15, 0.3, surface.y)) * body.tint;
+  light = mix(vec3(1.0), mix(vec3(0.9), light, body.lit), smoothstep(0.15, 0.3, surface.y)) * body.tint;
   air = airBefore(at);
-  gl_Position = body.unseen ? vec4(0.0, 0.0, 2.0, 1.0) : matrix * vec4(at, 1.0);
+  gl_Position = body.kind == ${BODY_KIND.unseen} ? vec4(0.0, 0.0, 2.0, 1.0) : matrix * vec4(at, 1.0);
+  // Nothing of the place is so near that it hides one's own hands.
+  if (isHeld) gl_Position.z = gl_Position.z * 0.04 - gl_Position.w * 0.96;
 }`;
 
 /** How each grain breaks the light, in the order of \`GRAINS\`: waves a metre, and shades that they add. */
@@ -139,7 +154,7 @@ float grainShade(uint grain, vec3 at) {
 
 export const BODY_FRAGMENT = `${LIGHT_GLSL}${GRAIN_GLSL}
 uniform mediump sampler2D rampsMap;
-uniform float line;
+uniform float lines;
 in vec3 spot;
 in vec3 facing;
 in vec3 surface;
@@ -147,6 +162,8 @@ in vec3 light;
 in vec4 air;
 flat in uint paint;
 flat in float solid;
+flat in float pixels;
+flat in vec4 gleam;
 out vec4 shownColour;
 
 const vec3 KEY = vec3(-0.522, 0.623, 0.583);
@@ -166,13 +183,13 @@ vec2 toMiddle(vec3 middle) {
 }
 
 void main() {
-  vec3 cell = floor(spot * ${PIXELS}.0);
+  vec3 cell = floor(spot * pixels);
   if (solid < 1.0 && fract(dot(cell, vec3(7.0, 11.0, 5.0)) * 0.118) >= solid) discard;
-  vec3 middle = (cell + 0.5) / ${PIXELS}.0;
+  vec3 middle = (cell + 0.5) / pixels;
   vec2 to = toMiddle(middle);
   vec3 normal = normalize(facing + dFdx(facing) * to.x + dFdy(facing) * to.y);
   float shade = surface.x;
-  if (line > 0.0) shade = min(2.0, shade * 0.25);
+  if (lines > 0.0) shade = min(2.0, shade * 0.25);
   else {
     float lit = 0.17 + 0.07 * (normal.y + 1.0) + 0.68 * max(dot(normal, KEY), 0.0) + 0.2 * max(dot(normal, RIM), 0.0);
     shade += (lit - 0.62) * 10.0 * surface.y + grainShade(paint >> 4u, middle);
@@ -185,7 +202,13 @@ void main() {
   // The last shade of the last ramp is no colour.
   int index = min(int(paint & 15u) * 16 + int(clamp(shade + 0.5, 0.0, 15.0)), 254);
   vec3 colour = texelFetch(rampsMap, ivec2(index, 0), 0).rgb;
-  shownColour = vec4(shown(mix(colour * colour * light, air.rgb, air.a)), 1.0);
+  vec3 lit = colour * colour * light;
+  // Bright waves run over polished metal, one against the other.
+  if (gleam.a > 0.0 && surface.z > 0.3) {
+    float play = 0.55 + 0.25 * sin(middle.y * 26.0 - eye.w * 5.0 + sin(middle.x * 17.0 + eye.w * 2.0) * 1.6) + 0.2 * sin(middle.z * 22.0 + eye.w * 3.1);
+    lit += gleam.rgb * gleam.a * (lines > 0.0 ? play : play * play * play * 0.9);
+  }
+  shownColour = vec4(shown(mix(lit, air.rgb, air.a)), 1.0);
 }`;
 
 /** The soft dark patch that binds a body to the ground under it, as painted figures have it. */
@@ -200,7 +223,7 @@ void main() {
   vec2 aside = corner * 0.5 * body.size;
   vec3 point = body.foot + vec3(aside.x, dot(aside, body.lean) + 0.03, aside.y);
   within = corner;
-  dark = 0.55 * body.solid * smoothstep(75.0, 45.0, far) * (1.0 - airBefore(body.foot).a);
+  dark = body.kind == ${BODY_KIND.held} ? 0.0 : 0.55 * body.solid * smoothstep(75.0, 45.0, far) * (1.0 - airBefore(body.foot).a);
   gl_Position = dark > 0.0 ? matrix * vec4(point * (1.0 - min(0.02, 0.05 / far)), 1.0) : vec4(0.0, 0.0, 2.0, 1.0);
 }`;
 
@@ -227,7 +250,7 @@ void main() {
   vec3 weights = vec3(0.3, 0.55, 0.15);
   float sky = dot(fromAbove.rgb, weights);
   float kept = sky / (sky + dot(sunlight.rgb, weights) * source.y + 0.0001);
-  dark = (1.0 - sqrt(kept)) * smoothstep(70.0, 40.0, length(foot)) * step(0.5, body.solid);
+  dark = body.kind == ${BODY_KIND.held} ? 0.0 : (1.0 - sqrt(kept)) * smoothstep(70.0, 40.0, length(foot)) * step(0.5, body.solid);
   gl_Position = dark > 0.01 ? matrix * vec4(body.foot + at, 1.0) : vec4(0.0, 0.0, 2.0, 1.0);
 }`;
 
