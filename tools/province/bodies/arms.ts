@@ -3,43 +3,83 @@
 import type { PartName } from '../../../src/assets/tarnwick/tarnItemMap';
 import type { PlayerLayer } from '../../../src/core/codes/players';
 import { shield, type Weapon, weapon } from '../art/figures/arms';
-import { BLADE, GOLD, STEEL } from '../art/figures/stuff';
+import { BLADE, cloth, DARK_LEATHER, GOLD, LEATHER, STEEL, WOOD } from '../art/figures/stuff';
+import { RAMP } from '../art/palette';
 import { Frame } from '../art/solids/frame';
-import type { Part } from '../art/solids/solid';
+import { limb, type Material, type Part, turned } from '../art/solids/solid';
 import type { Pieces } from '../formats/bodies';
 import { finished } from './finish';
 import { modelled } from './model';
 import { stiff } from './shares';
 
+type Place = readonly [part: PartName, parts: readonly Part[]];
+
 const WITHIN = 0.0012;
 const HERE = new Frame([0, 0, 0]);
+const arm = (kind: Weapon, at = HERE): readonly Part[] => weapon(kind, at, BLADE, GOLD);
 
-interface Arm {
-  readonly kind: Weapon;
-  /** In the hand, and where it is carried. */
-  readonly parts: readonly PartName[];
+/** What a blade is put into, with its mouth and its tip. */
+function scabbard(from: number, to: number, wide: number): readonly Part[] {
+  const bar = (low: number, high: number, more: number, stuff: Material) =>
+    limb([0, low, 0], [0, high, 0], wide + more, wide * 0.75 + more, stuff, { flat: 1.9 });
+  return [
+    bar(from, to, 0, DARK_LEATHER),
+    bar(from, from + 0.03, 0.002, GOLD),
+    bar(to - 0.05, to + 0.01, 0.0015, GOLD),
+  ];
 }
+
+/** Across the back, feathers over the right shoulder. */
+function quiver(): readonly Part[] {
+  const arrows = [-0.02, 0.004, 0.022].flatMap((x, at) => {
+    const top = -0.1 + at * 0.018;
+    return [
+      limb([x, 0.1, 0], [x * 1.3, top, 0.01 * at - 0.01], 0.004, 0.004, WOOD),
+      limb([x * 1.2, top + 0.075, 0], [x * 1.3, top + 0.01, 0], 0.012, 0.007, cloth(RAMP.red, 7), {
+        flat: 0.4,
+      }),
+    ];
+  });
+  return [
+    turned(
+      HERE,
+      [
+        [0, 0.043],
+        [0.03, 0.046],
+        [0.48, 0.034],
+      ],
+      LEATHER,
+    ),
+    ...arrows,
+  ];
+}
+
+const inHand = (kind: Weapon): Place => ['weapon', arm(kind)];
+/** Along the back bone, which begins over the shoulder, the middle of long things belongs further down. */
+const lowered = (by: number) => HERE.move(0, by, 0);
 
 const KINDS = {
-  dagger: { kind: 'dagger', parts: ['weapon', 'atHip'] },
-  sword: { kind: 'sword', parts: ['weapon', 'atHip'] },
-  greatsword: { kind: 'greatsword', parts: ['weapon', 'onBack'] },
-  axe: { kind: 'axe', parts: ['weapon', 'atHip'] },
-  mace: { kind: 'mace', parts: ['weapon', 'atHip'] },
-  staff: { kind: 'staff', parts: ['weapon', 'onBack'] },
-  bow: { kind: 'bow', parts: ['held', 'onBack'] },
-} as const satisfies Partial<Record<PlayerLayer, Arm>>;
+  dagger: [inHand('dagger'), ['atHip', arm('dagger')], ['scabbard', scabbard(0.07, 0.33, 0.015)]],
+  sword: [inHand('sword'), ['atHip', arm('sword')], ['scabbard', scabbard(0.07, 0.75, 0.0165)]],
+  greatsword: [inHand('greatsword'), ['onBack', arm('greatsword')]],
+  axe: [inHand('axe'), ['atHip', arm('axe')]],
+  mace: [inHand('mace'), ['atHip', arm('mace')]],
+  staff: [inHand('staff'), ['onBack', arm('staff', lowered(0.42))]],
+  bow: [
+    ['held', arm('bow')],
+    ['onBack', arm('bow', lowered(0.34))],
+    ['quiver', quiver()],
+  ],
+  shield: [['shield', shield('round', HERE, STEEL, STEEL)]],
+} as const satisfies Partial<Record<PlayerLayer, readonly Place[]>>;
 
-export type Held = 'shield' | keyof typeof KINDS;
-export const ARMS: readonly Held[] = ['shield', ...(Object.keys(KINDS) as (keyof typeof KINDS)[])];
+export type Held = keyof typeof KINDS;
+export const ARMS = Object.keys(KINDS) as readonly Held[];
 
-export function armed(layer: Held): Pieces {
-  if (layer === 'shield') return { shield: piece(shield('round', HERE, STEEL, STEEL)) };
-  const arm: Arm = KINDS[layer];
-  const own = piece(weapon(arm.kind, HERE, BLADE, GOLD));
-  return Object.fromEntries(arm.parts.map((part) => [part, own]));
-}
-
-const piece = (parts: readonly Part[]) => ({
-  mesh: finished(modelled(parts, { within: WITHIN }), stiff('hips')),
-});
+export const armed = (layer: Held): Pieces =>
+  Object.fromEntries(
+    KINDS[layer].map(([part, parts]: Place) => [
+      part,
+      { mesh: finished(modelled(parts, { within: WITHIN }), stiff('hips')) },
+    ]),
+  );

@@ -7,6 +7,8 @@ import { addCorner, addTriangle, emptyHull, type Hull, type Patch } from './hull
 
 /** Metres that a round outline may lose to its corners. */
 const COARSE = 0.0011;
+/** Metres from one ring of corners to the next. */
+const LONGEST = 0.17;
 const FEWEST_SIDES = 4;
 const MOST_SIDES = 16;
 /** Two pieces of an outline that meet in less than this cosine have an edge between them. */
@@ -131,8 +133,14 @@ class Carver {
     const points: [number, number][] = [];
     for (let at = 0; at < 12; at += 2) {
       const [height, radius] = [sizes[at]!, sizes[at + 1]!];
-      const before = points.at(-1);
-      if (!before || before[0] !== height || before[1] !== radius) points.push([height, radius]);
+      const [low, inner] = points.at(-1) ?? [height, Number.NaN];
+      if (low === height && inner === radius) continue;
+      // What is long bends with the body, and needs corners for that.
+      const pieces = Math.max(1, Math.ceil((height - low) / LONGEST));
+      for (let piece = 1; piece <= pieces; piece++) {
+        const share = piece / pieces;
+        points.push([low + (height - low) * share, share === 1 ? radius : inner + (radius - inner) * share]);
+      }
     }
     const whole: [number, number][] = [[points[0]![0], 0], ...points, [points.at(-1)![0], 0]];
     const sides = this.sidesFor(Math.max(...points.map(([, radius]) => radius)));

@@ -9,24 +9,32 @@ import { RAMP } from '../art/palette';
 import { between } from '../art/solids/frame';
 import { Question } from '../art/solids/question';
 import { type Blend, limb, type Material, type Solid } from '../art/solids/solid';
-import { type Hull, hemmed, kept } from './hull';
+import { handsHull } from './hands';
+import { type Hull, hemmed, joined, kept } from './hull';
 import { smoothed } from './model';
 import { netOver } from './net';
-import { clothSeamsOf, type Piece, pieced, seamsOf } from './tailor';
+import { partAt } from './parting';
+import { clothSeamsOf, pieced, seamsOf } from './tailor';
 import { thinned } from './thin';
 
 /** Every people's own skin takes the place of this one. */
 export const SKIN = skin(RAMP.skin, 10);
 
-const STEP = 0.0095;
+/** Metres between the corners of their nets before those are thinned out. */
+const BODY_STEP = 0.0105;
+const CLOTH_STEP = 0.0135;
 /** Metres that bodies and clothes may lose where they are thinned out. */
 const BODY_WITHIN = 0.0012;
 const CLOTH_WITHIN = 0.0018;
 /** Metres that clothes reach past their seams, and how deep their hems are. */
 const OVER = 0.016;
 const HEM = 0.014;
+const GLOVE = 0.0035;
 
 const patch = { piece: 'neck', material: SKIN };
+
+/** Made by themselves, finer than the rest. */
+const APART: ReadonlySet<string> = new Set(['head', 'hands']);
 
 export function bodyHull(body: Body, gender: Gender): Hull {
   const female = gender === 'female';
@@ -41,9 +49,10 @@ export function bodyHull(body: Body, gender: Gender): Hull {
     SKIN,
   );
   const whole: Blend = { ...flesh, parts: [...flesh.parts, neck] };
-  const parted = pieced(netOver(whole, STEP, patch), seamsOf(body), { ...covering, neck: SKIN });
-  const ownHead = kept(parted, (triangle) => parted.patches[triangle]!.piece !== 'head');
-  return smoothed(thinned(ownHead, { within: BODY_WITHIN }), new Question([whole]));
+  const parted = pieced(netOver(whole, BODY_STEP, patch), seamsOf(body), { ...covering, neck: SKIN });
+  const own = kept(parted, (triangle) => !APART.has(parted.patches[triangle]!.piece));
+  const rest = smoothed(thinned(own, { within: BODY_WITHIN }), new Question([whole]));
+  return joined([rest, handsHull(body, SKIN)]);
 }
 
 /** What covers some parts of a body, so much thicker than it, and so many metres looser. */
@@ -67,15 +76,40 @@ export function coverHull(
   const [flesh] = bare(thicker, { ...nothing, ...covers }, shape) as [Blend];
   const covering = flesh.parts.filter(({ material }) => !material.hidden);
   const whole = { ...flesh, parts: flesh.parts.filter((part) => covering.some((one) => meet(one, part))) };
-  const parted = pieced(netOver(whole, STEP, patch), clothSeamsOf(body), covers, OVER);
-  const own = kept(
-    parted,
-    (triangle) => covers[parted.patches[triangle]!.piece as Piece & keyof Covering] !== undefined,
-  );
+  const parted = pieced(netOver(whole, CLOTH_STEP, patch), clothSeamsOf(body), covers, OVER);
+  const own = kept(parted, (triangle) => {
+    const { piece, material } = parted.patches[triangle]!;
+    return !material.hidden && !APART.has(piece);
+  });
   const smooth = smoothed(thinned(own, { within: CLOTH_WITHIN }), new Question([whole]));
   const points = smooth.points.map((number, at) => number + smooth.normals[at]! * loose);
+  const cover = hemmed({ ...smooth, points }, HEM);
+  return covers.hands ? joined([cover, handsHull(body, covers.hands, GLOVE)]) : cover;
+}
+
+/** Laid over both shoulders and around the neck. */
+export function mantleHull(body: Body, material: Material): Hull {
+  const { neck, scale: s } = body;
+  const [, height, depth] = neck.origin;
+  const thicker: Body = { ...body, build: { ...body.build, girth: body.build.girth * 1.12 } };
+  const [flesh] = bare(thicker, inLinen(material, false), { thick: 1.1 }) as [Blend];
+  const upper = flesh.parts.filter(({ reach }) => Math.max(reach.from[1], reach.to[1]) > height - 0.25 * s);
+  const whole = { ...flesh, softness: 0.07 * s, parts: upper };
+  const rest = { piece: '', material };
+  const mantle = { piece: 'collar', material };
+  const net = netOver(whole, CLOTH_STEP, rest);
+  partAt(net, rest, mantle, ([x, y, z]) =>
+    Math.min(
+      0.25 * s - Math.hypot(x * 0.94, (y - height) * 1.1, (z - depth) * 0.95),
+      Math.max(Math.hypot(x, (z - depth) * 0.9) - 0.068 * s, height - 0.05 * s - y),
+    ),
+  );
+  const own = kept(net, (triangle) => net.patches[triangle] === mantle);
+  const smooth = smoothed(thinned(own, { within: CLOTH_WITHIN }), new Question([whole]));
+  const points = smooth.points.map((number, at) => number + smooth.normals[at]! * MANTLE_LOOSE);
   return hemmed({ ...smooth, points }, HEM);
 }
+const MANTLE_LOOSE = 0.011;
 
 /** Whether two solids are near enough to shape each other. */
 function meet({ reach: a }: Solid, { reach: b }: Solid): boolean {

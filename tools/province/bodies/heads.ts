@@ -7,7 +7,7 @@ import { KIND, type Part, type Solid } from '../art/solids/solid';
 import { addCorner, addTriangle, emptyHull, type Hull, joined, kept } from './hull';
 import { modelled } from './model';
 import { restingBody } from './skeleton';
-import { headPart, seamsOf } from './tailor';
+import { outerPart, seamsOf } from './tailor';
 
 const FACE_WITHIN = 0.0009;
 const HAIR_WITHIN = 0.0018;
@@ -25,7 +25,7 @@ export function headHulls(race: RaceKey, gender: Gender, face: number): HeadHull
   const whole = modelled(bald, { within: FACE_WITHIN });
   return {
     head: joined([
-      people.head ? whole : headPart(whole, seamsOf(body)),
+      people.head ? whole : outerPart(whole, seamsOf(body), 'head'),
       ...bald.filter(isSolid).flatMap(gaze),
     ]),
     hair: crown.length > 0 ? modelled(crown, { within: HAIR_WITHIN }) : null,

@@ -21,6 +21,14 @@ export interface Hull {
 
 export const emptyHull = (): Hull => ({ points: [], normals: [], triangles: [], patches: [] });
 
+/** To be changed in place. */
+export const copied = ({ points, normals, triangles, patches }: Hull): Hull => ({
+  points: [...points],
+  normals: [...normals],
+  triangles: [...triangles],
+  patches: [...patches],
+});
+
 export function addCorner(hull: Hull, point: Vec3, normal: Vec3): number {
   hull.points.push(...point);
   hull.normals.push(...normal);
@@ -57,6 +65,15 @@ export function joined(hulls: readonly Hull[]): Hull {
     for (const patch of patches) all.patches.push(patch);
   }
   return all;
+}
+
+/** The same on the other side of the body. */
+export function mirroredHull({ points, normals, triangles, patches }: Hull): Hull {
+  const across = (list: readonly number[]) => list.map((number, at) => (at % 3 === 0 ? -number : number));
+  const turned = triangles.map((corner, at) =>
+    at % 3 === 0 ? corner : triangles[at % 3 === 1 ? at + 1 : at - 1]!,
+  );
+  return { points: across(points), normals: across(normals), triangles: turned, patches };
 }
 
 /** Only the triangles that are wanted, and their corners. */

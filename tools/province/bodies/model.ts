@@ -10,7 +10,7 @@ import { thinned } from './thin';
 
 /** Metres between the corners of a net before it is thinned out. */
 const FINEST = 0.0028;
-const COARSEST = 0.009;
+const COARSEST = 0.011;
 /** Metres inside something else at which a corner is out of sight. */
 const BURIED = 0.0015;
 
@@ -33,7 +33,7 @@ export function modelled(parts: readonly Part[], detail: Detail): Hull {
 }
 
 function stepFor({ parts }: Blend): number {
-  return Math.min(COARSEST, Math.max(FINEST, Math.min(...parts.map(thinnest)) * 0.42));
+  return Math.min(COARSEST, Math.max(FINEST, Math.min(...parts.map(thinnest)) * 0.5));
 }
 
 function thinnest({ kind, sizes }: Solid): number {

@@ -71,8 +71,7 @@ export const fleshShares: SharesAt = (point) => {
       weights[name] = (weights[name] ?? 0) + bones[name]! * share;
   };
   const [arm, off] = beside(RESTING[`${side}UpperArm`], point);
-  const armShare =
-    smoothstep(-0.055, 0.06, arm) * (1 - smoothstep(0.085, 0.13, off - Math.max(0, arm - 0.1)));
+  const armShare = smoothstep(-0.055, 0.06, arm) * (1 - smoothstep(0.09, 0.14, off));
   if (armShare > 0) {
     const elbow = smoothstep(-0.035, 0.035, beside(RESTING[`${side}Forearm`], point)[0]);
     const wrist = smoothstep(-0.022, 0.018, beside(RESTING[`${side}Hand`], point)[0]);
@@ -106,6 +105,10 @@ function legShares(point: Vec3): Weights {
     rightFoot: (1 - left) * knee * ankle,
   };
 }
+
+/** Plates over the shoulders give way to the arm, but not all the way. */
+export const shoulderShares: SharesAt = ([x]) =>
+  settled({ chest: 0.45, [x > 0 ? 'leftUpperArm' : 'rightUpperArm']: 0.55 });
 
 /** Cloth that falls from the hips: it goes with both legs, and softly from one to the other. */
 export const skirtShares: SharesAt = (point) => {

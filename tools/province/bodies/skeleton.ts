@@ -3,7 +3,7 @@
 import type { Bone, Skeleton, Turn } from '../../../src/assets/tarnwick/body';
 import type { Gender } from '../../../src/core/codes/races';
 import type { Vec3 } from '../../../src/core/units';
-import { grip, strapped } from '../art/figures/arms';
+import { strapped } from '../art/figures/arms';
 import { type Body, type Build, type Pose, strikePose } from '../art/figures/body';
 import { Frame } from '../art/solids/frame';
 
@@ -18,7 +18,8 @@ const JOINTS: Build = { height: HEIGHT, shoulders: 0.99, hips: 1.02, girth: 1, h
 
 const ARM = { swing: 0.02, out: 0.8, bend: 0.14 };
 const LEG = { swing: 0, out: 0.13, bend: 0.04 };
-const REST: Pose = { leftArm: ARM, rightArm: ARM, leftLeg: LEG, rightLeg: LEG, calm: true };
+/** Soles on the ground. */
+const REST: Pose = { bob: -0.017, leftArm: ARM, rightArm: ARM, leftLeg: LEG, rightLeg: LEG, calm: true };
 
 export const restingBody = (gender: Gender): Body => strikePose(BUILDS[gender], REST);
 
@@ -52,8 +53,9 @@ export const BONE_NAMES = Object.keys(CARRIERS) as BoneName[];
 export const boneAt = (name: BoneName): number => BONE_NAMES.indexOf(name);
 export const carrierOf = (name: BoneName): BoneName | null => CARRIERS[name];
 
-/** Where a fist holds a thing, as the hand's bone sees it. */
-export const HANDED: Vec3 = [0, -0.05, 0.012];
+/** What a fist holds, seen from the hand's bone: it lies in the palm, across the fingers. `side` is 1 on the left. */
+export const gripped = (hand: Frame, side: 1 | -1, turn = 0): Frame =>
+  hand.move(side * -0.029, -0.08, 0.002).pitch(Math.PI / 2 + turn);
 
 function bonesIn(body: Body): Readonly<Record<BoneName, Frame>> {
   const { pelvis, waist, chest, neck, leftArm, rightArm, leftLeg, rightLeg } = body;
@@ -77,8 +79,8 @@ function bonesIn(body: Body): Readonly<Record<BoneName, Frame>> {
     rightThigh: rightLeg.root,
     rightShin: rightLeg.middle,
     rightFoot: rightLeg.end,
-    weapon: grip(rightArm, 0),
-    held: grip(leftArm, 0),
+    weapon: gripped(rightArm.end, -1),
+    held: gripped(leftArm.end, 1),
     shield: strapped(leftArm),
     hip: sheath(pelvis),
     back: slung(chest),

@@ -3,7 +3,7 @@
 import { clamp } from '../../../src/core/maths/scalar';
 import type { Vec3 } from '../../../src/core/units';
 import { between, cross, Frame, unit } from '../art/solids/frame';
-import { BONE_NAMES, type BoneName, carrierOf, HANDED, RESTING, seenFrom, turnOf } from './skeleton';
+import { BONE_NAMES, type BoneName, carrierOf, gripped, RESTING, seenFrom, turnOf } from './skeleton';
 
 /** Joints of the trunk nod, turn to their left and tip over to it, in radians. */
 export interface Stance {
@@ -113,9 +113,9 @@ export function framesOf(stance: Stance): Readonly<Frames> {
     standLeg(frames, side, sign, stance);
   }
   const [weapon, held, both] = stance.grips;
-  frames.weapon = gripped(frames.rightHand, weapon);
+  frames.weapon = gripped(frames.rightHand, -1, weapon);
   if (both > 0) reachFor(frames, both);
-  frames.held = gripped(frames.leftHand, held);
+  frames.held = gripped(frames.leftHand, 1, held);
   for (const name of ['shield', 'hip', 'back'] as const) frames[name] = carriedBy(frames, name);
   return frames;
 }
@@ -134,8 +134,6 @@ function bendArm(
     .yaw(sign * (fore - 0.18));
   frames[`${side}Hand`] = frames[`${side}Forearm`].move(...REST[`${side}Hand`].origin).roll(sign * curl);
 }
-
-const gripped = (hand: Frame, turn: number): Frame => hand.move(...HANDED).pitch(Math.PI / 2 + turn);
 
 /** What hangs on another bone as it does at rest. */
 function carriedBy(frames: Frames, name: BoneName): Frame {
@@ -193,7 +191,7 @@ const APART = 0.13;
 
 /** The left hand takes hold of what the right one wields. */
 function reachFor(frames: Frames, share: number): void {
-  const { weapon, leftUpperArm, leftForearm, leftHand } = frames;
+  const { weapon, leftUpperArm, leftHand } = frames;
   const grip = weapon.point(0, -APART, 0);
   // Thumbs point the same way along the grip; the wrist lies behind it.
   const z = weapon.y;
@@ -204,7 +202,8 @@ function reachFor(frames: Frames, share: number): void {
   ]);
   const x = unit(cross(towards, z));
   const y = cross(z, x);
-  const hand = new Frame(grip, x, y, z).move(-HANDED[0], -HANDED[1], -HANDED[2]);
+  const palm = gripped(new Frame([0, 0, 0]), 1).origin;
+  const hand = new Frame(grip, x, y, z).move(-palm[0], -palm[1], -palm[2]);
   const wrist = between(leftHand.origin, hand.origin, share);
   const elbow = new Frame([0, 0, 0]).yaw(0.9).pitch(0.9).z;
   const [upper, fore] = hinged(leftUpperArm.origin, wrist, lengthOf('leftForearm'), lengthOf('leftHand'), [
@@ -217,7 +216,6 @@ function reachFor(frames: Frames, share: number): void {
     new Frame(origin, [-a[0], -a[1], -a[2]], b, [-c[0], -c[1], -c[2]]);
   frames.leftUpperArm = bone(upper);
   frames.leftForearm = bone(fore);
-  void leftForearm;
   frames.leftHand = new Frame(fore.point(0, -lengthOf('leftHand'), 0), hand.x, hand.y, hand.z);
 }
 

@@ -4,7 +4,8 @@ import type { Vec3 } from '../../../src/core/units';
 import type { Body } from '../art/figures/body';
 import { type Frame, unit } from '../art/solids/frame';
 import type { Material } from '../art/solids/solid';
-import { addCorner, emptyHull, type Hull, kept, type Patch } from './hull';
+import { copied, type Hull, kept, type Patch } from './hull';
+import { partAt } from './parting';
 
 /** From the trunk outwards. */
 export const PIECES = [
@@ -94,114 +95,35 @@ export function pieced(
   const patches = new Map<string, Patch>();
   const nothing: Material = { ramp: 0, tone: 0, hidden: true };
   for (const piece of PIECES) patches.set(piece, { piece, material: materials[piece] ?? nothing });
-  let out: Hull = { ...hull, patches: hull.patches.map(() => patches.get('neck')!) };
+  const out: Hull = { ...copied(hull), patches: hull.patches.map(() => patches.get('neck')!) };
   for (const { inner, outer, beyond } of seams) {
     const reach = (materials[inner] ? over : 0) - (materials[outer] ? over : 0);
-    out = partedAt(out, patches.get(inner)!, patches.get(outer)!, (point) => beyond(point) - reach);
+    partAt(out, patches.get(inner)!, patches.get(outer)!, (point) => beyond(point) - reach);
   }
   return out;
 }
 
-/** A head without the neck that belongs to the body, but for what goes into that. */
-export function headPart(hull: Hull, seams: readonly Seam[]): Hull {
-  const { beyond } = seams.find(({ outer }) => outer === 'head')!;
+/** What lies beyond a piece's own seam, and a stump of the rest that goes into the body. */
+export function outerPart(hull: Hull, seams: readonly Seam[], piece: Piece): Hull {
+  const { beyond } = seams.find(({ outer }) => outer === piece)!;
   const kinds = new Map<Patch, readonly [inner: Patch, outer: Patch]>();
   for (const patch of hull.patches)
-    if (!kinds.has(patch))
-      kinds.set(patch, [
-        { ...patch, piece: 'neck' },
-        { ...patch, piece: 'head' },
-      ]);
-  let out: Hull = { ...hull, patches: hull.patches.map((patch) => kinds.get(patch)![0]) };
-  for (const [inner, outer] of kinds.values())
-    out = partedAt(out, inner, outer, (point) => beyond(point) + INTO);
+    if (!kinds.has(patch)) kinds.set(patch, [{ ...patch }, { ...patch, piece }]);
+  const out: Hull = { ...copied(hull), patches: hull.patches.map((patch) => kinds.get(patch)![0]) };
+  const wanted = new Set<Patch>();
+  for (const [inner, outer] of kinds.values()) {
+    wanted.add(outer);
+    partAt(out, inner, outer, (point) => beyond(point) + INTO);
+  }
   const { points, normals, patches } = out;
   const sunk = points.map((number, at) => {
     const corner = at - (at % 3);
     const off = beyond([points[corner]!, points[corner + 1]!, points[corner + 2]!]);
     return off < 0 ? number - normals[at]! * SUNK : number;
   });
-  return kept({ ...out, points: sunk }, (triangle) => patches[triangle]!.piece === 'head');
+  return kept({ ...out, points: sunk }, (triangle) => wanted.has(patches[triangle]!));
 }
 
-/** Metres that a head's neck goes into the body's, and how much thinner it is there. */
+/** Metres that the stump is long, and how much thinner it is than what it goes into. */
 const INTO = 0.02;
 const SUNK = 0.0015;
-
-/** Corners as near as this to a seam are taken to lie on it, in metres. */
-const ON_SEAM = 5e-4;
-
-function partedAt(hull: Hull, inner: Patch, outer: Patch, beyond: (point: Vec3) => number): Hull {
-  const { points, normals } = hull;
-  const out: Hull = { ...emptyHull(), points, normals };
-  const known = new Map<number, number>();
-  const offOf = (corner: number): number => {
-    let off = known.get(corner);
-    if (off === undefined) {
-      off = beyond([points[corner * 3]!, points[corner * 3 + 1]!, points[corner * 3 + 2]!]);
-      if (Math.abs(off) < ON_SEAM) off = 0;
-      known.set(corner, off);
-    }
-    return off;
-  };
-  const crossings = new Map<string, number>();
-  const cross = (a: number, b: number): number => {
-    const key = a < b ? `${a} ${b}` : `${b} ${a}`;
-    let corner = crossings.get(key);
-    if (corner === undefined) {
-      const share = offOf(a) / (offOf(a) - offOf(b));
-      const between = (list: readonly number[]): Vec3 => [
-        list[a * 3]! + (list[b * 3]! - list[a * 3]!) * share,
-        list[a * 3 + 1]! + (list[b * 3 + 1]! - list[a * 3 + 1]!) * share,
-        list[a * 3 + 2]! + (list[b * 3 + 2]! - list[a * 3 + 2]!) * share,
-      ];
-      corner = addCorner(out, between(points), unit(between(normals)));
-      known.set(corner, 0);
-      crossings.set(key, corner);
-    }
-    return corner;
-  };
-  const put = (patch: Patch, corners: readonly number[]) => {
-    for (let at = 2; at < corners.length; at++) {
-      out.triangles.push(corners[0]!, corners[at - 1]!, corners[at]!);
-      out.patches.push(patch);
-    }
-  };
-  const others: [Patch, readonly number[]][] = [];
-  for (const [triangle, patch] of hull.patches.entries()) {
-    const corners = hull.triangles.slice(triangle * 3, triangle * 3 + 3);
-    if (patch !== inner) {
-      others.push([patch, corners]);
-      continue;
-    }
-    const near: number[] = [];
-    const far: number[] = [];
-    for (const [side, corner] of corners.entries()) {
-      const off = offOf(corner);
-      if (off <= 0) near.push(corner);
-      if (off >= 0) far.push(corner);
-      const next = corners[(side + 1) % 3]!;
-      if (off * offOf(next) < 0) {
-        const crossing = cross(corner, next);
-        near.push(crossing);
-        far.push(crossing);
-      }
-    }
-    const isFar = corners.some((corner) => offOf(corner) > 0);
-    const isNear = corners.some((corner) => offOf(corner) < 0);
-    if (isNear || !isFar) put(inner, isFar ? near : corners);
-    if (isFar) put(outer, isNear ? far : corners);
-  }
-  // Neighbours take over the corners that are new on the edges they share.
-  for (const [patch, corners] of others) {
-    put(
-      patch,
-      corners.flatMap((corner, side) => {
-        const next = corners[(side + 1) % 3]!;
-        const crossing = crossings.get(corner < next ? `${corner} ${next}` : `${next} ${corner}`);
-        return crossing === undefined ? [corner] : [corner, crossing];
-      }),
-    );
-  }
-  return out;
-}

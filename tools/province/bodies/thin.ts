@@ -341,24 +341,23 @@ const after = new Float64Array(4);
 
 /** Edges by what they would cost; each is known by its place in the lists. */
 class CheapestFirst {
-  readonly from: number[] = [];
-  readonly to: number[] = [];
-  readonly stamps: number[] = [];
-  private readonly costs: number[] = [];
-  private readonly order: number[] = [];
-
-  get size(): number {
-    return this.order.length;
-  }
+  from = new Int32Array(4096);
+  to = new Int32Array(4096);
+  stamps = new Int32Array(4096);
+  private costs = new Float64Array(4096);
+  private order = new Int32Array(4096);
+  private count = 0;
+  size = 0;
 
   add(cost: number, from: number, to: number, stamp: number): void {
+    if (this.count === this.costs.length) this.grow();
     const { costs, order } = this;
-    const edge = costs.push(cost) - 1;
-    this.from.push(from);
-    this.to.push(to);
-    this.stamps.push(stamp);
-    let at = order.length;
-    order.push(edge);
+    const edge = this.count++;
+    costs[edge] = cost;
+    this.from[edge] = from;
+    this.to[edge] = to;
+    this.stamps[edge] = stamp;
+    let at = this.size++;
     while (at > 0) {
       const above = (at - 1) >> 1;
       if (costs[order[above]!]! <= cost) break;
@@ -371,9 +370,8 @@ class CheapestFirst {
   take(): number {
     const { costs, order } = this;
     const first = order[0]!;
-    const last = order.pop()!;
-    const size = order.length;
-    if (size === 0) return first;
+    const last = order[--this.size]!;
+    const { size } = this;
     const cost = costs[last]!;
     let at = 0;
     for (let below = 1; below < size; below = at * 2 + 1) {
@@ -384,5 +382,20 @@ class CheapestFirst {
     }
     order[at] = last;
     return first;
+  }
+
+  private grow(): void {
+    const twice = (list: Int32Array<ArrayBuffer>) => {
+      const longer = new Int32Array(list.length * 2);
+      longer.set(list);
+      return longer;
+    };
+    this.from = twice(this.from);
+    this.to = twice(this.to);
+    this.stamps = twice(this.stamps);
+    this.order = twice(this.order);
+    const costs = new Float64Array(this.costs.length * 2);
+    costs.set(this.costs);
+    this.costs = costs;
   }
 }

@@ -4,20 +4,24 @@ import type { SkinMesh } from '../../../src/assets/tarnwick/body';
 import type { PartName } from '../../../src/assets/tarnwick/tarnItemMap';
 import type { PlayerLayer } from '../../../src/core/codes/players';
 import type { Gender } from '../../../src/core/codes/races';
+import type { Body } from '../art/figures/body';
 import { wearableOf } from '../art/items/wearables';
-import type { Part } from '../art/solids/solid';
+import type { Part, Solid } from '../art/solids/solid';
 import type { Pieces } from '../formats/bodies';
 import type { Held } from './arms';
+import { drapedCloak, drapedSkirt } from './drape';
 import { finished, sewn } from './finish';
-import { coverHull, inPieces } from './flesh';
+import { coverHull, inPieces, mantleHull } from './flesh';
+import type { Hull } from './hull';
 import { modelled } from './model';
-import { cloakShares, fleshShares, type SharesAt, skirtShares, stiff } from './shares';
+import { cloakShares, fleshShares, type SharesAt, shoulderShares, skirtShares, stiff } from './shares';
 import { restingBody } from './skeleton';
 
+/** Something with a form of its own: where it belongs, what carries it, and how it is made of the thing's parts. */
 interface More {
   readonly part: PartName;
   readonly shares: SharesAt;
-  readonly which?: (part: Part, at: number) => boolean;
+  readonly make: (parts: readonly Part[], body: Body) => Hull;
 }
 
 interface Garment {
@@ -25,14 +29,35 @@ interface Garment {
   readonly things: readonly (readonly [name: string, group: string, look?: number])[];
   /** Metres by which it lies over what is worn beneath. */
   readonly loose?: number;
-  /** What it has besides the parts that it covers: where that belongs, and what carries it. */
+  /** Besides the parts of the body that it covers. */
   readonly more?: readonly More[];
   readonly hides?: readonly PartName[];
 }
 
 export type Worn = Exclude<PlayerLayer, Held>;
 
-const LEGS = ['thighs', 'shins'] as const;
+/** Metres that things may lose where they are thinned out. */
+const WITHIN = 0.0018;
+const asIs = (parts: readonly Part[]): Hull => modelled(parts, { within: WITHIN });
+
+const SKIRT: More = {
+  part: 'skirt',
+  shares: skirtShares,
+  make: (parts, body) => drapedSkirt(asIs(parts), body),
+};
+const CAPE: More = {
+  part: 'cloak',
+  shares: cloakShares,
+  make: (parts, body) => drapedCloak(asIs(parts.slice(0, 1)), body),
+};
+const MANTLE: More = {
+  part: 'collar',
+  shares: fleshShares,
+  make: ([cape], body) => mantleHull(body, (cape as Solid).material),
+};
+
+/** Nothing of these is seen below a long skirt. */
+const LEGS = ['hips', 'thighs', 'shins'] as const;
 
 export const GARMENTS: Readonly<Record<Worn, Garment>> = {
   trousers: { things: [['Work Trousers', 'MensClothing']] },
@@ -40,57 +65,58 @@ export const GARMENTS: Readonly<Record<Worn, Garment>> = {
   tunic: {
     things: [['Tunic', 'MensClothing']],
     loose: 0.003,
-    more: [{ part: 'skirt', shares: skirtShares }],
+    more: [SKIRT],
+    hides: ['hips'],
   },
   skirt: {
     things: [['Long Skirt', 'WomensClothing']],
-    more: [{ part: 'skirt', shares: skirtShares }],
+    more: [SKIRT],
     hides: LEGS,
   },
   dress: {
     things: [['Day Gown', 'WomensClothing']],
     loose: 0.002,
-    more: [{ part: 'skirt', shares: skirtShares }],
+    more: [SKIRT],
     hides: LEGS,
   },
   robe: {
     things: [['Robe', 'MensClothing']],
     loose: 0.004,
-    more: [{ part: 'skirt', shares: skirtShares }],
+    more: [SKIRT],
     hides: LEGS,
   },
   shoes: { things: [['Shoes', 'MensClothing']] },
   boots: { things: [['Boots', 'MensClothing']], loose: 0.002 },
-  greaves: { things: [['Greaves', 'Armor']], loose: 0.003, more: [{ part: 'thighs', shares: fleshShares }] },
-  cuirass: { things: [['Cuirass', 'Armor']], loose: 0.006, more: [{ part: 'belly', shares: skirtShares }] },
+  greaves: {
+    things: [['Greaves', 'Armor']],
+    loose: 0.003,
+    more: [{ part: 'thighs', shares: fleshShares, make: asIs }],
+  },
+  cuirass: { things: [['Cuirass', 'Armor']], loose: 0.006, more: [{ ...SKIRT, part: 'belly' }] },
   plateBoots: { things: [['Boots', 'Armor']], loose: 0.004 },
   gauntlets: { things: [['Gauntlets', 'Armor']], loose: 0.003 },
   cloak: {
     things: [['Plain Cloak', 'MensClothing']],
-    more: [
-      { part: 'cloak', shares: cloakShares, which: (_, at) => at === 0 },
-      { part: 'collar', shares: fleshShares, which: (_, at) => at > 0 },
-    ],
+    more: [CAPE, MANTLE],
   },
   hood: {
     things: [['Plain Cloak', 'MensClothing', 1]],
-    more: [
-      { part: 'cloak', shares: cloakShares, which: (_, at) => at === 0 },
-      { part: 'helm', shares: fleshShares, which: (_, at) => at > 0 },
-    ],
+    more: [CAPE, MANTLE, { part: 'helm', shares: fleshShares, make: (parts) => asIs(parts.slice(1)) }],
     hides: ['hair'],
   },
-  helm: { things: [['Helm', 'Armor']], more: [{ part: 'helm', shares: stiff('head') }], hides: ['hair'] },
+  helm: {
+    things: [['Helm', 'Armor']],
+    more: [{ part: 'helm', shares: stiff('head'), make: asIs }],
+    hides: ['hair'],
+  },
   pauldrons: {
     things: [
       ['Left Pauldron', 'Armor'],
       ['Right Pauldron', 'Armor'],
     ],
-    more: [{ part: 'shoulders', shares: fleshShares }],
+    more: [{ part: 'shoulders', shares: shoulderShares, make: asIs }],
   },
 };
-
-const WITHIN = 0.0018;
 
 /** The pieces of a garment on the body of a sex. */
 export function garment(layer: Worn, gender: Gender): Pieces {
@@ -107,8 +133,6 @@ export function garment(layer: Worn, gender: Gender): Pieces {
     for (const [part, hull] of inPieces(cover)) put(part, finished(hull, fleshShares));
   }
   const parts = cuts.flatMap((cut) => cut.more?.(body) ?? []);
-  for (const { part, shares, which = () => true } of more) {
-    put(part, finished(modelled(parts.filter(which), { within: WITHIN }), shares));
-  }
+  for (const { part, shares, make } of more) put(part, finished(make(parts, body), shares));
   return Object.fromEntries([...pieces].map(([part, meshes]) => [part, { mesh: sewn(meshes) }]));
 }

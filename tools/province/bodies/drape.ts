@@ -1,0 +1,55 @@
+/** Cloth that hangs free: flatter than the wheel or the bar that it is cut from, and in folds. */
+
+import { clamp, mix, smoothstep } from '../../../src/core/maths/scalar';
+import type { Body } from '../art/figures/body';
+import type { Hull, Patch } from './hull';
+
+/** How deep a skirt is at the waist, as a share of its width. */
+const FLAT = 0.76;
+const FOLDS = 8;
+const FOLD_DEPTH = 0.045;
+/** Metres by which one looks up into a skirt before its lining ends the view. */
+const HOLLOW = 0.14;
+
+/** From the hips: a skirt, and whatever belts it. */
+export function drapedSkirt(hull: Hull, { pelvis, scale }: Body): Hull {
+  const [, waist] = pelvis.origin;
+  const points = [...hull.points];
+  const lowest = points.reduce((least, number, at) => (at % 3 === 1 ? Math.min(least, number) : least), 9);
+  for (let at = 0; at < points.length; at += 3) {
+    const [x, y, z] = [points[at]!, points[at + 1]!, points[at + 2]!];
+    const fall = clamp((waist - y) / (0.55 * scale), 0, 1);
+    const fold = 1 + Math.sin(Math.atan2(x, z) * FOLDS) * FOLD_DEPTH * fall;
+    points[at] = x * fold;
+    points[at + 2] = z * mix(FLAT, 1, fall) * fold;
+    // The middle of its lower end.
+    if (y < lowest + 0.02 && Math.hypot(x, z) < 0.03) points[at + 1] = y + HOLLOW * scale;
+  }
+  const linings = new Map<Patch, Patch>();
+  const patches = hull.patches.map((patch, triangle) => {
+    const corners = hull.triangles.slice(triangle * 3, triangle * 3 + 3);
+    if (!corners.every((corner) => hull.normals[corner * 3 + 1]! < -0.9)) return patch;
+    const { material } = patch;
+    const lining = linings.get(patch) ?? { ...patch, material: { ...material, tone: 1.5, shading: 0.2 } };
+    linings.set(patch, lining);
+    return lining;
+  });
+  return { ...hull, points, patches };
+}
+
+/** From the shoulders: a cloak lies around the back and falls in folds. */
+export function drapedCloak(hull: Hull, { chest, scale }: Body): Hull {
+  const [, top, spine] = chest.origin;
+  const points = [...hull.points];
+  for (let at = 0; at < points.length; at += 3) {
+    const [x, y, z] = [points[at]! / scale, points[at + 1]!, points[at + 2]!];
+    const fall = smoothstep(top + 0.1, top - 0.75, y);
+    const back = spine - 0.105 - fall * 0.09;
+    // Thinner than it was cut, its sides drawn forward, with folds that grow towards the hem.
+    const own = (z - back) * mix(0.7, 0.32, fall);
+    const around = x * x * mix(2.6, 1.5, fall);
+    points[at] = x * scale * mix(0.98, 1.1, fall);
+    points[at + 2] = back + own + around + Math.sin(x * 42) * 0.014 * fall;
+  }
+  return { ...hull, points };
+}

@@ -1,0 +1,70 @@
+/** Hands that can hold something: fingers and thumb lie around a grip. */
+
+import type { Vec3 } from '../../../src/core/units';
+import type { Body } from '../art/figures/body';
+import { Question } from '../art/solids/question';
+import { type Blend, ball, limb, type Material, type Solid } from '../art/solids/solid';
+import { type Hull, joined, mirroredHull } from './hull';
+import { smoothed } from './model';
+import { netOver } from './net';
+import { outerPart, seamsOf } from './tailor';
+import { thinned } from './thin';
+
+const STEP = 0.0038;
+const WITHIN = 0.0009;
+
+/** Where the knuckles are along the hand, from the forefinger on, and how long the fingers are, as shares. */
+const FINGERS = [
+  [0.03, 0.95],
+  [0.0095, 1.04],
+  [-0.011, 1],
+  [-0.0295, 0.84],
+] as const;
+/** A finger's joints around a grip: outwards from the palm, and down from the wrist. */
+const CURL = [
+  [0.001, -0.083],
+  [-0.017, -0.111],
+  [-0.045, -0.106],
+  [-0.052, -0.081],
+] as const;
+const THUMB: readonly Vec3[] = [
+  [-0.004, -0.024, 0.022],
+  [-0.022, -0.05, 0.043],
+  [-0.043, -0.072, 0.044],
+  [-0.056, -0.088, 0.034],
+];
+
+function fist({ leftArm }: Body, stuff: Material, grow: number): Blend {
+  const { end, middle } = leftArm;
+  const chain = (joints: readonly Vec3[], thick: number, thin: number): Solid[] =>
+    joints.slice(1).map((to, at) => {
+      const radius = (joint: number) => thick + ((thin - thick) * joint) / (joints.length - 1) + grow;
+      return limb(end.point(...joints[at]!), end.point(...to), radius(at), radius(at + 1), stuff);
+    });
+  return {
+    softness: 0.005,
+    parts: [
+      limb(middle.origin, end.origin, 0.037 + grow, 0.0235 + grow, stuff),
+      limb(end.point(0, 0.01, 0), end.point(0, -0.03, 0.001), 0.0225 + grow, 0.024 + grow, stuff),
+      ball(end.move(0.001, -0.052, 0.001), [0.0165 + grow, 0.044 + grow, 0.041 + grow], stuff),
+      ball(end.move(-0.008, -0.036, 0.024), [0.015 + grow, 0.027 + grow, 0.017 + grow], stuff),
+      ...FINGERS.flatMap(([z, long]) =>
+        chain(
+          CURL.map(([x, y]) => [x, -0.05 + (y + 0.05) * long, z * (y < -0.1 ? 0.94 : 1)]),
+          0.0102,
+          0.0082,
+        ),
+      ),
+      ...chain(THUMB, 0.0125, 0.0092),
+    ],
+  };
+}
+
+/** Both hands; `grow` is how much thicker whatever covers them is. */
+export function handsHull(body: Body, stuff: Material, grow = 0): Hull {
+  const whole = fist(body, stuff, grow);
+  const net = netOver(whole, STEP, { piece: 'hands', material: stuff });
+  const own = outerPart(net, seamsOf(body), 'hands');
+  const left = smoothed(thinned(own, { within: WITHIN }), new Question([whole]));
+  return joined([left, mirroredHull(left)]);
+}
