@@ -22,9 +22,10 @@ import {
   vec3,
 } from '../classic/layout';
 import type { Turn } from './body';
+import { cornerList, directionList } from './packed';
 
 const HEADER = 'NetImmerse File Format';
-export const TARN_NIF_VERSION = 1;
+export const TARN_NIF_VERSION = 2;
 
 /** Places in a shape's list of pictures. */
 export const TEX_SLOT = Object.freeze({
@@ -80,6 +81,7 @@ export interface NifSkin {
   /** Four a corner. */
   readonly bones: Uint8Array;
   readonly shares: Uint8Array;
+  readonly normals: Float32Array;
   readonly triangles: Uint16Array;
 }
 
@@ -245,7 +247,8 @@ const LAYOUTS: { readonly [Type in keyof Blocks]: Layout<Blocks[Type]> } = {
   Skin: record<NifSkin>('Skin', {
     bones: bytes,
     shares: bytes,
-    triangles: u16s,
+    normals: directionList,
+    triangles: cornerList,
   }),
   Movement: record<NifMovement>('Movement', {
     name: text,
@@ -256,6 +259,12 @@ const LAYOUTS: { readonly [Type in keyof Blocks]: Layout<Blocks[Type]> } = {
     places: f32s,
   }),
 };
+/** Folders painted before today have plain corners, and normals beside the points. */
+const OLD_SKIN = record<Omit<NifSkin, 'normals'>>('OldSkin', {
+  bones: bytes,
+  shares: bytes,
+  triangles: u16s,
+});
 const TYPES = Object.keys(LAYOUTS) as (keyof Blocks)[];
 
 export function parseNif(file: Uint8Array): Nif {
@@ -263,12 +272,13 @@ export function parseNif(file: Uint8Array): Nif {
   const header = file.length > HEADER.length && String.fromCharCode(...from.bytes(HEADER.length));
   if (header !== HEADER) fail('this is no model');
   const version = from.u8();
-  if (version !== TARN_NIF_VERSION) fail(`version ${version} is not known to this build`);
+  if (version !== TARN_NIF_VERSION && version !== 1) fail(`version ${version} is not known to this build`);
   const count = from.u16();
   const blocks: NifBlock[] = [];
   for (let index = 0; index < count; index++) {
     const type = TYPES[from.u8()] ?? fail(`block ${index} is of an unknown kind`);
-    blocks.push({ type, data: LAYOUTS[type].read(from) } as NifBlock);
+    const layout = version === 1 && type === 'Skin' ? OLD_SKIN : LAYOUTS[type];
+    blocks.push({ type, data: layout.read(from) } as NifBlock);
   }
   return { blocks };
 }

@@ -8,17 +8,22 @@ import { derefAs, fail, type Nif, parseNif, TEX_SLOT } from './tarnNifFile';
 export function readMesh(file: Uint8Array, bones: number): SkinMesh {
   const nif = parseNif(file);
   const shape = derefAs(nif, indexOf(nif, 'Shape'), 'Shape');
-  const { numVertices, vertices, normals } = derefAs(nif, shape.geometry, 'NiGeometryData');
-  const skin = derefAs(nif, shape.skin, 'Skin');
+  const { numVertices, vertices, normals: plain } = derefAs(nif, shape.geometry, 'NiGeometryData');
+  const skin = { ...derefAs(nif, shape.skin, 'Skin'), ...(plain && { normals: plain }) };
   const { pixels } = derefAs(nif, shape.textures[TEX_SLOT.base] ?? -1, 'NiPixelData');
-  if (!vertices || !normals) fail('a shape without points');
+  if (!vertices) fail('a shape without points');
   const each = numVertices * 4;
-  if (pixels.length !== each || skin.bones.length !== each || skin.shares.length !== each)
+  if (
+    skin.normals.length !== numVertices * 3 ||
+    pixels.length !== each ||
+    skin.bones.length !== each ||
+    skin.shares.length !== each
+  )
     fail('a shape whose corners differ in number');
   if (skin.bones.some((bone) => bone >= bones)) fail('a shape on bones that nobody has');
   if (skin.triangles.length % 3 !== 0 || skin.triangles.some((corner) => corner >= numVertices))
     fail('a shape with triangles outside itself');
-  return { positions: vertices, normals, looks: pixels, ...skin };
+  return { positions: vertices, looks: pixels, ...skin };
 }
 
 function indexOf(nif: Nif, type: Nif['blocks'][number]['type']): number {

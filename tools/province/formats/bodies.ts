@@ -159,11 +159,8 @@ function huesOf(hues: readonly Hue[]): Uint8Array {
   return to.finish();
 }
 
-/** Points lie on a grid as fine as a hair, and normals on a coarser one: both then pack to half their size. */
+/** Points lie on a grid as fine as a hair, where they pack to half their size. */
 const POINTS = 2048;
-const NORMALS = 64;
-const onGrid = (values: Float32Array, steps: number): Float32Array =>
-  values.map((value) => Math.round(value * steps) / steps);
 
 function meshFile({ positions, normals, looks, bones, shares, triangles }: SkinMesh): Uint8Array {
   const numVertices = positions.length / 3;
@@ -174,15 +171,15 @@ function meshFile({ positions, normals, looks, bones, shares, triangles }: SkinM
         type: 'NiGeometryData',
         data: {
           numVertices,
-          vertices: onGrid(positions, POINTS),
-          normals: onGrid(normals, NORMALS),
+          vertices: positions.map((value) => Math.round(value * POINTS) / POINTS),
+          normals: null,
           center: [0, 0, 0],
           radius: reachOf(positions),
           colors: null,
           uvSets: [],
         },
       },
-      { type: 'Skin', data: { bones, shares, triangles } },
+      { type: 'Skin', data: { bones, shares, normals, triangles } },
       {
         type: 'NiPixelData',
         data: {
