@@ -75,6 +75,8 @@ export class PlayerMotor implements PositionHolder {
   readonly pos: MutableVec3 = [0, 0, 0];
   readonly velocity: MutableVec3 = [0, 0, 0];
   readonly eye: MutableVec3 = [0, 0, 0];
+  /** Where the picture has the feet: between two steps, as the eye. */
+  readonly shown: MutableVec3 = [0, 0, 0];
   /** Metres by which one sits higher than one would stand. */
   saddle = 0;
   height = size.STAND_HEIGHT;
@@ -140,7 +142,8 @@ export class PlayerMotor implements PositionHolder {
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
-    for (const point of [this.pos, this.#before, this.#safe, this.eye]) shiftPoint(point, dx, dy, dz);
+    for (const point of [this.pos, this.#before, this.#safe, this.eye, this.shown])
+      shiftPoint(point, dx, dy, dz);
     this.#highest += dy;
     this.guide?.offsetOrigin(dx, dy, dz);
   }
@@ -185,6 +188,7 @@ export class PlayerMotor implements PositionHolder {
     this.eye[0] = mix(this.#before[0], this.pos[0], share);
     this.eye[1] = mix(this.#before[1] + this.#eyeAboveBefore, this.pos[1] + this.#eyeAbove, share);
     this.eye[2] = mix(this.#before[2], this.pos[2], share);
+    for (const axis of [0, 1, 2] as const) this.shown[axis] = mix(this.#before[axis], this.pos[axis], share);
   }
 
   get #eyeAbove(): number {

@@ -26,6 +26,7 @@ import { ExteriorScene, type LandAround } from '../scenes/exterior/exteriorScene
 import type { TownPlan } from '../scenes/exterior/townPlan';
 import type { TownHost, TownStage } from '../scenes/exterior/townStage';
 import type { Arrival } from '../scenes/innerScene';
+import { BodyWardrobe } from '../scenes/people/bodyWardrobe';
 import { WornFigures } from '../scenes/people/wornFigure';
 import type { BuildingSite, SceneHost } from '../scenes/scene';
 import { SceneArt } from '../scenes/sceneArt';
@@ -35,6 +36,7 @@ import type { Found } from '../scenes/stagedGroup';
 import { type Aim, USE_REACH } from '../scenes/things';
 import type { WorldData } from '../scenes/worldData';
 import { input } from '../systems/input/input';
+import { loadBodyStock, tarnwickDataChanged } from '../systems/packs/tarnwickData';
 import { reportFrame } from '../systems/pageReport';
 import { readSetting } from '../systems/settings/settings';
 import type { Terrain } from '../systems/workers/terrain';
@@ -81,6 +83,8 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   readonly living: LivingTowns;
   /** Players in their own gear, as they see each other. */
   readonly figures: WornFigures;
+  /** The same in the round. */
+  readonly wardrobe: BodyWardrobe;
   readonly body: PlayerMotor;
   readonly control: PlayerControl;
   readonly streamer: WorldStreamer;
@@ -139,6 +143,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     this.player = player;
     const art = new SceneArt(renderer, data);
     this.figures = new WornFigures(art);
+    this.wardrobe = new BodyWardrobe(renderer, loadBodyStock);
     const collider = new SolidWorld();
     this.body = new PlayerMotor(collider);
     this.control = new PlayerControl(this.body, input);
@@ -176,6 +181,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     this.#undo.push(
       ...followPictureSettings(renderer, this.streamer),
       data.repainted.on(() => void inSlices(renderer.repaint(), () => AWAITED)),
+      tarnwickDataChanged.on(() => this.wardrobe.renew()),
       () => this.control.close(),
     );
   }

@@ -2,6 +2,7 @@
 
 import { withIndices } from '../../assets/bitmaps';
 import { type Bitmap, MASK_INDEX } from '../../assets/records';
+import type { Dye } from '../../assets/tarnwick/body';
 import { CLOTH_RAMP, METAL_RAMP, RAMP, type Ramp, SHADES } from '../../core/codes/ramps';
 
 export const DYES = {
@@ -61,11 +62,18 @@ const DYE_RAMPS: Readonly<Record<number, readonly [ramp: Ramp, lighter: number]>
   [DYES.Daedric]: [RAMP.red, -2],
 };
 
+/** The same for what has its colours by ramps; null for one that keeps its own. */
+export function dyeOf(dye: number): Dye | null {
+  const [to, lighter] = DYE_RAMPS[dye] ?? [];
+  return to === undefined || lighter === undefined ? null : { from: replacedBy(dye), to, lighter };
+}
+const replacedBy = (dye: number): Ramp => (dye >= DYES.Leather ? METAL_RAMP : CLOTH_RAMP);
+
 /** The picture of a thing in that colour; what is neither its cloth nor its metal stays as it is. */
 export function dyePicture(picture: Bitmap, dye: number): Bitmap {
   const [ramp, lighter] = DYE_RAMPS[dye] ?? [];
   if (ramp === undefined || lighter === undefined || !picture.data) return picture;
-  const replaced = dye >= DYES.Leather ? METAL_RAMP : CLOTH_RAMP;
+  const replaced = replacedBy(dye);
   const data = picture.data.map((index) => {
     if (index === MASK_INDEX || Math.floor(index / SHADES) !== replaced) return index;
     const shade = Math.min(SHADES - 2, Math.max(0, (index % SHADES) + lighter));

@@ -3,6 +3,7 @@
  * other players arrive with `from`, which the relay writes; a sender that a frame names itself is never believed.
  */
 
+import type { FigurePose } from '../../core/codes/textures';
 import { isNumber, isRecord, type Loose, plainText, wholeUpTo } from '../../core/loose';
 import { type Honours, readHonours } from './honours';
 import { type PeerLook, readPeerLook } from './looks';
@@ -15,7 +16,7 @@ export const PROTOCOL = 2;
 export interface Pose {
   readonly x: number;
   readonly z: number;
-  /** How one moves, a whole number: a place in MOVES, and CARRIES_LIGHT and RIDES on top. */
+  /** How one moves, a whole number: a place in MOVES, and CARRIES_LIGHT, RIDES and ARMED on top. */
   readonly mv: number;
   /** Height in metres: over the sea, or over the rooms' own level. */
   readonly y: number;
@@ -25,9 +26,41 @@ export interface Pose {
   readonly ts?: number;
 }
 
-export const MOVES = ['stand', 'walk', 'strike', 'hurt', 'dead', 'sit'] as const;
-export const [CARRIES_LIGHT, RIDES] = [16, 32] as const;
-export const moveOf = (mv: number): (typeof MOVES)[number] => MOVES[mv % CARRIES_LIGHT] ?? 'stand';
+export const MOVES = [
+  'stand',
+  'walk',
+  'strike',
+  'hurt',
+  'dead',
+  'sit',
+  'sneak',
+  'jump',
+  'swim',
+  'climb',
+  'cast',
+  'block',
+] as const;
+export type Move = (typeof MOVES)[number];
+/** Whoever is armed has drawn what they fight with. */
+export const [CARRIES_LIGHT, RIDES, ARMED] = [16, 32, 64] as const;
+export const moveOf = (mv: number): Move => MOVES[mv % CARRIES_LIGHT] ?? 'stand';
+
+/** What a picture shows of each: some are only seen on bodies in the round. */
+const PICTURES: Readonly<Record<Move, FigurePose>> = {
+  stand: 'stand',
+  walk: 'walk',
+  strike: 'strike',
+  hurt: 'hurt',
+  dead: 'dead',
+  sit: 'sit',
+  sneak: 'walk',
+  jump: 'walk',
+  swim: 'walk',
+  climb: 'walk',
+  cast: 'strike',
+  block: 'strike',
+};
+export const pictureOf = (mv: number): FigurePose => PICTURES[moveOf(mv)];
 
 const WIDEST = 1e6;
 

@@ -23,12 +23,16 @@ const LAYER_OF = new Map(
   }).map(({ layer, group, thing }) => [`${group}:${thing}`, layer]),
 );
 
+/** What one sees of a thing on a body; null when that is nothing. */
+export const layerOf = (item: ItemRecord | null | undefined): PlayerLayer | null =>
+  (item && LAYER_OF.get(`${item.group}:${templateOf(item.templateIndex)?.name}`)) ?? null;
+
 /** From the skin outwards; of two things of a kind one is enough. */
 export function wornLayers(worn: Iterable<ItemRecord | null | undefined>): readonly WornLayer[] {
   const dyes = new Map<PlayerLayer, number>();
   for (const item of worn) {
-    const layer = item && LAYER_OF.get(`${item.group}:${templateOf(item.templateIndex)?.name}`);
-    if (layer) dyes.set(layer, itemDyeColor(item));
+    const layer = layerOf(item);
+    if (item && layer) dyes.set(layer, itemDyeColor(item));
   }
   return PLAYER_LAYERS.flatMap((layer) => {
     const dye = dyes.get(layer);

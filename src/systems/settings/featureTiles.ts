@@ -56,7 +56,7 @@ function tile(
 
 const option = <S extends Section>(vendor: S, key: OptionKey<S>) =>
   ({ store: 'settings', vendor, key }) as const;
-const pref = (key: keyof UiPrefs) => ({ store: 'prefs', vendor: '', key }) as const;
+const pref = (key: keyof UiPrefs, vendor = '') => ({ store: 'prefs', vendor, key }) as const;
 
 /** The features that stand, in the order in which they are shown. */
 export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
@@ -128,13 +128,25 @@ export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
   tile('chooseGuildJobs', 'world', 'classic', option('World', 'ChooseGuildJobs'), 'own'),
   tile('adultQuests', 'world', 'classic', option('World', 'AdultQuests')),
   modFeatureTile('eyeOfTheBeholder', () => t('features.effect.atOnce'), 'sight'),
+  tile('tarnBillboardLook', 'sight', 'enhanced', option('Video', 'BillboardLook')),
+  modFeatureTile(
+    'weaponSheathing',
+    () => t('features.mod.weaponSheathing.effect'),
+    'sight',
+    pref('tarnSheathing', 'weaponSheathing'),
+  ),
   modFeatureTile('worldTooltips', () => t('features.effect.atOnce'), 'interface'),
   tile('nearDeathWarning', 'interface', 'classic', option('Gameplay', 'NearDeathWarning')),
   tile('calmHud', 'interface', 'enhanced', pref('calmHud')),
 ]);
 
 /** The tile of a mod. Whoever builds the mod adds it to the list above. */
-export function modFeatureTile(vendor: string, effect: () => string, group: FeatureGroup): FeatureTile {
+export function modFeatureTile(
+  vendor: string,
+  effect: () => string,
+  group: FeatureGroup,
+  control: FeatureTile['control'] = { store: 'mods', vendor, key: 'Enabled' },
+): FeatureTile {
   const entry = modCatalogue[vendor];
   // Keys of texts have no hyphens.
   const texts = `features.mod.${vendor.replace(/-(\w)/g, (_, letter) => letter.toUpperCase())}`;
@@ -143,7 +155,7 @@ export function modFeatureTile(vendor: string, effect: () => string, group: Feat
     id: `mod-${vendor.toLowerCase()}`,
     group,
     kinds: Object.freeze(['mod'] as const),
-    control: Object.freeze({ store: 'mods', vendor, key: 'Enabled' } as const),
+    control: Object.freeze(control),
     get title() {
       return hasText(`${texts}.name`) ? t(`${texts}.name`) : entry.title;
     },

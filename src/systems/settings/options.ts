@@ -47,6 +47,8 @@ export const OPTIONS = {
     EnhancedEnvironments: onOff(true),
     /** Whom magic hides is seen as a shimmer. */
     EnhancedCombatVisuals: onOff(true),
+    /** Players are seen as painted figures, and not in the round. */
+    BillboardLook: onOff(false),
     Grass: choice('full', ['off', 'quarter', 'half', 'full']),
     GrassStyle: choice('meadow', ['meadow', 'pixel', 'smooth']),
     /** How clear the ground stays towards the horizon. */

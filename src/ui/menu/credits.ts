@@ -44,7 +44,7 @@ export const builtOn = (): readonly Credit[] => [
 
 /** The mods that stand among the features. */
 export const mods = (): readonly Credit[] =>
-  FEATURE_TILES.filter(({ control }) => control.store === 'mods').map(({ control: { vendor } }) => ({
+  FEATURE_TILES.filter(({ kinds }) => kinds.includes('mod')).map(({ control: { vendor } }) => ({
     title: modCatalogue[vendor]!.title,
     what: modCatalogue[vendor]!.keys['Enabled']!.description,
     terms: t('credits.rebuilt.terms'),

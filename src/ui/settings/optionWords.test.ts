@@ -8,9 +8,10 @@ import { choiceWords, modChoiceKey, optionWords } from './optionWords';
 
 /** These keys are put together from names in the code, so nothing else notices a missing text. */
 it('every option, feature and action has its words', () => {
-  const wanted: string[] = FEATURE_TILES.filter(({ control }) => control.store !== 'mods').flatMap(
-    ({ id }) => [`features.${id}.title`, `features.${id}.note`],
-  );
+  const wanted: string[] = FEATURE_TILES.filter(({ kinds }) => !kinds.includes('mod')).flatMap(({ id }) => [
+    `features.${id}.title`,
+    `features.${id}.note`,
+  ]);
   for (const [section, options] of Object.entries<Record<string, OptionSpec>>(OPTIONS)) {
     for (const [name, spec] of Object.entries(options)) {
       if (FEATURE_TILES.some(({ control }) => control.key === name)) continue;

@@ -3,6 +3,7 @@
 import { yawOf } from '../../combat/foes/enemySteering';
 import { FOE } from '../../core/codes/foes';
 import { FIGURE_POSES, foeArchive, RIDERS_ARCHIVE } from '../../core/codes/textures';
+import { copyPoint } from '../../core/maths/points';
 import { clamp, yawBetween } from '../../core/maths/scalar';
 import type { Figure } from '../../render/types';
 import { statureOf } from '../../rules/character/races';
@@ -33,11 +34,11 @@ const LOOKS: Readonly<Record<string, number>> = {
 /** Seconds of the picture of a blow. */
 const STROKE = 0.6;
 /** Metres a second from which one is seen to walk. */
-const WALKS_FROM = 0.4;
+export const WALKS_FROM = 0.4;
 /** How fast the figure turns, by the second. */
 const TURNS = 12;
 
-interface Deed {
+export interface Deed {
   readonly strikes: boolean;
   readonly walks: boolean;
 }
@@ -49,6 +50,15 @@ const FACES_VIEW: Readonly<Record<string, (deed: Deed) => boolean>> = {
   whenIdleOrMoving: ({ strikes }) => !strikes,
   always: () => true,
 };
+
+/** Where the player's figure faces after so many seconds: where they look, or where they go. */
+export function turnedTo(yaw: number, { control, body }: WorldRuntime, deed: Deed, seconds: number): number {
+  const faces = FACES_VIEW[setting('Graphics.TurnToView', 'onlyWhenAnimating')] ?? FACES_VIEW['always']!;
+  if (!faces(deed) && !deed.walks) return yaw;
+  const [x, , z] = body.velocity;
+  const wished = faces(deed) ? control.camera.yaw : yawOf(x, z);
+  return yaw + yawBetween(yaw, wished) * (1 - Math.exp(-seconds * TURNS));
+}
 
 export class OwnFigure {
   #figure: Figure | null = null;
@@ -86,28 +96,19 @@ export class OwnFigure {
     }
     const figure = this.#figure;
     if (!figure) return;
-    for (const axis of [0, 1, 2] as const) figure.position[axis] = body.pos[axis];
+    copyPoint(figure.position, body.shown);
     const wished = setting('Animation.BillboardScale', 1) + setting('Animation.FineBillboardScale', 0);
     figure.scale = clamp(wished, 0.4, 2.2) * statureOf(world.player);
     figure.unseen = fromWithin;
     const walks = Math.hypot(body.velocity[0], body.velocity[2]) > WALKS_FROM;
     const strikes = this.fights.weapon.arm.busy;
     if (fromWithin) figure.yaw = control.camera.yaw;
-    else this.#turn(figure, { strikes, walks }, seconds);
+    else figure.yaw = turnedTo(figure.yaw, world, { strikes, walks }, seconds);
     this.#alternate(figure, strikes, seconds);
     if (strikes) this.#strike(figure);
     else if (walks) this.#walk(figure, seconds);
     else this.#stand(figure);
     control.bob.paced = walks && !fromWithin && setting('Animation.SyncFootsteps', true);
-  }
-
-  #turn(figure: Figure, deed: Deed, seconds: number): void {
-    const { camera } = this.world.control;
-    const [x, , z] = this.world.body.velocity;
-    const faces = FACES_VIEW[setting('Graphics.TurnToView', 'onlyWhenAnimating')] ?? FACES_VIEW['always']!;
-    if (!faces(deed) && !deed.walks) return;
-    const wished = faces(deed) ? camera.yaw : yawOf(x, z);
-    figure.yaw += yawBetween(figure.yaw, wished) * (1 - Math.exp(-seconds * TURNS));
   }
 
   /** One blow from the right, the next from the left. */

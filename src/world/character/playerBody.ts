@@ -9,6 +9,7 @@ import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
+import { OwnBody } from './ownBody';
 import { MOD, OwnFigure, setting } from './ownFigure';
 
 /** When the view may change by itself, and the setting that says to which. */
@@ -45,6 +46,7 @@ export class PlayerBody {
   /** Metres behind the player; 0 is within his own head. */
   #distance = 0;
   readonly #figure: OwnFigure;
+  readonly #body: OwnBody;
   readonly #view = new ShoulderView();
   /** How one goes about, for those who want another view for it. */
   #goes: keyof typeof VIEWS = 'foot';
@@ -57,6 +59,7 @@ export class PlayerBody {
     private readonly fights: Fights,
   ) {
     this.#figure = new OwnFigure(world, fights);
+    this.#body = new OwnBody(world, fights);
     if (modEnabled(MOD) && setting('Camera.StartInThirdPerson', false)) this.#distance = this.#usual;
     this.#undo = [
       world.played.on((seconds) => this.#pass(seconds)),
@@ -141,7 +144,11 @@ export class PlayerBody {
     fights.weapon.hidden = travels || (outside && !setting('Compatibility.DontHideWeapon', false));
     fights.weapon.horseHidden = travels || (outside && !setting('Compatibility.DontHideHorse', false));
     const hasShade = setting('Graphics.FirstPersonBillboard', 'shadowsOnly') === 'shadowsOnly';
-    if (isThere && (outside || (hasShade && !world.hooks.rides()))) this.#figure.show(seconds, !outside);
+    const isShown = isThere && (outside || (hasShade && !world.hooks.rides()));
+    // Whoever has no body in the round is a picture.
+    const isRound = isShown && this.#body.show(seconds, !outside);
+    if (!isRound) this.#body.hide();
+    if (isShown && !isRound) this.#figure.show(seconds, !outside);
     else this.#figure.release();
     fights.weapon.arm.beside = [0, 0];
     if (!outside) {
@@ -182,5 +189,6 @@ export class PlayerBody {
   end(): void {
     for (const undo of this.#undo) undo();
     this.#figure.release();
+    this.#body.end();
   }
 }

@@ -15,7 +15,7 @@ import { statusLine } from '../../net/relay/statusLine';
 import type { CardCollection } from '../../rules/cards/nimbrel/collection';
 import { burningLight } from '../../rules/items/lights';
 import { ONLINE_SECTION } from '../../rules/online/convertSaveForJoin';
-import { CARRIES_LIGHT, MOVES, RIDES } from '../../rules/online/frames';
+import { ARMED, CARRIES_LIGHT, MOVES, RIDES } from '../../rules/online/frames';
 import { isWorldRoom } from '../../rules/online/rooms';
 import { type Deal, readDeals, settleDeal } from '../../rules/online/trade';
 import { SHARED_PACE } from '../../rules/online/worldTime';
@@ -24,6 +24,7 @@ import type { OnlineStart, WorldPage } from '../../systems/worldStart';
 import { t } from '../../text/textManager';
 import { hudText, messageBox } from '../../ui/notify';
 import { Offers } from '../../ui/online/offers';
+import { OwnBearing } from '../character/ownBearing';
 import type { Breach } from '../events/breach';
 import type { Raids } from '../events/raids';
 import type { Fights } from '../fights/fights';
@@ -95,6 +96,7 @@ export class OnlineWorld {
   readonly client = new RareziSessionClient({ seat: this.#seat, ignored: this.#strangers.ids });
   readonly keeper: SaveKeeper;
   readonly #players: RemotePlayers;
+  readonly #bearing: OwnBearing;
   readonly #chat: Chat;
   readonly #meetings: Meetings;
   readonly #trading: Trading;
@@ -137,6 +139,7 @@ export class OnlineWorld {
     const { client } = this;
     const { character } = start;
     world.clock.worldPace = SHARED_PACE;
+    this.#bearing = new OwnBearing(world, fights);
     this.#offers = new Offers(stage);
     const offers = this.#offers;
     const strangers = this.#strangers;
@@ -375,13 +378,13 @@ export class OnlineWorld {
       this.#pixel = current;
       client.enter(room, playerLook(world.player), neighboursOf(world));
     }
-    this.#move();
+    const now = performance.now();
+    const seconds = Math.min(0.25, (now - this.#drawnAt) / 1000);
+    this.#move(seconds);
     this.#players.update(room !== '' && room === client.room);
     this.#meetings.update();
     this.#trading.update();
     this.#duelling.update();
-    const now = performance.now();
-    const seconds = Math.min(0.25, (now - this.#drawnAt) / 1000);
     this.#sharedFights.update(seconds);
     this.#chests.update();
     this.#place.update();
@@ -392,7 +395,7 @@ export class OnlineWorld {
     this.#drawnAt = now;
   }
 
-  #move(): void {
+  #move(seconds: number): void {
     const { world, client } = this;
     const { body, control, player } = world;
     const pose = this.#pose;
@@ -404,19 +407,12 @@ export class OnlineWorld {
     const seat = control.sitter.seatPose();
     // Whoever sits looks around with their head alone.
     pose.a = Math.round((seat?.yaw ?? control.camera.yaw) * 100) / 100;
-    const speed = Math.hypot(body.velocity[0], body.velocity[2]);
-    const move =
-      player.health <= 0
-        ? 'dead'
-        : seat || this.#sea.sits
-          ? 'sit'
-          : this.fights.weapon.arm.busy
-            ? 'strike'
-            : speed > 0.4
-              ? 'walk'
-              : 'stand';
+    this.#bearing.update(seconds);
     pose.mv =
-      MOVES.indexOf(move) + (burningLight(player) ? CARRIES_LIGHT : 0) + (world.hooks.rides() ? RIDES : 0);
+      MOVES.indexOf(this.#sea.sits ? 'sit' : this.#bearing.move) +
+      (burningLight(player) ? CARRIES_LIGHT : 0) +
+      (world.hooks.rides() ? RIDES : 0) +
+      (this.fights.weapon.arm.drawn ? ARMED : 0);
     client.move(pose);
   }
 
@@ -470,6 +466,7 @@ export class OnlineWorld {
     this.#began = false;
     for (const undo of this.#undo) undo();
     this.#players.destroy();
+    this.#bearing.end();
     this.#chat.end();
     this.#strangers.end();
     this.client.leave();

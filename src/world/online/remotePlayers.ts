@@ -8,12 +8,15 @@ import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { PoseTrail, type ShownPose } from '../../net/relay/trail';
 import type { Figure } from '../../render/types';
 import { statureOf } from '../../rules/character/races';
-import { moveOf, type Pose, RIDES } from '../../rules/online/frames';
+import type { ArmsKept } from '../../rules/online/buildOptions';
+import { ARMED, moveOf, type Pose, pictureOf, RIDES } from '../../rules/online/frames';
 import type { PeerLook } from '../../rules/online/looks';
 import type { Creature } from '../../scenes/people/creatures';
+import { PeerBodies, type PeerBody } from '../../scenes/people/peerBodies';
 import type { Stage } from '../../scenes/stage';
 import { type Thing, USE_REACH } from '../../scenes/things';
 import { readSetting } from '../../systems/settings/settings';
+import { getPref } from '../../systems/settings/uiPrefs';
 import type { MapPlace } from '../../ui/map/mapPlaces';
 import { Nameplates } from '../../ui/online/nameplates';
 import type { WorldRuntime } from '../worldRuntime';
@@ -29,8 +32,14 @@ const MOST_NOTICED = 16;
 /** Metres by which somebody must be farther away to lose their name again: at the edge of the crowd it would flicker. */
 const NAME_STAYS = 2;
 
+/** Seconds of a frame, however long it was. */
+const LONGEST_FRAME = 0.25;
 /** Frames between two looks at who is drawn. */
 const RANGE_EVERY = 30;
+/** Of a crowd only the nearest, and nobody farther off, are seen in the round. */
+const [BODIES_MAX, BODY_RANGE] = [24, 70];
+/** Metres by which somebody must be farther away to become a picture again. */
+const SWAP_MARGIN = 4;
 const MOST_DRAWN: Readonly<Partial<Record<string, number>>> = { nearest50: 50, nearest20: 20 };
 
 /** Milliseconds between two looks whether a wall hides somebody: not the same for all, or all would be looked at at once. */
@@ -39,6 +48,8 @@ const [LOOKS_AFTER, LOOKS_BEFORE] = [200, 400];
 interface Body {
   readonly creature: Creature;
   readonly thing: Thing;
+  /** In the round, for whoever is near enough. */
+  round: PeerBody | null;
   /** What it was dressed by: other clothes need another body. */
   readonly dress: string;
   /** What it has been compared with last. */
@@ -81,13 +92,19 @@ export class RemotePlayers {
   readonly #candles: PeerCandles;
   readonly #plates: Nameplates;
   readonly #sounds: PeerSounds;
+  readonly #bodies: PeerBodies;
   readonly #undo: (() => void)[];
   #ended = false;
   /** Metres from which nobody is drawn any more. */
   #range = SEEN_WITHIN;
   /** And from which they are one of a crowd. */
   #noticed = SEEN_WITHIN;
+  /** And from which they are pictures. */
+  #rounded = 0;
   #untilRange = 0;
+  #drawnAt = 0;
+  /** Where those keep their arms who have not drawn them. */
+  #keeps: ArmsKept = 'sheathed';
   /** The player wants to see their paperdolls. */
   #asDolls = false;
   /** And their names. */
@@ -109,6 +126,7 @@ export class RemotePlayers {
     this.#candles = new PeerCandles(world.renderer);
     this.#plates = new Nameplates(stage);
     this.#sounds = new PeerSounds(world);
+    this.#bodies = new PeerBodies(world.wardrobe);
     world.hooks.mapMarks.push(() => this.#places());
     this.#undo = [
       client.peerCame.on((peer) => this.#guests.set(peer.id, new Guest(peer))),
@@ -125,6 +143,8 @@ export class RemotePlayers {
   /** Once a frame, also while a window is open: the others do not wait. */
   update(here: boolean): void {
     const now = performance.now();
+    const seconds = Math.min(LONGEST_FRAME, (now - this.#drawnAt) / 1000);
+    this.#drawnAt = now;
     const { client, world } = this;
     const { camera } = world.control;
     roomCorner(world, this.#corner);
@@ -156,11 +176,13 @@ export class RemotePlayers {
       if (guest.body && !isDressed(guest.body, guest, this.#isDoll(guest))) this.#takeDown(guest);
       if (!guest.body && !guest.coming) void this.#bring(guest, at);
       this.#stand(guest, at, now);
+      const inSight = guest.body !== null && this.#round(guest, guest.body, away, seconds);
       if (guest.body) guest.body.thing.aboard = isAboard;
       this.#sounds.hear(guest.sounds, shown.mv, at, away, away < this.#noticed, now);
-      if (guest.body?.creature.figure?.inSight && this.#isNamed(guest, away) && !this.#isHidden(guest, now))
+      if (inSight && this.#isNamed(guest, away) && !this.#isHidden(guest, now))
         this.#plates.show(peer, x, y + peer.height, z, away);
     }
+    this.#bodies.update(seconds);
     this.#plates.end();
     this.#candles.peerCandles(client.peers.values());
   }
@@ -185,6 +207,8 @@ export class RemotePlayers {
     const most = MOST_DRAWN[wish] ?? Infinity;
     this.#range = wish === 'metres150' ? 150 : SEEN_WITHIN;
     this.#noticed = SEEN_WITHIN;
+    this.#rounded = readSetting('Video', 'BillboardLook') ? 0 : BODY_RANGE;
+    this.#keeps = getPref('tarnSheathing') ? 'sheathed' : 'hidden';
     if (this.#guests.size <= Math.min(most, MOST_NOTICED)) return;
     const { position } = this.world.control.camera;
     const away = [...this.#guests.values()]
@@ -194,6 +218,7 @@ export class RemotePlayers {
       .sort((a, b) => a - b);
     this.#range = Math.min(this.#range, away[most] ?? SEEN_WITHIN);
     this.#noticed = away[MOST_NOTICED] ?? SEEN_WITHIN;
+    this.#rounded = Math.min(this.#rounded, away[BODIES_MAX] ?? BODY_RANGE);
   }
 
   /** Others of the region who do not mind. */
@@ -238,7 +263,32 @@ export class RemotePlayers {
     figure.position[0] += peer.forward[0] * lean;
     figure.position[2] += peer.forward[2] * lean;
     figure.yaw = shown.a;
-    if (figure.pose !== move) figure.pose = move;
+    figure.pose = pictureOf(shown.mv);
+  }
+
+  /** Whoever is near has a body in place of their picture, as soon as it is there. Answers whether one sees them. */
+  #round({ peer: { look }, shown }: Guest, body: Body, away: number, seconds: number): boolean {
+    const { figure } = body.creature;
+    if (!figure) return false;
+    const edge = this.#rounded + (body.round ? SWAP_MARGIN : 0);
+    if (!look || body.rides || away > edge) {
+      body.round?.release();
+      body.round = null;
+      figure.visible = true;
+      return figure.inSight;
+    }
+    body.round ??= this.#bodies.bring();
+    const { round } = body;
+    round.dress(look, (shown.mv & ARMED) === 0 ? this.#keeps : 'drawn');
+    round.follow(shown, seconds);
+    const stands = this.#bodies.show(round, away);
+    figure.visible = !stands;
+    if (!round.body) return figure.inSight;
+    round.body.visible = stands;
+    copyPoint(round.body.position, figure.position);
+    round.body.yaw = figure.yaw;
+    round.body.scale = figure.scale;
+    return stands ? round.body.inSight : figure.inSight;
   }
 
   async #bring(guest: Guest, at: Vec3): Promise<void> {
@@ -294,6 +344,7 @@ export class RemotePlayers {
     guest.body = {
       creature,
       thing,
+      round: null,
       dress: dressOf(worn.look, worn.asDoll),
       ...worn,
       leave() {
@@ -306,6 +357,7 @@ export class RemotePlayers {
 
   #takeDown(guest: Guest | undefined): void {
     if (!guest?.body) return;
+    guest.body.round?.release();
     guest.body.leave();
     guest.body = null;
     guest.peer.feet = null;

@@ -4,7 +4,7 @@ import type { Seat } from '../../../combat/foes/enemyAI';
 import { copyPoint } from '../../../core/maths/points';
 import type { MutableVec3, Vec3 } from '../../../core/units';
 import { createFoe } from '../../../rules/foes/createFoe';
-import { moveOf } from '../../../rules/online/frames';
+import { pictureOf } from '../../../rules/online/frames';
 import type { FightStage } from '../../../scenes/foes/fightStage';
 import type { Foe } from '../../../scenes/foes/foe';
 import type { FoeNews } from './foeNews';
@@ -146,7 +146,7 @@ export class Puppets {
       const { health } = foe.entity;
       const lost = Math.max(1, Math.round(puppet.health - health));
       if (health < puppet.health && this.hurt(puppet.owner, foe.key, lost)) puppet.health = health;
-      if (foe.figure && !foe.dead) foe.figure.pose = moveOf(puppet.move);
+      if (foe.figure && !foe.dead) foe.figure.pose = pictureOf(puppet.move);
     }
   }
 }

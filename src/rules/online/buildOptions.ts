@@ -1,0 +1,50 @@
+/** Whom to put together in the round: a player's people, face and gear, with their arms in hand or put away. */
+
+import type { BodyLook } from '../../assets/tarnwick/body';
+import type { PlayerLayer } from '../../core/codes/players';
+import { RACE_KEYS } from '../../core/codes/races';
+import type { Entity } from '../entity';
+import { dyeOf } from '../items/dyes';
+import type { PeerLook } from './looks';
+import { readLayers, type WornLayer, wornLayers } from './wornLook';
+
+/** Drawn; or at the hip and on the back; or, for whoever does not want to see them there, out of sight. */
+export type ArmsKept = 'drawn' | 'sheathed' | 'hidden';
+
+/** From the one that a stranger fights with to the one that is only worn beside it. */
+export const WEAPON_LAYERS: readonly PlayerLayer[] = [
+  'greatsword',
+  'staff',
+  'sword',
+  'axe',
+  'mace',
+  'dagger',
+  'bow',
+];
+
+function lookOf(
+  { race, gender, face = 0 }: Pick<Entity, 'race' | 'gender' | 'face'>,
+  worn: readonly WornLayer[],
+  arms: ArmsKept,
+): BodyLook {
+  const seen = arms === 'hidden' ? worn.filter(({ layer }) => !WEAPON_LAYERS.includes(layer)) : worn;
+  return {
+    race: RACE_KEYS.find((known) => known === race.toLowerCase()) ?? RACE_KEYS[0],
+    gender,
+    face,
+    worn: seen.map(({ layer, dye }) => ({ layer, dye: dyeOf(dye) })),
+    sheathed: arms === 'sheathed',
+  };
+}
+
+export const playerBuildOpts = (player: Entity, arms: ArmsKept): BodyLook =>
+  lookOf(player, wornLayers(player.equip.slots), arms);
+
+export const peerBuildOpts = (look: PeerLook, arms: ArmsKept): BodyLook =>
+  lookOf(look, readLayers(look.worn), arms);
+
+/** What somebody seems to fight with. */
+export function peerWeaponOf({ worn }: Pick<PeerLook, 'worn'>): PlayerLayer | null {
+  const layers = readLayers(worn).map(({ layer }) => layer);
+  return WEAPON_LAYERS.find((weapon) => layers.includes(weapon)) ?? null;
+}

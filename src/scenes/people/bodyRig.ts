@@ -1,0 +1,265 @@
+/**
+ * Moves one body as its owner moves: legs that go as fast as they really walk, arms that strike over them, a head that
+ * looks where its owner looks. Time passes in `step`; bones are only reckoned in `pose`, for whoever is seen.
+ */
+
+import type { BodyStock, Clip, Skeleton } from '../../assets/tarnwick/body';
+import { animGroupFor } from '../../assets/tarnwick/tarnAnim';
+import { mixPose, type Pose, poseAt, restPose, standBones } from '../../assets/tarnwick/tarnSkin';
+import { turnBone } from '../../assets/tarnwick/turnBone';
+import type { PlayerLayer } from '../../core/codes/players';
+import { clamp, yawBetween } from '../../core/maths/scalar';
+
+/** What carries somebody. */
+export type Footing = 'ground' | 'air' | 'water' | 'wall' | 'seat' | 'saddle' | 'down';
+/** What the arms are about. */
+export type ArmWork = 'rest' | 'ready' | 'attack' | 'cast' | 'block' | 'hurt';
+
+/** What somebody does. Whoever moves them keeps it true. */
+export interface Bearing {
+  footing: Footing;
+  crouches: boolean;
+  /** Metres a second eastwards, upwards and northwards. */
+  readonly velocity: [x: number, y: number, z: number];
+  /** Where the body faces. */
+  yaw: number;
+  /** Where the eyes look, and how far up. */
+  lookYaw: number;
+  lookPitch: number;
+  arms: ArmWork;
+  /** Share of a blow or a gesture that is done; null lets it run by itself. */
+  done: number | null;
+  /** What strikes. */
+  weapon: PlayerLayer | null;
+}
+
+export const atRest = (): Bearing => ({
+  footing: 'ground',
+  crouches: false,
+  velocity: [0, 0, 0],
+  yaw: 0,
+  lookYaw: 0,
+  lookPitch: 0,
+  arms: 'rest',
+  done: null,
+  weapon: null,
+});
+
+/** Metres a second from which one is seen to walk. */
+const WALKS_FROM = 0.35;
+/** Radians from where one faces to where one goes: from the first on one walks backwards, to the second still. */
+const [BACKWARDS, STILL_BACKWARDS] = [2, 1.75];
+/** How much faster or slower than its own pace a stride is taken before another one suits better. */
+const KEEPS_STRIDE = 1.12;
+const [SLOWEST, QUICKEST] = [0.4, 2.4];
+/** Seconds in which one movement becomes another, and in which the arms leave the legs' rhythm or find it again. */
+const [FADES, FALLS, ARMS_FADE] = [0.18, 0.1, 0.12];
+/** How quickly hips and head turn, by the second. */
+const [HIPS_TURN, HEAD_TURNS] = [9, 10];
+/** Shares of the hips' turn that waist and chest take back: the shoulders face ahead while the legs go aside. */
+const [WAIST_BACK, CHEST_BACK] = [0.45, 0.35];
+/** How far a head turns and nods, and the share that the neck has in it. */
+const [HEAD_SIDE, HEAD_UP, NECK] = [1.1, 0.75, 0.4];
+
+/** One movement that has just taken the place of another. */
+class Movement {
+  clip: Clip | null = null;
+  seconds = 0;
+  readonly pose: Pose;
+  readonly #before: Pose;
+  /** Share of the pose from which it came. */
+  #left = 0;
+  #fades = FADES;
+
+  constructor(private readonly skeleton: Skeleton) {
+    this.pose = restPose(skeleton);
+    this.#before = restPose(skeleton);
+  }
+
+  /** Strides into each other keep step. */
+  become(clip: Clip | null, fades: number): void {
+    const { pose, clip: old } = this;
+    if (clip === old) return;
+    const isStride = old !== null && clip !== null && old.pace > 0 && clip.pace > 0;
+    this.seconds = isStride ? (this.seconds / old.seconds) * clip.seconds : 0;
+    // Whoever is found lying has not fallen just now.
+    if (!old && clip && !clip.repeats) this.seconds = clip.seconds;
+    this.clip = clip;
+    this.#before.turns.set(pose.turns);
+    this.#before.place.set(pose.place);
+    this.#left = old ? 1 : 0;
+    this.#fades = fades;
+  }
+
+  step(seconds: number, pace: number): void {
+    const { clip } = this;
+    if (!clip) return;
+    this.seconds += seconds * pace;
+    if (clip.repeats) this.seconds %= clip.seconds;
+    this.#left = Math.max(0, this.#left - seconds / this.#fades);
+  }
+
+  reckon(): void {
+    if (!this.clip) return;
+    poseAt(this.skeleton, this.clip, this.seconds, this.pose);
+    const left = this.#left;
+    if (left > 0) mixPose(this.pose, this.#before, left * left * (3 - 2 * left));
+  }
+}
+
+export class BodyRig {
+  /** False until it stands as its owner does; what was reckoned before they were set down elsewhere counts no more. */
+  thirdActive = false;
+  /** Steps that the feet have taken. */
+  steps = 0;
+  readonly #legs: Movement;
+  readonly #arms: Movement;
+  readonly #pose: Pose;
+  readonly #bones: Readonly<Record<'waist' | 'chest' | 'neck' | 'head', number>>;
+  /** Shares of the arms' movement in the upper body, and in all of it. */
+  #above = 0;
+  #whole = 0;
+  #backwards = false;
+  #hips = 0;
+  #side = 0;
+  #nod = 0;
+  #worked: ArmWork = 'rest';
+
+  constructor(
+    private readonly stock: BodyStock,
+    private readonly does: Readonly<Bearing>,
+  ) {
+    const { skeleton } = stock;
+    this.#legs = new Movement(skeleton);
+    this.#arms = new Movement(skeleton);
+    this.#pose = restPose(skeleton);
+    const placeOf = (bone: string) => skeleton.bones.findIndex(({ name }) => name === bone);
+    this.#bones = {
+      waist: placeOf('waist'),
+      chest: placeOf('chest'),
+      neck: placeOf('neck'),
+      head: placeOf('head'),
+    };
+  }
+
+  /** Has been set down anew: nothing of how it stood before is left. */
+  leap(): void {
+    this.thirdActive = false;
+    this.#legs.clip = null;
+    this.#arms.clip = null;
+    this.#above = 0;
+    this.#whole = 0;
+  }
+
+  step(seconds: number): void {
+    const { does } = this;
+    const [x, y, z] = does.velocity;
+    const speed = Math.hypot(x, z);
+    const walks = speed > WALKS_FROM && does.footing === 'ground';
+    const aside = walks ? yawBetween(does.yaw, Math.atan2(x, z)) : 0;
+    this.#backwards = walks && Math.abs(aside) > (this.#backwards ? STILL_BACKWARDS : BACKWARDS);
+    const hips = this.#backwards ? yawBetween(Math.PI, aside) : aside;
+    this.#hips += (hips - this.#hips) * (1 - Math.exp(-seconds * HIPS_TURN));
+
+    const legs = this.stock.clips.get(this.#legsDo(speed, walks)) ?? null;
+    this.#legs.become(legs, does.footing === 'air' || does.footing === 'down' ? FALLS : FADES);
+    const before = this.#stepsIn(legs);
+    this.#legs.step(seconds, this.#paceOf(legs, speed, y));
+    if (walks && this.#stepsIn(legs) !== before) this.steps++;
+
+    this.#work(seconds, walks);
+    const turns = 1 - Math.exp(-seconds * HEAD_TURNS);
+    const isUp = does.footing !== 'down';
+    const side = isUp ? clamp(yawBetween(does.yaw, does.lookYaw), -HEAD_SIDE, HEAD_SIDE) : 0;
+    const nod = isUp ? clamp(does.lookPitch, -HEAD_UP, HEAD_UP) : 0;
+    this.#side += (side - this.#side) * turns;
+    this.#nod += (nod - this.#nod) * turns;
+  }
+
+  #legsDo(speed: number, walks: boolean): string {
+    const { footing, crouches } = this.does;
+    if (footing === 'down') return 'dead';
+    if (footing === 'saddle') return 'ride';
+    if (footing === 'seat') return 'sit';
+    if (footing === 'wall') return 'climb';
+    if (footing === 'water') return 'swim';
+    if (footing === 'air') return 'jump';
+    if (!walks) return crouches ? 'sneak' : 'idle';
+    if (this.#backwards) return 'back';
+    if (crouches) return 'sneak';
+    const { clips } = this.stock;
+    const between = Math.sqrt((clips.get('walk')?.pace ?? 1) * (clips.get('run')?.pace ?? 1));
+    const runs = this.#legs.clip?.name === 'run';
+    return speed > (runs ? between / KEEPS_STRIDE : between * KEEPS_STRIDE) ? 'run' : 'walk';
+  }
+
+  #stepsIn(legs: Clip | null): number {
+    return legs ? Math.floor((this.#legs.seconds / legs.seconds) * 2) : 0;
+  }
+
+  /** How quickly the legs' movement runs: feet that touch the ground stay where they are. */
+  #paceOf(legs: Clip | null, speed: number, rises: number): number {
+    const { footing } = this.does;
+    if (footing === 'wall') return clamp(Math.hypot(speed, rises), 0, QUICKEST);
+    if (footing === 'water') return clamp(0.5 + speed / 2.4, 0.5, QUICKEST);
+    if (!legs || legs.pace === 0) return 1;
+    // Whoever crouches and stays has stopped in the middle of a step.
+    return speed > WALKS_FROM ? clamp(speed / legs.pace, SLOWEST, QUICKEST) : 0;
+  }
+
+  /** Arms that are at work do it over legs that go on walking; whoever stands puts their whole body into it. */
+  #work(seconds: number, walks: boolean): void {
+    const { arms, footing, crouches, done, weapon } = this.does;
+    const isFree = footing !== 'down' && footing !== 'wall';
+    const { clips } = this.stock;
+    const { group } =
+      isFree && arms !== 'rest' ? animGroupFor(arms, weapon, (name) => clips.has(name)) : NONE;
+    const clip = group === null ? null : (clips.get(group) ?? null);
+    if (clip) {
+      this.#arms.become(clip, ARMS_FADE);
+      // A blow begins anew, also for whoever has just struck.
+      if (arms !== this.#worked && !clip.repeats) this.#arms.seconds = 0;
+      this.#arms.step(seconds, 1);
+      if (done !== null) this.#arms.seconds = done * clip.seconds;
+      // Whoever goes on striking does it again.
+      else if (!clip.repeats && arms === 'attack') this.#arms.seconds %= clip.seconds;
+    }
+    this.#worked = arms;
+    const step = seconds / ARMS_FADE;
+    const stands = footing === 'ground' && !walks && !crouches;
+    this.#above = clamp(this.#above + (clip ? step : -step), 0, 1);
+    this.#whole = clamp(this.#whole + (clip && stands ? step : -step), 0, 1);
+    if (!clip && this.#above === 0) this.#arms.clip = null;
+  }
+
+  /** Reckons the bones as they are now, in the twelve numbers of each. */
+  pose(matrices: Float32Array): void {
+    const pose = this.#pose;
+    const { waist, chest, neck, head } = this.#bones;
+    this.#legs.reckon();
+    pose.turns.set(this.#legs.pose.turns);
+    pose.place.set(this.#legs.pose.place);
+    if (this.#above > 0) {
+      this.#arms.reckon();
+      if (this.#whole > 0) mixPose(pose, this.#arms.pose, this.#whole);
+      const more = this.#above < 1 ? (this.#above - this.#whole) / (1 - this.#whole) : 1;
+      if (more > 0) mixPose(pose, this.#arms.pose, more, waist);
+    }
+    if (Math.abs(this.#hips) > 0.01) {
+      turnBone(pose, 0, 1, this.#hips);
+      turnBone(pose, waist, 1, -this.#hips * WAIST_BACK);
+      turnBone(pose, chest, 1, -this.#hips * CHEST_BACK);
+    }
+    this.#turnHead(pose, neck, NECK);
+    this.#turnHead(pose, head, 1 - NECK);
+    standBones(this.stock.skeleton, pose, matrices);
+    this.thirdActive = true;
+  }
+
+  #turnHead(pose: Pose, bone: number, share: number): void {
+    turnBone(pose, bone, 0, -this.#nod * share);
+    turnBone(pose, bone, 1, this.#side * share);
+  }
+}
+
+const NONE = { group: null } as const;

@@ -1,0 +1,73 @@
+/** Somebody in the round: what they wear, how they move, and the body that shows it. */
+
+import type { BodyLook } from '../../assets/tarnwick/body';
+import type { Body } from '../../render/types';
+import { atRest, type Bearing, BodyRig } from './bodyRig';
+import type { BodyWardrobe, Outfit } from './bodyWardrobe';
+
+export class RoundBody {
+  /** Null until they have something to wear. */
+  rig: BodyRig | null = null;
+  body: Body | null = null;
+  #worn: Outfit | null = null;
+  /** What they change into as soon as it is there. */
+  #next: Outfit | null = null;
+  #generation = 0;
+
+  constructor(
+    private readonly wardrobe: BodyWardrobe,
+    /** What they do; whoever knows it keeps it true. */
+    readonly does: Bearing = atRest(),
+  ) {}
+
+  /** Whether they are to be dressed anew, whatever they had on. */
+  get isOutworn(): boolean {
+    return this.#generation !== this.wardrobe.generation;
+  }
+
+  /** They keep on what they wear until the new is there. */
+  wear(look: BodyLook): void {
+    const { wardrobe } = this;
+    if (this.isOutworn) this.release();
+    this.#generation = wardrobe.generation;
+    const next = wardrobe.take(look);
+    if (this.#next) wardrobe.leave(this.#next);
+    this.#next = next;
+    this.#change();
+  }
+
+  #change(): void {
+    const next = this.#next;
+    if (!next?.mesh || !next.stock) return;
+    const { renderer } = this.wardrobe;
+    if (this.#worn) this.wardrobe.leave(this.#worn);
+    this.#worn = next;
+    this.#next = null;
+    if (this.body) this.body.mesh = next.mesh;
+    else {
+      this.rig = new BodyRig(next.stock, this.does);
+      this.body = renderer.createBody(next.mesh, next.stock.skeleton.bones.length);
+      this.body.visible = false;
+    }
+  }
+
+  /** Puts on what has come meanwhile; true once there is a body to show. */
+  get isDressed(): boolean {
+    if (this.#next) this.#change();
+    return this.rig !== null;
+  }
+
+  pose(): void {
+    if (this.rig && this.body) this.rig.pose(this.body.matrices);
+  }
+
+  release(): void {
+    const { wardrobe } = this;
+    if (this.body) wardrobe.renderer.releaseBody(this.body);
+    this.body = null;
+    this.rig = null;
+    for (const outfit of [this.#worn, this.#next]) if (outfit) wardrobe.leave(outfit);
+    this.#worn = null;
+    this.#next = null;
+  }
+}

@@ -1,0 +1,114 @@
+/** What the player's body does just now, for whoever shows it: their own picture, and those who see them from afar. */
+
+import { STAND_HEIGHT } from '../../player/bodySizes';
+import type { ItemRecord } from '../../rules/items/item';
+import type { Move } from '../../rules/online/frames';
+import { layerOf } from '../../rules/online/wornLook';
+import { type ArmWork, atRest, type Bearing, type Footing } from '../../scenes/people/bodyRig';
+import { input } from '../../systems/input/input';
+import type { Fights } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Metres a second up or down from which nobody stands: whoever has no ground and yet does not fall is carried. */
+const FALLS = 0.6;
+/** Share of their height below which somebody who is carried sits. */
+const SEATED = 0.85;
+/** Seconds for which a blow that was taken is seen. */
+const HURTS = 0.4;
+const WALKS_FROM = 0.4;
+/** Shares of a blow's movement at which the arm is lifted, and at which it has struck. */
+const [LIFTED, STRUCK] = [0.4, 0.6];
+
+/** What others hear of it: the legs' part as long as the arms rest. */
+const MOVE_ON: Readonly<Record<Footing, Move>> = {
+  ground: 'stand',
+  air: 'jump',
+  water: 'swim',
+  wall: 'climb',
+  seat: 'sit',
+  saddle: 'stand',
+  down: 'dead',
+};
+const MOVE_BY: Readonly<Partial<Record<ArmWork, Move>>> = {
+  attack: 'strike',
+  cast: 'cast',
+  block: 'block',
+  hurt: 'hurt',
+};
+
+export class OwnBearing {
+  readonly now: Bearing = atRest();
+  #sinceHurt = Infinity;
+  /** The weapon that was asked about last, and what one sees of it. */
+  #held: ItemRecord | null = null;
+  readonly #undo: () => void;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+  ) {
+    this.#undo = fights.struck.on((lost) => {
+      if (lost > 0) this.#sinceHurt = 0;
+    });
+  }
+
+  /** Once a frame; where the body faces is for whoever shows it to say. */
+  update(seconds: number): void {
+    const { now } = this;
+    const { body, control } = this.world;
+    this.#sinceHurt += seconds;
+    now.footing = this.#footing();
+    now.crouches = body.crouching || input.held('sneak');
+    for (const axis of [0, 1, 2] as const) now.velocity[axis] = body.velocity[axis];
+    now.lookYaw = control.camera.yaw;
+    now.lookPitch = control.camera.pitch;
+    this.#readArms();
+  }
+
+  #footing(): Footing {
+    const { body, control, hooks, player } = this.world;
+    if (player.health <= 0) return 'down';
+    if (hooks.rides()) return 'saddle';
+    if (control.sitter.seatPose()) return 'seat';
+    if (control.climber.grip || control.climber.move) return 'wall';
+    if (body.isPlayerSwimming) return 'water';
+    if (body.grounded || body.levitating) return 'ground';
+    if (Math.abs(body.velocity[1]) > FALLS || this.now.footing === 'air') return 'air';
+    return body.height < STAND_HEIGHT * SEATED && !body.crouching ? 'seat' : 'ground';
+  }
+
+  #readArms(): void {
+    const { now } = this;
+    const { arm, guarding } = this.fights.weapon;
+    const { weapon, phase, share } = arm;
+    if (weapon !== this.#held) {
+      this.#held = weapon;
+      now.weapon = layerOf(weapon);
+    }
+    now.done = null;
+    if (phase === 'sheathed') now.arms = 'rest';
+    else if (phase === 'ready') now.arms = guarding ? 'block' : 'ready';
+    else now.arms = phase === 'casting' ? 'cast' : 'attack';
+    if (phase === 'casting') now.done = share;
+    else if (phase === 'lifting' || phase === 'drawing') now.done = share * LIFTED;
+    else if (phase === 'striking') now.done = LIFTED + share * (STRUCK - LIFTED);
+    else if (phase === 'returning') now.done = STRUCK + share * (1 - STRUCK);
+    else if (this.#sinceHurt < HURTS) now.arms = 'hurt';
+  }
+
+  /** The one word that others hear. */
+  get move(): Move {
+    const { footing, arms, velocity, crouches } = this.now;
+    if (footing === 'ground' || footing === 'saddle' || footing === 'air' || footing === 'water') {
+      const deed = MOVE_BY[arms];
+      if (deed) return deed;
+    }
+    if (footing !== 'ground') return MOVE_ON[footing];
+    if (crouches) return 'sneak';
+    return Math.hypot(velocity[0], velocity[2]) > WALKS_FROM ? 'walk' : 'stand';
+  }
+
+  end(): void {
+    this.#undo();
+  }
+}
