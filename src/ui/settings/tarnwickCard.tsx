@@ -73,7 +73,9 @@ export function TarnwickCard() {
   return (
     <>
       <Section title={t('menu.tarn.title')} />
-      <p class="message">{t('menu.tarn.line')}</p>
+      <div class="row">
+        <span class="note">{t('menu.tarn.line')}</span>
+      </div>
       <div class="row">
         <span class="label">{t('menu.tarn.data')}</span>
         {isOwn && <span class="note">{t('menu.tarn.ownFolder')}</span>}
