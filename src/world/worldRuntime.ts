@@ -36,7 +36,7 @@ import type { Found } from '../scenes/stagedGroup';
 import { type Aim, USE_REACH } from '../scenes/things';
 import type { WorldData } from '../scenes/worldData';
 import { input } from '../systems/input/input';
-import { loadBodyStock, tarnwickDataChanged } from '../systems/packs/tarnwickData';
+import { loadBodyStock, noteDressed, tarnwickDataChanged } from '../systems/packs/tarnwickData';
 import { reportFrame } from '../systems/pageReport';
 import { readSetting } from '../systems/settings/settings';
 import type { Terrain } from '../systems/workers/terrain';
@@ -143,7 +143,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     this.player = player;
     const art = new SceneArt(renderer, data);
     this.figures = new WornFigures(art);
-    this.wardrobe = new BodyWardrobe(renderer, loadBodyStock);
+    this.wardrobe = new BodyWardrobe(renderer, loadBodyStock, noteDressed);
     const collider = new SolidWorld();
     this.body = new PlayerMotor(collider);
     this.control = new PlayerControl(this.body, input);

@@ -50,6 +50,8 @@ export class BodyWardrobe {
     readonly renderer: Pick<Renderer, 'createBodyMesh' | 'destroyBodyMesh' | 'createBody' | 'releaseBody'>,
     /** What bodies are made of; null where the player has nothing of it. */
     private readonly stock: () => Promise<BodyStock | null>,
+    /** Hears why somebody could not be dressed, or null once it went well. */
+    private readonly told: (error: unknown) => void = () => {},
   ) {}
 
   /** Whoever takes an outfit hands it back with `leave`. */
@@ -97,7 +99,9 @@ export class BodyWardrobe {
       if (!mesh || generation !== this.generation || this.#known.get(outfit.key) !== outfit) return;
       outfit.stock = stock;
       outfit.mesh = this.renderer.createBodyMesh(mesh);
+      this.told(null);
     } catch (error) {
+      this.told(error);
       console.warn('[tarn] a body could not be put together:', error);
     }
   }

@@ -6,6 +6,7 @@
 import type { BodyStock } from '../../assets/tarnwick/body';
 import { TARNWICK_MASTER } from '../../assets/tarnwick/masterFile';
 import { readStock } from '../../assets/tarnwick/tarnCharacter';
+import { NoBodyError } from '../../assets/tarnwick/tarnNpc';
 import { TARNWICK_ARCHIVE } from '../../assets/tarnwick/tarnQbaFile';
 import { Emitter } from '../../core/emitter';
 import { folderChanged, getBytes } from '../data/dataSource';
@@ -23,13 +24,18 @@ export type TarnwickTrouble =
   | { readonly kind: 'third'; readonly stage: string; readonly error: string }
   | { readonly kind: 'arms'; readonly notes: string };
 
-/** Other files, or other troubles: everybody is to be dressed anew. */
+/** Other files: everybody is to be dressed anew. */
 export const tarnwickDataChanged = new Emitter();
-export const tarnwickTroubleChanged = new Emitter();
+/** What is told of the bodies in the settings. */
+export const tarnwickNews = new Emitter();
 
-let generation = 0;
-/** Rises with every change of the files; who was dressed from others is out of date. */
-export const tarnwickDataGeneration = (): number => generation;
+let armsStand = false;
+/** Whether the player's arms are put together: that happens only in a game. */
+export const tarnwickArmsStand = (): boolean => armsStand;
+export function noteTarnwickArms(stand: boolean): void {
+  armsStand = stand;
+  tarnwickNews.emit();
+}
 
 const troubles = new Map<TarnwickTrouble['kind'], TarnwickTrouble>();
 export const tarnwickTroubles = (): readonly TarnwickTrouble[] => [...troubles.values()];
@@ -39,7 +45,18 @@ export function noteTarnwickTrouble(kind: TarnwickTrouble['kind'], trouble: Tarn
   if (JSON.stringify(troubles.get(kind) ?? null) === JSON.stringify(trouble)) return;
   if (trouble) troubles.set(kind, trouble);
   else troubles.delete(kind);
-  tarnwickTroubleChanged.emit();
+  tarnwickNews.emit();
+}
+
+/** What came of dressing somebody: nothing, or why they have no body. */
+export function noteDressed(error: unknown): void {
+  if (error instanceof NoBodyError)
+    noteTarnwickTrouble('noBody', { kind: 'noBody', race: error.race, found: error.found });
+  else
+    noteTarnwickTrouble(
+      'third',
+      error === null ? null : { kind: 'third', stage: 'clothes', error: errorText(error) },
+    );
 }
 
 let loading: Promise<{ readonly owner: TarnwickOwner; readonly stock: BodyStock } | null> | null = null;
@@ -120,7 +137,6 @@ export async function countTarnwickArchives(): Promise<number> {
 
 function changed(): void {
   loading = null;
-  generation++;
   for (const kind of [...troubles.keys()]) noteTarnwickTrouble(kind, null);
   tarnwickDataChanged.emit();
 }

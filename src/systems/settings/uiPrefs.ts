@@ -36,6 +36,8 @@ const DEFAULTS = {
   nightCrickets: true,
   distantHowl: true,
   tarnSheathing: true,
+  /** One's own arms in the round, in place of painted hands. */
+  tarnArms: false,
   /** None means English. */
   language: '' as string,
   languageOffered: false,

@@ -41,7 +41,7 @@ interface TabOptions {
 const hasTouch = navigator.maxTouchPoints > 0;
 
 const TABS = {
-  video: { sections: ['Video'], prefs: ['techniqueMotion'] },
+  video: { sections: ['Video'], prefs: ['techniqueMotion', 'tarnArms'] },
   sound: { sections: ['Audio'], prefs: ['nightCrickets', 'distantHowl'] },
   interface: {
     sections: [],

@@ -7,13 +7,15 @@ import {
   clearStoredTarnwick,
   countTarnwickArchives,
   type TarnwickTrouble,
+  tarnwickArmsStand,
   tarnwickDataChanged,
+  tarnwickNews,
   tarnwickOwner,
-  tarnwickTroubleChanged,
   tarnwickTroubles,
 } from '../../systems/packs/tarnwickData';
+import { getPref, setPref, watchPref } from '../../systems/settings/uiPrefs';
 import { messageBox } from '../notify';
-import { ActionRow, Section } from '../parts/rows';
+import { ActionRow, Section, SwitchRow } from '../parts/rows';
 import { t } from '../words';
 import { takeTarnwickFiles } from './takenFiles';
 
@@ -51,20 +53,33 @@ async function remove(): Promise<void> {
   if ((await messageBox(t('menu.tarn.removeBody'), { title, buttons })) === 0) await clearStoredTarnwick();
 }
 
+const newsNow = () => ({ troubles: tarnwickTroubles(), armsStand: tarnwickArmsStand() });
+
+/** The player's own arms before their eyes: in the round, or as the painted hands of before. */
+function ArmsRow({ stand }: { readonly stand: boolean }) {
+  const [on, setOn] = useState(() => getPref('tarnArms'));
+  useEffect(() => watchPref('tarnArms', setOn), []);
+  return (
+    <SwitchRow
+      label={t('menu.tarn.arms')}
+      note={on && !stand ? t('menu.tarn.buildsLater') : undefined}
+      on={on}
+      onChange={(value) => setPref('tarnArms', value)}
+    />
+  );
+}
+
 export function TarnwickCard() {
   const [{ attached, owner }, setData] = useState<{
     readonly attached: number;
     readonly owner: Awaited<ReturnType<typeof tarnwickOwner>>;
   }>({ attached: 0, owner: null });
-  const [troubles, setTroubles] = useState(tarnwickTroubles);
+  const [{ troubles, armsStand }, setNews] = useState(newsNow);
   useEffect(() => {
     const look = async () =>
       setData({ attached: await countTarnwickArchives(), owner: await tarnwickOwner() });
     void look();
-    const stops = [
-      tarnwickDataChanged.on(() => void look()),
-      tarnwickTroubleChanged.on(() => setTroubles(tarnwickTroubles())),
-    ];
+    const stops = [tarnwickDataChanged.on(() => void look()), tarnwickNews.on(() => setNews(newsNow()))];
     return () => {
       for (const stop of stops) stop();
     };
@@ -83,6 +98,7 @@ export function TarnwickCard() {
       </div>
       {!isOwn && <ActionRow label={t('menu.tarn.attach')} onPress={() => void attach()} />}
       {attached > 0 && <ActionRow label={t('menu.tarn.remove')} onPress={() => void remove()} />}
+      {owner && <ArmsRow stand={armsStand} />}
       {troubles.map((trouble) => (
         <p key={trouble.kind} class="message">
           {lineOf(trouble)}
