@@ -26,7 +26,8 @@ export function masterRecords(bytes: Uint8Array, name = TARNWICK_MASTER): readon
   });
 }
 
-const letters = (bytes: Uint8Array): string => String.fromCharCode(...bytes.subarray(0, 4));
+const letters = (bytes: Uint8Array): string =>
+  String.fromCharCode(bytes[0]!, bytes[1]!, bytes[2]!, bytes[3]!);
 
 export interface SubRecord {
   readonly tag: string;

@@ -7,6 +7,7 @@ import type { Vec3 } from '../../core/units';
 import { ByteReader, ByteWriter, DataFileError } from '../classic/bytes';
 import {
   bytes,
+  type Form,
   f32,
   f32s,
   flag,
@@ -148,9 +149,31 @@ export function readNiGeometryData(from: ByteReader, target: NiGeometryData): vo
   target.uvSets = flag.read(from) ? Array.from({ length: sets }, () => floats(from, count * 2)) : [];
 }
 
+const ref: Layout<number> = {
+  name: 'i32',
+  minBytes: 4,
+  fixed: true,
+  read: (from) => from.i32(),
+  write: (to, value) => to.i32(value),
+};
+
+const form = (name: string, minBytes: number): Form => ({ name, minBytes });
+
 const geometryLayout: Layout<NiGeometryData> = {
   name: 'NiGeometryData',
   minBytes: 24,
+  fields: [
+    { name: 'numVertices', form: u16 },
+    { name: 'vertices', form: form('flag, then if set 3 × f32 for each point', 1) },
+    { name: 'normals', form: form('the same', 1) },
+    { name: 'center', form: vec3 },
+    { name: 'radius', form: f32 },
+    { name: 'colors', form: form('flag, then if set 4 × f32 for each point', 1) },
+    {
+      name: 'uvSets',
+      form: form('number of sets (u16), flag, then if set 2 × f32 for each point of each', 3),
+    },
+  ],
   read(from) {
     const target = {} as NiGeometryData;
     readNiGeometryData(from, target);
@@ -171,14 +194,6 @@ const geometryLayout: Layout<NiGeometryData> = {
     flag.write(to, data.uvSets.length > 0);
     for (const set of data.uvSets) to.bytes(rawBytes(set));
   },
-};
-
-const ref: Layout<number> = {
-  name: 'i32',
-  minBytes: 4,
-  fixed: true,
-  read: (from) => from.i32(),
-  write: (to, value) => to.i32(value),
 };
 
 const mipmap = record<NiPixelData['mipmaps'][number]>('Mipmap', { width: u32, height: u32, offset: u32 });
@@ -202,6 +217,21 @@ export function readNiPixelData(from: ByteReader, target: NiPixelData): void {
 const pixelLayout: Layout<NiPixelData> = {
   name: 'NiPixelData',
   minBytes: 48,
+  fields: [
+    { name: 'pixelFormat', form: u32 },
+    { name: 'redMask', form: u32 },
+    { name: 'greenMask', form: u32 },
+    { name: 'blueMask', form: u32 },
+    { name: 'alphaMask', form: u32 },
+    { name: 'bitsPerPixel', form: u32 },
+    { name: 'oldFastCompare', form: form('8 bytes', 8) },
+    { name: 'palette', form: ref },
+    {
+      name: 'mipmaps',
+      form: form('count (u32), bytesPerPixel (u32), then width, height and offset (u32) of each', 8),
+    },
+    { name: 'pixels', form: bytes },
+  ],
   read(from) {
     const target = {} as NiPixelData;
     readNiPixelData(from, target);
@@ -239,7 +269,7 @@ const turn: Layout<Turn> = {
   },
 };
 
-const LAYOUTS: { readonly [Type in keyof Blocks]: Layout<Blocks[Type]> } = {
+export const NIF_LAYOUTS: { readonly [Type in keyof Blocks]: Layout<Blocks[Type]> } = {
   NiGeometryData: geometryLayout,
   NiPixelData: pixelLayout,
   Bone: record<NifBone>('Bone', { name: text, parent: ref, position: vec3, turn }),
@@ -265,7 +295,7 @@ const OLD_SKIN = record<Omit<NifSkin, 'normals'>>('OldSkin', {
   shares: bytes,
   triangles: u16s,
 });
-const TYPES = Object.keys(LAYOUTS) as (keyof Blocks)[];
+const TYPES = Object.keys(NIF_LAYOUTS) as (keyof Blocks)[];
 
 export function parseNif(file: Uint8Array): Nif {
   const from = new ByteReader(file);
@@ -277,7 +307,7 @@ export function parseNif(file: Uint8Array): Nif {
   const blocks: NifBlock[] = [];
   for (let index = 0; index < count; index++) {
     const type = TYPES[from.u8()] ?? fail(`block ${index} is of an unknown kind`);
-    const layout = version === 1 && type === 'Skin' ? OLD_SKIN : LAYOUTS[type];
+    const layout = version === 1 && type === 'Skin' ? OLD_SKIN : NIF_LAYOUTS[type];
     blocks.push({ type, data: layout.read(from) } as NifBlock);
   }
   return { blocks };
@@ -290,7 +320,7 @@ export function writeNif({ blocks }: Nif): Uint8Array<ArrayBuffer> {
   u16.write(to, blocks.length);
   for (const { type, data } of blocks) {
     u8.write(to, TYPES.indexOf(type));
-    (LAYOUTS[type] as Layout<typeof data>).write(to, data);
+    (NIF_LAYOUTS[type] as Layout<typeof data>).write(to, data);
   }
   return to.finish();
 }

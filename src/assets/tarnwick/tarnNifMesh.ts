@@ -56,10 +56,7 @@ export function readClip(file: Uint8Array, bones: number, paceOf: (name: string)
   if (turns.length !== moments * bones * 4 || places.length !== moments * 3)
     fail(`${name} was made for other bones`);
   if (!places.every(Number.isFinite)) throw new DataFileError(`NIF: ${name} holds a number that is none`);
-  return {
-    ...clip,
-    pace: paceOf(name),
-    turns: Float32Array.from(turns, (part) => part / TURN_STEPS),
-    places,
-  };
+  const unpacked = new Float32Array(turns.length);
+  for (let at = 0; at < turns.length; at++) unpacked[at] = turns[at]! / TURN_STEPS;
+  return { ...clip, pace: paceOf(name), turns: unpacked, places };
 }

@@ -13,6 +13,8 @@ import { placeLayout, planesLayout, regionLayout } from '../../../src/assets/cla
 import { monsterLayout } from '../../../src/assets/classic/monsterFile';
 import { songLayout } from '../../../src/assets/classic/songFile';
 import { clipLayout } from '../../../src/assets/classic/soundFile';
+import { NIF_LAYOUTS } from '../../../src/assets/tarnwick/tarnNifFile';
+import { indexLayout } from '../../../src/assets/tarnwick/tarnQbaFile';
 
 export const LAYOUTS: Readonly<Record<string, Form>> = {
   mesh: meshLayout,
@@ -27,4 +29,11 @@ export const LAYOUTS: Readonly<Record<string, Form>> = {
   monster: monsterLayout,
   clip: clipLayout,
   song: songLayout,
+  bodyFiles: indexLayout,
+  bodyShape: NIF_LAYOUTS.Shape,
+  bodyPoints: NIF_LAYOUTS.NiGeometryData,
+  bodySkin: NIF_LAYOUTS.Skin,
+  bodyPixels: NIF_LAYOUTS.NiPixelData,
+  bodyBone: NIF_LAYOUTS.Bone,
+  bodyMovement: NIF_LAYOUTS.Movement,
 };
