@@ -1,9 +1,12 @@
-/** A texture mod in the running game: its pictures are on the walls at once, come back, and can be switched off. */
+/**
+ * What the player brings into the running game: a texture mod is on the walls at once, comes back, and can be switched
+ * off; files of bodies are kept once they prove to be sound.
+ */
 
-import { mkdtempSync } from 'node:fs';
+import { linkSync, mkdtempSync, readdirSync, readFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { writeBundle } from '../../src/assets/bundles/testing/writeBundle';
 import { until, value } from '../drive/app';
 import { KeyPlayer } from '../drive/keyPlayer';
@@ -74,10 +77,13 @@ async function pinkness(at: KeyPlayer): Promise<number> {
 const becomes = (at: KeyPlayer, what: string, isSo: (share: number) => boolean) =>
   until(what, async () => (isSo(await pinkness(at)) ? true : undefined), 120);
 
-const drops = (at: KeyPlayer, name: string, file: Uint8Array) =>
+const drops = (at: KeyPlayer, files: Readonly<Record<string, Uint8Array>>) =>
   at.read(`(() => {
     const dataTransfer = new DataTransfer();
-    dataTransfer.items.add(new File([${inPage(Buffer.from(file).toString('base64'))}], '${name}'));
+    ${Object.entries(files)
+      .map(([name, file]) => `new File([${inPage(Buffer.from(file).toString('base64'))}], '${name}')`)
+      .map((file) => `dataTransfer.items.add(${file});`)
+      .join('')}
     document.body.dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer }));
   })()`);
 
@@ -85,10 +91,10 @@ test('a mod that is dropped into the game paints the walls until it is switched 
   const start = { dataFolder, storageRoot, query: 'hands&place=square' };
   player = await opensEyes(start);
   expect(await pinkness(player)).toBeLessThan(0.01);
-  await drops(player, 'broken.corvmod', mod.subarray(0, 3000));
+  await drops(player, { 'broken.corvmod': mod.subarray(0, 3000) });
   await player.hears('broken.corvmod cannot be read');
   await player.takesLeave();
-  await drops(player, 'Pink walls.corvmod', mod);
+  await drops(player, { 'Pink walls.corvmod': mod });
   await player.hears('Pink walls is attached');
   await player.takesLeave();
   await becomes(player, 'pink walls', (share) => share > 0.03);
@@ -102,3 +108,29 @@ test('a mod that is dropped into the game paints the walls until it is switched 
   await player.takesLeave();
   await becomes(player, 'the walls of before', (share) => share < 0.01);
 }, 900_000);
+
+test('files of bodies are kept only whole and together, and can be taken out again', async () => {
+  const BODIES = ['TARNWICK.QBA', 'TARNWICK.QSM'] as const;
+  const [archive, master] = BODIES.map((name) => readFileSync(path.join(dataFolder, name)));
+  // Beside the province, where its files can be there twice without being copied.
+  const bare = mkdtempSync(`${dataFolder}-bare-`);
+  onTestFinished(() => throwAway(bare));
+  for (const name of readdirSync(dataFolder))
+    if (!BODIES.some((body) => body === name)) linkSync(path.join(dataFolder, name), path.join(bare, name));
+  const start = { dataFolder: bare, storageRoot };
+
+  player = await KeyPlayer.start(start);
+  await drops(player, { 'Tarnwick.qba': archive! });
+  await player.hears('TARNWICK.QSM is missing');
+  await player.press('Escape');
+  await drops(player, { 'Tarnwick.qba': archive!.subarray(0, 9000), 'Tarnwick.qsm': master! });
+  await player.hears('Not working');
+  await player.press('Escape');
+  await drops(player, { 'Tarnwick.qba': archive!, 'Tarnwick.qsm': master! });
+  await player.hears('Attached');
+  await player.app.close();
+
+  player = await KeyPlayer.start(start);
+  for (const step of ['Settings', 'Remove data', 'Remove']) await player.choose(step);
+  await player.hears('none attached');
+}, 300_000);
