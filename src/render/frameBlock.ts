@@ -32,10 +32,13 @@ const FIELD = {
   cloudShade: 64 + MAX_POINT_LIGHTS * 8 + 44,
   masser: 64 + MAX_POINT_LIGHTS * 8 + 48,
   secunda: 64 + MAX_POINT_LIGHTS * 8 + 52,
+  breakers: 64 + MAX_POINT_LIGHTS * 8 + 56,
 } as const;
-const FLOATS = FIELD.secunda + 4;
+const FLOATS = FIELD.breakers + 4;
 /** Where the land's block begins: any card takes a multiple of this. */
 const LAND_AT = Math.ceil(FLOATS / 64) * 64;
+/** Of the ground and the sea: where the pieces of each shape begin. */
+const FIRSTS = 20;
 /** Numbers that tell of a piece of land, and pieces that a frame may show. */
 export const PIECE_NUMBERS = 8;
 export const MOST_PIECES = 512;
@@ -67,15 +70,19 @@ layout(std140) uniform Frame {
   vec4 cloudShade;
   vec4 masser;          // towards the moons
   vec4 secunda;
+  vec4 breakers;        // how far they have come on, where they are full, where they begin (metres from the shore)
 };
 `;
 
 export class FrameBlock {
-  readonly data = new Float32Array(LAND_AT + MOST_PIECES * PIECE_NUMBERS);
-  /** The pieces of land that the frame shows, and of the sea; cleared with each frame. */
-  readonly land = this.data.subarray(LAND_AT);
+  readonly data = new Float32Array(LAND_AT + FIRSTS + MOST_PIECES * PIECE_NUMBERS);
+  readonly firsts = this.data.subarray(LAND_AT, LAND_AT + FIRSTS);
+  /** The pieces of land that are in sight, and of the sea. */
+  readonly land = this.data.subarray(LAND_AT + FIRSTS);
   /** How many of them are taken. */
   pieces = 0;
+  /** The card has other pieces. */
+  isLandNew = false;
   readonly #gpu: Gpu;
   #buffer!: WebGLBuffer;
 
@@ -96,8 +103,9 @@ export class FrameBlock {
       BLOCK_BINDING.Land,
       this.#buffer,
       LAND_AT * bytes,
-      this.land.byteLength,
+      this.data.byteLength - LAND_AT * bytes,
     );
+    this.isLandNew = true;
   }
 
   set(field: Field, x: number, y: number, z: number, w: number): void {
@@ -172,7 +180,8 @@ export class FrameBlock {
   /** Nobody else binds a buffer of uniforms: it stays where it is. */
   upload(): void {
     const { gl } = this.#gpu;
-    const length = this.pieces > 0 ? LAND_AT + this.pieces * PIECE_NUMBERS : FLOATS;
+    const length = this.isLandNew ? LAND_AT + FIRSTS + this.pieces * PIECE_NUMBERS : FLOATS;
     gl.bufferSubData(gl.UNIFORM_BUFFER, 0, this.data, 0, length);
+    this.isLandNew = false;
   }
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { seededRandom } from '../core/random';
 import { atOnce } from '../core/steps';
-import type { MutableVec3 } from '../core/units';
+import type { MutableVec3, Vec3 } from '../core/units';
 import { AIR } from '../land/weather/weather';
 import { figureSide } from './figures/figures';
 import { FrameBlock } from './frameBlock';
@@ -12,7 +13,7 @@ import { Daylight } from './outdoors/daylight';
 import { type CloudState, meteorTimes, smoothCloudState } from './outdoors/enhancedSky';
 import { groundNumbers } from './outdoors/groundGlsl';
 import { buildGroundIndices, type IndexRange } from './outdoors/groundMesh';
-import { Standings } from './standings';
+import { Standings, StandingThing } from './standings';
 import type { SheetPlace } from './textures/sheets';
 import { chaseEye, quantise } from './travelView';
 import { View } from './view';
@@ -32,26 +33,61 @@ test('whoever faces north sees the east on the right, and only what is ahead', (
   expect([sees(10, 30), sees(10, -30), sees(60, 12), sees(10, 2000)]).toEqual([true, false, false, false]);
 });
 
-test('a frame finds what it shows, nearest first, also after things have gone and the origin has moved', () => {
+test('a frame finds what is in sight, nearest first, also after things have gone, hidden or moved with the origin', () => {
   const view = new View();
   view.set({ position: [0, 2, 0], yaw: 0, pitch: 0, roll: 0, fieldOfView: 1 }, 1.6, 1000);
-  const things = Array.from({ length: 40 }, (_, index) => ({
-    visible: index !== 3,
-    at: 200 - index * 10,
-    origin: [0, 0, 200 - index * 10] as MutableVec3,
-  }));
-  const standings = new Standings<(typeof things)[number]>();
+  const things = Array.from({ length: 40 }, (_, index) => new StandingThing([0, 0, 200 - index * 10]));
+  const standings = new Standings(true);
   for (const thing of things) standings.add(thing, [0, 0, 0, 1, 3, 1]);
+  things[3]!.visible = false;
   const found = () => {
-    const inSight = new Nearest<(typeof things)[number]>();
-    standings.find(view, inSight, true);
-    return Array.from({ length: inSight.count }, (_, place) => inSight.at(place).at);
+    standings.find(view);
+    const { inSight } = standings;
+    return Array.from({ length: inSight.count }, (_, place) => inSight.at(place).origin[2]);
   };
-  const ahead = things.filter(({ at, visible }) => visible && at >= 0).map(({ at }) => at);
-  expect(found()).toEqual(ahead.reverse());
+  const upTo = (last: number, ...without: number[]) =>
+    Array.from({ length: last / 10 + 1 }, (_, index) => index * 10).filter((z) => !without.includes(z));
+  expect(found()).toEqual(upTo(200, 170));
+  things[4]!.visible = false;
+  expect(found()).toEqual(upTo(200, 160, 170));
   expect([standings.delete(things[10]!), standings.delete(things[10]!)]).toEqual([true, false]);
+  expect(found()).toEqual(upTo(200, 100, 160, 170));
   standings.offsetOrigin(0, 0, -95);
-  expect(found()).toEqual([110, 120, 130, 140, 150, 160, 180, 190, 200]);
+  expect(found()).toEqual([15, 25, 35, 45, 55, 85, 95, 105]);
+});
+
+test('what was found holds as long as it has all that the eye sees', () => {
+  const chance = seededRandom(7);
+  const within = (reach: number) => (chance() * 2 - 1) * reach;
+  const [before, now] = [new View(), new View()];
+  const point = Float32Array.of(0, 0, 0, 0, 0, 0);
+  let [held, seen] = [0, 0];
+  for (let round = 0; round < 300; round++) {
+    const camera = {
+      position: [0, 2, 0] as MutableVec3,
+      yaw: within(3),
+      pitch: within(1.2),
+      roll: 0,
+      fieldOfView: 1.1,
+    };
+    before.set(camera, 1.7, 1000);
+    const { looks } = before;
+    camera.yaw += within(0.12);
+    camera.pitch += within(0.08);
+    camera.position[0] += within(0.9);
+    before.set(camera, 1.7, 1000);
+    if (before.looks !== looks) continue;
+    held++;
+    now.set(camera, 1.7, 1000);
+    for (let thing = 0; thing < 200; thing++) {
+      const at: Vec3 = [within(40), within(30), within(40)];
+      if (!now.seesBox(point, at)) continue;
+      seen++;
+      expect(before.wide.seesBox(point, at)).toBe(true);
+    }
+  }
+  expect(held).toBeGreaterThan(50);
+  expect(seen).toBeGreaterThan(500);
 });
 
 test.each([
@@ -147,7 +183,8 @@ test('what is in sight comes nearest first, and nothing of the last frame stays'
 });
 
 test('every level of detail covers the whole map pixel, its face to the sky', () => {
-  const { indices, levels } = buildGroundIndices();
+  const { indices: packed, levels } = buildGroundIndices();
+  const indices = packed.map((index) => index & 0xffff);
   const areaOf = ({ first, count }: IndexRange, step: number) => {
     let area = 0;
     for (let at = first; at < first + count; at += 3) {

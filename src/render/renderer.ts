@@ -207,6 +207,7 @@ export class Renderer implements PositionHolder {
   setLook(look: Look): void {
     this.#look = { ...look, bloom: look.bloom && !this.#gpu.isSoftware };
     this.#ground.sharpen(look.groundSamples);
+    this.#view.lookAnew();
   }
 
   /** The colours that the classic look keeps to. */
@@ -401,7 +402,7 @@ export class Renderer implements PositionHolder {
 
   /** Waves that break along the coasts from now on; whoever lays them lets them run. */
   layBreakers(breakers: Readonly<Breakers> | null): void {
-    this.#water.breakers = breakers;
+    this.#water.layBreakers(breakers);
   }
 
   /** Foam behind a boat's stern, in each frame that she is under way; `speed` in metres a second. */
@@ -518,12 +519,19 @@ export class Renderer implements PositionHolder {
     block.coverRoofs(outdoors && this.#ground.isSnowyAt(eye[0]!, eye[2]!) ? 0.9 : 0);
     const { width, height } = this.#frame;
     block.set('screen', width, height, 1 / width, 1 / height);
-    block.pieces = 0;
-    if (outdoors) {
-      this.#ground.find(this.#view);
-      this.#water.find(this.#view);
-    }
+    if (outdoors) this.#findLand();
     block.upload();
+  }
+
+  #findLand(): void {
+    const block = this.#block;
+    this.#water.tellBreakers(block);
+    if (!this.#ground.find(this.#view)) return;
+    this.#water.find(this.#view);
+    block.pieces = 0;
+    this.#ground.write();
+    this.#water.write();
+    block.isLandNew = true;
   }
 
   /** The picture of the next frame, cut to the wanted shape: for save slots and screenshots. */

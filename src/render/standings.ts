@@ -3,16 +3,46 @@
  * go and touches only the things that it shows.
  */
 
-import type { Vec3 } from '../core/units';
-import type { Nearest } from './nearest';
+import type { MutableVec3, Vec3 } from '../core/units';
+import { Nearest } from './nearest';
 import type { Standing } from './types';
 import { BOX_NUMBERS, type View } from './view';
 
 const ORIGIN: Vec3 = [0, 0, 0];
 
-export class Standings<Thing extends Standing> {
+/** Whoever shows or hides it has the next frame look around anew. */
+export class StandingThing implements Standing {
+  readonly origin: MutableVec3;
+  /** Where it is looked for; null until it stands. */
+  among: { lookAnew(): void } | null = null;
+  #isVisible = true;
+
+  constructor(origin: Vec3) {
+    this.origin = [...origin];
+  }
+
+  get visible(): boolean {
+    return this.#isVisible;
+  }
+
+  set visible(isVisible: boolean) {
+    if (isVisible !== this.#isVisible) this.among?.lookAnew();
+    this.#isVisible = isVisible;
+  }
+}
+
+export class Standings<Thing extends StandingThing> {
+  /** Those that the view shows, by their distance on the map or through the air, until `find` says otherwise. */
+  readonly inSight = new Nearest<Thing>();
   readonly #things: Thing[] = [];
+  readonly #isLevel: boolean;
   #boxes = new Float32Array(32 * BOX_NUMBERS);
+  /** Of the view: the one that `inSight` comes from. */
+  #look = 0;
+
+  constructor(isLevel: boolean) {
+    this.#isLevel = isLevel;
+  }
 
   [Symbol.iterator](): Iterator<Thing> {
     return this.#things[Symbol.iterator]();
@@ -20,6 +50,8 @@ export class Standings<Thing extends Standing> {
 
   /** `box` counts from the thing's origin. */
   add(thing: Thing, box: ArrayLike<number>): void {
+    thing.among = this;
+    this.lookAnew();
     const first = this.#things.push(thing) * BOX_NUMBERS - BOX_NUMBERS;
     if (first === this.#boxes.length) {
       const more = new Float32Array(first * 2);
@@ -35,6 +67,7 @@ export class Standings<Thing extends Standing> {
   delete(thing: Thing): boolean {
     const at = this.#things.indexOf(thing);
     if (at < 0) return false;
+    this.lookAnew();
     const last = this.#things.pop()!;
     if (last === thing) return true;
     this.#things[at] = last;
@@ -44,6 +77,7 @@ export class Standings<Thing extends Standing> {
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
+    this.lookAnew();
     const shift = [dx, dy, dz];
     for (const { origin } of this.#things) {
       origin[0] += dx;
@@ -55,23 +89,32 @@ export class Standings<Thing extends Standing> {
     }
   }
 
-  /** Those that the view shows, by their distance on the map or through the air. */
-  find(view: View, inSight: Nearest<Thing>, isLevel: boolean): void {
+  /** The next `find` looks, wherever the eye is. */
+  lookAnew(): void {
+    this.#look = 0;
+  }
+
+  /** Whether it had to look: what it found last holds until the eye has left the view of then. */
+  find({ wide, looks }: View): boolean {
+    if (looks === this.#look) return false;
+    this.#look = looks;
+    const { inSight } = this;
     inSight.clear();
     const boxes = this.#boxes;
     const end = this.#things.length;
     for (
-      let at = view.nextInSight(boxes, 0, end, ORIGIN);
+      let at = wide.nextInSight(boxes, 0, end, ORIGIN);
       at < end;
-      at = view.nextInSight(boxes, at + 1, end, ORIGIN)
+      at = wide.nextInSight(boxes, at + 1, end, ORIGIN)
     ) {
       const thing = this.#things[at]!;
       if (!thing.visible) continue;
       const first = at * BOX_NUMBERS;
-      inSight.add(
-        thing,
-        isLevel ? view.levelDistanceToBox(boxes, ORIGIN, first) : view.distanceToBox(boxes, ORIGIN, first),
-      );
+      const distance = this.#isLevel
+        ? wide.levelDistanceToBox(boxes, ORIGIN, first)
+        : wide.distanceToBox(boxes, ORIGIN, first);
+      inSight.add(thing, distance);
     }
+    return true;
   }
 }

@@ -8,8 +8,7 @@ import type { Gpu } from '../gl/gpu';
 import type { Places } from '../gl/places';
 import { SharedBuffer } from '../gl/sharedBuffer';
 import { SHADOW_REACH, type ShadowLight } from '../lights/sunShadow';
-import { Nearest } from '../nearest';
-import { Standings } from '../standings';
+import { Standings, StandingThing } from '../standings';
 import type { Atlas, AtlasPage, AtlasRecord } from '../textures/atlas';
 import type { FlatPlacement, Standing } from '../types';
 import type { View } from '../view';
@@ -43,6 +42,9 @@ class FlatField {
   readonly slot: number;
   readonly sprites: SharedBuffer;
   readonly inSight = new DrawList();
+  /** Those near enough for shade at their feet. */
+  readonly contacts = new DrawList();
+  readonly shadows = new DrawList();
   vao: WebGLVertexArrayObject | null = null;
   /** What the vertex array reads. */
   described: WebGLBuffer | null = null;
@@ -70,14 +72,12 @@ interface FlatRun {
   readonly tall: number;
 }
 
-class FlatBatch implements Standing {
-  readonly origin: MutableVec3;
+class FlatBatch extends StandingThing {
   readonly runs: readonly FlatRun[];
   readonly box: Float32Array;
-  visible = true;
 
   constructor(origin: Vec3, runs: readonly FlatRun[], box: Float32Array) {
-    this.origin = [...origin];
+    super(origin);
     this.runs = runs;
     this.box = box;
   }
@@ -131,9 +131,8 @@ export class Flats {
   readonly #atlas: Atlas;
   readonly #program: SpriteProgram;
   readonly #places: Places;
-  readonly #batches = new Standings<FlatBatch>();
+  readonly #batches = new Standings<FlatBatch>(false);
   readonly #fields: FlatField[] = [];
-  readonly #inSight = new Nearest<FlatBatch>();
 
   constructor(gpu: Gpu, atlas: Atlas, program: SpriteProgram, places: Places) {
     this.#gpu = gpu;
@@ -262,47 +261,45 @@ export class Flats {
 
   /** After `drawContacts`, which has found them. */
   draw(): void {
-    const inSight = this.#inSight;
-    if (inSight.count === 0) return;
-    for (let place = 0; place < inSight.count; place++) {
-      const { runs } = inSight.at(place);
-      for (let at = 0; at < runs.length; at++) {
-        const run = runs[at]!;
-        run.field.inSight.add(run.first * 6, seenFrom(inSight.distanceAt(place), run) * 6);
-      }
-    }
+    if (this.#batches.inSight.count === 0) return;
     this.#program.use('picture');
-    this.#drawFields(true);
+    this.#drawFields('inSight');
   }
 
   /** Before the flats themselves, over everything that they may stand on. */
   drawContacts(view: View): void {
-    this.#batches.find(view, this.#inSight, false);
-    const inSight = this.#inSight;
+    if (this.#batches.find(view)) this.#listInSight();
+    const { inSight } = this.#batches;
     if (inSight.count === 0 || inSight.distanceAt(0) > CONTACT_METRES) return;
-    for (let place = 0; place < inSight.count && inSight.distanceAt(place) <= CONTACT_METRES; place++) {
-      this.#addWhole(inSight.at(place));
-    }
     this.#program.use('contact');
-    this.#drawFields(false);
+    this.#drawFields('contacts');
   }
 
-  #addWhole({ runs }: FlatBatch): void {
-    for (let at = 0; at < runs.length; at++) {
-      const { field, first, count } = runs[at]!;
-      field.inSight.add(first * 6, count * 6);
+  #listInSight(): void {
+    const { inSight } = this.#batches;
+    for (const field of this.#fields) {
+      field.inSight.clear();
+      field.contacts.clear();
+    }
+    for (let place = 0; place < inSight.count; place++) {
+      const { runs } = inSight.at(place);
+      const distance = inSight.distanceAt(place);
+      for (let at = 0; at < runs.length; at++) {
+        const run = runs[at]!;
+        run.field.inSight.add(run.first * 6, seenFrom(distance, run) * 6);
+        if (distance <= CONTACT_METRES) run.field.contacts.add(run.first * 6, run.count * 6);
+      }
     }
   }
 
-  /** What has been added to their lists since the last time. */
-  #drawFields(hasPictures: boolean): void {
+  #drawFields(name: 'inSight' | 'contacts' | 'shadows'): void {
     for (let at = 0; at < this.#fields.length; at++) {
-      const { page, vao, inSight } = this.#fields[at]!;
-      if (inSight.length === 0) continue;
-      if (hasPictures) this.#atlas.bind(page);
-      this.#gpu.bindCorners(vao);
-      this.#gpu.drawList(inSight);
-      inSight.clear();
+      const field = this.#fields[at]!;
+      const list = field[name];
+      if (list.length === 0) continue;
+      if (name !== 'contacts') this.#atlas.bind(field.page);
+      this.#gpu.bindCorners(field.vao);
+      this.#gpu.drawList(list);
     }
   }
 
@@ -312,15 +309,16 @@ export class Flats {
     gl.uniformMatrix4fv(program.place('lightMatrix'), false, matrix);
     gl.uniform3f(program.place('lightSource'), ...source);
     gl.uniform3f(program.place('middle'), ...middle);
+    for (const { shadows } of this.#fields) shadows.clear();
     for (const batch of this.#batches) {
       const [x, , z] = batch.origin;
       const b = batch.box;
       if (!batch.visible || x + b[0]! > middle[0] + SHADOW_REACH || x + b[3]! < middle[0] - SHADOW_REACH)
         continue;
       if (z + b[2]! > middle[2] + SHADOW_REACH || z + b[5]! < middle[2] - SHADOW_REACH) continue;
-      this.#addWhole(batch);
+      for (const { field, first, count } of batch.runs) field.shadows.add(first * 6, count * 6);
     }
-    this.#drawFields(true);
+    this.#drawFields('shadows');
   }
 
   restore(): void {

@@ -185,6 +185,13 @@ export class Gpu {
     this.corners += count * things;
   }
 
+  drawManyWide(count: number, firstIndex: number, things: number): void {
+    const { gl } = this;
+    gl.drawElementsInstanced(gl.TRIANGLES, count, gl.UNSIGNED_INT, firstIndex * 4, things);
+    this.drawCalls++;
+    this.corners += count * things;
+  }
+
   drawIndexedWide(count: number, firstIndex: number): void {
     this.gl.drawElements(this.gl.TRIANGLES, count, this.gl.UNSIGNED_INT, firstIndex * 4);
     this.drawCalls++;

@@ -25,23 +25,30 @@ class Lamp implements Light {
   }
 }
 
+/** Frames after which the lamps are chosen anew, if the eye rests. */
+const CHOSEN_FOR = 6;
 /** Lamps further off than this share of the way to the first one left out are on their way out too. */
 const FADE_FROM = 0.75;
 const AMONG_EQUALS = 0.01;
 
 export class PointLights {
   readonly #lamps = new Set<Lamp>();
+  /** Those that may light what is in sight, the nearest first. */
   readonly #near: Lamp[] = [];
+  #look = 0;
+  #age = 0;
   #made = 0;
 
   create(position: Vec3, colour: Vec3, radius: number, flickers: boolean): Light {
     const lamp = new Lamp(position, colour, radius, flickers, (this.#made++ * 2.399) % 100);
     this.#lamps.add(lamp);
+    this.#look = 0;
     return lamp;
   }
 
   release(light: Light): void {
     if (light instanceof Lamp) this.#lamps.delete(light);
+    this.#look = 0;
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
@@ -54,20 +61,9 @@ export class PointLights {
 
   /** Writes the frame's lamps and answers how many there are; `strength` dims them by day. */
   write(block: FrameBlock, view: View, seconds: number, strength: number): number {
-    const near = this.#near;
-    near.length = 0;
     if (strength < 0.02) return 0;
-    for (const lamp of this.#lamps) {
-      const [x, y, z] = lamp.position;
-      const r = lamp.radius;
-      if (!view.seesAround(lamp.position, r, r, r)) continue;
-      const [dx, dy, dz] = [x - view.eye[0]!, y - view.eye[1]!, z - view.eye[2]!];
-      const away = Math.sqrt(dx * dx + dy * dy + dz * dz);
-      // Among those that shine on the eye the nearest count, too.
-      lamp.distance = lamp.carried ? -1 : Math.max(0, away - r) + away * AMONG_EQUALS;
-      near.push(lamp);
-    }
-    near.sort(byDistance);
+    if (view.looks !== this.#look || ++this.#age === CHOSEN_FOR) this.#choose(view);
+    const near = this.#near;
     const leftOut = near[MAX_POINT_LIGHTS]?.distance ?? 1e6;
     const count = Math.min(near.length, MAX_POINT_LIGHTS);
     for (let index = 0; index < count; index++) {
@@ -86,6 +82,25 @@ export class PointLights {
       );
     }
     return count;
+  }
+
+  #choose(view: View): void {
+    this.#look = view.looks;
+    this.#age = 0;
+    const near = this.#near;
+    near.length = 0;
+    const { eye } = view;
+    for (const lamp of this.#lamps) {
+      const [x, y, z] = lamp.position;
+      const r = lamp.radius;
+      if (!view.wide.seesAround(lamp.position, r, r, r)) continue;
+      const [dx, dy, dz] = [x - eye[0]!, y - eye[1]!, z - eye[2]!];
+      const away = Math.sqrt(dx * dx + dy * dy + dz * dz);
+      // Among those that shine on the eye the nearest count, too.
+      lamp.distance = lamp.carried ? -1 : Math.max(0, away - r) + away * AMONG_EQUALS;
+      near.push(lamp);
+    }
+    near.sort(byDistance);
   }
 }
 

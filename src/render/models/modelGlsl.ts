@@ -1,5 +1,6 @@
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { PLACE_GLSL } from '../gl/places';
+import { SHEET_LAYERS } from '../textures/sheets';
 import { MODEL_FLAGS, SHEET_SHIFT } from './staticBatch';
 
 export const MODEL_VERTEX = `${LIGHT_GLSL}${PLACE_GLSL}
@@ -8,7 +9,7 @@ layout(location = 1) in vec4 normal;
 layout(location = 2) in vec2 uv;
 layout(location = 3) in uvec4 picture;
 uniform mat3 turn;
-uniform float sheetLayers; // from a sheet's first layer to the next one's, where all sheets lie in one texture; or 0
+uniform mediump sampler2DArray colourMap;
 out vec3 at;
 out vec3 facing;
 out vec2 texel;
@@ -26,7 +27,8 @@ void main() {
   layerAndGlow = vec2(float(picture.x) + frame, float(picture.w & ${MODEL_FLAGS.glows}u));
   // Behind some windows people are still up.
   if ((picture.w & ${MODEL_FLAGS.window}u) != 0u && normal.w < shading.y) layerAndGlow = vec2(float(picture.z), 1.0);
-  layerAndGlow.x += float(picture.w >> ${SHEET_SHIFT}u) * sheetLayers;
+  // All sheets together lie one after the other; by itself, each begins with its first layer.
+  if (textureSize(colourMap, 0).z > ${SHEET_LAYERS}) layerAndGlow.x += float((picture.w >> ${SHEET_SHIFT}u) * ${SHEET_LAYERS}u);
   height = position.y;
   air = airBefore(at);
   gl_Position = matrix * vec4(at, 1.0);

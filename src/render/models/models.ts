@@ -12,7 +12,7 @@ import type { GpuMesh, MeshExtras, PlacedMesh, Standing } from '../types';
 import type { View } from '../view';
 import { MODEL_SHADOW_VERTEX, MODEL_VERTEX, modelFragment, SHADOW_FRAGMENT } from './modelGlsl';
 import { type BatchMesh, buildBatch, describeVertices, type IndexRange, pairKeyRemap } from './staticBatch';
-import { ALONE, Statics } from './statics';
+import { Statics } from './statics';
 
 const IDENTITY = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1] as const;
 const ORIGIN: Vec3 = [0, 0, 0];
@@ -81,6 +81,8 @@ export class Models {
   /** For what is solid, and for what has holes. */
   #programs!: readonly [solid: Program, holed: Program];
   #shadow!: Program;
+  /** Whether a program has been told of what stands, neither turned nor tinted, since it drew something that moves. */
+  readonly #isPlain = [false, false];
 
   constructor(gpu: Gpu, sheets: Sheets, places: Places) {
     this.#gpu = gpu;
@@ -96,6 +98,7 @@ export class Models {
       new Program(gl, 'models', MODEL_VERTEX, modelFragment(false)),
       new Program(gl, 'holed models', MODEL_VERTEX, modelFragment(true)),
     ];
+    this.#isPlain.fill(false);
     this.#shadow = new Program(gl, 'model shadows', MODEL_SHADOW_VERTEX, SHADOW_FRAGMENT);
   }
 
@@ -171,9 +174,12 @@ export class Models {
       if (holes === 1 && !this.#hasHoles && !this.#statics.hasHoles) continue;
       const program = this.#programs[holes];
       program.use();
-      program.tell('turn', UNTURNED);
-      program.tell('tint', UNTINTED);
-      this.#statics.draw(holes, program);
+      if (!this.#isPlain[holes]) {
+        program.tell('turn', UNTURNED);
+        program.tell('tint', UNTINTED);
+        this.#isPlain[holes] = true;
+      }
+      this.#statics.draw(holes);
       this.#drawMoves(view, program, false);
     }
   }
@@ -203,12 +209,13 @@ export class Models {
       program.tell('tint', tint);
       this.#drawRuns(mesh, program);
     }
-    if (this.#moveCount > 0) this.#places.tell(ORIGIN);
+    if (this.#moveCount === 0) return;
+    this.#places.tell(ORIGIN);
+    this.#isPlain[program === this.#programs[1] ? 1 : 0] = false;
   }
 
   /** The runs that a program is for. */
   #drawRuns(mesh: UploadedMesh, program: Program): void {
-    program.tell('sheetLayers', ALONE);
     const holed = program === this.#programs[1];
     this.#gpu.bindCorners(mesh.vao);
     const { runs } = mesh.batch;

@@ -7,18 +7,14 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import { DrawList } from '../gl/drawList';
 import type { Gpu } from '../gl/gpu';
 import type { Places } from '../gl/places';
-import type { Program } from '../gl/program';
 import { SharedBuffer } from '../gl/sharedBuffer';
 import { SHADOW_REACH } from '../lights/sunShadow';
-import { Nearest } from '../nearest';
-import { Standings } from '../standings';
-import { SHEET_LAYERS, type Sheet, type Sheets } from '../textures/sheets';
+import { Standings, StandingThing } from '../standings';
+import type { Sheet, Sheets } from '../textures/sheets';
 import type { Standing } from '../types';
-import { BOX_NUMBERS, type View } from '../view';
+import { BOX_NUMBERS, type Frustum, type View } from '../view';
 import { type BatchMesh, type CellRange, describeVertices, VERTEX_BYTES } from './staticBatch';
 
-/** From the layers of a sheet to those of the next one: none lie before a sheet by itself. */
-export const [ALONE, TOGETHER] = [new Float32Array([0]), new Float32Array([SHEET_LAYERS])];
 /** Metres that a pixel shows of what is drawn with small pictures, all kinds at once: nobody sees a difference. */
 const FAR_PIXEL = 0.25;
 /** Metres from a quarter's origin: further off, corners in single precision no longer meet. */
@@ -40,9 +36,10 @@ class Quarter {
   readonly slot: number;
   readonly corners: SharedBuffer;
   readonly indices: SharedBuffer;
-  /** What the frame shows: of solid things and of those with holes, near and far. */
+  /** What is in sight: of solid things and of those with holes, near and far. */
   readonly near: readonly [solid: SheetList[], holed: SheetList[]] = [[], []];
   readonly far: readonly [solid: DrawList, holed: DrawList] = [new DrawList(), new DrawList()];
+  readonly shadows = new DrawList();
   vao: WebGLVertexArrayObject | null = null;
 
   constructor(gpu: Gpu, origin: Vec3, grounded: boolean, slot: number, { vertices, indices }: BatchMesh) {
@@ -59,6 +56,11 @@ class Quarter {
     return Math.max(Math.abs(x - this.origin[0]), Math.abs(z - this.origin[2])) < QUARTER_REACH;
   }
 
+  clear(): void {
+    for (const lists of this.near) for (let at = 0; at < lists.length; at++) lists[at]!.list.clear();
+    for (const list of this.far) list.clear();
+  }
+
   listOf(sheet: Sheet, holes: boolean): DrawList {
     const lists = this.near[holes ? 1 : 0];
     for (let at = 0; at < lists.length; at++) if (lists[at]!.sheet === sheet) return lists[at]!.list;
@@ -68,8 +70,7 @@ class Quarter {
   }
 }
 
-class StaticBatch implements Standing {
-  readonly origin: MutableVec3;
+class StaticBatch extends StandingThing {
   /** Counted from the quarter's origin; its box from the batch's own. */
   readonly mesh: BatchMesh;
   readonly quarter: Quarter;
@@ -78,8 +79,7 @@ class StaticBatch implements Standing {
   /** All its sheets are kept in the size for afar. */
   readonly hasFarPictures: boolean;
   readonly hasHoles: boolean;
-  visible = true;
-  /** Its cells that the frame shows, a bit for each. */
+  /** Its cells that are in sight, a bit for each. */
   cellsInSight = 0;
 
   constructor(
@@ -90,7 +90,7 @@ class StaticBatch implements Standing {
     firstIndex: number,
     hasFarPictures: boolean,
   ) {
-    this.origin = [...origin];
+    super(origin);
     this.mesh = mesh;
     this.quarter = quarter;
     this.firstCorner = firstCorner;
@@ -106,9 +106,8 @@ export class Statics {
   readonly #gpu: Gpu;
   readonly #sheets: Sheets;
   readonly #places: Places;
-  readonly #batches = new Standings<StaticBatch>();
+  readonly #batches = new Standings<StaticBatch>(false);
   readonly #quarters: Quarter[] = [];
-  readonly #inSight = new Nearest<StaticBatch>();
 
   constructor(gpu: Gpu, sheets: Sheets, places: Places) {
     this.#gpu = gpu;
@@ -181,15 +180,16 @@ export class Statics {
     }
   }
 
-  /** Lists what the frame shows, nearest first, so that what it hides costs nothing. `height` is the picture's in pixels. */
+  /** Lists what is in sight, nearest first, so that what it hides costs nothing. `height` is the picture's in pixels. */
   find(view: View, height: number): void {
-    const inSight = this.#inSight;
-    this.#batches.find(view, inSight, false);
+    if (!this.#batches.find(view)) return;
+    const { inSight } = this.#batches;
+    for (const quarter of this.#quarters) quarter.clear();
     this.hasHoles = false;
     const farFrom = (FAR_PIXEL * height) / (2 * view.tanY);
     for (let place = 0; place < inSight.count; place++) {
       const batch = inSight.at(place);
-      batch.cellsInSight = cellsSeen(batch, view);
+      batch.cellsInSight = cellsSeen(batch, view.wide);
       if (batch.hasHoles) this.hasHoles = true;
       if (inSight.distanceAt(place) > farFrom && batch.hasFarPictures) addFar(batch);
       else addNear(batch);
@@ -197,9 +197,8 @@ export class Statics {
   }
 
   /** What `find` has listed of solid things, or of those with holes. */
-  draw(holes: 0 | 1, program: Program): void {
+  draw(holes: 0 | 1): void {
     let isFar = false;
-    program.tell('sheetLayers', ALONE);
     for (let at = 0; at < this.#quarters.length; at++) {
       const { vao, near, far } = this.#quarters[at]!;
       const lists = near[holes];
@@ -209,20 +208,17 @@ export class Statics {
         this.#gpu.bindCorners(vao);
         this.#sheets.bind(sheet);
         this.#gpu.drawList(list);
-        list.clear();
       }
       if (far[holes].length > 0) isFar = true;
     }
     if (!isFar) return;
     // In one draw for all sheets, and without small details.
-    program.tell('sheetLayers', TOGETHER);
     this.#sheets.bindFar();
     for (let at = 0; at < this.#quarters.length; at++) {
       const { vao, far } = this.#quarters[at]!;
       if (far[holes].length === 0) continue;
       this.#gpu.bindCorners(vao);
       this.#gpu.drawList(far[holes]);
-      far[holes].clear();
     }
   }
 
@@ -233,13 +229,13 @@ export class Statics {
       const b = mesh.box;
       if (!visible || x + b[0]! > middle[0] + SHADOW_REACH || x + b[3]! < middle[0] - SHADOW_REACH) continue;
       if (z + b[2]! > middle[2] + SHADOW_REACH || z + b[5]! < middle[2] - SHADOW_REACH) continue;
-      quarter.far[0].add(firstIndex, mesh.far.solid.firstIndex);
+      quarter.shadows.add(firstIndex, mesh.far.solid.firstIndex);
     }
-    for (const { vao, far } of this.#quarters) {
-      if (far[0].length === 0) continue;
+    for (const { vao, shadows } of this.#quarters) {
+      if (shadows.length === 0) continue;
       this.#gpu.bindCorners(vao);
-      this.#gpu.drawList(far[0]);
-      far[0].clear();
+      this.#gpu.drawList(shadows);
+      shadows.clear();
     }
   }
 
@@ -254,7 +250,7 @@ export class Statics {
   }
 }
 
-function cellsSeen({ mesh: { cells }, origin }: StaticBatch, view: View): number {
+function cellsSeen({ mesh: { cells }, origin }: StaticBatch, view: Frustum): number {
   let seen = 0;
   const end = cells.length / BOX_NUMBERS;
   for (

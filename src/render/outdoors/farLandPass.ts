@@ -91,8 +91,11 @@ void main() {
   shownColour = vec4(shown(mix(colour, air.rgb, air.a)), 1.0);
 }`;
 
-/** Radians beyond the edge of the view in which a sector may still show: the eye is not quite in the middle. */
-const MARGIN = Math.PI / FAR_LAND_SECTORS + 0.25;
+/**
+ * Radians beyond the edge of the view in which a sector may still show: the eye is not quite in the middle, and turns a
+ * little before one looks again.
+ */
+const MARGIN = Math.PI / FAR_LAND_SECTORS + 0.35;
 
 export class FarLandPass {
   readonly #gpu: Gpu;
@@ -106,6 +109,8 @@ export class FarLandPass {
   /** Whose colours the program has. */
   #season: Season | null = null;
   readonly #inSight = new DrawList();
+  /** Of the view: the one that they come from. */
+  #look = 0;
 
   constructor(gpu: Gpu) {
     this.#gpu = gpu;
@@ -127,6 +132,7 @@ export class FarLandPass {
   /** `origin` is the south-west corner of the middle map pixel. */
   show(land: FarLand, origin: Vec3): void {
     this.#land = land;
+    this.#look = 0;
     for (const axis of [0, 1, 2] as const) this.#origin[axis] = origin[axis];
     this.#upload(land);
   }
@@ -171,6 +177,12 @@ export class FarLandPass {
     program.tell('place', place);
     this.#tellTints(season);
     this.#gpu.bindCorners(this.#vao);
+    if (view.looks !== this.#look) this.#findSectors(land, view);
+    this.#gpu.drawList(this.#inSight);
+  }
+
+  #findSectors(land: FarLand, view: View): void {
+    this.#look = view.looks;
     const ahead = Math.atan2(view.forward[0]!, view.forward[2]!);
     // Looking far up or down, one sees all around.
     const wide = Math.abs(view.forward[1]!) > 0.6 ? Math.PI : Math.atan(view.tanX) * 1.15 + MARGIN;
@@ -182,7 +194,6 @@ export class FarLandPass {
       const first = land.sectors[sector]!;
       inSight.add(first, land.sectors[sector + 1]! - first);
     }
-    this.#gpu.drawList(inSight);
   }
 
   #tellTints(season: Season): void {

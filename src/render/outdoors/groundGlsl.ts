@@ -2,7 +2,8 @@ import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES } from '../../core/uni
 import { SURFACE_MASK } from '../../land/ground/ground';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { ECOTONE_GLSL } from '../passes/climateEdgeGlsl';
-import { PIECE_GLSL } from './groundPieces';
+import { POINT_BITS } from './groundMesh';
+import { type LAND_KIND, pieceGlsl } from './groundPieces';
 
 /**
  * What the card is told of a map pixel beside its place: its page with its place among eight times eight others, then the
@@ -21,7 +22,7 @@ export function groundNumbers(
 }
 
 /** Places a point of a piece by its number; points after the grid hang below it. */
-export const GROUND_POINT_GLSL = `${PIECE_GLSL}
+export const groundPointGlsl = (kind: keyof typeof LAND_KIND) => `${pieceGlsl(kind)}
 uniform highp usampler2DArray heightsMap;
 
 /** Of the map pixel, in map pixels. */
@@ -33,7 +34,7 @@ vec2 cornerOf(uint number) {
 vec3 groundPoint(float skirt, out vec2 place, out float height, out vec2 slope) {
   int side = ${HEIGHTS_PER_PIXEL};
   vec4 stands = standing();
-  int index = gl_VertexID + int(besides().z);
+  int index = (gl_VertexID & ${(1 << POINT_BITS) - 1}) + int(besides().z);
   float down = 0.0;
   if (index >= side * side) {
     index -= side * side;
@@ -49,7 +50,7 @@ vec3 groundPoint(float skirt, out vec2 place, out float height, out vec2 slope) 
 }
 `;
 
-export const GROUND_VERTEX = `${LIGHT_GLSL}${GROUND_POINT_GLSL}
+export const GROUND_VERTEX = `${LIGHT_GLSL}${groundPointGlsl('ground')}
 out vec3 at;
 out vec2 place;
 out vec3 facing;

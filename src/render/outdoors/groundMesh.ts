@@ -25,10 +25,10 @@ export interface DetailLevel {
   readonly step: number;
   /** Metres from the eye up to which it is used. */
   readonly upTo: number;
-  /** The whole map pixel. */
-  readonly whole: GroundShape;
   /** The south-westernmost of its squares; the points of the others are as many further on. */
   readonly square: GroundShape;
+  /** The whole map pixel. */
+  readonly whole: GroundShape;
 }
 
 const LEVELS = [
@@ -38,6 +38,11 @@ const LEVELS = [
   { step: 8, upTo: 1700 },
   { step: 16, upTo: Infinity },
 ] as const;
+
+/** The squares of each level, and the whole map pixels. */
+export const SHAPES = LEVELS.length * 2;
+/** Bits of a point in an index; above them stands its shape's place among all, so that a draw tells its program nothing. */
+export const POINT_BITS = 16;
 
 /** Columns drawn side by side, so that the points of one are still at hand for the next. */
 const BAND = 4;
@@ -50,19 +55,26 @@ export function firstPointOf(square: number): number {
   );
 }
 
-export function buildGroundIndices(): { indices: Uint16Array; levels: DetailLevel[] } {
+export function buildGroundIndices(): { indices: Uint32Array; levels: DetailLevel[] } {
   const indices: number[] = [];
-  const shape = (step: number, side: number): GroundShape => {
+  const shape = (place: number, step: number, side: number): GroundShape => {
+    const points: number[] = [];
+    addSurface(points, step, side);
+    const surface = points.length;
+    addSkirt(points, step, side);
     const first = indices.length;
-    addSurface(indices, step, side);
-    const surface = indices.length - first;
-    addSkirt(indices, step, side);
-    return { first, surface, count: indices.length - first };
+    for (const point of points) indices.push((place << POINT_BITS) + point);
+    return { first, surface, count: points.length };
   };
-  const levels = LEVELS.map(({ step, upTo }): DetailLevel => {
-    return { step, upTo, whole: shape(step, TILES_PER_PIXEL), square: shape(step, SQUARE_TILES) };
-  });
-  return { indices: Uint16Array.from(indices), levels };
+  const levels = LEVELS.map(
+    ({ step, upTo }, level): DetailLevel => ({
+      step,
+      upTo,
+      square: shape(level * 2, step, SQUARE_TILES),
+      whole: shape(level * 2 + 1, step, TILES_PER_PIXEL),
+    }),
+  );
+  return { indices: Uint32Array.from(indices), levels };
 }
 
 function addSurface(indices: number[], step: number, side: number): void {

@@ -9,24 +9,18 @@ import { groundArchive, type Season } from '../../core/codes/textures';
 import { heightIndex } from '../../core/groundGrid';
 import { clamp } from '../../core/maths/scalar';
 import type { Steps } from '../../core/steps';
-import {
-  HEIGHTS_PER_PIXEL,
-  MAP_PIXEL_METRES,
-  type MutableVec3,
-  TILE_METRES,
-  type Vec3,
-} from '../../core/units';
+import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES, type Vec3 } from '../../core/units';
 import { GROUND_SQUARES, type GroundPicture, SURFACE_MASK } from '../../land/ground/ground';
 import type { FrameBlock } from '../frameBlock';
 import type { Gpu } from '../gl/gpu';
 import { Program, TEXTURE_UNIT } from '../gl/program';
-import { Nearest } from '../nearest';
-import { Standings } from '../standings';
+import type { Nearest } from '../nearest';
+import { Standings, StandingThing } from '../standings';
 import type { Archives } from '../textures/archives';
 import { colourPixels, fitted, halved, type Pixels } from '../textures/pixels';
 import { createLayers, uploadLayer } from '../textures/sheets';
 import type { Standing } from '../types';
-import type { View } from '../view';
+import type { Frustum, View } from '../view';
 import { GROUND_FRAGMENT, GROUND_VERTEX, groundNumbers } from './groundGlsl';
 import { buildGroundIndices, type DetailLevel } from './groundMesh';
 import { GroundPieces, WHOLE } from './groundPieces';
@@ -45,27 +39,25 @@ const SURFACES = GROUND_SURFACES.length;
 const MOST_PIXELS = 512;
 const SEASONS: readonly Season[] = ['summer', 'winter'];
 
-export class GroundPatch implements Standing {
-  readonly origin: MutableVec3;
+export class GroundPatch extends StandingThing {
   readonly picture: GroundPicture;
   readonly page: number;
   /** Its place and what the card is told besides. */
   readonly numbers: Float32Array;
-  visible = true;
   /** With the skirts of its edges. */
   readonly box: Float32Array;
   /** Flat land needs few triangles: seen along the ground they are thinner than a pixel. */
   readonly detail: number;
-  /** The squares that the last picture shows, a bit for each. */
+  /** The squares in sight, a bit for each. */
   squaresInSight = 0;
 
   constructor(picture: GroundPicture, origin: Vec3, page: number) {
+    super(origin);
     const { px, py, lowest, highest, climates, wetSquares } = picture;
     this.picture = picture;
     const top = wetSquares ? Math.max(highest, WAVES) : highest;
     this.box = Float32Array.of(0, lowest - 80, 0, MAP_PIXEL_METRES, top, MAP_PIXEL_METRES);
     this.detail = clamp((highest - lowest) / 170, 0.4, 1.3);
-    this.origin = [...origin];
     this.page = page;
     this.numbers = Float32Array.of(
       ...origin,
@@ -93,16 +85,14 @@ interface Prints {
 
 export class GroundPass {
   readonly levels: readonly DetailLevel[];
-  /** As the last `draw` found them. */
-  readonly inSight = new Nearest<GroundPatch>();
   /** Map pixels that have gone so far: other land may lie where they lay. */
   gone = 0;
   readonly #gpu: Gpu;
   readonly #archives: Archives;
-  readonly #indices: Uint16Array;
+  readonly #indices: Uint32Array;
   /** Metres up to which each of them is used where the land is neither flat nor steep. */
   readonly #upTo: Float32Array;
-  readonly #patches = new Standings<GroundPatch>();
+  readonly #patches = new Standings<GroundPatch>(true);
   /** The square that is looked at. */
   readonly #square = new Float32Array(6);
   readonly #freePages = Array.from({ length: PAGES }, (_, index) => PAGES - 1 - index);
@@ -130,7 +120,7 @@ export class GroundPass {
     this.levels = levels;
     this.#upTo = Float32Array.from(levels, ({ upTo }) => upTo * (gpu.isSoftware ? 1 : 2));
     this.#setUp();
-    this.#pieces = new GroundPieces(gpu, block, levels, this.#indexBuffer);
+    this.#pieces = new GroundPieces(gpu, block, 'ground', levels, this.#indexBuffer);
   }
 
   #setUp(): void {
@@ -237,10 +227,23 @@ export class GroundPass {
     return null;
   }
 
-  /** Finds what the frame shows, before the frame's block is sent. */
-  find(view: View): void {
-    this.#patches.find(view, this.inSight, true);
-    this.#findPieces(view);
+  get inSight(): Nearest<GroundPatch> {
+    return this.#patches.inSight;
+  }
+
+  /** Looks for what is in sight, before the frame's block is sent; false while nothing has changed. */
+  find(view: View): boolean {
+    if (!this.#patches.find(view)) return false;
+    this.#findPieces(view.wide);
+    return true;
+  }
+
+  /** The next frame looks, wherever the eye is. */
+  lookAnew(): void {
+    this.#patches.lookAnew();
+  }
+
+  write(): void {
     this.#pieces.write();
   }
 
@@ -254,10 +257,10 @@ export class GroundPass {
     this.#layers[1] = seasonsBefore * SURFACES;
     program.tell('layers', this.#layers);
     this.#gpu.bindColours(this.#colours);
-    this.#pieces.draw(program, true);
+    this.#pieces.draw(true);
   }
 
-  #findPieces(view: View): void {
+  #findPieces(view: Frustum): void {
     const { inSight } = this;
     this.#pieces.clear();
     for (let place = 0; place < inSight.count; place++) {
@@ -272,7 +275,7 @@ export class GroundPass {
   }
 
   /** Near the eye: only the squares in sight, each with its own detail, and those on the eye's side first. */
-  #addSquares(patch: GroundPatch, view: View): void {
+  #addSquares(patch: GroundPatch, view: Frustum): void {
     const { origin, picture } = patch;
     const middle = MAP_PIXEL_METRES / 2;
     const isEast = view.eye[0]! - origin[0] > middle;

@@ -5,28 +5,39 @@
 
 import { type FrameBlock, MOST_PIECES, PIECE_NUMBERS } from '../frameBlock';
 import type { Gpu } from '../gl/gpu';
-import type { Program } from '../gl/program';
-import { type DetailLevel, firstPointOf } from './groundMesh';
+import { type DetailLevel, firstPointOf, POINT_BITS, SHAPES } from './groundMesh';
 
 /** Of the numbers of a piece those of its map pixel; then come its first point, and one that its program asks for. */
 const PIXEL_NUMBERS = 6;
 
-export const PIECE_GLSL = `
+/** Whose pieces they are: where those of each shape begin stands in the block for both. */
+export const LAND_KIND = { ground: 0, sea: 1 } as const;
+const FIRSTS = Math.ceil((SHAPES * 2) / 4);
+
+export const pieceGlsl = (kind: keyof typeof LAND_KIND) => `
 layout(std140) uniform Land {
+  vec4 firsts[${FIRSTS}];
   vec4 pieces[${MOST_PIECES * 2}];
 };
-uniform int firstPiece;
+
+int pieceAt() {
+  int shape = (gl_VertexID >> ${POINT_BITS}) + ${LAND_KIND[kind] * SHAPES};
+  return (int(firsts[shape >> 2][shape & 3]) + gl_InstanceID) * 2;
+}
 
 /** Where the map pixel stands, and its own number. */
 vec4 standing() {
-  return pieces[(firstPiece + gl_InstanceID) * 2];
+  return pieces[pieceAt()];
 }
 
 /** Climates around, the first point, what the program wants to know besides. */
 vec4 besides() {
-  return pieces[(firstPiece + gl_InstanceID) * 2 + 1];
+  return pieces[pieceAt() + 1];
 }
 `;
+
+/** Both have as much room. */
+const MOST = MOST_PIECES / 2;
 
 /** In place of a square's number. */
 export const WHOLE = -1;
@@ -35,24 +46,28 @@ export class GroundPieces {
   readonly #gpu: Gpu;
   readonly #block: FrameBlock;
   readonly #levels: readonly DetailLevel[];
-  /** By shape: the squares of each level, then whole map pixels. */
-  readonly #counts: Uint16Array;
-  /** Where those of a shape lie in the frame's block, and where the next one goes. */
-  readonly #firsts: Uint16Array;
-  readonly #next: Uint16Array;
-  readonly #shapes = new Uint8Array(MOST_PIECES);
+  readonly #kind: number;
+  /** By shape. */
+  readonly #counts = new Uint16Array(SHAPES);
+  /** Where the next one of a shape goes in the frame's block. */
+  readonly #next = new Uint16Array(SHAPES);
+  readonly #shapes = new Uint8Array(MOST);
   /** As they came. */
-  readonly #data = new Float32Array(MOST_PIECES * PIECE_NUMBERS);
+  readonly #data = new Float32Array(MOST * PIECE_NUMBERS);
   #count = 0;
   #vao!: WebGLVertexArrayObject;
 
-  constructor(gpu: Gpu, block: FrameBlock, levels: readonly DetailLevel[], indices: WebGLBuffer) {
+  constructor(
+    gpu: Gpu,
+    block: FrameBlock,
+    kind: keyof typeof LAND_KIND,
+    levels: readonly DetailLevel[],
+    indices: WebGLBuffer,
+  ) {
     this.#gpu = gpu;
     this.#block = block;
+    this.#kind = LAND_KIND[kind];
     this.#levels = levels;
-    this.#counts = new Uint16Array(levels.length * 2);
-    this.#firsts = new Uint16Array(levels.length * 2);
-    this.#next = new Uint16Array(levels.length * 2);
     this.restore(indices);
   }
 
@@ -75,8 +90,8 @@ export class GroundPieces {
 
   /** The nearest first: those of a shape are drawn as they come, and what finds no room is left out. */
   add(pixel: Float32Array, level: number, square: number, besides: number): void {
-    if (this.#block.pieces + this.#count === MOST_PIECES) return;
-    const shape = square === WHOLE ? this.#levels.length + level : level;
+    if (this.#count === MOST) return;
+    const shape = level * 2 + Number(square === WHOLE);
     const index = this.#count++;
     this.#shapes[index] = shape;
     this.#counts[shape]!++;
@@ -88,9 +103,10 @@ export class GroundPieces {
 
   /** Writes them into the frame's block, by shape. */
   write(): void {
-    const { land } = this.#block;
-    for (let shape = 0; shape < this.#counts.length; shape++) {
-      this.#firsts[shape] = this.#next[shape] = this.#block.pieces;
+    const { land, firsts } = this.#block;
+    for (let shape = 0; shape < SHAPES; shape++) {
+      this.#next[shape] = this.#block.pieces;
+      firsts[this.#kind * SHAPES + shape] = this.#block.pieces;
       this.#block.pieces += this.#counts[shape]!;
     }
     for (let index = 0; index < this.#count; index++) {
@@ -100,18 +116,15 @@ export class GroundPieces {
     }
   }
 
-  /** With a program in use; with their skirts, or the surface alone. */
-  draw(program: Program, hasSkirts: boolean): void {
-    const { gl } = this.#gpu;
-    const firstPiece = program.place('firstPiece');
+  /** With their skirts, or the surface alone. */
+  draw(hasSkirts: boolean): void {
     this.#gpu.bindCorners(this.#vao);
-    for (let shape = 0; shape < this.#counts.length; shape++) {
+    for (let shape = 0; shape < SHAPES; shape++) {
       const count = this.#counts[shape]!;
       if (count === 0) continue;
-      const level = this.#levels[shape % this.#levels.length]!;
-      const range = shape < this.#levels.length ? level.square : level.whole;
-      gl.uniform1i(firstPiece, this.#firsts[shape]!);
-      this.#gpu.drawMany(hasSkirts ? range.count : range.surface, range.first, count);
+      const level = this.#levels[shape >> 1]!;
+      const range = shape & 1 ? level.whole : level.square;
+      this.#gpu.drawManyWide(hasSkirts ? range.count : range.surface, range.first, count);
     }
   }
 }

@@ -3,7 +3,7 @@ import { SURF } from '../../land/water/surf';
 import { SWELL } from '../../land/water/swell';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { powChainGlsl } from '../lights/enhancedLighting';
-import { GROUND_POINT_GLSL } from './groundGlsl';
+import { groundPointGlsl } from './groundGlsl';
 
 export const MOST_WAKES = 4;
 
@@ -16,7 +16,7 @@ const wave = (train: 'east' | 'north', place: string) => {
 };
 
 /** The sea lies over the same points as the ground below it, which tells how deep it is. */
-export const SEA_VERTEX = `${LIGHT_GLSL}${GROUND_POINT_GLSL}
+export const SEA_VERTEX = `${LIGHT_GLSL}${groundPointGlsl('sea')}
 out vec3 at;
 out vec2 region;
 out float depth;
@@ -69,8 +69,6 @@ uniform vec3 surface;
 uniform int wakeCount;
 // Two for each: her stern from the eye and the way ahead; half her width, how far the foam reaches, how thick it is.
 uniform vec4 wakes[${MOST_WAKES * 2}];
-// How far the breakers have come on, where they are full, where they begin (metres from the shore).
-uniform vec3 breakers;
 flat in float breaks;
 in vec3 at;
 in vec2 region;

@@ -39,8 +39,7 @@ export class WaterPass {
   #wakesBefore = 0;
   /** How clear the water is, on its way to the program. */
   readonly #surface = new Float32Array(3);
-  /** Null leaves the coasts calm. */
-  breakers: Readonly<Breakers> | null = null;
+  #breakers: Readonly<Breakers> | null = null;
   /** Of the sea in sight. */
   readonly #pieces: GroundPieces;
   #sea!: Program;
@@ -50,7 +49,7 @@ export class WaterPass {
   constructor(gpu: Gpu, block: FrameBlock, ground: GroundPass) {
     this.#gpu = gpu;
     this.#ground = ground;
-    this.#pieces = new GroundPieces(gpu, block, ground.levels, ground.indexBuffer);
+    this.#pieces = new GroundPieces(gpu, block, 'sea', ground.levels, ground.indexBuffer);
     this.#setUp();
   }
 
@@ -84,6 +83,12 @@ export class WaterPass {
     }
   }
 
+  /** Null leaves the coasts calm. Those on their way come on by themselves. */
+  layBreakers(breakers: Readonly<Breakers> | null): void {
+    this.#breakers = breakers;
+    this.#ground.lookAnew();
+  }
+
   /** Foam behind a boat in the next picture; those after the fourth have none. */
   addWake([x, , z]: Vec3, yaw: number, halfWidth: number, speed: number): void {
     if (this.#wakeCount === MOST_WAKES) return;
@@ -111,11 +116,10 @@ export class WaterPass {
     this.#sea.use();
     this.#setClearness(this.#sea, look);
     this.#layWakes(view);
-    this.#layBreakers();
-    this.#pieces.draw(this.#sea, false);
+    this.#pieces.draw(false);
   }
 
-  /** After the ground has found its own: the sea lies only where it reaches. */
+  /** Once the ground has found its own: the sea lies only where it reaches. */
   find(view: View): void {
     const { levels, inSight } = this.#ground;
     this.#pieces.clear();
@@ -136,6 +140,9 @@ export class WaterPass {
         }
       }
     }
+  }
+
+  write(): void {
     this.#pieces.write();
   }
 
@@ -149,16 +156,16 @@ export class WaterPass {
 
   /** Whether waves break on a map pixel: they do around the eye alone. */
   #hasBreakers(origin: Vec3, { eye }: View): boolean {
-    if (!this.breakers) return false;
+    if (!this.#breakers) return false;
     const east = Math.abs(Math.floor((eye[0]! - origin[0]) / MAP_PIXEL_METRES));
     const north = Math.abs(Math.floor((eye[2]! - origin[2]) / MAP_PIXEL_METRES));
-    return Math.max(east, north) <= this.breakers.around;
+    return Math.max(east, north) <= this.#breakers.around;
   }
 
-  #layBreakers(): void {
-    const { breakers } = this;
-    if (!breakers) return;
-    this.#gpu.gl.uniform3f(this.#sea.place('breakers'), breakers.phase, breakers.full, breakers.reach);
+  /** For the frame's block. */
+  tellBreakers(block: FrameBlock): void {
+    const breakers = this.#breakers;
+    if (breakers) block.set('breakers', breakers.phase, breakers.full, breakers.reach, 0);
   }
 
   #layWakes({ eye }: View): void {

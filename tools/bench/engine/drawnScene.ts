@@ -6,10 +6,16 @@
 import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES, TOWN_BLOCK_METRES } from '../../../src/core/units';
 import { SURFACE_MASK } from '../../../src/land/ground/ground';
 
+/** As the renderer's programs know them: layers of a sheet of textures, and shapes of land, which stand above an index's point. */
+const SHEET_LAYERS = 128;
+const [SHAPES, POINT_BITS] = [10, 16];
+
 /** Pictures of one size, a layer each. */
 export interface Pictures {
   readonly width: number;
   readonly height: number;
+  /** How many there is room for. */
+  readonly room?: number;
   readonly layers: Uint8Array[];
 }
 
@@ -100,9 +106,17 @@ class CardMemory {
       this.buffers.get(buffer)?.set(sent, at);
       this.rewritten.add(buffer);
     },
-    texStorage3D: (gl, target: number, _levels: number, _format: number, width: number, height: number) => {
+    texStorage3D: (
+      gl,
+      target: number,
+      _levels: number,
+      _format: number,
+      width: number,
+      height: number,
+      room: number,
+    ) => {
       if (target !== gl.TEXTURE_2D_ARRAY) return;
-      this.pictures.set(gl.getParameter(gl.TEXTURE_BINDING_2D_ARRAY), { width, height, layers: [] });
+      this.pictures.set(gl.getParameter(gl.TEXTURE_BINDING_2D_ARRAY), { width, height, room, layers: [] });
     },
     texSubImage3D: (
       gl,
@@ -218,7 +232,8 @@ function modelCorner(drawing: Drawing): Corner {
   ) as [Attribute, Attribute, Attribute, Attribute];
   const turn = drawing.uniform('turn');
   const offset = drawing.offset();
-  const [sheetLayers = 0] = Array.from(drawing.uniform('sheetLayers'));
+  const { room = 0 } = drawing.memory.pictures.get(boundPictures(drawing.gl, 0))!;
+  const sheetLayers = room > SHEET_LAYERS ? SHEET_LAYERS : 0;
   const turned = (of: Attribute, index: number, axis: number) =>
     turn[axis]! * of(index, 0) + turn[axis + 3]! * of(index, 1) + turn[axis + 6]! * of(index, 2);
   return ({ positions, normals, texels }, index) => {
@@ -260,8 +275,9 @@ function groundCorner(drawing: Drawing, land: Land): Corner {
   const [apart = 0, before = 0] = Array.from(drawing.uniform('layers'));
   const first = land.climate * apart + before;
   return ({ positions, normals, texels }, index) => {
-    const hangs = index + land.firstPoint >= side * side;
-    const point = index + land.firstPoint - (hangs ? side * side : 0);
+    const number = (index & ((1 << POINT_BITS) - 1)) + land.firstPoint;
+    const hangs = number >= side * side;
+    const point = number - (hangs ? side * side : 0);
     const [column, row] = [Math.floor(point / side), point % side];
     const [x, z] = [column * TILE_METRES, row * TILE_METRES];
     const height = points.getFloat32(point * 8, true) - (hangs ? land.skirt : 0);
@@ -284,7 +300,7 @@ interface Land {
 }
 
 /** They lie in a block of uniforms, eight numbers each. */
-function landsOf(drawing: Drawing, count: number, eye: ArrayLike<number>): Land[] {
+function landsOf(drawing: Drawing, shape: number, count: number, eye: ArrayLike<number>): Land[] {
   const { gl, program, memory } = drawing;
   const block = gl.getUniformBlockIndex(program, 'Land');
   const binding = gl.getActiveUniformBlockParameter(program, block, gl.UNIFORM_BLOCK_BINDING) as number;
@@ -292,7 +308,7 @@ function landsOf(drawing: Drawing, count: number, eye: ArrayLike<number>): Land[
   const start = gl.getIndexedParameter(gl.UNIFORM_BUFFER_START, binding) as number;
   const numbers = new Float32Array(memory.buffers.get(buffer)!.buffer, start);
   return Array.from({ length: count }, (_, index) => {
-    const at = (drawing.uniform('firstPiece')[0]! + index) * 8;
+    const at = SHAPES * 2 + (numbers[shape]! + index) * 8;
     const [x = 0, y = 0, z = 0, own = 0, climates = 0, , firstPoint = 0, skirt = 0] = numbers.subarray(
       at,
       at + 8,
@@ -418,7 +434,9 @@ class DrawListener {
     const drawing = new Drawing(gl, program, this.memory, this.eye);
     if (!drawing.has('layers')) return;
     const pictures = this.memory.pictures.get(boundPictures(gl, 0))!;
-    for (const land of landsOf(drawing, things, this.eye)) {
+    const bytes = this.memory.buffers.get(gl.getParameter(gl.ELEMENT_ARRAY_BUFFER_BINDING))!;
+    const shape = new Uint32Array(bytes.buffer)[offset / 4]! >> POINT_BITS;
+    for (const land of landsOf(drawing, shape, things, this.eye)) {
       const mesh = this.#lands.get(land.page) ?? emptyMesh(pictures, false, false);
       this.#lands.set(land.page, mesh);
       this.#meetTriangles(`land ${land.page} ${land.firstPoint}`, { gl, count, type, offset }, () => ({
