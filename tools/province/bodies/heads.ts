@@ -3,6 +3,7 @@
 import type { Gender, RaceKey } from '../../../src/core/codes/races';
 import type { Vec3 } from '../../../src/core/units';
 import { headOf, PEOPLES } from '../art/figures/peoples';
+import { cross, length, unit } from '../art/solids/frame';
 import { KIND, type Part, type Solid } from '../art/solids/solid';
 import { addCorner, addTriangle, emptyHull, type Hull, joined, kept } from './hull';
 import { modelled } from './model';
@@ -22,7 +23,15 @@ export function headHulls(race: RaceKey, gender: Gender, face: number): HeadHull
   const body = restingBody(gender);
   const { parts, crown } = headOf(people, body, gender, face);
   const bald = parts.filter((part) => !crown.includes(part));
-  const whole = modelled(bald, { within: FACE_WITHIN });
+  const detail = { within: FACE_WITHIN, among: bald };
+  const features = modelled(bald.filter(isSolid), detail);
+  const whole = joined([
+    modelled(
+      bald.filter((part) => !isSolid(part)),
+      detail,
+    ),
+    facingOut(features, body.head.point(0, -0.02, -0.03)),
+  ]);
   return {
     head: joined([
       people.head ? whole : outerPart(whole, seamsOf(body), 'head'),
@@ -30,6 +39,26 @@ export function headHulls(race: RaceKey, gender: Gender, face: number): HeadHull
     ]),
     hair: crown.length > 0 ? modelled(crown, { within: HAIR_WITHIN }) : null,
   };
+}
+
+/** Least cosine between a triangle's way of looking and the way out of the head. */
+const OUTWARDS = 0;
+
+/**
+ * Without the backs of lids, brows and lips: nobody sees them, but a line that is drawn around a body would go around
+ * each of them too.
+ */
+function facingOut(hull: Hull, middle: Vec3): Hull {
+  const { points, triangles } = hull;
+  return kept(hull, (triangle) => {
+    const [a, b, c] = [0, 1, 2].map((side): Vec3 => {
+      const at = triangles[triangle * 3 + side]! * 3;
+      return [points[at]! - middle[0], points[at + 1]! - middle[1], points[at + 2]! - middle[2]];
+    }) as [Vec3, Vec3, Vec3];
+    const away = cross([b[0] - a[0], b[1] - a[1], b[2] - a[2]], [c[0] - a[0], c[1] - a[1], c[2] - a[2]]);
+    const out = unit([a[0] + b[0] + c[0], a[1] + b[1] + c[1], a[2] + b[2] + c[2]]);
+    return away[0] * out[0] + away[1] * out[1] + away[2] * out[2] > OUTWARDS * length(away);
+  });
 }
 
 const isSolid = (part: Part): part is Solid => !('parts' in part);

@@ -6,6 +6,7 @@ import { type Blend, KIND, type Material, type Part, type Solid } from '../art/s
 import { carved } from './carve';
 import { type Hull, joined, kept, type Patch } from './hull';
 import { netOver, onSurface } from './net';
+import { partAt } from './parting';
 import { thinned } from './thin';
 
 /** Metres between the corners of a net before it is thinned out. */
@@ -17,6 +18,8 @@ const BURIED = 0.0015;
 export interface Detail {
   /** Metres that a surface may lose where it is thinned out. */
   readonly within: number;
+  /** What hides parts of them; by default only they themselves. */
+  readonly among?: readonly Part[];
 }
 
 const patchOf = (material: Material): Patch => ({ piece: '', material });
@@ -27,9 +30,27 @@ export function modelled(parts: readonly Part[], detail: Detail): Hull {
     const [first] = part.parts;
     if (part.parts.length === 1) return carved(first!, patchOf(first!.material), detail.within);
     const net = netOver(part, stepFor(part), patchOf(first!.material));
+    partByColour(net, part);
     return smoothed(thinned(net, detail), new Question([part]));
   });
-  return seen(joined(hulls), parts);
+  return seen(joined(hulls), detail.among ?? parts);
+}
+
+/** Where solids of another colour are nearer than those of the first, theirs is seen. */
+function partByColour(net: Hull, { parts }: Blend): void {
+  const colourOf = ({ material: { ramp, tone } }: Solid) => `${ramp} ${tone}`;
+  const colours = [...new Set(parts.map(colourOf))];
+  const [first, ...others] = colours.map((colour) => parts.filter((part) => colourOf(part) === colour));
+  const own = new Question(first!);
+  for (const solids of others) {
+    const other = new Question(solids);
+    partAt(
+      net,
+      net.patches[0]!,
+      patchOf(solids[0]!.material),
+      (point) => own.distance(...point) - other.distance(...point),
+    );
+  }
 }
 
 function stepFor({ parts }: Blend): number {

@@ -71,7 +71,9 @@ export const fleshShares: SharesAt = (point) => {
       weights[name] = (weights[name] ?? 0) + bones[name]! * share;
   };
   const [arm, off] = beside(RESTING[`${side}UpperArm`], point);
-  const armShare = smoothstep(-0.055, 0.06, arm) * (1 - smoothstep(0.09, 0.14, off));
+  // Near the shoulder the ribs lie close beside the arm.
+  const near = 0.09 + clamp(arm - 0.1, 0, 0.35) * 0.4;
+  const armShare = smoothstep(-0.055, 0.06, arm) * (1 - smoothstep(near, near + 0.05, off));
   if (armShare > 0) {
     const elbow = smoothstep(-0.035, 0.035, beside(RESTING[`${side}Forearm`], point)[0]);
     const wrist = smoothstep(-0.022, 0.018, beside(RESTING[`${side}Hand`], point)[0]);
@@ -113,9 +115,8 @@ export const shoulderShares: SharesAt = ([x]) =>
 /** Cloth that falls from the hips: it goes with both legs, and softly from one to the other. */
 export const skirtShares: SharesAt = (point) => {
   const hips = heightOf('hips');
-  const fall = clamp((hips + 0.02 - point[1]) / 0.3, 0, 1);
-  const follows = smoothstep(0, 1, fall) * 0.9;
-  const left = smoothstep(-0.14, 0.14, point[0]);
+  const follows = smoothstep(hips + 0.04, hips - 0.16, point[1]) * 0.94;
+  const left = smoothstep(-0.11, 0.11, point[0]);
   const knee = smoothstep(0.1, -0.35, point[1] - heightOf('leftShin')) * 0.42;
   const waist = smoothstep(heightOf('waist') - 0.06, heightOf('waist') + 0.09, point[1]);
   return settled({
