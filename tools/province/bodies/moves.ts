@@ -134,6 +134,20 @@ const BOW: Part = {
   grips: [0.4, 0.05, 0],
 };
 
+/** Sideways to the target, the string at the chin. */
+const DRAWN: Part = {
+  hips: [0, -1, 0],
+  waist: [0.02, 0, 0],
+  chest: [0, -0.35, 0],
+  neck: [0, 0.4, 0],
+  head: [0, 0.9, 0],
+  leftArm: [0.05, 1.46, 0.04],
+  leftTwist: [-1.5, 0, 0],
+  rightArm: [0.05, 1.4, 2.5],
+  rightTwist: [0.1, 0, 0],
+  grips: [0.4, 0, 0],
+};
+
 const swaying = (stance: Part): Part => ({
   ...stance,
   place: [0, stance.place![1] - 0.014, 0.01],
@@ -522,41 +536,23 @@ export const CLIPS: readonly Clip[] = [
   keyed('attackbow', [
     [0, BOW],
     [
-      0.2,
+      0.25,
       {
-        hips: [0, -0.9, 0],
-        head: [0, 0.8, 0],
-        neck: [0, 0.15, 0],
-        leftArm: [1.45, 0.55, 0.08],
-        rightArm: [1.4, -0.2, 1.2],
+        hips: [0, -0.75, 0],
+        chest: [0, -0.25, 0],
+        neck: [0, 0.3, 0],
+        head: [0, 0.65, 0],
+        leftArm: [0.35, 1.15, 0.15],
+        leftTwist: [-1.25, 0, 0],
+        rightArm: [1.05, 0.1, 1.35],
+        rightTwist: [0.5, 0, 0],
         grips: [0.4, 0, 0],
       },
     ],
-    [
-      0.7,
-      {
-        hips: [0, -1.1, 0],
-        chest: [-0.03, -0.1, 0],
-        head: [0, 0.95, 0],
-        neck: [0, 0.2, 0],
-        leftArm: [1.5, 0.85, 0.03],
-        rightArm: [1.35, 0.75, 2.35],
-        grips: [0.4, 0, 0],
-      },
-    ],
-    [
-      0.78,
-      {
-        hips: [0, -1.15, 0],
-        chest: [-0.03, -0.1, 0],
-        head: [0, 0.95, 0],
-        neck: [0, 0.2, 0],
-        leftArm: [1.5, 0.88, 0.03],
-        rightArm: [1.25, 1, 2.1],
-        grips: [0.4, 0, 0],
-      },
-    ],
-    [1.2, BOW],
+    [0.7, DRAWN],
+    [0.78, { ...DRAWN, rightArm: [-0.1, 1.45, 2.15], rightTwist: [0.1, 0, 0] }],
+    [0.95, { ...DRAWN, rightArm: [-0.1, 1.3, 2], rightTwist: [0.1, 0, 0] }],
+    [1.35, BOW],
   ]),
 ];
 

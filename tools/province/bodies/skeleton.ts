@@ -3,8 +3,7 @@
 import type { Bone, Skeleton, Turn } from '../../../src/assets/tarnwick/body';
 import type { Gender } from '../../../src/core/codes/races';
 import type { Vec3 } from '../../../src/core/units';
-import { strapped } from '../art/figures/arms';
-import { type Body, type Build, type Pose, strikePose } from '../art/figures/body';
+import { type Body, type Build, type LimbBones, type Pose, strikePose } from '../art/figures/body';
 import { Frame } from '../art/solids/frame';
 
 /** Both sexes are cut in one height, which lets them share their bones; whoever shows them knows how tall they are. */
@@ -86,6 +85,10 @@ function bonesIn(body: Body): Readonly<Record<BoneName, Frame>> {
     back: slung(chest),
   };
 }
+
+/** On the outside of the forearm; the shield's face looks away from it. */
+const strapped = ({ middle, lower }: LimbBones): Frame =>
+  middle.move(0.05, -lower * 0.55, 0).yaw(Math.PI / 2);
 
 /** A blade at the left hip: its grip forward and up, its point behind. */
 const sheath = (pelvis: Frame): Frame =>

@@ -17,7 +17,7 @@ export interface Stance {
   /** Swings forward, stands off the body, bends at the elbow. */
   readonly leftArm: Vec3;
   readonly rightArm: Vec3;
-  /** The upper arm about itself, the forearm about itself, the hand towards its palm. */
+  /** The upper arm about itself, which takes the hand inwards; the forearm about itself; the hand towards its palm. */
   readonly leftTwist: Vec3;
   readonly rightTwist: Vec3;
   /** From where it stands at rest; metres. */
@@ -108,7 +108,7 @@ export function framesOf(stance: Stance): Readonly<Frames> {
       .move(...REST[`${side}UpperArm`].origin)
       .roll(-sign * out)
       .pitch(-swing)
-      .yaw(sign * upper);
+      .yaw(-sign * upper);
     bendArm(frames, side, sign, bend, fore, curl);
     standLeg(frames, side, sign, stance);
   }
