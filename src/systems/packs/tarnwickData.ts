@@ -5,13 +5,13 @@
 
 import type { BodyStock } from '../../assets/tarnwick/body';
 import { TARNWICK_MASTER } from '../../assets/tarnwick/masterFile';
-import { readStock } from '../../assets/tarnwick/tarnCharacter';
 import { NoBodyError } from '../../assets/tarnwick/tarnNpc';
 import { TARNWICK_ARCHIVE } from '../../assets/tarnwick/tarnQbaFile';
 import { Emitter } from '../../core/emitter';
 import { folderChanged, getBytes } from '../data/dataSource';
 import { normalizeName } from '../data/looseArchive';
 import { PACK_STORES, pageDatabase, restoreAsBlob } from '../data/pageDatabase';
+import { openBodies, proveBodies } from '../workers/bodies';
 
 const FILES = [TARNWICK_ARCHIVE, TARNWICK_MASTER] as const;
 
@@ -81,7 +81,7 @@ async function load(): Promise<{ owner: TarnwickOwner; stock: BodyStock } | null
   ] as const) {
     try {
       const [archive, master] = await Promise.all(FILES.map((name) => read(name).catch(() => null)));
-      if (archive && master) return { owner, stock: await readStock(archive, master) };
+      if (archive && master) return { owner, stock: await openBodies({ archive, master }) };
     } catch (error) {
       console.warn('[tarn] the bodies cannot be read:', error);
       noteTarnwickTrouble('files', { kind: 'files', error: errorText(error) });
@@ -114,7 +114,7 @@ export async function storeTarnwickFiles(files: readonly File[]): Promise<readon
   const [archive, master] = await Promise.all(
     found.map(async ({ file }) => new Uint8Array(await file!.arrayBuffer())),
   );
-  await readStock(archive!, master!);
+  await proveBodies({ archive: archive!, master: master! });
   const transaction = (await pageDatabase()).transaction(PACK_STORES.tarnwick, 'readwrite');
   await Promise.all([...found.map(({ name, file }) => transaction.store.put(file, name)), transaction.done]);
   changed();

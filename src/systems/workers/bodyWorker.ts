@@ -1,0 +1,29 @@
+/** Puts bodies together away from the page's own thread: somebody may come into sight at any moment of a fight. */
+
+import type { BodyLook, BodyStock } from '../../assets/tarnwick/body';
+import { readStock } from '../../assets/tarnwick/tarnCharacter';
+import { answerCalls } from './calls';
+
+export interface BodyFiles {
+  readonly archive: Uint8Array;
+  readonly master: Uint8Array;
+}
+
+let stock: BodyStock | null = null;
+
+const calls = {
+  /** From now on everybody is dressed out of these files; whatever cannot be read changes nothing. */
+  async open({ archive, master }: BodyFiles): Promise<Omit<BodyStock, 'dress'>> {
+    stock = await readStock(archive, master);
+    const { skeleton, clips, peoples } = stock;
+    return { skeleton, clips, peoples };
+  },
+  /** Fails for files that cannot be read. */
+  async prove({ archive, master }: BodyFiles): Promise<void> {
+    await readStock(archive, master);
+  },
+  dress: (look: BodyLook) => stock!.dress(look),
+};
+export type BodyCalls = typeof calls;
+
+answerCalls(calls);
