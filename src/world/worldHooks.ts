@@ -177,6 +177,8 @@ export class WorldHooks {
   dismount: () => void = () => {};
   /** Whether the player steers a boat. */
   steers: () => boolean = () => false;
+  /** Where that boat heads: whoever steers her sits and stands that way. */
+  heading: () => number | null = () => null;
   /** The player lets go of a helm; false for whoever holds none. */
   leaveHelm: () => boolean = () => false;
   /** An hour's work with a tool, and what came of it. */

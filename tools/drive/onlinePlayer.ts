@@ -15,6 +15,7 @@ import { fetchOver, socketOver } from './onlineLine';
 /** What others see of a player who has no game. */
 export const LOOK: PeerLook = {
   figure: 'fighterMan',
+  beast: null,
   level: 3,
   race: 'Breton',
   career: 'Warrior',

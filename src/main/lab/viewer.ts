@@ -122,7 +122,15 @@ class Dummy {
     const extra = [weapon, drape.toLowerCase()];
     const layers = PLAYER_LAYERS.filter((layer) => this.worn.has(layer) || extra.includes(layer));
     const worn = packLayers(layers.map((layer) => ({ layer, dye: DYES.Unchanged })));
-    const rest = { figure: 'fighterMan', level: 1, career: '', face: 0, doll: [], onMap: false } as const;
+    const rest = {
+      figure: 'fighterMan',
+      beast: null,
+      level: 1,
+      career: '',
+      face: 0,
+      doll: [],
+      onMap: false,
+    } as const;
     return this.#worn.archiveOf({ ...rest, race, gender, worn });
   }
 

@@ -59,6 +59,16 @@ export function liveLycanthropy(character: Entity): RacialOverride | null {
 export const isTransformedLycanthrope = (character: Entity): boolean =>
   liveLycanthropy(character)?.transformed === true;
 
+/** The foes whose shapes the curses give. */
+export const BEAST_FOES = { werewolf: FOE.Werewolf, wereboar: FOE.Wereboar } as const;
+export type Beast = keyof typeof BEAST_FOES;
+
+/** The shape that a lycanthrope is in; null for whoever walks as what they were born. */
+export function beastOf(character: Entity): Beast | null {
+  const curse = liveLycanthropy(character);
+  return curse?.transformed && curse.kind !== 'vampire' ? curse.kind : null;
+}
+
 /** The ring lets the beast's bearer choose its hour. */
 export const isWearingHircineRing = (character: Entity): boolean => isAffected(character, 'HuntersPeace');
 

@@ -4,6 +4,7 @@ import { PERSON_LOOKS, type PersonLook } from '../../core/codes/people';
 import { isNumber, isRecord, plainText, wholeUpTo } from '../../core/loose';
 import type { Entity } from '../entity';
 import { ITEM_GROUPS, type ItemGroup } from '../items/item';
+import type { Beast } from '../magic/lycanthropy';
 import { type DollPiece, packLayers, readDoll, readLayers } from './wornLook';
 
 export interface Glow {
@@ -55,6 +56,8 @@ export function validateItemLook(value: unknown): ItemLook | null {
 /** How a player looks to others, and what their card says of them. */
 export interface PeerLook {
   readonly figure: PersonLook;
+  /** Whoever has changed their shape looks like that, whatever they wear. */
+  readonly beast: Beast | null;
   readonly level: number;
   /** Names of people and class as the tables have them. */
   readonly race: string;
@@ -76,6 +79,7 @@ export function readPeerLook(value: unknown): PeerLook | null {
   if (!figure) return null;
   return {
     figure,
+    beast: (['werewolf', 'wereboar'] as const).find((beast) => beast === value['beast']) ?? null,
     level: wholeUpTo(value['level'], 999) ?? 1,
     race: plainText(value['race'], 40),
     career: plainText(value['career'], 60),

@@ -54,8 +54,10 @@ const KEEPS_STRIDE = 1.12;
 const [SLOWEST, QUICKEST] = [0.4, 2.4];
 /** Seconds in which one movement becomes another, and in which the arms leave the legs' rhythm or find it again. */
 const [FADES, FALLS, ARMS_FADE] = [0.18, 0.1, 0.12];
-/** How quickly hips and head turn, by the second. */
-const [HIPS_TURN, HEAD_TURNS] = [9, 10];
+/** How quickly hips, head and a swimmer turn, by the second. */
+const [HIPS_TURN, HEAD_TURNS, DIVER_TURNS] = [9, 10, 4];
+/** How steeply a swimmer's body lies in the water, at most. */
+const STEEPEST = 1.2;
 /** Shares of the hips' turn that waist and chest take back: the shoulders face ahead while the legs go aside. */
 const [WAIST_BACK, CHEST_BACK] = [0.45, 0.35];
 /** How far a head turns and nods, and the share that the neck has in it. */
@@ -123,6 +125,8 @@ export class BodyRig {
   #hips = 0;
   #side = 0;
   #nod = 0;
+  /** How far a swimmer's way leads up. */
+  #climb = 0;
   #worked: ArmWork = 'rest';
 
   constructor(
@@ -167,11 +171,15 @@ export class BodyRig {
     this.#legs.step(seconds, this.#paceOf(legs, speed, y));
     if (walks && this.#stepsIn(legs) !== before) this.steps++;
 
+    const swims = does.footing === 'water' && Math.hypot(speed, y) > WALKS_FROM;
+    const climb = swims ? clamp(Math.atan2(y, speed), -STEEPEST, STEEPEST) : 0;
+    this.#climb += (climb - this.#climb) * (1 - Math.exp(-seconds * DIVER_TURNS));
+
     this.#work(seconds, walks);
     const turns = 1 - Math.exp(-seconds * HEAD_TURNS);
-    const isUp = does.footing !== 'down';
-    const side = isUp ? clamp(yawBetween(does.yaw, does.lookYaw), -HEAD_SIDE, HEAD_SIDE) : 0;
-    const nod = isUp ? clamp(does.lookPitch, -HEAD_UP, HEAD_UP) : 0;
+    const isFree = does.footing !== 'down' && does.footing !== 'water';
+    const side = isFree ? clamp(yawBetween(does.yaw, does.lookYaw), -HEAD_SIDE, HEAD_SIDE) : 0;
+    const nod = isFree ? clamp(does.lookPitch, -HEAD_UP, HEAD_UP) : 0;
     this.#side += (side - this.#side) * turns;
     this.#nod += (nod - this.#nod) * turns;
   }
@@ -250,6 +258,7 @@ export class BodyRig {
       turnBone(pose, waist, 1, -this.#hips * WAIST_BACK);
       turnBone(pose, chest, 1, -this.#hips * CHEST_BACK);
     }
+    if (Math.abs(this.#climb) > 0.01) turnBone(pose, 0, 0, -this.#climb);
     this.#turnHead(pose, neck, NECK);
     this.#turnHead(pose, head, 1 - NECK);
     standBones(this.stock.skeleton, pose, matrices);

@@ -68,6 +68,11 @@ export class BodyWardrobe {
     return outfit;
   }
 
+  /** Has an outfit ready that somebody is about to put on. */
+  prepare(look: BodyLook): void {
+    this.leave(this.take(look));
+  }
+
   leave(outfit: Outfit): void {
     outfit.worn--;
     if (this.#known.get(outfit.key) !== outfit) this.#burn(outfit);

@@ -137,7 +137,10 @@ export class PeerBodies {
 
   /** In each frame in which somebody is shown, `away` metres from the eye; true once there is a body to see. */
   show(body: PeerBody, away: number): boolean {
-    if (!body.isDressed) return false;
+    if (!body.isDressed) {
+      body.posed = false;
+      return false;
+    }
     body.d2 = away * away;
     this._due.push(body);
     return body.posed;

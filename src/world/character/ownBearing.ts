@@ -16,8 +16,8 @@ const SEATED = 0.85;
 /** Seconds for which a blow that was taken is seen. */
 const HURTS = 0.4;
 const WALKS_FROM = 0.4;
-/** Shares of a blow's movement at which the arm is lifted, and at which it has struck. */
-const [LIFTED, STRUCK] = [0.4, 0.6];
+/** Shares of a blow's movement at which the arm is lifted, at which it has struck, and at which a string is drawn. */
+const [LIFTED, STRUCK, DRAWN] = [0.25, 0.44, 0.58];
 
 /** What others hear of it: the legs' part as long as the arms rest. */
 const MOVE_ON: Readonly<Record<Footing, Move>> = {
@@ -85,15 +85,18 @@ export class OwnBearing {
       this.#held = weapon;
       now.weapon = layerOf(weapon);
     }
-    now.done = null;
-    if (phase === 'sheathed') now.arms = 'rest';
-    else if (phase === 'ready') now.arms = guarding ? 'block' : 'ready';
-    else now.arms = phase === 'casting' ? 'cast' : 'attack';
+    now.arms = phase === 'casting' ? 'cast' : 'attack';
+    const struck = now.weapon === 'bow' ? DRAWN : STRUCK;
     if (phase === 'casting') now.done = share;
-    else if (phase === 'lifting' || phase === 'drawing') now.done = share * LIFTED;
+    else if (phase === 'drawing') now.done = share * DRAWN;
+    else if (phase === 'lifting') now.done = share * LIFTED;
     else if (phase === 'striking') now.done = LIFTED + share * (STRUCK - LIFTED);
-    else if (phase === 'returning') now.done = STRUCK + share * (1 - STRUCK);
-    else if (this.#sinceHurt < HURTS) now.arms = 'hurt';
+    else if (phase === 'returning') now.done = struck + share * (1 - struck);
+    else {
+      now.done = null;
+      const rests = phase === 'sheathed' ? 'rest' : guarding ? 'block' : 'ready';
+      now.arms = this.#sinceHurt < HURTS ? 'hurt' : rests;
+    }
   }
 
   /** The one word that others hear. */

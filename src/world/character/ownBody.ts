@@ -1,6 +1,7 @@
 /** The player's own body in the round, in what they wear, as one sees it over their shoulder. */
 
 import { copyPoint } from '../../core/maths/points';
+import { smoothstep } from '../../core/maths/scalar';
 import { statureOf } from '../../rules/character/races';
 import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
 import { type ArmsKept, playerBuildOpts } from '../../rules/online/buildOptions';
@@ -14,6 +15,8 @@ import { setting, turnedTo, WALKS_FROM } from './ownFigure';
 
 /** Seconds between two looks at what one wears. */
 const LOOKS_EVERY = 0.2;
+/** Metres from the eye at which one's own head begins to hide the view, and at which it is gone. */
+const [NEAR, TOO_NEAR] = [1.1, 0.5];
 
 export class OwnBody {
   readonly #round: RoundBody;
@@ -21,6 +24,7 @@ export class OwnBody {
   /** What they were dressed as last. */
   #look = '';
   #untilLook = 0;
+  #isArmed = false;
   #yaw = Number.NaN;
   #steps = 0;
 
@@ -30,6 +34,10 @@ export class OwnBody {
   ) {
     this.#bearing = new OwnBearing(world, fights);
     this.#round = new RoundBody(world.wardrobe, this.#bearing.now);
+  }
+
+  get isSeen(): boolean {
+    return this.#round.body?.visible === true && !this.#round.body.unseen;
   }
 
   /** False for whoever is better seen as a picture: a rider, a beast, and all who want it so. */
@@ -60,6 +68,10 @@ export class OwnBody {
     body.scale = wished * statureOf(world.player);
     body.visible = true;
     body.unseen = fromWithin;
+    const [x, y, z] = control.camera.position;
+    const [eastwards, up, northwards] = world.body.eye;
+    const away = Math.hypot(x - eastwards, y - up, z - northwards);
+    body.opacity = fromWithin ? 1 : smoothstep(TOO_NEAR, NEAR, away);
     rig.step(seconds);
     if (!fromWithin) round.pose();
     this.#tread(walks && !fromWithin, rig.steps);
@@ -67,15 +79,20 @@ export class OwnBody {
   }
 
   #dress(seconds: number): void {
+    const isArmed = this.fights.weapon.arm.drawn;
     this.#untilLook -= seconds;
-    if (this.#untilLook > 0) return;
+    if (this.#untilLook > 0 && isArmed === this.#isArmed) return;
     this.#untilLook = LOOKS_EVERY;
+    this.#isArmed = isArmed;
+    const { player, wardrobe } = this.world;
     const put: ArmsKept = getPref('tarnSheathing') ? 'sheathed' : 'hidden';
-    const look = playerBuildOpts(this.world.player, this.fights.weapon.arm.drawn ? 'drawn' : put);
+    const look = playerBuildOpts(player, isArmed ? 'drawn' : put);
     const key = JSON.stringify(look);
     if (key === this.#look && !this.#round.isOutworn) return;
     this.#look = key;
     this.#round.wear(look);
+    // Nobody draws a blade that is not there yet.
+    wardrobe.prepare(playerBuildOpts(player, isArmed ? put : 'drawn'));
   }
 
   /** One hears a step when the foot comes down. */

@@ -7,6 +7,7 @@ import { copyPoint } from '../../core/maths/points';
 import { clamp, yawBetween } from '../../core/maths/scalar';
 import type { Figure } from '../../render/types';
 import { statureOf } from '../../rules/character/races';
+import { BEAST_FOES, beastOf } from '../../rules/magic/lycanthropy';
 import { readModSetting } from '../../systems/settings/modSettings';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
@@ -52,7 +53,14 @@ const FACES_VIEW: Readonly<Record<string, (deed: Deed) => boolean>> = {
 };
 
 /** Where the player's figure faces after so many seconds: where they look, or where they go. */
-export function turnedTo(yaw: number, { control, body }: WorldRuntime, deed: Deed, seconds: number): number {
+export function turnedTo(
+  yaw: number,
+  { control, body, hooks }: WorldRuntime,
+  deed: Deed,
+  seconds: number,
+): number {
+  const heading = hooks.heading();
+  if (heading !== null) return heading;
   const faces = FACES_VIEW[setting('Graphics.TurnToView', 'onlyWhenAnimating')] ?? FACES_VIEW['always']!;
   if (!faces(deed) && !deed.walks) return yaw;
   const [x, , z] = body.velocity;
@@ -76,6 +84,8 @@ export class OwnFigure {
   get #wanted(): number {
     const { hooks, player } = this.world;
     if (hooks.rides()) return RIDERS_ARCHIVE + Number(player.gender === 'female');
+    const beast = beastOf(player);
+    if (beast) return foeArchive(BEAST_FOES[beast]);
     return foeArchive(LOOKS[setting('Graphics.OnFoot', '')] ?? FOE.Warrior);
   }
 

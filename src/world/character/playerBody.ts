@@ -1,5 +1,6 @@
 /** One looks over the player's shoulder as soon as the wheel has drawn the eye back. */
 
+import { copyPoint } from '../../core/maths/points';
 import { ShoulderView, type ShoulderWishes } from '../../player/shoulderView';
 import { isBow } from '../../rules/items/weapons';
 import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
@@ -136,29 +137,40 @@ export class PlayerBody {
       this.#heed();
       this.#heedKeys();
     }
-    const { control, body } = world;
-    // A long journey has a view of its own.
+    const { control } = world;
+    // A long journey has a view of its own, and so has a picture that cannot fall.
     const travels = world.haste > 0;
-    const isThere = enabled && control.fallen === null && !travels && setting('Graphics.Enable', true);
-    const outside = enabled && this.#distance > 0 && control.fallen === null && !travels;
+    const isGone = travels || (control.fallen !== null && !this.#body.isSeen);
+    const outside = enabled && this.#distance > 0 && !isGone;
     fights.weapon.hidden = travels || (outside && !setting('Compatibility.DontHideWeapon', false));
     fights.weapon.horseHidden = travels || (outside && !setting('Compatibility.DontHideHorse', false));
-    const hasShade = setting('Graphics.FirstPersonBillboard', 'shadowsOnly') === 'shadowsOnly';
-    const isShown = isThere && (outside || (hasShade && !world.hooks.rides()));
-    // Whoever has no body in the round is a picture.
-    const isRound = isShown && this.#body.show(seconds, !outside);
-    if (!isRound) this.#body.hide();
-    if (isShown && !isRound) this.#figure.show(seconds, !outside);
-    else this.#figure.release();
     fights.weapon.arm.beside = [0, 0];
-    if (!outside) {
-      this.#view.begin();
-      return;
-    }
+    if (outside) this.#lookOver(seconds);
+    else this.#view.begin();
+    const hasShade = setting('Graphics.FirstPersonBillboard', 'shadowsOnly') === 'shadowsOnly';
+    const isThere = enabled && !isGone && setting('Graphics.Enable', true);
+    this.#show(isThere && (outside || (hasShade && !world.hooks.rides())), !outside, seconds);
+  }
+
+  /** Whoever has no body in the round is a picture. */
+  #show(isShown: boolean, fromWithin: boolean, seconds: number): void {
+    const isRound = isShown && this.#body.show(seconds, fromWithin);
+    if (!isRound) this.#body.hide();
+    if (isShown && !isRound) this.#figure.show(seconds, fromWithin);
+    else this.#figure.release();
+  }
+
+  #lookOver(seconds: number): void {
+    const { control, body } = this.world;
     const { camera } = control;
+    if (control.fallen !== null) {
+      // One sees oneself fall, and does not fall along.
+      copyPoint(camera.position, body.eye);
+      camera.roll = 0;
+    }
     const wishes = this.#wishes();
     if (!setting('Compatibility.DontOffsetAttacks', true))
-      fights.weapon.arm.beside = [wishes.aside * this.#view.side, wishes.up];
+      this.fights.weapon.arm.beside = [wishes.aside * this.#view.side, wishes.up];
     this.#view.place(camera.position, camera.yaw, camera.pitch, seconds, wishes, body.collider);
   }
 

@@ -406,7 +406,7 @@ export class OnlineWorld {
     pose.z = Math.round((body.pos[2] - corner[2]) * 100) / 100;
     const seat = control.sitter.seatPose();
     // Whoever sits looks around with their head alone.
-    pose.a = Math.round((seat?.yaw ?? control.camera.yaw) * 100) / 100;
+    pose.a = Math.round((seat?.yaw ?? world.hooks.heading() ?? control.camera.yaw) * 100) / 100;
     this.#bearing.update(seconds);
     pose.mv =
       MOVES.indexOf(this.#sea.sits ? 'sit' : this.#bearing.move) +

@@ -2,6 +2,7 @@
 
 import type { PersonLook } from '../../core/codes/people';
 import type { Entity, Skill } from '../../rules/entity';
+import { beastOf } from '../../rules/magic/lycanthropy';
 import type { PeerLook } from '../../rules/online/looks';
 import { packDoll, packLayers, wornLayers } from '../../rules/online/wornLook';
 import { readSetting } from '../../systems/settings/settings';
@@ -15,11 +16,13 @@ const DRESSES: readonly (readonly [skills: readonly Skill[], man: PersonLook, wo
   [['Streetwise', 'Etiquette', 'Mercantile'], 'bardMan', 'bardWoman'],
 ];
 
-export function playerLook({ career, gender, level, race, face = 0, equip }: Entity): PeerLook {
+export function playerLook(player: Entity): PeerLook {
+  const { career, gender, level, race, face = 0, equip } = player;
   const dress = DRESSES.find(([skills]) => skills.some((skill) => career.primarySkills.includes(skill)));
   const [, man, woman] = dress ?? [[], 'fighterMan', 'fighterWoman'];
   return {
     figure: gender === 'female' ? woman : man,
+    beast: beastOf(player),
     level,
     race,
     career: career.name,

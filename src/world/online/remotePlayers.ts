@@ -1,6 +1,6 @@
 /** Other players in the scene: each has a body that walks where theirs does, a name over it, and can be spoken to. */
 
-import { RIDERS_ARCHIVE } from '../../core/codes/textures';
+import { foeArchive, RIDERS_ARCHIVE } from '../../core/codes/textures';
 import { copyPoint } from '../../core/maths/points';
 import { type MutableVec3, mapPixelAt, unitsFromMetres, type Vec3 } from '../../core/units';
 import type { PeerRecord } from '../../net/relay/peer';
@@ -8,6 +8,7 @@ import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { PoseTrail, type ShownPose } from '../../net/relay/trail';
 import type { Figure } from '../../render/types';
 import { statureOf } from '../../rules/character/races';
+import { BEAST_FOES } from '../../rules/magic/lycanthropy';
 import type { ArmsKept } from '../../rules/online/buildOptions';
 import { ARMED, moveOf, type Pose, pictureOf, RIDES } from '../../rules/online/frames';
 import type { PeerLook } from '../../rules/online/looks';
@@ -75,7 +76,7 @@ class Guest {
 
 /** What a body shows of somebody: their figure, or their paperdoll. */
 const dressOf = (look: PeerLook | null, asDoll: boolean): string =>
-  asDoll ? `${look?.face} ${look?.doll}` : String(look?.worn);
+  look?.beast ?? (asDoll ? `${look?.face} ${look?.doll}` : String(look?.worn));
 
 /** False for whoever has changed clothes, or got into the saddle. */
 function isDressed(body: Body, { peer: { look }, shown }: Guest, asDoll: boolean): boolean {
@@ -271,7 +272,7 @@ export class RemotePlayers {
     const { figure } = body.creature;
     if (!figure) return false;
     const edge = this.#rounded + (body.round ? SWAP_MARGIN : 0);
-    if (!look || body.rides || away > edge) {
+    if (!look || look.beast || body.rides || away > edge) {
       body.round?.release();
       body.round = null;
       figure.visible = true;
@@ -299,9 +300,10 @@ export class RemotePlayers {
     const asDoll = this.#isDoll(guest);
     const { figures } = this.world;
     const rider = RIDERS_ARCHIVE + Number(look.gender === 'female');
+    const painted = rides ? rider : look.beast ? foeArchive(BEAST_FOES[look.beast]) : null;
     guest.coming = true;
-    const archive = rides ? rider : await (asDoll ? figures.dollOf(look) : figures.archiveOf(look));
-    if (rides) await stage.art.showArchives([rider]);
+    const archive = painted ?? (await (asDoll ? figures.dollOf(look) : figures.archiveOf(look)));
+    if (painted !== null) await stage.art.showArchives([painted]);
     guest.coming = false;
     const isHere = this.#guests.get(id) === guest && this.world.controller.scene.stage === stage;
     if (!this.#ended && isHere && !guest.body)

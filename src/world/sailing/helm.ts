@@ -96,6 +96,7 @@ export class Helm implements BodyGuide {
     this.#otherwise = world.body.guide;
     world.body.guide = this;
     world.hooks.steers = () => this.#boat !== null;
+    world.hooks.heading = () => this.#boat?.motion.yaw ?? null;
     world.hooks.leaveHelm = () => {
       if (!this.#boat) return false;
       this.leave();
