@@ -2,24 +2,24 @@
 
 import { clamp, mix, smoothstep } from '../../../src/core/maths/scalar';
 import type { Body } from '../art/figures/body';
-import type { Hull, Patch } from './hull';
+import { type Hull, kept, type Patch } from './hull';
 
-/** How deep a skirt is at the waist, as a share of its width. */
-const FLAT = 0.76;
+/** Around the waist a skirt is flatter than a wheel. */
+const FLAT = 0.83;
 const FOLDS = 8;
 const FOLD_DEPTH = 0.045;
 /** Metres by which one looks up into a skirt before its lining ends the view. */
 const HOLLOW = 0.14;
 
-/** From the hips: a skirt, and whatever belts it. */
-export function drapedSkirt(hull: Hull, { pelvis, scale }: Body): Hull {
+/** From the hips: a skirt, and whatever belts it; at the waist `wider` than it was cut, to lie over what is worn there. */
+export function drapedSkirt(hull: Hull, { pelvis, scale }: Body, wider: number): Hull {
   const [, waist] = pelvis.origin;
   const points = [...hull.points];
   const lowest = points.reduce((least, number, at) => (at % 3 === 1 ? Math.min(least, number) : least), 9);
   for (let at = 0; at < points.length; at += 3) {
     const [x, y, z] = [points[at]!, points[at + 1]!, points[at + 2]!];
     const fall = clamp((waist - y) / (0.55 * scale), 0, 1);
-    const fold = 1 + Math.sin(Math.atan2(x, z) * FOLDS) * FOLD_DEPTH * fall;
+    const fold = mix(wider, Math.sqrt(wider), fall) + Math.sin(Math.atan2(x, z) * FOLDS) * FOLD_DEPTH * fall;
     points[at] = x * fold;
     points[at + 2] = z * mix(FLAT, 1, fall) * fold;
     // The middle of its lower end.
@@ -34,7 +34,10 @@ export function drapedSkirt(hull: Hull, { pelvis, scale }: Body): Hull {
     linings.set(patch, lining);
     return lining;
   });
-  return { ...hull, points, patches };
+  // The waist goes through its upper end.
+  return kept({ ...hull, points, patches }, (triangle) =>
+    [0, 1, 2].some((side) => hull.normals[hull.triangles[triangle * 3 + side]! * 3 + 1]! < 0.9),
+  );
 }
 
 /** From the shoulders: a cloak lies around the back and falls in folds. */

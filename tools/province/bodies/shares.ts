@@ -117,7 +117,7 @@ export const skirtShares: SharesAt = (point) => {
   const hips = heightOf('hips');
   const follows = smoothstep(hips + 0.04, hips - 0.16, point[1]) * 0.94;
   const left = smoothstep(-0.11, 0.11, point[0]);
-  const knee = smoothstep(0.1, -0.35, point[1] - heightOf('leftShin')) * 0.42;
+  const knee = smoothstep(0.12, -0.28, point[1] - heightOf('leftShin')) * 0.8;
   const waist = smoothstep(heightOf('waist') - 0.06, heightOf('waist') + 0.09, point[1]);
   return settled({
     waist,

@@ -43,7 +43,13 @@ const asIs = (parts: readonly Part[]): Hull => modelled(parts, { within: WITHIN 
 const SKIRT: More = {
   part: 'skirt',
   shares: skirtShares,
-  make: (parts, body) => drapedSkirt(asIs(parts), body),
+  make: (parts, body) => drapedSkirt(asIs(parts), body, 1.12),
+};
+/** Plates that hang from the cuirass over whatever else is worn there. */
+const FAULD: More = {
+  part: 'belly',
+  shares: skirtShares,
+  make: (parts, body) => drapedSkirt(asIs(parts), body, 1.2),
 };
 const CAPE: More = {
   part: 'cloak',
@@ -92,7 +98,7 @@ export const GARMENTS: Readonly<Record<Worn, Garment>> = {
     loose: 0.003,
     more: [{ part: 'thighs', shares: fleshShares, make: asIs }],
   },
-  cuirass: { things: [['Cuirass', 'Armor']], loose: 0.006, more: [{ ...SKIRT, part: 'belly' }] },
+  cuirass: { things: [['Cuirass', 'Armor']], loose: 0.006, more: [FAULD] },
   plateBoots: { things: [['Boots', 'Armor']], loose: 0.004 },
   gauntlets: { things: [['Gauntlets', 'Armor']], loose: 0.003 },
   cloak: {
@@ -120,7 +126,7 @@ export const GARMENTS: Readonly<Record<Worn, Garment>> = {
 
 /** The pieces of a garment on the body of a sex. */
 export function garment(layer: Worn, gender: Gender): Pieces {
-  const { things, loose = 0, more = [] } = GARMENTS[layer];
+  const { things, loose = 0, more = [], hides = [] } = GARMENTS[layer];
   const body = restingBody(gender);
   const cuts = things.flatMap(
     ([name, group, look = 0]) => wearableOf(name, group, look, gender === 'female') ?? [],
@@ -130,7 +136,8 @@ export function garment(layer: Worn, gender: Gender): Pieces {
   for (const { covers, thick = 1 } of cuts) {
     if (!covers) continue;
     const cover = coverHull(body, gender, covers, thick, loose);
-    for (const [part, hull] of inPieces(cover)) put(part, finished(hull, fleshShares));
+    for (const [part, hull] of inPieces(cover))
+      if (!hides.includes(part)) put(part, finished(hull, fleshShares));
   }
   const parts = cuts.flatMap((cut) => cut.more?.(body) ?? []);
   for (const { part, shares, make } of more) put(part, finished(make(parts, body), shares));
