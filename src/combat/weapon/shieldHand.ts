@@ -63,6 +63,13 @@ const KNOCKED = 0.07;
 /** Rates at which it takes its place, is raised, and rests after a blow. */
 const RATES = { place: 14, raise: 16, rock: 9 } as const;
 
+/** Heights of the view, and a share. */
+export interface HeldShield {
+  readonly x: number;
+  readonly y: number;
+  readonly up: number;
+}
+
 export class ShieldHand {
   readonly sway = new HandSway();
   style = USUAL_SHIELD;
@@ -98,11 +105,23 @@ export class ShieldHand {
     this.#at[1] += (to[1] - this.#at[1]) * share;
   }
 
+  #shows(shield: ItemRecord | null): shield is ItemRecord {
+    const { arm } = this;
+    const isAway = this.#at[1] < PLACES.offScreen[1] * 0.98 || (this.#place === 'hide' && arm.drawn);
+    return isShield(shield) && !isBow(arm.weapon) && !isAway;
+  }
+
+  /** For arms in the round: how far it is from where it is carried, and how far it is raised. */
+  held(shield: ItemRecord | null): HeldShield | null {
+    if (!this.#shows(shield)) return null;
+    const rocked = this.#knocked * KNOCKED * this.style.rockSize;
+    return { x: this.#at[0] + this.sway.x * 0.8, y: this.#at[1] + this.sway.y - rocked, up: this.#up };
+  }
+
   draw(shield: ItemRecord | null, { aspect }: RigView, show: (picture: OverlayPicture) => void): void {
+    if (!this.#shows(shield)) return;
     const { arm, style } = this;
     const [x, y] = this.#at;
-    const isAway = y < PLACES.offScreen[1] * 0.98 || (this.#place === 'hide' && arm.drawn);
-    if (!shield || !isShield(shield) || isBow(arm.weapon) || isAway) return;
     const hand = this.#hand;
     hand.record = drawnAs(shield);
     hand.dye = itemDyeColor(shield);

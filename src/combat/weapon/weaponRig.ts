@@ -24,11 +24,13 @@ import { itemDyeColor } from '../../rules/items/equipRules';
 import type { ItemRecord } from '../../rules/items/item';
 import { drawnAs } from '../../rules/items/templates';
 import { isBow } from '../../rules/items/weapons';
+import { layerOf } from '../../rules/online/wornLook';
 import type { HandOffset } from './climbHands';
 import { HALF_WIDTH, type HandPicture, handPicture, type RigView, smooth } from './handPicture';
 import { HandSway } from './handSway';
 import { hasHandFree, LightHand } from './lightHand';
 import type { PlayerArm } from './playerArm';
+import type { RoundArms } from './roundArms';
 import { ShieldHand } from './shieldHand';
 
 /** A miss is shown this far before the wall that it struck, or it would be lost in it. */
@@ -102,6 +104,10 @@ export class WeaponRig {
 
   /** Element of the spell that gathers. */
   element = 0;
+  /** Draws arms and what they hold in place of pictures; null where the player has no such arms, or wants none. */
+  round: RoundArms | null = null;
+  /** Whether it does so now. */
+  isRound = false;
   /** Record of the hands without a weapon: a beast's have claws. */
   claws: number = HANDS_VIEW.fists;
 
@@ -127,22 +133,22 @@ export class WeaponRig {
   /** The pictures of this moment; hands that are down have none. */
   draw(left: ItemRecord | null, view: RigView, show: (picture: OverlayPicture) => void): void {
     const { arm } = this;
+    this.isRound = false;
     if (this.climbing) {
       this.#showClimbing(this.climbing, view.aspect, show);
       return;
     }
     this.lamp.draw(view, show);
+    this.isRound = this.#poseRound(left);
+    if (this.isRound) return;
     this.shield.draw(left, view, show);
     if (arm.raised <= 0) return;
-    const { drawing } = this.swings;
-    const up = drawing === 0 ? Number(arm.drawn) : paced(arm.raised, drawing);
-    const down = (1 - smooth(up)) * -0.7;
     const { weapon, casts } = arm;
     const hand = this.#main;
     hand.archive = weapon && !casts ? WEAPON_VIEW_ARCHIVE : HANDS_VIEW_ARCHIVE;
     hand.record = casts ? HANDS_VIEW.casting + this.element : weapon ? drawnAs(weapon) : this.claws;
     hand.x = 0.5 + this.sway.x / view.aspect;
-    hand.y = this.sway.y + down - VIEW_BEYOND;
+    hand.y = this.sway.y + this.#down - VIEW_BEYOND;
     if (casts)
       hand.frame =
         arm.phase === 'casting' ? Math.min(DRAW_FRAMES - 1, Math.floor(arm.share * DRAW_FRAMES)) : 0;
@@ -161,6 +167,35 @@ export class WeaponRig {
     hand.mirrored = !casts && weapon !== null && this.isMirrored(weapon);
     if (hand.mirrored) hand.x = 1 - hand.x;
     show(hand);
+  }
+
+  /** How far hands are from where they are held ready, while they are drawn or put away. */
+  get #down(): number {
+    const { drawing } = this.swings;
+    const up = drawing === 0 ? Number(this.arm.drawn) : paced(this.arm.raised, drawing);
+    return (1 - smooth(up)) * -0.7;
+  }
+
+  get #jolt(): number {
+    return Math.sin(this.#recoil * Math.PI) * 0.05 * this.#recoilSize;
+  }
+
+  /** Spells, bows, claws and what is unlike all else are better seen as pictures. */
+  #poseRound(left: ItemRecord | null): boolean {
+    const { arm, round, sway } = this;
+    const { weapon } = arm;
+    if (!round || arm.casts || this.claws !== HANDS_VIEW.fists) return false;
+    if (weapon && (isBow(weapon) || this.isMirrored(weapon) || layerOf(weapon) === null)) return false;
+    const jolt = this.#jolt;
+    return round.pose({
+      weapon,
+      isUp: arm.raised > 0,
+      swing: arm.swing,
+      moment: this.#moment(),
+      x: sway.x + jolt,
+      y: sway.y + this.#down - jolt,
+      shield: this.shield.held(left),
+    });
   }
 
   #showClimbing(
@@ -208,7 +243,7 @@ export class WeaponRig {
       shown = moment;
       hand.frame = first + step;
     }
-    const jolt = Math.sin(this.#recoil * Math.PI) * 0.05 * this.#recoilSize;
+    const jolt = this.#jolt;
     hand.x += jolt / aspect;
     hand.y -= jolt;
     if (still) {

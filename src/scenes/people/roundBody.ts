@@ -1,6 +1,6 @@
 /** Somebody in the round: what they wear, how they move, and the body that shows it. */
 
-import type { BodyLook } from '../../assets/tarnwick/body';
+import type { BodyLook, BodyStock } from '../../assets/tarnwick/body';
 import type { Body } from '../../render/types';
 import { atRest, type Bearing, BodyRig } from './bodyRig';
 import type { BodyWardrobe, Outfit } from './bodyWardrobe';
@@ -55,6 +55,10 @@ export class RoundBody {
   get isDressed(): boolean {
     if (this.#next) this.#change();
     return this.rig !== null;
+  }
+
+  get stock(): BodyStock | null {
+    return this.#worn?.stock ?? null;
   }
 
   pose(): void {

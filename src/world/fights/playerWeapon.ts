@@ -32,6 +32,7 @@ import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
+import { OwnArms } from './ownArms';
 import type { OwnFight } from './ownFight';
 import { PlayerBlows } from './playerBlows';
 import { watchShieldWidget } from './shieldWidget';
@@ -68,6 +69,7 @@ export class PlayerWeapon {
   readonly #wish: ArmWish = { swing: null, held: false };
   readonly #blows: PlayerBlows;
   readonly #spells: SpellHand;
+  readonly #arms: OwnArms;
   readonly #undo: readonly (() => void)[];
   readonly #view: { -readonly [field in keyof RigView]: RigView[field] } = {
     bobRight: 0,
@@ -84,6 +86,7 @@ export class PlayerWeapon {
   ) {
     this.arm = new PlayerArm(() => world.player);
     this.rig = new WeaponRig(this.arm);
+    this.#arms = new OwnArms(world, this.rig);
     this.#blows = new PlayerBlows(world, fights, this.arm, this.rig);
     this.#undo = [watchWeaponWidget(this.rig, this.arm), watchShieldWidget(this.rig.shield)];
     this.#spells = new SpellHand(world, fights, this.arm, this.rig, this.#blows);
@@ -139,6 +142,7 @@ export class PlayerWeapon {
     this.#look(seconds);
     this.#climb(seconds);
     this.rig.update(seconds, view, this.guarding, this.#shield);
+    this.#arms.update(seconds);
   }
 
   /** What the player wants of the arm in this frame. */
@@ -278,13 +282,16 @@ export class PlayerWeapon {
   /** The hands, over the world. */
   draw(): void {
     const { control, hooks } = this.world;
-    if (!this.shown || this.hidden || control.fallen !== null || hooks.hands.full || hooks.atGuns()) return;
+    const areSeen =
+      this.shown && !this.hidden && control.fallen === null && !hooks.hands.full && !hooks.atGuns();
     const { renderer } = this.world;
-    this.rig.draw(this.#shield, this.#view, (picture) => renderer.drawOverlay(picture));
+    if (areSeen) this.rig.draw(this.#shield, this.#view, (picture) => renderer.drawOverlay(picture));
+    this.#arms.draw(areSeen);
   }
 
   end(): void {
     setPlayerGuard(null);
     for (const undo of this.#undo) undo();
+    this.#arms.end();
   }
 }

@@ -1,0 +1,110 @@
+/** Where hands in the round are in each moment of what they do: one turning point of a blow flows into the next. */
+
+import { mix } from '../../core/maths/scalar';
+import type { Swing } from '../../rules/combat/blow';
+import type { HandHold } from './fpArm';
+
+/** Place of the hand, which way it points, and the elbow as seen from the hand: three numbers each. */
+export type Moment = readonly [
+  right: number,
+  above: number,
+  ahead: number,
+  tipRight: number,
+  tipUp: number,
+  tipAhead: number,
+  elbowRight: number,
+  elbowUp: number,
+  elbowAhead: number,
+];
+
+/** Ready, and for each blow: lifted, coming, landing, spent. */
+export interface Moves extends Readonly<Record<Swing, readonly Moment[]>> {
+  readonly ready: Moment;
+}
+
+export const BLADE: Moves = {
+  ready: [0.25, -0.25, 0.53, -0.24, 0.86, 0.46, 0.13, -0.18, -0.16],
+  side: [
+    [0.42, -0.06, 0.46, 0.5, 0.8, 0.05, 0.1, -0.18, -0.16],
+    [0.32, -0.05, 0.6, 0.15, 0.62, 0.7, 0.12, -0.14, -0.2],
+    [-0.06, -0.12, 0.66, -0.82, 0.3, 0.5, 0.18, -0.1, -0.18],
+    [-0.3, -0.26, 0.5, -0.95, -0.12, 0.05, 0.22, -0.08, -0.12],
+  ],
+  down: [
+    [0.22, 0.16, 0.42, 0.16, 0.9, -0.3, 0.1, -0.2, -0.14],
+    [0.17, 0.1, 0.56, -0.06, 0.8, 0.55, 0.1, -0.18, -0.18],
+    [0.06, -0.12, 0.68, -0.22, 0.36, 0.9, 0.1, -0.12, -0.22],
+    [0, -0.34, 0.56, -0.32, -0.4, 0.8, 0.12, -0.06, -0.22],
+  ],
+  up: [
+    [0.36, -0.36, 0.44, 0.62, -0.3, 0.5, 0.06, 0.04, -0.24],
+    [0.24, -0.26, 0.58, 0.1, 0.3, 0.9, 0.1, -0.06, -0.22],
+    [0.04, -0.02, 0.66, -0.42, 0.8, 0.45, 0.14, -0.16, -0.16],
+    [-0.1, 0.16, 0.5, -0.5, 0.84, -0.1, 0.14, -0.2, -0.12],
+  ],
+  thrust: [
+    [0.34, -0.24, 0.36, -0.12, 0.3, 0.92, 0.08, -0.12, -0.2],
+    [0.27, -0.22, 0.52, -0.16, 0.22, 0.95, 0.08, -0.12, -0.22],
+    [0.12, -0.13, 0.8, -0.2, 0.24, 0.95, 0.08, -0.13, -0.24],
+    [0.18, -0.2, 0.6, -0.2, 0.4, 0.86, 0.08, -0.12, -0.24],
+  ],
+};
+
+/** Fists turn their thumbs up. */
+export const FISTS: Moves = {
+  ready: [0.19, -0.22, 0.42, -0.35, 0.93, 0.1, 0.08, -0.22, -0.1],
+  side: [
+    [0.32, -0.16, 0.38, -0.3, 0.95, 0.1, 0.16, -0.14, -0.1],
+    [0.28, -0.1, 0.55, -0.3, 0.95, 0.1, 0.2, -0.08, -0.12],
+    [-0.02, -0.08, 0.66, -0.2, 0.95, 0.2, 0.2, -0.06, -0.14],
+    [-0.12, -0.16, 0.5, -0.2, 0.95, 0.2, 0.2, -0.08, -0.12],
+  ],
+  down: [
+    [0.2, 0.04, 0.4, -0.1, 0.8, -0.5, 0.1, -0.2, -0.12],
+    [0.16, 0.05, 0.54, -0.1, 0.95, 0.2, 0.1, -0.18, -0.16],
+    [0.05, -0.1, 0.68, -0.1, 0.6, 0.7, 0.1, -0.12, -0.2],
+    [0.04, -0.26, 0.52, -0.1, 0.6, 0.7, 0.1, -0.12, -0.18],
+  ],
+  up: [
+    [0.2, -0.36, 0.38, -0.5, 0.6, 0.5, 0.06, -0.02, -0.24],
+    [0.15, -0.26, 0.54, -0.6, 0.5, 0.5, 0.07, -0.1, -0.22],
+    [0.04, -0.02, 0.6, -0.8, 0.4, -0.2, 0.08, -0.22, -0.12],
+    [0.02, 0.06, 0.5, -0.8, 0.4, -0.3, 0.1, -0.22, -0.08],
+  ],
+  thrust: [
+    [0.22, -0.2, 0.32, -0.35, 0.93, 0.1, 0.08, -0.18, -0.16],
+    [0.18, -0.16, 0.5, -0.6, 0.8, 0.1, 0.08, -0.12, -0.2],
+    [0.03, -0.07, 0.78, -0.9, 0.4, 0.1, 0.08, -0.08, -0.24],
+    [0.12, -0.15, 0.55, -0.5, 0.85, 0.1, 0.08, -0.14, -0.2],
+  ],
+};
+export const LEFT_FIST: Moment = [-0.2, -0.23, 0.46, 0.35, 0.93, 0.1, -0.08, -0.22, -0.1];
+
+/** A shield on the left arm: carried, and raised. What it hides of the view is the low left of it. */
+export const SHIELD_CARRIED: Moment = [-0.14, -0.33, 0.56, 0, 1, 0, -0.24, -0.07, 0.02];
+export const SHIELD_RAISED: Moment = [-0.04, -0.17, 0.54, 0, 1, 0, -0.25, -0.03, 0.01];
+
+export function setHold(hold: HandHold, at: (number: number) => number): void {
+  for (let axis = 0; axis < 3; axis++) {
+    hold.place[axis] = at(axis);
+    hold.tip[axis] = at(axis + 3);
+    hold.elbow[axis] = at(axis + 6);
+  }
+}
+
+export const between = (from: Moment, to: Moment, share: number) => (number: number) =>
+  mix(from[number]!, to[number]!, share);
+
+/** `at` runs from 0, ready, over the turning points of a blow to 5, ready again. */
+export function strikeAt(hold: HandHold, moves: Moves, swing: Swing, at: number): void {
+  const points = moves[swing];
+  const step = Math.floor(at);
+  const share = at - step;
+  const point = (place: number): Moment => points[place - 1] ?? moves.ready;
+  const [before, from, to, after] = [point(step - 1), point(step), point(step + 1), point(step + 2)];
+  setHold(hold, (number) => {
+    const [a, b, c, d] = [before[number]!, from[number]!, to[number]!, after[number]!];
+    // Through both points, with the direction from each one's neighbours.
+    return b + 0.5 * share * (c - a + share * (2 * a - 5 * b + 4 * c - d + share * (3 * (b - c) + d - a)));
+  });
+}

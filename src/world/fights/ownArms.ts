@@ -1,0 +1,86 @@
+/** The player's arms in the round before their own eyes, for whoever has the files and wants them. */
+
+import { RoundArms } from '../../combat/weapon/roundArms';
+import type { WeaponRig } from '../../combat/weapon/weaponRig';
+import { copyPoint } from '../../core/maths/points';
+import { playerBuildOpts } from '../../rules/online/buildOptions';
+import { RoundBody } from '../../scenes/people/roundBody';
+import { noteTarnwickArms, noteTarnwickTrouble } from '../../systems/packs/tarnwickData';
+import { getPref } from '../../systems/settings/uiPrefs';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Seconds between two looks at what one wears. */
+const LOOKS_EVERY = 0.2;
+
+export class OwnArms {
+  readonly #round: RoundBody;
+  /** What they were dressed as last. */
+  #look = '';
+  #untilLook = 0;
+  #isRefused = false;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly rig: WeaponRig,
+  ) {
+    this.#round = new RoundBody(world.wardrobe);
+  }
+
+  update(seconds: number): void {
+    this.#untilLook -= seconds;
+    if (this.#untilLook > 0) return;
+    this.#untilLook = LOOKS_EVERY;
+    if (!getPref('tarnArms')) {
+      this.#putAway();
+      return;
+    }
+    this.#dress();
+    const { stock, isDressed, isOutworn } = this.#round;
+    if (!isDressed || !stock || isOutworn || this.rig.round || this.#isRefused) return;
+    try {
+      this.rig.round = new RoundArms(stock.skeleton);
+      noteTarnwickArms(true);
+      noteTarnwickTrouble('arms', null);
+    } catch (error) {
+      this.#isRefused = true;
+      noteTarnwickTrouble('arms', { kind: 'arms', notes: String(error) });
+    }
+  }
+
+  #dress(): void {
+    const look = playerBuildOpts(this.world.player, 'drawn');
+    const key = JSON.stringify(look);
+    if (key === this.#look && !this.#round.isOutworn) return;
+    // Other files may have other bones.
+    if (this.#round.isOutworn) this.#putAway();
+    this.#look = key;
+    this.#round.wear(look);
+  }
+
+  #putAway(): void {
+    if (this.#look === '') return;
+    this.#round.release();
+    this.#look = '';
+    this.#isRefused = false;
+    this.rig.round = null;
+    noteTarnwickArms(false);
+  }
+
+  /** After the rig has said where the hands are. */
+  draw(areSeen: boolean): void {
+    const { body } = this.#round;
+    if (!body) return;
+    const { camera } = this.world.control;
+    body.visible = areSeen && this.rig.isRound;
+    if (!body.visible) return;
+    body.held = true;
+    body.gleam = this.rig.gleam;
+    copyPoint(body.position, camera.position);
+    body.yaw = camera.yaw;
+    this.rig.round?.pack(body.matrices, camera);
+  }
+
+  end(): void {
+    this.#putAway();
+  }
+}
