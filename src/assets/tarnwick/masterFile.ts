@@ -19,7 +19,7 @@ export interface MasterRecord {
 export function masterRecords(bytes: Uint8Array, name = TARNWICK_MASTER): readonly MasterRecord[] {
   const file = new RecordFile(MASTER_KIND, name, bytes);
   return Array.from({ length: file.count }, (_, index) => {
-    const data = file.slice(file.idAt(index))!;
+    const data = file.slice(file.idAt(index)) ?? file.fail('its directory is in no order');
     const start = data.byteOffset - bytes.byteOffset;
     if (data.length < 4) file.fail(`record ${index} ends too early`);
     return { kind: letters(data), start: start + 4, end: start + data.length };

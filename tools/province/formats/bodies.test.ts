@@ -120,11 +120,17 @@ it('moves: bones carry what hangs on them, and a cycle begins anew', async () =>
   ]);
 });
 
-it('refuses what is damaged with a sentence', async () => {
+it('says what is wrong with damaged files, whichever byte it is', async () => {
   const { archive, master } = files();
   await expect(readStock(archive.slice(0, -40), master)).rejects.toThrow('its length is not the one');
-  const torn = archive.slice();
-  torn.fill(255, 200, 260);
-  await expect(readStock(torn, master)).rejects.toThrow(/\[tarn\] TARNWICK\.QBA/);
-  await expect(readStock(master, master)).rejects.toThrow('layout not known');
+  const dressed = async (files: readonly [archive: Uint8Array, master: Uint8Array]) =>
+    (await readStock(...files)).dress({ ...nord, worn: [{ layer: 'sword', dye: null }] });
+  const damaged = (bytes: Uint8Array, at: number) => bytes.map((byte, place) => (place === at ? 255 : byte));
+  const others = new Set<string>();
+  const trouble = (error: Error) => {
+    if (!/^(DataFileError|NoBodyError)$/.test(error.name)) others.add(String(error));
+  };
+  for (let at = 0; at < archive.length; at += 9) await dressed([damaged(archive, at), master]).catch(trouble);
+  for (let at = 0; at < master.length; at += 5) await dressed([archive, damaged(master, at)]).catch(trouble);
+  expect([...others]).toEqual([]);
 });
