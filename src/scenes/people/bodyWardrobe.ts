@@ -35,6 +35,8 @@ export class Outfit {
   worn = 0;
   stock: BodyStock | null = null;
   mesh: BodyMesh | null = null;
+  /** Nothing comes of it. */
+  isLost = false;
 
   constructor(readonly key: string) {}
 }
@@ -99,6 +101,7 @@ export class BodyWardrobe {
     const { generation } = this;
     try {
       const stock = await this.stock();
+      outfit.isLost = stock === null;
       const mesh = stock && (await stock.dress(look));
       // Nobody waits for it any more.
       if (!mesh || generation !== this.generation || this.#known.get(outfit.key) !== outfit) return;
@@ -106,6 +109,7 @@ export class BodyWardrobe {
       outfit.mesh = this.renderer.createBodyMesh(mesh);
       this.told(null);
     } catch (error) {
+      outfit.isLost = true;
       this.told(error);
       console.warn('[tarn] a body could not be put together:', error);
     }

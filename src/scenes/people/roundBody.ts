@@ -25,6 +25,11 @@ export class RoundBody {
     return this.#generation !== this.wardrobe.generation;
   }
 
+  /** Whether there soon is a body where there is none yet. */
+  get comes(): boolean {
+    return this.rig === null && this.#next !== null && !this.#next.isLost && !this.isOutworn;
+  }
+
   /** They keep on what they wear until the new is there. */
   wear(look: BodyLook): void {
     const { wardrobe } = this;

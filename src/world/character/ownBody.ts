@@ -3,6 +3,8 @@
 import { copyPoint } from '../../core/maths/points';
 import { smoothstep } from '../../core/maths/scalar';
 import { statureOf } from '../../rules/character/races';
+import type { Entity } from '../../rules/entity';
+import { concealedOpacity, concealmentVisual } from '../../rules/magic/concealment';
 import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
 import { type ArmsKept, playerBuildOpts } from '../../rules/online/buildOptions';
 import { RoundBody } from '../../scenes/people/roundBody';
@@ -25,6 +27,8 @@ export class OwnBody {
   #look = '';
   #untilLook = 0;
   #isArmed = false;
+  #seconds = 0;
+  readonly #concealed: { entity: Entity; hitAt: number; phase: number };
   #yaw = Number.NaN;
   #steps = 0;
 
@@ -33,7 +37,13 @@ export class OwnBody {
     private readonly fights: Fights,
   ) {
     this.#bearing = new OwnBearing(world, fights);
+    this.#concealed = { entity: world.player, hitAt: -Infinity, phase: 0 };
     this.#round = new RoundBody(world.wardrobe, this.#bearing.now);
+  }
+
+  /** A moment ago it was asked for: nobody need be seen in its place. */
+  get comes(): boolean {
+    return this.#isRound && this.#round.comes;
   }
 
   get isSeen(): boolean {
@@ -71,11 +81,18 @@ export class OwnBody {
     const [x, y, z] = control.camera.position;
     const [eastwards, up, northwards] = world.body.eye;
     const away = Math.hypot(x - eastwards, y - up, z - northwards);
-    body.opacity = fromWithin ? 1 : smoothstep(TOO_NEAR, NEAR, away);
+    body.opacity = fromWithin ? 1 : smoothstep(TOO_NEAR, NEAR, away) * this.#conceal(seconds);
     rig.step(seconds);
     if (!fromWithin) round.pose();
     this.#tread(walks && !fromWithin, rig.steps);
     return true;
+  }
+
+  /** Whom magic hides from others is a shimmer to themselves. */
+  #conceal(seconds: number): number {
+    this.#concealed.entity = this.world.player;
+    this.#seconds += seconds;
+    return concealedOpacity(concealmentVisual(this.#concealed, true, this.#seconds));
   }
 
   #dress(seconds: number): void {

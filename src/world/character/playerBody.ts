@@ -5,7 +5,9 @@ import { ShoulderView, type ShoulderWishes } from '../../player/shoulderView';
 import { isBow } from '../../rules/items/weapons';
 import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
 import { input } from '../../systems/input/input';
+import { loadBodyStock, tarnwickDataChanged } from '../../systems/packs/tarnwickData';
 import { modEnabled } from '../../systems/settings/modSettings';
+import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
@@ -53,6 +55,8 @@ export class PlayerBody {
   #goes: keyof typeof VIEWS = 'foot';
   /** The view changes by itself, until a key says no. */
   #changes = true;
+  /** There are bodies in the round: whoever has one may look at it without the mod. */
+  #hasBodies = false;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -62,7 +66,12 @@ export class PlayerBody {
     this.#figure = new OwnFigure(world, fights);
     this.#body = new OwnBody(world, fights);
     if (modEnabled(MOD) && setting('Camera.StartInThirdPerson', false)) this.#distance = this.#usual;
+    const lookForBodies = async () => {
+      this.#hasBodies = (await loadBodyStock()) !== null;
+    };
+    world.afterwards(() => void lookForBodies());
     this.#undo = [
+      tarnwickDataChanged.on(() => void lookForBodies()),
       world.played.on((seconds) => this.#pass(seconds)),
       world.controller.entered.on(({ mode }) => {
         this.#change(mode === 'exterior' ? 'outside' : 'inside');
@@ -132,7 +141,8 @@ export class PlayerBody {
   #pass(seconds: number): void {
     const { world, fights } = this;
     const enabled = modEnabled(MOD);
-    if (enabled) {
+    const looks = enabled || (this.#hasBodies && !readSetting('Video', 'BillboardLook'));
+    if (looks) {
       if (!world.hooks.wheelTaken()) this.#scroll();
       this.#heed();
       this.#heedKeys();
@@ -141,20 +151,20 @@ export class PlayerBody {
     // A long journey has a view of its own, and so has a picture that cannot fall.
     const travels = world.haste > 0;
     const isGone = travels || (control.fallen !== null && !this.#body.isSeen);
-    const outside = enabled && this.#distance > 0 && !isGone;
+    const outside = looks && this.#distance > 0 && !isGone;
     fights.weapon.hidden = travels || (outside && !setting('Compatibility.DontHideWeapon', false));
     fights.weapon.horseHidden = travels || (outside && !setting('Compatibility.DontHideHorse', false));
     fights.weapon.arm.beside = [0, 0];
     if (outside) this.#lookOver(seconds);
     else this.#view.begin();
     const hasShade = setting('Graphics.FirstPersonBillboard', 'shadowsOnly') === 'shadowsOnly';
-    const isThere = enabled && !isGone && setting('Graphics.Enable', true);
-    this.#show(isThere && (outside || (hasShade && !world.hooks.rides())), !outside, seconds);
+    const isThere = !isGone && setting('Graphics.Enable', true);
+    this.#show(isThere && (outside || (enabled && hasShade && !world.hooks.rides())), !outside, seconds);
   }
 
   /** Whoever has no body in the round is a picture. */
   #show(isShown: boolean, fromWithin: boolean, seconds: number): void {
-    const isRound = isShown && this.#body.show(seconds, fromWithin);
+    const isRound = isShown && (this.#body.show(seconds, fromWithin) || this.#body.comes);
     if (!isRound) this.#body.hide();
     if (isShown && !isRound) this.#figure.show(seconds, fromWithin);
     else this.#figure.release();
