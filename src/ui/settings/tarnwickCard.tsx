@@ -62,7 +62,7 @@ function ArmsRow({ stand }: { readonly stand: boolean }) {
   return (
     <SwitchRow
       label={t('menu.tarn.arms')}
-      note={on && !stand ? t('menu.tarn.buildsLater') : undefined}
+      note={t(on && !stand ? 'menu.tarn.buildsLater' : 'menu.tarn.armsNote')}
       on={on}
       onChange={(value) => setPref('tarnArms', value)}
     />
