@@ -18,7 +18,6 @@ import {
   text,
   u8,
   u16,
-  u16s,
   u32,
   vec3,
 } from '../classic/layout';
@@ -289,12 +288,6 @@ export const NIF_LAYOUTS: { readonly [Type in keyof Blocks]: Layout<Blocks[Type]
     places: f32s,
   }),
 };
-/** Folders painted before today have plain corners, and normals beside the points. */
-const OLD_SKIN = record<Omit<NifSkin, 'normals'>>('OldSkin', {
-  bones: bytes,
-  shares: bytes,
-  triangles: u16s,
-});
 const TYPES = Object.keys(NIF_LAYOUTS) as (keyof Blocks)[];
 
 export function parseNif(file: Uint8Array): Nif {
@@ -302,13 +295,12 @@ export function parseNif(file: Uint8Array): Nif {
   const header = file.length > HEADER.length && String.fromCharCode(...from.bytes(HEADER.length));
   if (header !== HEADER) fail('this is no model');
   const version = from.u8();
-  if (version !== TARN_NIF_VERSION && version !== 1) fail(`version ${version} is not known to this build`);
+  if (version !== TARN_NIF_VERSION) fail(`version ${version} is not known to this build`);
   const count = from.u16();
   const blocks: NifBlock[] = [];
   for (let index = 0; index < count; index++) {
     const type = TYPES[from.u8()] ?? fail(`block ${index} is of an unknown kind`);
-    const layout = version === 1 && type === 'Skin' ? OLD_SKIN : NIF_LAYOUTS[type];
-    blocks.push({ type, data: layout.read(from) } as NifBlock);
+    blocks.push({ type, data: NIF_LAYOUTS[type].read(from) } as NifBlock);
   }
   return { blocks };
 }

@@ -8,8 +8,8 @@ import { derefAs, fail, type Nif, parseNif, TEX_SLOT } from './tarnNifFile';
 export function readMesh(file: Uint8Array, bones: number): SkinMesh {
   const nif = parseNif(file);
   const shape = derefAs(nif, indexOf(nif, 'Shape'), 'Shape');
-  const { numVertices, vertices, normals: plain } = derefAs(nif, shape.geometry, 'NiGeometryData');
-  const skin = { ...derefAs(nif, shape.skin, 'Skin'), ...(plain && { normals: plain }) };
+  const { numVertices, vertices } = derefAs(nif, shape.geometry, 'NiGeometryData');
+  const skin = derefAs(nif, shape.skin, 'Skin');
   const { pixels } = derefAs(nif, shape.textures[TEX_SLOT.base] ?? -1, 'NiPixelData');
   if (!vertices) fail('a shape without points');
   const each = numVertices * 4;
