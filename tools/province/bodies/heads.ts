@@ -2,11 +2,14 @@
 
 import type { Gender, RaceKey } from '../../../src/core/codes/races';
 import type { Vec3 } from '../../../src/core/units';
+import { type Body, headUnit } from '../art/figures/body';
 import { headOf, PEOPLES } from '../art/figures/peoples';
 import { cross, length, unit } from '../art/solids/frame';
+import { Question } from '../art/solids/question';
 import { KIND, type Part, type Solid } from '../art/solids/solid';
 import { addCorner, addTriangle, emptyHull, type Hull, joined, kept } from './hull';
 import { modelled } from './model';
+import { onSurface } from './net';
 import { restingBody } from './skeleton';
 import { outerPart, seamsOf } from './tailor';
 
@@ -21,7 +24,7 @@ export interface HeadHulls {
 export function headHulls(race: RaceKey, gender: Gender, face: number): HeadHulls {
   const people = PEOPLES[race];
   const body = restingBody(gender);
-  const { parts, crown } = headOf(people, body, gender, face);
+  const { parts, crown, lines } = headOf(people, body, gender, face);
   const bald = parts.filter((part) => !crown.includes(part));
   const detail = { within: FACE_WITHIN, among: bald };
   const features = modelled(bald.filter(isSolid), detail);
@@ -36,6 +39,7 @@ export function headHulls(race: RaceKey, gender: Gender, face: number): HeadHull
     head: joined([
       people.head ? whole : outerPart(whole, seamsOf(body), 'head'),
       ...bald.filter(isSolid).flatMap(gaze),
+      ...lines.map((line) => drawn(line, body, bald)),
     ]),
     hair: crown.length > 0 ? modelled(crown, { within: HAIR_WITHIN }) : null,
   };
@@ -63,7 +67,50 @@ function facingOut(hull: Hull, middle: Vec3): Hull {
 
 const isSolid = (part: Part): part is Solid => !('parts' in part);
 
-/** Metres by which an iris stands out from its eye. */
+/** Metres by which a line stands out from a face: the mesh may lie a little before its true surface. */
+const DRAWN = 0.0016;
+/** Corners along each side of a line on a face. */
+const ALONG = 9;
+
+/** A ribbon that lies on the face. */
+function drawn(line: ReturnType<typeof headOf>['lines'][number], body: Body, parts: readonly Part[]): Hull {
+  const { runs, at, leans, half, from, to, ramp, tone } = line;
+  const question = new Question(parts.filter((part) => !isSolid(part)));
+  const u = headUnit(body);
+  const hull = emptyHull();
+  const patch = { piece: '', material: { ramp, tone, shading: 0.7 } };
+  const put = (along: number, aside: number): number => {
+    const [x, y] = runs === 'up' ? [aside, along] : [along, aside];
+    let ahead = 0.14;
+    for (let step = 0; step < 24; step++) {
+      const free = question.distance(...body.head.point(x * u, y * u, ahead * u));
+      if (free < 2e-4 || ahead < 0) break;
+      ahead -= free / u;
+    }
+    const [point, facing] = onSurface(question, body.head.point(x * u, y * u, ahead * u));
+    return addCorner(
+      hull,
+      [point[0] + facing[0] * DRAWN, point[1] + facing[1] * DRAWN, point[2] + facing[2] * DRAWN],
+      facing,
+    );
+  };
+  // Where the head ends, so does the line.
+  const widest = runs === 'up' ? 1 : 0.066;
+  const [start, end] = [Math.max(from, -widest), Math.min(to, widest)];
+  const rows = Array.from({ length: ALONG }, (_, row) => {
+    const along = start + ((end - start) * row) / (ALONG - 1);
+    const middle = at + along * leans;
+    return [put(along, middle - half), put(along, middle + half)] as const;
+  });
+  for (const [row, [a, b]] of rows.slice(1).entries()) {
+    const [c, d] = rows[row]!;
+    addTriangle(hull, a, b, c, patch);
+    addTriangle(hull, b, c, d, patch);
+  }
+  return hull;
+}
+
+/** Metres by which what is painted on a head stands out from it. */
 const RAISED = 4e-4;
 const RAYS = 10;
 const STEPS = 24;

@@ -11,7 +11,7 @@ import { headUnit } from './body';
 import type { Hair } from './hair';
 import { beard, hair } from './hair';
 import { BONE, hairOf, skin, trimmed } from './stuff';
-import { type Visage, visage } from './visage';
+import { faceLines, type Visage, visage } from './visage';
 
 export interface People {
   readonly skin: Material;
@@ -139,6 +139,7 @@ interface Head {
   /** Those of its parts that a helmet hides. */
   readonly crown: readonly Part[];
   readonly marks: readonly Mark[];
+  readonly lines: ReturnType<typeof faceLines>;
 }
 
 /** One of the ten faces; parts and marks belong on that body. */
@@ -176,6 +177,7 @@ export function headOf(people: People, body: Body, gender: Gender, number: numbe
     parts: [...visage(body, face), ...crown, ...(female || chin === 'none' ? [] : beard(body, chin, hairs))],
     crown,
     marks: [],
+    lines: faceLines(face),
   };
 }
 
@@ -283,5 +285,5 @@ function beastly(
           { ramp: RAMP.dark, tone: 3 },
         ),
   );
-  return { parts: [neck, ...parts, ...gaze, ...lips, ...crown, ...whiskers], crown, marks: [] };
+  return { parts: [neck, ...parts, ...gaze, ...lips, ...crown, ...whiskers], crown, marks: [], lines: [] };
 }

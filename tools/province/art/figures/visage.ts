@@ -149,36 +149,77 @@ function earOf(body: Body, { skin, ears }: Visage, side: number): Part {
   );
 }
 
-/** Scars, paint and years: drawn on the whole head, whichever of its bones lies there. */
-function painted({ mark, skin }: Visage, u: number, boneX: number, boneY: number, boneZ: number): Material {
-  const { ramp, tone } = skin;
+/** A line on a face, in shares of the head's measure: where its middle is, how that leans, and how far it runs. */
+interface FaceLine {
+  readonly runs: 'up' | 'across';
+  readonly at: number;
+  readonly leans: number;
+  readonly half: number;
+  readonly from: number;
+  readonly to: number;
+  readonly ramp: Ramp;
+  readonly tone: number;
+}
+
+/** Scars, paint and years. */
+export function faceLines({
+  mark,
+  skin: { ramp, tone },
+}: Pick<Visage, 'mark' | 'skin'>): readonly FaceLine[] {
+  switch (mark) {
+    case 'scar':
+      return [
+        { runs: 'up', at: 0.033, leans: 0.3, half: 0.0024, from: -0.045, to: 0.06, ramp: RAMP.red, tone: 8 },
+      ];
+    case 'paint':
+      return [-0.044, 0.044].map((at) => ({
+        runs: 'up',
+        at,
+        leans: 0,
+        half: 0.005,
+        from: -0.045,
+        to: 0,
+        ramp: RAMP.blue,
+        tone: 6,
+      }));
+    case 'patch':
+      return [
+        { runs: 'across', at: 0.012, leans: 0.6, half: 0.003, from: -0.1, to: 0.1, ramp: RAMP.dark, tone: 4 },
+      ];
+    case 'wrinkles':
+      return [0.0526, 0.0632, 0.0737, 0.0842].map((at) => ({
+        runs: 'across',
+        at,
+        leans: 0,
+        half: 0.00085,
+        from: -0.1,
+        to: 0.1,
+        ramp,
+        tone: tone - 1.6,
+      }));
+    default:
+      return [];
+  }
+}
+
+/** Lines and freckles are drawn on the whole head, whichever of its bones lies there. */
+function painted(face: Visage, u: number, boneX: number, boneY: number, boneZ: number): Material {
+  const { mark, skin } = face;
   if (!mark) return skin;
+  const lines = faceLines(face);
+  const freckle = { ramp: skin.ramp, tone: skin.tone - 2.4 };
   return {
     ...skin,
     paint: (x, y, z) => {
       if (z / u + boneZ < 0) return undefined;
       const a = x / u + boneX;
       const b = y / u + boneY;
-      switch (mark) {
-        case 'scar':
-          return Math.abs(a - 0.033 - b * 0.3) < 0.0024 && b > -0.045 && b < 0.06
-            ? { ramp: RAMP.red, tone: 8 }
-            : undefined;
-        case 'paint':
-          return Math.abs(Math.abs(a) - 0.044) < 0.005 && b < 0 && b > -0.045
-            ? { ramp: RAMP.blue, tone: 6 }
-            : undefined;
-        case 'freckles':
-          return b < 0 && b > -0.04 && Math.sin(a * 900) * Math.sin(b * 800) > 0.86
-            ? { ramp, tone: tone - 2.4 }
-            : undefined;
-        case 'patch':
-          return Math.abs(b - 0.012 - a * 0.6) < 0.003 ? { ramp: RAMP.dark, tone: 4 } : undefined;
-        case 'wrinkles':
-          return Math.abs((((b + 1) * 95) % 1) - 0.5) > 0.42 && b > 0.045
-            ? { ramp, tone: tone - 1.6 }
-            : undefined;
-      }
+      if (mark === 'freckles')
+        return b < 0 && b > -0.04 && Math.sin(a * 900) * Math.sin(b * 800) > 0.86 ? freckle : undefined;
+      return lines.find(({ runs, at, leans, half, from, to }) => {
+        const [along, aside] = runs === 'up' ? [b, a] : [a, b];
+        return along > from && along < to && Math.abs(aside - at - along * leans) < half;
+      });
     },
   };
 }
