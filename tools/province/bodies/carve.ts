@@ -5,17 +5,16 @@ import { type Frame, unit } from '../art/solids/frame';
 import { KIND, type Solid } from '../art/solids/solid';
 import { addCorner, addTriangle, emptyHull, type Hull, type Patch } from './hull';
 
-/** Metres that a round outline may lose to its corners. */
-const COARSE = 0.0011;
-/** Metres from one ring of corners to the next. */
+/** Metres from one ring of corners to the next, in what bends. */
 const LONGEST = 0.17;
 const FEWEST_SIDES = 4;
 const MOST_SIDES = 16;
 /** Two pieces of an outline that meet in less than this cosine have an edge between them. */
 const SOFT = 0.72;
 
-export function carved(solid: Solid, patch: Patch, coarse = COARSE): Hull {
-  const carver = new Carver(solid.frame, patch, coarse);
+/** What bends with the body gets more rings of corners along its length. */
+export function carved(solid: Solid, patch: Patch, coarse: number, bends: boolean): Hull {
+  const carver = new Carver(solid.frame, patch, coarse, bends ? LONGEST : Number.POSITIVE_INFINITY);
   const sizes = solid.sizes as readonly number[];
   switch (solid.kind) {
     case KIND.ball:
@@ -49,6 +48,7 @@ class Carver {
     private readonly frame: Frame,
     private readonly patch: Patch,
     private readonly coarse: number,
+    private readonly longest: number,
   ) {}
 
   private corner(point: Vec3, normal: Vec3): number {
@@ -109,7 +109,11 @@ class Carver {
       const rise = share < top! ? share / top! : (1 - share) / (1 - top!);
       return start! + (end! - start!) * share + swell! * rise * (2 - rise);
     };
-    const shares = Math.abs(swell!) > this.coarse ? [0, top! / 2, top!, (1 + top!) / 2, 1] : [0, 1];
+    const pieces = Math.max(1, Math.ceil(long! / this.longest));
+    const shares =
+      Math.abs(swell!) > this.coarse
+        ? [0, top! / 2, top!, (1 + top!) / 2, 1]
+        : Array.from({ length: pieces + 1 }, (_, piece) => piece / pieces);
     const cap = (radius: number): readonly number[] => (radius < this.coarse * 2.5 ? [] : [0.75]);
     const outline: (readonly [number, number, number])[] = [
       [-start!, 0, -1],
@@ -135,8 +139,7 @@ class Carver {
       const [height, radius] = [sizes[at]!, sizes[at + 1]!];
       const [low, inner] = points.at(-1) ?? [height, Number.NaN];
       if (low === height && inner === radius) continue;
-      // What is long bends with the body, and needs corners for that.
-      const pieces = Math.max(1, Math.ceil((height - low) / LONGEST));
+      const pieces = Math.max(1, Math.ceil((height - low) / this.longest));
       for (let piece = 1; piece <= pieces; piece++) {
         const share = piece / pieces;
         points.push([low + (height - low) * share, share === 1 ? radius : inner + (radius - inner) * share]);

@@ -2,7 +2,7 @@
 
 import { clamp, mix, smoothstep } from '../../../src/core/maths/scalar';
 import type { Body } from '../art/figures/body';
-import { type Hull, kept, type Patch } from './hull';
+import type { Hull, Patch } from './hull';
 
 /** Around the waist a skirt is flatter than a wheel. */
 const FLAT = 0.83;
@@ -15,7 +15,9 @@ const HOLLOW = 0.14;
 export function drapedSkirt(hull: Hull, { pelvis, scale }: Body, wider: number): Hull {
   const [, waist] = pelvis.origin;
   const points = [...hull.points];
-  const lowest = points.reduce((least, number, at) => (at % 3 === 1 ? Math.min(least, number) : least), 9);
+  const heights = points.filter((_, at) => at % 3 === 1);
+  const lowest = Math.min(...heights);
+  const hollow = Math.min(HOLLOW * scale, (Math.max(...heights) - lowest) * 0.4);
   for (let at = 0; at < points.length; at += 3) {
     const [x, y, z] = [points[at]!, points[at + 1]!, points[at + 2]!];
     const fall = clamp((waist - y) / (0.55 * scale), 0, 1);
@@ -23,21 +25,19 @@ export function drapedSkirt(hull: Hull, { pelvis, scale }: Body, wider: number):
     points[at] = x * fold;
     points[at + 2] = z * mix(FLAT, 1, fall) * fold;
     // The middle of its lower end.
-    if (y < lowest + 0.02 && Math.hypot(x, z) < 0.03) points[at + 1] = y + HOLLOW * scale;
+    if (y < lowest + 0.02 && Math.hypot(x, z) < 0.03) points[at + 1] = y + hollow;
   }
   const linings = new Map<Patch, Patch>();
+  // Both ends are closed, and too dark to be seen as such.
   const patches = hull.patches.map((patch, triangle) => {
     const corners = hull.triangles.slice(triangle * 3, triangle * 3 + 3);
-    if (!corners.every((corner) => hull.normals[corner * 3 + 1]! < -0.9)) return patch;
+    if (!corners.every((corner) => Math.abs(hull.normals[corner * 3 + 1]!) > 0.9)) return patch;
     const { material } = patch;
     const lining = linings.get(patch) ?? { ...patch, material: { ...material, tone: 1.5, shading: 0.2 } };
     linings.set(patch, lining);
     return lining;
   });
-  // The waist goes through its upper end.
-  return kept({ ...hull, points, patches }, (triangle) =>
-    [0, 1, 2].some((side) => hull.normals[hull.triangles[triangle * 3 + side]! * 3 + 1]! < 0.9),
-  );
+  return { ...hull, points, patches };
 }
 
 /** From the shoulders: a cloak lies around the back and falls in folds. */

@@ -28,7 +28,8 @@ const BODY_WITHIN = 0.0012;
 const CLOTH_WITHIN = 0.0018;
 /** Metres that clothes reach past their seams, and how deep their hems are. */
 const OVER = 0.016;
-const HEM = 0.014;
+const HEM = 0.021;
+const ANKLE = 0.028;
 const GLOVE = 0.0035;
 
 const patch = { piece: 'neck', material: SKIN };
@@ -52,7 +53,13 @@ export function bodyHull(body: Body, gender: Gender): Hull {
   const parted = pieced(netOver(whole, BODY_STEP, patch), seamsOf(body), { ...covering, neck: SKIN });
   const own = kept(parted, (triangle) => !APART.has(parted.patches[triangle]!.piece));
   const rest = smoothed(thinned(own, { within: BODY_WITHIN }), new Question([whole]));
-  return joined([rest, handsHull(body, SKIN)]);
+  const isFoot = (triangle: number) => rest.patches[triangle]!.piece === 'feet';
+  return joined([
+    kept(rest, (triangle) => !isFoot(triangle)),
+    // Below a long skirt there is no leg that would close them.
+    hemmed(kept(rest, isFoot), ANKLE),
+    handsHull(body, SKIN),
+  ]);
 }
 
 /** What covers some parts of a body, so much thicker than it, and so many metres looser. */

@@ -44,8 +44,8 @@ function fist({ leftArm }: Body, stuff: Material, grow: number): Blend {
   return {
     softness: 0.005,
     parts: [
-      limb(middle.origin, end.origin, 0.037 + grow, 0.0235 + grow, stuff),
-      limb(end.point(0, 0.01, 0), end.point(0, -0.03, 0.001), 0.0225 + grow, 0.024 + grow, stuff),
+      limb(middle.origin, end.origin, 0.038 + grow, 0.0255 + grow, stuff),
+      limb(end.point(0, 0.01, 0), end.point(0, -0.03, 0.001), 0.0245 + grow, 0.0245 + grow, stuff),
       ball(end.move(0.001, -0.052, 0.001), [0.0165 + grow, 0.044 + grow, 0.041 + grow], stuff),
       ball(end.move(-0.008, -0.036, 0.024), [0.015 + grow, 0.027 + grow, 0.017 + grow], stuff),
       ...FINGERS.flatMap(([z, long]) =>

@@ -20,15 +20,19 @@ export interface Detail {
   readonly within: number;
   /** What hides parts of them; by default only they themselves. */
   readonly among?: readonly Part[];
+  /** Bends with the body all along its length. */
+  readonly bends?: boolean;
 }
 
 const patchOf = (material: Material): Patch => ({ piece: '', material });
 
 export function modelled(parts: readonly Part[], detail: Detail): Hull {
+  const { within, bends = false } = detail;
+  const alone = (solid: Solid) => carved(solid, patchOf(solid.material), within, bends);
   const hulls = parts.map((part) => {
-    if (!('parts' in part)) return carved(part, patchOf(part.material), detail.within);
+    if (!('parts' in part)) return alone(part);
     const [first] = part.parts;
-    if (part.parts.length === 1) return carved(first!, patchOf(first!.material), detail.within);
+    if (part.parts.length === 1) return alone(first!);
     const net = netOver(part, stepFor(part), patchOf(first!.material));
     partByColour(net, part);
     return smoothed(thinned(net, detail), new Question([part]));

@@ -135,9 +135,9 @@ export const cloakShares: SharesAt = (point) => {
   const left = smoothstep(-0.16, 0.16, point[0]);
   const hang = smoothstep(heightOf('chest') + 0.12, heightOf('hips'), point[1]);
   return settled({
-    chest: mix(1, 0.25, hang) * (1 - below * 0.45),
-    hips: mix(0, 0.75, hang) * (1 - below * 0.45),
-    leftThigh: below * 0.45 * left,
-    rightThigh: below * 0.45 * (1 - left),
+    chest: mix(1, 0.06, hang) * (1 - below * 0.3),
+    hips: mix(0, 0.94, hang) * (1 - below * 0.3),
+    leftThigh: below * 0.3 * left,
+    rightThigh: below * 0.3 * (1 - left),
   });
 };

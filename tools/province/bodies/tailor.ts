@@ -58,7 +58,7 @@ export function seamsOf(body: Body): Seam[] {
           across(leftArm.root.move(-0.085 * s, 0, 0), point, [1, 0, 0]),
         ),
     },
-    seam('neck', 'head', neck.move(0, 0.035 * s, 0), [0, 1, 0.12]),
+    seam('neck', 'head', neck.move(0, 0.068 * s, 0), [0, 1, 0.12]),
     seam('neck', 'chest', chest.move(0, 0.055 * s, 0), [0, -1, 0]),
     seam('chest', 'belly', chest.move(0, -0.075 * s, 0), [0, -1, 0]),
     seam('belly', 'hips', waist.move(0, -0.045 * s, 0), [0, -1, 0]),

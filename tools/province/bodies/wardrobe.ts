@@ -39,22 +39,23 @@ export type Worn = Exclude<PlayerLayer, Held>;
 /** Metres that things may lose where they are thinned out. */
 const WITHIN = 0.0018;
 const asIs = (parts: readonly Part[]): Hull => modelled(parts, { within: WITHIN });
+const cloth = (parts: readonly Part[]): Hull => modelled(parts, { within: WITHIN, bends: true });
 
 const SKIRT: More = {
   part: 'skirt',
   shares: skirtShares,
-  make: (parts, body) => drapedSkirt(asIs(parts), body, 1.12),
+  make: (parts, body) => drapedSkirt(cloth(parts), body, 1.12),
 };
 /** Plates that hang from the cuirass over whatever else is worn there. */
 const FAULD: More = {
   part: 'belly',
   shares: skirtShares,
-  make: (parts, body) => drapedSkirt(asIs(parts), body, 1.2),
+  make: (parts, body) => drapedSkirt(cloth(parts), body, 1.2),
 };
 const CAPE: More = {
   part: 'cloak',
   shares: cloakShares,
-  make: (parts, body) => drapedCloak(asIs(parts.slice(0, 1)), body),
+  make: (parts, body) => drapedCloak(cloth(parts.slice(0, 1)), body),
 };
 const MANTLE: More = {
   part: 'collar',
