@@ -218,6 +218,8 @@ export class WorldHooks {
   strikesInstead: () => boolean = () => false;
   /** Whether the wheel turns something else just now than the view. */
   wheelTaken: () => boolean = () => false;
+  /** Whether the wheel draws the eye back, so that the player sees themselves. */
+  eyeLeaves: () => boolean = () => false;
   /** Whether the player's hand means to take things away rather than to use them. */
   takesThings: () => boolean = () => false;
   /** What the player does with things instead of using them, beside the crosshair; empty for whoever just uses them. */

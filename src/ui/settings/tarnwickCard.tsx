@@ -100,9 +100,9 @@ export function TarnwickCard() {
       {attached > 0 && <ActionRow label={t('menu.tarn.remove')} onPress={() => void remove()} />}
       {owner && <ArmsRow stand={armsStand} />}
       {troubles.map((trouble) => (
-        <p key={trouble.kind} class="message">
-          {lineOf(trouble)}
-        </p>
+        <div key={trouble.kind} class="row">
+          <span class="label">{lineOf(trouble)}</span>
+        </div>
       ))}
     </>
   );

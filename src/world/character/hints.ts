@@ -109,6 +109,11 @@ const HINTS: Readonly<Record<string, Hint>> = {
     keys: ['logBook'],
     when: ({ world, here }) => world.controller.mode === 'exterior' && here > 20,
   },
+  view: {
+    keys: ['viewFarther', 'viewNearer'],
+    when: ({ world, fight, here }) =>
+      world.controller.mode === 'exterior' && here > 60 && !fight && world.hooks.eyeLeaves(),
+  },
   map: { keys: ['automap'], when: ({ world, here }) => world.controller.mode === 'dungeon' && here > 60 },
 };
 

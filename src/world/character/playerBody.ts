@@ -70,6 +70,7 @@ export class PlayerBody {
       this.#hasBodies = (await loadBodyStock()) !== null;
     };
     world.afterwards(() => void lookForBodies());
+    world.hooks.eyeLeaves = () => this.#looks;
     this.#undo = [
       tarnwickDataChanged.on(() => void lookForBodies()),
       world.played.on((seconds) => this.#pass(seconds)),
@@ -138,10 +139,14 @@ export class PlayerBody {
     }
   }
 
+  get #looks(): boolean {
+    return modEnabled(MOD) || (this.#hasBodies && !readSetting('Video', 'BillboardLook'));
+  }
+
   #pass(seconds: number): void {
     const { world, fights } = this;
     const enabled = modEnabled(MOD);
-    const looks = enabled || (this.#hasBodies && !readSetting('Video', 'BillboardLook'));
+    const looks = this.#looks;
     if (looks) {
       if (!world.hooks.wheelTaken()) this.#scroll();
       this.#heed();
