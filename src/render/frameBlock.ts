@@ -120,8 +120,12 @@ export class FrameBlock {
     this.set(field, colour[0]!, colour[1]!, colour[2]!, w);
   }
 
+  setLast(field: Field, w: number): void {
+    this.data[FIELD[field] + 3] = w;
+  }
+
   setView(view: View, seconds: number): void {
-    this.data.set(view.matrix, FIELD.matrix);
+    for (let at = 0; at < 16; at++) this.data[FIELD.matrix + at] = view.matrix[at]!;
     this.set('eye', view.eye[0]!, view.eye[1]!, view.eye[2]!, seconds);
     for (let axis = 0; axis < 3; axis++) {
       const at = FIELD.screenRay + axis;

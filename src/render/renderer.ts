@@ -481,7 +481,7 @@ export class Renderer implements PositionHolder {
   #shine(): void {
     const { picture, width, height } = this.#frame;
     if (!this.#look.bloom || !picture) return;
-    this.#postFx.draw(picture, width, height, this.#light.sunPlace);
+    this.#postFx.draw(picture, width, height, this.#light.sunOn(this.#view));
     this.#postFx.bind();
   }
 

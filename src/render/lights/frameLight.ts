@@ -41,14 +41,15 @@ export interface Moment {
 export class FrameLight {
   readonly daylight = new Daylight();
   readonly lamps = new PointLights();
-  /** The sun on the screen, from 0 to 1 each way, and how strongly it is seen there. */
-  readonly sunPlace: [x: number, y: number, strength: number] = [0, 0, 0];
+  readonly #sunPlace: [x: number, y: number, strength: number] = [0, 0, 0];
   /** As they are drawn; there are none before the first frame. */
   clouds: CloudState | null = null;
   readonly #drawn = noClouds();
   readonly #target = noClouds();
   readonly #drift: [east: number, north: number] = [0, 0];
   #minutes = 0;
+  /** The block still has the sky's colours. */
+  #isSky = false;
   /** Seconds since the sky's colours were mixed. */
   #age = 0;
   readonly #block: FrameBlock;
@@ -64,7 +65,8 @@ export class FrameLight {
     const outdoors = surroundings.kind === 'outdoors';
     this.#age += moment.step;
     const hasLeapt = Math.abs(minutes - this.#minutes) > LEAP;
-    if (!this.clouds || hasLeapt || this.#age >= OLDEST) {
+    const isOld = !this.clouds || hasLeapt || this.#age >= OLDEST;
+    if (isOld) {
       this.daylight.set(minutes, air);
       // Another hour has other clouds, and so has another place.
       this.#changeClouds(hasLeapt ? null : this.clouds, air, this.#age);
@@ -73,17 +75,19 @@ export class FrameLight {
     }
     this.#driftClouds(moment.step);
     block.setView(view, seconds);
-    if (outdoors) this.#writeSky(view, environment, moment);
-    else {
+    if (outdoors) {
+      if (isOld || !this.#isSky) this.#writeSky(environment, moment);
+      this.#writeNight(view, environment, seconds);
+    } else {
       const ambient = surroundings.ambient ?? this.daylight.fromAbove;
       this.#writeRoom(view, ambient, surroundings, seconds);
     }
     const water = surroundings.kind === 'indoors' ? surroundings.water : undefined;
     if (submerged && water) this.#sink(water.light, water.sight);
     else if (submerged) this.#dive(this.daylight.fromAbove, moment.waterSight);
+    this.#isSky = outdoors && !submerged;
     block.set('weather', air.wind * PREVAILING.east, air.wind * PREVAILING.north, air.rain, air.snow);
     block.lightWindows(outdoors ? litWindows(minutes) : 0);
-    this.#placeSun(view, outdoors && !submerged);
   }
 
   /** Colours and shape of the clouds follow the weather softly. */
@@ -115,23 +119,28 @@ export class FrameLight {
     this.#block.set('drift', this.#drift[0]!, this.#drift[1]!, 0, 0);
   }
 
-  #writeSky(
-    view: View,
-    { air, seconds: played }: Environment,
-    { seconds, landDistance, haze }: Moment,
-  ): void {
+  /** Lamps, and what lightning there is. */
+  #writeNight(view: View, { air, seconds: played }: Environment, seconds: number): void {
+    const block = this.#block;
+    block.setLast(
+      'source',
+      this.lamps.write(block, view, seconds, LAMPS_AT_NIGHT * (1 - this.daylight.day * 0.9)),
+    );
+    const strike = air.lightning > 1 ? lastStrike(played, air.lightning) : null;
+    block.setLast('towards', strike ? flashOf(strike) : 0);
+  }
+
+  #writeSky({ air }: Environment, { landDistance, haze }: Moment): void {
     const block = this.#block;
     const light = this.daylight;
-    const lamps = this.lamps.write(block, view, seconds, LAMPS_AT_NIGHT * (1 - light.day * 0.9));
     const edge = landDistance * MAP_PIXEL_METRES;
-    const strike = air.lightning > 1 ? lastStrike(played, air.lightning) : null;
-    block.setColour('source', light.source, lamps);
+    block.setColour('source', light.source, 0);
     block.setColour('sunlight', light.sunlight, 0);
     block.setColour('fromAbove', light.fromAbove, this.clouds?.cover ?? air.cloudCover);
     block.setColour('fromBelow', light.fromBelow, this.clouds?.grey ?? air.cloudDarkness);
     block.setColour('zenith', light.zenith, light.stars);
     block.setColour('away', light.away, 1);
-    block.setColour('towards', light.towards, strike ? flashOf(strike) : 0);
+    block.setColour('towards', light.towards, 0);
     block.setColour('sun', light.sun, light.day);
     block.setColour('masser', light.masser, 0);
     block.setColour('secunda', light.secunda, 0);
@@ -162,15 +171,17 @@ export class FrameLight {
     this.#block.set('haze', LOST / sight, NEVER, NEVER * 2, 1);
   }
 
-  #placeSun(view: View, visible: boolean): void {
+  /** The sun on the screen, from 0 to 1 each way, and how strongly it is seen there. */
+  sunOn(view: View): readonly [x: number, y: number, strength: number] {
     const { sun, day } = this.daylight;
     const along = (axis: Float32Array) => sun[0] * axis[0]! + sun[1] * axis[1]! + sun[2] * axis[2]!;
     const ahead = along(view.forward);
-    const place = this.sunPlace;
+    const place = this.#sunPlace;
     place[2] = 0;
-    if (!visible || ahead <= 0.2 || sun[1] <= -0.03) return;
+    if (!this.#isSky || ahead <= 0.2 || sun[1] <= -0.03) return place;
     place[0] = (along(view.right) / ahead / view.tanX) * 0.5 + 0.5;
     place[1] = (along(view.up) / ahead / view.tanY) * 0.5 + 0.5;
     place[2] = day * Math.min(1, (ahead - 0.2) * 2);
+    return place;
   }
 }

@@ -1,6 +1,6 @@
 /**
- * Blocks of a town, rooms and whatever else never moves. Those on one level lie in buffers that they share, a quarter of
- * the town, so that all that is in sight of it is a draw for each sheet of textures.
+ * Blocks of a town, rooms and whatever else never moves. They lie in buffers that they share, a quarter of the town (on
+ * open ground those of one level), so that all that is in sight of it is a draw for each sheet of textures.
  */
 
 import type { MutableVec3, Vec3 } from '../../core/units';
@@ -52,7 +52,7 @@ class Quarter {
   }
 
   holds([x, y, z]: Vec3, grounded: boolean): boolean {
-    if (grounded !== this.grounded || Math.abs(y - this.origin[1]) > 0.001) return false;
+    if (grounded !== this.grounded || (grounded && Math.abs(y - this.origin[1]) > 0.001)) return false;
     return Math.max(Math.abs(x - this.origin[0]), Math.abs(z - this.origin[2])) < QUARTER_REACH;
   }
 
@@ -124,8 +124,8 @@ export class Statics {
     }
     const firstCorner = quarter.corners.take(mesh.vertices.byteLength / VERTEX_BYTES);
     const firstIndex = quarter.indices.take(mesh.indices.length);
-    const [x, , z] = quarter.origin;
-    moveMesh(mesh, at[0] - x, at[2] - z, firstCorner);
+    const [x, y, z] = quarter.origin;
+    moveMesh(mesh, at[0] - x, at[1] - y, at[2] - z, firstCorner);
     const isKept = mesh.runs.every(({ sheet }) => this.#sheets.isKeptFar(sheet));
     const batch = new StaticBatch(at, mesh, quarter, firstCorner, firstIndex, isKept);
     this.#send(batch);
@@ -286,10 +286,17 @@ function addCells(list: DrawList, { firstIndex, cellsInSight }: StaticBatch, ran
 }
 
 /** Lets a mesh count from the quarter's origin, and its indices from the quarter's first corner. */
-function moveMesh({ vertices, indices }: BatchMesh, dx: number, dz: number, firstCorner: number): void {
+function moveMesh(
+  { vertices, indices }: BatchMesh,
+  dx: number,
+  dy: number,
+  dz: number,
+  firstCorner: number,
+): void {
   const floats = new Float32Array(vertices);
   for (let at = 0; at < floats.length; at += FLOATS) {
     floats[at]! += dx;
+    floats[at + 1]! += dy;
     floats[at + 2]! += dz;
   }
   for (let at = 0; at < indices.length; at++) indices[at]! += firstCorner;

@@ -25,7 +25,8 @@ export class SkyPass {
   #sky!: Program;
   #stars!: Program;
   #meteor!: Program;
-  #empty!: WebGLVertexArrayObject;
+  /** The corners of a triangle over the whole view. */
+  #corners!: WebGLVertexArrayObject;
   #checkedUntil = Number.NaN;
   #meteorAge = Infinity;
   #meteorSeed = 0;
@@ -42,13 +43,18 @@ export class SkyPass {
     this.#sky = new Program(gl, 'sky', SKY_VERTEX, SKY_FRAGMENT);
     this.#stars = new Program(gl, 'stars', STAR_VERTEX, STAR_FRAGMENT);
     this.#meteor = new Program(gl, 'meteor', METEOR_VERTEX, METEOR_FRAGMENT);
-    this.#empty = gl.createVertexArray();
+    this.#corners = gl.createVertexArray();
+    this.#gpu.bindCorners(this.#corners);
+    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, gl.createBuffer());
+    gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, Uint32Array.of(0, 1, 2), gl.STATIC_DRAW);
+    this.#gpu.bindCorners(null);
   }
 
   draw({ daylight: light }: FrameLight, minutes: number, seconds: number): void {
-    this.#gpu.bindCorners(this.#empty);
+    this.#gpu.bindCorners(this.#corners);
     this.#sky.use();
-    this.#gpu.drawTriangles(3);
+    // Like all the rest: another kind of call costs more than the draw.
+    this.#gpu.drawIndexedWide(3, 0);
     if (light.stars > 0.01) this.#drawNight(light, minutes, seconds);
   }
 
