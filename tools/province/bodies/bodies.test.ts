@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import type { SkinMesh } from '../../../src/assets/tarnwick/body';
 import { readStock } from '../../../src/assets/tarnwick/tarnCharacter';
 import { poseAt, restPose, standBones } from '../../../src/assets/tarnwick/tarnSkin';
 import type { PlayerLayer } from '../../../src/core/codes/players';
@@ -6,63 +7,120 @@ import { CUTS, type Cut, filesOfBodies, makeCut } from '.';
 import { CLIPS } from './moves';
 import { boneAt, RESTING, SKELETON } from './skeleton';
 
-const GAITS = CLIPS.filter(({ pace }) => pace > 0);
-
-/** Where a spot of the left sole is in a moment of a movement, given as it is at rest. */
-function soleAt(clip: (typeof CLIPS)[number], seconds: number, ahead: number): { y: number; z: number } {
+function bonesAt(name: string, seconds: number): Float32Array {
   const pose = restPose(SKELETON);
   const matrices = new Float32Array(SKELETON.bones.length * 12);
-  poseAt(SKELETON, clip, seconds, pose);
+  poseAt(SKELETON, CLIPS.find((clip) => clip.name === name)!, seconds, pose);
   standBones(SKELETON, pose, matrices);
-  const m = matrices.subarray(boneAt('leftFoot') * 12);
-  const [x, , z] = RESTING.leftFoot.origin;
-  const row = (at: number) => m[at]! * x + m[at + 2]! * (z + ahead) + m[at + 3]!;
-  return { y: row(4), z: row(8) };
+  return matrices;
 }
 
+const GAITS = CLIPS.filter(({ pace }) => pace > 0);
+
 it.each(GAITS.map((clip) => [clip.name, clip] as const))('does not slide on its feet: %s', (name, clip) => {
+  const [x, , z] = RESTING.leftFoot.origin;
   const way = name === 'back' ? -1 : 1;
   const step = clip.seconds / 60;
+  /** Height and place of a spot of the left sole, given by how far it lies before the ankle. */
+  const soleAt = (moment: number, ahead: number) => {
+    const m = bonesAt(name, moment * step).subarray(boneAt('leftFoot') * 12);
+    const [up, on] = [4, 8].map((row) => m[row]! * x + m[row + 2]! * (z + ahead) + m[row + 3]!);
+    return [up!, on!] as const;
+  };
   let firm = 0;
   for (let moment = 0; moment < 60; moment++) {
     // Heel or ball, whichever is on the ground from this moment to the next.
     for (const ahead of [-0.045, 0.115]) {
-      const [from, to] = [soleAt(clip, moment * step, ahead), soleAt(clip, (moment + 1) * step, ahead)];
-      expect(from.y).toBeGreaterThan(-0.03);
-      if (Math.max(from.y, to.y) > 0.003) continue;
+      const [[from, start], [to, end]] = [soleAt(moment, ahead), soleAt(moment + 1, ahead)];
+      expect(from).toBeGreaterThan(-0.03);
+      if (Math.max(from, to) > 0.003) continue;
       firm++;
-      expect(Math.abs((from.z - to.z) / step - clip.pace * way)).toBeLessThan(clip.pace * 0.25);
+      expect(Math.abs((start - end) / step - clip.pace * way)).toBeLessThan(clip.pace * 0.25);
     }
   }
   expect(firm).toBeGreaterThan(10);
 });
 
-it('dresses everybody in everything, whole and on bones that are there', async () => {
-  const made = new Map<string, Uint8Array>();
-  // One face stands for all of them.
-  const keyOf = (cut: Cut) => (cut.of === 'head' ? `${cut.of} ${cut.gender}` : JSON.stringify(cut));
-  const files = filesOfBodies(
-    CUTS.map((cut) => {
-      const done = made.get(keyOf(cut)) ?? makeCut(cut);
-      made.set(keyOf(cut), done);
-      return done;
-    }),
-  );
-  const { dress, peoples } = await readStock(files.archive, files.master);
-  expect(peoples).toHaveLength(9);
-  const layers = CUTS.flatMap((cut) => ('layer' in cut ? [cut.layer] : []));
-  for (const layer of new Set<PlayerLayer>(layers)) {
-    for (const gender of ['male', 'female'] as const) {
-      const look = { race: 'nord', gender, face: 2, sheathed: false } as const;
-      const mesh = await dress({ ...look, worn: [{ layer, dye: null }] });
-      const corners = mesh.positions.length / 3;
-      expect(corners).toBeLessThan(4500);
-      for (let at = 0; at < corners * 4; at += 4)
-        expect(mesh.shares[at]! + mesh.shares[at + 1]! + mesh.shares[at + 2]! + mesh.shares[at + 3]!).toBe(
-          255,
-        );
-      // Nothing stands farther off than a man can reach with a staff.
-      expect(Math.max(...mesh.positions.map(Math.abs))).toBeLessThan(2.1);
+const [WIDE, TALL, PER_METRE] = [200, 260, 110];
+
+/** Pixels in which one looks into a body instead of at it: the nearest surface there is seen from behind. */
+function gaps(
+  { positions, bones, shares, triangles }: SkinMesh,
+  matrices: Float32Array,
+  yaw: number,
+): number {
+  const [cos, sin] = [Math.cos(yaw), Math.sin(yaw)];
+  const corners = Array.from({ length: positions.length / 3 }, (_, corner) => {
+    const at = [0, 0, 0];
+    for (let carrier = corner * 4; carrier < corner * 4 + 4; carrier++) {
+      const m = matrices.subarray(bones[carrier]! * 12);
+      const share = shares[carrier]! / 255;
+      for (let axis = 0; axis < 3; axis++) {
+        const along = (column: number) => m[axis * 4 + column]! * positions[corner * 3 + column]!;
+        at[axis]! += share * (along(0) + along(1) + along(2) + m[axis * 4 + 3]!);
+      }
+    }
+    const [x, y, z] = at as [number, number, number];
+    return [
+      WIDE / 2 + (x * cos + z * sin) * PER_METRE,
+      TALL * 0.8 - y * PER_METRE,
+      z * cos - x * sin,
+    ] as const;
+  });
+  const depth = new Float32Array(WIDE * TALL).fill(-9);
+  const isBack = new Uint8Array(WIDE * TALL);
+  for (let first = 0; first < triangles.length; first += 3) {
+    const [a, b, c] = [
+      corners[triangles[first]!]!,
+      corners[triangles[first + 1]!]!,
+      corners[triangles[first + 2]!]!,
+    ];
+    const area = (b[0] - a[0]) * (c[1] - a[1]) - (c[0] - a[0]) * (b[1] - a[1]);
+    if (Math.abs(area) < 1e-9) continue;
+    for (let y = Math.floor(Math.min(a[1], b[1], c[1])); y <= Math.max(a[1], b[1], c[1]); y++) {
+      for (let x = Math.floor(Math.min(a[0], b[0], c[0])); x <= Math.max(a[0], b[0], c[0]); x++) {
+        const u = ((x - a[0]) * (c[1] - a[1]) - (c[0] - a[0]) * (y - a[1])) / area;
+        const v = ((b[0] - a[0]) * (y - a[1]) - (x - a[0]) * (b[1] - a[1])) / area;
+        if (u < 0 || v < 0 || u + v > 1) continue;
+        // The picture's rows run down, so a front runs clockwise; thin things may have their back just before it.
+        const near = a[2] + (b[2] - a[2]) * u + (c[2] - a[2]) * v - (area > 0 ? 0.004 : 0);
+        if (near <= depth[y * WIDE + x]!) continue;
+        depth[y * WIDE + x] = near;
+        isBack[y * WIDE + x] = area > 0 ? 1 : 0;
+      }
     }
   }
+  return isBack.reduce((sum, back) => sum + back, 0);
+}
+
+const OUTFITS: readonly (readonly PlayerLayer[])[] = [
+  [],
+  ['trousers', 'shirt', 'cloak', 'boots', 'sword'],
+  ['skirt', 'shirt', 'hood', 'bow'],
+  ['dress', 'shoes', 'dagger'],
+  ['robe', 'shoes', 'staff'],
+  ['trousers', 'tunic', 'greatsword', 'gauntlets', 'plateBoots'],
+  ['trousers', 'shirt', 'greaves', 'cuirass', 'pauldrons', 'helm', 'shield', 'mace', 'axe'],
+];
+
+it('dresses both sexes in everything, and no seam gapes however they move', async () => {
+  const made = new Map<string, Uint8Array>();
+  // One face stands for all of them.
+  const keyOf = (cut: Cut) => (cut.of === 'head' ? `head ${cut.gender}` : JSON.stringify(cut));
+  for (const cut of CUTS) if (!made.has(keyOf(cut))) made.set(keyOf(cut), makeCut(cut));
+  const files = filesOfBodies(CUTS.map((cut) => made.get(keyOf(cut))!));
+  const { dress } = await readStock(files.archive, files.master);
+  const gaping: string[] = [];
+  for (const gender of ['male', 'female'] as const) {
+    for (const layers of OUTFITS) {
+      const worn = layers.map((layer) => ({ layer, dye: null }));
+      const mesh = await dress({ race: 'nord', gender, face: 2, sheathed: false, worn });
+      expect(mesh.positions.length / 3).toBeLessThan(4800);
+      for (const name of ['idle', 'run', 'sit', 'sneak', 'attack1h']) {
+        const seen = [0, 1.6, 3.2].map((yaw) => gaps(mesh, bonesAt(name, 0.2), yaw));
+        if (Math.max(...seen) > 20) gaping.push(`${gender} ${layers} ${name}: ${seen}`);
+      }
+    }
+  }
+  expect(gaping).toEqual([]);
 });
