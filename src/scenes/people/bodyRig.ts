@@ -165,7 +165,7 @@ export class BodyRig {
     const hips = this.#backwards ? yawBetween(Math.PI, aside) : aside;
     this.#hips += (hips - this.#hips) * (1 - Math.exp(-seconds * HIPS_TURN));
 
-    const legs = this.stock.clips.get(this.#legsDo(speed, walks)) ?? null;
+    const legs = this.stock.clips.get(this.#legsDo(speed, Math.abs(y), walks)) ?? null;
     this.#legs.become(legs, does.footing === 'air' || does.footing === 'down' ? FALLS : FADES);
     const before = this.#stepsIn(legs);
     this.#legs.step(seconds, this.#paceOf(legs, speed, y));
@@ -184,21 +184,27 @@ export class BodyRig {
     this.#nod += (nod - this.#nod) * turns;
   }
 
-  #legsDo(speed: number, walks: boolean): string {
+  #legsDo(speed: number, rises: number, walks: boolean): string {
     const { footing, crouches } = this.does;
     if (footing === 'down') return 'dead';
     if (footing === 'saddle') return 'ride';
     if (footing === 'seat') return 'sit';
     if (footing === 'wall') return 'climb';
-    if (footing === 'water') return 'swim';
+    if (footing === 'water')
+      return speed > WALKS_FROM || rises > WALKS_FROM ? 'swim' : this.#orElse('float', 'swim');
     if (footing === 'air') return 'jump';
-    if (!walks) return crouches ? 'sneak' : 'idle';
+    if (!walks) return crouches ? this.#orElse('crouch', 'sneak') : 'idle';
     if (this.#backwards) return 'back';
     if (crouches) return 'sneak';
     const { clips } = this.stock;
     const between = Math.sqrt((clips.get('walk')?.pace ?? 1) * (clips.get('run')?.pace ?? 1));
     const runs = this.#legs.clip?.name === 'run';
     return speed > (runs ? between / KEEPS_STRIDE : between * KEEPS_STRIDE) ? 'run' : 'walk';
+  }
+
+  /** Not every player's files have all movements. */
+  #orElse(wished: string, otherwise: string): string {
+    return this.stock.clips.has(wished) ? wished : otherwise;
   }
 
   #stepsIn(legs: Clip | null): number {

@@ -1,87 +1,10 @@
-/** How bodies move: each movement as a few stances and the way between them. */
+/** How bodies stand, go, swim, climb, sit and fall. */
 
 import type { Clip } from '../../../src/assets/tarnwick/body';
 import { SEAT_BEHIND_FEET } from '../../../src/core/codes/textures';
-import { type Gait, going } from './gait';
-import { framesOf, JOINTS, mirrored, STANDING, type Stance, turnsOf } from './stance';
-
-type Part = Partial<Stance>;
-/** Stances at their seconds; what one leaves out is as in the first. */
-type Keys = readonly (readonly [seconds: number, stance: Part])[];
-
-/** Moments a second that are kept; between them, whoever shows a movement goes straight on. */
-const MOMENTS = 20;
-
-function clip(
-  name: string,
-  seconds: number,
-  at: (seconds: number) => Stance,
-  { repeats = false, pace = 0 }: { readonly repeats?: boolean; readonly pace?: number } = {},
-): Clip {
-  const moments = Math.max(2, Math.round(seconds * MOMENTS) + 1);
-  const frames = Array.from({ length: moments }, (_, moment) =>
-    framesOf(at((moment / (moments - 1)) * seconds)),
-  );
-  return {
-    name,
-    seconds,
-    repeats,
-    pace,
-    moments,
-    turns: Float32Array.from(frames.flatMap(turnsOf)),
-    places: Float32Array.from(frames.flatMap(({ hips }) => [...hips.origin])),
-  };
-}
-
-const gait = (name: string, how: Gait): Clip =>
-  clip(name, how.seconds, (seconds) => going(how, (seconds / how.seconds) % 1), {
-    repeats: true,
-    pace: how.pace,
-  });
-
-/** Goes smoothly through all stances, and rests where it turns back. */
-function keyed(name: string, keys: Keys, repeats = false): Clip {
-  const [, first] = keys[0]!;
-  const whole = keys.map(([at, stance]) => [at, { ...STANDING, ...first, ...stance }] as const);
-  const seconds = keys.at(-1)![0];
-  return clip(name, seconds, (at) => through(whole, at, repeats), { repeats });
-}
-
-function through(keys: readonly (readonly [number, Stance])[], at: number, repeats: boolean): Stance {
-  const last = keys.length - 1;
-  let from = 0;
-  while (from < last - 1 && keys[from + 1]![0] <= at) from++;
-  const [start, before] = keys[from]!;
-  const [end, after] = keys[from + 1]!;
-  const share = (at - start) / (end - start);
-  const slope = (key: number, joint: keyof Stance, axis: number): number => {
-    // A repeating movement ends where it begins, so its first stance is the neighbour of the one before its last.
-    const [earlier, later] = [key - 1, key + 1];
-    if ((earlier < 0 || later > last) && !repeats) return 0;
-    const value = (one: number) => keys[one]![1][joint][axis]!;
-    const into =
-      earlier < 0
-        ? (value(last) - value(last - 1)) / (keys[last]![0] - keys[last - 1]![0])
-        : (value(key) - value(earlier)) / (keys[key]![0] - keys[earlier]![0]);
-    const out =
-      later > last
-        ? (value(1) - value(0)) / (keys[1]![0] - keys[0]![0])
-        : (value(later) - value(key)) / (keys[later]![0] - keys[key]![0]);
-    return into * out <= 0 ? 0 : (2 * into * out) / (into + out);
-  };
-  const mixed = (joint: keyof Stance) =>
-    before[joint].map((value, axis) => {
-      const long = end - start;
-      const [t, t2, t3] = [share, share * share, share ** 3];
-      return (
-        value * (2 * t3 - 3 * t2 + 1) +
-        slope(from, joint, axis) * long * (t3 - 2 * t2 + t) +
-        after[joint][axis]! * (3 * t2 - 2 * t3) +
-        slope(from + 1, joint, axis) * long * (t3 - t2)
-      );
-    });
-  return Object.fromEntries(JOINTS.map((joint) => [joint, mixed(joint)])) as unknown as Stance;
-}
+import { BLOWS } from './blows';
+import { gait, keyed, type Part } from './clips';
+import { mirrored, STANDING } from './stance';
 
 const still: Part = {};
 const breathing: Part = {
@@ -92,77 +15,6 @@ const breathing: Part = {
   leftArm: [0.05, 0.2, 0.3],
   rightArm: [0.05, 0.2, 0.3],
 };
-
-/** Left foot ahead, knees soft: from here every blow begins. */
-const GUARD: Part = {
-  place: [0, -0.07, 0],
-  hips: [0.06, -0.35, 0],
-  waist: [0.08, 0, 0],
-  chest: [0.08, 0, 0],
-  neck: [-0.1, 0.15, 0],
-  head: [-0.08, 0.2, 0],
-  leftFoot: [0.02, 0, 0.2],
-  rightFoot: [-0.05, 0, -0.22],
-  leftSole: [0, 0.1, 0.05],
-  rightSole: [0.1, 0.65, 0],
-};
-const FISTS: Part = {
-  ...GUARD,
-  leftArm: [0.75, 0.22, 1.75],
-  rightArm: [0.5, 0.25, 1.95],
-  leftTwist: [0.25, 0, 0],
-  rightTwist: [0.25, 0, 0],
-};
-const BLADE: Part = {
-  ...GUARD,
-  leftArm: [0.6, 0.35, 1.35],
-  rightArm: [0.35, 0.35, 1.35],
-  rightTwist: [0.15, 0, 0],
-  grips: [0.35, 0.6, 0],
-};
-const GREAT: Part = {
-  ...GUARD,
-  rightArm: [0.55, 0.2, 1.15],
-  rightTwist: [0.65, 0, 0],
-  grips: [0.35, 0.6, 1],
-};
-const STAFF: Part = { ...GREAT, rightArm: [0.5, 0.3, 1.35], grips: [0.1, 0.6, 1] };
-const BOW: Part = {
-  ...GUARD,
-  leftArm: [0.7, 0.15, 0.75],
-  rightArm: [0.45, 0.2, 1.35],
-  grips: [0.4, 0.05, 0],
-};
-
-/** Sideways to the target, the string at the chin. */
-const DRAWN: Part = {
-  hips: [0, -1, 0],
-  waist: [0.02, 0, 0],
-  chest: [0, -0.35, 0],
-  neck: [0, 0.4, 0],
-  head: [0, 0.9, 0],
-  leftArm: [0.05, 1.46, 0.04],
-  leftTwist: [-1.5, 0, 0],
-  rightArm: [0.05, 1.4, 2.5],
-  rightTwist: [0.1, 0, 0],
-  grips: [0.4, 0, 0],
-};
-
-const swaying = (stance: Part): Part => ({
-  ...stance,
-  place: [0, stance.place![1] - 0.014, 0.01],
-  chest: [stance.chest![0] - 0.05, 0, 0],
-});
-const ready = (name: string, stance: Part): Clip =>
-  keyed(
-    name,
-    [
-      [0, stance],
-      [1.1, swaying(stance)],
-      [2.2, stance],
-    ],
-    true,
-  );
 
 export const CLIPS: readonly Clip[] = [
   keyed(
@@ -262,299 +114,87 @@ export const CLIPS: readonly Clip[] = [
       },
     ],
   ]),
+  crouching(),
   swimming(),
+  floating(),
   climbing(),
   sitting(),
   riding(),
-  keyed('hurt', [
-    [0, still],
-    [
-      0.12,
-      {
-        place: [-0.02, -0.07, -0.08],
-        hips: [-0.05, 0.2, 0.04],
-        waist: [-0.14, 0.2, 0.05],
-        chest: [-0.18, 0.15, 0.05],
-        neck: [0.3, -0.2, 0],
-        head: [0.2, 0.1, 0.1],
-        leftArm: [0.9, 0.55, 1.5],
-        rightArm: [0.25, 0.7, 1],
-        rightFoot: [0, 0, -0.2],
-        rightSole: [0.25, 0.4, 0],
-      },
-    ],
-    [0.5, still],
-  ]),
   falling(),
-  keyed('block', [
-    [0, BLADE],
-    [
-      0.16,
-      {
-        place: [0, -0.11, -0.02],
-        waist: [0.14, 0, 0],
-        neck: [0.02, 0.15, 0],
-        leftArm: [1.25, 0.1, 1.45],
-        leftTwist: [0.5, 0, 0],
-        rightArm: [0.75, 0.35, 1.5],
-        rightTwist: [0.55, 0, 0],
-        grips: [-0.1, 0.6, 0],
-      },
-    ],
-    [
-      0.3,
-      {
-        place: [0, -0.1, 0],
-        waist: [0.12, 0, 0],
-        leftArm: [1.2, 0.1, 1.5],
-        leftTwist: [0.5, 0, 0],
-        rightArm: [0.7, 0.35, 1.5],
-        rightTwist: [0.55, 0, 0],
-        grips: [-0.1, 0.6, 0],
-      },
-    ],
-  ]),
-  keyed('cast', [
-    [0, FISTS],
-    [
-      0.35,
-      {
-        place: [0, -0.05, -0.05],
-        waist: [-0.1, 0, 0],
-        chest: [-0.16, 0, 0],
-        leftArm: [0.9, 0.75, 1.7],
-        rightArm: [0.9, 0.75, 1.7],
-        leftTwist: [0.2, 0, 0],
-        rightTwist: [0.2, 0, 0],
-      },
-    ],
-    [
-      0.55,
-      {
-        place: [0, -0.1, 0.08],
-        waist: [0.16, 0, 0],
-        chest: [0.14, 0, 0],
-        leftArm: [1.5, 0.12, 0.25],
-        rightArm: [1.5, 0.12, 0.25],
-        leftTwist: [0, 1, -0.5],
-        rightTwist: [0, 1, -0.5],
-      },
-    ],
-    [
-      0.75,
-      {
-        place: [0, -0.09, 0.06],
-        waist: [0.14, 0, 0],
-        leftArm: [1.4, 0.2, 0.35],
-        rightArm: [1.4, 0.2, 0.35],
-        leftTwist: [0, 1, -0.4],
-        rightTwist: [0, 1, -0.4],
-      },
-    ],
-    [1.05, FISTS],
-  ]),
-  ready('ready', FISTS),
-  ready('ready1h', BLADE),
-  ready('ready2h', GREAT),
-  ready('readystaff', STAFF),
-  ready('readybow', BOW),
-  keyed('attack', [
-    [0, FISTS],
-    [
-      0.16,
-      {
-        hips: [0.06, -0.6, 0],
-        chest: [0.05, -0.25, 0],
-        rightArm: [-0.2, 0.35, 2.1],
-        leftArm: [0.85, 0.2, 1.8],
-      },
-    ],
-    [
-      0.32,
-      {
-        place: [0, -0.09, 0.1],
-        hips: [0.1, 0.25, 0],
-        chest: [0.1, 0.4, 0],
-        head: [-0.05, -0.4, 0],
-        rightArm: [1.5, 0.02, 0.12],
-        rightTwist: [0, 0.9, 0],
-        leftArm: [0.5, 0.3, 2],
-        rightSole: [0.5, 0.4, 0],
-      },
-    ],
-    [
-      0.42,
-      {
-        place: [0, -0.09, 0.09],
-        hips: [0.1, 0.2, 0],
-        chest: [0.1, 0.35, 0],
-        head: [-0.05, -0.35, 0],
-        rightArm: [1.4, 0.05, 0.3],
-        rightTwist: [0, 0.9, 0],
-        rightSole: [0.5, 0.4, 0],
-      },
-    ],
-    [0.7, FISTS],
-  ]),
-  keyed('attack1h', [
-    [0, BLADE],
-    [
-      0.2,
-      {
-        place: [0, -0.05, -0.05],
-        hips: [0, -0.65, 0],
-        waist: [-0.06, -0.2, 0],
-        chest: [-0.08, -0.25, -0.08],
-        head: [0, 0.6, 0],
-        rightArm: [2.35, 0.4, 1.5],
-        rightTwist: [-0.2, 0, 0],
-        leftArm: [0.8, 0.3, 1.1],
-        grips: [-0.35, 0.6, 0],
-      },
-    ],
-    [
-      0.36,
-      {
-        place: [0, -0.12, 0.1],
-        hips: [0.14, 0.1, 0],
-        waist: [0.2, 0.25, 0],
-        chest: [0.16, 0.3, 0.06],
-        head: [-0.2, -0.35, 0],
-        rightArm: [1.35, -0.1, 0.25],
-        rightTwist: [0.3, 0.2, 0],
-        leftArm: [-0.1, 0.5, 1.1],
-        grips: [1.05, 0.6, 0],
-        rightSole: [0.45, 0.5, 0],
-      },
-    ],
-    [
-      0.5,
-      {
-        place: [0, -0.13, 0.1],
-        hips: [0.16, 0.3, 0],
-        waist: [0.22, 0.3, 0],
-        chest: [0.18, 0.35, 0.08],
-        head: [-0.25, -0.5, 0],
-        rightArm: [0.6, -0.45, 0.35],
-        rightTwist: [0.5, 0.3, 0],
-        leftArm: [-0.2, 0.5, 1],
-        grips: [1.25, 0.6, 0],
-        rightSole: [0.5, 0.5, 0],
-      },
-    ],
-    [0.85, BLADE],
-  ]),
-  keyed('attack2h', [
-    [0, GREAT],
-    [
-      0.3,
-      {
-        place: [0, -0.04, -0.06],
-        hips: [0, -0.55, 0],
-        waist: [-0.12, -0.15, 0],
-        chest: [-0.2, -0.2, 0],
-        head: [0.05, 0.5, 0],
-        rightArm: [2.4, 0.1, 1.35],
-        rightTwist: [0.3, 0, 0],
-        grips: [-0.5, 0.6, 1],
-      },
-    ],
-    [
-      0.5,
-      {
-        place: [0, -0.15, 0.12],
-        hips: [0.18, 0.05, 0],
-        waist: [0.3, 0.15, 0],
-        chest: [0.2, 0.15, 0],
-        head: [-0.3, -0.1, 0],
-        rightArm: [1.25, -0.15, 0.25],
-        rightTwist: [0.5, 0, 0],
-        grips: [1, 0.6, 1],
-        rightSole: [0.45, 0.5, 0],
-      },
-    ],
-    [
-      0.66,
-      {
-        place: [0, -0.18, 0.12],
-        hips: [0.2, 0.15, 0],
-        waist: [0.36, 0.25, 0],
-        chest: [0.22, 0.2, 0],
-        head: [-0.35, -0.25, 0],
-        rightArm: [0.75, -0.3, 0.25],
-        rightTwist: [0.6, 0, 0],
-        grips: [1.15, 0.6, 1],
-        rightSole: [0.5, 0.5, 0],
-      },
-    ],
-    [1.15, GREAT],
-  ]),
-  keyed('attackstaff', [
-    [0, STAFF],
-    [
-      0.25,
-      {
-        place: [0, -0.05, -0.05],
-        hips: [0, -0.6, 0],
-        chest: [-0.12, -0.25, 0],
-        head: [0, 0.55, 0],
-        rightArm: [1.6, 0.4, 1.7],
-        rightTwist: [0.2, 0, 0],
-        grips: [-0.2, 0.6, 1],
-      },
-    ],
-    [
-      0.42,
-      {
-        place: [0, -0.12, 0.1],
-        hips: [0.12, 0.1, 0],
-        waist: [0.15, 0.2, 0],
-        chest: [0.12, 0.25, 0],
-        head: [-0.15, -0.3, 0],
-        rightArm: [1.3, -0.15, 0.35],
-        rightTwist: [0.5, 0, 0],
-        grips: [0.7, 0.6, 1],
-        rightSole: [0.45, 0.5, 0],
-      },
-    ],
-    [
-      0.56,
-      {
-        place: [0, -0.13, 0.1],
-        hips: [0.13, 0.2, 0],
-        waist: [0.16, 0.25, 0],
-        chest: [0.12, 0.3, 0],
-        head: [-0.15, -0.45, 0],
-        rightArm: [1, -0.3, 0.4],
-        rightTwist: [0.6, 0, 0],
-        grips: [0.9, 0.6, 1],
-        rightSole: [0.45, 0.5, 0],
-      },
-    ],
-    [0.95, STAFF],
-  ]),
-  keyed('attackbow', [
-    [0, BOW],
-    [
-      0.25,
-      {
-        hips: [0, -0.75, 0],
-        chest: [0, -0.25, 0],
-        neck: [0, 0.3, 0],
-        head: [0, 0.65, 0],
-        leftArm: [0.35, 1.15, 0.15],
-        leftTwist: [-1.25, 0, 0],
-        rightArm: [1.05, 0.1, 1.35],
-        rightTwist: [0.5, 0, 0],
-        grips: [0.4, 0, 0],
-      },
-    ],
-    [0.7, DRAWN],
-    [0.78, { ...DRAWN, rightArm: [-0.1, 1.45, 2.15], rightTwist: [0.1, 0, 0] }],
-    [0.95, { ...DRAWN, rightArm: [-0.1, 1.3, 2], rightTwist: [0.1, 0, 0] }],
-    [1.35, BOW],
-  ]),
+  ...BLOWS,
 ];
+
+/** As low as a sneak, but still: somebody listens. */
+function crouching(): Clip {
+  const low: Part = {
+    place: [0, -0.31, -0.03],
+    hips: [0.28, -0.2, 0],
+    waist: [0.22, 0, 0],
+    chest: [0.14, 0, 0],
+    neck: [-0.28, 0.08, 0],
+    head: [-0.26, 0.12, 0],
+    leftArm: [0.55, 0.22, 1.05],
+    rightArm: [0.4, 0.25, 1.1],
+    leftFoot: [0.01, 0, 0.2],
+    rightFoot: [-0.03, 0, -0.2],
+    leftSole: [0, 0.15, 0.12],
+    rightSole: [0.5, 0.35, 0.12],
+  };
+  return keyed(
+    'crouch',
+    [
+      [0, low],
+      [1.2, { place: [0, -0.322, -0.03], chest: [0.1, 0, 0] }],
+      [2.4, { head: [-0.24, 0.4, 0] }],
+      [3.4, { place: [0, -0.322, -0.03], chest: [0.1, 0, 0], head: [-0.26, -0.15, 0] }],
+      [4.4, low],
+    ],
+    true,
+  );
+}
+
+/** Upright in the water: hands and feet keep the head above it. */
+function floating(): Clip {
+  const open: Part = {
+    place: [0, 0.02, -0.04],
+    hips: [0.16, 0, 0],
+    waist: [0.05, 0, 0],
+    neck: [-0.12, 0, 0],
+    head: [-0.12, 0, 0],
+    leftArm: [0.5, 0.95, 0.75],
+    rightArm: [0.5, 0.95, 0.75],
+    leftTwist: [-0.35, 0, 0],
+    rightTwist: [-0.35, 0, 0],
+    leftFoot: [0.02, 0.34, 0.1],
+    rightFoot: [-0.02, 0.06, -0.3],
+    leftSole: [0.5, 0.1, 0.2],
+    rightSole: [1.1, 0.1, 0.1],
+  };
+  const closed: Part = {
+    ...open,
+    place: [0, -0.015, -0.04],
+    leftArm: [0.95, 0.55, 0.8],
+    rightArm: [0.95, 0.55, 0.8],
+    leftTwist: [0.3, 0, 0],
+    rightTwist: [0.3, 0, 0],
+    leftFoot: [0.02, 0.08, 0.02],
+    rightFoot: [-0.02, 0.24, -0.08],
+    leftSole: [0.8, 0.1, 0.1],
+    rightSole: [0.8, 0.1, 0.2],
+  };
+  const mirror = (stance: Part): Part => mirrored({ ...STANDING, ...stance });
+  return keyed(
+    'float',
+    [
+      [0, open],
+      [0.35, closed],
+      [0.7, mirror(open)],
+      [1.05, mirror(closed)],
+      [1.4, open],
+    ],
+    true,
+  );
+}
 
 /** Flat in the water, one arm after the other. */
 function swimming(): Clip {
