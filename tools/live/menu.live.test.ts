@@ -147,7 +147,8 @@ test('a setting changed by keys alone works at once and is there at the next sta
   );
   await press(page, 'ArrowDown');
   await press(page, 'Enter');
-  expect(await value(page, 'document.activeElement.ariaChecked')).toBe('false');
+  const isOff = () => value<boolean>(page, 'document.activeElement.ariaChecked === "false"');
+  await until('the switch to move', async () => (await isOff()) || undefined);
   await press(page, 'Escape');
   await until('the entry again', async () => ((await focused()) === 'Settings' ? true : undefined));
   const stored = () => value<string | null>(page, 'corvelShell.storage.getItem("corvel.settings.v1")');
