@@ -9,13 +9,15 @@ import {
   BLADE,
   between,
   FISTS,
+  LEDGE,
   LEFT_FIST,
   SHIELD_CARRIED,
   SHIELD_RAISED,
   setHold,
   strikeAt,
 } from './armMoves';
-import { type ArmView, FpArm, type HandHold } from './fpArm';
+import type { HandOffset } from './climbHands';
+import { type ArmView, FpArm, type HandHold, type Side } from './fpArm';
 import type { HeldShield } from './shieldHand';
 
 export interface HandsNow {
@@ -68,6 +70,18 @@ export class RoundArms {
       move(left, x, y);
     }
     return right.isSeen || left.isSeen;
+  }
+
+  /** Both hands hold an edge: where each is from its place, in heights of the view. */
+  hang(hands: Readonly<Record<Side, HandOffset>>, risen: number): void {
+    for (const side of ['right', 'left'] as const) {
+      const hand = this.#arms.hands[side];
+      hand.isSeen = true;
+      hand.faces = null;
+      setHold(hand, between(LEDGE, LEDGE, 0));
+      if (side === 'left') for (const way of [hand.place, hand.tip, hand.elbow]) way[0] *= -1;
+      move(hand, hands[side].x, hands[side].y - risen);
+    }
   }
 
   #joinGrip({ place, tip }: HandHold, left: HandHold): void {

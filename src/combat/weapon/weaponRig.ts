@@ -135,7 +135,9 @@ export class WeaponRig {
     const { arm } = this;
     this.isRound = false;
     if (this.climbing) {
-      this.#showClimbing(this.climbing, view.aspect, show);
+      this.isRound = this.round !== null && this.claws === HANDS_VIEW.fists;
+      if (this.isRound) this.round?.hang(this.climbing, Math.max(0, this.climbed));
+      else this.#showClimbing(this.climbing, view.aspect, show);
       return;
     }
     this.lamp.draw(view, show);

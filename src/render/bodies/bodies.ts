@@ -52,6 +52,10 @@ class StandingBody implements Body {
   readonly matrices: Float32Array;
   inSight = true;
 
+  get kind(): number {
+    return this.held ? BODY_KIND.held : this.unseen ? BODY_KIND.unseen : BODY_KIND.stands;
+  }
+
   constructor(mesh: BodyMesh, bones: number) {
     this.mesh = mesh;
     this.matrices = new Float32Array(bones * 12);
@@ -172,9 +176,9 @@ export class Bodies {
 
   /** Finds who is in sight, those of one mesh side by side, and sends their bones to the card. */
   prepare(view: View, litHands: boolean): void {
+    this.#rows = 0;
     if (this.#bodies.length === 0) return;
     this.#stands ||= programsStand(this.#gpu.gl);
-    this.#rows = 0;
     for (let at = 0; at < this.#bodies.length; at++) {
       const { position, scale, visible } = this.#bodies[at]!;
       this.#bodies[at]!.inSight =
@@ -184,13 +188,24 @@ export class Bodies {
     if (this.#rows > 0) this.#send();
   }
 
+  /** Those in between are drawn and throw a shadow; the ones before them only the first, the ones behind only the second. */
   #gather(mesh: UploadedBody, litHands: boolean): void {
-    mesh.firstRow = this.#rows;
+    const first = this.#rows;
+    this.#writeAll(mesh, BODY_KIND.held, litHands);
+    const held = this.#rows;
+    this.#writeAll(mesh, BODY_KIND.stands, litHands);
+    mesh.drawn.first = first;
+    mesh.drawn.count = this.#rows - first;
+    this.#writeAll(mesh, BODY_KIND.unseen, litHands);
+    mesh.shaded.first = held;
+    mesh.shaded.count = this.#rows - held;
+  }
+
+  #writeAll(mesh: UploadedBody, kind: number, litHands: boolean): void {
     for (let at = 0; at < this.#bodies.length; at++) {
       const body = this.#bodies[at]!;
-      if (body.inSight && body.mesh === mesh) this.#write(body, litHands);
+      if (body.inSight && body.mesh === mesh && body.kind === kind) this.#write(body, litHands);
     }
-    mesh.rows = this.#rows - mesh.firstRow;
   }
 
   #write(body: StandingBody, litHands: boolean): void {
@@ -212,7 +227,7 @@ export class Bodies {
     const isOnIt = ground !== null && Math.abs(ground.height - position[1]) < ON_GROUND;
     data[at + 10] = isOnIt ? ground.east : 0;
     data[at + 11] = isOnIt ? ground.north : 0;
-    data[at + 12] = held ? BODY_KIND.held : body.unseen ? BODY_KIND.unseen : BODY_KIND.stands;
+    data[at + 12] = body.kind;
     data[at + 13] = held ? PIXELS * FINER : PIXELS;
     data[at + 14] = held ? LINE / FINER : LINE;
     data[at + 15] = Number(litHands || !held);
@@ -239,20 +254,21 @@ export class Bodies {
     this.#gpu.join(JOINING.solid);
     body.use();
     body.tell('lines', NO_LINES);
-    this.#drawMeshes(body);
+    this.#drawMeshes(body, 'drawn');
     // The lines are the far side of a body that is a little larger: they show where nothing else of it does.
     gl.cullFace(gl.FRONT);
     body.tell('lines', LINES);
-    this.#drawMeshes(body);
+    this.#drawMeshes(body, 'drawn');
     gl.cullFace(gl.BACK);
   }
 
-  #drawMeshes(program: Program): void {
+  #drawMeshes(program: Program, which: 'drawn' | 'shaded'): void {
     for (const mesh of this.#meshes) {
-      if (mesh.rows === 0) continue;
-      this.#tellFirst(program, mesh.firstRow);
+      const { first, count } = mesh[which];
+      if (count === 0) continue;
+      this.#tellFirst(program, first);
       this.#gpu.bindCorners(mesh.vao);
-      this.#gpu.drawMany(mesh.triangles * 3, 0, mesh.rows);
+      this.#gpu.drawMany(mesh.triangles * 3, 0, count);
     }
   }
 
@@ -274,6 +290,6 @@ export class Bodies {
     if (!isSunny) return;
     this.#gpu.join(JOINING.shadow);
     shadow.use();
-    this.#drawMeshes(shadow);
+    this.#drawMeshes(shadow, 'shaded');
   }
 }

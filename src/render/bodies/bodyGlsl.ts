@@ -105,11 +105,13 @@ void main() {
   // The form is in the shade already: the sun adds which side it stands on, and softly.
   float sunny = (dot(normalHere, source.xyz) * 0.42 + 0.58) * mix(0.32, 1.0, sun.w);
   light = skylightOn(vec3(0.0, normalHere.y * 0.5 + 0.2, 0.0)) * mix(0.68, 1.0, away.w > 0.5 ? sun.w : 1.0)
-    + sunlight.rgb * sunny * reached(at + source.xyz * 0.3, normalHere) + lampsOn(at, normalHere, 0.45) * 0.85;
+    + sunlight.rgb * sunny * reached(at + source.xyz * 0.3, normalHere)
+    // A light in the other hand would burn out what is so near to it.
+    + (isHeld ? lampsOn(vec3(0.0, -0.3, 0.0), normalHere, 0.7) * 0.8 : lampsOn(at, normalHere, 0.45) * 0.85);
   // What gives light of its own keeps its colours in the dark.
   light = mix(vec3(1.0), mix(vec3(0.9), light, body.lit), smoothstep(0.15, 0.3, surface.y)) * body.tint;
   air = airBefore(at);
-  gl_Position = body.kind == ${BODY_KIND.unseen} ? vec4(0.0, 0.0, 2.0, 1.0) : matrix * vec4(at, 1.0);
+  gl_Position = matrix * vec4(at, 1.0);
   // Nothing of the place is so near that it hides one's own hands.
   if (isHeld) gl_Position.z = gl_Position.z * 0.04 - gl_Position.w * 0.96;
 }`;
@@ -250,7 +252,7 @@ void main() {
   vec3 weights = vec3(0.3, 0.55, 0.15);
   float sky = dot(fromAbove.rgb, weights);
   float kept = sky / (sky + dot(sunlight.rgb, weights) * source.y + 0.0001);
-  dark = body.kind == ${BODY_KIND.held} ? 0.0 : (1.0 - sqrt(kept)) * smoothstep(70.0, 40.0, length(foot)) * step(0.5, body.solid);
+  dark = (1.0 - sqrt(kept)) * smoothstep(70.0, 40.0, length(foot)) * step(0.5, body.solid);
   gl_Position = dark > 0.01 ? matrix * vec4(body.foot + at, 1.0) : vec4(0.0, 0.0, 2.0, 1.0);
 }`;
 

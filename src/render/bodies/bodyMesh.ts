@@ -10,9 +10,9 @@ const [NORMAL, LOOK, BONES, SHARES] = [12, 16, 20, 24];
 
 export class UploadedBody implements BodyMesh {
   readonly triangles: number;
-  /** Where the frame's table has those who show it, side by side. */
-  firstRow = 0;
-  rows = 0;
+  /** Rows of the frame's table: who shows it, and who throws its shadow. */
+  readonly drawn = { first: 0, count: 0 };
+  readonly shaded = { first: 0, count: 0 };
   vao: WebGLVertexArrayObject | null = null;
   readonly #corners: ArrayBuffer;
   readonly #indices: Uint16Array;

@@ -37,7 +37,7 @@ const DEFAULTS = {
   distantHowl: true,
   tarnSheathing: true,
   /** One's own arms in the round, in place of painted hands. */
-  tarnArms: false,
+  tarnArms: true,
   /** None means English. */
   language: '' as string,
   languageOffered: false,
