@@ -26,11 +26,12 @@ const CLOTH_STEP = 0.0135;
 /** Metres that bodies and clothes may lose where they are thinned out. */
 const BODY_WITHIN = 0.0012;
 const CLOTH_WITHIN = 0.0018;
-/** Metres that clothes reach past their seams, and how deep their hems are. */
+/** Metres that clothes reach past their seams, how deep their hems are, and how far some of them lie off the skin. */
 const OVER = 0.016;
 const HEM = 0.021;
 const ANKLE = 0.028;
 const GLOVE = 0.0035;
+const MANTLE_LOOSE = 0.011;
 
 const patch = { piece: 'neck', material: SKIN };
 
@@ -88,9 +89,7 @@ export function coverHull(
     const { piece, material } = parted.patches[triangle]!;
     return !material.hidden && !APART.has(piece);
   });
-  const smooth = smoothed(thinned(own, { within: CLOTH_WITHIN }), new Question([whole]));
-  const points = smooth.points.map((number, at) => number + smooth.normals[at]! * loose);
-  const cover = hemmed({ ...smooth, points }, HEM);
+  const cover = asCloth(own, whole, loose);
   return covers.hands ? joined([cover, handsHull(body, covers.hands, GLOVE)]) : cover;
 }
 
@@ -112,11 +111,15 @@ export function mantleHull(body: Body, material: Material): Hull {
     ),
   );
   const own = kept(net, (triangle) => net.patches[triangle] === mantle);
-  const smooth = smoothed(thinned(own, { within: CLOTH_WITHIN }), new Question([whole]));
-  const points = smooth.points.map((number, at) => number + smooth.normals[at]! * MANTLE_LOOSE);
+  return asCloth(own, whole, MANTLE_LOOSE);
+}
+
+/** Thinned out, taken off what lies beneath by so many metres, and hemmed. */
+function asCloth(hull: Hull, whole: Blend, loose: number): Hull {
+  const smooth = smoothed(thinned(hull, { within: CLOTH_WITHIN }), new Question([whole]));
+  const points = smooth.points.map((number, at) => number + smooth.normals[at]! * loose);
   return hemmed({ ...smooth, points }, HEM);
 }
-const MANTLE_LOOSE = 0.011;
 
 /** Whether two solids are near enough to shape each other. */
 function meet({ reach: a }: Solid, { reach: b }: Solid): boolean {

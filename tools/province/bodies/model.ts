@@ -5,7 +5,7 @@ import { Question } from '../art/solids/question';
 import { type Blend, KIND, type Material, type Part, type Solid } from '../art/solids/solid';
 import { carved } from './carve';
 import { type Hull, joined, kept, type Patch } from './hull';
-import { netOver, onSurface } from './net';
+import { netOver } from './net';
 import { partAt } from './parting';
 import { thinned } from './thin';
 
@@ -71,13 +71,13 @@ function thinnest({ kind, sizes }: Solid): number {
 export function smoothed(hull: Hull, question: Question): Hull {
   const normals = hull.points.flatMap((_, at): Vec3 | [] => {
     if (at % 3 !== 0) return [];
-    return onSurface(question, hull.points.slice(at, at + 3) as unknown as Vec3)[1];
+    return question.onSurface(hull.points.slice(at, at + 3) as unknown as Vec3)[1];
   });
   return { ...hull, normals };
 }
 
 /** Without triangles that lie inside other parts. */
-export function seen(hull: Hull, parts: readonly Part[]): Hull {
+function seen(hull: Hull, parts: readonly Part[]): Hull {
   const question = new Question(parts);
   const { points, triangles } = hull;
   const buried = Array.from(

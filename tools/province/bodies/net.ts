@@ -94,7 +94,7 @@ function putCorners({ from, step, size, values }: Grid, hull: Hull, question: Qu
           from[1] + (row + spot[1]) * step,
           from[2] + (layer + spot[2]) * step,
         ];
-        places[at] = addCorner(hull, ...onSurface(question, point));
+        places[at] = addCorner(hull, ...question.onSurface(point));
       }
     }
   }
@@ -116,14 +116,6 @@ function middleOfCrossings(values: Float32Array, at: number, offsets: readonly n
     }
   }
   return [sum[0]! / count, sum[1]! / count, sum[2]! / count];
-}
-
-/** The point taken to the surface beside it, and which way that looks. */
-export function onSurface(question: Question, point: Vec3): [point: Vec3, facing: Vec3] {
-  const off = question.distance(...point);
-  question.owner();
-  const facing = question.facing();
-  return [[point[0] - facing[0] * off, point[1] - facing[1] * off, point[2] - facing[2] * off], facing];
 }
 
 /** Wherever the surface crosses an edge of the grid, the four cells around that edge make two triangles. */

@@ -1,6 +1,6 @@
 /** How a body holds itself: angles for its joints, places for its feet. From these follows how every bone is turned. */
 
-import { clamp } from '../../../src/core/maths/scalar';
+import { clamp, smoothstep } from '../../../src/core/maths/scalar';
 import type { Vec3 } from '../../../src/core/units';
 import { between, cross, Frame, unit } from '../art/solids/frame';
 import { BONE_NAMES, type BoneName, carrierOf, gripped, RESTING, seenFrom, turnOf } from './skeleton';
@@ -189,6 +189,10 @@ function hinged(from: Vec3, to: Vec3, upper: number, lower: number, front: Vec3)
 /** How far below the right hand the left one holds a long grip, in metres. */
 const APART = 0.13;
 
+/** Where the left elbow points meanwhile: down, or to the front when the hands are over the head. */
+const ELBOW_LOW: Vec3 = [0.6, -0.75, -0.25];
+const ELBOW_HIGH: Vec3 = [0.55, 0, 0.8];
+
 /** The left hand takes hold of what the right one wields. */
 function reachFor(frames: Frames, share: number): void {
   const { weapon, leftUpperArm, leftHand } = frames;
@@ -205,12 +209,13 @@ function reachFor(frames: Frames, share: number): void {
   const palm = gripped(new Frame([0, 0, 0]), 1).origin;
   const hand = new Frame(grip, x, y, z).move(-palm[0], -palm[1], -palm[2]);
   const wrist = between(leftHand.origin, hand.origin, share);
-  const elbow = new Frame([0, 0, 0]).yaw(0.9).pitch(0.9).z;
-  const [upper, fore] = hinged(leftUpperArm.origin, wrist, lengthOf('leftForearm'), lengthOf('leftHand'), [
-    -elbow[0],
-    -elbow[1],
-    -elbow[2],
-  ]);
+  const [upper, fore] = hinged(
+    leftUpperArm.origin,
+    wrist,
+    lengthOf('leftForearm'),
+    lengthOf('leftHand'),
+    between(ELBOW_LOW, ELBOW_HIGH, smoothstep(0, 0.35, wrist[1] - leftUpperArm.origin[1])),
+  );
   // An elbow bends the other way round than a knee.
   const bone = ({ origin, x: a, y: b, z: c }: Frame) =>
     new Frame(origin, [-a[0], -a[1], -a[2]], b, [-c[0], -c[1], -c[2]]);

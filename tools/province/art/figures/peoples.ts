@@ -11,7 +11,7 @@ import { headUnit } from './body';
 import type { Hair } from './hair';
 import { beard, hair } from './hair';
 import { BONE, hairOf, skin, trimmed } from './stuff';
-import { faceLines, type Visage, visage } from './visage';
+import { type FaceLine, faceLines, type Visage, visage } from './visage';
 
 export interface People {
   readonly skin: Material;
@@ -139,7 +139,7 @@ interface Head {
   /** Those of its parts that a helmet hides. */
   readonly crown: readonly Part[];
   readonly marks: readonly Mark[];
-  readonly lines: ReturnType<typeof faceLines>;
+  readonly lines: readonly FaceLine[];
 }
 
 /** One of the ten faces; parts and marks belong on that body. */

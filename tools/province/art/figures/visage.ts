@@ -150,7 +150,7 @@ function earOf(body: Body, { skin, ears }: Visage, side: number): Part {
 }
 
 /** A line on a face, in shares of the head's measure: where its middle is, how that leans, and how far it runs. */
-interface FaceLine {
+export interface FaceLine {
   readonly runs: 'up' | 'across';
   readonly at: number;
   readonly leans: number;
@@ -187,11 +187,11 @@ export function faceLines({
         { runs: 'across', at: 0.012, leans: 0.6, half: 0.003, from: -0.1, to: 0.1, ramp: RAMP.dark, tone: 4 },
       ];
     case 'wrinkles':
-      return [0.0526, 0.0632, 0.0737, 0.0842].map((at) => ({
+      return [5, 6, 7, 8, 9].map((row) => ({
         runs: 'across',
-        at,
+        at: row / 95,
         leans: 0,
-        half: 0.00085,
+        half: 0.08 / 95,
         from: -0.1,
         to: 0.1,
         ramp,

@@ -1,9 +1,10 @@
-/** Asks about any point in space, where pictures ask along rays: how far the surface is, whose it is, where it looks. */
+/** Asks about any point in space, where pictures ask along rays: how far the surface is, and where it looks. */
 
 import type { Vec3 } from '../../../../src/core/units';
 import { DEPTH, FOUND } from './distance';
 import { SolidField, viewFrom } from './field';
-import type { Part, Solid } from './solid';
+import { unit } from './frame';
+import type { Part } from './solid';
 
 /** Seen so, the viewer's axes are the figure's own. */
 const PLAIN = viewFrom(0, 0);
@@ -28,16 +29,16 @@ export class Question {
     return Math.min(REACH, field.asked[FOUND]!);
   }
 
-  /** After `distance`: the solid whose surface is nearest. */
-  owner(): Solid {
-    return this.field.solids[this.field.nearest()]!;
-  }
-
-  /** After `owner`: which way the surface looks, one metre long. */
-  facing(): Vec3 {
-    const { away } = this;
-    this.field.facing(away);
-    const size = Math.hypot(away[0]!, away[1]!, away[2]!) || 1;
-    return [away[0]! / size, away[1]! / size, away[2]! / size];
+  /** The point taken to the surface beside it, and which way that looks, one metre long. */
+  onSurface(point: Vec3): [point: Vec3, facing: Vec3] {
+    const off = this.distance(...point);
+    const { field, away } = this;
+    field.nearest();
+    field.facing(away);
+    const [x, y, z] = unit([away[0]!, away[1]!, away[2]!]);
+    return [
+      [point[0] - x * off, point[1] - y * off, point[2] - z * off],
+      [x, y, z],
+    ];
   }
 }
