@@ -16,6 +16,7 @@ import { netOver } from './net';
 import { partAt } from './parting';
 import { clothSeamsOf, pieced, seamsOf } from './tailor';
 import { thinned } from './thin';
+import { withBand } from './trimming';
 
 /** Every people's own skin takes the place of this one. */
 export const SKIN = skin(RAMP.skin, 10);
@@ -89,7 +90,7 @@ export function coverHull(
     const { piece, material } = parted.patches[triangle]!;
     return !material.hidden && !APART.has(piece);
   });
-  const cover = asCloth(own, whole, loose);
+  const cover = asCloth(withBand(own), whole, loose);
   return covers.hands ? joined([cover, handsHull(body, covers.hands, GLOVE)]) : cover;
 }
 

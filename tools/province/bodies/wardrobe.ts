@@ -16,6 +16,7 @@ import type { Hull } from './hull';
 import { modelled } from './model';
 import { cloakShares, fleshShares, type SharesAt, shoulderShares, skirtShares, stiff } from './shares';
 import { restingBody } from './skeleton';
+import { withBand } from './trimming';
 
 /** Something with a form of its own: where it belongs, what carries it, and how it is made of the thing's parts. */
 interface More {
@@ -44,7 +45,7 @@ const cloth = (parts: readonly Part[]): Hull => modelled(parts, { within: WITHIN
 const SKIRT: More = {
   part: 'skirt',
   shares: skirtShares,
-  make: (parts, body) => drapedSkirt(cloth(parts), body, 1.12),
+  make: (parts, body) => withBand(drapedSkirt(cloth(parts), body, 1.12)),
 };
 /** Plates that hang from the cuirass over whatever else is worn there. */
 const FAULD: More = {

@@ -1,0 +1,24 @@
+/** Bands that are sewn down the front of a garment, as its paint has them. */
+
+import { copied, type Hull, type Patch } from './hull';
+import { partAt } from './parting';
+
+/** Metres beside the middle where a band has ended, and how finely its edge is sought. */
+const WIDEST = 0.06;
+const FINE = 0.001;
+
+export function withBand(hull: Hull): Hull {
+  const out = copied(hull);
+  for (const patch of new Set(hull.patches)) {
+    const { paint, ...plain } = patch.material;
+    const colour = paint?.(0, 0, 1);
+    if (!paint || !colour || paint(WIDEST, 0, 1)) continue;
+    let half = 0;
+    while (paint(half + FINE, 0, 1)) half += FINE;
+    const band: Patch = { ...patch, material: { ...plain, ...colour } };
+    // From its left edge on, and then not beyond its right one: a triangle may be wider than the band.
+    partAt(out, patch, band, ([x, , z]) => Math.min(x + half, z));
+    partAt(out, band, patch, ([x]) => x - half);
+  }
+  return out;
+}
