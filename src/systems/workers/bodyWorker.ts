@@ -10,12 +10,16 @@ export interface BodyFiles {
 }
 
 let stock: BodyStock | null = null;
+/** Counts the files that were to be opened: the last ones count, however long the others take. */
+let asked = 0;
 
 const calls = {
   /** From now on everybody is dressed out of these files; whatever cannot be read changes nothing. */
   async open({ archive, master }: BodyFiles): Promise<Omit<BodyStock, 'dress'>> {
-    stock = await readStock(archive, master);
-    const { skeleton, clips, peoples } = stock;
+    const own = ++asked;
+    const read = await readStock(archive, master);
+    if (own === asked) stock = read;
+    const { skeleton, clips, peoples } = read;
     return { skeleton, clips, peoples };
   },
   /** Fails for files that cannot be read. */
