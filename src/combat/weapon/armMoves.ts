@@ -80,6 +80,14 @@ export const FISTS: Moves = {
 };
 export const LEFT_FIST: Moment = [-0.18, -0.19, 0.49, 0.98, 0.12, 0.05, -0.09, -0.24, -0.05];
 
+/** A light in the left hand, a little low, so that one sees past its flame. */
+export const LIGHT: Moment = [-0.24, -0.24, 0.5, 0.06, 1, 0.02, -0.14, -0.18, -0.12];
+/** It hangs from the hand. */
+export const LANTERN: Moment = [-0.27, -0.02, 0.52, 0, 1, 0, -0.16, -0.2, -0.06];
+/** The right hand beside the fire that it calls up: as it gathers, and as it is let go. */
+export const GATHERS: Moment = [0.13, -0.24, 0.46, -0.95, 0.3, 0.1, 0.12, -0.2, -0.1];
+export const LETS_GO: Moment = [0.12, -0.11, 0.56, -0.9, 0.45, 0.1, 0.12, -0.18, -0.16];
+
 /** Both hands on an edge above the eyes: the right one's place. */
 export const LEDGE: Moment = [0.2, 0.12, 0.45, -1, 0.05, 0, 0.05, -0.26, 0.02];
 

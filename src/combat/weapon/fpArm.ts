@@ -22,6 +22,8 @@ export interface HandHold {
   /** Where a shield on the forearm faces; null turns the hand by what it holds. */
   faces: Vec3 | null;
   isSeen: boolean;
+  /** What it has gripped, or the shield on its arm, is put away. */
+  isEmpty: boolean;
 }
 
 /** The eye's turns that the body's own yaw does not make. */
@@ -47,12 +49,16 @@ interface Arm {
   readonly chain: ReadonlySet<number>;
 }
 
+/** Metres above the grip from which a flame flickers. */
+const FLAME_FOOT = 0.25;
+
 const hold = (): HandHold => ({
   place: [0, 0, 0],
   tip: [0, 1, 0],
   elbow: [0, 0, 0],
   faces: null,
   isSeen: false,
+  isEmpty: false,
 });
 
 export class FpArm {
@@ -85,8 +91,8 @@ export class FpArm {
     for (const side of ['right', 'left'] as const) if (this.hands[side].isSeen) this.#bend(side);
     standBones(this.skeleton, this.#pose, out);
     for (const side of ['right', 'left'] as const) {
-      const { chain, grip } = this.#arms[side];
-      const { place, isSeen } = this.hands[side];
+      const { chain, grip, shield } = this.#arms[side];
+      const { place, isSeen, isEmpty } = this.hands[side];
       for (let axis = 0; axis < 3; axis++) {
         // The body has its left where the eye has its right.
         const wished = axis === 0 ? -place[0] : place[axis]!;
@@ -94,11 +100,40 @@ export class FpArm {
         for (const bone of chain) out[bone * MATRIX + axis * 4 + 3]! += moved;
       }
       if (!isSeen) for (const bone of chain) shrink(out, bone * MATRIX);
+      if (isEmpty) for (const bone of [grip, shield]) if (chain.has(bone)) shrink(out, bone * MATRIX);
     }
     const { right, left } = this.#arms;
     for (let bone = 0; bone < this.skeleton.bones.length; bone++) {
       if (!right.chain.has(bone) && !left.chain.has(bone)) shrink(out, bone * MATRIX);
       lookFrom(view, out, bone * MATRIX);
+    }
+  }
+
+  /**
+   * Where a thing of the game's own is that a hand holds, upright towards its tip; and its flame, which grows and bends by
+   * shares of its height.
+   */
+  packThing(
+    out: Float32Array,
+    { place, tip }: HandHold,
+    size: number,
+    flame: { readonly grows: number; readonly bends: number },
+    view: ArmView,
+  ): void {
+    vec3.set(pointing, -tip[0], tip[1], tip[2]);
+    frame(to, pointing, AHEAD);
+    for (const bone of [0, 1]) {
+      const at = bone * MATRIX;
+      for (let row = 0; row < 3; row++) {
+        // The frame has what points up first, then what points ahead.
+        const [up, ahead, aside] = [to[row]! * size, to[3 + row]! * size, to[6 + row]! * size];
+        const more = bone === 0 ? 0 : up * flame.grows + aside * flame.bends;
+        out[at + row * 4] = aside;
+        out[at + row * 4 + 1] = up + more;
+        out[at + row * 4 + 2] = ahead;
+        out[at + row * 4 + 3] = (row === 0 ? -place[0] : place[row]!) - more * FLAME_FOOT;
+      }
+      lookFrom(view, out, at);
     }
   }
 

@@ -49,6 +49,12 @@ export function hasHandFree(
   return !casts && weapon !== null && !isTwoHanded(weapon) && left === null;
 }
 
+export interface HeldLight {
+  readonly template: number;
+  readonly x: number;
+  readonly y: number;
+}
+
 export class LightHand {
   readonly sway = new HandSway();
   style = USUAL_LIGHT;
@@ -67,6 +73,13 @@ export class LightHand {
     const up = this.light !== null && this.light !== atBelt && isFree && shown;
     this.#up = clamp(this.#up + (up ? seconds : -seconds) / RAISING, 0, 1);
     if (this.light !== null) this.#hand.record = this.light;
+  }
+
+  /** For arms in the round: the template of what is held, and heights of the view from its place; null while it is away. */
+  get held(): HeldLight | null {
+    if (this.#up <= 0) return null;
+    const { sway } = this;
+    return { template: this.#hand.record, x: sway.x, y: sway.y + (smooth(this.#up) - 1) * 0.7 };
   }
 
   draw({ aspect }: RigView, show: (picture: OverlayPicture) => void): void {

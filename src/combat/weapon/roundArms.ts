@@ -1,16 +1,24 @@
 /** The player's arms in the round: takes what the rig knows of the hands, and says where each of them is. */
 
 import type { Skeleton } from '../../assets/tarnwick/body';
+import { hasOwnModel } from '../../assets/tarnwick/ownTarnAssets';
+import { copyPoint } from '../../core/maths/points';
+import { mix, smoothstep } from '../../core/maths/scalar';
 import type { Vec3 } from '../../core/units';
 import type { Swing } from '../../rules/combat/blow';
 import type { ItemRecord } from '../../rules/items/item';
+import { templateOf } from '../../rules/items/templates';
 import { isTwoHanded } from '../../rules/items/weapons';
 import {
   BLADE,
   between,
   FISTS,
+  GATHERS,
+  LANTERN,
   LEDGE,
   LEFT_FIST,
+  LETS_GO,
+  LIGHT,
   SHIELD_CARRIED,
   SHIELD_RAISED,
   setHold,
@@ -18,6 +26,7 @@ import {
 } from './armMoves';
 import type { HandOffset } from './climbHands';
 import { type ArmView, FpArm, type HandHold, type Side } from './fpArm';
+import type { HeldLight } from './lightHand';
 import type { HeldShield } from './shieldHand';
 
 export interface HandsNow {
@@ -33,6 +42,9 @@ export interface HandsNow {
   readonly y: number;
   /** Null while none is seen. */
   readonly shield: HeldShield | null;
+  readonly light: HeldLight | null;
+  /** A spell that gathers between the hands: its element, and how far it is. */
+  readonly spell: { readonly element: number; readonly share: number } | null;
 }
 
 /** Metres at a hand's distance that the view is high. */
@@ -40,22 +52,38 @@ const HIGH = 0.66;
 /** Both hands share a long grip nearer to the middle; metres between them. */
 const [INWARDS, APART] = [0.78, 0.17];
 const SECOND_ELBOW: Vec3 = [-0.2, -0.14, -0.13];
+/** Lights leave most of the view free. */
+const LIGHT_SIZE = 0.85;
+const UP: Vec3 = [0, 1, 0];
 const SHIELD_FACES: Vec3 = [0.05, 0.1, 1];
 
 export class RoundArms {
+  /** One of the game's own models that the hands hold. */
+  thing: string | null = null;
   readonly #arms: FpArm;
+  readonly #thing: HandHold;
+  #size = 1;
+  readonly #flame = { grows: 0, bends: 0 };
 
   constructor(skeleton: Skeleton) {
     this.#arms = new FpArm(skeleton);
+    this.#thing = { ...this.#arms.hands.left, place: [0, 0, 0], tip: [0, 1, 0] };
   }
 
   /** Whether anything of them is to be seen. */
-  pose({ weapon, isUp, swing, moment, x, y, shield }: HandsNow): boolean {
+  pose(now: HandsNow): boolean {
+    const { weapon, isUp, swing, moment, x, y, shield, light, spell } = now;
     const { right, left } = this.#arms.hands;
     const both = weapon !== null && isTwoHanded(weapon);
-    right.isSeen = isUp;
-    left.isSeen = shield !== null || (isUp && (both || !weapon));
+    this.thing = null;
     left.faces = shield ? SHIELD_FACES : null;
+    right.isSeen = isUp;
+    right.isEmpty = left.isEmpty = isUp && spell !== null;
+    if (isUp && spell) {
+      this.#cast(spell.element, spell.share, x, y);
+      return true;
+    }
+    left.isSeen = shield !== null || light !== null || (isUp && (both || !weapon));
     if (isUp) {
       strikeAt(right, weapon ? BLADE : FISTS, swing, moment);
       if (both) right.place[0]! *= INWARDS;
@@ -64,6 +92,11 @@ export class RoundArms {
     if (shield) {
       setHold(left, between(SHIELD_CARRIED, SHIELD_RAISED, shield.up));
       move(left, shield.x, shield.y);
+    } else if (light) {
+      const name = templateOf(light.template)?.name ?? '';
+      setHold(left, between(LIGHT, LANTERN, Number(name === 'Lantern')));
+      move(left, light.x, light.y);
+      this.#hold(name, left.place, left.tip, LIGHT_SIZE);
     } else if (both) this.#joinGrip(right, left);
     else {
       setHold(left, between(LEFT_FIST, LEFT_FIST, 0));
@@ -72,14 +105,40 @@ export class RoundArms {
     return right.isSeen || left.isSeen;
   }
 
+  #hold(thing: string, place: Vec3, tip: Vec3, size: number): void {
+    this.thing = hasOwnModel(thing) ? thing : null;
+    copyPoint(this.#thing.place, place);
+    copyPoint(this.#thing.tip, tip);
+    this.#size = size;
+  }
+
+  /** Fire grows between both hands, and goes with them as they push it off. */
+  #cast(element: number, share: number, x: number, y: number): void {
+    const { right, left } = this.#arms.hands;
+    const pushed = smoothstep(0.25, 0.6, share);
+    for (const [side, hand] of [right, left].entries()) {
+      setHold(hand, between(GATHERS, LETS_GO, pushed));
+      if (side === 1) mirror(hand);
+      move(hand, x, y);
+    }
+    left.faces = null;
+    left.isSeen = true;
+    const size = smoothstep(0, 0.45, share) * (1 - smoothstep(0.5, 0.62, share));
+    const { place } = right;
+    const middle: Vec3 = [place[0] - mix(GATHERS[0], LETS_GO[0], pushed), place[1] + 0.05, place[2]];
+    if (size > 0) this.#hold(`spell${element}`, middle, UP, size);
+  }
+
   /** Both hands hold an edge: where each is from its place, in heights of the view. */
   hang(hands: Readonly<Record<Side, HandOffset>>, risen: number): void {
+    this.thing = null;
     for (const side of ['right', 'left'] as const) {
       const hand = this.#arms.hands[side];
       hand.isSeen = true;
+      hand.isEmpty = true;
       hand.faces = null;
       setHold(hand, between(LEDGE, LEDGE, 0));
-      if (side === 'left') for (const way of [hand.place, hand.tip, hand.elbow]) way[0] *= -1;
+      if (side === 'left') mirror(hand);
       move(hand, hands[side].x, hands[side].y - risen);
     }
   }
@@ -96,6 +155,18 @@ export class RoundArms {
   pack(out: Float32Array, view: ArmView): void {
     this.#arms.pack(out, view);
   }
+
+  packThing(out: Float32Array, view: ArmView, seconds: number): void {
+    this.#flame.grows = 0.1 * Math.sin(seconds * 19) + 0.07 * Math.sin(seconds * 31);
+    this.#flame.bends = 0.13 * Math.sin(seconds * 8) + 0.08 * Math.sin(seconds * 23);
+    this.#arms.packThing(out, this.#thing, this.#size, this.#flame, view);
+  }
+}
+
+function mirror({ place, tip, elbow }: HandHold): void {
+  place[0] *= -1;
+  tip[0] *= -1;
+  elbow[0] *= -1;
 }
 
 function move({ place }: HandHold, x: number, y: number): void {

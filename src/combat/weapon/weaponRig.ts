@@ -140,9 +140,9 @@ export class WeaponRig {
       else this.#showClimbing(this.climbing, view.aspect, show);
       return;
     }
-    this.lamp.draw(view, show);
     this.isRound = this.#poseRound(left);
     if (this.isRound) return;
+    this.lamp.draw(view, show);
     this.shield.draw(left, view, show);
     if (arm.raised <= 0) return;
     const { weapon, casts } = arm;
@@ -182,12 +182,18 @@ export class WeaponRig {
     return Math.sin(this.#recoil * Math.PI) * 0.05 * this.#recoilSize;
   }
 
-  /** Spells, bows, claws and what is unlike all else are better seen as pictures. */
+  /** Bows, claws and what is unlike all else are better seen as pictures. */
   #poseRound(left: ItemRecord | null): boolean {
     const { arm, round, sway } = this;
     const { weapon } = arm;
-    if (!round || arm.casts || this.claws !== HANDS_VIEW.fists) return false;
-    if (weapon && (isBow(weapon) || this.isMirrored(weapon) || layerOf(weapon) === null)) return false;
+    if (!round || this.claws !== HANDS_VIEW.fists) return false;
+    if (
+      weapon &&
+      !arm.casts &&
+      arm.raised > 0 &&
+      (isBow(weapon) || this.isMirrored(weapon) || layerOf(weapon) === null)
+    )
+      return false;
     const jolt = this.#jolt;
     return round.pose({
       weapon,
@@ -197,6 +203,8 @@ export class WeaponRig {
       x: sway.x + jolt,
       y: sway.y + this.#down - jolt,
       shield: this.shield.held(left),
+      light: this.lamp.held,
+      spell: arm.casts ? { element: this.element, share: arm.phase === 'casting' ? arm.share : 0 } : null,
     });
   }
 

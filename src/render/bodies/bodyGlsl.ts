@@ -89,7 +89,7 @@ void main() {
   vec3 normalThere;
   bend(own, normalThere);
   vec3 normalHere = normalize(turned(normalThere, body.way));
-  vec3 at = body.foot + turned(own, body.way) * body.size + normalHere * (body.line * lines);
+  vec3 at = body.foot + turned(own, body.way) * body.size + normalHere * (look.z > 64u ? body.line * lines : 0.0); // flames have no lines
   bool isHeld = body.kind == ${BODY_KIND.held};
   if (isHeld) facing = vec3(dot(normalHere, normalize(screenRay[0])), dot(normalHere, normalize(screenRay[1])), -dot(normalHere, screenRay[2]));
   else {
@@ -108,8 +108,8 @@ void main() {
     + sunlight.rgb * sunny * reached(at + source.xyz * 0.3, normalHere)
     // A light in the other hand would burn out what is so near to it.
     + (isHeld ? lampsOn(vec3(0.0, -0.3, 0.0), normalHere, 0.7) * 0.8 : lampsOn(at, normalHere, 0.45) * 0.85);
-  // What gives light of its own keeps its colours in the dark.
-  light = mix(vec3(1.0), mix(vec3(0.9), light, body.lit), smoothstep(0.15, 0.3, surface.y)) * body.tint;
+  // What gives light of its own does so in the dark as well.
+  light = mix(vec3(1.5), mix(vec3(0.9), light, body.lit), smoothstep(0.15, 0.3, surface.y)) * body.tint;
   air = airBefore(at);
   gl_Position = matrix * vec4(at, 1.0);
   // Nothing of the place is so near that it hides one's own hands.

@@ -1,8 +1,10 @@
 /** The player's arms in the round before their own eyes, for whoever has the files and wants them. */
 
+import { OWN_BONES, ownModel } from '../../assets/tarnwick/ownTarnAssets';
 import { RoundArms } from '../../combat/weapon/roundArms';
 import type { WeaponRig } from '../../combat/weapon/weaponRig';
 import { copyPoint } from '../../core/maths/points';
+import type { Body, BodyMesh } from '../../render/types';
 import { playerBuildOpts } from '../../rules/online/buildOptions';
 import { RoundBody } from '../../scenes/people/roundBody';
 import { noteTarnwickArms, noteTarnwickTrouble } from '../../systems/packs/tarnwickData';
@@ -18,6 +20,9 @@ export class OwnArms {
   #look = '';
   #untilLook = 0;
   #isRefused = false;
+  /** What the hands hold of the game's own, and the models of it that have been seen. */
+  #thing: Body | null = null;
+  readonly #models = new Map<string, BodyMesh>();
 
   constructor(
     private readonly world: WorldRuntime,
@@ -63,6 +68,11 @@ export class OwnArms {
     this.#look = '';
     this.#isRefused = false;
     this.rig.round = null;
+    const { renderer } = this.world;
+    if (this.#thing) renderer.releaseBody(this.#thing);
+    this.#thing = null;
+    for (const model of this.#models.values()) renderer.destroyBodyMesh(model);
+    this.#models.clear();
     noteTarnwickArms(false);
   }
 
@@ -72,12 +82,36 @@ export class OwnArms {
     if (!body) return;
     const { camera } = this.world.control;
     body.visible = areSeen && this.rig.isRound;
-    if (!body.visible) return;
-    body.held = true;
+    const { round } = this.rig;
+    if (this.#thing) this.#thing.visible = false;
+    if (!body.visible || !round) return;
     body.gleam = this.rig.gleam;
+    this.#stand(body);
+    round.pack(body.matrices, camera);
+    if (round.thing === null) return;
+    const thing = this.#take(round.thing);
+    this.#stand(thing);
+    round.packThing(thing.matrices, camera, this.world.renderer.waveSeconds);
+  }
+
+  #stand(body: Body): void {
+    const { camera } = this.world.control;
+    body.visible = true;
+    body.held = true;
     copyPoint(body.position, camera.position);
     body.yaw = camera.yaw;
-    this.rig.round?.pack(body.matrices, camera);
+  }
+
+  #take(name: string): Body {
+    const { renderer } = this.world;
+    let model = this.#models.get(name);
+    if (!model) {
+      model = renderer.createBodyMesh(ownModel(name));
+      this.#models.set(name, model);
+    }
+    this.#thing ??= renderer.createBody(model, OWN_BONES);
+    this.#thing.mesh = model;
+    return this.#thing;
   }
 
   end(): void {

@@ -1,0 +1,216 @@
+/**
+ * The game's own small models, for hands that hold what no file of bodies has: lights, and the fire of a spell. They come
+ * from the lathe: outlines around y, which begin and end on it. The first bone has the thing, the second its flame.
+ */
+
+import { RAMP, type Ramp } from '../../core/codes/ramps';
+import { GRAINS, type SkinMesh } from './body';
+
+interface Turned {
+  readonly outline: readonly (readonly [height: number, radius: number])[];
+  readonly ramp: Ramp;
+  readonly shade: number;
+  readonly grain?: (typeof GRAINS)[number];
+  readonly shine?: number;
+  readonly glows?: boolean;
+  /** Metres by which it is nearer to the eye: flames lie before each other like leaves, the brightest in front. */
+  readonly leaf?: number;
+}
+
+/** One within the other, as painted fire has it; heights and widths beside those of a torch. */
+const flame = (foot: number, size: number, colours: readonly [Ramp, Ramp]): readonly Turned[] =>
+  (
+    [
+      [0, 1, colours[0], 10.5],
+      [0.008, 0.68, colours[1], 13],
+      [0.015, 0.38, RAMP.cream, 15],
+    ] as const
+  ).map(([nearer, share, ramp, shade]) => ({
+    outline: [
+      [0, 0],
+      [0.03, 0.034],
+      [0.07, 0.041],
+      [0.12, 0.026],
+      [0.17, 0.01],
+      [0.21, 0],
+    ].map(([height, radius]) => [foot + height! * size * share, radius! * size * share] as const),
+    ramp,
+    shade,
+    glows: true,
+    leaf: nearer * size,
+  }));
+
+const FIRE = [RAMP.red, RAMP.gold] as const;
+
+const TORCH: readonly Turned[] = [
+  {
+    outline: [
+      [-0.13, 0],
+      [-0.13, 0.013],
+      [0.2, 0.015],
+      [0.2, 0],
+    ],
+    ramp: RAMP.wood,
+    shade: 7,
+    grain: 'wood',
+  },
+  {
+    outline: [
+      [0.13, 0],
+      [0.14, 0.024],
+      [0.18, 0.033],
+      [0.27, 0.035],
+      [0.285, 0.02],
+      [0.285, 0],
+    ],
+    ramp: RAMP.dark,
+    shade: 5,
+    grain: 'cloth',
+  },
+  ...flame(0.265, 0.95, FIRE),
+];
+
+/** Hangs from the hand by its ring. */
+const LANTERN: readonly Turned[] = [
+  {
+    outline: [
+      [-0.07, 0],
+      [-0.07, 0.006],
+      [0, 0.006],
+      [0, 0],
+    ],
+    ramp: RAMP.dark,
+    shade: 7,
+    shine: 0.4,
+  },
+  {
+    outline: [
+      [-0.12, 0],
+      [-0.12, 0.062],
+      [-0.09, 0.045],
+      [-0.07, 0.012],
+      [-0.07, 0],
+    ],
+    ramp: RAMP.gold,
+    shade: 7,
+    shine: 0.7,
+  },
+  {
+    outline: [
+      [-0.23, 0],
+      [-0.23, 0.05],
+      [-0.12, 0.05],
+      [-0.12, 0],
+    ],
+    ramp: RAMP.gold,
+    shade: 13,
+    glows: true,
+  },
+  {
+    outline: [
+      [-0.27, 0],
+      [-0.27, 0.064],
+      [-0.23, 0.058],
+      [-0.23, 0],
+    ],
+    ramp: RAMP.gold,
+    shade: 7,
+    shine: 0.7,
+  },
+];
+
+const CANDLE: readonly Turned[] = [
+  {
+    outline: [
+      [-0.06, 0],
+      [-0.06, 0.013],
+      [0.03, 0.013],
+      [0.03, 0],
+    ],
+    ramp: RAMP.gold,
+    shade: 7,
+    shine: 0.6,
+  },
+  {
+    outline: [
+      [0.03, 0],
+      [0.03, 0.02],
+      [0.04, 0.055],
+      [0.045, 0.055],
+      [0.045, 0],
+    ],
+    ramp: RAMP.gold,
+    shade: 7,
+    shine: 0.6,
+  },
+  {
+    outline: [
+      [0.045, 0],
+      [0.045, 0.014],
+      [0.13, 0.013],
+      [0.13, 0],
+    ],
+    ramp: RAMP.cream,
+    shade: 11,
+  },
+  ...flame(0.125, 0.42, FIRE),
+];
+
+/** In the order of the elements. */
+const SPELLS: readonly (readonly [Ramp, Ramp])[] = [
+  FIRE,
+  [RAMP.blue, RAMP.steel],
+  [RAMP.grass, RAMP.olive],
+  [RAMP.gold, RAMP.straw],
+  [RAMP.plum, RAMP.teal],
+];
+
+const MODELS: Readonly<Record<string, readonly Turned[]>> = {
+  Torch: TORCH,
+  Lantern: LANTERN,
+  Candle: CANDLE,
+  ...Object.fromEntries(SPELLS.map((colours, element) => [`spell${element}`, flame(-0.08, 1.1, colours)])),
+};
+export const OWN_BONES = 2;
+const SIDES = 12;
+/** How deep a leaf of flame is beside its width. */
+const FLAT = 0.1;
+
+export const hasOwnModel = (name: string): boolean => name in MODELS;
+
+export function ownModel(name: string): SkinMesh {
+  const positions: number[] = [];
+  const normals: number[] = [];
+  const looks: number[] = [];
+  const bones: number[] = [];
+  const triangles: number[] = [];
+  for (const { outline, ramp, shade, grain = 'smooth', shine = 0, glows, leaf } of MODELS[name] ?? []) {
+    const deep = leaf === undefined ? 1 : FLAT;
+    for (const [ring, [height, radius]] of outline.entries()) {
+      const [below, above] = [outline[ring - 1] ?? outline[ring]!, outline[ring + 1] ?? outline[ring]!];
+      // Square to the outline.
+      const [out, up] = [above[0] - below[0], below[1] - above[1]];
+      const long = Math.hypot(out, up) || 1;
+      for (let side = 0; side <= SIDES; side++) {
+        const turn = (side / SIDES) * Math.PI * 2;
+        const [x, z] = [Math.cos(turn), Math.sin(turn)];
+        positions.push(x * radius, height, z * radius * deep - (leaf ?? 0));
+        normals.push((x * out) / long, up / long, (z * out) / long);
+        looks.push(ramp + 16 * GRAINS.indexOf(grain), shade * 16, glows ? 0 : 255, shine * 255);
+        bones.push(leaf === undefined ? 0 : 1, 0, 0, 0);
+        if (ring === 0 || side === SIDES) continue;
+        const here = positions.length / 3 - 1;
+        const under = here - SIDES - 1;
+        triangles.push(here, here + 1, under, under, here + 1, under + 1);
+      }
+    }
+  }
+  return {
+    positions: Float32Array.from(positions),
+    normals: Float32Array.from(normals),
+    looks: Uint8Array.from(looks),
+    bones: Uint8Array.from(bones),
+    shares: Uint8Array.from(bones, (_, at) => (at % 4 === 0 ? 255 : 0)),
+    triangles: Uint16Array.from(triangles),
+  };
+}
