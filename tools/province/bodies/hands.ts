@@ -4,14 +4,18 @@ import type { Vec3 } from '../../../src/core/units';
 import type { Body } from '../art/figures/body';
 import { Question } from '../art/solids/question';
 import { type Blend, ball, limb, type Material, type Solid } from '../art/solids/solid';
+import { carved } from './carve';
 import { type Hull, joined, mirroredHull } from './hull';
 import { smoothed } from './model';
 import { netOver } from './net';
+import { gripped } from './skeleton';
 import { outerPart, seamsOf } from './tailor';
 import { thinned } from './thin';
 
 const STEP = 0.0038;
 const WITHIN = 0.0009;
+/** Metres; thinner than any grip. */
+const FILLED = 0.0104;
 
 /** Where the knuckles are along the hand, from the forefinger on, and how long the fingers are, as shares. */
 const FINGERS = [
@@ -22,16 +26,16 @@ const FINGERS = [
 ] as const;
 /** A finger's joints around a grip: outwards from the palm, and down from the wrist. */
 const CURL = [
-  [0.001, -0.083],
-  [-0.017, -0.111],
-  [-0.045, -0.106],
-  [-0.052, -0.081],
+  [0.001, -0.081],
+  [-0.017, -0.1065],
+  [-0.043, -0.101],
+  [-0.0505, -0.079],
 ] as const;
 const THUMB: readonly Vec3[] = [
-  [-0.004, -0.024, 0.022],
-  [-0.022, -0.05, 0.043],
-  [-0.043, -0.072, 0.044],
-  [-0.056, -0.088, 0.034],
+  [-0.008, -0.03, 0.024],
+  [-0.028, -0.051, 0.038],
+  [-0.047, -0.065, 0.036],
+  [-0.0565, -0.083, 0.026],
 ];
 
 function fist({ leftArm }: Body, stuff: Material, grow: number): Blend {
@@ -47,7 +51,7 @@ function fist({ leftArm }: Body, stuff: Material, grow: number): Blend {
       limb(middle.origin, end.origin, 0.038 + grow, 0.0255 + grow, stuff),
       limb(end.point(0, 0.01, 0), end.point(0, -0.03, 0.001), 0.0245 + grow, 0.0245 + grow, stuff),
       ball(end.move(0.001, -0.052, 0.001), [0.0165 + grow, 0.044 + grow, 0.041 + grow], stuff),
-      ball(end.move(-0.008, -0.036, 0.024), [0.015 + grow, 0.027 + grow, 0.017 + grow], stuff),
+      ball(end.move(-0.013, -0.043, 0.02), [0.017 + grow, 0.026 + grow, 0.022 + grow], stuff),
       ...FINGERS.flatMap(([z, long]) =>
         chain(
           CURL.map(([x, y]) => [x, -0.05 + (y + 0.05) * long, z * (y < -0.1 ? 0.94 : 1)]),
@@ -55,7 +59,7 @@ function fist({ leftArm }: Body, stuff: Material, grow: number): Blend {
           0.0082,
         ),
       ),
-      ...chain(THUMB, 0.0125, 0.0092),
+      ...chain(THUMB, 0.0135, 0.0094),
     ],
   };
 }
@@ -65,6 +69,10 @@ export function handsHull(body: Body, stuff: Material, grow = 0): Hull {
   const whole = fist(body, stuff, grow);
   const net = netOver(whole, STEP, { piece: 'hands', material: stuff });
   const own = outerPart(net, seamsOf(body), 'hands');
-  const left = smoothed(thinned(own, { within: WITHIN }), new Question([whole]));
+  const outside = smoothed(thinned(own, { within: WITHIN }), new Question([whole]));
+  // An empty fist is closed: whatever is held takes the place of this and hides it.
+  const grip = gripped(body.leftArm.end, 1);
+  const palm = limb(grip.point(0, -0.024, 0), grip.point(0, 0.024, 0), FILLED, FILLED, stuff);
+  const left = joined([outside, carved(palm, { piece: 'hands', material: stuff }, WITHIN, false)]);
   return joined([left, mirroredHull(left)]);
 }

@@ -54,7 +54,7 @@ export const carrierOf = (name: BoneName): BoneName | null => CARRIERS[name];
 
 /** What a fist holds, seen from the hand's bone: it lies in the palm, across the fingers. `side` is 1 on the left. */
 export const gripped = (hand: Frame, side: 1 | -1, turn = 0): Frame =>
-  hand.move(side * -0.029, -0.08, 0.002).pitch(Math.PI / 2 + turn);
+  hand.move(side * -0.0285, -0.0785, 0.002).pitch(Math.PI / 2 + turn);
 
 function bonesIn(body: Body): Readonly<Record<BoneName, Frame>> {
   const { pelvis, waist, chest, neck, leftArm, rightArm, leftLeg, rightLeg } = body;
