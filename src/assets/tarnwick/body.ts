@@ -88,11 +88,20 @@ export interface BodyLook {
   readonly sheathed: boolean;
 }
 
+/** What riders sit on: bones, movements and a mesh of its own. */
+export interface Mount {
+  readonly skeleton: Skeleton;
+  readonly clips: ReadonlyMap<string, Clip>;
+  readonly mesh: SkinMesh;
+}
+
 /** All that bodies are made of, out of the player's files. */
 export interface BodyStock {
   readonly skeleton: Skeleton;
   readonly clips: ReadonlyMap<string, Clip>;
   /** Whose bodies there are. */
   readonly peoples: readonly string[];
+  /** Null in files that know nobody but people. */
+  readonly horse: Mount | null;
   dress(look: BodyLook): Promise<SkinMesh>;
 }

@@ -1,7 +1,7 @@
 /** Puts a person together: the pieces of a body and of what it wears, as one mesh in its own colours. */
 
 import { SHADES } from '../../core/codes/ramps';
-import type { BodyStock, Clip, Dye, Skeleton, SkinMesh } from './body';
+import type { BodyStock, Clip, Dye, Mount, Skeleton, SkinMesh } from './body';
 import type { Hue } from './tarnItemMap';
 import { readClip, readMesh, readSkeleton } from './tarnNifMesh';
 import { readMaster, Wardrobe } from './tarnNpc';
@@ -11,6 +11,9 @@ import { MATRIX, restBones } from './tarnSkin';
 export const SKELETON_ENTRY = 'skeleton.nif';
 export const MESHES = 'meshes/';
 export const CLIPS = 'clips/';
+/** What riders sit on lies in a folder of its own. */
+export const HORSE = 'horse/';
+export const HORSE_MESH = `${HORSE}body.nif`;
 /** Settings with the pace of a movement begin so. */
 export const PACE = 'pace.';
 
@@ -19,14 +22,23 @@ export async function readStock(archive: Uint8Array, master: Uint8Array): Promis
   const contents = readMaster(master);
   const wardrobe = new Wardrobe(contents);
   const paces = new Map(contents.settings.map(({ name, value }) => [name, value]));
-  const paceOf = (clip: string) => Number(paces.get(PACE + clip.toLowerCase()) ?? 0);
-  const skeleton = readSkeleton(await files.read(SKELETON_ENTRY));
+  /** Bones and movements of people, or of whatever has a folder. */
+  const readMoving = async (folder: string) => {
+    const skeleton = readSkeleton(await files.read(folder + SKELETON_ENTRY));
+    const paceOf = (clip: string) => Number(paces.get(PACE + folder + clip.toLowerCase()) ?? 0);
+    const clips = await Promise.all(
+      files.entries
+        .filter(({ name }) => name.startsWith(folder + CLIPS))
+        .map(async ({ name }) => readClip(await files.read(name), skeleton.bones.length, paceOf)),
+    );
+    return { skeleton, clips: new Map(clips.map((clip): [string, Clip] => [clip.name, clip])) };
+  };
+  const { skeleton, clips } = await readMoving('');
   const bones = skeleton.bones.length;
-  const clips = await Promise.all(
-    files.entries
-      .filter(({ name }) => name.startsWith(CLIPS))
-      .map(async ({ name }) => readClip(await files.read(name), bones, paceOf)),
-  );
+  const readHorse = async (): Promise<Mount> => {
+    const moving = await readMoving(HORSE);
+    return { ...moving, mesh: readMesh(await files.read(HORSE_MESH), moving.skeleton.bones.length) };
+  };
   const meshes = new Map<string, Promise<SkinMesh>>();
   const meshOf = (model: string): Promise<SkinMesh> => {
     let mesh = meshes.get(model);
@@ -38,8 +50,9 @@ export async function readStock(archive: Uint8Array, master: Uint8Array): Promis
   };
   return {
     skeleton,
-    clips: new Map(clips.map((clip): [string, Clip] => [clip.name, clip])),
+    clips,
     peoples: wardrobe.peoples,
+    horse: files.entries.some(({ name }) => name === HORSE_MESH) ? await readHorse() : null,
     async dress(look) {
       const pieces = wardrobe.assemble(look).flatMap(({ layer, adds }) => {
         const dye = look.worn.find((worn) => worn.layer === layer)?.dye ?? null;

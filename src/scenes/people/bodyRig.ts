@@ -3,12 +3,13 @@
  * looks where its owner looks. Time passes in `step`; bones are only reckoned in `pose`, for whoever is seen.
  */
 
-import type { BodyStock, Clip, Skeleton } from '../../assets/tarnwick/body';
+import type { BodyStock, Clip } from '../../assets/tarnwick/body';
 import { animGroupFor } from '../../assets/tarnwick/tarnAnim';
-import { mixPose, type Pose, poseAt, restPose, standBones } from '../../assets/tarnwick/tarnSkin';
+import { mixPose, type Pose, restPose, standBones } from '../../assets/tarnwick/tarnSkin';
 import { turnBone } from '../../assets/tarnwick/turnBone';
 import type { PlayerLayer } from '../../core/codes/players';
 import { clamp, yawBetween } from '../../core/maths/scalar';
+import { FADES, Movement } from './movement';
 
 /** What carries somebody. */
 export type Footing = 'ground' | 'air' | 'water' | 'wall' | 'seat' | 'saddle' | 'down';
@@ -23,6 +24,8 @@ export interface Bearing {
   readonly velocity: [x: number, y: number, z: number];
   /** Where the body faces. */
   yaw: number;
+  /** Metres by which a horse's back lifts them. */
+  raised: number;
   /** Where the eyes look, and how far up. */
   lookYaw: number;
   lookPitch: number;
@@ -38,6 +41,7 @@ export const atRest = (): Bearing => ({
   crouches: false,
   velocity: [0, 0, 0],
   yaw: 0,
+  raised: 0,
   lookYaw: 0,
   lookPitch: 0,
   arms: 'rest',
@@ -52,8 +56,8 @@ const [BACKWARDS, STILL_BACKWARDS] = [2, 1.75];
 /** How much faster or slower than its own pace a stride is taken before another one suits better. */
 const KEEPS_STRIDE = 1.12;
 const [SLOWEST, QUICKEST] = [0.4, 2.4];
-/** Seconds in which one movement becomes another, and in which the arms leave the legs' rhythm or find it again. */
-const [FADES, FALLS, ARMS_FADE] = [0.18, 0.1, 0.12];
+/** Seconds in which one falls, and in which the arms leave the legs' rhythm or find it again. */
+const [FALLS, ARMS_FADE] = [0.1, 0.12];
 /** How quickly hips, head and a swimmer turn, by the second. */
 const [HIPS_TURN, HEAD_TURNS, DIVER_TURNS] = [9, 10, 4];
 /** How steeply a swimmer's body lies in the water, at most. */
@@ -62,52 +66,6 @@ const STEEPEST = 1.2;
 const [WAIST_BACK, CHEST_BACK] = [0.45, 0.35];
 /** How far a head turns and nods, and the share that the neck has in it. */
 const [HEAD_SIDE, HEAD_UP, NECK] = [1.1, 0.75, 0.4];
-
-/** One movement that has just taken the place of another. */
-class Movement {
-  clip: Clip | null = null;
-  seconds = 0;
-  readonly pose: Pose;
-  readonly #before: Pose;
-  /** Share of the pose from which it came. */
-  #left = 0;
-  #fades = FADES;
-
-  constructor(private readonly skeleton: Skeleton) {
-    this.pose = restPose(skeleton);
-    this.#before = restPose(skeleton);
-  }
-
-  /** Strides into each other keep step. */
-  become(clip: Clip | null, fades: number): void {
-    const { pose, clip: old } = this;
-    if (clip === old) return;
-    const isStride = old !== null && clip !== null && old.pace > 0 && clip.pace > 0;
-    this.seconds = isStride ? (this.seconds / old.seconds) * clip.seconds : 0;
-    // Whoever is found lying has not fallen just now.
-    if (!old && clip && !clip.repeats) this.seconds = clip.seconds;
-    this.clip = clip;
-    this.#before.turns.set(pose.turns);
-    this.#before.place.set(pose.place);
-    this.#left = old ? 1 : 0;
-    this.#fades = fades;
-  }
-
-  step(seconds: number, pace: number): void {
-    const { clip } = this;
-    if (!clip) return;
-    this.seconds += seconds * pace;
-    if (clip.repeats) this.seconds %= clip.seconds;
-    this.#left = Math.max(0, this.#left - seconds / this.#fades);
-  }
-
-  reckon(): void {
-    if (!this.clip) return;
-    poseAt(this.skeleton, this.clip, this.seconds, this.pose);
-    const left = this.#left;
-    if (left > 0) mixPose(this.pose, this.#before, left * left * (3 - 2 * left));
-  }
-}
 
 export class BodyRig {
   /** False until it stands as its owner does; what was reckoned before they were set down elsewhere counts no more. */
@@ -267,6 +225,7 @@ export class BodyRig {
     if (Math.abs(this.#climb) > 0.01) turnBone(pose, 0, 0, -this.#climb);
     this.#turnHead(pose, neck, NECK);
     this.#turnHead(pose, head, 1 - NECK);
+    if (this.does.footing === 'saddle') pose.place[1]! += this.does.raised;
     standBones(this.stock.skeleton, pose, matrices);
     this.thirdActive = true;
   }

@@ -1,6 +1,6 @@
 /** Bodies in the round, dressed: all who look alike share one mesh, and the newest are kept for whoever comes back. */
 
-import type { BodyLook, BodyStock } from '../../assets/tarnwick/body';
+import type { BodyLook, BodyStock, Mount } from '../../assets/tarnwick/body';
 import type { Renderer } from '../../render/renderer';
 import type { BodyMesh } from '../../render/types';
 
@@ -47,6 +47,8 @@ export class BodyWardrobe {
   /** Whoever was asked for last stands last. */
   readonly #known = new Map<string, Outfit>();
   readonly #gate = createBuildGate();
+  /** All horses are one. */
+  #horse: BodyMesh | null = null;
 
   constructor(
     readonly renderer: Pick<Renderer, 'createBodyMesh' | 'destroyBodyMesh' | 'createBody' | 'releaseBody'>,
@@ -68,6 +70,11 @@ export class BodyWardrobe {
     this.#known.set(key, outfit);
     outfit.worn++;
     return outfit;
+  }
+
+  saddle({ mesh }: Mount): BodyMesh {
+    this.#horse ??= this.renderer.createBodyMesh(mesh);
+    return this.#horse;
   }
 
   /** Has an outfit ready that somebody is about to put on. */
@@ -95,6 +102,8 @@ export class BodyWardrobe {
     const old = [...this.#known.values()];
     this.#known.clear();
     for (const outfit of old) this.#burn(outfit);
+    if (this.#horse) this.renderer.destroyBodyMesh(this.#horse);
+    this.#horse = null;
   }
 
   async #sew(outfit: Outfit, look: BodyLook): Promise<void> {

@@ -5,7 +5,7 @@
 
 import type { ShownPose } from '../../net/relay/trail';
 import { type ArmsKept, peerBuildOpts, peerWeaponOf } from '../../rules/online/buildOptions';
-import { ARMED, type Move, moveOf } from '../../rules/online/frames';
+import { ARMED, type Move, moveOf, RIDES } from '../../rules/online/frames';
 import type { PeerLook } from '../../rules/online/looks';
 import type { ArmWork, Footing } from './bodyRig';
 import type { BodyWardrobe } from './bodyWardrobe';
@@ -114,7 +114,7 @@ export class PeerBody extends RoundBody implements DueBody {
       does.velocity[1] = does.velocity[1] * rest + dy * share;
       does.velocity[2] = does.velocity[2] * rest + dz * share;
     } else if (far >= LEAP) this.rig?.leap();
-    does.footing = FOOTING[move] ?? 'ground';
+    does.footing = (mv & RIDES) === 0 ? (FOOTING[move] ?? 'ground') : 'saddle';
     does.crouches = move === 'sneak';
     does.yaw = a;
     does.lookYaw = a;
@@ -176,7 +176,7 @@ export class PeerBodies {
   }
 
   _step(body: PeerBody, seconds: number, skin: boolean): void {
-    body.rig?.step(seconds);
+    body.step(seconds);
     if (!skin) return;
     body.pose();
     body.posed = true;

@@ -1,9 +1,11 @@
 /** Somebody in the round: what they wear, how they move, and the body that shows it. */
 
 import type { BodyLook, BodyStock } from '../../assets/tarnwick/body';
+import { copyPoint } from '../../core/maths/points';
 import type { Body } from '../../render/types';
 import { atRest, type Bearing, BodyRig } from './bodyRig';
 import type { BodyWardrobe, Outfit } from './bodyWardrobe';
+import { HorseRig } from './horseRig';
 
 export class RoundBody {
   /** Null until they have something to wear. */
@@ -13,6 +15,8 @@ export class RoundBody {
   /** What they change into as soon as it is there. */
   #next: Outfit | null = null;
   #generation = 0;
+  /** Under them, while they ride. */
+  #horse: { readonly rig: HorseRig; readonly body: Body } | null = null;
 
   constructor(
     private readonly wardrobe: BodyWardrobe,
@@ -66,12 +70,57 @@ export class RoundBody {
     return this.#worn?.stock ?? null;
   }
 
+  /** Whether there is a horse for them, for those who ride. */
+  get hasHorse(): boolean {
+    return Boolean(this.#worn?.stock?.horse);
+  }
+
+  /** Lets time pass, once it is known where the body is. */
+  step(seconds: number): void {
+    const { does, body } = this;
+    if (!body) return;
+    if (does.footing === 'saddle') this.#ride(body, seconds);
+    else this.#dismount();
+    this.rig?.step(seconds);
+  }
+
+  #ride(body: Body, seconds: number): void {
+    const { renderer } = this.wardrobe;
+    const mount = this.#worn?.stock?.horse;
+    if (!mount) return;
+    this.#horse ??= {
+      rig: new HorseRig(mount, this.does),
+      body: renderer.createBody(this.wardrobe.saddle(mount), mount.skeleton.bones.length),
+    };
+    const horse = this.#horse;
+    horse.rig.step(seconds);
+    horse.body.visible = body.visible;
+    horse.body.unseen = body.unseen;
+    horse.body.opacity = body.opacity;
+    horse.body.yaw = body.yaw;
+    copyPoint(horse.body.position, body.position);
+    this.does.raised = horse.rig.raises / body.scale;
+  }
+
+  #dismount(): void {
+    if (this.#horse) this.wardrobe.renderer.releaseBody(this.#horse.body);
+    this.#horse = null;
+  }
+
+  /** Nobody sees them any more. */
+  hide(): void {
+    if (this.body) this.body.visible = false;
+    this.#dismount();
+  }
+
   pose(): void {
+    if (this.#horse) this.#horse.rig.pose(this.#horse.body.matrices);
     if (this.rig && this.body) this.rig.pose(this.body.matrices);
   }
 
   release(): void {
     const { wardrobe } = this;
+    this.#dismount();
     if (this.body) wardrobe.renderer.releaseBody(this.body);
     this.body = null;
     this.rig = null;

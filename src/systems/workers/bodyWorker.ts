@@ -19,8 +19,8 @@ const calls = {
     const own = ++asked;
     const read = await readStock(archive, master);
     if (own === asked) stock = read;
-    const { skeleton, clips, peoples } = read;
-    return { skeleton, clips, peoples };
+    const { dress: _, ...rest } = read;
+    return rest;
   },
   /** Fails for files that cannot be read. */
   async prove({ archive, master }: BodyFiles): Promise<void> {

@@ -50,10 +50,9 @@ export class OwnBody {
     return this.#round.body?.visible === true && !this.#round.body.unseen;
   }
 
-  /** False for whoever is better seen as a picture: a rider, a beast, and all who want it so. */
+  /** False for whoever is better seen as a picture: a beast, and all who want it so. */
   get #isRound(): boolean {
-    const { hooks, player } = this.world;
-    return !hooks.rides() && !isTransformedLycanthrope(player) && !readSetting('Video', 'BillboardLook');
+    return !isTransformedLycanthrope(this.world.player) && !readSetting('Video', 'BillboardLook');
   }
 
   /** Once a frame; from within one's own head there is but the shade at one's feet. False where there is no body. */
@@ -63,6 +62,7 @@ export class OwnBody {
     this.#dress(seconds);
     this.#bearing.update(seconds);
     if (!round.isDressed || !round.rig || !round.body) return false;
+    if (this.#bearing.now.footing === 'saddle' && !round.hasHorse) return false;
     const { body, rig } = round;
     const { world } = this;
     const { control } = world;
@@ -82,7 +82,7 @@ export class OwnBody {
     const [eastwards, up, northwards] = world.body.eye;
     const away = Math.hypot(x - eastwards, y - up, z - northwards);
     body.opacity = fromWithin ? 1 : smoothstep(TOO_NEAR, NEAR, away) * this.#conceal(seconds);
-    rig.step(seconds);
+    round.step(seconds);
     round.pose();
     this.#tread(walks && !fromWithin, rig.steps);
     return true;
@@ -124,7 +124,7 @@ export class OwnBody {
   hide(): void {
     this.#yaw = Number.NaN;
     if (!this.#round.body) return;
-    this.#round.body.visible = false;
+    this.#round.hide();
     this.world.control.bob.paced = false;
   }
 

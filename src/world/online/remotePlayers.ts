@@ -272,7 +272,7 @@ export class RemotePlayers {
     const { figure } = body.creature;
     if (!figure) return false;
     const edge = this.#rounded + (body.round ? SWAP_MARGIN : 0);
-    if (!look || look.beast || body.rides || away > edge) {
+    if (!look || look.beast || away > edge) {
       body.round?.release();
       body.round = null;
       figure.visible = true;
@@ -282,7 +282,7 @@ export class RemotePlayers {
     const { round } = body;
     round.dress(look, (shown.mv & ARMED) === 0 ? this.#keeps : 'drawn');
     round.follow(shown, seconds);
-    const stands = this.#bodies.show(round, away);
+    const stands = this.#bodies.show(round, away) && (!body.rides || round.hasHorse);
     figure.visible = !stands;
     if (!round.body) return figure.inSight;
     round.body.visible = stands;

@@ -4,6 +4,7 @@ import { readStock } from '../../../src/assets/tarnwick/tarnCharacter';
 import { poseAt, restPose, standBones } from '../../../src/assets/tarnwick/tarnSkin';
 import type { PlayerLayer } from '../../../src/core/codes/players';
 import { CUTS, type Cut, filesOfBodies, makeCut } from '.';
+import { HORSE_MOVES } from './horse';
 import { CLIPS } from './moves';
 import { boneAt, RESTING, SKELETON } from './skeleton';
 
@@ -109,7 +110,8 @@ it('dresses both sexes in everything, and no seam gapes however they move', asyn
   const keyOf = (cut: Cut) => (cut.of === 'head' ? `head ${cut.gender}` : JSON.stringify(cut));
   for (const cut of CUTS) if (!made.has(keyOf(cut))) made.set(keyOf(cut), makeCut(cut));
   const files = filesOfBodies(CUTS.map((cut) => made.get(keyOf(cut))!));
-  const { dress } = await readStock(files.archive, files.master);
+  const { dress, horse } = await readStock(files.archive, files.master);
+  expect(horse?.clips.size).toBe(HORSE_MOVES.clips.size);
   const gaping: string[] = [];
   for (const gender of ['male', 'female'] as const) {
     for (const layers of OUTFITS) {

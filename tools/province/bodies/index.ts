@@ -4,7 +4,7 @@
  */
 
 import { deserialize, serialize } from 'node:v8';
-import { GRAINS } from '../../../src/assets/tarnwick/body';
+import { GRAINS, type SkinMesh } from '../../../src/assets/tarnwick/body';
 import type { Hue } from '../../../src/assets/tarnwick/tarnItemMap';
 import { type Gender, RACE_KEYS, type RaceKey } from '../../../src/core/codes/races';
 import { FACES_PER_KIND } from '../../../src/core/codes/textures';
@@ -14,31 +14,35 @@ import { ARMS, armed, type Held } from './arms';
 import { finished } from './finish';
 import { bodyHull, inPieces, SKIN } from './flesh';
 import { headHulls } from './heads';
+import { HORSE_MOVES, horseMesh } from './horse';
 import { CLIPS } from './moves';
 import { fleshShares, stiff } from './shares';
 import { restingBody, SKELETON } from './skeleton';
 import { GARMENTS, garment, type Worn } from './wardrobe';
 
-export type Cut =
+/** What is put together out of pieces. */
+type Pieced =
   | { readonly of: 'body'; readonly gender: Gender }
   | { readonly of: 'head'; readonly race: RaceKey; readonly gender: Gender; readonly face: number }
   | { readonly of: 'garment'; readonly layer: Worn; readonly gender: Gender }
   | { readonly of: 'arms'; readonly layer: Held };
+export type Cut = Pieced | { readonly of: 'horse' };
 
 const GENDERS: readonly Gender[] = ['male', 'female'];
 
-export const CUTS: readonly Cut[] = [
-  ...GENDERS.flatMap((gender): Cut[] => [
+const PIECED: readonly Pieced[] = [
+  ...GENDERS.flatMap((gender): Pieced[] => [
     { of: 'body', gender },
-    ...(Object.keys(GARMENTS) as Worn[]).map((layer): Cut => ({ of: 'garment', layer, gender })),
+    ...(Object.keys(GARMENTS) as Worn[]).map((layer): Pieced => ({ of: 'garment', layer, gender })),
     ...RACE_KEYS.flatMap((race) =>
-      Array.from({ length: FACES_PER_KIND }, (_, face): Cut => ({ of: 'head', race, gender, face })),
+      Array.from({ length: FACES_PER_KIND }, (_, face): Pieced => ({ of: 'head', race, gender, face })),
     ),
   ]),
-  ...ARMS.map((layer): Cut => ({ of: 'arms', layer })),
+  ...ARMS.map((layer): Pieced => ({ of: 'arms', layer })),
 ];
+export const CUTS: readonly Cut[] = [...PIECED, { of: 'horse' }];
 
-function piecesOf(cut: Cut): Pieces {
+function piecesOf(cut: Pieced): Pieces {
   switch (cut.of) {
     case 'body': {
       const hull = bodyHull(restingBody(cut.gender), cut.gender);
@@ -61,14 +65,16 @@ function piecesOf(cut: Cut): Pieces {
 }
 
 /** What a worker hands back. */
-export const makeCut = (cut: Cut): Uint8Array<ArrayBuffer> => new Uint8Array(serialize(piecesOf(cut)));
+export const makeCut = (cut: Cut): Uint8Array<ArrayBuffer> =>
+  new Uint8Array(serialize(cut.of === 'horse' ? horseMesh() : piecesOf(cut)));
 
 /** The files out of everything that was cut, in the order of `CUTS`. */
 export function filesOfBodies(made: readonly Uint8Array[]): StockFiles {
-  const cuts = CUTS.map((cut, index) => ({ ...cut, pieces: deserialize(made[index]!) as Pieces }));
+  const cuts = PIECED.map((cut, index) => ({ ...cut, pieces: deserialize(made[index]!) as Pieces }));
   return writeStock({
     skeleton: SKELETON,
     clips: CLIPS,
+    horse: { ...HORSE_MOVES, mesh: deserialize(made[PIECED.length]!) as SkinMesh },
     bodies: cuts.flatMap((cut) =>
       cut.of === 'body' ? RACE_KEYS.map((race) => ({ ...cut, race, pieces: inSkin(race, cut.pieces) })) : [],
     ),

@@ -299,10 +299,10 @@ function riding(): Clip {
     rightArm: [0.5, 0.1, 0.95],
     leftTwist: [0.25, 0, 0],
     rightTwist: [0.25, 0, 0],
-    leftFoot: [0.22, 0.27, 0.16],
-    rightFoot: [-0.22, 0.27, 0.16],
-    leftSole: [-0.15, 0.2, 0.75],
-    rightSole: [-0.15, 0.2, 0.75],
+    leftFoot: [0.18, 0.2, 0.14],
+    rightFoot: [-0.18, 0.2, 0.14],
+    leftSole: [-0.15, 0.15, 0.4],
+    rightSole: [-0.15, 0.15, 0.4],
   };
   const risen: Part = {
     place: [0, 0.015, 0.01],

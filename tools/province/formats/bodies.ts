@@ -3,9 +3,16 @@
 import { deflateRawSync } from 'node:zlib';
 import { ByteWriter } from '../../../src/assets/classic/bytes';
 import { encode, writeRecordFile } from '../../../src/assets/classic/recordFile';
-import type { Clip, Skeleton, SkinMesh } from '../../../src/assets/tarnwick/body';
+import type { Clip, Mount, Skeleton, SkinMesh } from '../../../src/assets/tarnwick/body';
 import { MASTER_KIND } from '../../../src/assets/tarnwick/masterFile';
-import { CLIPS, MESHES, PACE, SKELETON_ENTRY } from '../../../src/assets/tarnwick/tarnCharacter';
+import {
+  CLIPS,
+  HORSE,
+  HORSE_MESH,
+  MESHES,
+  PACE,
+  SKELETON_ENTRY,
+} from '../../../src/assets/tarnwick/tarnCharacter';
 import { type Hue, PART_ROWS, type PartName } from '../../../src/assets/tarnwick/tarnItemMap';
 import { TEX_SLOT, writeNif } from '../../../src/assets/tarnwick/tarnNifFile';
 import { TURN_STEPS } from '../../../src/assets/tarnwick/tarnNifMesh';
@@ -27,6 +34,7 @@ export type Pieces = Readonly<Partial<Record<PartName, Piece>>>;
 export interface StockPlan {
   readonly skeleton: Skeleton;
   readonly clips: readonly Clip[];
+  readonly horse?: Mount;
   readonly bodies: readonly { readonly race: RaceKey; readonly gender: Gender; readonly pieces: Pieces }[];
   readonly heads: readonly {
     readonly race: RaceKey;
@@ -68,11 +76,19 @@ const ARMS: ReadonlySet<PlayerLayer> = new Set([
 ]);
 
 export function writeStock(plan: StockPlan): StockFiles {
-  const entries = new Map<string, Uint8Array>([[SKELETON_ENTRY, skeletonFile(plan.skeleton)]]);
+  const entries = new Map<string, Uint8Array>();
   const records: Uint8Array[] = [];
-  for (const clip of plan.clips) {
-    entries.set(`${CLIPS}${clip.name}.nif`, clipFile(clip));
-    records.push(recordOf('GMST', ['NAME', PACE + clip.name], ['FLTV', floatOf(clip.pace)]));
+  const addMoving = (folder: string, skeleton: Skeleton, clips: Iterable<Clip>) => {
+    entries.set(folder + SKELETON_ENTRY, skeletonFile(skeleton));
+    for (const clip of clips) {
+      entries.set(`${folder}${CLIPS}${clip.name}.nif`, clipFile(clip));
+      records.push(recordOf('GMST', ['NAME', PACE + folder + clip.name], ['FLTV', floatOf(clip.pace)]));
+    }
+  };
+  addMoving('', plan.skeleton, plan.clips);
+  if (plan.horse) {
+    addMoving(HORSE, plan.horse.skeleton, plan.horse.clips.values());
+    entries.set(HORSE_MESH, meshFile(plan.horse.mesh));
   }
 
   const models = new Map<SkinMesh, string>();

@@ -2,6 +2,7 @@
 
 import type { FigurePose } from '../../../../src/core/codes/textures';
 import { FIGURE_POSES } from '../../../../src/core/codes/textures';
+import type { Vec3 } from '../../../../src/core/units';
 import { Frame } from '../solids/frame';
 import type { Mark } from '../solids/render';
 import type { Model } from '../solids/shoot';
@@ -126,7 +127,7 @@ export function beastFigure(beast: Beast): Figure {
   return { model: (pose, frame) => beastModel(beast, pose, frame) };
 }
 
-function build(beast: Beast, pose: BeastPose): Model {
+function trunkOf(beast: Beast, pose: BeastPose): { hips: Frame; shoulders: Frame; ground: Frame } {
   const wide = beast.width ?? 0.8;
   const level = new Frame([0, 0, 0]);
   // Dead, it lies on its left side; the trunk turns about the hips when it rears.
@@ -140,7 +141,12 @@ function build(beast: Beast, pose: BeastPose): Model {
     .move(0, beast.hip - beast.belly + pose.rise, -beast.length / 2 + pose.forward)
     .pitch(pose.pitch);
   const slope = beast.shoulder - beast.chest - (beast.hip - beast.belly);
-  const shoulders = hips.move(0, slope, beast.length);
+  return { hips, shoulders: hips.move(0, slope, beast.length), ground };
+}
+
+function build(beast: Beast, pose: BeastPose): Model {
+  const wide = beast.width ?? 0.8;
+  const { hips, shoulders, ground } = trunkOf(beast, pose);
   const { coat } = beast;
   const trunk: Solid[] = [
     ball(
@@ -170,19 +176,25 @@ function build(beast: Beast, pose: BeastPose): Model {
   };
 }
 
-function head(
-  beast: Beast,
-  shoulders: Frame,
-  pose: BeastPose,
-): { parts: Part[]; marks: Mark[]; neck: Solid } {
-  const [long, rise, thick] = beast.neck;
-  const { size } = beast.head;
+function neckOf(beast: Beast, shoulders: Frame, pose: BeastPose): { root: Frame; at: Frame } {
+  const [long, rise] = beast.neck;
   const root = shoulders
     .move(0, beast.chest * 0.35, beast.chest * 0.45)
     .pitch(Math.PI / 2 - rise + pose.neck - pose.pitch * 0.6);
   const at = new Frame(root.point(0, long, 0), shoulders.x, shoulders.y, shoulders.z).pitch(
     -pose.pitch * 0.6 + pose.neck * 0.6 + 0.22,
   );
+  return { root, at };
+}
+
+function head(
+  beast: Beast,
+  shoulders: Frame,
+  pose: BeastPose,
+): { parts: Part[]; marks: Mark[]; neck: Solid } {
+  const thick = beast.neck[2];
+  const { size } = beast.head;
+  const { root, at } = neckOf(beast, shoulders, pose);
   const { parts, marks } = beastHead(at, beast.head, beast.coat, beast.points ?? beast.coat, pose.jaw);
   const mane = beast.mane
     ? [
@@ -206,25 +218,69 @@ function head(
   };
 }
 
+function legJoints(
+  beast: Beast,
+  shoulders: Frame,
+  hips: Frame,
+  ground: Frame,
+  pose: BeastPose,
+  index: number,
+): { root: Frame; middle: Frame; foot: Vec3; depth: number } {
+  const front = index < 2;
+  const side = index % 2 === 0 ? 1 : -1;
+  const trunk = front ? shoulders : hips;
+  const depth = front ? beast.chest : beast.belly;
+  const wide = depth * (beast.width ?? 0.8) * 0.62;
+  const root = trunk.move(side * wide, -depth * 0.25, front ? 0 : -depth * 0.15);
+  const long = pose.lies ? beast.shoulder - depth * 1.3 : Math.max(0.05, root.origin[1] - ground.origin[1]);
+  const reach = Math.min(long, (front ? beast.shoulder : beast.hip) - depth * 1.05);
+  const swing = pose.legs[index]!;
+  const lift = pose.lift[index]!;
+  // A foreleg bends backwards at the knee, a hind leg forwards at the hock.
+  const upper = new Frame(root.origin, ground.x, ground.y, ground.z).pitch(-swing + (front ? 0.1 : -0.28));
+  const middle = upper
+    .move(0, -reach * 0.5, 0)
+    .pitch((front ? -0.12 : 0.55) + lift * (front ? 1.1 : 0.6) + swing * 0.35);
+  return { root, middle, foot: middle.point(0, -reach * 0.5, 0), depth };
+}
+
+/** Where a beast bends that stands on all four. */
+export interface BeastJoints {
+  readonly hips: Vec3;
+  readonly shoulders: Vec3;
+  readonly neck: Vec3;
+  readonly head: Vec3;
+  readonly tail: Vec3;
+  /** Front left, front right, hind left, hind right. */
+  readonly legs: readonly (readonly [root: Vec3, middle: Vec3, foot: Vec3])[];
+}
+
+/** Stands with even feet, for whoever cuts it and moves it by bones. */
+const EVEN: BeastPose = { ...STILL, legs: [0, 0, 0, 0] };
+
+export function restingBeast(beast: Beast): { readonly model: Model; readonly joints: BeastJoints } {
+  const { hips, shoulders, ground } = trunkOf(beast, EVEN);
+  const { root, at } = neckOf(beast, shoulders, EVEN);
+  return {
+    model: build(beast, EVEN),
+    joints: {
+      hips: hips.origin,
+      shoulders: shoulders.origin,
+      neck: root.origin,
+      head: at.origin,
+      tail: tailRoot(beast, hips, EVEN).origin,
+      legs: [0, 1, 2, 3].map((index) => {
+        const leg = legJoints(beast, shoulders, hips, ground, EVEN, index);
+        return [leg.root.origin, leg.middle.origin, leg.foot];
+      }),
+    },
+  };
+}
+
 function legs(beast: Beast, shoulders: Frame, hips: Frame, ground: Frame, pose: BeastPose): Part[] {
   const points = beast.points ?? beast.coat;
   return [0, 1, 2, 3].flatMap((index) => {
-    const front = index < 2;
-    const side = index % 2 === 0 ? 1 : -1;
-    const trunk = front ? shoulders : hips;
-    const depth = front ? beast.chest : beast.belly;
-    const wide = depth * (beast.width ?? 0.8) * 0.62;
-    const root = trunk.move(side * wide, -depth * 0.25, front ? 0 : -depth * 0.15);
-    const long = pose.lies ? beast.shoulder - depth * 1.3 : Math.max(0.05, root.origin[1] - ground.origin[1]);
-    const reach = Math.min(long, (front ? beast.shoulder : beast.hip) - depth * 1.05);
-    const swing = pose.legs[index]!;
-    const lift = pose.lift[index]!;
-    // A foreleg bends backwards at the knee, a hind leg forwards at the hock.
-    const upper = new Frame(root.origin, ground.x, ground.y, ground.z).pitch(-swing + (front ? 0.1 : -0.28));
-    const middle = upper
-      .move(0, -reach * 0.5, 0)
-      .pitch((front ? -0.12 : 0.55) + lift * (front ? 1.1 : 0.6) + swing * 0.35);
-    const foot = middle.point(0, -reach * 0.5, 0);
+    const { root, middle, foot, depth } = legJoints(beast, shoulders, hips, ground, pose, index);
     const r = beast.legs;
     const paw = beast.foot.material ?? points;
     return [
@@ -243,9 +299,12 @@ function legs(beast: Beast, shoulders: Frame, hips: Frame, ground: Frame, pose: 
   });
 }
 
+const tailRoot = ({ belly }: Beast, hips: Frame, pose: BeastPose): Frame =>
+  hips.move(0, belly * 0.55, -belly * 0.9).yaw(pose.tail * 0.6);
+
 function tail(beast: Beast, hips: Frame, pose: BeastPose): Part[] {
   const { length, thick, rise, tip, material } = beast.tail;
-  const root = hips.move(0, beast.belly * 0.55, -beast.belly * 0.9).yaw(pose.tail * 0.6);
+  const root = tailRoot(beast, hips, pose);
   const middle = root.point(0, Math.sin(rise) * length * 0.5, -Math.cos(rise) * length * 0.5);
   const end = root.point(
     pose.tail * length * 0.2,

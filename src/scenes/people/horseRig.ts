@@ -1,0 +1,60 @@
+/** Moves the horse under a rider: the gait that suits its pace, hooves that do not slide. */
+
+import type { Clip, Mount } from '../../assets/tarnwick/body';
+import { standBones } from '../../assets/tarnwick/tarnSkin';
+import { clamp } from '../../core/maths/scalar';
+import type { Bearing } from './bodyRig';
+import { Movement } from './movement';
+
+/** Metres a second from which it is seen to walk. */
+const WALKS_FROM = 0.3;
+/** How much faster or slower than its own pace a gait is kept before another one suits better. */
+const KEEPS_GAIT = 1.1;
+const [SLOWEST, QUICKEST] = [0.5, 1.8];
+/** Metres by which whoever sits in the saddle is higher than on their own feet. */
+const SADDLE = 0.66;
+/** Seconds in which one gait becomes another. */
+const CHANGES = 0.3;
+
+export class HorseRig {
+  readonly #movement: Movement;
+  /** From the slowest. */
+  readonly #gaits: readonly Clip[];
+
+  constructor(
+    private readonly mount: Mount,
+    private readonly does: Readonly<Bearing>,
+  ) {
+    this.#movement = new Movement(mount.skeleton);
+    this.#gaits = [...mount.clips.values()].filter(({ pace }) => pace > 0).sort((a, b) => a.pace - b.pace);
+  }
+
+  step(seconds: number): void {
+    const [x, , z] = this.does.velocity;
+    const speed = Math.hypot(x, z);
+    const gait = speed > WALKS_FROM ? this.#gaitFor(speed) : null;
+    this.#movement.become(gait ?? this.mount.clips.get('idle') ?? null, CHANGES);
+    this.#movement.step(seconds, gait ? clamp(speed / gait.pace, SLOWEST, QUICKEST) : 1);
+  }
+
+  #gaitFor(speed: number): Clip | null {
+    let chosen = this.#gaits[0] ?? null;
+    for (let at = 1; at < this.#gaits.length; at++) {
+      const [slower, faster] = [this.#gaits[at - 1]!, this.#gaits[at]!];
+      const between = Math.sqrt(slower.pace * faster.pace);
+      const keeps = this.#movement.clip === faster ? 1 / KEEPS_GAIT : KEEPS_GAIT;
+      if (speed > between * keeps) chosen = faster;
+    }
+    return chosen;
+  }
+
+  /** Metres by which its back lifts a rider just now. */
+  get raises(): number {
+    return SADDLE + this.#movement.pose.place[1]! - this.mount.skeleton.bones[0]!.position[1];
+  }
+
+  pose(matrices: Float32Array): void {
+    this.#movement.reckon();
+    standBones(this.mount.skeleton, this.#movement.pose, matrices);
+  }
+}

@@ -1,0 +1,53 @@
+/** What bones do now, and what of their last movement is still in them. */
+
+import type { Clip, Skeleton } from '../../assets/tarnwick/body';
+import { mixPose, type Pose, poseAt, restPose } from '../../assets/tarnwick/tarnSkin';
+
+/** Seconds in which one movement becomes another. */
+export const FADES = 0.18;
+
+/** One movement that has just taken the place of another. */
+export class Movement {
+  clip: Clip | null = null;
+  seconds = 0;
+  readonly pose: Pose;
+  readonly #before: Pose;
+  /** Share of the pose from which it came. */
+  #left = 0;
+  #fades = FADES;
+
+  constructor(private readonly skeleton: Skeleton) {
+    this.pose = restPose(skeleton);
+    this.#before = restPose(skeleton);
+  }
+
+  /** Strides into each other keep step. */
+  become(clip: Clip | null, fades = FADES): void {
+    const { pose, clip: old } = this;
+    if (clip === old) return;
+    const isStride = old !== null && clip !== null && old.pace > 0 && clip.pace > 0;
+    this.seconds = isStride ? (this.seconds / old.seconds) * clip.seconds : 0;
+    // Whoever is found lying has not fallen just now.
+    if (!old && clip && !clip.repeats) this.seconds = clip.seconds;
+    this.clip = clip;
+    this.#before.turns.set(pose.turns);
+    this.#before.place.set(pose.place);
+    this.#left = old ? 1 : 0;
+    this.#fades = fades;
+  }
+
+  step(seconds: number, pace: number): void {
+    const { clip } = this;
+    if (!clip) return;
+    this.seconds += seconds * pace;
+    if (clip.repeats) this.seconds %= clip.seconds;
+    this.#left = Math.max(0, this.#left - seconds / this.#fades);
+  }
+
+  reckon(): void {
+    if (!this.clip) return;
+    poseAt(this.skeleton, this.clip, this.seconds, this.pose);
+    const left = this.#left;
+    if (left > 0) mixPose(this.pose, this.#before, left * left * (3 - 2 * left));
+  }
+}
