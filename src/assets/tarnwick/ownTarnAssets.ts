@@ -21,9 +21,9 @@ interface Turned {
 const flame = (foot: number, size: number, colours: readonly [Ramp, Ramp]): readonly Turned[] =>
   (
     [
-      [0, 1, colours[0], 10.5],
-      [0.008, 0.68, colours[1], 13],
-      [0.015, 0.38, RAMP.cream, 15],
+      [0, 1, colours[0], 8.5],
+      [0.008, 0.68, colours[1], 10.5],
+      [0.015, 0.38, RAMP.cream, 13.5],
     ] as const
   ).map(([nearer, share, ramp, shade]) => ({
     outline: [
@@ -177,6 +177,12 @@ const SIDES = 12;
 const FLAT = 0.1;
 
 export const hasOwnModel = (name: string): boolean => name in MODELS;
+
+/** Metres above the grip from which its flame moves. */
+export function flameFoot(name: string): number {
+  const flame = MODELS[name]?.find(({ leaf }) => leaf !== undefined);
+  return flame ? flame.outline[0]![0] : 0;
+}
 
 export function ownModel(name: string): SkinMesh {
   const positions: number[] = [];

@@ -49,9 +49,6 @@ interface Arm {
   readonly chain: ReadonlySet<number>;
 }
 
-/** Metres above the grip from which a flame flickers. */
-const FLAME_FOOT = 0.25;
-
 const hold = (): HandHold => ({
   place: [0, 0, 0],
   tip: [0, 1, 0],
@@ -117,7 +114,7 @@ export class FpArm {
     out: Float32Array,
     { place, tip }: HandHold,
     size: number,
-    flame: { readonly grows: number; readonly bends: number },
+    flame: { readonly foot: number; readonly grows: number; readonly bends: number },
     view: ArmView,
   ): void {
     vec3.set(pointing, -tip[0], tip[1], tip[2]);
@@ -131,7 +128,7 @@ export class FpArm {
         out[at + row * 4] = aside;
         out[at + row * 4 + 1] = up + more;
         out[at + row * 4 + 2] = ahead;
-        out[at + row * 4 + 3] = (row === 0 ? -place[0] : place[row]!) - more * FLAME_FOOT;
+        out[at + row * 4 + 3] = (row === 0 ? -place[0] : place[row]!) - more * flame.foot;
       }
       lookFrom(view, out, at);
     }

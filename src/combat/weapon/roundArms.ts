@@ -1,7 +1,7 @@
 /** The player's arms in the round: takes what the rig knows of the hands, and says where each of them is. */
 
 import type { Skeleton } from '../../assets/tarnwick/body';
-import { hasOwnModel } from '../../assets/tarnwick/ownTarnAssets';
+import { flameFoot, hasOwnModel } from '../../assets/tarnwick/ownTarnAssets';
 import { copyPoint } from '../../core/maths/points';
 import { mix, smoothstep } from '../../core/maths/scalar';
 import type { Vec3 } from '../../core/units';
@@ -63,7 +63,7 @@ export class RoundArms {
   readonly #arms: FpArm;
   readonly #thing: HandHold;
   #size = 1;
-  readonly #flame = { grows: 0, bends: 0 };
+  readonly #flame = { foot: 0, grows: 0, bends: 0 };
 
   constructor(skeleton: Skeleton) {
     this.#arms = new FpArm(skeleton);
@@ -110,6 +110,7 @@ export class RoundArms {
     copyPoint(this.#thing.place, place);
     copyPoint(this.#thing.tip, tip);
     this.#size = size;
+    this.#flame.foot = flameFoot(thing);
   }
 
   /** Fire grows between both hands, and goes with them as they push it off. */

@@ -1,0 +1,36 @@
+/** The page that shows bodies in the round: they are dressed, and outlive the graphics context. */
+
+import path from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import { App, pause, until, value } from '../drive/app';
+
+let app: App;
+afterEach(() => app.close());
+
+test('a body that stands still looks the same once the graphics context was lost and has come back', async () => {
+  const query = 'lab=tarnViewer&worn=shirt,greaves,shield,sword&clip=ready1h&at=0.3&yaw=25';
+  app = await App.start({ play: true, dataFolder: path.resolve('build/province'), query });
+  const window = await app.window('game');
+  await app.loaded(window);
+  const { page } = window;
+  const picture = async () => (await page.send('Page.captureScreenshot', { format: 'png' })).data;
+  const seen = (what: string, isThere: (now: string) => boolean) =>
+    until(what, async () => isThere(await picture()) || undefined);
+  const press = (name: string) =>
+    value(page, `[...document.querySelectorAll('button')].find((b) => b.textContent === '${name}').click()`);
+
+  const before = await picture();
+  await press('sword');
+  await seen('the sword to be put down', (now) => now !== before);
+  await press('sword');
+  await seen('the sword to be taken up again', (now) => now === before);
+
+  await value(
+    page,
+    `globalThis.loss = document.querySelector('canvas').getContext('webgl2').getExtension('WEBGL_lose_context'); loss.loseContext()`,
+  );
+  await pause(300);
+  expect(await picture()).not.toBe(before);
+  await value(page, 'loss.restoreContext()');
+  await seen('the body to come back', (now) => now === before);
+}, 90_000);
