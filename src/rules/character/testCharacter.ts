@@ -25,7 +25,8 @@ export function testCharacter(preset: TestPreset): Entity {
       race: RACES[0]!,
       career,
       face: 0,
-      attributes: career.attributes,
+      // Nobody weaker could take a step with all that.
+      attributes: { ...career.attributes, strength: 100 },
     },
     random,
   );

@@ -1,0 +1,88 @@
+import { expect, it } from 'vitest';
+import type { BodyLook, BodyStock } from '../../assets/tarnwick/body';
+import { BodyWardrobe } from './bodyWardrobe';
+import { RoundBody } from './roundBody';
+
+const lookOf = (face: number): BodyLook => ({
+  race: 'nord',
+  gender: 'male',
+  face,
+  worn: [],
+  sheathed: false,
+});
+
+function dressing() {
+  const meshes = new Set<object>();
+  const bodies = new Set<object>();
+  const keep = <Thing extends object>(set: Set<object>, thing: Thing): Thing => {
+    set.add(thing);
+    return thing;
+  };
+  const renderer = {
+    createBodyMesh: (mesh: object) => keep(meshes, { ...mesh }),
+    destroyBodyMesh: (mesh: object) => meshes.delete(mesh),
+    createBody: (mesh: object) => keep(bodies, { mesh, visible: true }),
+    releaseBody: (body: object) => bodies.delete(body),
+  };
+  const bones = ['hips', 'waist', 'chest', 'neck', 'head'].map((name, bone) => ({
+    name,
+    parent: bone - 1,
+    position: [0, 0, 0],
+    turn: [0, 0, 0, 1],
+  }));
+  const stock = {
+    skeleton: { bones },
+    clips: new Map(),
+    dress: async ({ face }: BodyLook) => ({ face }),
+  } as unknown as BodyStock;
+  const wardrobe = new BodyWardrobe(renderer as never, async () => stock);
+  const dressed = async (body: RoundBody) => {
+    for (let tries = 0; tries < 200 && !body.isDressed; tries++)
+      await new Promise((wait) => setTimeout(wait));
+  };
+  return { wardrobe, meshes, bodies, dressed };
+}
+const faceOf = ({ body }: RoundBody) => (body?.mesh as unknown as { face: number } | undefined)?.face;
+
+it('whoever changes keeps on what they wear until the new is there', async () => {
+  const { wardrobe, dressed } = dressing();
+  const body = new RoundBody(wardrobe);
+  body.wear(lookOf(1));
+  await dressed(body);
+  body.wear(lookOf(2));
+  expect(faceOf(body)).toBe(1);
+  await new Promise((wait) => setTimeout(wait, 20));
+  expect([body.isDressed, faceOf(body)]).toEqual([true, 2]);
+});
+
+it('what nobody wears any more is let go of, and what somebody wears stays', async () => {
+  const { wardrobe, meshes, bodies, dressed } = dressing();
+  const [friend, twin] = [new RoundBody(wardrobe), new RoundBody(wardrobe)];
+  for (const one of [friend, twin]) {
+    one.wear(lookOf(0));
+    await dressed(one);
+  }
+  expect(meshes.size).toBe(1);
+  for (let stranger = 1; stranger < 60; stranger++) {
+    const body = new RoundBody(wardrobe);
+    body.wear(lookOf(stranger));
+    await dressed(body);
+    body.release();
+  }
+  expect(meshes.size).toBeLessThan(40);
+  expect(meshes.has(friend.body!.mesh)).toBe(true);
+  expect(bodies.size).toBe(2);
+});
+
+it('other files dress everybody anew, and leave nothing of the old ones behind', async () => {
+  const { wardrobe, meshes, dressed } = dressing();
+  const body = new RoundBody(wardrobe);
+  body.wear(lookOf(0));
+  await dressed(body);
+  const old = body.body!.mesh;
+  wardrobe.renew();
+  expect([body.isOutworn, meshes.has(old)]).toEqual([true, true]);
+  body.wear(lookOf(0));
+  await dressed(body);
+  expect([body.isOutworn, meshes.has(old), meshes.size]).toEqual([false, false, 1]);
+});
