@@ -2,6 +2,7 @@
 
 import type { PartName } from '../../../src/assets/tarnwick/tarnItemMap';
 import type { Gender } from '../../../src/core/codes/races';
+import { smoothstep } from '../../../src/core/maths/scalar';
 import type { Body } from '../art/figures/body';
 import { bare, type Covering, inLinen } from '../art/figures/flesh';
 import { LINEN, skin } from '../art/figures/stuff';
@@ -14,6 +15,7 @@ import { type Hull, hemmed, joined, kept } from './hull';
 import { smoothed } from './model';
 import { netOver } from './net';
 import { partAt } from './parting';
+import { RESTING } from './skeleton';
 import { clothSeamsOf, pieced, seamsOf } from './tailor';
 import { thinned } from './thin';
 import { withBand } from './trimming';
@@ -41,7 +43,8 @@ const APART: ReadonlySet<string> = new Set(['head', 'hands']);
 
 export function bodyHull(body: Body, gender: Gender): Hull {
   const female = gender === 'female';
-  const covering = inLinen(SKIN, female);
+  const mittens: Material = { ...SKIN };
+  const covering = { ...inLinen(SKIN, female), hands: mittens };
   const [flesh] = bare(body, covering, { female, muscle: 0.7 }) as [Blend];
   const u = body.scale * body.build.head;
   const neck = limb(
@@ -51,17 +54,31 @@ export function bodyHull(body: Body, gender: Gender): Hull {
     0.043 * u,
     SKIN,
   );
-  const whole: Blend = { ...flesh, parts: [...flesh.parts, neck] };
+  // Where solids meet they bulge: without the hands, arms end as narrow as a wrist.
+  const rest = flesh.parts.filter(({ material }) => material !== mittens);
+  const whole: Blend = { ...flesh, parts: [...rest, neck] };
   const parted = pieced(netOver(whole, BODY_STEP, patch), seamsOf(body), { ...covering, neck: SKIN });
   const own = kept(parted, (triangle) => !APART.has(parted.patches[triangle]!.piece));
-  const rest = smoothed(thinned(own, { within: BODY_WITHIN }), new Question([whole]));
-  const isFoot = (triangle: number) => rest.patches[triangle]!.piece === 'feet';
-  return joined([
-    kept(rest, (triangle) => !isFoot(triangle)),
+  const smooth = smoothed(thinned(own, { within: BODY_WITHIN }), new Question([whole]));
+  const isFoot = (triangle: number) => smooth.patches[triangle]!.piece === 'feet';
+  const parts = [
+    kept(smooth, (triangle) => !isFoot(triangle)),
     // Below a long skirt there is no leg that would close them.
-    hemmed(kept(rest, isFoot), ANKLE),
+    hemmed(kept(smooth, isFoot), ANKLE),
     handsHull(body, SKIN),
-  ]);
+  ];
+  return handsOnBones(joined(parts), body);
+}
+
+/** Both sexes hold their weapons in the same place: from the elbow on, arms lead to the hands of the bones. */
+function handsOnBones(hull: Hull, { leftArm: { middle, end } }: Body): Hull {
+  const way = RESTING.leftHand.origin.map((part, axis) => part - end.origin[axis]!);
+  const points = hull.points.map((number, at) => {
+    const x = hull.points[at - (at % 3)]!;
+    const side = at % 3 === 0 ? Math.sign(x) : 1;
+    return number + way[at % 3]! * side * smoothstep(middle.origin[0], end.origin[0], Math.abs(x));
+  });
+  return { ...hull, points };
 }
 
 /** What covers some parts of a body, so much thicker than it, and so many metres looser. */
@@ -91,7 +108,8 @@ export function coverHull(
     return !material.hidden && !APART.has(piece);
   });
   const cover = asCloth(withBand(own), whole, loose);
-  return covers.hands ? joined([cover, handsHull(body, covers.hands, GLOVE)]) : cover;
+  const gloved = covers.hands ? joined([cover, handsHull(body, covers.hands, GLOVE)]) : cover;
+  return handsOnBones(gloved, body);
 }
 
 /** Laid over both shoulders and around the neck. */

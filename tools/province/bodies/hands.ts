@@ -12,6 +12,9 @@ import { gripped } from './skeleton';
 import { outerPart, seamsOf } from './tailor';
 import { thinned } from './thin';
 
+/** Half as wide as a man's wrist, in metres. */
+const WRIST = 0.0247;
+
 const STEP = 0.0038;
 const WITHIN = 0.0009;
 /** Metres; thinner than any grip. */
@@ -38,8 +41,9 @@ const THUMB: readonly Vec3[] = [
   [-0.0565, -0.083, 0.026],
 ];
 
-function fist({ leftArm }: Body, stuff: Material, grow: number): Blend {
+function fist({ leftArm, build }: Body, stuff: Material, grow: number): Blend {
   const { end, middle } = leftArm;
+  const wrist = WRIST * build.girth + grow;
   const chain = (joints: readonly Vec3[], thick: number, thin: number): Solid[] =>
     joints.slice(1).map((to, at) => {
       const radius = (joint: number) => thick + ((thin - thick) * joint) / (joints.length - 1) + grow;
@@ -48,8 +52,8 @@ function fist({ leftArm }: Body, stuff: Material, grow: number): Blend {
   return {
     softness: 0.005,
     parts: [
-      limb(middle.origin, end.origin, 0.038 + grow, 0.0255 + grow, stuff),
-      limb(end.point(0, 0.01, 0), end.point(0, -0.03, 0.001), 0.0245 + grow, 0.0245 + grow, stuff),
+      limb(middle.origin, end.origin, 0.037 * build.girth + grow, wrist, stuff),
+      limb(end.point(0, 0.01, 0), end.point(0, -0.03, 0.001), wrist, wrist, stuff),
       ball(end.move(0.001, -0.052, 0.001), [0.0165 + grow, 0.044 + grow, 0.041 + grow], stuff),
       ball(end.move(-0.013, -0.043, 0.02), [0.017 + grow, 0.026 + grow, 0.022 + grow], stuff),
       ...FINGERS.flatMap(([z, long]) =>
