@@ -16,7 +16,7 @@ import { smoothed } from './model';
 import { netOver } from './net';
 import { partAt } from './parting';
 import { RESTING } from './skeleton';
-import { clothSeamsOf, pieced, seamsOf } from './tailor';
+import { besideNeck, clothSeamsOf, NECKLINE, pieced, seamsOf } from './tailor';
 import { thinned } from './thin';
 import { withBand } from './trimming';
 
@@ -24,8 +24,8 @@ import { withBand } from './trimming';
 export const SKIN = skin(RAMP.skin, 10);
 
 /** Metres between the corners of their nets before those are thinned out. */
-const BODY_STEP = 0.0105;
-const CLOTH_STEP = 0.0135;
+const BODY_STEP = 0.012;
+const CLOTH_STEP = 0.015;
 /** Metres that bodies and clothes may lose where they are thinned out. */
 const BODY_WITHIN = 0.0012;
 const CLOTH_WITHIN = 0.0018;
@@ -58,6 +58,9 @@ export function bodyHull(body: Body, gender: Gender): Hull {
   const rest = flesh.parts.filter(({ material }) => material !== mittens);
   const whole: Blend = { ...flesh, parts: [...rest, neck] };
   const parted = pieced(netOver(whole, BODY_STEP, patch), seamsOf(body), { ...covering, neck: SKIN });
+  // Shoulders go with the chest, whatever that wears; the neck is seen in every neckline.
+  const neckPatch = parted.patches.find(({ piece }) => piece === 'neck')!;
+  partAt(parted, neckPatch, { piece: 'chest', material: SKIN }, besideNeck(body, NECKLINE + 0.012));
   const own = kept(parted, (triangle) => !APART.has(parted.patches[triangle]!.piece));
   const smooth = smoothed(thinned(own, { within: BODY_WITHIN }), new Question([whole]));
   const isFoot = (triangle: number) => smooth.patches[triangle]!.piece === 'feet';

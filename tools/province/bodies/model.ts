@@ -11,7 +11,7 @@ import { thinned } from './thin';
 
 /** Metres between the corners of a net before it is thinned out. */
 const FINEST = 0.0028;
-const COARSEST = 0.011;
+const COARSEST = 0.013;
 /** Metres inside something else at which a corner is out of sight. */
 const BURIED = 0.0015;
 
@@ -58,7 +58,7 @@ function partByColour(net: Hull, { parts }: Blend): void {
 }
 
 function stepFor({ parts }: Blend): number {
-  return Math.min(COARSEST, Math.max(FINEST, Math.min(...parts.map(thinnest)) * 0.5));
+  return Math.min(COARSEST, Math.max(FINEST, Math.min(...parts.map(thinnest)) * 0.64));
 }
 
 function thinnest({ kind, sizes }: Solid): number {

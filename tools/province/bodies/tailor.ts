@@ -70,18 +70,18 @@ export function seamsOf(body: Body): Seam[] {
   ];
 }
 
+/** Metres from the neck's own line outwards, over the shoulders. */
+export const besideNeck =
+  ({ neck: { origin }, scale: s }: Body, wide: number) =>
+  ([x, y, z]: Vec3): number =>
+    Math.max(Math.hypot(x, (z - origin[2]) * 0.9) - wide * s, (origin[1] - 0.07 * s - y) * 0.8);
+
 /** Clothes end around the neck, where the body itself ends at the linen. */
 export function clothSeamsOf(body: Body): Seam[] {
-  const { neck, scale: s } = body;
-  const [, height, depth] = neck.origin;
-  const neckline: Seam = {
-    inner: 'neck',
-    outer: 'chest',
-    beyond: ([x, y, z]) =>
-      Math.max(Math.hypot(x, (z - depth) * 0.9) - 0.076 * s, (height - 0.07 * s - y) * 0.8),
-  };
+  const neckline: Seam = { inner: 'neck', outer: 'chest', beyond: besideNeck(body, NECKLINE) };
   return seamsOf(body).map((seam) => (seam.inner === 'neck' && seam.outer === 'chest' ? neckline : seam));
 }
+export const NECKLINE = 0.076;
 
 /**
  * The surface in pieces. What ends at a seam reaches `over` metres past it, so that nothing gapes there.

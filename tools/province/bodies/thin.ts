@@ -8,7 +8,7 @@ import { emptyHull, type Hull } from './hull';
 /** What a corner would lose by moving: the squared distances from the planes around it, as ten sums. */
 const SUMS = 10;
 /** How much more a line's own course counts than the form of the surface. */
-const LINE = 12;
+const LINE = 50;
 /** Least cosine between a triangle's way of looking before and after. */
 const MOST_TURNED = 0.2;
 

@@ -69,10 +69,10 @@ const LEGS = ['hips', 'thighs', 'shins'] as const;
 
 export const GARMENTS: Readonly<Record<Worn, Garment>> = {
   trousers: { things: [['Work Trousers', 'MensClothing']] },
-  shirt: { things: [['Linen Shirt', 'MensClothing']], loose: 0.001 },
+  shirt: { things: [['Linen Shirt', 'MensClothing']], loose: 0.003 },
   tunic: {
     things: [['Tunic', 'MensClothing']],
-    loose: 0.003,
+    loose: 0.005,
     more: [SKIRT],
     hides: ['hips'],
   },
@@ -83,13 +83,13 @@ export const GARMENTS: Readonly<Record<Worn, Garment>> = {
   },
   dress: {
     things: [['Day Gown', 'WomensClothing']],
-    loose: 0.002,
+    loose: 0.004,
     more: [SKIRT],
     hides: LEGS,
   },
   robe: {
     things: [['Robe', 'MensClothing']],
-    loose: 0.004,
+    loose: 0.006,
     more: [SKIRT],
     hides: LEGS,
   },
@@ -100,7 +100,7 @@ export const GARMENTS: Readonly<Record<Worn, Garment>> = {
     loose: 0.003,
     more: [{ part: 'thighs', shares: fleshShares, make: asIs }],
   },
-  cuirass: { things: [['Cuirass', 'Armor']], loose: 0.006, more: [FAULD] },
+  cuirass: { things: [['Cuirass', 'Armor']], loose: 0.009, more: [FAULD] },
   plateBoots: { things: [['Boots', 'Armor']], loose: 0.004 },
   gauntlets: { things: [['Gauntlets', 'Armor']], loose: 0.003 },
   cloak: {
