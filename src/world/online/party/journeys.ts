@@ -60,8 +60,8 @@ export class Journeys {
     if (!party.leads || this.#called) return Promise.resolve(this.#called === null);
     const here = mates.around(GATHERED);
     const { name, pixel } = to;
-    if (here.length === 0 || !party.line.sendAct({ k: 'journey', name, ...pixel }))
-      return Promise.resolve(true);
+    if (here.length === 0) return Promise.resolve(true);
+    if (!party.line.sendAct({ k: 'journey', name, ...pixel })) return this.#goesAlone();
     hudText(t('journey.called', { place: name, n: here.length }));
     return new Promise((resolve) => {
       const timer = setTimeout(() => this.#called?.setOut(true), WAITS);
@@ -69,11 +69,17 @@ export class Journeys {
         clearTimeout(timer);
         this.#called = null;
         // Whoever was drawn into a fight meanwhile stays, and so does the party.
-        party.line.sendAct({ k: go && !world.hooks.inBattle() ? 'go' : 'stay' });
-        resolve(go);
+        const isHeard = party.line.sendAct({ k: go && !world.hooks.inBattle() ? 'go' : 'stay' });
+        resolve(go && (isHeard || this.#goesAlone()));
       };
       this.#called = { to, waitsFor: new Set(here), setOut };
     });
+  }
+
+  /** Nobody is left behind without a word while the line to them is broken. */
+  async #goesAlone(): Promise<boolean> {
+    const buttons = [t('travel.go'), t('keys.cancel')];
+    return (await messageBox(t('journey.unheard'), { buttons })) === 0;
   }
 
   #hearAnswer(from: string): void {
