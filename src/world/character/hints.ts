@@ -49,6 +49,7 @@ interface Hint {
 
 const holdsBow = ({ fights }: Moment): boolean => isBow(fights.weapon.arm.weapon);
 const isWeak = ({ world: { player } }: Moment): boolean => player.health < player.maxHealth * 0.6;
+const isOutside = ({ controller }: WorldRuntime): boolean => controller.mode === 'exterior';
 const isHungry = ({ world: { player, clock } }: Moment): boolean =>
   switches.needs !== 'off' &&
   (['food', 'water'] as const).some((need) => stageOf(player, need, clock.ownMinutes) > 0);
@@ -98,21 +99,21 @@ const HINTS: Readonly<Record<string, Hint>> = {
   craft: { keys: ['professions'], when: ({ fight, hasGathered }) => hasGathered && !fight },
   ride: {
     keys: ['transport'],
-    when: ({ world, fight }) =>
-      hasHorse(world.player) && world.controller.mode === 'exterior' && !world.hooks.rides() && !fight,
+    when: ({ world, fight }) => hasHorse(world.player) && isOutside(world) && !world.hooks.rides() && !fight,
   },
   land: {
     keys: ['travelMap'],
-    when: ({ world }) => world.controller.mode === 'exterior' && !isNearTown(world),
+    when: ({ world }) => isOutside(world) && !isNearTown(world),
   },
   journal: {
     keys: ['logBook'],
-    when: ({ world, here }) => world.controller.mode === 'exterior' && here > 20,
+    when: ({ world, here }) => isOutside(world) && here > 20,
   },
+  // Fingers have no wheel.
   view: {
     keys: ['viewFarther', 'viewNearer'],
     when: ({ world, fight, here }) =>
-      world.controller.mode === 'exterior' && here > 60 && !fight && world.hooks.eyeLeaves(),
+      input.device !== 'touch' && isOutside(world) && here > 60 && !fight && world.hooks.eyeLeaves(),
   },
   map: { keys: ['automap'], when: ({ world, here }) => world.controller.mode === 'dungeon' && here > 60 },
 };
