@@ -9,8 +9,8 @@ import { Frame } from '../art/solids/frame';
 import { limb, type Material, type Part, turned } from '../art/solids/solid';
 import type { Pieces } from '../formats/bodies';
 import { finished } from './finish';
-import { modelled } from './model';
 import { stiff } from './shares';
+import { modelled } from './surfaces/model';
 
 type Place = readonly [part: PartName, parts: readonly Part[]];
 

@@ -5,7 +5,7 @@ import { poseAt, restPose, standBones } from '../../../src/assets/tarnwick/tarnS
 import type { PlayerLayer } from '../../../src/core/codes/players';
 import { CUTS, type Cut, filesOfBodies, makeCut } from '.';
 import { HORSE_MOVES } from './horse';
-import { CLIPS } from './moves';
+import { CLIPS } from './movements/moves';
 import { boneAt, RESTING, SKELETON } from './skeleton';
 
 function bonesAt(name: string, seconds: number): Float32Array {

@@ -2,7 +2,7 @@
 
 import { clamp, mix, smoothstep } from '../../../src/core/maths/scalar';
 import type { Body } from '../art/figures/body';
-import type { Hull, Patch } from './hull';
+import type { Hull, Patch } from './surfaces/hull';
 
 /** Around the waist a skirt is flatter than a wheel. */
 const FLAT = 0.83;

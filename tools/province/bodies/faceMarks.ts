@@ -5,7 +5,7 @@ import { type Body, headUnit } from '../art/figures/body';
 import type { FaceLine } from '../art/figures/visage';
 import { Question } from '../art/solids/question';
 import { KIND, type Part, type Solid } from '../art/solids/solid';
-import { addCorner, addTriangle, emptyHull, type Hull } from './hull';
+import { addCorner, addTriangle, emptyHull, type Hull } from './surfaces/hull';
 
 /** Metres by which a line stands out from a face: the mesh may lie a little before its true surface. */
 const DRAWN = 0.0016;

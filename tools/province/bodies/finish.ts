@@ -4,8 +4,8 @@ import { GRAINS, type SkinMesh } from '../../../src/assets/tarnwick/body';
 import { clamp } from '../../../src/core/maths/scalar';
 import type { Vec3 } from '../../../src/core/units';
 import type { Material } from '../art/solids/solid';
-import type { Hull } from './hull';
 import type { SharesAt } from './shares';
+import type { Hull } from './surfaces/hull';
 
 /** Ramp and grain, shade, how much light counts, how much it shines. */
 function lookOf({ ramp, tone, grain = 'smooth', shading = 1, shine = 0 }: Material): readonly number[] {

@@ -11,14 +11,14 @@ import { between } from '../art/solids/frame';
 import { Question } from '../art/solids/question';
 import { type Blend, limb, type Material, type Solid } from '../art/solids/solid';
 import { handsHull } from './hands';
-import { type Hull, hemmed, joined, kept } from './hull';
-import { smoothed } from './model';
-import { netOver } from './net';
-import { partAt } from './parting';
 import { RESTING } from './skeleton';
+import { type Hull, hemmed, joined, kept } from './surfaces/hull';
+import { smoothed } from './surfaces/model';
+import { netOver } from './surfaces/net';
+import { partAt } from './surfaces/parting';
+import { thinned } from './surfaces/thin';
+import { withBand } from './surfaces/trimming';
 import { besideNeck, clothSeamsOf, NECKLINE, pieced, seamsOf } from './tailor';
-import { thinned } from './thin';
-import { withBand } from './trimming';
 
 /** Every people's own skin takes the place of this one. */
 export const SKIN = skin(RAMP.skin, 10);

@@ -4,13 +4,13 @@ import type { Vec3 } from '../../../src/core/units';
 import type { Body } from '../art/figures/body';
 import { Question } from '../art/solids/question';
 import { type Blend, ball, limb, type Material, type Solid } from '../art/solids/solid';
-import { carved } from './carve';
-import { type Hull, joined, mirroredHull } from './hull';
-import { smoothed } from './model';
-import { netOver } from './net';
 import { gripped } from './skeleton';
+import { carved } from './surfaces/carve';
+import { type Hull, joined, mirroredHull } from './surfaces/hull';
+import { smoothed } from './surfaces/model';
+import { netOver } from './surfaces/net';
+import { thinned } from './surfaces/thin';
 import { outerPart, seamsOf } from './tailor';
-import { thinned } from './thin';
 
 /** Half as wide as a man's wrist, in metres. */
 const WRIST = 0.0247;

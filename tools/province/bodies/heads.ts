@@ -6,9 +6,9 @@ import { headOf, PEOPLES } from '../art/figures/peoples';
 import { cross } from '../art/solids/frame';
 import type { Part, Solid } from '../art/solids/solid';
 import { drawn, gaze } from './faceMarks';
-import { type Hull, joined, kept } from './hull';
-import { modelled } from './model';
 import { restingBody } from './skeleton';
+import { type Hull, joined, kept } from './surfaces/hull';
+import { modelled } from './surfaces/model';
 import { outerPart, seamsOf } from './tailor';
 
 const FACE_WITHIN = 0.0009;

@@ -10,8 +10,8 @@ import { RAMP } from '../art/palette';
 import { Frame } from '../art/solids/frame';
 import { ball } from '../art/solids/solid';
 import { finished } from './finish';
-import { modelled } from './model';
 import type { Shares } from './shares';
+import { modelled } from './surfaces/model';
 
 const { model, joints } = restingBeast(HORSE);
 const middle: Vec3 = [0, (joints.hips[1] + joints.shoulders[1]) / 2, 0];

@@ -15,7 +15,7 @@ import { finished } from './finish';
 import { bodyHull, inPieces, SKIN } from './flesh';
 import { headHulls } from './heads';
 import { HORSE_MOVES, horseMesh } from './horse';
-import { CLIPS } from './moves';
+import { CLIPS } from './movements/moves';
 import { fleshShares, stiff } from './shares';
 import { restingBody, SKELETON } from './skeleton';
 import { GARMENTS, garment, type Worn } from './wardrobe';

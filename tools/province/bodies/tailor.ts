@@ -4,8 +4,8 @@ import type { Vec3 } from '../../../src/core/units';
 import type { Body } from '../art/figures/body';
 import { type Frame, unit } from '../art/solids/frame';
 import type { Material } from '../art/solids/solid';
-import { copied, type Hull, kept, type Patch } from './hull';
-import { partAt } from './parting';
+import { copied, type Hull, kept, type Patch } from './surfaces/hull';
+import { partAt } from './surfaces/parting';
 
 /** From the trunk outwards. */
 export const PIECES = [

@@ -12,11 +12,11 @@ import type { Held } from './arms';
 import { drapedCloak, drapedSkirt } from './drape';
 import { finished, sewn } from './finish';
 import { coverHull, inPieces, mantleHull } from './flesh';
-import type { Hull } from './hull';
-import { modelled } from './model';
 import { cloakShares, fleshShares, type SharesAt, shoulderShares, skirtShares, stiff } from './shares';
 import { restingBody } from './skeleton';
-import { withBand } from './trimming';
+import type { Hull } from './surfaces/hull';
+import { modelled } from './surfaces/model';
+import { withBand } from './surfaces/trimming';
 
 /** Something with a form of its own: where it belongs, what carries it, and how it is made of the thing's parts. */
 interface More {

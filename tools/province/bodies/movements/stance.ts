@@ -1,9 +1,9 @@
 /** How a body holds itself: angles for its joints, places for its feet. From these follows how every bone is turned. */
 
-import { clamp, smoothstep } from '../../../src/core/maths/scalar';
-import type { Vec3 } from '../../../src/core/units';
-import { between, cross, Frame, unit } from '../art/solids/frame';
-import { BONE_NAMES, type BoneName, carrierOf, gripped, RESTING, seenFrom, turnOf } from './skeleton';
+import { clamp, smoothstep } from '../../../../src/core/maths/scalar';
+import type { Vec3 } from '../../../../src/core/units';
+import { between, cross, Frame, unit } from '../../art/solids/frame';
+import { BONE_NAMES, type BoneName, carrierOf, gripped, RESTING, seenFrom, turnOf } from '../skeleton';
 
 /** Joints of the trunk nod, turn to their left and tip over to it, in radians. */
 export interface Stance {

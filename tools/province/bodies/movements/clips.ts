@@ -1,6 +1,6 @@
 /** Movements out of a few stances: each joint goes smoothly from one to the next. */
 
-import type { Clip } from '../../../src/assets/tarnwick/body';
+import type { Clip } from '../../../../src/assets/tarnwick/body';
 import { type Gait, going } from './gait';
 import { framesOf, JOINTS, STANDING, type Stance, turnsOf } from './stance';
 

@@ -1,8 +1,8 @@
 /** Surfaces of whole things: what flows together gets a net, what stands alone is carved, what nobody sees is left out. */
 
-import type { Vec3 } from '../../../src/core/units';
-import { Question } from '../art/solids/question';
-import { type Blend, KIND, type Material, type Part, type Solid } from '../art/solids/solid';
+import type { Vec3 } from '../../../../src/core/units';
+import { Question } from '../../art/solids/question';
+import { type Blend, KIND, type Material, type Part, type Solid } from '../../art/solids/solid';
 import { carved } from './carve';
 import { type Hull, joined, kept, type Patch } from './hull';
 import { netOver } from './net';

@@ -1,9 +1,9 @@
 /** Lays a net over solids that flow into each other: a corner in every cell of a grid through which the surface goes. */
 
-import type { Vec3 } from '../../../src/core/units';
-import { DEPTH, FOUND } from '../art/solids/distance';
-import { Question } from '../art/solids/question';
-import type { Blend } from '../art/solids/solid';
+import type { Vec3 } from '../../../../src/core/units';
+import { DEPTH, FOUND } from '../../art/solids/distance';
+import { Question } from '../../art/solids/question';
+import type { Blend } from '../../art/solids/solid';
 import { addCorner, addTriangle, emptyHull, type Hull, type Patch } from './hull';
 
 /** Columns of the grid that share a choice of solids. */

@@ -1,8 +1,8 @@
 /** Surfaces of single solids, with as few corners as their form allows. */
 
-import type { Vec3 } from '../../../src/core/units';
-import { type Frame, unit } from '../art/solids/frame';
-import { KIND, type Solid } from '../art/solids/solid';
+import type { Vec3 } from '../../../../src/core/units';
+import { type Frame, unit } from '../../art/solids/frame';
+import { KIND, type Solid } from '../../art/solids/solid';
 import { addCorner, addTriangle, emptyHull, type Hull, type Patch } from './hull';
 
 /** Metres from one ring of corners to the next, in what bends. */

@@ -1,7 +1,7 @@
 /** Parts a surface along the places where a measure is zero. */
 
-import type { Vec3 } from '../../../src/core/units';
-import { unit } from '../art/solids/frame';
+import type { Vec3 } from '../../../../src/core/units';
+import { unit } from '../../art/solids/frame';
 import { addCorner, type Hull, type Patch } from './hull';
 
 /** Corners as near as this to a seam are taken to lie on it, in metres. */

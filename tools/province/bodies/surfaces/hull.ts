@@ -1,7 +1,7 @@
 /** A surface while it is being worked on: corners are shared by all triangles around them, counter-clockwise from outside. */
 
-import type { Vec3 } from '../../../src/core/units';
-import type { Material } from '../art/solids/solid';
+import type { Vec3 } from '../../../../src/core/units';
+import type { Material } from '../../art/solids/solid';
 
 /** What one stretch of a surface is made of, and which piece of the body or garment it belongs to. */
 export interface Patch {

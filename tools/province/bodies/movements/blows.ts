@@ -1,6 +1,6 @@
 /** How bodies fight: on guard, and every blow from there and back. */
 
-import type { Clip } from '../../../src/assets/tarnwick/body';
+import type { Clip } from '../../../../src/assets/tarnwick/body';
 import { keyed, type Part } from './clips';
 
 /** Left foot ahead, knees soft: from here every blow begins. */

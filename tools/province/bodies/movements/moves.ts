@@ -1,7 +1,7 @@
 /** How bodies stand, go, swim, climb, sit and fall. */
 
-import type { Clip } from '../../../src/assets/tarnwick/body';
-import { SEAT_BEHIND_FEET } from '../../../src/core/codes/textures';
+import type { Clip } from '../../../../src/assets/tarnwick/body';
+import { SEAT_BEHIND_FEET } from '../../../../src/core/codes/textures';
 import { BLOWS } from './blows';
 import { gait, keyed, type Part } from './clips';
 import { mirrored, STANDING } from './stance';

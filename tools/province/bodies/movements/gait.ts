@@ -1,7 +1,7 @@
 /** Ways of going: feet that touch the ground stay where they are while the body passes over them. */
 
-import { clamp, smoothstep } from '../../../src/core/maths/scalar';
-import type { Vec3 } from '../../../src/core/units';
+import { clamp, smoothstep } from '../../../../src/core/maths/scalar';
+import type { Vec3 } from '../../../../src/core/units';
 import { STANDING, type Stance } from './stance';
 
 export interface Gait {
