@@ -1,6 +1,7 @@
 /**
  * Playing with the fingers: the left thumb walks on a stick that stands where it lands, the right one looks around,
- * a short touch uses what one looks at, and buttons do the rest. They appear with the first touch.
+ * a short touch uses what one looks at, two fingers draw the eye back and near again, and buttons do the rest. They appear
+ * with the first touch.
  */
 
 import type { Action } from '../../systems/input/actions';
@@ -23,6 +24,8 @@ const STICK_CORNER = 130;
 const TAP_MS = 250;
 const TAP_SLOP = 12;
 const HAPTIC_MS = 12;
+/** Pixels that two fingers part or close for one step of the eye. */
+const PINCH_STEP = 45;
 
 interface Finger {
   readonly walks: boolean;
@@ -60,6 +63,18 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
     stick?.style.setProperty('--thumb', `${(dx / far) * STICK_REACH}px ${(dy / far) * STICK_REACH}px`);
   };
 
+  /** How far apart the two fingers were that look around, when the eye last took a step. */
+  let apart: number | null = null;
+  const pinch = ([one, other]: readonly Finger[]) => {
+    const now = Math.hypot(one!.at[0] - other!.at[0], one!.at[1] - other!.at[1]);
+    apart ??= now;
+    if (Math.abs(now - apart) < PINCH_STEP) return;
+    const action = now < apart ? 'viewFarther' : 'viewNearer';
+    apart = now;
+    input.touch(action, true);
+    input.touch(action, false);
+  };
+
   stage.style.touchAction = 'none';
   // Without this the browser adds mouse clicks of its own.
   stage.addEventListener('touchstart', (event) => event.preventDefault(), { signal, passive: false });
@@ -92,7 +107,9 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
       const [dx, dy] = [event.clientX - finger.at[0], event.clientY - finger.at[1]];
       finger.at = [event.clientX, event.clientY];
       finger.moved += Math.hypot(dx, dy);
+      const looking = [...fingers.values()].filter(({ walks }) => !walks);
       if (finger.walks) lean(finger);
+      else if (looking.length === 2) pinch(looking);
       else {
         const turn = readSetting('Touch', 'Look');
         input.drag(dx * turn, dy * turn);
@@ -115,6 +132,7 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
     const finger = fingers.get(event.pointerId);
     if (!finger) return;
     fingers.delete(event.pointerId);
+    apart = null;
     if (finger.walks) {
       input.lean(0, 0);
       if (stick) stick.hidden = true;

@@ -45,6 +45,8 @@ interface Hint {
   when(now: Moment): boolean;
   /** What shows that one knows it; else a press of its key does, while it is called for. */
   done?(now: Moment): boolean;
+  /** Text for whoever plays with their fingers, where they do it in another way than by a button. */
+  readonly byFingers?: string;
 }
 
 const holdsBow = ({ fights }: Moment): boolean => isBow(fights.weapon.arm.weapon);
@@ -109,11 +111,10 @@ const HINTS: Readonly<Record<string, Hint>> = {
     keys: ['logBook'],
     when: ({ world, here }) => isOutside(world) && here > 20,
   },
-  // Fingers have no wheel.
   view: {
     keys: ['viewFarther', 'viewNearer'],
-    when: ({ world, fight, here }) =>
-      input.device !== 'touch' && isOutside(world) && here > 60 && !fight && world.hooks.eyeLeaves(),
+    byFingers: 'hint.viewFingers',
+    when: ({ world, fight, here }) => isOutside(world) && here > 60 && !fight && world.hooks.eyeLeaves(),
   },
   map: { keys: ['automap'], when: ({ world, here }) => world.controller.mode === 'dungeon' && here > 60 },
 };
@@ -239,12 +240,17 @@ export class Hints {
       if (told > READ) this.#known.add(next);
     }
     this.#shown = next;
-    this.#card.show(next === null ? null : { keys: this.#keysOf(next), text: t(`hint.${next}`) });
+    this.#card.show(next === null ? null : { keys: this.#keysOf(next), text: this.#textOf(next) });
   }
 
   /** Whoever plays with their fingers has no keys to press. */
   #keysOf(name: string): readonly string[] {
     return input.device === 'touch' ? [] : (HINTS[name]?.keys.map(keyOf) ?? []);
+  }
+
+  #textOf(name: string): string {
+    const byFingers = input.device === 'touch' ? HINTS[name]?.byFingers : undefined;
+    return t(byFingers ?? `hint.${name}`);
   }
 
   /** Whoever comes from a save without this section has long found out by themselves. */
