@@ -11,7 +11,8 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 /** Height of the view in which the places are meant; whoever sees more or less of the world sees the same of the hands. */
 export const FP_FIELD_OF_VIEW = 1.1;
 
-export type Side = 'right' | 'left';
+export const SIDES = ['right', 'left'] as const;
+export type Side = (typeof SIDES)[number];
 
 /** One hand: where its grip is, and which way that points. */
 export interface HandHold {
@@ -85,9 +86,9 @@ export class FpArm {
 
   /** Writes where all bones are, as seen from the eye; what is no part of an arm that is seen shrinks to nothing. */
   pack(out: Float32Array, view: ArmView): void {
-    for (const side of ['right', 'left'] as const) if (this.hands[side].isSeen) this.#bend(side);
+    for (const side of SIDES) if (this.hands[side].isSeen) this.#bend(side);
     standBones(this.skeleton, this.#pose, out);
-    for (const side of ['right', 'left'] as const) {
+    for (const side of SIDES) {
       const { chain, grip, shield } = this.#arms[side];
       const { place, isSeen, isEmpty } = this.hands[side];
       for (let axis = 0; axis < 3; axis++) {

@@ -25,7 +25,7 @@ import {
   strikeAt,
 } from './armMoves';
 import type { HandOffset } from './climbHands';
-import { type ArmView, FpArm, type HandHold, type Side } from './fpArm';
+import { type ArmView, FpArm, type HandHold, SIDES, type Side } from './fpArm';
 import type { HeldLight } from './lightHand';
 import type { HeldShield } from './shieldHand';
 
@@ -70,8 +70,8 @@ export class RoundArms {
     this.#thing = { ...this.#arms.hands.left, place: [0, 0, 0], tip: [0, 1, 0] };
   }
 
-  /** Whether anything of them is to be seen. */
-  pose(now: HandsNow): boolean {
+  /** Something of them is to be seen. */
+  pose(now: HandsNow): void {
     const { weapon, isUp, swing, moment, x, y, shield, light, spell } = now;
     const { right, left } = this.#arms.hands;
     const both = weapon !== null && isTwoHanded(weapon);
@@ -81,7 +81,7 @@ export class RoundArms {
     right.isEmpty = left.isEmpty = isUp && spell !== null;
     if (isUp && spell) {
       this.#cast(spell.element, spell.share, x, y);
-      return true;
+      return;
     }
     left.isSeen = shield !== null || light !== null || (isUp && (both || !weapon));
     if (isUp) {
@@ -102,7 +102,6 @@ export class RoundArms {
       setHold(left, between(LEFT_FIST, LEFT_FIST, 0));
       move(left, x, y);
     }
-    return right.isSeen || left.isSeen;
   }
 
   #hold(thing: string, place: Vec3, tip: Vec3, size: number): void {
@@ -133,7 +132,7 @@ export class RoundArms {
   /** Both hands hold an edge: where each is from its place, in heights of the view. */
   hang(hands: Readonly<Record<Side, HandOffset>>, risen: number): void {
     this.thing = null;
-    for (const side of ['right', 'left'] as const) {
+    for (const side of SIDES) {
       const hand = this.#arms.hands[side];
       hand.isSeen = true;
       hand.isEmpty = true;

@@ -182,30 +182,33 @@ export class WeaponRig {
     return Math.sin(this.#recoil * Math.PI) * 0.05 * this.#recoilSize;
   }
 
-  /** Bows, claws and what is unlike all else are better seen as pictures. */
+  /** Bows, a weapon in the other hand and what is unlike all else are better seen as pictures. */
+  #isBetterPainted(weapon: ItemRecord): boolean {
+    return isBow(weapon) || this.isMirrored(weapon) || layerOf(weapon) === null;
+  }
+
   #poseRound(left: ItemRecord | null): boolean {
     const { arm, round, sway } = this;
-    const { weapon } = arm;
+    const { weapon, casts } = arm;
+    const isUp = arm.raised > 0;
     if (!round || this.claws !== HANDS_VIEW.fists) return false;
-    if (
-      weapon &&
-      !arm.casts &&
-      arm.raised > 0 &&
-      (isBow(weapon) || this.isMirrored(weapon) || layerOf(weapon) === null)
-    )
-      return false;
+    if (isUp && !casts && weapon && this.#isBetterPainted(weapon)) return false;
+    const shield = this.shield.held(left);
+    const light = this.lamp.held;
+    if (!isUp && !shield && !light) return false;
     const jolt = this.#jolt;
-    return round.pose({
+    round.pose({
       weapon,
-      isUp: arm.raised > 0,
+      isUp,
       swing: arm.swing,
       moment: this.#moment(),
       x: sway.x + jolt,
       y: sway.y + this.#down - jolt,
-      shield: this.shield.held(left),
-      light: this.lamp.held,
-      spell: arm.casts ? { element: this.element, share: arm.phase === 'casting' ? arm.share : 0 } : null,
+      shield,
+      light,
+      spell: casts ? { element: this.element, share: arm.phase === 'casting' ? arm.share : 0 } : null,
     });
+    return true;
   }
 
   #showClimbing(

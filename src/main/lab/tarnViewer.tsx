@@ -14,6 +14,7 @@ import { PLAYER_LAYERS, type PlayerLayer } from '../../core/codes/players';
 import { type Gender, RACE_KEYS, type RaceKey } from '../../core/codes/races';
 import { clamp } from '../../core/maths/scalar';
 import { Renderer } from '../../render/renderer';
+import { DYES, type DyeName, dyeOf } from '../../rules/items/dyes';
 import { WorldData } from '../../scenes/worldData';
 import { getBytes } from '../../systems/data/dataSource';
 import { loadBodyStock } from '../../systems/packs/tarnwickData';
@@ -28,6 +29,7 @@ interface Choice {
   readonly gender: Gender;
   readonly face: number;
   readonly worn: ReadonlySet<PlayerLayer>;
+  readonly dye: DyeName;
   readonly sheathed: boolean;
   readonly allFaces: boolean;
   readonly isWire: boolean;
@@ -38,6 +40,7 @@ const choice = signal<Choice>({
   gender: (pageWish('gender') ?? 'male') as Gender,
   face: wishNumber('face', 0),
   worn: new Set((pageWish('worn') ?? 'trousers,shirt,boots').split(',') as PlayerLayer[]),
+  dye: 'Unchanged',
   sheathed: pageWish('sheathed') !== null,
   allFaces: pageWish('faces') !== null,
   isWire: pageWish('wire') !== null,
@@ -47,12 +50,12 @@ const clip = signal(pageWish('clip') ?? '');
 const stage = signal<TarnStage | null>(null);
 let renderer: Renderer;
 
-const lookOf = ({ race, gender, face, worn, sheathed }: Choice): BodyLook => ({
+const lookOf = ({ race, gender, face, worn, dye, sheathed }: Choice): BodyLook => ({
   race,
   gender,
   face,
   sheathed,
-  worn: PLAYER_LAYERS.filter((layer) => worn.has(layer)).map((layer) => ({ layer, dye: null })),
+  worn: PLAYER_LAYERS.filter((layer) => worn.has(layer)).map((layer) => ({ layer, dye: dyeOf(DYES[dye]) })),
 });
 
 async function dress(change: Partial<Choice> = {}): Promise<void> {
@@ -141,7 +144,7 @@ function Select<Value extends string>(props: {
 }
 
 function Panel() {
-  const { race, gender, face, worn, sheathed, allFaces, isWire } = choice.value;
+  const { race, gender, face, worn, dye, sheathed, allFaces, isWire } = choice.value;
   const shown = stage.value;
   const put = (change: (on: TarnStage) => void) => () => shown && change(shown);
   const wear = (layer: PlayerLayer) => () => {
@@ -164,6 +167,12 @@ function Panel() {
         values={Array.from({ length: FACES }, (_, index) => String(index))}
         value={String(face)}
         pick={(value) => dress({ face: Number(value) })}
+      />
+      <Select
+        name="dye"
+        values={Object.keys(DYES) as DyeName[]}
+        value={dye}
+        pick={(value) => dress({ dye: value })}
       />
       <Select
         name="movement"

@@ -5,6 +5,7 @@
 
 import type { Palette } from '../../assets/records';
 import type { SkinMesh } from '../../assets/tarnwick/body';
+import { lengthOf } from '../../core/maths/scalar';
 import type { MutableVec3 } from '../../core/units';
 import { CONTACT_FRAGMENT } from '../figures/spriteGlsl';
 import { type Gpu, JOINING } from '../gl/gpu';
@@ -32,6 +33,8 @@ const [REACH, BELOW, ABOVE] = [1.6, 0.8, 3];
 const ON_GROUND = 0.7;
 /** Metres by which the dark lines around a body stand out. */
 const LINE = 0.011;
+/** Metres from which a body is seen as a whole, in a view as high as it is far. */
+const FAR = 9;
 /** Painted pixels a metre, as in the pictures of people. */
 const PIXELS = 50;
 /** One's own hands are painted so many times as finely. */
@@ -51,6 +54,8 @@ class StandingBody implements Body {
   gleam: Body['gleam'] = null;
   readonly matrices: Float32Array;
   inSight = true;
+  /** Its lines would be thinner than a pixel. */
+  isFar = false;
 
   get kind(): number {
     return this.held ? BODY_KIND.held : this.unseen ? BODY_KIND.unseen : BODY_KIND.stands;
@@ -62,6 +67,11 @@ class StandingBody implements Body {
     for (let bone = 0; bone < bones; bone++)
       for (let axis = 0; axis < 3; axis++) this.matrices[bone * 12 + axis * 5] = 1;
   }
+}
+
+function setRows(rows: { first: number; count: number }, from: number, end: number): void {
+  rows.first = from;
+  rows.count = end - from;
 }
 
 interface Programs {
@@ -180,31 +190,36 @@ export class Bodies {
     if (this.#bodies.length === 0) return;
     this.#stands ||= programsStand(this.#gpu.gl);
     for (let at = 0; at < this.#bodies.length; at++) {
-      const { position, scale, visible } = this.#bodies[at]!;
-      this.#bodies[at]!.inSight =
-        visible && view.seesAround(position, REACH * scale, BELOW * scale, ABOVE * scale);
+      const body = this.#bodies[at]!;
+      const { position, scale, visible } = body;
+      body.inSight = visible && view.seesAround(position, REACH * scale, BELOW * scale, ABOVE * scale);
+      const [x, , z] = view.fromEye(position);
+      body.isFar = body.kind === BODY_KIND.stands && lengthOf(x!, z!) * view.tanY > FAR * scale;
     }
     for (const mesh of this.#meshes) this.#gather(mesh, litHands);
     if (this.#rows > 0) this.#send();
   }
 
-  /** Those in between are drawn and throw a shadow; the ones before them only the first, the ones behind only the second. */
+  /** One's own hands throw no shadow, and of whoever is unseen there is nothing else: they lie at both ends. */
   #gather(mesh: UploadedBody, litHands: boolean): void {
     const first = this.#rows;
-    this.#writeAll(mesh, BODY_KIND.held, litHands);
+    this.#writeAll(mesh, BODY_KIND.held, false, litHands);
     const held = this.#rows;
-    this.#writeAll(mesh, BODY_KIND.stands, litHands);
-    mesh.drawn.first = first;
-    mesh.drawn.count = this.#rows - first;
-    this.#writeAll(mesh, BODY_KIND.unseen, litHands);
-    mesh.shaded.first = held;
-    mesh.shaded.count = this.#rows - held;
+    this.#writeAll(mesh, BODY_KIND.stands, false, litHands);
+    const near = this.#rows;
+    this.#writeAll(mesh, BODY_KIND.stands, true, litHands);
+    const far = this.#rows;
+    this.#writeAll(mesh, BODY_KIND.unseen, false, litHands);
+    setRows(mesh.near, first, near);
+    setRows(mesh.far, near, far);
+    setRows(mesh.shaded, held, this.#rows);
   }
 
-  #writeAll(mesh: UploadedBody, kind: number, litHands: boolean): void {
+  #writeAll(mesh: UploadedBody, kind: number, isFar: boolean, litHands: boolean): void {
     for (let at = 0; at < this.#bodies.length; at++) {
       const body = this.#bodies[at]!;
-      if (body.inSight && body.mesh === mesh && body.kind === kind) this.#write(body, litHands);
+      if (body.inSight && body.mesh === mesh && body.kind === kind && body.isFar === isFar)
+        this.#write(body, litHands);
     }
   }
 
@@ -254,21 +269,22 @@ export class Bodies {
     this.#gpu.join(JOINING.solid);
     body.use();
     body.tell('lines', NO_LINES);
-    this.#drawMeshes(body, 'drawn');
+    this.#drawMeshes(body, 'near', 'whole');
+    this.#drawMeshes(body, 'far', 'coarse');
     // The lines are the far side of a body that is a little larger: they show where nothing else of it does.
     gl.cullFace(gl.FRONT);
     body.tell('lines', LINES);
-    this.#drawMeshes(body, 'drawn');
+    this.#drawMeshes(body, 'near', 'whole');
     gl.cullFace(gl.BACK);
   }
 
-  #drawMeshes(program: Program, which: 'drawn' | 'shaded'): void {
+  #drawMeshes(program: Program, whom: 'near' | 'far' | 'shaded', part: 'whole' | 'coarse'): void {
     for (const mesh of this.#meshes) {
-      const { first, count } = mesh[which];
+      const { first, count } = mesh[whom];
       if (count === 0) continue;
       this.#tellFirst(program, first);
       this.#gpu.bindCorners(mesh.vao);
-      this.#gpu.drawMany(mesh.triangles * 3, 0, count);
+      this.#gpu.drawMany(mesh[part].count, mesh[part].first, count);
     }
   }
 
@@ -290,6 +306,6 @@ export class Bodies {
     if (!isSunny) return;
     this.#gpu.join(JOINING.shadow);
     shadow.use();
-    this.#drawMeshes(shadow, 'shaded');
+    this.#drawMeshes(shadow, 'shaded', 'coarse');
   }
 }

@@ -102,12 +102,15 @@ void main() {
   solid = body.solid;
   pixels = body.pixels;
   gleam = body.gleam;
-  // The form is in the shade already: the sun adds which side it stands on, and softly.
-  float sunny = (dot(normalHere, source.xyz) * 0.42 + 0.58) * mix(0.32, 1.0, sun.w);
-  light = skylightOn(vec3(0.0, normalHere.y * 0.5 + 0.2, 0.0)) * mix(0.68, 1.0, away.w > 0.5 ? sun.w : 1.0)
-    + sunlight.rgb * sunny * reached(at + source.xyz * 0.3, normalHere)
-    // A light in the other hand would burn out what is so near to it.
-    + (isHeld ? lampsOn(vec3(0.0, -0.3, 0.0), normalHere, 0.7) * 0.8 : lampsOn(at, normalHere, 0.45) * 0.85);
+  light = skylightOn(vec3(0.0, normalHere.y * 0.5 + 0.2, 0.0)) * mix(0.68, 1.0, away.w > 0.5 ? sun.w : 1.0);
+  // Lines are dark in any light.
+  if (lines < 0.5) {
+    // The form is in the shade already: the sun adds which side it stands on, and softly.
+    float sunny = (dot(normalHere, source.xyz) * 0.42 + 0.58) * mix(0.32, 1.0, sun.w);
+    light += sunlight.rgb * sunny * reached(at + source.xyz * 0.3, normalHere)
+      // A light in the other hand would burn out what is so near to it.
+      + (isHeld ? lampsOn(vec3(0.0, -0.3, 0.0), normalHere, 0.7) * 0.8 : lampsOn(at, normalHere, 0.45) * 0.85);
+  }
   // What gives light of its own does so in the dark as well.
   light = mix(vec3(1.5), mix(vec3(0.9), light, body.lit), smoothstep(0.15, 0.3, surface.y)) * body.tint;
   air = airBefore(at);
@@ -197,7 +200,7 @@ void main() {
     shade += (lit - 0.62) * 10.0 * surface.y + grainShade(paint >> 4u, middle);
     if (surface.z > 0.0) {
       float spark = pow(max(dot(normal, SPARK), 0.0), 26.0);
-      shade += surface.z * (6.0 * spark + 1.6 * sin((normal.y * 0.9 + normal.x * 0.25) * 4.2));
+      shade += surface.z * (6.0 * spark + 1.6 * sin((normal.y * 0.9 + normal.x * 0.25) * 4.2) - 0.9);
     }
     shade = max(shade, 1.0);
   }

@@ -10,9 +10,13 @@ const [NORMAL, LOOK, BONES, SHARES] = [12, 16, 20, 24];
 
 export class UploadedBody implements BodyMesh {
   readonly triangles: number;
-  /** Rows of the frame's table: who shows it, and who throws its shadow. */
-  readonly drawn = { first: 0, count: 0 };
+  /** Rows of the frame's table: who shows it near the eye and far from it, and who throws its shadow. */
+  readonly near = { first: 0, count: 0 };
+  readonly far = { first: 0, count: 0 };
   readonly shaded = { first: 0, count: 0 };
+  /** Indices that show all of it, and as much as one sees from afar or in a shadow. */
+  readonly whole: { readonly first: number; readonly count: number };
+  readonly coarse: { readonly first: number; readonly count: number };
   vao: WebGLVertexArrayObject | null = null;
   readonly #corners: ArrayBuffer;
   readonly #indices: Uint16Array;
@@ -21,7 +25,12 @@ export class UploadedBody implements BodyMesh {
   constructor(mesh: SkinMesh) {
     this.triangles = mesh.triangles.length / 3;
     this.#corners = packCorners(mesh);
-    this.#indices = mesh.triangles;
+    const coarse = coarsen(mesh);
+    this.#indices = new Uint16Array(mesh.triangles.length + coarse.length);
+    this.#indices.set(mesh.triangles);
+    this.#indices.set(coarse, mesh.triangles.length);
+    this.whole = { first: 0, count: mesh.triangles.length };
+    this.coarse = { first: mesh.triangles.length, count: coarse.length };
   }
 
   upload(gpu: Gpu): void {
@@ -70,4 +79,33 @@ function packCorners({ positions, normals, looks, bones, shares }: SkinMesh): Ar
     }
   }
   return corners;
+}
+
+/** Metres within which corners of one colour and bone are one from afar. */
+const COARSE = 0.07;
+
+/** The same triangles between fewer corners; those that shrink to nothing are left out. */
+function coarsen({ positions, normals, looks, bones, triangles }: SkinMesh): Uint16Array {
+  const corners = new Map<number, number>();
+  const meant = Uint16Array.from({ length: positions.length / 3 }, (_, corner) => {
+    let place = (looks[corner * 4]! & 15) * 32 + (bones[corner * 4]! & 31);
+    for (let at = corner * 3; at < corner * 3 + 3; at++) {
+      // An inside lies close behind its outside.
+      const faces = normals[at]! > 0 ? 1 : 0;
+      place = place * 256 + (Math.floor(positions[at]! / COARSE) & 127) * 2 + faces;
+    }
+    const first = corners.get(place);
+    if (first === undefined) corners.set(place, corner);
+    return first ?? corner;
+  });
+  const kept = new Uint16Array(triangles.length);
+  let count = 0;
+  for (let at = 0; at < triangles.length; at += 3) {
+    const [a, b, c] = [meant[triangles[at]!]!, meant[triangles[at + 1]!]!, meant[triangles[at + 2]!]!];
+    if (a === b || b === c || a === c) continue;
+    kept[count++] = a;
+    kept[count++] = b;
+    kept[count++] = c;
+  }
+  return kept.slice(0, count);
 }
