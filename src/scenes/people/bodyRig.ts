@@ -51,6 +51,8 @@ export const atRest = (): Bearing => ({
 
 /** Metres a second from which one is seen to walk. */
 const WALKS_FROM = 0.35;
+/** The same in water, where one drifts upwards without doing anything. */
+const SWIMS_FROM = 0.6;
 /** Radians from where one faces to where one goes: from the first on one walks backwards, to the second still. */
 const [BACKWARDS, STILL_BACKWARDS] = [2, 1.75];
 /** How much faster or slower than its own pace a stride is taken before another one suits better. */
@@ -58,8 +60,8 @@ const KEEPS_STRIDE = 1.12;
 const [SLOWEST, QUICKEST] = [0.4, 2.4];
 /** Seconds in which one falls, and in which the arms leave the legs' rhythm or find it again. */
 const [FALLS, ARMS_FADE] = [0.1, 0.12];
-/** How quickly hips, head and a swimmer turn, by the second. */
-const [HIPS_TURN, HEAD_TURNS, DIVER_TURNS] = [9, 10, 4];
+/** How quickly hips, head and a swimmer turn, by the second, and how quickly one stands upright who stops swimming. */
+const [HIPS_TURN, HEAD_TURNS, DIVER_TURNS, DIVER_RISES] = [9, 10, 4, 16];
 /** How steeply a swimmer's body lies in the water, at most. */
 const STEEPEST = 1.2;
 /** Shares of the hips' turn that waist and chest take back: the shoulders face ahead while the legs go aside. */
@@ -123,15 +125,15 @@ export class BodyRig {
     const hips = this.#backwards ? yawBetween(Math.PI, aside) : aside;
     this.#hips += (hips - this.#hips) * (1 - Math.exp(-seconds * HIPS_TURN));
 
-    const legs = this.stock.clips.get(this.#legsDo(speed, Math.abs(y), walks)) ?? null;
+    const swims = does.footing === 'water' && Math.hypot(speed, y) > SWIMS_FROM;
+    const legs = this.stock.clips.get(this.#legsDo(speed, walks, swims)) ?? null;
     this.#legs.become(legs, does.footing === 'air' || does.footing === 'down' ? FALLS : FADES);
     const before = this.#stepsIn(legs);
     this.#legs.step(seconds, this.#paceOf(legs, speed, y));
     if (walks && this.#stepsIn(legs) !== before) this.steps++;
 
-    const swims = does.footing === 'water' && Math.hypot(speed, y) > WALKS_FROM;
     const climb = swims ? clamp(Math.atan2(y, speed), -STEEPEST, STEEPEST) : 0;
-    this.#climb += (climb - this.#climb) * (1 - Math.exp(-seconds * DIVER_TURNS));
+    this.#climb += (climb - this.#climb) * (1 - Math.exp(-seconds * (swims ? DIVER_TURNS : DIVER_RISES)));
 
     this.#work(seconds, walks);
     const turns = 1 - Math.exp(-seconds * HEAD_TURNS);
@@ -142,14 +144,13 @@ export class BodyRig {
     this.#nod += (nod - this.#nod) * turns;
   }
 
-  #legsDo(speed: number, rises: number, walks: boolean): string {
+  #legsDo(speed: number, walks: boolean, swims: boolean): string {
     const { footing, crouches } = this.does;
     if (footing === 'down') return 'dead';
     if (footing === 'saddle') return 'ride';
     if (footing === 'seat') return 'sit';
     if (footing === 'wall') return 'climb';
-    if (footing === 'water')
-      return speed > WALKS_FROM || rises > WALKS_FROM ? 'swim' : this.#orElse('float', 'swim');
+    if (footing === 'water') return swims ? 'swim' : this.#orElse('float', 'swim');
     if (footing === 'air') return 'jump';
     if (!walks) return crouches ? this.#orElse('crouch', 'sneak') : 'idle';
     if (this.#backwards) return 'back';
