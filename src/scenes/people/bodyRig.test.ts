@@ -62,8 +62,11 @@ function going(does: Partial<Bearing>, seconds: number, seen: (matrices: Float32
     if (time > 1) seen(matrices);
   }
 }
-/** Where the sole is, from its place at rest. */
-const soleOf = (m: Float32Array) => [3, 11].map((at) => m[BONES.indexOf('foot') * 12 + at]!);
+/** Where the sole is in the world, from its place at rest: a body's own left is x, and a world's east is right of north. */
+const soleOf = (m: Float32Array) => {
+  const foot = BONES.indexOf('foot') * 12;
+  return [-m[foot + 3]!, m[foot + 11]!];
+};
 
 it.each([
   ['ahead at a stroll', 0, 1.2, false],

@@ -5,10 +5,11 @@
 
 import type { BodyStock, Clip } from '../../assets/tarnwick/body';
 import { animGroupFor } from '../../assets/tarnwick/tarnAnim';
-import { mixPose, type Pose, restPose, standBones } from '../../assets/tarnwick/tarnSkin';
+import { MATRIX, mixPose, type Pose, restBones, restPose, standBones } from '../../assets/tarnwick/tarnSkin';
 import { turnBone } from '../../assets/tarnwick/turnBone';
 import type { PlayerLayer } from '../../core/codes/players';
 import { clamp, yawBetween } from '../../core/maths/scalar';
+import type { MutableVec3, Vec3 } from '../../core/units';
 import { FADES, Movement } from './movement';
 
 /** What carries somebody. */
@@ -34,6 +35,8 @@ export interface Bearing {
   done: number | null;
   /** What strikes. */
   weapon: PlayerLayer | null;
+  /** The light that the left hand holds up, by its name. */
+  light: string | null;
 }
 
 export const atRest = (): Bearing => ({
@@ -47,6 +50,7 @@ export const atRest = (): Bearing => ({
   arms: 'rest',
   done: null,
   weapon: null,
+  light: null,
 });
 
 /** Metres a second from which one is seen to walk. */
@@ -60,14 +64,25 @@ const KEEPS_STRIDE = 1.12;
 const [SLOWEST, QUICKEST] = [0.4, 2.4];
 /** Seconds in which one falls, and in which the arms leave the legs' rhythm or find it again. */
 const [FALLS, ARMS_FADE] = [0.1, 0.12];
+/** Seconds in which a light is held up. */
+const LIGHT_RISES = 0.3;
 /** How quickly hips, head and a swimmer turn, by the second, and how quickly one stands upright who stops swimming. */
 const [HIPS_TURN, HEAD_TURNS, DIVER_TURNS, DIVER_RISES] = [9, 10, 4, 16];
 /** How steeply a swimmer's body lies in the water, at most. */
 const STEEPEST = 1.2;
 /** Shares of the hips' turn that waist and chest take back: the shoulders face ahead while the legs go aside. */
 const [WAIST_BACK, CHEST_BACK] = [0.45, 0.35];
+/** From there on the head no longer follows what is behind. */
+const BEHIND = 2.4;
 /** How far a head turns and nods, and the share that the neck has in it. */
 const [HEAD_SIDE, HEAD_UP, NECK] = [1.1, 0.75, 0.4];
+
+/** How the left arm holds a light: close to the body, its hand before the shoulder. */
+const LIGHT_ARM = [
+  ['leftUpperArm', 2, -0.6],
+  ['leftUpperArm', 0, -0.35],
+  ['leftForearm', 0, -1.35],
+] as const;
 
 export class BodyRig {
   /** False until it stands as its owner does; what was reckoned before they were set down elsewhere counts no more. */
@@ -77,7 +92,13 @@ export class BodyRig {
   readonly #legs: Movement;
   readonly #arms: Movement;
   readonly #pose: Pose;
-  readonly #bones: Readonly<Record<'waist' | 'chest' | 'neck' | 'head', number>>;
+  readonly #bones: Readonly<Record<'waist' | 'chest' | 'neck' | 'head' | 'leftUpperArm' | 'held', number>>;
+  /** Where the left hand is, as seen from the body. */
+  readonly leftHand: MutableVec3 = [0, 0, 0];
+  /** The same at rest. */
+  readonly #grip: Vec3;
+  readonly #lightPose: Pose;
+  #lit = 0;
   /** Shares of the arms' movement in the upper body, and in all of it. */
   #above = 0;
   #whole = 0;
@@ -103,7 +124,15 @@ export class BodyRig {
       chest: placeOf('chest'),
       neck: placeOf('neck'),
       head: placeOf('head'),
+      leftUpperArm: placeOf('leftUpperArm'),
+      held: placeOf('held'),
     };
+    const grip = Math.max(0, this.#bones.held) * MATRIX;
+    const rest = restBones(skeleton);
+    this.#grip = [rest[grip + 3]!, rest[grip + 7]!, rest[grip + 11]!];
+    this.#lightPose = restPose(skeleton);
+    for (const [bone, axis, radians] of LIGHT_ARM)
+      if (placeOf(bone) >= 0) turnBone(this.#lightPose, placeOf(bone), axis, radians);
   }
 
   /** Has been set down anew: nothing of how it stood before is left. */
@@ -136,9 +165,13 @@ export class BodyRig {
     this.#climb += (climb - this.#climb) * (1 - Math.exp(-seconds * (swims ? DIVER_TURNS : DIVER_RISES)));
 
     this.#work(seconds, walks);
+    const holds = does.light !== null && does.footing !== 'down' && does.footing !== 'wall';
+    this.#lit = clamp(this.#lit + (holds ? seconds : -seconds) / LIGHT_RISES, 0, 1);
     const turns = 1 - Math.exp(-seconds * HEAD_TURNS);
     const isFree = does.footing !== 'down' && does.footing !== 'water';
-    const side = isFree ? clamp(yawBetween(does.yaw, does.lookYaw), -HEAD_SIDE, HEAD_SIDE) : 0;
+    const looks = yawBetween(does.yaw, does.lookYaw);
+    // Nobody looks behind themselves by the neck alone.
+    const side = isFree && Math.abs(looks) < BEHIND ? clamp(looks, -HEAD_SIDE, HEAD_SIDE) : 0;
     const nod = isFree ? clamp(does.lookPitch, -HEAD_UP, HEAD_UP) : 0;
     this.#side += (side - this.#side) * turns;
     this.#nod += (nod - this.#nod) * turns;
@@ -219,21 +252,30 @@ export class BodyRig {
       if (more > 0) mixPose(pose, this.#arms.pose, more, waist);
     }
     if (Math.abs(this.#hips) > 0.01) {
-      turnBone(pose, 0, 1, this.#hips);
-      turnBone(pose, waist, 1, -this.#hips * WAIST_BACK);
-      turnBone(pose, chest, 1, -this.#hips * CHEST_BACK);
+      // Yaws grow to the right, and turns about a body's own axes to its left.
+      turnBone(pose, 0, 1, -this.#hips);
+      turnBone(pose, waist, 1, this.#hips * WAIST_BACK);
+      turnBone(pose, chest, 1, this.#hips * CHEST_BACK);
     }
     if (Math.abs(this.#climb) > 0.01) turnBone(pose, 0, 0, -this.#climb);
     this.#turnHead(pose, neck, NECK);
     this.#turnHead(pose, head, 1 - NECK);
     if (this.does.footing === 'saddle') pose.place[1]! += this.does.raised;
+    if (this.#lit > 0) mixPose(pose, this.#lightPose, this.#lit, this.#bones.leftUpperArm);
     standBones(this.stock.skeleton, pose, matrices);
+    const grip = Math.max(0, this.#bones.held) * MATRIX;
+    const [x, y, z] = this.#grip;
+    for (let axis = 0; axis < 3; axis++) {
+      const row = grip + axis * 4;
+      this.leftHand[axis] =
+        matrices[row]! * x + matrices[row + 1]! * y + matrices[row + 2]! * z + matrices[row + 3]!;
+    }
     this.thirdActive = true;
   }
 
   #turnHead(pose: Pose, bone: number, share: number): void {
     turnBone(pose, bone, 0, -this.#nod * share);
-    turnBone(pose, bone, 1, this.#side * share);
+    turnBone(pose, bone, 1, -this.#side * share);
   }
 }
 

@@ -1,6 +1,7 @@
 /** Bodies in the round, dressed: all who look alike share one mesh, and the newest are kept for whoever comes back. */
 
 import type { BodyLook, BodyStock, Mount } from '../../assets/tarnwick/body';
+import { ownModel } from '../../assets/tarnwick/ownTarnAssets';
 import type { Renderer } from '../../render/renderer';
 import type { BodyMesh } from '../../render/types';
 
@@ -49,6 +50,8 @@ export class BodyWardrobe {
   readonly #gate = createBuildGate();
   /** All horses are one. */
   #horse: BodyMesh | null = null;
+  /** The game's own small things, by their names. */
+  readonly #things = new Map<string, BodyMesh>();
 
   constructor(
     readonly renderer: Pick<Renderer, 'createBodyMesh' | 'destroyBodyMesh' | 'createBody' | 'releaseBody'>,
@@ -75,6 +78,15 @@ export class BodyWardrobe {
   saddle({ mesh }: Mount): BodyMesh {
     this.#horse ??= this.renderer.createBodyMesh(mesh);
     return this.#horse;
+  }
+
+  thing(name: string): BodyMesh {
+    let mesh = this.#things.get(name);
+    if (!mesh) {
+      mesh = this.renderer.createBodyMesh(ownModel(name));
+      this.#things.set(name, mesh);
+    }
+    return mesh;
   }
 
   /** Has an outfit ready that somebody is about to put on. */

@@ -26,7 +26,7 @@ class Trial extends PeerBodies {
   frame(...bodies: Seen[]): string {
     this.skinned = [];
     this._due.push(...(bodies as unknown as PeerBody[]));
-    this.update(1 / 60);
+    this.update(1 / 60, [0, 0, 0]);
     return this.skinned.sort().join('');
   }
 }

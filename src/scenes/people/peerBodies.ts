@@ -3,10 +3,15 @@
  * and whoever had to wait goes first the next time.
  */
 
+import type { PlayerLayer } from '../../core/codes/players';
+import { copyPoint } from '../../core/maths/points';
+import { yawBetween } from '../../core/maths/scalar';
+import type { MutableVec3, Vec3 } from '../../core/units';
 import type { ShownPose } from '../../net/relay/trail';
 import { type ArmsKept, peerBuildOpts, peerWeaponOf } from '../../rules/online/buildOptions';
-import { ARMED, type Move, moveOf, RIDES } from '../../rules/online/frames';
+import { ARMED, CARRIES_LIGHT, type Move, moveOf, RIDES } from '../../rules/online/frames';
 import type { PeerLook } from '../../rules/online/looks';
+import { readLayers } from '../../rules/online/wornLook';
 import type { ArmWork, Footing } from './bodyRig';
 import type { BodyWardrobe } from './bodyWardrobe';
 import { RoundBody } from './roundBody';
@@ -59,6 +64,11 @@ const ARMS: Readonly<Partial<Record<Move, ArmWork>>> = {
   hurt: 'hurt',
 };
 
+/** How quickly they turn, by the second; and radians from which whoever stands does, and within which they have. */
+const [TURNS, TURNS_FROM, TURNED] = [9, 0.9, 0.08];
+
+const TWO_HANDED: readonly PlayerLayer[] = ['greatsword', 'staff', 'bow'];
+
 /** Metres that nobody goes in a frame: they have come another way. */
 const LEAP = 3;
 /** How soon a changed pace is seen, by the second: the places that are heard come unevenly. */
@@ -77,6 +87,8 @@ export class PeerBody extends RoundBody implements DueBody {
   #z = 0;
   #look: PeerLook | null = null;
   #kept: ArmsKept | null = null;
+  #hasShield = false;
+  #turns = false;
 
   constructor(
     wardrobe: BodyWardrobe,
@@ -92,10 +104,27 @@ export class PeerBody extends RoundBody implements DueBody {
   /** In each frame; what they wear is looked into when they have changed it. */
   dress(look: PeerLook, kept: ArmsKept): void {
     if (look === this.#look && kept === this.#kept && !this.isOutworn) return;
-    if (look !== this.#look) this.does.weapon = peerWeaponOf(look);
+    if (look !== this.#look) {
+      this.does.weapon = peerWeaponOf(look);
+      this.#hasShield = readLayers(look.worn).some(({ layer }) => layer === 'shield');
+    }
     this.#look = look;
     this.#kept = kept;
     this.wear(peerBuildOpts(look, kept));
+  }
+
+  /** Whoever just stands looks around with their head first, and then turns all of themselves. */
+  #turnTo(yaw: number, atOnce: boolean, share: number): void {
+    const { does } = this;
+    const left = yawBetween(does.yaw, yaw);
+    if (atOnce || Math.abs(left) > TURNS_FROM) this.#turns = true;
+    else if (Math.abs(left) < TURNED) this.#turns = false;
+    if (this.#turns) does.yaw += left * share;
+  }
+
+  /** Shields and long grips leave no hand for a light: it hangs at the belt. */
+  #hasHandFree(isArmed: boolean): boolean {
+    return !this.#hasShield && !(isArmed && TWO_HANDED.includes(this.does.weapon ?? 'sword'));
   }
 
   /** Does as somebody does of whom one hears where they are, where they look and how they move. */
@@ -114,11 +143,15 @@ export class PeerBody extends RoundBody implements DueBody {
       does.velocity[1] = does.velocity[1] * rest + dy * share;
       does.velocity[2] = does.velocity[2] * rest + dz * share;
     } else if (far >= LEAP) this.rig?.leap();
+    const isNew = !(far < LEAP);
     does.footing = (mv & RIDES) === 0 ? (FOOTING[move] ?? 'ground') : 'saddle';
     does.crouches = move === 'sneak';
-    does.yaw = a;
     does.lookYaw = a;
-    does.arms = ARMS[move] ?? ((mv & ARMED) === 0 ? 'rest' : 'ready');
+    const isArmed = (mv & ARMED) !== 0;
+    does.light = (mv & CARRIES_LIGHT) !== 0 && this.#hasHandFree(isArmed) ? 'Torch' : null;
+    const stays = does.footing === 'ground' && !isArmed && move === 'stand';
+    this.#turnTo(a, isNew || !stays, isNew ? 1 : 1 - Math.exp(-seconds * TURNS));
+    does.arms = ARMS[move] ?? (isArmed ? 'ready' : 'rest');
   }
 }
 
@@ -128,6 +161,7 @@ export class PeerBodies {
   _frame = 0;
   _skinBudget = SKIN_BUDGET;
   #made = 0;
+  readonly #eye: MutableVec3 = [0, 0, 0];
 
   constructor(private readonly wardrobe: BodyWardrobe) {}
 
@@ -146,7 +180,8 @@ export class PeerBodies {
     return body.posed;
   }
 
-  update(seconds: number): void {
+  update(seconds: number, eye: Vec3): void {
+    copyPoint(this.#eye, eye);
     this._frame++;
     this._stepDue(seconds);
   }
@@ -178,7 +213,7 @@ export class PeerBodies {
   _step(body: PeerBody, seconds: number, skin: boolean): void {
     body.step(seconds);
     if (!skin) return;
-    body.pose();
+    body.pose(this.#eye);
     body.posed = true;
     body.owed = false;
     body.stale = false;

@@ -2,9 +2,11 @@
 
 import type { BodyLook, BodyStock } from '../../assets/tarnwick/body';
 import { copyPoint } from '../../core/maths/points';
+import type { Vec3 } from '../../core/units';
 import type { Body } from '../../render/types';
 import { atRest, type Bearing, BodyRig } from './bodyRig';
 import type { BodyWardrobe, Outfit } from './bodyWardrobe';
+import { HeldLight } from './heldLight';
 import { HorseRig } from './horseRig';
 
 export class RoundBody {
@@ -16,6 +18,8 @@ export class RoundBody {
   #next: Outfit | null = null;
   #generation = 0;
   /** Under them, while they ride. */
+  #light: HeldLight | null = null;
+  #seconds = 0;
   #horse: { readonly rig: HorseRig; readonly body: Body } | null = null;
 
   constructor(
@@ -82,6 +86,9 @@ export class RoundBody {
     if (does.footing === 'saddle') this.#ride(body, seconds);
     else this.#dismount();
     this.rig?.step(seconds);
+    this.#seconds += seconds;
+    if (does.light !== (this.#light?.name ?? null)) this.#takeUp(does.light);
+    this.#light?.follow(body);
   }
 
   #ride(body: Body, seconds: number): void {
@@ -111,16 +118,33 @@ export class RoundBody {
   hide(): void {
     if (this.body) this.body.visible = false;
     this.#dismount();
+    this.#putOut();
   }
 
-  pose(): void {
+  #takeUp(light: string | null): void {
+    const { wardrobe } = this;
+    this.#putOut();
+    if (light) this.#light = new HeldLight(wardrobe.renderer, light, wardrobe.thing(light));
+  }
+
+  #putOut(): void {
+    this.#light?.release();
+    this.#light = null;
+  }
+
+  /** As seen from `eye`. */
+  pose(eye: Vec3): void {
+    const { rig, body } = this;
     if (this.#horse) this.#horse.rig.pose(this.#horse.body.matrices);
-    if (this.rig && this.body) this.rig.pose(this.body.matrices);
+    if (!rig || !body) return;
+    rig.pose(body.matrices);
+    this.#light?.hold(rig.leftHand, eye, this.#seconds);
   }
 
   release(): void {
     const { wardrobe } = this;
     this.#dismount();
+    this.#putOut();
     if (this.body) wardrobe.renderer.releaseBody(this.body);
     this.body = null;
     this.rig = null;

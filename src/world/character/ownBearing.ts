@@ -1,7 +1,9 @@
 /** What the player's body does just now, for whoever shows it: their own picture, and those who see them from afar. */
 
+import { hasOwnModel } from '../../assets/tarnwick/ownTarnAssets';
 import { STAND_HEIGHT } from '../../player/bodySizes';
 import type { ItemRecord } from '../../rules/items/item';
+import { templateOf } from '../../rules/items/templates';
 import type { Move } from '../../rules/online/frames';
 import { layerOf } from '../../rules/online/wornLook';
 import { type ArmWork, atRest, type Bearing, type Footing } from '../../scenes/people/bodyRig';
@@ -63,6 +65,9 @@ export class OwnBearing {
     now.lookYaw = control.camera.yaw;
     now.lookPitch = control.camera.pitch;
     this.#readArms();
+    const held = this.fights.weapon.rig.lamp.held;
+    const light = held && (templateOf(held.template)?.name ?? '');
+    now.light = light && hasOwnModel(light) ? light : null;
   }
 
   #footing(): Footing {

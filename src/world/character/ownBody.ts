@@ -83,7 +83,7 @@ export class OwnBody {
     const away = Math.hypot(x - eastwards, y - up, z - northwards);
     body.opacity = fromWithin ? 1 : smoothstep(TOO_NEAR, NEAR, away) * this.#conceal(seconds);
     round.step(seconds);
-    round.pose();
+    round.pose(control.camera.position);
     this.#tread(walks && !fromWithin, rig.steps);
     return true;
   }

@@ -183,7 +183,7 @@ export class RemotePlayers {
       if (inSight && this.#isNamed(guest, away) && !this.#isHidden(guest, now))
         this.#plates.show(peer, x, y + peer.height, z, away);
     }
-    this.#bodies.update(seconds);
+    this.#bodies.update(seconds, camera.position);
     this.#plates.end();
     this.#candles.peerCandles(client.peers.values());
   }
@@ -287,7 +287,7 @@ export class RemotePlayers {
     if (!round.body) return figure.inSight;
     round.body.visible = stands;
     copyPoint(round.body.position, figure.position);
-    round.body.yaw = figure.yaw;
+    round.body.yaw = round.does.yaw;
     round.body.scale = figure.scale;
     return stands ? round.body.inSight : figure.inSight;
   }

@@ -1,0 +1,56 @@
+/** A light in somebody's left hand: it stands upright however they move, and its flame turns to the eye. */
+
+import { flameFoot, OWN_BONES } from '../../assets/tarnwick/ownTarnAssets';
+import { copyPoint } from '../../core/maths/points';
+import type { Vec3 } from '../../core/units';
+import type { Renderer } from '../../render/renderer';
+import type { Body, BodyMesh } from '../../render/types';
+
+export class HeldLight {
+  readonly #body: Body;
+  readonly #foot: number;
+
+  constructor(
+    private readonly renderer: Pick<Renderer, 'createBody' | 'releaseBody'>,
+    readonly name: string,
+    mesh: BodyMesh,
+  ) {
+    this.#body = renderer.createBody(mesh, OWN_BONES);
+    this.#foot = flameFoot(name);
+  }
+
+  /** Goes where they go, in each frame. */
+  follow(carrier: Body): void {
+    const body = this.#body;
+    body.visible = carrier.visible && !carrier.unseen;
+    body.opacity = carrier.opacity;
+    body.scale = carrier.scale;
+    body.yaw = carrier.yaw;
+    copyPoint(body.position, carrier.position);
+  }
+
+  /** `hand` is seen from whoever carries it; `seconds` let the flame flicker. */
+  hold(hand: Vec3, eye: Vec3, seconds: number): void {
+    const { matrices, position, yaw } = this.#body;
+    // A yaw grows to the right, and a turn about the body's own axis to its left.
+    const turn = yaw - Math.atan2(position[0] - eye[0], position[2] - eye[2]);
+    const [sin, cos] = [Math.sin(turn), Math.cos(turn)];
+    const grows = 0.1 * Math.sin(seconds * 19) + 0.07 * Math.sin(seconds * 31);
+    for (let bone = 0; bone < OWN_BONES; bone++) {
+      const taller = bone === 0 ? 0 : grows;
+      const at = bone * 12;
+      matrices.fill(0, at, at + 12);
+      matrices[at] = cos;
+      matrices[at + 2] = sin;
+      matrices[at + 5] = 1 + taller;
+      matrices[at + 8] = -sin;
+      matrices[at + 10] = cos;
+      for (let axis = 0; axis < 3; axis++) matrices[at + axis * 4 + 3] = hand[axis]!;
+      matrices[at + 7]! -= taller * this.#foot;
+    }
+  }
+
+  release(): void {
+    this.renderer.releaseBody(this.#body);
+  }
+}
