@@ -92,8 +92,8 @@ export const LETS_GO: Moment = [0.12, -0.11, 0.56, -0.9, 0.45, 0.1, 0.12, -0.18,
 export const LEDGE: Moment = [0.2, 0.12, 0.45, -1, 0.05, 0, 0.05, -0.26, 0.02];
 
 /** A shield on the left arm: carried, and raised. What it hides of the view is the low left of it. */
-export const SHIELD_CARRIED: Moment = [-0.14, -0.33, 0.56, 0, 1, 0, -0.24, -0.07, 0.02];
-export const SHIELD_RAISED: Moment = [-0.04, -0.17, 0.54, 0, 1, 0, -0.25, -0.03, 0.01];
+export const SHIELD_CARRIED: Moment = [-0.2, -0.37, 0.56, 0, 1, 0, -0.24, -0.07, 0.02];
+export const SHIELD_RAISED: Moment = [-0.06, -0.19, 0.56, 0, 1, 0, -0.25, -0.03, 0.01];
 
 export function setHold(hold: HandHold, at: (number: number) => number): void {
   for (let axis = 0; axis < 3; axis++) {
