@@ -64,7 +64,7 @@ const KINDS = {
   greatsword: [inHand('greatsword'), ['onBack', arm('greatsword')]],
   axe: [inHand('axe'), ['atHip', arm('axe')]],
   mace: [inHand('mace'), ['atHip', arm('mace')]],
-  staff: [inHand('staff'), ['onBack', arm('staff', lowered(0.42))]],
+  staff: [inHand('staff'), ['onBack', arm('staff', lowered(0.24))]],
   bow: [
     ['held', arm('bow')],
     ['onBack', arm('bow', lowered(0.34))],

@@ -98,7 +98,7 @@ const sheath = (pelvis: Frame): Frame =>
     .roll(0.1);
 
 /** Behind the shoulders, grip over the right one. */
-const slung = (chest: Frame): Frame => chest.move(-0.15, 0.2, -0.16).roll(Math.PI - 0.6);
+const slung = (chest: Frame): Frame => chest.move(-0.15, 0.2, -0.145).roll(Math.PI - 0.6);
 
 export const RESTING = bonesIn(strikePose(JOINTS, REST));
 
