@@ -52,7 +52,7 @@ const FACES_VIEW: Readonly<Record<string, (deed: Deed) => boolean>> = {
   always: () => true,
 };
 
-/** Where the player's figure faces after so many seconds: where they look, or where they go. */
+/** Where the player's figure faces after so many seconds: where they look, where they go, or the wall that they hang on. */
 export function turnedTo(
   yaw: number,
   { control, body, hooks }: WorldRuntime,
@@ -61,6 +61,8 @@ export function turnedTo(
 ): number {
   const heading = hooks.heading();
   if (heading !== null) return heading;
+  const { grip } = control.climber;
+  if (grip) return yawOf(-grip.normal[0], -grip.normal[2]);
   const faces = FACES_VIEW[setting('Graphics.TurnToView', 'onlyWhenAnimating')] ?? FACES_VIEW['always']!;
   if (!faces(deed) && !deed.walks) return yaw;
   const [x, , z] = body.velocity;

@@ -28,6 +28,8 @@ const VIEWS = {
   inside: 'AutoTogglePerspective.OnTransitionInterior',
 } as const;
 const FARTHEST = 6;
+/** Over whoever falls one looks down, at that pitch, and draws away by so many metres. */
+const FALL = { looks: -0.5, turns: 4, away: 1.5 } as const;
 
 /** Where the eye stands: how many times as far behind as usual, and metres to the side and above the head. */
 interface Stand {
@@ -182,6 +184,7 @@ export class PlayerBody {
       // One sees oneself fall, and does not fall along.
       copyPoint(camera.position, body.eye);
       camera.roll = 0;
+      camera.pitch += (FALL.looks - camera.pitch) * (1 - Math.exp(-seconds * FALL.turns));
     }
     const wishes = this.#wishes();
     if (!setting('Compatibility.DontOffsetAttacks', true))
@@ -203,7 +206,7 @@ export class PlayerBody {
     const { far, aside, above } = this.#stand;
     const ridden = this.world.hooks.rides() ? setting('Camera.RidingOffset', 1) : 0;
     return {
-      distance: this.#distance * far + ridden,
+      distance: this.#distance * far + ridden + (this.world.control.fallen ?? 0) * FALL.away,
       aside,
       up: above + ridden * 0.3,
       speed: setting('Camera.Dampen', true) ? setting('Camera.Speed', 5) * 2 : 0,
