@@ -178,6 +178,10 @@ const FLAT = 0.1;
 
 export const hasOwnModel = (name: string): boolean => name in MODELS;
 
+/** By how much of its height a flame has grown at a moment. */
+export const flicker = (seconds: number): number =>
+  0.1 * Math.sin(seconds * 19) + 0.07 * Math.sin(seconds * 31);
+
 /** Metres above the grip from which its flame moves. */
 export function flameFoot(name: string): number {
   const flame = MODELS[name]?.find(({ leaf }) => leaf !== undefined);

@@ -1,7 +1,7 @@
 /** The player's arms in the round: takes what the rig knows of the hands, and says where each of them is. */
 
 import type { Skeleton } from '../../assets/tarnwick/body';
-import { flameFoot, hasOwnModel } from '../../assets/tarnwick/ownTarnAssets';
+import { flameFoot, flicker, hasOwnModel } from '../../assets/tarnwick/ownTarnAssets';
 import { copyPoint } from '../../core/maths/points';
 import { mix, smoothstep } from '../../core/maths/scalar';
 import type { Vec3 } from '../../core/units';
@@ -157,7 +157,7 @@ export class RoundArms {
   }
 
   packThing(out: Float32Array, view: ArmView, seconds: number): void {
-    this.#flame.grows = 0.1 * Math.sin(seconds * 19) + 0.07 * Math.sin(seconds * 31);
+    this.#flame.grows = flicker(seconds);
     this.#flame.bends = 0.13 * Math.sin(seconds * 8) + 0.08 * Math.sin(seconds * 23);
     this.#arms.packThing(out, this.#thing, this.#size, this.#flame, view);
   }

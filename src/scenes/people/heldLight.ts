@@ -1,6 +1,6 @@
 /** A light in somebody's left hand: it stands upright however they move, and its flame turns to the eye. */
 
-import { flameFoot, OWN_BONES } from '../../assets/tarnwick/ownTarnAssets';
+import { flameFoot, flicker, OWN_BONES } from '../../assets/tarnwick/ownTarnAssets';
 import { copyPoint } from '../../core/maths/points';
 import type { Vec3 } from '../../core/units';
 import type { Renderer } from '../../render/renderer';
@@ -35,7 +35,7 @@ export class HeldLight {
     // A yaw grows to the right, and a turn about the body's own axis to its left.
     const turn = yaw - Math.atan2(position[0] - eye[0], position[2] - eye[2]);
     const [sin, cos] = [Math.sin(turn), Math.cos(turn)];
-    const grows = 0.1 * Math.sin(seconds * 19) + 0.07 * Math.sin(seconds * 31);
+    const grows = flicker(seconds);
     for (let bone = 0; bone < OWN_BONES; bone++) {
       const taller = bone === 0 ? 0 : grows;
       const at = bone * 12;

@@ -1,10 +1,10 @@
 /** The player's arms in the round before their own eyes, for whoever has the files and wants them. */
 
-import { OWN_BONES, ownModel } from '../../assets/tarnwick/ownTarnAssets';
+import { OWN_BONES } from '../../assets/tarnwick/ownTarnAssets';
 import { RoundArms } from '../../combat/weapon/roundArms';
 import type { WeaponRig } from '../../combat/weapon/weaponRig';
 import { copyPoint } from '../../core/maths/points';
-import type { Body, BodyMesh } from '../../render/types';
+import type { Body } from '../../render/types';
 import { playerBuildOpts } from '../../rules/online/buildOptions';
 import { RoundBody } from '../../scenes/people/roundBody';
 import { noteTarnwickArms, noteTarnwickTrouble } from '../../systems/packs/tarnwickData';
@@ -20,9 +20,8 @@ export class OwnArms {
   #look = '';
   #untilLook = 0;
   #isRefused = false;
-  /** What the hands hold of the game's own, and the models of it that have been seen. */
+  /** What the hands hold of the game's own. */
   #thing: Body | null = null;
-  readonly #models = new Map<string, BodyMesh>();
 
   constructor(
     private readonly world: WorldRuntime,
@@ -68,11 +67,8 @@ export class OwnArms {
     this.#look = '';
     this.#isRefused = false;
     this.rig.round = null;
-    const { renderer } = this.world;
-    if (this.#thing) renderer.releaseBody(this.#thing);
+    if (this.#thing) this.world.renderer.releaseBody(this.#thing);
     this.#thing = null;
-    for (const model of this.#models.values()) renderer.destroyBodyMesh(model);
-    this.#models.clear();
     noteTarnwickArms(false);
   }
 
@@ -103,12 +99,8 @@ export class OwnArms {
   }
 
   #take(name: string): Body {
-    const { renderer } = this.world;
-    let model = this.#models.get(name);
-    if (!model) {
-      model = renderer.createBodyMesh(ownModel(name));
-      this.#models.set(name, model);
-    }
+    const { renderer, wardrobe } = this.world;
+    const model = wardrobe.thing(name);
     this.#thing ??= renderer.createBody(model, OWN_BONES);
     this.#thing.mesh = model;
     return this.#thing;
