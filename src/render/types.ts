@@ -217,8 +217,8 @@ export interface Body {
   unseen: boolean;
   /** One's own arms, before the eye: drawn over all that stands there, and without any shade on the ground. */
   held: boolean;
-  /** Light plays on its metal: a colour and how strong it is, 0 to 1. */
-  gleam: { readonly colour: Vec3; readonly strength: number } | null;
+  /** Light plays on the metal that one bone carries: a colour and how strong it is, 0 to 1. */
+  gleam: { readonly colour: Vec3; readonly strength: number; readonly bone: number } | null;
   /** From rest to how it stands, in the body's own frame: three rows of four numbers for each bone. */
   readonly matrices: Float32Array;
   /** Whether it stood in the view of the last picture: what nobody sees need not be posed. */

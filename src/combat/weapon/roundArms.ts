@@ -60,6 +60,8 @@ const SHIELD_FACES: Vec3 = [0.05, 0.1, 1];
 export class RoundArms {
   /** One of the game's own models that the hands hold. */
   thing: string | null = null;
+  /** Carries what the leading hand holds. */
+  readonly weaponBone: number;
   readonly #arms: FpArm;
   readonly #thing: HandHold;
   #size = 1;
@@ -67,6 +69,7 @@ export class RoundArms {
 
   constructor(skeleton: Skeleton) {
     this.#arms = new FpArm(skeleton);
+    this.weaponBone = skeleton.bones.findIndex(({ name }) => name === 'weapon');
     this.#thing = { ...this.#arms.hands.left, place: [0, 0, 0], tip: [0, 1, 0] };
   }
 

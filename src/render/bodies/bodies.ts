@@ -35,6 +35,7 @@ const ON_GROUND = 0.7;
 const LINE = 0.011;
 /** Metres from which a body is seen as a whole, in a view as high as it is far. */
 const FAR = 9;
+const NO_BONE = -1;
 /** Painted pixels a metre, as in the pictures of people. */
 const PIXELS = 50;
 /** One's own hands are painted so many times as finely. */
@@ -246,8 +247,9 @@ export class Bodies {
     data[at + 13] = held ? PIXELS * FINER : PIXELS;
     data[at + 14] = held ? LINE / FINER : LINE;
     data[at + 15] = Number(litHands || !held);
-    if (gleam) data.set(gleam.colour, at + 16);
-    data[at + 19] = gleam?.strength ?? 0;
+    for (let part = 0; part < 3; part++)
+      data[at + 16 + part] = gleam ? gleam.colour[part]! * gleam.strength : 0;
+    data[at + 19] = gleam ? gleam.bone : NO_BONE;
     data.set(body.matrices, at + HEADER * 4);
   }
 

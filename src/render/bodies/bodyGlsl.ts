@@ -33,7 +33,7 @@ struct Stance {
   float pixels; // painted ones a metre
   float line;   // metres by which the dark lines around it stand out
   float lit;    // how far it takes the light of the place
-  vec4 gleam;   // of its metal
+  vec4 gleam;   // light that plays on the metal of one bone, and which
 };
 
 Stance stance() {
@@ -81,7 +81,7 @@ out vec4 air;
 flat out uint paint;
 flat out float solid;
 flat out float pixels;
-flat out vec4 gleam;
+flat out vec3 gleam;
 
 void main() {
   Stance body = stance();
@@ -101,7 +101,7 @@ void main() {
   paint = look.x;
   solid = body.solid;
   pixels = body.pixels;
-  gleam = body.gleam;
+  gleam = int(carriers.x) == int(body.gleam.w) ? body.gleam.rgb : vec3(0.0);
   light = skylightOn(vec3(0.0, normalHere.y * 0.5 + 0.2, 0.0)) * mix(0.68, 1.0, away.w > 0.5 ? sun.w : 1.0);
   // Lines are dark in any light.
   if (lines < 0.5) {
@@ -168,7 +168,7 @@ in vec4 air;
 flat in uint paint;
 flat in float solid;
 flat in float pixels;
-flat in vec4 gleam;
+flat in vec3 gleam;
 out vec4 shownColour;
 
 const vec3 KEY = vec3(-0.522, 0.623, 0.583);
@@ -209,9 +209,9 @@ void main() {
   vec3 colour = texelFetch(rampsMap, ivec2(index, 0), 0).rgb;
   vec3 lit = colour * colour * light;
   // Bright waves run over polished metal, one against the other.
-  if (gleam.a > 0.0 && surface.z > 0.3) {
+  if (gleam != vec3(0.0) && surface.z > 0.3) {
     float play = 0.55 + 0.25 * sin(middle.y * 26.0 - eye.w * 5.0 + sin(middle.x * 17.0 + eye.w * 2.0) * 1.6) + 0.2 * sin(middle.z * 22.0 + eye.w * 3.1);
-    lit += gleam.rgb * gleam.a * (lines > 0.0 ? play : play * play * play * 0.9);
+    lit += gleam * (lines > 0.0 ? play : play * play * play * 0.9);
   }
   shownColour = vec4(shown(mix(lit, air.rgb, air.a)), 1.0);
 }`;

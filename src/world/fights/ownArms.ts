@@ -81,7 +81,7 @@ export class OwnArms {
     const { round } = this.rig;
     if (this.#thing) this.#thing.visible = false;
     if (!body.visible || !round) return;
-    body.gleam = this.rig.gleam;
+    body.gleam = this.rig.gleam && { ...this.rig.gleam, bone: round.weaponBone };
     this.#stand(body);
     round.pack(body.matrices, camera);
     if (round.thing === null) return;
