@@ -131,6 +131,8 @@ test('files of bodies are kept only whole and together, and can be taken out aga
   await player.app.close();
 
   player = await KeyPlayer.start(start);
-  for (const step of ['Settings', 'Remove data', 'Remove']) await player.choose(step);
+  await player.choose('Settings');
+  await player.hears('1 archive attached');
+  for (const step of ['Remove data', 'Remove']) await player.choose(step);
   await player.hears('none attached');
 }, 300_000);
