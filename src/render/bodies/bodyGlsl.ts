@@ -189,10 +189,11 @@ vec2 toMiddle(vec3 middle) {
 
 void main() {
   vec3 cell = floor(spot * pixels);
-  if (solid < 1.0 && fract(dot(cell, vec3(7.0, 11.0, 5.0)) * 0.118) >= solid) discard;
   vec3 middle = (cell + 0.5) / pixels;
   vec2 to = toMiddle(middle);
   vec3 normal = normalize(facing + dFdx(facing) * to.x + dFdy(facing) * to.y);
+  // Only now: whoever is gone can tell their neighbours nothing of what changes between them.
+  if (solid < 1.0 && fract(dot(cell, vec3(7.0, 11.0, 5.0)) * 0.118) >= solid) discard;
   float shade = surface.x;
   if (lines > 0.0) shade = min(2.0, shade * 0.25);
   else {
