@@ -6,6 +6,7 @@ import { pickFiles } from '../../systems/data/pickedFiles';
 import {
   clearStoredTarnwick,
   countTarnwickArchives,
+  type TarnwickOwner,
   type TarnwickTrouble,
   tarnwickArmsStand,
   tarnwickDataChanged,
@@ -70,16 +71,17 @@ function ArmsRow({ stand }: { readonly stand: boolean }) {
 }
 
 export function TarnwickCard() {
-  const [{ attached, owner }, setData] = useState<{
-    readonly attached: number;
-    readonly owner: Awaited<ReturnType<typeof tarnwickOwner>>;
-  }>({ attached: 0, owner: null });
+  const [attached, setAttached] = useState(0);
+  /** Undefined until the files have been looked into. */
+  const [owner, setOwner] = useState<TarnwickOwner | null>();
   const [{ troubles, armsStand }, setNews] = useState(newsNow);
   useEffect(() => {
-    const look = async () =>
-      setData({ attached: await countTarnwickArchives(), owner: await tarnwickOwner() });
-    void look();
-    const stops = [tarnwickDataChanged.on(() => void look()), tarnwickNews.on(() => setNews(newsNow()))];
+    const look = () => {
+      void countTarnwickArchives().then(setAttached);
+      void tarnwickOwner().then(setOwner);
+    };
+    look();
+    const stops = [tarnwickDataChanged.on(look), tarnwickNews.on(() => setNews(newsNow()))];
     return () => {
       for (const stop of stops) stop();
     };
@@ -96,7 +98,9 @@ export function TarnwickCard() {
         {isOwn && <span class="note">{t('menu.tarn.ownFolder')}</span>}
         <span class="value">{t('menu.tarn.archives', { n: attached })}</span>
       </div>
-      {!isOwn && <ActionRow label={t('menu.tarn.attach')} onPress={() => void attach()} />}
+      {owner !== undefined && !isOwn && (
+        <ActionRow label={t('menu.tarn.attach')} onPress={() => void attach()} />
+      )}
       {attached > 0 && <ActionRow label={t('menu.tarn.remove')} onPress={() => void remove()} />}
       {owner && <ArmsRow stand={armsStand} />}
       {troubles.map((trouble) => (
