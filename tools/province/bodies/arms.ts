@@ -1,5 +1,6 @@
 /** What hands hold, each as seen from the bone that it hangs on; and what it is carried in. */
 
+import type { SkinMesh } from '../../../src/assets/tarnwick/body';
 import type { PartName } from '../../../src/assets/tarnwick/tarnItemMap';
 import type { PlayerLayer } from '../../../src/core/codes/players';
 import { shield, type Weapon, weapon } from '../art/figures/arms';
@@ -54,17 +55,27 @@ function quiver(): readonly Part[] {
   ];
 }
 
-const inHand = (kind: Weapon): Place => ['weapon', arm(kind)];
+/** In the hand, and where it is carried else; the same thing in both places. */
+const carried = (kind: Weapon, at: 'atHip' | 'onBack'): readonly Place[] => {
+  const own = arm(kind);
+  return [
+    ['weapon', own],
+    [at, own],
+  ];
+};
 /** Along the back bone, which begins over the shoulder, the middle of long things belongs further down. */
 const lowered = (by: number) => HERE.move(0, by, 0);
 
 const KINDS = {
-  dagger: [inHand('dagger'), ['atHip', arm('dagger')], ['scabbard', scabbard(0.07, 0.33, 0.015)]],
-  sword: [inHand('sword'), ['atHip', arm('sword')], ['scabbard', scabbard(0.07, 0.75, 0.0165)]],
-  greatsword: [inHand('greatsword'), ['onBack', arm('greatsword')]],
-  axe: [inHand('axe'), ['atHip', arm('axe')]],
-  mace: [inHand('mace'), ['atHip', arm('mace')]],
-  staff: [inHand('staff'), ['onBack', arm('staff', lowered(0.24))]],
+  dagger: [...carried('dagger', 'atHip'), ['scabbard', scabbard(0.07, 0.33, 0.015)]],
+  sword: [...carried('sword', 'atHip'), ['scabbard', scabbard(0.07, 0.75, 0.0165)]],
+  greatsword: carried('greatsword', 'onBack'),
+  axe: carried('axe', 'atHip'),
+  mace: carried('mace', 'atHip'),
+  staff: [
+    ['weapon', arm('staff')],
+    ['onBack', arm('staff', lowered(0.24))],
+  ],
   bow: [
     ['held', arm('bow')],
     ['onBack', arm('bow', lowered(0.34))],
@@ -76,10 +87,12 @@ const KINDS = {
 export type Held = keyof typeof KINDS;
 export const ARMS = Object.keys(KINDS) as readonly Held[];
 
-export const armed = (layer: Held): Pieces =>
-  Object.fromEntries(
-    KINDS[layer].map(([part, parts]: Place) => [
-      part,
-      { mesh: finished(modelled(parts, { within: WITHIN }), stiff('hips')) },
-    ]),
-  );
+export function armed(layer: Held): Pieces {
+  const meshes = new Map<readonly Part[], SkinMesh>();
+  const meshOf = (parts: readonly Part[]): SkinMesh => {
+    const mesh = meshes.get(parts) ?? finished(modelled(parts, { within: WITHIN }), stiff('hips'));
+    meshes.set(parts, mesh);
+    return mesh;
+  };
+  return Object.fromEntries(KINDS[layer].map(([part, parts]: Place) => [part, { mesh: meshOf(parts) }]));
+}

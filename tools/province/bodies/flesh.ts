@@ -62,7 +62,7 @@ export function bodyHull(body: Body, gender: Gender): Hull {
   const neckPatch = parted.patches.find(({ piece }) => piece === 'neck')!;
   partAt(parted, neckPatch, { piece: 'chest', material: SKIN }, besideNeck(body, NECKLINE + 0.012));
   const own = kept(parted, (triangle) => !APART.has(parted.patches[triangle]!.piece));
-  const smooth = smoothed(thinned(own, { within: BODY_WITHIN }), new Question([whole]));
+  const smooth = smoothed(thinned(own, BODY_WITHIN), new Question([whole]));
   const isFoot = (triangle: number) => smooth.patches[triangle]!.piece === 'feet';
   const parts = [
     kept(smooth, (triangle) => !isFoot(triangle)),
@@ -138,7 +138,7 @@ export function mantleHull(body: Body, material: Material): Hull {
 
 /** Thinned out, taken off what lies beneath by so many metres, and hemmed. */
 function asCloth(hull: Hull, whole: Blend, loose: number): Hull {
-  const smooth = smoothed(thinned(hull, { within: CLOTH_WITHIN }), new Question([whole]));
+  const smooth = smoothed(thinned(hull, CLOTH_WITHIN), new Question([whole]));
   const points = smooth.points.map((number, at) => number + smooth.normals[at]! * loose);
   return hemmed({ ...smooth, points }, HEM);
 }

@@ -73,7 +73,7 @@ export function handsHull(body: Body, stuff: Material, grow = 0): Hull {
   const whole = fist(body, stuff, grow);
   const net = netOver(whole, STEP, { piece: 'hands', material: stuff });
   const own = outerPart(net, seamsOf(body), 'hands');
-  const outside = smoothed(thinned(own, { within: WITHIN }), new Question([whole]));
+  const outside = smoothed(thinned(own, WITHIN), new Question([whole]));
   // An empty fist is closed: whatever is held takes the place of this and hides it.
   const grip = gripped(body.leftArm.end, 1);
   const palm = limb(grip.point(0, -0.024, 0), grip.point(0, 0.024, 0), FILLED, FILLED, stuff);

@@ -35,7 +35,7 @@ export function modelled(parts: readonly Part[], detail: Detail): Hull {
     if (part.parts.length === 1) return alone(first!);
     const net = netOver(part, stepFor(part), patchOf(first!.material));
     partByColour(net, part);
-    return smoothed(thinned(net, detail), new Question([part]));
+    return smoothed(thinned(net, within), new Question([part]));
   });
   return seen(joined(hulls), detail.among ?? parts);
 }

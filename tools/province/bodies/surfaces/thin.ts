@@ -1,5 +1,5 @@
 /**
- * Thins out a surface: edges whose loss would show least are drawn together, until as few corners are left as wished.
+ * Thins out a surface: edges whose loss would show least are drawn together, as long as it loses no more than it may.
  * Lines along which two patches meet, and open edges, stay where they are.
  */
 
@@ -12,18 +12,10 @@ const LINE = 50;
 /** Least cosine between a triangle's way of looking before and after. */
 const MOST_TURNED = 0.2;
 
-export interface Thinning {
-  /** Stops at so many. */
-  readonly corners?: number;
-  /** Metres that the surface may lose at most. */
-  readonly within?: number;
-  /** How much more than usual the form counts at a place; 1 by default. */
-  readonly care?: (x: number, y: number, z: number) => number;
-}
-
-export function thinned(hull: Hull, { corners = 0, within = 1, care = () => 1 }: Thinning): Hull {
-  const thinner = new Thinner(hull, care, within * within);
-  thinner.run(corners);
+/** The same with as few corners as can be, without losing more than so many metres of its form. */
+export function thinned(hull: Hull, within: number): Hull {
+  const thinner = new Thinner(hull, within * within);
+  thinner.run();
   return thinner.result();
 }
 
@@ -38,14 +30,12 @@ class Thinner {
   private readonly marks: Int32Array;
   private readonly near: Int32Array;
   private mark = 0;
-  private alive: number;
   private readonly target = new Float64Array(3);
   /** The squared distance by which the surface around that place would move. */
   private lost = 0;
 
   constructor(
     private readonly hull: Hull,
-    care: (x: number, y: number, z: number) => number,
     private readonly most: number,
   ) {
     const count = hull.points.length / 3;
@@ -56,30 +46,23 @@ class Thinner {
     this.marks = new Int32Array(count);
     this.near = new Int32Array(count);
     this.around = Array.from({ length: count }, () => []);
-    this.alive = count;
     for (let at = 0; at < this.triangles.length; at++)
       this.around[this.triangles[at]!]!.push(Math.floor(at / 3));
-    this.weigh(care);
+    this.weigh();
   }
 
-  private weigh(care: (x: number, y: number, z: number) => number): void {
-    const { points: p, triangles } = this;
-    const { patches } = this.hull;
+  private weigh(): void {
+    const { triangles, hull } = this;
+    const { patches } = hull;
     const edges = new Map<number, number>();
     const count = this.around.length;
     const normal = new Float64Array(4);
     for (let triangle = 0; triangle < triangles.length / 3; triangle++) {
       const corners = triangles.subarray(triangle * 3, triangle * 3 + 3);
-      const [a, b, c] = [corners[0]! * 3, corners[1]! * 3, corners[2]! * 3];
-      const weight = care(
-        (p[a]! + p[b]! + p[c]!) / 3,
-        (p[a + 1]! + p[b + 1]! + p[c + 1]!) / 3,
-        (p[a + 2]! + p[b + 2]! + p[c + 2]!) / 3,
-      );
       this.look(corners[0]!, corners[1]!, corners[2]!, normal);
       const [nx, ny, nz] = normal as unknown as [number, number, number];
       const area = normal[3]!;
-      for (const corner of corners) this.addPlane(corner, nx, ny, nz, a, area * weight);
+      for (const corner of corners) this.addPlane(corner, nx, ny, nz, corners[0]! * 3, area);
       for (let side = 0; side < 3; side++) {
         const from = corners[side]!;
         const to = corners[(side + 1) % 3]!;
@@ -90,14 +73,14 @@ class Thinner {
           continue;
         }
         edges.delete(key);
-        if (patches[other] !== patches[triangle]) this.addLine(from, to, nx, ny, nz, weight);
+        if (patches[other] !== patches[triangle]) this.addLine(from, to, nx, ny, nz);
       }
     }
     for (const [key, triangle] of edges) {
       const from = Math.floor(key / count);
       const to = key % count;
       this.look(triangles[triangle * 3]!, triangles[triangle * 3 + 1]!, triangles[triangle * 3 + 2]!, normal);
-      this.addLine(from, to, normal[0]!, normal[1]!, normal[2]!, 1);
+      this.addLine(from, to, normal[0]!, normal[1]!, normal[2]!);
     }
   }
 
@@ -137,7 +120,7 @@ class Thinner {
   }
 
   /** A plane that stands on the surface along the line. */
-  private addLine(from: number, to: number, nx: number, ny: number, nz: number, care: number): void {
+  private addLine(from: number, to: number, nx: number, ny: number, nz: number): void {
     const { points: p } = this;
     const dx = p[to * 3]! - p[from * 3]!;
     const dy = p[to * 3 + 1]! - p[from * 3 + 1]!;
@@ -146,17 +129,17 @@ class Thinner {
     const y = dz * nx - dx * nz;
     const z = dx * ny - dy * nx;
     const size = Math.sqrt(x * x + y * y + z * z) || 1e-12;
-    const weight = (dx * dx + dy * dy + dz * dz) * LINE * care;
+    const weight = (dx * dx + dy * dy + dz * dz) * LINE;
     for (const corner of [from, to]) this.addPlane(corner, x / size, y / size, z / size, from * 3, weight);
   }
 
-  run(corners: number): void {
+  run(): void {
     const { heap, version, around } = this;
     for (let corner = 0; corner < around.length; corner++) {
       const count = this.gather(corner);
       for (let at = 0; at < count; at++) if (this.near[at]! > corner) this.wish(corner, this.near[at]!);
     }
-    while (this.alive > corners && heap.size > 0) {
+    while (heap.size > 0) {
       const wish = heap.take();
       const a = heap.from[wish]!;
       const b = heap.to[wish]!;
@@ -305,7 +288,6 @@ class Thinner {
       around[a]!.push(triangle);
     }
     around[b] = [];
-    this.alive--;
     version[a]!++;
     const count = this.gather(a);
     for (let at = 0; at < count; at++) this.wish(a, this.near[at]!);
