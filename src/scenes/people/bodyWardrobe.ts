@@ -4,6 +4,7 @@ import type { BodyLook, BodyStock, Mount } from '../../assets/tarnwick/body';
 import { ownModel } from '../../assets/tarnwick/ownTarnAssets';
 import type { Renderer } from '../../render/renderer';
 import type { BodyMesh } from '../../render/types';
+import { RoundHorse } from './horseRig';
 
 /** Outfits that nobody wears any more are kept up to so many: blades are drawn and put away all the time. */
 const SPARE_MAX = 24;
@@ -78,6 +79,12 @@ export class BodyWardrobe {
   saddle({ mesh }: Mount): BodyMesh {
     this.#horse ??= this.renderer.createBodyMesh(mesh);
     return this.#horse;
+  }
+
+  /** A horse that nobody rides; null where there are only pictures of one. */
+  async lead(): Promise<RoundHorse | null> {
+    const mount = (await this.stock())?.horse;
+    return mount ? new RoundHorse(this.renderer, mount, this.saddle(mount)) : null;
   }
 
   thing(name: string): BodyMesh {

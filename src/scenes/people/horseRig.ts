@@ -2,8 +2,12 @@
 
 import type { Clip, Mount } from '../../assets/tarnwick/body';
 import { standBones } from '../../assets/tarnwick/tarnSkin';
-import { clamp } from '../../core/maths/scalar';
-import type { Bearing } from './bodyRig';
+import { copyPoint } from '../../core/maths/points';
+import { clamp, yawBetween } from '../../core/maths/scalar';
+import type { Vec3 } from '../../core/units';
+import type { Renderer } from '../../render/renderer';
+import type { Body, BodyMesh } from '../../render/types';
+import { atRest, type Bearing } from './bodyRig';
 import { Movement } from './movement';
 
 /** Metres a second from which it is seen to walk. */
@@ -13,6 +17,8 @@ const KEEPS_GAIT = 1.1;
 const [SLOWEST, QUICKEST] = [0.5, 1.8];
 /** Metres by which whoever sits in the saddle is higher than on their own feet. */
 const SADDLE = 0.66;
+/** How quickly it turns by itself, by the second. */
+const TURNS = 5;
 /** Seconds in which one gait becomes another. */
 const CHANGES = 0.3;
 
@@ -56,5 +62,35 @@ export class HorseRig {
   pose(matrices: Float32Array): void {
     this.#movement.reckon();
     standBones(this.mount.skeleton, this.#movement.pose, matrices);
+  }
+}
+
+/** A horse in the round that nobody rides: it stands where its owner left it, or comes along. */
+export class RoundHorse {
+  readonly body: Body;
+  readonly #does = atRest();
+  readonly #rig: HorseRig;
+
+  constructor(
+    private readonly renderer: Pick<Renderer, 'createBody' | 'releaseBody'>,
+    mount: Mount,
+    mesh: BodyMesh,
+  ) {
+    this.#rig = new HorseRig(mount, this.#does);
+    this.body = renderer.createBody(mesh, mount.skeleton.bones.length);
+  }
+
+  /** Once a frame; `pace` in metres a second. */
+  show(feet: Vec3, yaw: number, pace: number, seconds: number): void {
+    const { body } = this;
+    copyPoint(body.position, feet);
+    body.yaw += yawBetween(body.yaw, yaw) * (1 - Math.exp(-seconds * TURNS));
+    this.#does.velocity[2] = pace;
+    this.#rig.step(seconds);
+    if (body.inSight) this.#rig.pose(body.matrices);
+  }
+
+  release(): void {
+    this.renderer.releaseBody(this.body);
   }
 }

@@ -14,8 +14,10 @@ import { follows, type HorseWagonRecord, hasHorse, type Transport } from '../../
 import { WAGON_MODELS } from '../../rules/travel/wagonModels';
 import { POLE, WagonBody } from '../../scenes/exterior/wagonBody';
 import type { Creature } from '../../scenes/people/creatures';
+import type { RoundHorse } from '../../scenes/people/horseRig';
 import type { Stage } from '../../scenes/stage';
 import { type Thing, USE_REACH } from '../../scenes/things';
+import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import type { WorldRuntime } from '../worldRuntime';
 import type { TransportWishes } from './transportWishes';
@@ -39,6 +41,10 @@ interface Standing {
   readonly stage: Stage;
   readonly creature: Creature;
   readonly thing: Thing;
+  /** In place of its picture, where there are bodies in the round. */
+  readonly round: RoundHorse | null;
+  /** Of the files that bodies are made of. */
+  readonly generation: number;
 }
 
 export interface TeamHost {
@@ -56,6 +62,8 @@ export class Team {
   #wagon: { readonly body: WagonBody; readonly thing: Thing; readonly release: () => void } | null = null;
   #coming = false;
   #rolling = false;
+  /** Metres a second at which the horse goes by itself. */
+  #pace = 0;
   #untilLook = 0;
   #rolled = 0;
 
@@ -149,7 +157,12 @@ export class Team {
       this.#look();
     }
     if (this.world.controller.mode !== 'exterior') return 0;
+    this.#pace = 0;
     if (this.#horse && follows(this.host.record)) this.#comeAlong(this.#horse.creature, seconds);
+    if (this.#horse?.round) {
+      const { round, creature } = this.#horse;
+      round.show(creature.feet, creature.yaw, this.#pace, seconds);
+    }
     return this.#roll();
   }
 
@@ -169,7 +182,8 @@ export class Team {
       hasHorse(player) &&
       wishes.persistence &&
       this.#isNear(x, z);
-    if (!wantsHorse) this.#releaseHorse();
+    const isOutworn = this.#horse !== null && this.#horse.generation !== world.wardrobe.generation;
+    if (!wantsHorse || isOutworn) this.#releaseHorse();
     else if (!this.#horse && !this.#coming) void this.#putUpHorse();
     const stands = record.Mode === 'Deployed' || (hitched && transport === 'Foot');
     const wantsWagon =
@@ -202,9 +216,13 @@ export class Team {
     const archive = foeArchive(FOE.Horse);
     this.#coming = true;
     await stage.art.showArchives([archive]);
+    const round = readSetting('Video', 'BillboardLook') ? null : await world.wardrobe.lead();
     this.#coming = false;
     const { record } = host;
-    if (this.#horse || host.transport !== 'Foot' || world.controller.mode !== 'exterior') return;
+    if (this.#horse || host.transport !== 'Foot' || world.controller.mode !== 'exterior') {
+      round?.release();
+      return;
+    }
     const hitched = record.HorseMode === 'HitchedToWagon';
     const [hx, hz] = hitched
       ? [record.HeadingX, record.HeadingZ]
@@ -237,14 +255,19 @@ export class Team {
     };
     stage.creatures.add(creature);
     stage.things.add(thing);
-    this.#horse = { stage, creature, thing };
+    if (round) {
+      round.body.yaw = creature.yaw;
+      creature.figure!.visible = false;
+    }
+    this.#horse = { stage, creature, thing, round, generation: world.wardrobe.generation };
   }
 
   #releaseHorse(): void {
     const horse = this.#horse;
     if (!horse) return;
     this.#horse = null;
-    const { stage, creature, thing } = horse;
+    const { stage, creature, thing, round } = horse;
+    round?.release();
     stage.creatures.remove(creature);
     stage.things.remove(thing);
     if (creature.figure) stage.art.renderer.releaseFigure(creature.figure);
@@ -324,6 +347,7 @@ export class Team {
     const yaw = this.#wayAround(horse, wished);
     if (yaw === null) return;
     horse.yaw = yaw;
+    this.#pace = speed;
     const step = speed * Math.min(seconds, 0.1);
     this.#place(horse, horse.feet[0] + Math.sin(yaw) * step, horse.feet[2] + Math.cos(yaw) * step);
   }
