@@ -21,16 +21,9 @@ const WALKS_FROM = 0.4;
 /** Shares of a blow's movement at which the arm is lifted, at which it has struck, and at which a string is drawn. */
 const [LIFTED, STRUCK, DRAWN] = [0.25, 0.44, 0.58];
 
-/** What others hear of it: the legs' part as long as the arms rest. */
-const MOVE_ON: Readonly<Record<Footing, Move>> = {
-  ground: 'stand',
-  air: 'jump',
-  water: 'swim',
-  wall: 'climb',
-  seat: 'sit',
-  saddle: 'stand',
-  down: 'dead',
-};
+/** What others hear of it: where the hands have nothing to do with it, what the arms are about goes first. */
+const HANDS_TAKEN: Readonly<Partial<Record<Footing, Move>>> = { wall: 'climb', seat: 'sit', down: 'dead' };
+const HANDS_FREE: Readonly<Partial<Record<Footing, Move>>> = { air: 'jump', water: 'swim' };
 const MOVE_BY: Readonly<Partial<Record<ArmWork, Move>>> = {
   attack: 'strike',
   cast: 'cast',
@@ -107,12 +100,9 @@ export class OwnBearing {
   /** The one word that others hear. */
   get move(): Move {
     const { footing, arms, velocity, crouches } = this.now;
-    if (footing === 'ground' || footing === 'saddle' || footing === 'air' || footing === 'water') {
-      const deed = MOVE_BY[arms];
-      if (deed) return deed;
-    }
-    if (footing !== 'ground') return MOVE_ON[footing];
-    if (crouches) return 'sneak';
+    const known = HANDS_TAKEN[footing] ?? MOVE_BY[arms] ?? HANDS_FREE[footing];
+    if (known) return known;
+    if (crouches && footing === 'ground') return 'sneak';
     return Math.hypot(velocity[0], velocity[2]) > WALKS_FROM ? 'walk' : 'stand';
   }
 
