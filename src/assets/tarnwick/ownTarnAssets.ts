@@ -1,13 +1,19 @@
 /**
- * The game's own small models, for hands that hold what no file of bodies has: lights, and the fire of a spell. They come
- * from the lathe: outlines around y, which begin and end on it. The first bone has the thing, the second its flame.
+ * The game's own small models, for hands that hold what no file of bodies has: lights, the
+ * fire of a spell, and a bow whose string can be drawn. They come
+ * from the lathe: outlines around y, which begin and end on it. The first bone has the thing, the second its flame or its string.
  */
 
 import { RAMP, type Ramp } from '../../core/codes/ramps';
 import { GRAINS, type SkinMesh } from './body';
 
 interface Turned {
-  readonly outline: readonly (readonly [height: number, radius: number])[];
+  /** How far a ring's middle lies ahead of the rest is told only of what is bent. */
+  readonly outline: readonly (readonly [height: number, radius: number, ahead?: number])[];
+  /** It lies ahead of the hand, and does not stand in it. */
+  readonly lies?: boolean;
+  /** Place in the outline of the ring that hangs on the second bone, or all of them. */
+  readonly second?: number | 'all';
   readonly ramp: Ramp;
   readonly shade: number;
   readonly grain?: (typeof GRAINS)[number];
@@ -156,6 +162,84 @@ const CANDLE: readonly Turned[] = [
   ...flame(0.125, 0.42, FIRE),
 ];
 
+/** Metres from the grip to the tips, and from there back to the string. */
+const [BOW, STRING] = [0.62, 0.16];
+/** The arrow lies on the fist. */
+const ABOVE = 0.058;
+const BENT: readonly Turned[] = [
+  {
+    outline: [-1, -1, -0.85, -0.6, -0.3, -0.09, 0.09, 0.3, 0.6, 0.85, 1, 1].map((share, ring, { length }) => [
+      share * BOW,
+      ring === 0 || ring === length - 1 ? 0 : 0.014 - 0.008 * Math.abs(share),
+      -STRING * share ** 2,
+    ]),
+    ramp: RAMP.wood,
+    shade: 7,
+    grain: 'wood',
+  },
+  {
+    outline: [
+      [-0.07, 0],
+      [-0.07, 0.0165],
+      [0.07, 0.0165],
+      [0.07, 0],
+    ],
+    ramp: RAMP.dark,
+    shade: 6,
+    grain: 'hide',
+  },
+  {
+    outline: [
+      [-BOW, 0.0022, -STRING],
+      [ABOVE, 0.0022, -STRING],
+      [BOW, 0.0022, -STRING],
+    ],
+    ramp: RAMP.cream,
+    shade: 9,
+    second: 1,
+  },
+];
+const SHAFT: readonly Turned[] = [
+  {
+    outline: [
+      [-STRING, 0],
+      [-STRING, 0.0065],
+      [0.56, 0.0065],
+      [0.56, 0],
+    ],
+    ramp: RAMP.tan,
+    shade: 10.5,
+  },
+  {
+    outline: [
+      [-0.13, 0.0065],
+      [-0.12, 0.017],
+      [-0.02, 0.013],
+      [0, 0.0065],
+    ],
+    ramp: RAMP.red,
+    shade: 7,
+  },
+  {
+    outline: [
+      [0.55, 0.0065],
+      [0.56, 0.011],
+      [0.62, 0],
+    ],
+    ramp: RAMP.steel,
+    shade: 10,
+    shine: 0.8,
+  },
+];
+const ARROW = SHAFT.map(
+  (part): Turned => ({
+    ...part,
+    outline: part.outline.map(([height, radius]) => [height, radius, -ABOVE]),
+    lies: true,
+    second: 'all',
+  }),
+);
+
 /** In the order of the elements. */
 const SPELLS: readonly (readonly [Ramp, Ramp])[] = [
   FIRE,
@@ -169,6 +253,8 @@ const MODELS: Readonly<Record<string, readonly Turned[]>> = {
   Torch: TORCH,
   Lantern: LANTERN,
   Candle: CANDLE,
+  Bow: BENT,
+  DrawnBow: [...BENT, ...ARROW],
   ...Object.fromEntries(SPELLS.map((colours, element) => [`spell${element}`, flame(-0.08, 1.1, colours)])),
 };
 export const OWN_BONES = 2;
@@ -194,9 +280,11 @@ export function ownModel(name: string): SkinMesh {
   const looks: number[] = [];
   const bones: number[] = [];
   const triangles: number[] = [];
-  for (const { outline, ramp, shade, grain = 'smooth', shine = 0, glows, leaf } of MODELS[name] ?? []) {
+  for (const { outline, ramp, shade, grain = 'smooth', shine = 0, glows, leaf, lies, second } of MODELS[
+    name
+  ] ?? []) {
     const deep = leaf === undefined ? 1 : FLAT;
-    for (const [ring, [height, radius]] of outline.entries()) {
+    for (const [ring, [height, radius, ahead = 0]] of outline.entries()) {
       const [below, above] = [outline[ring - 1] ?? outline[ring]!, outline[ring + 1] ?? outline[ring]!];
       // Square to the outline.
       const [out, up] = [above[0] - below[0], below[1] - above[1]];
@@ -204,10 +292,13 @@ export function ownModel(name: string): SkinMesh {
       for (let side = 0; side <= SIDES; side++) {
         const turn = (side / SIDES) * Math.PI * 2;
         const [x, z] = [Math.cos(turn), Math.sin(turn)];
-        positions.push(x * radius, height, z * radius * deep - (leaf ?? 0));
-        normals.push((x * out) / long, up / long, (z * out) / long);
+        const place = [x * radius, height, z * radius * deep - (leaf ?? 0) + ahead] as const;
+        const normal = [(x * out) / long, up / long, (z * out) / long] as const;
+        // Turned from upright to lying, not mirrored.
+        positions.push(...(lies ? ([place[0], -place[2], place[1]] as const) : place));
+        normals.push(...(lies ? ([normal[0], -normal[2], normal[1]] as const) : normal));
         looks.push(ramp + 16 * GRAINS.indexOf(grain), shade * 16, glows ? 0 : 255, shine * 255);
-        bones.push(leaf === undefined ? 0 : 1, 0, 0, 0);
+        bones.push(leaf !== undefined || second === 'all' || second === ring ? 1 : 0, 0, 0, 0);
         if (ring === 0 || side === SIDES) continue;
         const here = positions.length / 3 - 1;
         const under = here - SIDES - 1;

@@ -88,6 +88,13 @@ export const LANTERN: Moment = [-0.27, -0.02, 0.52, 0, 1, 0, -0.16, -0.2, -0.06]
 export const GATHERS: Moment = [0.13, -0.24, 0.46, -0.95, 0.3, 0.1, 0.12, -0.2, -0.1];
 export const LETS_GO: Moment = [0.12, -0.11, 0.56, -0.9, 0.45, 0.1, 0.12, -0.18, -0.16];
 
+/** The left hand with a bow at rest, and as it aims; the string lies so far before it, and is drawn back so far. */
+export const BOW_LOW: Moment = [-0.06, -0.25, 0.62, 0.6, 0.78, 0, -0.2, -0.08, -0.16];
+export const BOW_AIMS: Moment = [0.05, -0.18, 0.74, 0.4, 0.9, 0, -0.22, -0.06, -0.18];
+/** Its place is the string's. */
+export const STRING_HAND: Moment = [0, 0, 0, -0.5, 0.85, 0, 0.19, -0.2, -0.06];
+export const [STRING_AT, STRING_DRAWN] = [0.16, 0.27] as const;
+
 /** Both hands on an edge above the eyes: the right one's place. */
 export const LEDGE: Moment = [0.2, 0.12, 0.45, -1, 0.05, 0, 0.05, -0.26, 0.02];
 

@@ -108,14 +108,14 @@ export class FpArm {
   }
 
   /**
-   * Where a thing of the game's own is that a hand holds, upright towards its tip; and its flame, which grows and bends by
-   * shares of its height.
+   * Where a thing of the game's own is that a hand holds, upright towards its tip. Its second bone is a flame, which grows
+   * and bends by shares of its height, or a string that is drawn towards the eye.
    */
   packThing(
     out: Float32Array,
     { place, tip }: HandHold,
     size: number,
-    flame: { readonly foot: number; readonly grows: number; readonly bends: number },
+    second: { readonly foot: number; readonly grows: number; readonly bends: number; readonly drawn: number },
     view: ArmView,
   ): void {
     vec3.set(pointing, -tip[0], tip[1], tip[2]);
@@ -125,11 +125,14 @@ export class FpArm {
       for (let row = 0; row < 3; row++) {
         // The frame has what points up first, then what points ahead.
         const [up, ahead, aside] = [to[row]! * size, to[3 + row]! * size, to[6 + row]! * size];
-        const more = bone === 0 ? 0 : up * flame.grows + aside * flame.bends;
+        const more = bone === 0 ? 0 : up * second.grows + aside * second.bends;
         out[at + row * 4] = aside;
         out[at + row * 4 + 1] = up + more;
         out[at + row * 4 + 2] = ahead;
-        out[at + row * 4 + 3] = (row === 0 ? -place[0] : place[row]!) - more * flame.foot;
+        out[at + row * 4 + 3] =
+          (row === 0 ? -place[0] : place[row]!) -
+          more * second.foot -
+          (bone === 0 ? 0 : ahead * second.drawn);
       }
       lookFrom(view, out, at);
     }

@@ -81,6 +81,6 @@ it('takes the place of painted hands, but for what is better seen as a picture',
   };
   expect(shown('Broadsword')).toEqual([true, 0]);
   expect(shown(null)).toEqual([true, 0]);
-  expect(shown('Long Bow')).toEqual([false, 1]);
+  expect(shown('Long Bow')).toEqual([true, 0]);
   expect(shown('Broadsword', true)).toEqual([true, 0]);
 });

@@ -11,6 +11,8 @@ import { templateOf } from '../../rules/items/templates';
 import { isTwoHanded } from '../../rules/items/weapons';
 import {
   BLADE,
+  BOW_AIMS,
+  BOW_LOW,
   between,
   FISTS,
   GATHERS,
@@ -21,6 +23,9 @@ import {
   LIGHT,
   SHIELD_CARRIED,
   SHIELD_RAISED,
+  STRING_AT,
+  STRING_DRAWN,
+  STRING_HAND,
   setHold,
   strikeAt,
 } from './armMoves';
@@ -43,6 +48,8 @@ export interface HandsNow {
   /** Null while none is seen. */
   readonly shield: HeldShield | null;
   readonly light: HeldLight | null;
+  /** How far a bow is drawn, 0 to 1; null for all else. */
+  readonly draw: number | null;
   /** A spell that gathers between the hands: its element, and how far it is. */
   readonly spell: { readonly element: number; readonly share: number } | null;
 }
@@ -65,7 +72,7 @@ export class RoundArms {
   readonly #arms: FpArm;
   readonly #thing: HandHold;
   #size = 1;
-  readonly #flame = { foot: 0, grows: 0, bends: 0 };
+  readonly #second = { foot: 0, grows: 0, bends: 0, drawn: 0 };
 
   constructor(skeleton: Skeleton) {
     this.#arms = new FpArm(skeleton);
@@ -75,7 +82,7 @@ export class RoundArms {
 
   /** Something of them is to be seen. */
   pose(now: HandsNow): void {
-    const { weapon, isUp, swing, moment, x, y, shield, light, spell } = now;
+    const { weapon, isUp, swing, moment, x, y, shield, light, draw, spell } = now;
     const { right, left } = this.#arms.hands;
     const both = weapon !== null && isTwoHanded(weapon);
     this.thing = null;
@@ -84,6 +91,10 @@ export class RoundArms {
     right.isEmpty = left.isEmpty = isUp && spell !== null;
     if (isUp && spell) {
       this.#cast(spell.element, spell.share, x, y);
+      return;
+    }
+    if (isUp && draw !== null) {
+      this.#draw(draw, x, y);
       return;
     }
     left.isSeen = shield !== null || light !== null || (isUp && (both || !weapon));
@@ -112,7 +123,23 @@ export class RoundArms {
     copyPoint(this.#thing.place, place);
     copyPoint(this.#thing.tip, tip);
     this.#size = size;
-    this.#flame.foot = flameFoot(thing);
+    this.#second.drawn = 0;
+    this.#second.foot = flameFoot(thing);
+  }
+
+  /** The left hand holds the bow out, the right one has the string. */
+  #draw(draw: number, x: number, y: number): void {
+    const { right, left } = this.#arms.hands;
+    left.isSeen = true;
+    left.isEmpty = right.isEmpty = true;
+    setHold(left, between(BOW_LOW, BOW_AIMS, smoothstep(0, 0.5, draw)));
+    move(left, x, y);
+    this.#hold(draw > 0 ? 'DrawnBow' : 'Bow', left.place, left.tip, 1);
+    this.#second.drawn = draw * STRING_DRAWN;
+    right.isSeen = draw > 0;
+    setHold(right, between(STRING_HAND, STRING_HAND, 0));
+    copyPoint(right.place, left.place);
+    right.place[2] -= STRING_AT + this.#second.drawn;
   }
 
   /** Fire grows between both hands, and goes with them as they push it off. */
@@ -160,9 +187,10 @@ export class RoundArms {
   }
 
   packThing(out: Float32Array, view: ArmView, seconds: number): void {
-    this.#flame.grows = flicker(seconds);
-    this.#flame.bends = 0.13 * Math.sin(seconds * 8) + 0.08 * Math.sin(seconds * 23);
-    this.#arms.packThing(out, this.#thing, this.#size, this.#flame, view);
+    const burns = this.#second.foot !== 0;
+    this.#second.grows = burns ? flicker(seconds) : 0;
+    this.#second.bends = burns ? 0.13 * Math.sin(seconds * 8) + 0.08 * Math.sin(seconds * 23) : 0;
+    this.#arms.packThing(out, this.#thing, this.#size, this.#second, view);
   }
 }
 

@@ -182,9 +182,9 @@ export class WeaponRig {
     return Math.sin(this.#recoil * Math.PI) * 0.05 * this.#recoilSize;
   }
 
-  /** Bows, a weapon in the other hand and what is unlike all else are better seen as pictures. */
+  /** A weapon in the other hand and what is unlike all else are better seen as pictures. */
   #isBetterPainted(weapon: ItemRecord): boolean {
-    return isBow(weapon) || this.isMirrored(weapon) || layerOf(weapon) === null;
+    return !isBow(weapon) && (this.isMirrored(weapon) || layerOf(weapon) === null);
   }
 
   #poseRound(left: ItemRecord | null): boolean {
@@ -206,6 +206,7 @@ export class WeaponRig {
       y: sway.y + this.#down - jolt,
       shield,
       light,
+      draw: isBow(weapon) ? arm.draw : null,
       spell: casts ? { element: this.element, share: arm.phase === 'casting' ? arm.share : 0 } : null,
     });
     return true;
