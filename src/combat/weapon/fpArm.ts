@@ -172,7 +172,9 @@ export class FpArm {
       vec3.add(own, own, hinge);
       turnOver(foreTurn, bones[hand]!.position, ACROSS, fore, own);
     }
-    turnOver(upperTurn, bones[forearm]!.position, ACROSS, above, hinge);
+    // Upper arm and forearm turn about themselves as one: sleeves would be wrung at the elbow.
+    vec3.transformQuat(own, ACROSS, foreTurn);
+    turnOver(upperTurn, bones[forearm]!.position, ACROSS, above, own);
 
     const { turns } = this.#pose;
     quat.identity(carrier);
