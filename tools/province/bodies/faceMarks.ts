@@ -51,7 +51,7 @@ export function drawn(line: FaceLine, body: Body, skull: readonly Part[]): Hull 
 }
 
 /** Metres by which what is painted on a head stands out from it. */
-const RAISED = 4e-4;
+const RAISED = 0.0012;
 const RAYS = 10;
 const STEPS = 24;
 

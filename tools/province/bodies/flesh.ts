@@ -50,8 +50,8 @@ export function bodyHull(body: Body, gender: Gender): Hull {
   const neck = limb(
     body.neck.point(0, -0.05 * u, -0.005),
     body.head.point(0, -0.04 * u, -0.014 * u),
-    0.047 * u,
-    0.043 * u,
+    0.0415 * u,
+    0.0395 * u,
     SKIN,
   );
   // Where solids meet they bulge: without the hands, arms end as narrow as a wrist.

@@ -2,8 +2,10 @@
 
 import type { Gender, RaceKey } from '../../../src/core/codes/races';
 import type { Vec3 } from '../../../src/core/units';
+import type { Body } from '../art/figures/body';
 import { headOf, PEOPLES } from '../art/figures/peoples';
-import { cross } from '../art/solids/frame';
+import { cross, length, unit } from '../art/solids/frame';
+import { Question } from '../art/solids/question';
 import type { Part, Solid } from '../art/solids/solid';
 import { drawn, gaze } from './faceMarks';
 import { restingBody } from './skeleton';
@@ -27,19 +29,23 @@ export function headHulls(race: RaceKey, gender: Gender, face: number): HeadHull
   const features = bald.filter(isSolid);
   const skull = bald.filter((part) => !isSolid(part));
   const detail = { within: FACE_WITHIN, among: bald };
+  const eyes = features.flatMap(gaze);
   const whole = joined([
     modelled(skull, detail),
-    facingOut(modelled(features, detail), body.head.point(0, -0.02, -0.03)),
+    pressed(facingOut(modelled(features, detail), body.head.point(0, -0.02, -0.03)), skull, body),
   ]);
   return {
     head: joined([
       people.head ? whole : outerPart(whole, seamsOf(body), 'head'),
-      ...features.flatMap(gaze),
+      ...eyes.map((eye) => pressed(eye, skull, body)),
       ...lines.map((line) => drawn(line, body, skull)),
     ]),
     hair: crown.length > 0 ? modelled(crown, { within: HAIR_WITHIN }) : null,
   };
 }
+
+/** Least cosine between a triangle's way of looking and the way out of the head. */
+const OUTWARDS = 0.15;
 
 /**
  * Without the backs of lids, brows and lips: nobody sees them, but a line that is drawn around a body would go around
@@ -53,8 +59,35 @@ function facingOut(hull: Hull, middle: Vec3): Hull {
       return [points[at]! - middle[0], points[at + 1]! - middle[1], points[at + 2]! - middle[2]];
     }) as [Vec3, Vec3, Vec3];
     const away = cross([b[0] - a[0], b[1] - a[1], b[2] - a[2]], [c[0] - a[0], c[1] - a[1], c[2] - a[2]]);
-    return away.reduce((sum, part, axis) => sum + part * (a[axis]! + b[axis]! + c[axis]!), 0) > 0;
+    const out = unit([a[0] + b[0] + c[0], a[1] + b[1] + c[1], a[2] + b[2] + c[2]]);
+    return away[0] * out[0] + away[1] * out[1] + away[2] * out[2] > OUTWARDS * length(away);
   });
+}
+
+/** Metres that eyes, lids and brows stand out from the face at most. */
+const PROUD = 0.006;
+const FARTHEST = 0.03;
+
+/**
+ * Pictures show them from the front, where it does not matter how far before the face they are; from the side, brows
+ * would float there. They come nearer only straight back, so that the front stays as it is.
+ */
+function pressed(hull: Hull, skull: readonly Part[], { head }: Body): Hull {
+  const question = new Question(skull);
+  const points = [...hull.points];
+  for (let at = 0; at < points.length; at += 3) {
+    const [x, y, z] = [points[at]!, points[at + 1]!, points[at + 2]!];
+    let gap = 0;
+    let free = question.distance(x, y, z);
+    for (let step = 0; step < 12 && free > 2e-4 && gap < FARTHEST; step++) {
+      gap += free;
+      free = question.distance(x - head.z[0] * gap, y - head.z[1] * gap, z - head.z[2] * gap);
+    }
+    if (gap === 0 || gap >= FARTHEST) continue;
+    const back = gap - PROUD * (1 - Math.exp(-gap / PROUD));
+    for (let axis = 0; axis < 3; axis++) points[at + axis]! -= head.z[axis]! * back;
+  }
+  return { ...hull, points };
 }
 
 const isSolid = (part: Part): part is Solid => !('parts' in part);

@@ -1,5 +1,6 @@
 /** Parts a body, and what fits it closely, into pieces along the seams at which clothes end. */
 
+import { mix, smoothstep } from '../../../src/core/maths/scalar';
 import type { Vec3 } from '../../../src/core/units';
 import type { Body } from '../art/figures/body';
 import { type Frame, unit } from '../art/solids/frame';
@@ -70,11 +71,13 @@ export function seamsOf(body: Body): Seam[] {
   ];
 }
 
-/** Metres from the neck's own line outwards, over the shoulders. */
+/** Metres from the neck's own line outwards, over the shoulders; in front that reaches lower than behind. */
 export const besideNeck =
   ({ neck: { origin }, scale: s }: Body, wide: number) =>
-  ([x, y, z]: Vec3): number =>
-    Math.max(Math.hypot(x, (z - origin[2]) * 0.9) - wide * s, (origin[1] - 0.07 * s - y) * 0.8);
+  ([x, y, z]: Vec3): number => {
+    const low = mix(0.01, 0.07, smoothstep(-0.04, 0.03, z - origin[2]));
+    return Math.max(Math.hypot(x, (z - origin[2]) * 0.9) - wide * s, (origin[1] - low * s - y) * 0.8);
+  };
 
 /** Clothes end around the neck, where the body itself ends at the linen. */
 export function clothSeamsOf(body: Body): Seam[] {
