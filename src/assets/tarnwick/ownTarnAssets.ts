@@ -1,7 +1,7 @@
 /**
- * The game's own small models, for hands that hold what no file of bodies has: lights, the
- * fire of a spell, and a bow whose string can be drawn. They come
- * from the lathe: outlines around y, which begin and end on it. The first bone has the thing, the second its flame or its string.
+ * The game's own small models, for hands that hold what no file of bodies has: lights, the fire of a spell, and a bow
+ * whose string can be drawn. They come from the lathe: outlines around y, which begin and end on it. The first bone has
+ * the thing, the second its flame or its string.
  */
 
 import { RAMP, type Ramp } from '../../core/codes/ramps';
