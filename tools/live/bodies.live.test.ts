@@ -13,7 +13,15 @@ test('a body that stands still looks the same once the graphics context was lost
   const window = await app.window('game');
   await app.loaded(window);
   const { page } = window;
-  const picture = async () => (await page.send('Page.captureScreenshot', { format: 'png' })).data;
+  /** Of the body alone: letters beside it are not always drawn alike. */
+  const { x, y, width, height } = await value<Record<'x' | 'y' | 'width' | 'height', number>>(
+    page,
+    `document.querySelector('canvas').getBoundingClientRect().toJSON()`,
+  );
+  const picture = async () => {
+    const shot = { format: 'png', clip: { x, y, width, height, scale: 1 } } as const;
+    return (await page.send('Page.captureScreenshot', shot)).data;
+  };
   const seen = (what: string, isThere: (now: string) => boolean) =>
     until(what, async () => isThere(await picture()) || undefined);
   const press = (name: string) =>

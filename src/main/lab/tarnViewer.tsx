@@ -256,7 +256,8 @@ export async function show(page: HTMLElement): Promise<void> {
     stage.value?.draw(clamp((now - last) / 1000, 0, 0.1));
     last = now;
     reportFrame(renderer.figures);
-    if (++frames === 8) reportLoaded();
+    // Bodies are seen once their programs stand.
+    if (renderer.isReady && ++frames === 8) reportLoaded();
     requestAnimationFrame(draw);
   });
 }
