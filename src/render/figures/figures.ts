@@ -10,6 +10,8 @@ import type { SpriteProgram } from './spriteProgram';
 import { describeSprites, leanByte, SPRITE_FLAGS, SpriteWriter } from './sprites';
 
 const LEVEL = leanByte(0);
+/** Frames between two looks at somebody beside the view. */
+const LOOKED_FOR = 4;
 const WHITE = [1, 1, 1] as const;
 
 class StandingFigure implements Figure {
@@ -97,6 +99,10 @@ export class Figures {
   /** By the number of the atlas page that it is drawn from. */
   #crowds: Crowd[] = [];
   #made = 0;
+  #look = 0;
+  #frame = 0;
+  /** Of the figures, by their place: who was beside the view. */
+  #beside = new Uint8Array(256);
   /** Of the picture at hand: width, height and opacity. */
   readonly #size = new Float32Array(3);
 
@@ -108,13 +114,15 @@ export class Figures {
 
   createFigure(archive: number): Figure {
     const figure = new StandingFigure(archive, (this.#made++ * 0.618) % 1);
-    this.#figures.push(figure);
+    if (this.#figures.push(figure) > this.#beside.length)
+      this.#beside = new Uint8Array(this.#beside.length * 2);
     return figure;
   }
 
   releaseFigure(figure: Figure): void {
     const at = figure instanceof StandingFigure ? this.#figures.indexOf(figure) : -1;
     if (at >= 0) this.#figures.splice(at, 1);
+    this.#beside.fill(0);
   }
 
   /** Whether a figure has an archive's pictures. */
@@ -152,10 +160,16 @@ export class Figures {
   prepare(view: View, seconds: number): void {
     this.#atlas.beginFrame();
     for (const crowd of this.#crowds) crowd.writer.count = 0;
+    const hasTurned = view.looks !== this.#look;
+    this.#look = view.looks;
+    this.#frame++;
     for (let at = 0; at < this.#figures.length; at++) {
+      // Nobody walks into the picture from beside the wider view in so few frames: they are not even touched.
+      if (this.#beside[at] === 1 && !hasTurned && (this.#frame + at) % LOOKED_FOR !== 0) continue;
       const figure = this.#figures[at]!;
       if (!figure.visible) continue;
-      figure.inSight = view.seesBox(figure.box, figure.position);
+      figure.inSight = view.wide.seesBox(figure.box, figure.position);
+      this.#beside[at] = Number(!figure.inSight);
       if (figure.inSight) this.#writeFigure(figure, view, seconds);
     }
     for (const batch of this.#billboards) if (batch.visible) this.#writeBillboards(batch, view);

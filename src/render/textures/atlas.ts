@@ -133,7 +133,13 @@ export class Atlas {
   }
 
   #use(record: AtlasRecord): AtlasRecord {
-    for (const { page, layer } of record.frames) page.layers[layer]!.lastUsed = this.#frame;
+    const { frames, stride } = record;
+    // A row lies on one layer.
+    const apart = stride > 0 ? 1 : frames.length;
+    for (let at = 0; at < apart; at++) {
+      const { page, layer } = frames[at]!;
+      page.layers[layer]!.lastUsed = this.#frame;
+    }
     return record;
   }
 
@@ -147,7 +153,8 @@ export class Atlas {
   /** As `record`, for whoever can wait: until it is whole, the answer is what was seen before, or nothing. */
   recordSoon(archive: number, record: number, before: AtlasRecord | null): AtlasRecord | null {
     const key = keyOf(archive, record);
-    if (this.#known(key)) return this.record(archive, record);
+    const known = this.#known(key);
+    if (known) return this.#use(known);
     this.#begun ??= { key, steps: this.#paint({ key, archive, record, dye: DYES.Unchanged }) };
     // Others may lie by now where it lay.
     if (before && this.#records.get(before.key) === before) return this.#use(before);

@@ -34,17 +34,24 @@ export interface Creature {
   offsetOrigin?(dx: number, dy: number, dz: number): void;
 }
 
+/** Frames between two looks at somebody whom the picture does not show. */
+const STOOD_AFTER = 4;
+
 export class Creatures implements PositionHolder {
   readonly added = new Emitter<[Creature]>();
   readonly removed = new Emitter<[Creature]>();
   readonly #all: Creature[] = [];
+  /** Of them, by their place: whom the last picture did not show. */
+  #unseen = new Uint8Array(256);
+  #frame = 0;
 
   get all(): readonly Creature[] {
     return this.#all;
   }
 
   add(creature: Creature): void {
-    this.#all.push(creature);
+    if (this.#all.push(creature) > this.#unseen.length)
+      this.#unseen = new Uint8Array(this.#unseen.length * 2);
     this.added.emit(creature);
   }
 
@@ -52,6 +59,7 @@ export class Creatures implements PositionHolder {
     const at = this.#all.indexOf(creature);
     if (at < 0) return;
     this.#all.splice(at, 1);
+    this.#unseen.fill(0);
     this.removed.emit(creature);
   }
 
@@ -70,8 +78,12 @@ export class Creatures implements PositionHolder {
 
   /** Stands the pictures where their owners are; once a frame. */
   showFigures(): void {
-    for (const { feet, shown, yaw, figure } of this.#all) {
+    this.#frame++;
+    for (let place = 0; place < this.#all.length; place++) {
+      if (this.#unseen[place] === 1 && (this.#frame + place) % STOOD_AFTER !== 0) continue;
+      const { feet, shown, yaw, figure } = this.#all[place]!;
       if (!figure) continue;
+      this.#unseen[place] = Number(!figure.inSight);
       const at = shown ?? feet;
       figure.position[0] = at[0];
       figure.position[1] = at[1];
