@@ -235,6 +235,11 @@ export class Renderer implements PositionHolder {
     };
   }
 
+  /** Drawn by the processor: what needs many corners or pixels is dear. */
+  get isSoftware(): boolean {
+    return this.#gpu.isSoftware;
+  }
+
   /** The time by which waves run, in seconds. */
   get waveSeconds(): number {
     return this.#seconds;

@@ -37,8 +37,8 @@ const NAME_STAYS = 2;
 const LONGEST_FRAME = 0.25;
 /** Frames between two looks at who is drawn. */
 const RANGE_EVERY = 30;
-/** Of a crowd only the nearest, and nobody farther off, are seen in the round. */
-const [BODIES_MAX, BODY_RANGE] = [24, 70];
+/** Of a crowd only the nearest, and nobody farther off, are seen in the round: fewer where the processor draws. */
+const [BODIES_MAX, DRAWN_BY_PROCESSOR, BODY_RANGE] = [24, 8, 70];
 /** Metres by which somebody must be farther away to become a picture again. */
 const SWAP_MARGIN = 4;
 const MOST_DRAWN: Readonly<Partial<Record<string, number>>> = { nearest50: 50, nearest20: 20 };
@@ -210,7 +210,8 @@ export class RemotePlayers {
     this.#noticed = SEEN_WITHIN;
     this.#rounded = readSetting('Video', 'BillboardLook') ? 0 : BODY_RANGE;
     this.#keeps = getPref('tarnSheathing') ? 'sheathed' : 'hidden';
-    if (this.#guests.size <= Math.min(most, MOST_NOTICED)) return;
+    const rounded = this.world.renderer.isSoftware ? DRAWN_BY_PROCESSOR : BODIES_MAX;
+    if (this.#guests.size <= Math.min(most, MOST_NOTICED, rounded)) return;
     const { position } = this.world.control.camera;
     const away = [...this.#guests.values()]
       .map(({ shown }) =>
@@ -219,7 +220,7 @@ export class RemotePlayers {
       .sort((a, b) => a - b);
     this.#range = Math.min(this.#range, away[most] ?? SEEN_WITHIN);
     this.#noticed = away[MOST_NOTICED] ?? SEEN_WITHIN;
-    this.#rounded = Math.min(this.#rounded, away[BODIES_MAX] ?? BODY_RANGE);
+    this.#rounded = Math.min(this.#rounded, away[rounded] ?? BODY_RANGE);
   }
 
   /** Others of the region who do not mind. */
