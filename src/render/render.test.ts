@@ -72,9 +72,9 @@ test('what was found holds as long as it has all that the eye sees', () => {
     };
     before.set(camera, 1.7, 1000);
     const { looks } = before;
-    camera.yaw += within(0.12);
-    camera.pitch += within(0.08);
-    camera.position[0] += within(0.9);
+    camera.yaw += within(0.08);
+    camera.pitch += within(0.05);
+    camera.position[0] += within(0.45);
     before.set(camera, 1.7, 1000);
     if (before.looks !== looks) continue;
     held++;

@@ -8,7 +8,7 @@ export const NEAR = 0.12;
 export const BOX_NUMBERS = 6;
 
 /** Radians that the eye may turn, and metres that it may move, until standing things are looked for again. */
-const [TURNS, MOVES] = [0.08, 1];
+const [TURNS, MOVES] = [0.08, 0.5];
 /** Beside the planes of the view, a little more: what lies in its corners is further from them than it is from its edges. */
 const SPARE = TURNS * 1.3;
 
