@@ -6,7 +6,8 @@ import { clamp } from '../../core/maths/scalar';
 import type { Vec3 } from '../../core/units';
 import { AIR } from '../../land/weather/weather';
 import type { Renderer } from '../../render/renderer';
-import type { Body, Camera, Environment, Surroundings } from '../../render/types';
+import type { Body, Camera, Environment } from '../../render/types';
+import { plainRoom } from './plainRoom';
 
 const BACKGROUNDS: readonly Vec3[] = [
   [0.09, 0.12, 0.15],
@@ -14,12 +15,6 @@ const BACKGROUNDS: readonly Vec3[] = [
   [0.01, 0.01, 0.015],
   [0.1, 0.2, 0.06],
 ];
-const roomOf = (colour: Vec3): Surroundings => ({
-  kind: 'indoors',
-  ambient: [1, 1, 1],
-  visibility: 90,
-  fog: { start: 30, end: 60, colour },
-});
 const SPIN = 0.7;
 const [NEAREST, FARTHEST, AT_FIRST] = [0.5, 9, 3.4];
 export const FACES = 10;
@@ -50,7 +45,7 @@ export class TarnStage {
     seconds: 0,
     season: 'summer',
     air: { ...AIR.sunny },
-    surroundings: roomOf(BACKGROUNDS[0]!),
+    surroundings: plainRoom(BACKGROUNDS[0]!),
     submerged: false,
   };
 
@@ -83,7 +78,7 @@ export class TarnStage {
 
   changeBackground(): void {
     this.#background = (this.#background + 1) % BACKGROUNDS.length;
-    this.#environment.surroundings = roomOf(BACKGROUNDS[this.#background]!);
+    this.#environment.surroundings = plainRoom(BACKGROUNDS[this.#background]!);
   }
 
   reset(): void {

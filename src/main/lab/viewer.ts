@@ -12,7 +12,7 @@ import { clamp } from '../../core/maths/scalar';
 import type { Vec3 } from '../../core/units';
 import { AIR } from '../../land/weather/weather';
 import { Renderer } from '../../render/renderer';
-import type { Camera, Environment, Figure, Surroundings } from '../../render/types';
+import type { Camera, Environment, Figure } from '../../render/types';
 import { FOES, type FoeRow } from '../../rules/foes/foeTable';
 import { DYES } from '../../rules/items/dyes';
 import type { PeerLook } from '../../rules/online/looks';
@@ -23,6 +23,7 @@ import { WorldData } from '../../scenes/worldData';
 import { getBytes } from '../../systems/data/dataSource';
 import { pageWish, reportFrame, reportLoaded } from '../../systems/pageReport';
 import './viewer.css';
+import { plainRoom } from './plainRoom';
 
 const WEAPONS = ['none', 'dagger', 'sword', 'greatsword', 'axe', 'mace', 'staff', 'bow'] as const;
 const DRESSED: readonly PlayerLayer[] = ['trousers', 'shirt', 'boots'];
@@ -34,13 +35,6 @@ const BACKGROUNDS: readonly Vec3[] = [
   [0.6, 0.56, 0.48],
   [0.1, 0.2, 0.06],
 ];
-/** Lit from everywhere, and beyond the figure nothing but a colour. */
-const roomOf = (colour: Vec3): Surroundings => ({
-  kind: 'indoors',
-  ambient: [1, 1, 1],
-  visibility: 90,
-  fog: { start: 30, end: 60, colour },
-});
 const SPIN = 0.9;
 const [NEAREST, FARTHEST, AT_FIRST] = [1.6, 9, 3.6];
 
@@ -177,7 +171,7 @@ export async function show(stage: HTMLElement): Promise<void> {
     seconds: 0,
     season: 'summer',
     air: { ...AIR.sunny },
-    surroundings: roomOf(BACKGROUNDS[0]!),
+    surroundings: plainRoom(BACKGROUNDS[0]!),
     submerged: false,
   };
   const line = document.createElement('p');
@@ -216,7 +210,7 @@ export async function show(stage: HTMLElement): Promise<void> {
     () => 'bg',
     () => {
       background = (background + 1) % BACKGROUNDS.length;
-      environment.surroundings = roomOf(BACKGROUNDS[background]!);
+      environment.surroundings = plainRoom(BACKGROUNDS[background]!);
     },
   );
   button(
