@@ -221,6 +221,8 @@ export class Renderer implements PositionHolder {
   resize(width: number, height: number): void {
     this.#width = this.canvas.width = Math.max(1, Math.round(width));
     this.#height = this.canvas.height = Math.max(1, Math.round(height));
+    // What is drawn with small pictures follows from the size of a pixel.
+    this.#view.lookAnew();
   }
 
   get frameInfo(): FrameInfo {
