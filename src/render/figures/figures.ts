@@ -3,15 +3,17 @@
 import { FIGURE_POSES, FIGURE_SIDES, type FigurePose } from '../../core/codes/textures';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Gpu } from '../gl/gpu';
-import type { Atlas, AtlasRecord } from '../textures/atlas';
+import type { Atlas, AtlasRecord, AtlasRect } from '../textures/atlas';
 import type { BillboardBatch, Figure } from '../types';
 import type { View } from '../view';
 import type { SpriteProgram } from './spriteProgram';
 import { describeSprites, leanByte, SPRITE_FLAGS, SpriteWriter } from './sprites';
 
 const LEVEL = leanByte(0);
-/** Frames between two looks at somebody beside the view. */
+/** Frames between two looks at where somebody is, as long as the eye rests. */
 const LOOKED_FOR = 4;
+/** Seconds for which somebody keeps a picture: with 20 in a second, each step and each turn is seen. */
+const KEPT = 0.045;
 const WHITE = [1, 1, 1] as const;
 
 class StandingFigure implements Figure {
@@ -29,6 +31,10 @@ class StandingFigure implements Figure {
   inSight = true;
   /** What it showed last, until a new side or pose is painted. */
   shown: AtlasRecord | null = null;
+  /** Of that, the picture at hand; null while there is none. */
+  rect: AtlasRect | null = null;
+  /** By the count of such moments. */
+  chosenAt = 0;
   /** Keeps a crowd from moving in step. */
   readonly phase: number;
   /** Around its feet; of the scale that it was measured for. */
@@ -165,11 +171,14 @@ export class Figures {
     this.#frame++;
     for (let at = 0; at < this.#figures.length; at++) {
       // Nobody walks into the picture from beside the wider view in so few frames: they are not even touched.
-      if (this.#beside[at] === 1 && !hasTurned && (this.#frame + at) % LOOKED_FOR !== 0) continue;
+      const isLookedFor = hasTurned || (this.#frame + at) % LOOKED_FOR === 0;
+      if (this.#beside[at] === 1 && !isLookedFor) continue;
       const figure = this.#figures[at]!;
       if (!figure.visible) continue;
-      figure.inSight = view.wide.seesBox(figure.box, figure.position);
-      this.#beside[at] = Number(!figure.inSight);
+      if (isLookedFor) {
+        figure.inSight = view.wide.seesBox(figure.box, figure.position);
+        this.#beside[at] = Number(!figure.inSight);
+      }
       if (figure.inSight) this.#writeFigure(figure, view, seconds);
     }
     for (const batch of this.#billboards) if (batch.visible) this.#writeBillboards(batch, view);
@@ -177,29 +186,41 @@ export class Figures {
   }
 
   #writeFigure(figure: StandingFigure, view: View, seconds: number): void {
-    const { position, scale, poseTime, opacity, tint } = figure;
+    // Not all of a crowd in the same frame.
+    const moment = Math.floor(seconds / KEPT + figure.phase);
+    if (!figure.rect || moment !== figure.chosenAt) this.#choose(figure, view, seconds);
+    figure.chosenAt = moment;
+    const { rect, shown, scale } = figure;
+    if (!rect || !shown) return;
+    const flags =
+      SPRITE_FLAGS.stands |
+      (shown.glows ? SPRITE_FLAGS.glows : 0) |
+      (figure.mirrored ? SPRITE_FLAGS.mirrored : 0) |
+      (figure.unseen ? SPRITE_FLAGS.unseen : 0);
+    const size = this.#size;
+    size[0] = shown.worldWidth * scale;
+    size[1] = shown.worldHeight * scale;
+    size[2] = figure.opacity;
+    const { writer } = this.#crowd(rect.page.index);
+    writer.add(figure.position, 0, size, rect, null, flags, LEVEL, LEVEL, figure.tint);
+  }
+
+  /** The side that is seen from the eye, and the moment of its pose. */
+  #choose(figure: StandingFigure, view: View, seconds: number): void {
+    const { position, poseTime } = figure;
     const towardsEye = Math.atan2(view.eye[0]! - position[0], view.eye[2]! - position[2]);
     const pose = FIGURE_POSES[figure.pose];
     const turned = figureSide(figure.yaw, towardsEye);
     const side = pose.first + (figure.mirrored ? (FIGURE_SIDES - turned) % FIGURE_SIDES : turned);
     const record = this.#atlas.recordSoon(figure.archive, side, figure.shown);
+    figure.rect = null;
     if (!record) return;
     figure.shown = record;
     const count = record.frames.length;
     const frame = Math.floor((poseTime ?? seconds + figure.phase * 7) * pose.perSecond);
     // A pose that the caller times runs once and holds its last picture.
-    const shown = poseTime === null ? frame % count : Math.min(frame, count - 1);
-    const rect = record.frames[shown] ?? record.frames[0]!;
-    const flags =
-      SPRITE_FLAGS.stands |
-      (record.glows ? SPRITE_FLAGS.glows : 0) |
-      (figure.mirrored ? SPRITE_FLAGS.mirrored : 0) |
-      (figure.unseen ? SPRITE_FLAGS.unseen : 0);
-    const size = this.#size;
-    size[0] = record.worldWidth * scale;
-    size[1] = record.worldHeight * scale;
-    size[2] = opacity;
-    this.#crowd(rect.page.index).writer.add(position, 0, size, rect, null, flags, LEVEL, LEVEL, tint);
+    const at = poseTime === null ? frame % count : Math.min(frame, count - 1);
+    figure.rect = record.frames[at] ?? record.frames[0]!;
   }
 
   #writeBillboards(batch: Billboards, view: View): void {

@@ -90,9 +90,8 @@ export class SpriteWriter {
     this.bytes[byte + 7] = leanNorth;
     for (let i = 0; i < 3; i++) this.bytes[byte + 8 + i] = Math.min(255, tint[i]! * 255);
     this.bytes[byte + 11] = size[2]! * 255;
-    for (let corner = 1; corner < 4; corner++) {
-      this.#floats.copyWithin(at + corner * WORDS, at, at + WORDS);
-    }
+    this.#floats.copyWithin(at + WORDS, at, at + WORDS);
+    this.#floats.copyWithin(at + WORDS * 2, at, at + WORDS * 2);
   }
 }
 
