@@ -54,6 +54,8 @@ export async function begin(): Promise<void> {
   other.style.cssText = 'position:fixed;inset:0;z-index:1000;display:none';
   document.body.append(other);
   engines['theirs'] = { canvas: other, frame: standEngine(other, scene, world.control.camera.fieldOfView) };
+  // What a frame costs the browser before anybody draws.
+  engines['nothing'] = { canvas, frame: () => {} };
 }
 
 const pixel = new Uint8Array(4);

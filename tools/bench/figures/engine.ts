@@ -6,6 +6,7 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { AppWindow } from '../../../app/runtime/browser/appWindow';
+import type { Session } from '../../../app/runtime/browser/devtools';
 import { App, value } from '../../drive/app';
 import { allocatedIn } from '../../drive/evenFrames';
 import { recordFrames } from '../../drive/frameTimes';
@@ -39,26 +40,35 @@ interface Counted {
   readonly triangles: number;
 }
 
-async function measure({ page, root }: AppWindow, engine: string): Promise<Costs> {
-  const turn = (frames: number, seconds: number, pixels: boolean) =>
-    value(page, `comparison.turn('${engine}', ${frames}, ${seconds}, ${pixels})`);
+const turn = (page: Session, engine: string, frames: number, seconds: number, pixels: boolean) =>
+  value(page, `comparison.turn('${engine}', ${frames}, ${seconds}, ${pixels})`);
+
+/** Milliseconds of a frame at the median, and those that 99 of 100 frames stay below. */
+async function scriptsOf(page: Session, engine: string): Promise<readonly [usual: number, most: number]> {
+  await turn(page, engine, SCRIPTED, 1 / 60, false);
+  const end = await recordFrames(page);
+  await turn(page, engine, SCRIPTED, 1 / 60, false);
+  const times = await end('turning', 'turned');
+  const below = (share: number) => times[Math.floor(times.length * share)] ?? Number.NaN;
+  return [below(0.5), below(0.99)];
+}
+
+/** `idle` is what a frame costs in which nobody draws: it is no engine's. */
+async function measure({ page, root }: AppWindow, engine: string, idle: number): Promise<Costs> {
   const painting = async () => {
     const { processInfo } = await root.send('SystemInfo.getProcessInfo', {});
     return (processInfo.find(({ type }) => type === 'GPU')?.cpuTime ?? Number.NaN) * 1000;
   };
-  await turn(SCRIPTED, 1 / 60, false);
-  const end = await recordFrames(page);
-  await turn(SCRIPTED, 1 / 60, false);
-  const scripts = await end('turning', 'turned');
-  const allocated = (await allocatedIn(page, () => turn(SCRIPTED, 1 / 60, false))) / SCRIPTED;
-  await turn(2, SHADOW_SECONDS, true);
+  const [usual, most] = await scriptsOf(page, engine);
+  const allocated = (await allocatedIn(page, () => turn(page, engine, SCRIPTED, 1 / 60, false))) / SCRIPTED;
+  await turn(page, engine, 2, SHADOW_SECONDS, true);
   const before = await painting();
-  await turn(PAINTED, SHADOW_SECONDS / PAINTED, true);
+  await turn(page, engine, PAINTED, SHADOW_SECONDS / PAINTED, true);
   const drawing = ((await painting()) - before) / PAINTED;
   const { draws, triangles } = await value<Counted>(page, `comparison.count('${engine}')`);
   return {
-    'script of a frame': scripts[Math.floor(scripts.length * 0.5)] ?? Number.NaN,
-    '99 of 100 frames': scripts[Math.floor(scripts.length * 0.99)] ?? Number.NaN,
+    'script of a frame': usual - idle,
+    '99 of 100 frames': most - idle,
     'drawing of a frame': drawing,
     'allocated in a frame': allocated / 1000,
     'draws of a frame': draws,
@@ -81,7 +91,9 @@ async function compare(place: string): Promise<readonly Compared[]> {
     await value(window.page, `${readFileSync('build/engine/page.js', 'utf8')};comparison.begin()`);
     const rounds: Compared[] = [];
     for (let round = 0; round < ROUNDS; round++) {
-      rounds.push({ ours: await measure(window, 'ours'), theirs: await measure(window, 'theirs') });
+      const [idle] = await scriptsOf(window.page, 'nothing');
+      const ours = await measure(window, 'ours', idle);
+      rounds.push({ ours, theirs: await measure(window, 'theirs', idle) });
     }
     return rounds;
   } finally {
