@@ -9,6 +9,11 @@ import { ACCOUNTS } from './accounts';
 import { BACKUPS } from './backups';
 import { CHARACTERS } from './characters';
 import { COMMISSIONS, endCommissions } from './commissions';
+import { CHAPTERS } from './guilds/chapters';
+import { CHARTERS, tendCharters } from './guilds/charters';
+import { HOARD } from './guilds/hoard';
+import { GUILDS } from './guilds/members';
+import { crownChampions } from './guilds/tourney';
 import { LETTERS } from './letters';
 import { MARKET } from './market';
 import { endAuctions, ORDERS } from './orders';
@@ -37,6 +42,10 @@ const GROUPS = [
   REPORTS,
   BACKUPS,
   YARDS,
+  GUILDS,
+  HOARD,
+  CHARTERS,
+  CHAPTERS,
 ];
 const QUESTIONS: Readonly<Record<string, Handler>> = Object.assign(
   {},
@@ -74,6 +83,10 @@ const GUARDED: Readonly<Partial<Record<string, keyof typeof RULES>>> = {
 const BROKEN: Readonly<Partial<Record<string, string>>> = {
   username: 'handleTaken',
   character_origin: 'customsAlready',
+  guild_name: 'guildNameTaken',
+  guild_tag: 'guildTagTaken',
+  guild_members_pkey: 'guildAlready',
+  charter_of_guild: 'guildSeat',
 };
 /** Somebody else came first; asked again it goes through, or finds the answer. */
 const TRY_AGAIN = ['40001', '40P01'];
@@ -103,6 +116,8 @@ export class Answering {
     await this.database.begin((sql) => endCommissions(sql, now));
     // With a season ends its title, whether anybody plays on or not.
     await this.database.begin((sql) => crown(sql, now));
+    await this.database.begin((sql) => tendCharters(sql, now));
+    await this.database.begin((sql) => crownChampions(sql, now));
     await this.database`delete from answers where at < ${now - KEPT}`;
     await this.database`delete from trades where at < ${now - KEPT} and state <> 'waiting'`;
     await this.database`delete from relays where until < now() - interval '1 minute'`;

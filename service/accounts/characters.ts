@@ -4,6 +4,7 @@ import { isRecord, type Loose, plainText, recordOf, textOf, wholeUpTo } from '..
 import { type Deal, readDeals } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
 import { afterSave, newCredit, silverInSave } from './goods';
+import { goFromGuild } from './guilds/members';
 import { packSave, savedBody } from './packing';
 import { goFromParty } from './parties';
 import { ladderOf } from './renown';
@@ -137,6 +138,7 @@ export const CHARACTERS: Handlers = {
       const bids = await call.sql`select from auctions where character = ${id} and bid is not null`;
       if (bids.length > 0) throw new Refusal('bidStanding');
       await goFromParty(call, id);
+      await goFromGuild(call, id);
       await call.sql`delete from characters where id = ${id}`;
       return {};
     },

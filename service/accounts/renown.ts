@@ -5,6 +5,7 @@ import { sanitizeArenaProgress } from '../../src/rules/arena/ladder';
 import { aurasAt } from '../../src/rules/online/honours';
 import { HOURLY, NO_DEEDS, readDeeds, renownLevel, xpOf } from '../../src/rules/online/renown';
 import { tellAll } from '../database/database';
+import { countBout } from './guilds/tourney';
 import { characterOf, type Handlers, played, Refusal } from './requests';
 import { rate } from './stakes';
 
@@ -41,12 +42,16 @@ export const RENOWN: Handlers = {
   },
 
   changes: {
-    /** Told by whoever has lost: nobody makes up a defeat of their own. */
+    /** Told by whoever has lost: nobody makes up a defeat of their own. A bout at a capital is one of its tourney. */
     async boutLost(call) {
       const { id } = await played(call, call.body['character']);
       const [winner] = await call.sql<{ id: string }[]>`
         select id from characters where id = ${textOf(call.body['to'])} and id <> ${id}`;
       if (!winner) throw new Refusal('badBout');
+      if (call.body['seat'] !== undefined) {
+        await countBout(call, winner.id, id);
+        return {};
+      }
       const rated = await rate(call.sql, 'arena', [winner.id, id], call.now);
       for (const [to, args] of rated)
         await tellAll(call.sql, { k: 'tell', to, frame: { t: 'notice', kind: 'bout', args: { ...args } } });

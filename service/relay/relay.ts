@@ -6,6 +6,7 @@
 import type { WebSocket } from 'ws';
 import { isRecord, type Loose, textOf } from '../../src/core/loose';
 import { isPeerId, PROTOCOL, type Rights, readPose, validateAct } from '../../src/rules/online/frames';
+import type { GuildBadge } from '../../src/rules/online/guilds/guild';
 import { readPeerLook } from '../../src/rules/online/looks';
 import { type Room as PlaceInWorld, parseRoom, roomName, worldFrameCap } from '../../src/rules/online/rooms';
 import { worldMinutesAt } from '../../src/rules/online/worldTime';
@@ -18,13 +19,17 @@ import { Member, type Player, Room } from './room';
 import { Tables } from './tables';
 import { Talk } from './talk';
 
-const RIGHTS: Omit<Rights, 'muteOk'> = {
-  guildOk: false,
+const RIGHTS: Omit<Rights, 'muteOk' | 'guildOk'> = {
   chanOk: true,
   emoteOk: true,
   rollOk: true,
   castOk: true,
 };
+const rightsOf = ({ guild, moderates }: Player): Rights => ({
+  ...RIGHTS,
+  guildOk: guild !== null,
+  muteOk: moderates,
+});
 /** Told again and again: when a line has stood still for a moment, much of it comes at once, and some can be left out. */
 const REPEATED: readonly Kind[] = ['pose', 'beat', 'world', 'foes', 'keep'];
 /** Regions across the nearest borders that one may look into. */
@@ -191,7 +196,16 @@ export class Relay {
       from devices join accounts on accounts.id = devices.account join characters on characters.account = accounts.id
       where devices.secret = ${device} and characters.id = ${character}`;
     if (!player) return 'auth';
-    return player.isElsewhere ? 'seat' : player;
+    return player.isElsewhere ? 'seat' : { ...player, ...(await this.#guildOf(character)) };
+  }
+
+  async #guildOf(character: string): Promise<Pick<Player, 'guild' | 'seat'>> {
+    const [guild] = await this.database<(GuildBadge & Pick<Player, 'seat'>)[]>`
+      select id, name, tag, seat from guild_members join guilds on id = guild_members.guild
+      left join charters on charters.guild = id where character = ${character}`;
+    if (!guild) return { guild: null, seat: null };
+    const { id, name, tag, seat } = guild;
+    return { guild: { id, name, tag }, seat };
   }
 
   #enter(
@@ -228,7 +242,7 @@ export class Relay {
       id: member.id,
       room: name,
       host: room.host?.id ?? member.id,
-      rights: { ...RIGHTS, muteOk: player.moderates },
+      rights: rightsOf(player),
       peers: outside ? [] : room.peersOf(member),
       now: now(),
       build,
@@ -286,7 +300,7 @@ export class Relay {
 
   hear(message: Loose): void {
     const { k, frame, account, kept, device } = message;
-    if (k === 'line' && isRecord(frame)) this.#talk.hear(frame);
+    if (k === 'line' && isRecord(frame)) this.#talk.hear(frame, textOf(message['guild']));
     else if (k === 'seat' && message['relay'] !== this.#id)
       this.#takeSeat(null, { account: textOf(account) }, Number(message['at']));
     else if (k === 'muted') this.#talk.hearMute(message);
@@ -294,7 +308,9 @@ export class Relay {
     else if (k === 'grandmaster') this.#crown(account);
     else if (k === 'tell' && isRecord(frame)) {
       for (const member of this.#players()) if (member.id === message['to']) member.tell(frame);
-    } else if (k === 'party') this.#hearParty(textOf(message['party']), message['members']);
+    } else if (k === 'toGuilds' && isRecord(frame)) this.#tellGuilds(message['guilds'], frame);
+    else if (k === 'guild') void this.#learnGuild(message).catch(() => {});
+    else if (k === 'party') this.#hearParty(textOf(message['party']), message['members']);
     else if (k === 'signedOut') {
       for (const line of this.#lines) {
         const player = line.member?.player;
@@ -313,6 +329,26 @@ export class Relay {
       if (isBest === (player.title === 'grandmaster')) continue;
       player.title = isBest ? 'grandmaster' : null;
       room.tell({ t: 'peer', peer: member.news }, member);
+    }
+  }
+
+  #tellGuilds(guilds: unknown, frame: Loose): void {
+    if (!Array.isArray(guilds)) return;
+    for (const member of this.#players()) if (guilds.includes(member.player.guild?.id)) member.tell(frame);
+  }
+
+  /** Somebody has come or gone, or the guild is called something else, or holds another Charter. */
+  async #learnGuild({ guild: id, character }: Loose): Promise<void> {
+    for (const member of [...this.#players()]) {
+      const { player, room } = member;
+      if (player.guild?.id !== id && player.id !== character) continue;
+      const before = JSON.stringify([player.guild, player.seat]);
+      Object.assign(player, await this.#guildOf(player.id));
+      if (before !== JSON.stringify([player.guild, player.seat])) {
+        member.tell({ t: 'rights', rights: rightsOf(player) });
+        room.tell({ t: 'peer', peer: member.news }, member);
+      }
+      member.tell({ t: 'notice', kind: 'guild' });
     }
   }
 

@@ -5,8 +5,10 @@
 
 import type { WebSocket } from 'ws';
 import type { Loose } from '../../src/core/loose';
+import { crownAt } from '../../src/life/sea/crowns';
 import { type Pose, poseRow } from '../../src/rules/online/frames';
-import type { Honours } from '../../src/rules/online/honours';
+import type { GuildBadge } from '../../src/rules/online/guilds/guild';
+import { glyphOfCharter, type Honours } from '../../src/rules/online/honours';
 import type { PeerLook } from '../../src/rules/online/looks';
 import { renownLevel } from '../../src/rules/online/renown';
 import { parseRoom } from '../../src/rules/online/rooms';
@@ -35,6 +37,9 @@ export interface Player extends Honours {
   /** Experience, as the database had it last. */
   renown: number;
   mutedUntil: number;
+  guild: GuildBadge | null;
+  /** The town whose Charter their guild holds, by its number on the map. */
+  seat: number | null;
 }
 
 /** Somebody who stands in a room, or looks into it from across its border. */
@@ -69,9 +74,10 @@ export class Member {
   }
 
   get news(): Loose {
-    const { id, name, renown, glyphs, aura, title } = this.player;
-    const honours = { glyphs, aura, title };
-    return { id, name, look: this.look, pose: this.pose, renown: renownLevel(renown), honours };
+    const { id, name, renown, glyphs, aura, title, guild, seat } = this.player;
+    const charter = seat === null ? [] : [glyphOfCharter(crownAt(seat)?.name ?? '')];
+    const honours = { glyphs: [...glyphs, ...charter], aura, title };
+    return { id, name, look: this.look, pose: this.pose, renown: renownLevel(renown), honours, guild };
   }
 
   tell(frame: Loose): void {

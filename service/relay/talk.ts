@@ -32,12 +32,12 @@ export class Talk {
     this.#joined.delete(id);
   }
 
-  #mayTalk({ id, room }: Member, channel: unknown): boolean {
+  #mayTalk({ id, room, player }: Member, channel: unknown): boolean {
     // A party is spoken to in its own room, and nobody else is there.
     if (room.isParty) return channel === 'party';
     if (channel === 'party') return false;
     if (channel === undefined) return true;
-    if (!isChannel(channel) || channel === 'guild') return false;
+    if (!isChannel(channel) || (channel === 'guild' && !player.guild)) return false;
     const isJoined = JOINED_CHANNELS.some((joined) => joined === channel);
     return !isJoined || this.#joined.get(id)?.has(channel) === true;
   }
@@ -45,18 +45,22 @@ export class Talk {
   #spread(member: Member, frame: Loose): boolean {
     const { ch } = frame;
     if (ch === undefined) member.room.tellNear(frame, member, EARSHOT);
+    else if (ch === 'guild')
+      void tellAll(this.database, { k: 'line', frame, guild: member.player.guild?.id }).catch(() => {});
     else if (WIDE.includes(ch)) void tellAll(this.database, { k: 'line', frame }).catch(() => {});
     else member.room.tell(frame);
     return true;
   }
 
-  /** What somebody has said to the whole world, maybe by another relay. */
-  hear(frame: Loose): void {
+  /** What somebody has said to the whole world or to their guild, maybe by another relay. */
+  hear(frame: Loose, guild: string): void {
     const channel = textOf(frame['ch']);
-    const isOpen = !JOINED_CHANNELS.some((joined) => joined === channel);
+    const isJoined = JOINED_CHANNELS.some((joined) => joined === channel);
     const text = JSON.stringify(frame);
-    for (const member of this.all())
-      if (isOpen || this.#joined.get(member.id)?.has(channel)) member.post(text);
+    for (const member of this.all()) {
+      const hears = guild === '' ? !isJoined || this.#joined.get(member.id)?.has(channel) : null;
+      if (hears ?? member.player.guild?.id === guild) member.post(text);
+    }
   }
 
   /** True when the player reads why nobody hears them. */

@@ -263,6 +263,8 @@ export interface OverlayPicture {
   readonly dye?: number;
   /** Its metal gleams, and light plays around it: a colour and how strong it is, 0 to 1. */
   readonly gleam?: { readonly colour: Vec3; readonly strength: number } | null;
+  /** Times as much of each colour as its light has. */
+  readonly tint?: Vec3;
   /** How scratched and dented it looks, from 0 to 1. */
   readonly wear?: number;
   /** It keeps its own colours, whatever light there is. */

@@ -108,6 +108,8 @@ export class WorldHooks {
   breakIn: (site: BuildingSite, closed: Refusal, work?: LockWork) => Refusal | null = (_, closed) => closed;
   /** What the player was told of a house that a quest sends them to; null for any other house. */
   questPlace: (site: BuildingSite) => QuestPlace | null = () => null;
+  /** The highest rank to which a guild's own review raises a member. */
+  highestReview: () => number = () => 9;
   /** Why the player can open no pack just now; null for whoever has hands. */
   noHands: () => string | null = () => null;
   /** The player goes to sleep for so many hours, in a bed or by a fire. */
@@ -239,7 +241,7 @@ export class WorldHooks {
   /** The player's blow, arrow or spell lands on somebody who does not fight. */
   strikePerson: (creature: Creature, by: ItemRecord | SpellRecord | null) => void = () => {};
   /** A blow of the player's that meets no foe: true when it was for another player. */
-  strikeOther: (weapon: ItemRecord | null, swing: Swing, reach: number) => boolean = () => false;
+  readonly strikeOther = new Answers<[weapon: ItemRecord | null, swing: Swing, reach: number], true>();
   /** A spell for others, when no foe is there for it; `pays` answers whether it came about. True when somebody got it. */
   castOnOther: (spell: SpellRecord, pays: () => boolean) => boolean = () => false;
   /** The player speaks to a foe that was told to wait: true from whoever has something to say. */

@@ -3,7 +3,7 @@
 import crownsSource from '../../../data/tables/crowns.csv?raw';
 import { clamp } from '../../core/maths/scalar';
 import { type Row, readTable, text, whole } from '../../core/table';
-import type { MapPixel } from '../../core/units';
+import { type MapPixel, mapIdOf } from '../../core/units';
 
 const COLUMNS = { name: text, x: whole, y: whole, foe: text };
 export type Crown = Row<typeof COLUMNS>;
@@ -15,6 +15,9 @@ export function crownOf({ x, y }: MapPixel): Crown {
   const away = (crown: Crown) => Math.hypot(crown.x - x, crown.y - y);
   return CROWNS.reduce((near, crown) => (away(crown) < away(near) ? crown : near));
 }
+
+/** The crown whose capital a town is, by the town's number on the map. */
+export const crownAt = (mapId: number): Crown | undefined => CROWNS.find((crown) => mapIdOf(crown) === mapId);
 
 export interface Standing {
   /** From 0, unknown, to 100. */

@@ -1,14 +1,21 @@
 /** Windows in which players meet, without a service behind them. */
 
 import { Emitter } from '../../core/emitter';
+import type { Loose } from '../../core/loose';
 import { accountClient } from '../../net/account/accountClient';
 import { TradeSession } from '../../net/relay/tradeSession';
 import { CardCollection } from '../../rules/cards/nimbrel/collection';
+import { MATERIALS_OF_WORK } from '../../rules/crafts/stores';
 import type { Entity } from '../../rules/entity';
+import { makeByName } from '../../rules/items/makeItem';
+import { FIRST_GRANTS } from '../../rules/online/guilds/guild';
+import { FIRST_ARMS } from '../../rules/online/guilds/heraldry';
 import { readHonours } from '../../rules/online/honours';
 import { showNimbrel } from '../../ui/cards/nimbrelWindow';
 import { showAccountCard } from '../../ui/online/accountCard';
 import { showFirmament } from '../../ui/online/firmamentWindow';
+import { showCharter } from '../../ui/online/guild/charterBoard';
+import { showGuild } from '../../ui/online/guild/guildWindow';
 import { showLetters } from '../../ui/online/lettersWindow';
 import { showMarket } from '../../ui/online/marketBoard';
 import { showOnline } from '../../ui/online/onlineWindow';
@@ -32,6 +39,35 @@ const LETTERS = [
   read: place > 0,
 }));
 const nothing = async (): Promise<null> => null;
+
+const SIGN = { id: 'owls', name: 'The Owls of Ravenfield', tag: 'OWL', arms: FIRST_ARMS };
+const PEOPLE = ['Ysolde of Ravenfield', 'Grimwald the Loud', 'Wilard'];
+const GUILD = {
+  ...SIGN,
+  words: 'We meet at the Laughing Herring, every evening after dark. Bring a lamp.',
+  gold: 1240,
+  grants: FIRST_GRANTS,
+  rank: 0,
+  left: 3,
+  members: PEOPLE.map((name, rank) => ({
+    id: name,
+    name,
+    level: 12,
+    rank,
+    seenAt: Date.now() - rank * HOUR,
+  })),
+  wishes: [{ id: 'new', name: 'Anja', level: 2 }],
+  pieces: [{ id: 'one', item: makeByName('Dagger'), giver: 'Wilard' }],
+  materials: [{ material: [...MATERIALS_OF_WORK.keys()][0], count: 120, own: 20 }],
+};
+const guildWith = (news: Loose) => (trader: Entity) =>
+  void showGuild({
+    service: { ask: async () => ({ ...news, ok: true }) },
+    character: 'me',
+    trader,
+    changed: new Emitter(),
+    settle: () => {},
+  });
 
 export const TOGETHER_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
   letters: () =>
@@ -57,7 +93,44 @@ export const TOGETHER_WINDOWS: Readonly<Record<string, (entity: Entity) => void>
       ignored: [{ id: 'pest', name: 'Grimwald the Loud' }],
       forgive: () => '',
       letters: () => {},
+      guild: () => {},
     }),
+  guild: guildWith({ guild: GUILD }),
+  findGuild: guildWith({
+    guild: null,
+    invitations: [SIGN],
+    guilds: [{ ...SIGN, words: GUILD.words, members: 12, asked: true }],
+  }),
+  charter: () => {
+    const battle = { s: 'battle', x: 1, y: 1, c: 1, i: Date.now() / 1000 + 200, e: Date.now() / 1000 + 900 };
+    const roll = { one: { side: 'attack', down: false }, two: { side: 'defend', down: true } };
+    const answer = {
+      ok: true,
+      holder: SIGN,
+      battle: {
+        record: { ...battle, i: Math.floor(battle.i), e: Math.floor(battle.e) },
+        attack: { id: 'wolves', name: 'Wolves' },
+        defend: SIGN,
+        roll,
+      },
+      past: [
+        {
+          record: { f: ['wolves', 'owls'], w: 1, n: 'Ravenfield', i: 1000, e: 2000 },
+          names: ['Wolves', 'Owls'],
+        },
+      ],
+      tourney: { prize: 1500, ladder: [{ name: 'Wilard', wins: 3, losses: 1 }] },
+      guild: GUILD,
+    } as const;
+    showCharter({
+      service: { ask: async () => answer },
+      character: 'me',
+      seat: 1,
+      name: 'Corvelline',
+      tier: 'crown',
+      kingdom: 'Corvelline',
+    });
+  },
   realm: () => void showOnline({ play: () => {}, create: () => {} }),
   account: () => void showAccountCard(accountClient),
   market: (trader) =>
@@ -76,7 +149,14 @@ export const TOGETHER_WINDOWS: Readonly<Record<string, (entity: Entity) => void>
     void showPeerCard(
       {
         changed: new Emitter(),
-        view: () => ({ name: 'Wilard', look: null, renown: 3, honours: HONOURS, card: 'silent' }),
+        view: () => ({
+          name: 'Wilard',
+          look: null,
+          renown: 3,
+          honours: HONOURS,
+          guild: null,
+          card: 'silent',
+        }),
         rows: () => [
           { label: 'Trade', why: '', act: () => {} },
           { label: 'Duel', why: 'Not in a town.', act: () => {} },

@@ -108,6 +108,7 @@ const COMMANDS: Readonly<Record<string, Command>> = {
   world: speakOn('world'),
   region: speakOn('region'),
   party: speakOn('party'),
+  guild: speakOn('guild'),
   lang: speakOn('lang'),
 };
 

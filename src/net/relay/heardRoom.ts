@@ -115,8 +115,8 @@ export class HeardRoom {
     if (!peer || peer.id === this.id) return;
     const known = this.recordOf(peer.id);
     if (known) {
-      const { name, look, renown, honours } = peer;
-      Object.assign(known, { name, look, renown, honours });
+      const { name, look, renown, honours, guild } = peer;
+      Object.assign(known, { name, look, renown, honours, guild });
       return;
     }
     this.#show(peerOf(peer));
@@ -186,7 +186,10 @@ const TAKERS: Readonly<Partial<Record<string, Taker>>> = {
   host(room, _from, { id }) {
     if (isPeerId(id)) room.host = id;
   },
-  rights: (room, _from, { rights }) => Object.assign(room, readRights(rights) satisfies Rights),
+  rights(room, _from, { rights }) {
+    Object.assign(room, readRights(rights) satisfies Rights);
+    room.changed.emit();
+  },
   peer: (room, _from, { peer }) => room.meet(peer),
   gone: (room, _from, { id }) => room.part(String(id)),
   poses(room, _from, { rows }) {

@@ -2,6 +2,7 @@
 
 import type { MutableVec3 } from '../../core/units';
 import type { PeerNews, Pose } from '../../rules/online/frames';
+import type { GuildBadge } from '../../rules/online/guilds/guild';
 import type { Honours } from '../../rules/online/honours';
 import type { PeerLook } from '../../rules/online/looks';
 
@@ -11,6 +12,7 @@ export interface PeerRecord {
   look: PeerLook | null;
   renown: number | null;
   honours: Honours;
+  guild: GuildBadge | null;
   /** The last that was heard of where they are; null until then. */
   pose: Pose | null;
   /** Where they stand in the scene; the world sets it, and null while they are not on stage. */
@@ -21,6 +23,6 @@ export interface PeerRecord {
 
 const HEIGHT = 1.8;
 
-export function peerOf({ id, name, look, renown, honours, pose }: PeerNews): PeerRecord {
-  return { id, name, look, renown, honours, pose, feet: null, height: HEIGHT, forward: [0, 0, 1] };
+export function peerOf({ id, name, look, renown, honours, guild, pose }: PeerNews): PeerRecord {
+  return { id, name, look, renown, honours, guild, pose, feet: null, height: HEIGHT, forward: [0, 0, 1] };
 }

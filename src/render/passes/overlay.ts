@@ -12,6 +12,7 @@ uniform vec4 box;  // middle of the lower edge and half the width, height; in th
 uniform vec4 rect; // on its layer
 uniform float layer;
 uniform float takesLight;
+uniform vec3 tint;
 out vec3 texel;
 out vec3 shade;
 
@@ -20,10 +21,11 @@ void main() {
   texel = vec3((rect.xy + vec2(corner.x, 1.0 - corner.y) * rect.zw) / 1024.0, layer);
   vec3 before = vec3(0.0, -0.3, 0.0);
   shade = skylightOn(vec3(0.0, 0.4, 0.0)) + sunlight.rgb * 0.55 + lampsOn(before, vec3(0.0, 1.0, 0.0), 0.8);
-  shade = mix(vec3(0.9), shade, takesLight);
+  shade = mix(vec3(0.9), shade, takesLight) * tint;
   gl_Position = vec4(box.x + (corner.x * 2.0 - 1.0) * box.z, box.y + corner.y * box.w, 0.0, 1.0);
 }`;
 
+const PLAIN = [1, 1, 1] as const;
 /** How far light plays around metal, in pixels of the picture, and in which directions it is looked for. */
 const GLEAM_REACH = 4;
 /** Pixels of the picture to each side of a field that may have a scratch. */
@@ -143,6 +145,8 @@ export class Overlay {
       const [red = 0, green = 0, blue = 0] = picture.gleam?.colour ?? [];
       gl.uniform4f(program.place('gleam'), red, green, blue, picture.gleam?.strength ?? 0);
       gl.uniform1f(program.place('wear'), picture.wear ?? 0);
+      const [r, g, b] = picture.tint ?? PLAIN;
+      gl.uniform3f(program.place('tint'), r, g, b);
       gl.uniform1f(program.place('takesLight'), Number(takesLight && !picture.unlit));
       gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4);
       this.#gpu.drawCalls++;

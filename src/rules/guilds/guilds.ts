@@ -125,10 +125,11 @@ export function joinGuild(character: Entity, guild: GuildRow, now: number): Memb
   return membership;
 }
 
-/** Raises a member who has earned it by one rank; answers the new title. */
-export function promote(character: Entity, guild: GuildRow): string | null {
+/** Raises a member who has earned it by one rank, up to some; answers the new title. */
+export function promote(character: Entity, guild: GuildRow, highest = Infinity): string | null {
   const membership = membershipIn(character, guild.key);
-  if (!membership || !isFitForRank(character, guild, membership.rank + 1)) return null;
+  if (!membership || membership.rank >= highest || !isFitForRank(character, guild, membership.rank + 1))
+    return null;
   membership.rank += 1;
   return guild.titles[membership.rank] ?? null;
 }

@@ -5,6 +5,7 @@
 
 import type { FigurePose } from '../../core/codes/textures';
 import { isNumber, isRecord, type Loose, plainText, wholeUpTo } from '../../core/loose';
+import { type GuildBadge, readBadge } from './guilds/guild';
 import { type Honours, readHonours } from './honours';
 import { type PeerLook, readPeerLook } from './looks';
 import type { ChatChannel, Roll } from './talk';
@@ -108,6 +109,8 @@ export interface PeerNews {
   readonly look: PeerLook | null;
   readonly renown: number | null;
   readonly honours: Honours;
+  /** Null for whoever belongs to none. */
+  readonly guild: GuildBadge | null;
   readonly pose: Pose | null;
 }
 
@@ -122,6 +125,7 @@ export function readPeer(value: unknown): PeerNews | null {
     look: readPeerLook(value['look']),
     renown: wholeUpTo(value['renown'], 1000),
     honours: readHonours(value['honours']),
+    guild: readBadge(value['guild']),
     pose: readPose(value['pose']),
   };
 }

@@ -32,10 +32,21 @@ const AURAS_FROM: Readonly<Record<Aura, number>> = { ember: 1, frost: 4, storm: 
 export const aurasAt = (renown: number): readonly Aura[] =>
   AURAS.filter((aura) => AURAS_FROM[aura] <= renown);
 
-/** Grandmaster is whoever leads the season's board of the army game, after so many games against so many others. */
-export const TITLES = ['grandmaster'] as const;
+/**
+ * Grandmaster is whoever leads the season's board of the army game, after so many games against so many others. A
+ * champion has won a week of the Royal Tourney.
+ */
+export const TITLES = ['grandmaster', 'champion'] as const;
 export type Title = (typeof TITLES)[number];
 export const GRANDMASTER = { games: 10, foes: 3 } as const;
+
+/** What members of a guild wear while it holds a town's Charter; a crown's own capital has a sign of its own. */
+const CROWN_GLYPHS: Readonly<Partial<Record<string, Glyph>>> = {
+  Corvelline: 'crownCORV',
+  Sentinel: 'crownSN',
+  Wayrest: 'crownWR',
+};
+export const glyphOfCharter = (crown: string): Glyph => CROWN_GLYPHS[crown] ?? 'tower';
 
 /** What others see of it. */
 export interface Honours {

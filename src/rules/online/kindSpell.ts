@@ -1,4 +1,4 @@
-/** Spells that players cast on each other: only what helps, and no stronger than a good mage could make it. */
+/** Spells that players cast on each other, no stronger than a good mage could make them: what helps, and in a fight what harms. */
 
 import { isNumber } from '../../core/loose';
 import type { SpellEffect, SpellRecord } from '../entity';
@@ -10,10 +10,12 @@ import { normalizeSpellRecord } from '../magic/spellRecord';
 const OWN: readonly EffectKey[] = ['open', 'lock', 'recall', 'shapechange'];
 const STRONGEST = 100;
 
-const isKind = ({ type }: SpellEffect): boolean => {
-  const row = EFFECTS[type];
-  return row?.helps === true && !OWN.includes(row.key);
-};
+const worksAs =
+  (helps: boolean) =>
+  ({ type }: SpellEffect): boolean => {
+    const row = EFFECTS[type];
+    return row !== undefined && row.helps === helps && !OWN.includes(row.key);
+  };
 
 function tamed(effect: SpellEffect): SpellEffect {
   const figures = Object.entries(effect).filter(([, figure]) => isNumber(figure));
@@ -22,9 +24,15 @@ function tamed(effect: SpellEffect): SpellEffect {
   ) as unknown as SpellEffect;
 }
 
+const reader =
+  (helps: boolean) =>
+  (raw: unknown): SpellRecord | null => {
+    const spell = normalizeSpellRecord(raw);
+    const effects = spell?.effects.filter(worksAs(helps)).map(tamed) ?? [];
+    return spell && effects.length > 0 ? { ...spell, name: spell.name.slice(0, 60), effects } : null;
+  };
+
 /** What of a spell works on others; null when nothing does. */
-export function readKindSpell(raw: unknown): SpellRecord | null {
-  const spell = normalizeSpellRecord(raw);
-  const effects = spell?.effects.filter(isKind).map(tamed) ?? [];
-  return spell && effects.length > 0 ? { ...spell, name: spell.name.slice(0, 60), effects } : null;
-}
+export const readKindSpell = reader(true);
+/** What of it harms a rival. */
+export const readHarmfulSpell = reader(false);

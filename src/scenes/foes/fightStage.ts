@@ -402,6 +402,12 @@ export class FightStage implements FightGround, PositionHolder {
     return this.#spells.cast(attacker, target, spell, from, direction);
   }
 
+  /** A spell from another player's world has reached somebody here. */
+  strikeBySpell(caster: Fighter, target: Fighter, spell: SpellRecord): void {
+    this.#spells.reach(caster, target, spell);
+    this.playAt(SOUND.SpellBlast, middleOf(target), 0.7);
+  }
+
   /** The same for a spell out of a thing, which costs nobody anything. */
   readonly releaseSpell: SpellWork['release'] = (...spell) => this.#spells.release(...spell);
 

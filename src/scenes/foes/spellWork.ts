@@ -67,8 +67,8 @@ export class SpellWork {
     if (spell.rangeType === RANGE.around) {
       this.#burst(attacker, spell, middleOf(attacker), AREA_REACH, attacker);
       this.host.spellForWorld(spell, attacker, null);
-    } else if (spell.rangeType === RANGE.self) this.#reach(attacker, attacker, spell);
-    else if (target && this.#near(attacker, target)) this.#reach(attacker, target, spell);
+    } else if (spell.rangeType === RANGE.self) this.reach(attacker, attacker, spell);
+    else if (target && this.#near(attacker, target)) this.reach(attacker, target, spell);
     else this.host.spellForWorld(spell, attacker, null);
   }
 
@@ -82,7 +82,7 @@ export class SpellWork {
   }
 
   /** A spell has reached somebody. */
-  #reach(caster: Fighter, target: Fighter, spell: SpellRecord): void {
+  reach(caster: Fighter, target: Fighter, spell: SpellRecord): void {
     const before = target.entity.health;
     const own = caster.entity.health;
     const outcome = applySpell(caster.entity, target.entity, spell, this.fights.random);
@@ -114,7 +114,7 @@ export class SpellWork {
       const middle = middleOf(fighter);
       const away = Math.hypot(middle[0] - at[0], middle[1] - at[1], middle[2] - at[2]);
       if (away > radius + fighter.radius) continue;
-      this.#reach(caster, fighter, spell);
+      this.reach(caster, fighter, spell);
       reached = true;
     }
     return reached;
@@ -125,7 +125,7 @@ export class SpellWork {
     this.fights.playAt(SOUND.SpellBlast, at, 0.7);
     // Flames fill the place that they strike; other spells work on the one whom they meet.
     if (spell.element !== 0 && target) {
-      this.#reach(caster, target, spell);
+      this.reach(caster, target, spell);
       return;
     }
     if (spell.element === 0 && this.#burst(caster, spell, at, BLAST_RADIUS, null)) return;

@@ -5,7 +5,11 @@ import type { PositionHolder } from '../../core/floatingOrigin';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Living } from '../../life/towns/livingTown';
 import type { Figure } from '../../render/types';
-import type { Entity } from '../../rules/entity';
+import type { Entity, SpellRecord } from '../../rules/entity';
+import type { ItemRecord } from '../../rules/items/item';
+
+/** Something of the player's has reached another player: a bow's arrow, drawn so far, or a spell. */
+export type Rival = (by: ItemRecord | SpellRecord | null, draw: number) => void;
 
 export interface Creature {
   readonly kind: 'walker' | 'guard' | 'foe' | 'companion';
@@ -24,6 +28,8 @@ export interface Creature {
   readonly struck?: (fatal: boolean) => void;
   /** Whoever is armed does not run: takes this body away, for the fighter who stands in its place from then on. */
   readonly takesArms?: () => void;
+  /** Another player, while the two fight each other. */
+  readonly rival?: Rival | undefined;
   /** Goes with the player from now on: takes this body away, for the one that walks beside them. */
   readonly comesAlong?: () => void;
   /** Has been pushed, and lets one by. */

@@ -2,6 +2,7 @@
 
 import type { Camera } from '../../render/types';
 import { View } from '../../render/view';
+import type { GuildBadge } from '../../rules/online/guilds/guild';
 import type { Honours } from '../../rules/online/honours';
 import { t } from '../../text/textManager';
 import './online.css';
@@ -11,11 +12,13 @@ interface Named {
   readonly id: string;
   readonly name: string;
   readonly honours: Honours;
+  readonly guild: GuildBadge | null;
 }
 
 interface Plate {
   readonly element: HTMLElement;
   name: string;
+  guild: GuildBadge | null;
   honours: Honours | null;
   seen: boolean;
   /** Whether the element shows. It stays when it does not: whoever looks around sees the same people again. */
@@ -74,11 +77,12 @@ export class Nameplates {
     this.#write(plate, who, Math.round(left * STEPS), Math.round(top * STEPS), away);
   }
 
-  #write(plate: Plate, { name, honours }: Named, left: number, top: number, away: number): void {
+  #write(plate: Plate, { name, honours, guild }: Named, left: number, top: number, away: number): void {
     const { element } = plate;
-    if (plate.name !== name) {
+    if (plate.name !== name || plate.guild !== guild) {
       plate.name = name;
-      element.textContent = name;
+      plate.guild = guild;
+      element.textContent = guild ? t('guilds.called', { name, tag: guild.tag }) : name;
     }
     if (plate.honours !== honours) {
       plate.honours = honours;
@@ -120,6 +124,7 @@ export class Nameplates {
     const plate = {
       element,
       name: '',
+      guild: null,
       honours: null,
       seen: true,
       shows: true,

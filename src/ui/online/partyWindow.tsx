@@ -9,6 +9,7 @@ import { useChanges } from '../parts/useChanges';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
+import { AskRow } from './askRow';
 import './onlineWindow.css';
 
 export interface PartyHost {
@@ -28,6 +29,7 @@ export interface PartyHost {
   sendAway(id: string): Promise<string | null>;
   leave(): Promise<string | null>;
   letters(): void;
+  guild(): void;
   /** Of whom the player wants to hear nothing. */
   readonly ignored: readonly Ignored[];
   /** Answers what the player is told. */
@@ -37,38 +39,6 @@ export interface PartyHost {
 interface Ignored {
   readonly id: string;
   readonly name: string;
-}
-
-/** A line to write and a button that does something with it. */
-function AskRow(props: { readonly label: string; readonly act: string; onSubmit(text: string): void }) {
-  const text = useSignal('');
-  return (
-    <form
-      class="address"
-      onSubmit={(event) => {
-        event.preventDefault();
-        if (text.value.trim() !== '') props.onSubmit(text.value.trim());
-        text.value = '';
-      }}
-    >
-      <label class="entry-field">
-        <span>{props.label}</span>
-        <input
-          class="choosable field"
-          type="text"
-          maxLength={200}
-          spellcheck={false}
-          value={text.value}
-          onInput={(event) => {
-            text.value = event.currentTarget.value;
-          }}
-        />
-      </label>
-      <button type="submit" class="choosable button">
-        {props.act}
-      </button>
-    </form>
-  );
 }
 
 function PartyWindow({ host, close }: { readonly host: PartyHost; close(): void }) {
@@ -126,6 +96,7 @@ function PartyWindow({ host, close }: { readonly host: PartyHost; close(): void 
           first={!state?.members.some(({ id }) => isThere(id))}
           onPress={() => host.letters()}
         />
+        <ActionRow label={t('guilds.title')} note={t('guilds.row')} onPress={() => host.guild()} />
         <Section title={t('party.more')} />
         <AskRow
           label={t('party.byName')}

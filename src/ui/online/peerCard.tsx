@@ -5,6 +5,7 @@ import { CLASSES, className } from '../../rules/character/classes';
 import { raceName, raceOf } from '../../rules/character/races';
 import type { Entity } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
+import type { GuildBadge } from '../../rules/online/guilds/guild';
 import type { Honours } from '../../rules/online/honours';
 import type { ItemLook, PeerLook } from '../../rules/online/looks';
 import { bodyLayer, wornLayers } from '../inventory/paperDoll';
@@ -27,6 +28,7 @@ export interface PeerCardView {
   readonly look: PeerLook | null;
   readonly renown: number | null;
   readonly honours: Honours;
+  readonly guild: GuildBadge | null;
   /** `asking` until the other side has answered, or has been silent for too long. */
   readonly card: PeerCardFacts | 'asking' | 'silent';
 }
@@ -66,7 +68,7 @@ function kindText({ race, career, level }: PeerLook): string {
 
 function PeerCard({ host, close }: { readonly host: PeerCardHost; close(): void }) {
   useChanges(host.changed);
-  const { name, look, renown, honours, card } = host.view();
+  const { name, look, renown, honours, guild, card } = host.view();
   const { title, glyphs } = honours;
   const worn = [
     ...(title ? [t(`account.title.${title}`)] : []),
@@ -95,6 +97,7 @@ function PeerCard({ host, close }: { readonly host: PeerCardHost; close(): void 
           {look && <p>{kindText(look)}</p>}
           {renown !== null && <p>{t('account.card.renownLevel', { level: renown })}</p>}
           {worn.length > 0 && <p>{worn.join(' · ')}</p>}
+          {guild && <p>{t('guilds.belongs', { name: guild.name })}</p>}
           {card === 'asking' && <p>{t('peer.asking')}</p>}
           {card === 'silent' && <p>{t('peer.silent', { name })}</p>}
           {host.rows().map(({ label, why, act }) => (

@@ -4,6 +4,7 @@ import { OWN_BONES } from '../../assets/tarnwick/ownTarnAssets';
 import { RoundArms } from '../../combat/weapon/roundArms';
 import type { WeaponRig } from '../../combat/weapon/weaponRig';
 import { copyPoint } from '../../core/maths/points';
+import type { Vec3 } from '../../core/units';
 import type { Body } from '../../render/types';
 import { playerBuildOpts } from '../../rules/online/buildOptions';
 import { RoundBody } from '../../scenes/people/roundBody';
@@ -72,8 +73,8 @@ export class OwnArms {
     noteTarnwickArms(false);
   }
 
-  /** After the rig has said where the hands are. */
-  draw(areSeen: boolean): void {
+  /** After the rig has said where the hands are; `tint` is the light that only they have. */
+  draw(areSeen: boolean, tint: Vec3): void {
     const { body } = this.#round;
     if (!body) return;
     const { camera } = this.world.control;
@@ -81,6 +82,7 @@ export class OwnArms {
     const { round } = this.rig;
     if (this.#thing) this.#thing.visible = false;
     if (!body.visible || !round) return;
+    copyPoint(body.tint, tint);
     body.gleam = this.rig.gleam && { ...this.rig.gleam, bone: round.weaponBone };
     this.#stand(body);
     round.pack(body.matrices, camera);

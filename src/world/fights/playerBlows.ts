@@ -12,6 +12,7 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import { statureOf } from '../../rules/character/races';
 import type { Swing } from '../../rules/combat/blow';
 import { meleeHitConnects, weaponReach } from '../../rules/combat/knockback';
+import type { SpellRecord } from '../../rules/entity';
 import { isArrow } from '../../rules/items/condition';
 import type { ItemRecord } from '../../rules/items/item';
 import { takeFromList } from '../../rules/items/stacks';
@@ -80,7 +81,7 @@ export class PlayerBlows {
       this.fights.tellBroken();
       return;
     }
-    if (this.world.hooks.strikeOther(weapon, swing, reach)) return;
+    if (this.world.hooks.strikeOther.ask(weapon, swing, reach)) return;
     const bystander = this.bystanderWithin(reach);
     if (bystander) this.world.hooks.strikePerson(bystander, weapon);
     else this.#struckWall(weapon, reach);
@@ -93,8 +94,8 @@ export class PlayerBlows {
     const aim = things.aimedAt(control.camera.position, control.look, reach + ARM, collider);
     if (aim?.thing.kind !== 'person') return null;
     const [x, , z] = aim.thing.position;
-    const isIt = ({ struck, takesArms, dead, feet }: Creature) =>
-      (struck ?? takesArms) !== undefined && !dead && Math.hypot(feet[0] - x, feet[2] - z) < 0.1;
+    const isIt = ({ struck, takesArms, rival, dead, feet }: Creature) =>
+      (struck ?? takesArms ?? rival) !== undefined && !dead && Math.hypot(feet[0] - x, feet[2] - z) < 0.1;
     return creatures.all.find(isIt) ?? null;
   }
 
@@ -150,6 +151,12 @@ export class PlayerBlows {
     const aim: Vec3 = [look[0], look[1] + 0.012, look[2]];
     const mark = this.bystanderWithin(SHOT);
     stage.shoot(player, from, aim, bow, draw);
-    if (mark) this.aimed.follow(stage, mark, () => world.hooks.strikePerson(mark, bow));
+    if (mark) this.aimed.follow(stage, mark, () => this.land(mark, bow, draw));
+  }
+
+  /** An arrow or a spell has reached somebody who is no foe of the place. */
+  land(mark: Creature, by: ItemRecord | SpellRecord, draw = 1): void {
+    if (mark.rival) mark.rival(by, draw);
+    else this.world.hooks.strikePerson(mark, by);
   }
 }

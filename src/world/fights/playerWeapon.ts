@@ -33,6 +33,7 @@ import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
 import { OwnArms } from './ownArms';
+import { OwnAura } from './ownAura';
 import type { OwnFight } from './ownFight';
 import { PlayerBlows } from './playerBlows';
 import { watchShieldWidget } from './shieldWidget';
@@ -70,6 +71,7 @@ export class PlayerWeapon {
   readonly #blows: PlayerBlows;
   readonly #spells: SpellHand;
   readonly #arms: OwnArms;
+  readonly #aura = new OwnAura();
   readonly #undo: readonly (() => void)[];
   readonly #view: { -readonly [field in keyof RigView]: RigView[field] } = {
     bobRight: 0,
@@ -285,13 +287,18 @@ export class PlayerWeapon {
     const areSeen =
       this.shown && !this.hidden && control.fallen === null && !hooks.hands.full && !hooks.atGuns();
     const { renderer } = this.world;
-    if (areSeen) this.rig.draw(this.#shield, this.#view, (picture) => renderer.drawOverlay(picture));
-    this.#arms.draw(areSeen);
+    const { light: tint, shines } = this.#aura;
+    if (areSeen)
+      this.rig.draw(this.#shield, this.#view, (picture) =>
+        renderer.drawOverlay(shines ? { ...picture, tint } : picture),
+      );
+    this.#arms.draw(areSeen, tint);
   }
 
   end(): void {
     setPlayerGuard(null);
     for (const undo of this.#undo) undo();
     this.#arms.end();
+    this.#aura.end();
   }
 }

@@ -91,7 +91,7 @@ export class SpellHand {
     if (!target && hooks.castOnOther(spell, pays)) return;
     const reach = spell.rangeType === RANGE.touch ? TOUCH : SHOT;
     const mark = !target && isHostile(spell) ? this.blows.bystanderWithin(reach) : null;
-    const strike = () => mark && hooks.strikePerson(mark, spell);
+    const strike = () => mark && this.blows.land(mark, spell);
     if (mark && spell.rangeType === RANGE.touch) {
       if (pays()) strike();
       return;

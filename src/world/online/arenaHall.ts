@@ -1,12 +1,22 @@
 /** The arena's window tells of other players, too: who has beaten most champions, and how the season's bouts went. */
 
 import { numberOf, recordsOf, textOf } from '../../core/loose';
+import { crownAt } from '../../life/sea/crowns';
 import type { AccountService } from '../../net/account/accountService';
 import { readSeasonBoard } from '../../net/account/seasonBoard';
 import { t } from '../../text/textManager';
 import type { HallCard } from '../../ui/arena/arenaWindow';
 import { tierName } from '../../ui/arena/hallLines';
 import type { WorldRuntime } from '../worldRuntime';
+
+/** A bout on the sand counts for the season, and one in a crown's capital for its tourney; whoever has lost says so. */
+export const boutTeller =
+  (world: WorldRuntime, service: AccountService, character: string) =>
+  (to: string, sand: boolean): void => {
+    const seat = world.location()?.mapTableData.mapId ?? 0;
+    if (sand) void service.ask('boutLost', { character, to });
+    else if (crownAt(seat)) void service.ask('boutLost', { character, to, seat });
+  };
 
 export function hangArenaHall({ hooks }: WorldRuntime, service: AccountService, character: string): void {
   hooks.arenaHall = async () => {

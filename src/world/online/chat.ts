@@ -57,6 +57,7 @@ export class Chat {
   readonly #opening = new Set<JoinedChannel>();
   /** Lines for a channel that the player was not in. */
   readonly #unsaid = new Map<JoinedChannel, string>();
+  #hasGuild = false;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -87,6 +88,9 @@ export class Chat {
       client.rolled.on(hearRoll),
       party.line.rolled.on(hearRoll),
       party.changed.on(() => this.#showTabs()),
+      client.changed.on(() => {
+        if (client.guildOk !== this.#hasGuild) this.#showTabs();
+      }),
       ...JOINED_CHANNELS.map((id) =>
         watchSetting(
           'Chat',
@@ -113,9 +117,11 @@ export class Chat {
   }
 
   #showTabs(): void {
+    this.#hasGuild = this.client.guildOk;
     const party = this.deps.fellowship.party.state ? (['party'] as const) : [];
+    const guild = this.client.guildOk ? (['guild'] as const) : [];
     const language = readSetting('Chat', 'Language') ? (['lang'] as const) : [];
-    this.#box.showTabs(['local', ...party, 'region', 'world', ...language, ...this.#joined]);
+    this.#box.showTabs(['local', ...party, ...guild, 'region', 'world', ...language, ...this.#joined]);
   }
 
   #act(wish: ChatWish | null, tab: ChatTab): void {
@@ -185,9 +191,16 @@ export class Chat {
     return tab === 'party' ? this.deps.fellowship.party.line : this.client;
   }
 
+  /** Why nobody would hear one there; null when they would. */
+  #lacks(channel: ChatChannel | null): string | null {
+    if (channel === 'party' && !this.deps.fellowship.party.state) return t('chat.noParty');
+    return channel === 'guild' && !this.client.guildOk ? t('account.refusal.noGuild') : null;
+  }
+
   #say({ text, channel, emote }: Say): void {
-    if (channel === 'party' && !this.deps.fellowship.party.state) {
-      this.tell(t('chat.noParty'));
+    const lack = this.#lacks(channel);
+    if (lack !== null) {
+      this.tell(lack);
       return;
     }
     const id = JOINED_CHANNELS.find((joined) => joined === channel);
@@ -212,8 +225,9 @@ export class Chat {
       this.#tellOutside(id);
       return;
     }
-    if (channel === 'party' && !this.deps.fellowship.party.state) {
-      this.tell(t('chat.noParty'));
+    const lack = this.#lacks(channel);
+    if (lack !== null) {
+      this.tell(lack);
       return;
     }
     if (channel === 'lang') writeSetting('Chat', 'Language', true);

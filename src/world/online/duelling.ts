@@ -4,16 +4,10 @@
  * has lost, and stands with one breath left.
  */
 
-import { yawOf } from '../../combat/foes/enemySteering';
 import { type Loose, numberOf, textOf, wholeUpTo } from '../../core/loose';
-import { yawBetween } from '../../core/maths/scalar';
 import { ArenaBoutRelay } from '../../net/relay/arenaBoutRelay';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
-import { SWINGS, type Swing } from '../../rules/combat/blow';
-import { meleeHitConnects } from '../../rules/combat/knockback';
-import type { ItemRecord } from '../../rules/items/item';
-import { readItemRecord } from '../../rules/items/readItem';
 import { DUEL_GROUND, duelHindrance, sheetOf } from '../../rules/online/duel';
 import { hasText, t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -21,7 +15,8 @@ import type { Offers } from '../../ui/online/offers';
 import type { PeerRow } from '../../ui/online/peerCard';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
-import { PEER_RADIUS, PeerFighter } from './peerFighter';
+import { metresTo, PeerBlows } from './peerBlows';
+import { PeerFighter } from './peerFighter';
 import { roomOf } from './sharedPlace';
 
 /** On the way to the sand nobody strikes yet. */
@@ -43,12 +38,10 @@ interface Duel {
   theirs: number;
 }
 
-/** Milliseconds that a challenge stands, and between two blows that count. */
+/** Milliseconds that a challenge stands. */
 const STANDS = 60_000;
-const BLOW_EVERY = 250;
 /** Milliseconds between two tellings of what one has left. */
 const TELLS_EVERY = 300;
-const DEGREES = 180 / Math.PI;
 
 const duelWith = (peer: PeerRecord, sand: boolean, state: State, sheet: unknown): Duel => ({
   peer,
@@ -67,11 +60,9 @@ const boutArgs = ({ rating, change }: Loose) => ({
   change: numberOf(change) > 0 ? `+${numberOf(change)}` : numberOf(change),
 });
 
-const isSwing = (value: unknown): value is Swing => typeof value === 'string' && Object.hasOwn(SWINGS, value);
-
 export class Duelling {
   #duel: Duel | null = null;
-  #struckAt = 0;
+  readonly blows: PeerBlows;
   /** What the other side knows of one's health. */
   #told = '';
   #toldAt = 0;
@@ -87,12 +78,18 @@ export class Duelling {
     private readonly client: RareziSessionClient,
     private readonly offers: Offers,
     private readonly count: (deed: 'duels' | 'duelsWon') => void,
-    /** A bout on the sand counts for the season. */
-    private readonly lostTo: (peer: string) => void,
+    /** A bout on the sand counts for the season, and one in a crown's capital for its tourney. */
+    private readonly lostTo: (peer: string, sand: boolean) => void,
   ) {
     const { hooks } = world;
+    this.blows = new PeerBlows(
+      world,
+      fights,
+      () => (this.live && this.#duel ? [this.#duel.peer] : []),
+      (peer, blow) => this.#send(peer, 'blow', blow),
+    );
     hooks.savedFromDeath.add('own', () => this.#spared() || null);
-    hooks.strikeOther = (weapon, swing, reach) => this.#strike(weapon, swing, reach);
+    hooks.strikeOther.add('own', (weapon, swing, reach) => this.blows.strike(weapon, swing, reach));
     this.#undo = [
       client.duelled.on((from, data) => this.#hear(from, data)),
       client.peerLeft.on(({ id }) => {
@@ -121,11 +118,6 @@ export class Duelling {
     return this.live && this.#duel?.peer.id === peer;
   }
 
-  #distance({ feet }: PeerRecord): number {
-    const { pos } = this.world.body;
-    return feet ? Math.hypot(feet[0] - pos[0], feet[2] - pos[2]) : Infinity;
-  }
-
   /** What can be done about a duel with somebody. */
   rows(peer: PeerRecord): readonly PeerRow[] {
     const duel = this.#duel;
@@ -148,7 +140,7 @@ export class Duelling {
   #hindrance(peer: PeerRecord, busy: boolean): string {
     const hindrance = duelHindrance({
       outdoors: this.world.controller.mode === 'exterior',
-      distance: this.#distance(peer),
+      distance: metresTo(this.world, peer),
       busy: busy || this.fights.enemiesNearby,
     });
     return hindrance ? t(`duel.${hindrance}`) : '';
@@ -248,7 +240,7 @@ export class Duelling {
     this.offers.withdraw('duel');
     const { player } = this.world;
     if (duel?.state === 'live') {
-      if (duel.sand && how === 'lost') this.lostTo(duel.peer.id);
+      if (how === 'lost') this.lostTo(duel.peer.id, duel.sand);
       player.health = Math.max(player.health, duel.health);
       if (how !== 'drawn') this.count('duels');
       if (how === 'won') this.count('duelsWon');
@@ -274,7 +266,7 @@ export class Duelling {
     const { controller, hooks } = this.world;
     if (sand ? !hooks.alone() : controller.mode !== 'exterior') return true;
     // Whoever has just come, or dresses anew, stands nowhere for a moment.
-    return peer.feet !== null && this.#distance(peer) > DUEL_GROUND;
+    return peer.feet !== null && metresTo(this.world, peer) > DUEL_GROUND;
   }
 
   #hear(from: string, data: Loose): void {
@@ -304,36 +296,11 @@ export class Duelling {
     } else if (k === 'decline') this.#end('declined');
     else if (k === 'drawn') this.#end('drawn');
     else if (k === 'lost' && duel.state === 'live') this.#end('won');
-    else if (k === 'blow' && duel.state === 'live') this.#takeBlow(duel, data);
+    else if (k === 'blow' && duel.state === 'live' && duel.opponent) this.blows.take(duel.opponent, data);
     else if (k === 'left' && duel.state === 'live') {
       duel.theirs = wholeUpTo(data['health'], 100) ?? duel.theirs;
       this.offers.retell('duel', this.#stateOf(duel));
     }
-  }
-
-  /** The other says that they strike; whether it reaches and what it does is ours to say. */
-  #takeBlow({ opponent, peer }: Duel, data: Loose): void {
-    const { stage, player } = this.fights;
-    const now = performance.now();
-    const weapon = readItemRecord(data['weapon']);
-    const swing = isSwing(data['swing']) ? data['swing'] : 'side';
-    if (!stage || !opponent || now - this.#struckAt < BLOW_EVERY || this.#distance(peer) > 5) return;
-    this.#struckAt = now;
-    stage.hit(opponent, player, { weapon, swing });
-  }
-
-  /** The player's own blow; true when it was for the other duellist. */
-  #strike(weapon: ItemRecord | null, swing: Swing, reach: number): boolean {
-    const duel = this.#duel;
-    if (duel?.state !== 'live' || !duel.peer.feet) return false;
-    const { camera } = this.world.control;
-    const { pos } = this.world.body;
-    const [dx, dz] = [duel.peer.feet[0] - pos[0], duel.peer.feet[2] - pos[2]];
-    const distance = Math.max(0, Math.hypot(dx, dz) - PEER_RADIUS);
-    const off = distance < 0.2 ? 0 : yawBetween(camera.yaw, yawOf(dx, dz)) * DEGREES;
-    if (!meleeHitConnects(off, distance, reach)) return false;
-    this.#send(duel.peer, 'blow', { weapon: weapon && readItemRecord(weapon), swing });
-    return true;
   }
 
   /** Nobody dies in a duel. */
@@ -349,6 +316,7 @@ export class Duelling {
   end(): void {
     if (this.#duel) this.#send(this.#duel.peer, 'drawn');
     this.#duel = null;
+    this.blows.end();
     for (const undo of this.#undo) undo();
   }
 }

@@ -64,6 +64,7 @@ export class Meetings {
           look: peer.look,
           renown: shown.renown,
           honours: peer.honours,
+          guild: peer.guild,
           card: shown.card,
         }),
         rows: () => this.rowsFor(peer),

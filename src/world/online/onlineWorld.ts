@@ -32,7 +32,7 @@ import type { Sailing } from '../sailing/sailing';
 import type { Holdings } from '../towns/holdings';
 import type { NightWatch } from '../towns/nightWatch';
 import type { WorldRuntime } from '../worldRuntime';
-import { hangArenaHall } from './arenaHall';
+import { boutTeller, hangArenaHall } from './arenaHall';
 import { hangMarket } from './boards';
 import { CardGames } from './cardGames';
 import { Chat } from './chat';
@@ -43,6 +43,9 @@ import { KeptPlace } from './fights/keptPlace';
 import { SharedChests } from './fights/sharedChests';
 import { SharedFights } from './fights/sharedFights';
 import { Firmament } from './firmament';
+import { Battleground } from './guild/battleground';
+import { Chapters } from './guild/chapters';
+import { OwnGuild } from './guild/ownGuild';
 import { KindSpells } from './kindSpells';
 import { Meetings } from './meetings';
 import { NeighbourYards } from './neighbourYards';
@@ -70,6 +73,8 @@ const UNSEEN_EVERY = 100;
 const RETELLS_AFTER = 1000;
 /** Metres at which a command without a name is meant for whoever one looks at. */
 const HAILS = 30;
+/** What is only asked, and moves nothing that a save would have to tell of first. */
+const QUESTIONS = ['market', 'guild', 'charter'];
 /** Deals that a save remembers: the service asks for none that is older. */
 const REMEMBERED = 100;
 
@@ -114,6 +119,9 @@ export class OnlineWorld {
   readonly #kindSpells: KindSpells;
   readonly #offers: Offers;
   readonly #fellowship: Fellowship;
+  readonly #guild: OwnGuild;
+  readonly #battleground: Battleground;
+  readonly #chapters: Chapters;
   #drawnAt = 0;
   /** Of the deals that are in the character's pack already. */
   #settled: string[] = [];
@@ -150,6 +158,7 @@ export class OnlineWorld {
       maps,
       resting,
       strangers,
+      openGuild: () => this.#guild.open(),
     });
     strangers.listen(client, this.#fellowship.party.line);
     this.keeper = new SaveKeeper(accountClient, start, (answer) => this.#lose(refusalText(answer)));
@@ -169,7 +178,7 @@ export class OnlineWorld {
       client,
       offers,
       this.#renown.count,
-      (to) => void accountClient.ask('boutLost', { character, to }),
+      boutTeller(world, accountClient, character),
     );
     hangArenaHall(world, accountClient, character);
     this.#sharedFights = new SharedFights(world, fights, client);
@@ -180,6 +189,7 @@ export class OnlineWorld {
     this.#yards = new NeighbourYards(world, holdings, (town) => accountClient.read(`yards/${town}`));
     this.#meetings = new Meetings(world, client, (peer) => [
       ...this.#fellowship.rows(peer),
+      ...this.#guild.rows(peer),
       ...this.#duelling.rows(peer),
       ...this.#trading.rows(peer),
       ...this.#kindSpells.rows(peer),
@@ -194,6 +204,7 @@ export class OnlineWorld {
       (peer, at) => this.#sea.placeOf(peer, at),
       (peer) => this.#fellowship.party.isMate(peer) || this.#duelling.isAgainst(peer),
       (peer, now) => this.#cards.leanOf(peer, now),
+      (peer) => this.#duelling.blows.rivalIn(peer) ?? this.#battleground.blows.rivalIn(peer),
     );
     this.#pointing = new Pointing(world, client, this.#fellowship.party);
     this.#kindSpells = new KindSpells(world, client, this.#fellowship.party);
@@ -206,11 +217,14 @@ export class OnlineWorld {
     });
     const service: AccountService = {
       ask: async (name, body) => {
-        if (name !== 'market') await this.#reported();
+        if (!QUESTIONS.includes(name)) await this.#reported();
         return accountClient.ask(name, body);
       },
     };
     this.#cards = new CardGames(world, client, service, character, (deal) => this.settle(deal), collection);
+    this.#guild = new OwnGuild(world, client, service, character, offers, (deal) => this.settle(deal));
+    this.#battleground = new Battleground(world, fights, client, accountClient, character);
+    this.#chapters = new Chapters(world, accountClient, character);
     hangMarket(world, holdings, service, character, (deal, then) => this.settle(deal, then));
     hangCommissions(world, service, character, (deal) => this.settle(deal));
     client.onFoes = (from, payload) => {
@@ -312,6 +326,7 @@ export class OnlineWorld {
     this.#began = true;
     void this.#fellowship.begin();
     void this.#firmament.begin();
+    void this.#chapters.begin();
     void this.#cards.collect();
     if (this.world.player.health <= 1) this.#comeTo();
     this.save();
@@ -391,6 +406,7 @@ export class OnlineWorld {
     this.#cards.update();
     this.#sea.update(seconds);
     this.#fellowship.update(seconds);
+    this.#battleground.update(seconds);
     this.#elbowRoom.update(seconds, this.#pose);
     this.#drawnAt = now;
   }
@@ -460,6 +476,9 @@ export class OnlineWorld {
     this.#pointing.end();
     this.#kindSpells.end();
     this.#fellowship.end();
+    this.#guild.end();
+    this.#battleground.end();
+    this.#chapters.end();
     this.#offers.end();
     if (this.#began) this.save();
     this.keeper.end();

@@ -12,7 +12,7 @@ import { BEAST_FOES } from '../../rules/magic/lycanthropy';
 import type { ArmsKept } from '../../rules/online/buildOptions';
 import { ARMED, moveOf, type Pose, pictureOf, RIDES } from '../../rules/online/frames';
 import type { PeerLook } from '../../rules/online/looks';
-import type { Creature } from '../../scenes/people/creatures';
+import type { Creature, Rival } from '../../scenes/people/creatures';
 import { PeerBodies, type PeerBody } from '../../scenes/people/peerBodies';
 import type { Stage } from '../../scenes/stage';
 import { type Thing, USE_REACH } from '../../scenes/things';
@@ -123,6 +123,8 @@ export class RemotePlayers {
     private readonly isClose: (peer: string) => boolean,
     /** Metres by which somebody at a card table leans forward. */
     private readonly leanOf: (peer: string, now: number) => number,
+    /** What the player's arrows and spells do to somebody whom they fight. */
+    private readonly rivalIn: (peer: PeerRecord) => Rival | undefined,
   ) {
     this.#candles = new PeerCandles(world.renderer);
     this.#plates = new Nameplates(stage);
@@ -319,6 +321,7 @@ export class RemotePlayers {
     at: Vec3,
   ): void {
     const { peer } = guest;
+    const { rivalIn } = this;
     const feet: MutableVec3 = [...at];
     figure.scale = statureOf(peer.look ?? { race: '' });
     const creature: Creature = {
@@ -330,6 +333,9 @@ export class RemotePlayers {
       figure,
       entity: null,
       dead: false,
+      get rival() {
+        return rivalIn(peer);
+      },
     };
     const thing: Thing = {
       kind: 'person',

@@ -22,6 +22,7 @@ import type { ItemRecord } from '../../rules/items/item';
 import { powerWords } from '../../rules/magic/enchanting';
 import { SPELLS } from '../../rules/magic/spells';
 import { powersOf } from '../../rules/magic/wornEffects';
+import { COUNCIL, HEAD, MERIT_WEEKS } from '../../rules/online/guilds/chapters';
 import {
   BLESSING_LUCK,
   blessingPrice,
@@ -389,7 +390,9 @@ export class TownServices {
     return {
       label: t('serve.promote'),
       answer: () => {
-        const title = promote(player, row);
+        const highest = this.world.hooks.highestReview();
+        if (membership.rank >= highest && highest < HEAD) return chairWords();
+        const title = promote(player, row, highest);
         if (title === null) {
           const next = row.titles[membership.rank + 1];
           return next === undefined
@@ -420,6 +423,12 @@ export class TownServices {
     return `${words.join('. ')}.`;
   }
 }
+
+/** Why a guild itself raises nobody any higher. */
+const chairWords = (): string => {
+  const ranks = t('guild.rankNeeds.seat', { officer: COUNCIL, master: HEAD });
+  return `${ranks}. ${t('guild.rankNeeds.seatMerit', { weeks: MERIT_WEEKS })}.`;
+};
 
 const servicesFrom = ({ services }: GuildRow, wanted: number): string =>
   services

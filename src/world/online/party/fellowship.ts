@@ -31,6 +31,7 @@ export interface FellowshipDeps {
   readonly maps: PlayerMaps;
   readonly resting: Resting;
   readonly strangers: Strangers;
+  openGuild(): void;
 }
 
 export class Fellowship {
@@ -123,6 +124,7 @@ export class Fellowship {
         return deps.strangers.ignored;
       },
       forgive: (stranger) => deps.strangers.forgive(stranger),
+      guild: () => deps.openGuild(),
       letters: () => showLetters({ service: accountClient, character: deps.character }),
     };
     showPartyWindow(host);

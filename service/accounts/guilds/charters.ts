@@ -1,0 +1,301 @@
+/**
+ * Charters of towns and the battles that guilds fight for them. Games tell who has come and who has fallen, and only
+ * whoever fell themselves; the service says who has won, and what that brings.
+ */
+
+import { type Loose, textOf, wholeUpTo } from '../../../src/core/loose';
+import { mapIdOf, pixelOf, WORLD_HEIGHT, WORLD_WIDTH } from '../../../src/core/units';
+import { crownAt } from '../../../src/life/sea/crowns';
+import { rollLoot } from '../../../src/rules/loot/lootTables';
+import {
+  FIGHTS_FOR,
+  GATHERS_FOR,
+  type GuildBattleRecord,
+  isPlaceName,
+} from '../../../src/rules/online/guilds/battle';
+import { CHARTER_PAYS } from '../../../src/rules/online/guilds/charters';
+import { PRICES } from '../../../src/rules/online/guilds/guild';
+import { type Query, tellAll } from '../../database/database';
+import { send } from '../counter';
+import { type Call, characterOf, type Handlers, played, Refusal } from '../requests';
+import { newId } from '../secrets';
+import { acting, type Guild, guildOf, spend, tellMembers, tellOfGuild } from './guild';
+import { tourneyAt } from './tourney';
+
+const [HOUR, DAY] = [3_600_000, 24 * 3_600_000];
+const HIGHEST_SEAT = mapIdOf({ x: WORLD_WIDTH - 1, y: WORLD_HEIGHT - 1 });
+/** What an Honour is: gold, renown, and something out of the loser's baggage. */
+const HONOUR = { gold: 250, xp: 300 } as const;
+/** Past battles that one reads of. */
+const REMEMBERED = 5;
+
+interface Battle {
+  readonly id: string;
+  readonly seat: number;
+  readonly town: string;
+  readonly attacker: string;
+  readonly defender: string;
+  readonly begins: number;
+  readonly ends: number;
+  readonly taken: boolean | null;
+}
+
+interface BattleFighter {
+  readonly character: string;
+  readonly attacks: boolean;
+  readonly cameAt: number;
+  readonly down: boolean;
+  readonly felled: number;
+}
+
+const fightersOf = (sql: Query, { id }: Battle) => sql<BattleFighter[]>`
+  select * from battle_fighters where battle = ${id} order by came_at`;
+
+/** Nobody need wait for the bell when a side has come and fallen, or has not come at all by half-time. */
+function isDecided({ begins, ends }: Battle, fighters: readonly BattleFighter[], now: number): boolean {
+  if (now < begins) return false;
+  const stands = (attacks: boolean) =>
+    fighters.some((fighter) => fighter.attacks === attacks && !fighter.down);
+  const came = (attacks: boolean) => fighters.some((fighter) => fighter.attacks === attacks);
+  const isOver = now >= begins + (ends - begins) / 2 || (came(true) && came(false));
+  return now >= ends || (isOver && (!stands(true) || !stands(false)));
+}
+
+/** Honours of two guilds against each other are earned once in a month. */
+async function isSpent(sql: Query, { id, attacker, defender, ends }: Battle): Promise<boolean> {
+  const month = new Date(ends);
+  const since = Date.UTC(month.getUTCFullYear(), month.getUTCMonth());
+  const earlier = await sql`
+    select from battles where taken is not null and id <> ${id} and ends >= ${since}
+      and attacker in (${attacker}, ${defender}) and defender in (${attacker}, ${defender}) limit 1`;
+  return earlier.length > 0;
+}
+
+async function honour(sql: Query, battle: Battle, fighters: readonly BattleFighter[]): Promise<void> {
+  const spent = await isSpent(sql, battle);
+  const half = battle.begins + (battle.ends - battle.begins) / 2;
+  for (const { character, down, cameAt, felled } of fighters) {
+    const isEarned = felled > 0 || (!down && cameAt <= half);
+    const args = isEarned ? (spent ? { spent } : HONOUR) : {};
+    if (isEarned && !spent) {
+      const [known] = await sql<{ level: number }[]>`
+        update characters set renown = renown + ${HONOUR.xp} where id = ${character} returning level`;
+      const items = rollLoot('chest', { level: known?.level ?? 1 }).slice(0, 1);
+      await send({ sql }, character, { items, gold: HONOUR.gold });
+    }
+    await tellAll(sql, { k: 'tell', to: character, frame: { t: 'notice', kind: 'battleHonour', args } });
+  }
+}
+
+/** Says who has won, if it is time to. */
+async function judge(sql: Query, battle: Battle, now: number): Promise<boolean> {
+  const fighters = await fightersOf(sql, battle);
+  if (!isDecided(battle, fighters, now)) return false;
+  const standing = (attacks: boolean) =>
+    fighters.filter((fighter) => fighter.attacks === attacks && !fighter.down).length;
+  const taken = standing(true) > standing(false);
+  const ends = Math.min(now, battle.ends);
+  const { id, seat, town, attacker, defender } = battle;
+  await sql`update battles set taken = ${taken}, ends = ${ends} where id = ${id}`;
+  if (taken)
+    await sql`update charters set guild = ${attacker}, paid_at = ${now} where seat = ${seat} and guild = ${defender}`;
+  await honour(sql, battle, fighters);
+  const frame = {
+    t: 'notice',
+    kind: 'battleOver',
+    args: { town, seat, winner: taken ? attacker : defender },
+  };
+  await tellMembers(sql, [attacker, defender], frame);
+  for (const guild of [attacker, defender]) await tellOfGuild(sql, guild);
+  return true;
+}
+
+/** Battles whose time is up are judged, and held Charters pay for each day. */
+export async function tendCharters(sql: Query, now: number): Promise<void> {
+  const over = await sql<Battle[]>`
+    select * from battles where taken is null and ends <= ${now} order by id limit 20 for update skip locked`;
+  for (const battle of over) await judge(sql, battle, now);
+  const due = await sql<{ seat: number; guild: string; paidAt: number }[]>`
+    select seat, guild, paid_at from charters join guilds on id = guild
+    where paid_at <= ${now - DAY} order by seat limit 50 for update skip locked`;
+  for (const { seat, guild, paidAt } of due) {
+    const days = Math.floor((now - paidAt) / DAY);
+    const pay = days * CHARTER_PAYS[crownAt(seat) ? 'crown' : 'palace'];
+    await sql`update guilds set gold = gold + ${pay} where id = ${guild}`;
+    await sql`update charters set paid_at = ${paidAt + days * DAY} where seat = ${seat}`;
+  }
+}
+
+function seatIn({ seat: raw }: Loose): number {
+  const seat = wholeUpTo(raw, HIGHEST_SEAT);
+  if (seat === null) throw new Refusal('badSeat');
+  return seat;
+}
+
+async function battleIn({ sql, body }: Call): Promise<Battle> {
+  const [battle] = await sql<Battle[]>`
+    select * from battles where id = ${textOf(body['battle'])} and taken is null for update`;
+  if (!battle) throw new Refusal('noEvent');
+  return battle;
+}
+
+const isAtWar = async (sql: Query, { id }: Pick<Guild, 'id'>): Promise<boolean> =>
+  (await sql`select from battles where taken is null and ${id} in (attacker, defender)`).length > 0;
+
+/** Who fights there and how they fare, by their characters. */
+async function stateOf(sql: Query, battle: Battle): Promise<Loose> {
+  const fighters = await fightersOf(sql, battle);
+  const roll = fighters.map(({ character, attacks, down }) => [
+    character,
+    { side: attacks ? 'attack' : 'defend', down },
+  ]);
+  const names = await sql<{ id: string; name: string }[]>`
+    select id, name from guilds where id in (${battle.attacker}, ${battle.defender})`;
+  const nameOf = (guild: string) => names.find(({ id }) => id === guild)?.name ?? '';
+  const { id, seat, attacker, defender, begins, ends } = battle;
+  const { x, y } = pixelOf(seat);
+  return {
+    record: { s: id, x, y, c: seat, i: Math.floor(begins / 1000), e: Math.ceil(ends / 1000) },
+    attack: { id: attacker, name: nameOf(attacker) },
+    defend: { id: defender, name: nameOf(defender) },
+    roll: Object.fromEntries(roll),
+  };
+}
+
+async function pastOf(sql: Query, seat: number): Promise<readonly Loose[]> {
+  const past = await sql<(Battle & { readonly attackers: string; readonly defenders: string })[]>`
+    select battles.*, one.name as attackers, other.name as defenders
+    from battles join guilds one on one.id = attacker join guilds other on other.id = defender
+    where seat = ${seat} and taken is not null order by ends desc limit ${REMEMBERED}`;
+  return past.map(({ attacker, defender, taken, town, begins, ends, attackers, defenders }) => {
+    const i = Math.floor(begins / 1000);
+    const record: GuildBattleRecord = {
+      f: [attacker, defender],
+      w: taken ? 0 : 1,
+      n: town,
+      i,
+      e: Math.max(i + 1, Math.floor(ends / 1000)),
+    };
+    return { record, names: [attackers, defenders] };
+  });
+}
+
+/** All that a town's board tells of its Charter. */
+async function charterOf({ sql, now }: Call, seat: number): Promise<Loose> {
+  const [holder] = await sql`
+    select id, name, tag, arms from charters join guilds on id = guild where seat = ${seat}`;
+  const [battle] = await sql<Battle[]>`select * from battles where seat = ${seat} and taken is null`;
+  return {
+    holder: holder ?? null,
+    battle: battle ? await stateOf(sql, battle) : null,
+    past: await pastOf(sql, seat),
+    tourney: crownAt(seat) ? await tourneyAt(sql, seat, now) : null,
+  };
+}
+
+export const CHARTERS: Handlers = {
+  questions: {
+    async charter(call) {
+      await characterOf(call, call.body['character']);
+      return charterOf(call, seatIn(call.body));
+    },
+
+    /** The battle that somebody's guild is in, wherever that is. */
+    async ownBattle(call) {
+      const { sql, body, now } = call;
+      const { id } = await characterOf(call, body['character']);
+      const guild = await guildOf(call, id, 'read');
+      if (!guild) return { battle: null };
+      const [battle] = await sql<Battle[]>`
+        select * from battles where taken is null and ${guild.id} in (attacker, defender) for update`;
+      if (!battle || (await judge(sql, battle, now))) return { battle: null };
+      return { battle: await stateOf(sql, battle), town: battle.town };
+    },
+  },
+
+  changes: {
+    /** A Charter that nobody holds goes to whoever pays for it. */
+    async takeCharter(call) {
+      const { sql, body, now } = call;
+      const { guild } = await acting(call, 'callBattles');
+      const seat = seatIn(body);
+      const own = await sql`select from charters where guild = ${guild.id}`;
+      if (own.length > 0) throw new Refusal('guildSeat');
+      await spend(call, guild, PRICES.charter);
+      const [taken] = await sql`
+        insert into charters ${sql({ seat, guild: guild.id, paidAt: now })} on conflict do nothing returning seat`;
+      if (!taken) throw new Refusal('seatsSettling');
+      await tellOfGuild(sql, guild.id);
+      return charterOf(call, seat);
+    },
+
+    async giveUpCharter(call) {
+      const { sql, body } = call;
+      const { guild } = await acting(call, 'callBattles');
+      const seat = seatIn(body);
+      if (await isAtWar(sql, guild)) throw new Refusal('guildBattle');
+      const [gone] = await sql`
+        delete from charters where seat = ${seat} and guild = ${guild.id} returning seat`;
+      if (!gone) throw new Refusal('seatNotHeld');
+      await tellOfGuild(sql, guild.id);
+      return charterOf(call, seat);
+    },
+
+    /** Both guilds have a few minutes to gather before the town. */
+    async callBattle(call) {
+      const { sql, body, now } = call;
+      const { guild } = await acting(call, 'callBattles');
+      const seat = seatIn(body);
+      const { town } = body;
+      if (!isPlaceName(town)) throw new Refusal('badSeat');
+      const [held] = await sql<{ guild: string }[]>`
+        select guild from charters where seat = ${seat} for update`;
+      if (!held) throw new Refusal('seatNotHeld');
+      if (held.guild === guild.id) throw new Refusal('seatHeldHere');
+      const own = await sql`select from charters where guild = ${guild.id}`;
+      if (own.length > 0) throw new Refusal('guildSeat');
+      if ((await isAtWar(sql, guild)) || (await isAtWar(sql, { id: held.guild })))
+        throw new Refusal('guildBattle');
+      const lately = await sql`select from battles where seat = ${seat} and ends > ${now - HOUR}`;
+      if (lately.length > 0) throw new Refusal('seatsSettling');
+      await spend(call, guild, PRICES.battle);
+      const begins = now + GATHERS_FOR;
+      const battle = { id: newId(), seat, town, attacker: guild.id, defender: held.guild, begins };
+      await sql`insert into battles ${sql({ ...battle, ends: begins + FIGHTS_FOR })}`;
+      const args = { town, guild: guild.name, minutes: GATHERS_FOR / 60_000 };
+      await tellMembers(sql, [guild.id, held.guild], { t: 'notice', kind: 'battleCalled', args });
+      return charterOf(call, seat);
+    },
+
+    /** Somebody of either guild stands before the town. */
+    async joinBattle(call) {
+      const { sql, body, now } = call;
+      const { id: character } = await played(call, body['character']);
+      const guild = await guildOf(call, character, 'read');
+      const battle = await battleIn(call);
+      const isOne = guild?.id === battle.attacker || guild?.id === battle.defender;
+      if (!isOne || now < battle.begins) throw new Refusal('seatNotPledged');
+      const attacks = guild?.id === battle.attacker;
+      await sql`
+        insert into battle_fighters ${sql({ battle: battle.id, character, attacks, cameAt: now })}
+        on conflict do nothing`;
+      return { battle: await stateOf(sql, battle) };
+    },
+
+    /** Told by whoever has fallen: nobody makes up a fall of somebody else's. */
+    async fellInBattle(call) {
+      const { sql, body, now } = call;
+      const { id: character } = await played(call, body['character']);
+      const battle = await battleIn(call);
+      const [fallen] = await sql<BattleFighter[]>`
+        update battle_fighters set down = true
+        where battle = ${battle.id} and character = ${character} and not down returning *`;
+      if (!fallen) throw new Refusal('seatNotPledged');
+      await sql`
+        update battle_fighters set felled = felled + 1
+        where battle = ${battle.id} and character = ${textOf(body['by'])} and attacks <> ${fallen.attacks}`;
+      const isOver = await judge(sql, battle, now);
+      return { battle: isOver ? null : await stateOf(sql, battle) };
+    },
+  },
+};

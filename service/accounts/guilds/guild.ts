@@ -1,0 +1,85 @@
+/** What everything that concerns a guild begins with: whose it is, what their rank allows, and who hears of it. */
+
+import type { Loose } from '../../../src/core/loose';
+import { type GuildDeed, MASTER, mayDo } from '../../../src/rules/online/guilds/guild';
+import type { Arms } from '../../../src/rules/online/guilds/heraldry';
+import { type Query, tellAll } from '../../database/database';
+import { type Call, type Character, played, Refusal } from '../requests';
+
+export interface Guild {
+  readonly id: string;
+  readonly name: string;
+  readonly tag: string;
+  readonly arms: Arms;
+  readonly words: string;
+  readonly gold: number;
+  readonly grants: readonly number[];
+  readonly namedAt: number;
+}
+
+/** A guild as one of its members stands in it. */
+export interface OwnGuild extends Guild {
+  readonly rank: number;
+  readonly taken: number;
+  readonly takenOn: number;
+}
+
+const DAY = 24 * 3_600_000;
+export const dayOf = (now: number): number => Math.floor(now / DAY);
+
+/** The guild that somebody belongs to; held until this request ends when it is to change. */
+export async function guildOf(
+  { sql }: Pick<Call, 'sql'>,
+  character: string,
+  use: 'read' | 'change' = 'change',
+): Promise<OwnGuild | null> {
+  const [own] = await sql<OwnGuild[]>`
+    select guilds.*, rank, taken, taken_on from guild_members join guilds on guilds.id = guild
+    where character = ${character} ${use === 'change' ? sql`for no key update of guilds` : sql``}`;
+  return own ?? null;
+}
+
+const WHY_NOT: Readonly<Partial<Record<GuildDeed, string>>> = {
+  takePieces: 'guildVault',
+  takeGold: 'guildTreasury',
+  takeStores: 'guildStores',
+};
+
+/** The caller's character and guild, if their rank allows what they are about. */
+export async function acting(
+  call: Call,
+  deed: GuildDeed,
+): Promise<{ readonly character: Character; readonly guild: OwnGuild }> {
+  const character = await played(call, call.body['character']);
+  const guild = await guildOf(call, character.id);
+  if (!guild) throw new Refusal('noGuild');
+  if (!mayDo(deed, guild.rank, guild.grants)) throw new Refusal(WHY_NOT[deed] ?? 'guildRank');
+  return { character, guild };
+}
+
+/** Gold out of the treasury for something that the guild wants. */
+export async function spend(
+  { sql }: Pick<Call, 'sql'>,
+  { id }: Pick<Guild, 'id'>,
+  gold: number,
+  why = 'guildTreasuryShort',
+): Promise<void> {
+  const [paid] = await sql`
+    update guilds set gold = gold - ${gold} where id = ${id} and gold >= ${gold} returning id`;
+  if (!paid) throw new Refusal(why, { cost: gold });
+}
+
+/** Every relay learns anew who belongs to the guild, and its members read that something is new. */
+export const tellOfGuild = (sql: Query, guild: string, character = ''): Promise<void> =>
+  tellAll(sql, { k: 'guild', guild, character });
+
+/** A frame for all members who play. */
+export const tellMembers = (sql: Query, guilds: readonly string[], frame: Loose): Promise<void> =>
+  tellAll(sql, { k: 'toGuilds', guilds, frame });
+
+/** Somebody who led it is gone: whoever has stood highest for longest leads. */
+export async function crownNext({ sql }: Pick<Call, 'sql'>, guild: string): Promise<void> {
+  await sql`
+    update guild_members set rank = ${MASTER} where character = (
+      select character from guild_members where guild = ${guild} order by rank, no limit 1)`;
+}

@@ -1,0 +1,52 @@
+/** What the window of a guild shows: to its members all of it, to others which guilds there are. */
+
+import type { Loose } from '../../../src/core/loose';
+import { mayDo } from '../../../src/rules/online/guilds/guild';
+import type { Call } from '../requests';
+import { dayOf, guildOf, type OwnGuild } from './guild';
+
+/** Milliseconds that it stands when one asks the other. */
+export const STANDS = 7 * 24 * 3_600_000;
+/** Guilds that a newcomer reads of. */
+const LISTED = 40;
+
+/** All that the guild's window shows, for a member or for whoever looks for a guild. */
+export async function newsOf(call: Call, character: string): Promise<Loose> {
+  const { sql, now } = call;
+  const own = await guildOf(call, character, 'read');
+  if (own) return { guild: await detailsOf(call, own, character) };
+  const invitations = await sql`
+    select id, name, tag, arms from guild_wishes join guilds on id = guild
+    where character = ${character} and by_guild and at > ${now - STANDS} order by at`;
+  const guilds = await sql`
+    select guilds.id, name, tag, arms, words, (select count(*)::int from guild_members where guild = guilds.id) as members,
+      exists (select from guild_wishes where guild = guilds.id and character = ${character} and not by_guild) as asked
+    from guilds order by members desc, since limit ${LISTED}`;
+  return { guild: null, invitations: [...invitations], guilds: [...guilds] };
+}
+
+async function detailsOf(call: Call, own: OwnGuild, character: string): Promise<Loose> {
+  const { sql, now } = call;
+  const { id, name, tag, arms, words, gold, grants, rank } = own;
+  const members = await sql`
+    select id, name, level, rank, saved_at as seen_at from guild_members join characters on id = character
+    where guild = ${id} order by rank, no`;
+  const wishes = await sql`
+    select id, name, level from guild_wishes join characters on id = character
+    where guild = ${id} and not by_guild and at > ${now - STANDS} order by at`;
+  const left = Math.max(0, (grants[rank] ?? 0) - (own.takenOn === dayOf(now) ? own.taken : 0));
+  return {
+    ...{ id, name, tag, arms, words, gold, grants, rank, left },
+    members: [...members],
+    wishes: mayDo('invite', rank, grants) ? [...wishes] : [],
+    ...(await hoardOf(call, id, character)),
+  };
+}
+
+async function hoardOf({ sql }: Call, guild: string, character: string): Promise<Loose> {
+  const pieces = await sql`select id, item, giver from guild_pieces where guild = ${guild} order by no`;
+  const materials = await sql`
+    select material, sum(count)::int as count, coalesce(sum(count) filter (where giver = ${character}), 0)::int as own
+    from guild_materials where guild = ${guild} and count > 0 group by material order by material`;
+  return { pieces: [...pieces], materials: [...materials] };
+}

@@ -1,0 +1,69 @@
+/** The Royal Tourney: duels on the ground of a crown's capital count for a week's ladder, whose best wins a title. */
+
+import { type Loose, wholeUpTo } from '../../../src/core/loose';
+import { mapIdOf } from '../../../src/core/units';
+import { CROWNS, crownAt } from '../../../src/life/sea/crowns';
+import { TOURNEY_LEAST, TOURNEY_PRIZE, weekOf } from '../../../src/rules/online/guilds/charters';
+import { type Query, tellAll } from '../../database/database';
+import { gold, send } from '../counter';
+import { type Call, Refusal } from '../requests';
+
+/** Bouts of the same two that count in a week, and those on the ladder. */
+const [MOST_OF_PAIR, ON_LADDER] = [3, 10];
+
+const gameAt = (seat: number): string => `tourney ${seat}`;
+
+interface Place {
+  readonly id: string;
+  readonly name: string;
+  readonly wins: number;
+  readonly losses: number;
+}
+
+const ladderOf = (sql: Query, seat: number, week: number) => sql<Place[]>`
+  select id, name, count(*) filter (where winner = id)::int as wins, count(*) filter (where loser = id)::int as losses
+  from matches join characters on id in (winner, loser)
+  where season = ${week} and game = ${gameAt(seat)}
+  group by id, name order by wins desc, losses, name limit ${ON_LADDER}`;
+
+export async function tourneyAt(sql: Query, seat: number, now: number): Promise<Loose> {
+  const ladder = await ladderOf(sql, seat, weekOf(now));
+  return { prize: TOURNEY_PRIZE, ladder: ladder.map(({ name, wins, losses }) => ({ name, wins, losses })) };
+}
+
+/** A duel at a capital is over; between guests it counts for nothing. */
+export async function countBout({ sql, body, now }: Call, winner: string, loser: string): Promise<void> {
+  const seat = wholeUpTo(body['seat'], 2 ** 31 - 1);
+  if (seat === null || !crownAt(seat)) throw new Refusal('badSeat');
+  const [known] = await sql<{ registered: number }[]>`
+    select count(*)::int as registered from characters join accounts on accounts.id = account
+    where characters.id in (${winner}, ${loser}) and not guest`;
+  if (known?.registered !== 2) return;
+  const season = weekOf(now);
+  const game = gameAt(seat);
+  const before = await sql`
+    select from matches where season = ${season} and game = ${game}
+      and winner in (${winner}, ${loser}) and loser in (${winner}, ${loser})`;
+  if (before.length < MOST_OF_PAIR)
+    await sql`insert into matches ${sql({ season, game, winner, loser, at: now })}`;
+}
+
+/** After each Turning the last week's champions have their prize, once, and the title for good. */
+export async function crownChampions(sql: Query, now: number): Promise<void> {
+  const week = weekOf(now) - 1;
+  for (const crown of CROWNS) {
+    const seat = mapIdOf(crown);
+    const [best] = await ladderOf(sql, seat, week);
+    const champion = best && best.wins >= TOURNEY_LEAST ? best.id : null;
+    const fresh = await sql`
+      insert into tourneys ${sql({ week, seat, champion })} on conflict do nothing returning week`;
+    if (fresh.length === 0 || champion === null) continue;
+    await send({ sql }, champion, gold(TOURNEY_PRIZE));
+    await sql`
+      update accounts set titles = array_append(array_remove(titles, 'champion'), 'champion'),
+        title = coalesce(title, 'champion')
+      where id = (select account from characters where id = ${champion})`;
+    const args = { town: crown.name, gold: TOURNEY_PRIZE };
+    await tellAll(sql, { k: 'tell', to: champion, frame: { t: 'notice', kind: 'champion', args } });
+  }
+}

@@ -1,0 +1,117 @@
+/** Guilds of players: who belongs to one hears it, nothing that it holds is lost, and its Charter is fought for. */
+
+import { expect, test } from 'vitest';
+import { type Loose, recordOf, recordsOf, textOf } from '../src/core/loose';
+import { readCharter, readGuildNews } from '../src/net/account/guild';
+import { MATERIALS_OF_WORK } from '../src/rules/crafts/stores';
+import { makeByName, makeItem } from '../src/rules/items/makeItem';
+import { readItemRecord } from '../src/rules/items/readItem';
+import { FIGHTS_FOR, GATHERS_FOR } from '../src/rules/online/guilds/battle';
+import { FIRST_ARMS } from '../src/rules/online/guilds/heraldry';
+import { readDeals } from '../src/rules/online/trade';
+import { ask, LOOK, type Player } from '../tools/drive/onlinePlayer';
+import { join, register, start, until } from './testing/realm';
+
+const [material = 0] = MATERIALS_OF_WORK.keys();
+const logs = readItemRecord(makeItem(material, 30))!;
+const dagger = readItemRecord(makeByName('Dagger'))!;
+let founded = 0;
+
+/** Somebody with a name, a purse and a pack, of whom one has heard. */
+async function comes(name: string, where?: Parameters<typeof join>[1]): Promise<Player> {
+  const player = await join(name, where);
+  await register(player);
+  const { service, character: id } = player;
+  const save = { info: { stamp: name }, sections: { character: { gold: 5000, items: [logs, dagger] } } };
+  await ask(service, 'save', { id, save, seq: 0 });
+  await ask(service, 'deeds', { character: id, raids: 1 });
+  return player;
+}
+
+const as = ({ service, character }: Player, request: string, body: Loose = {}) =>
+  ask(service, request, { ...body, character });
+const refused = async ({ service, character }: Player, request: string, body: Loose = {}) => {
+  const answer = await service.ask(request, { ...body, character });
+  return answer.ok ? null : answer.code;
+};
+async function found(player: Player): Promise<string> {
+  const sign = `${founded++}`.padStart(2, '0');
+  const news = await as(player, 'foundGuild', { name: `Wolves ${sign}`, tag: `W${sign}`, arms: FIRST_ARMS });
+  return readGuildNews(news).guild!.id;
+}
+
+test('a guild takes in who asks, speaks among itself, and hands on what it holds', async () => {
+  const [ann, ben, cid] = [await comes('Ann'), await comes('Ben'), await join('Cid')];
+  const guild = await found(ann);
+  expect(await refused(cid, 'askGuild', { guild })).toBe('guildsNeedAccount');
+  await as(ben, 'askGuild', { guild });
+  expect(readGuildNews(await as(ann, 'guild')).guild?.wishes).toMatchObject([{ id: ben.character }]);
+
+  for (const { client } of [ann, ben, cid]) client.enter('land.1', LOOK);
+  await until(() => [ann, ben, cid].every(({ client }) => client.status === 'open'));
+  await as(ann, 'inviteToGuild', { to: ben.character });
+  await until(() => ben.client.guildOk && cid.client.peers.get(ben.character)?.guild?.id === guild);
+  const heard: string[] = [];
+  for (const { client } of [ben, cid]) client.line.on(({ text }) => heard.push(text));
+  expect([cid.client.sendChat('?', { ch: 'guild' }), ann.client.sendChat('Hail', { ch: 'guild' })]).toEqual([
+    false,
+    true,
+  ]);
+  await until(() => heard.length > 0);
+  ann.client.sendChat('Hail all');
+  await until(() => heard.length === 3);
+  expect(heard.filter((text) => text === 'Hail')).toHaveLength(1);
+
+  await as(ben, 'payGuild', { gold: 400 });
+  await as(ben, 'giveGuild', { item: logs });
+  await as(ann, 'giveGuild', { item: dagger });
+  expect(await refused(ben, 'takePiece')).toBe('guildVault');
+  expect(await refused(ben, 'drawGold', { gold: 1 })).toBe('guildTreasury');
+  await as(ben, 'takeStores', { material, count: 10 });
+  expect(await refused(ann, 'leaveGuild')).toBe('guildMasterLeaves');
+  await as(ann, 'setRank', { who: ben.character, rank: 0 });
+  await as(ann, 'leaveGuild');
+  await as(ben, 'leaveGuild');
+  const deals = readDeals((await ask(ben.service, 'deals', { id: ben.character }))['deals']);
+  const gets = deals.flatMap((deal) =>
+    deal.gets.items.map(({ name, stackCount }) => [name, stackCount ?? 1]),
+  );
+  expect(deals.reduce((sum, deal) => sum + deal.gets.gold - deal.gives.gold, 0)).toBe(0);
+  expect(gets).toEqual([
+    [logs.name, 10],
+    [dagger.name, 1],
+    [logs.name, 20],
+  ]);
+});
+
+test('a Charter is held, fought for, and goes to whoever is left standing', async () => {
+  let ahead = 0;
+  const { place } = await start({ now: () => Date.now() + ahead });
+  const [ann, ben] = [await comes('Ann', place), await comes('Ben', place)];
+  const [owls, wolves] = [await found(ann), await found(ben)];
+  const seat = 183_000 + founded;
+  const here = { seat, town: 'Ravenfield' };
+  expect(await refused(ann, 'takeCharter', here)).toBe('guildTreasuryShort');
+  for (const player of [ann, ben]) await as(player, 'payGuild', { gold: 2000 });
+  expect(await refused(ben, 'callBattle', here)).toBe('seatNotHeld');
+  expect(readCharter(await as(ann, 'takeCharter', here)).holder?.id).toBe(owls);
+  const { battle } = readCharter(await as(ben, 'callBattle', here));
+  const fight = { battle: battle?.record.s };
+  expect(await refused(ann, 'joinBattle', fight)).toBe('seatNotPledged');
+  ahead += GATHERS_FOR;
+  for (const player of [ann, ben]) await as(player, 'joinBattle', fight);
+  const fallen = await as(ann, 'fellInBattle', { ...fight, by: ben.character });
+  expect(fallen['battle']).toBeNull();
+  const after = readCharter(await as(ben, 'charter', here));
+  expect([after.holder?.id, after.past[0]?.record]).toMatchObject([wolves, { f: [wolves, owls], w: 0 }]);
+  const [honour] = readDeals((await ask(ben.service, 'deals', { id: ben.character }))['deals']).slice(-1);
+  expect(honour?.gets.gold).toBe(250);
+
+  // Nobody comes to the next one: it stays where it is.
+  ahead += 2 * 3_600_000;
+  await as(ann, 'callBattle', here);
+  ahead += GATHERS_FOR + FIGHTS_FOR;
+  expect((await as(ann, 'ownBattle'))['battle']).toBeNull();
+  expect(textOf(recordOf((await as(ann, 'charter', here))['holder'])['id'])).toBe(wolves);
+  expect(recordsOf((await as(ann, 'charter', here))['past'])).toHaveLength(2);
+});

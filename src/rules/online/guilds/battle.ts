@@ -1,0 +1,97 @@
+/** Battles between guilds for a town's Charter: how they go, what is written down of them, and who earns an Honour. */
+
+import { isRecord, plainText } from '../../../core/loose';
+import { WORLD_HEIGHT, WORLD_WIDTH } from '../../../core/units';
+import { t } from '../../../text/textManager';
+import { isPeerId } from '../frames';
+
+/** Milliseconds from the call to the first blow, and how long they fight at most. */
+export const [GATHERS_FOR, FIGHTS_FOR] = [5 * 60_000, 10 * 60_000] as const;
+
+export type BattleSide = 'attack' | 'defend';
+
+export interface BattleState {
+  /** Who fights there, by their id; whoever only looks on has no side. */
+  readonly roll: Readonly<Record<string, { readonly side?: BattleSide | null; readonly down?: boolean }>>;
+}
+
+/** How many of each side stand, and how many have fallen, in one line. */
+export function guildBattleTally({ roll }: BattleState, names: Readonly<Record<BattleSide, string>>): string {
+  const fighters = Object.values(roll);
+  const count = (side: BattleSide) => {
+    const own = fighters.filter((fighter) => fighter.side === side);
+    const down = own.filter((fighter) => fighter.down === true).length;
+    return t('guilds.battle.side', { name: names[side], up: own.length - down, down });
+  };
+  return `${count('defend')}      ${count('attack')}`;
+}
+
+/** What a battle brings one who fought in it; `spent` when the two guilds had theirs this season. */
+export type BattleHonours =
+  string | { readonly spent: true } | { readonly gold: number; readonly xp: number };
+
+export function guildBattleHonoursText(honours: BattleHonours | null): string {
+  if (typeof honours === 'string') return honours;
+  if (honours === null) return t('guilds.honour.none');
+  if ('spent' in honours) return t('guilds.honour.spent');
+  const { gold, xp } = honours;
+  return t('guilds.honour.earned', { gold: t('trade.price', { gold }), xp: xp.toLocaleString('en-US') });
+}
+
+// --- What is written down
+
+const DAY_SECONDS = 86_400;
+/** Fields by which the realm tells its records apart. */
+const OF_CHAPTERS = ['s', 'x', 'y', 'c', 'k', 't', 'o', 'd', 'b'];
+const OF_BATTLES = ['n', 'k', 't', 'o', 'd', 'b', 'w'];
+
+const isSpan = (from: unknown, to: unknown, most: number): boolean =>
+  Number.isSafeInteger(from) &&
+  Number.isSafeInteger(to) &&
+  (to as number) > (from as number) &&
+  (to as number) - (from as number) <= most;
+
+const hasNone = (record: object, keys: readonly string[]) => !keys.some((key) => key in record);
+const isWholeBelow = (value: unknown, most: number) =>
+  Number.isSafeInteger(value) && (value as number) >= 0 && (value as number) < most;
+
+/** A town's name, as a battle is remembered by it. */
+export const isPlaceName = (name: unknown): name is string =>
+  typeof name === 'string' && name.trim() !== '' && name === plainText(name, 60);
+
+/** A battle that was fought. */
+export interface GuildBattleRecord {
+  /** Both guilds, and which of them has won. */
+  readonly f: readonly [string, string];
+  readonly w: 0 | 1;
+  /** What they fought for. */
+  readonly n: string;
+  /** Beginning and end, in seconds of the wall clock. */
+  readonly i: number;
+  readonly e: number;
+}
+
+export function validateGuildBattleRecord(record: unknown): record is GuildBattleRecord {
+  if (!isRecord<GuildBattleRecord>(record) || !hasNone(record, OF_CHAPTERS)) return false;
+  const { f, w, n, i, e } = record;
+  const isPair = Array.isArray(f) && f.length === 2 && f.every(isPeerId) && f[0] !== f[1];
+  return isPair && (w === 0 || w === 1) && isPlaceName(n) && isSpan(i, e, DAY_SECONDS);
+}
+
+/** Something that will be decided at a town: when, and where on the map. */
+export interface ChapterRecord {
+  readonly s: string;
+  readonly x: number;
+  readonly y: number;
+  /** The region whose Charter it is. */
+  readonly c: number;
+  readonly i: number;
+  readonly e: number;
+}
+
+export function validateChapterRecord(record: unknown): record is ChapterRecord {
+  if (!isRecord<ChapterRecord>(record) || !hasNone(record, OF_BATTLES)) return false;
+  const { s, x, y, c, i, e } = record;
+  const isPlace = isWholeBelow(x, WORLD_WIDTH) && isWholeBelow(y, WORLD_HEIGHT);
+  return isPeerId(s) && isPlace && isWholeBelow(c, 2 ** 32) && isSpan(i, e, 2 * DAY_SECONDS);
+}

@@ -1,0 +1,109 @@
+/** For whoever belongs to no guild: those that ask them in, those that they can ask, and a sheet to found one. */
+
+import { useSignal } from '@preact/signals';
+import type { GuildNews } from '../../../net/account/guild';
+import { FOUNDER_RENOWN, NAME_MOST } from '../../../rules/online/guilds/guild';
+import { FIRST_ARMS } from '../../../rules/online/guilds/heraldry';
+import { messageBox } from '../../notify';
+import { Button } from '../../parts/button';
+import { ActionRow, Section } from '../../parts/rows';
+import { t } from '../../words';
+import { ArmsChooser, ArmsPicture } from './armsPicture';
+import type { GuildDesk } from './guildDesk';
+
+export function FindGuild({ desk, news }: { readonly desk: GuildDesk; readonly news: GuildNews }) {
+  const founding = useSignal(false);
+  const { invitations, guilds } = news;
+  if (founding.value) return <Founding desk={desk} />;
+  const ask = async (id: string, name: string, words: string) => {
+    const buttons = [t('guilds.askIn'), t('keys.cancel')];
+    if ((await messageBox(words || t('guilds.noWords'), { title: name, buttons })) !== 0) return;
+    desk.act('askGuild', { guild: id }, t('guilds.asked', { name }));
+  };
+  return (
+    <>
+      <p class="message">{t('guilds.about')}</p>
+      {invitations.length > 0 && <Section title={t('guilds.invitations')} />}
+      {invitations.map(({ id, name, tag, arms }) => (
+        <ActionRow
+          key={id}
+          label={t('guilds.called', { name, tag })}
+          value={
+            <>
+              <ArmsPicture arms={arms} /> {t('guilds.join')}
+            </>
+          }
+          onPress={() => desk.act('joinGuild', { guild: id }, t('guilds.joined', { name }))}
+        />
+      ))}
+      <ActionRow
+        label={t('guilds.found')}
+        note={t('guilds.foundNote', { renown: FOUNDER_RENOWN })}
+        first={invitations.length === 0}
+        onPress={() => {
+          founding.value = true;
+        }}
+      />
+      {guilds.length > 0 && <Section title={t('guilds.others')} />}
+      {guilds.map(({ id, name, tag, arms, words, members, asked }) => (
+        <ActionRow
+          key={id}
+          label={t('guilds.called', { name, tag })}
+          note={t('guilds.members', { n: members })}
+          disabled={asked}
+          value={
+            <>
+              <ArmsPicture arms={arms} /> {t(asked ? 'guilds.waits' : 'guilds.askIn')}
+            </>
+          }
+          onPress={() => void ask(id, name, words)}
+        />
+      ))}
+    </>
+  );
+}
+
+function Founding({ desk }: { readonly desk: GuildDesk }) {
+  const name = useSignal('');
+  const tag = useSignal('');
+  const arms = useSignal(FIRST_ARMS);
+  const fields = [
+    { text: name, label: t('guilds.name'), most: NAME_MOST },
+    { text: tag, label: t('guilds.tag'), most: 4 },
+  ];
+  const found = () => {
+    const wish = { name: name.value, tag: tag.value, arms: arms.value };
+    desk.act('foundGuild', wish, t('guilds.founded', { name: name.value.trim() }));
+  };
+  return (
+    <form class="account" onSubmit={(event) => event.preventDefault()}>
+      {fields.map(({ text, label, most }, at) => (
+        <label class="entry-field" key={label}>
+          <span>{label}</span>
+          <input
+            class="choosable field"
+            type="text"
+            data-first={at === 0 ? '' : undefined}
+            maxLength={most}
+            spellcheck={false}
+            value={text.value}
+            onInput={(event) => {
+              text.value = event.currentTarget.value;
+            }}
+          />
+        </label>
+      ))}
+      <div>
+        <ArmsChooser
+          arms={arms.value}
+          onChange={(next) => {
+            arms.value = next;
+          }}
+        />
+      </div>
+      <Button main submits onPress={found}>
+        {t('guilds.found')}
+      </Button>
+    </form>
+  );
+}

@@ -1,0 +1,66 @@
+/** What the pages of a guild's window work with: the news of the guild, and one way to ask for anything. */
+
+import { type Signal, useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import type { Emitter } from '../../../core/emitter';
+import type { Loose } from '../../../core/loose';
+import { type AccountService, refusalText } from '../../../net/account/accountService';
+import { type GuildNews, readGuildNews } from '../../../net/account/guild';
+import type { Entity } from '../../../rules/entity';
+import { type Deal, readDeals } from '../../../rules/online/trade';
+import { useAlive } from '../useAlive';
+
+export interface GuildHost {
+  readonly service: AccountService;
+  readonly character: string;
+  readonly trader: Entity;
+  /** Word has come that something about the guild is new. */
+  readonly changed: Emitter;
+  /** Goods have changed hands. */
+  settle(deal: Deal): void;
+}
+
+export interface GuildDesk {
+  readonly news: Signal<GuildNews | null>;
+  readonly notice: Signal<string>;
+  readonly trader: Entity;
+  readonly self: string;
+  /** One thing at a time; what came of it is told. */
+  act(request: string, body?: Loose, told?: string): void;
+}
+
+export function useGuildDesk({ service, character, trader, changed, settle }: GuildHost): GuildDesk {
+  const news = useSignal<GuildNews | null>(null);
+  const notice = useSignal('');
+  const busy = useSignal(false);
+  const alive = useAlive();
+  const look = async () => {
+    const answer = await service.ask('guild', { character });
+    if (!alive.current) return;
+    if (answer.ok) news.value = readGuildNews(answer);
+    else notice.value = refusalText(answer);
+  };
+  useEffect(() => {
+    void look();
+    return changed.on(() => void look());
+  }, []);
+  const ask = async (request: string, body: Loose, told: string) => {
+    if (busy.value) return;
+    busy.value = true;
+    const answer = await service.ask(request, { ...body, character });
+    const [deal] = answer.ok ? readDeals([answer['deal']]) : [];
+    // Also when the window has gone: the goods are the player's.
+    if (deal) settle(deal);
+    if (!alive.current) return;
+    busy.value = false;
+    notice.value = answer.ok ? told : refusalText(answer);
+    if (answer.ok) news.value = readGuildNews(answer);
+  };
+  return {
+    news,
+    notice,
+    trader,
+    self: character,
+    act: (request, body = {}, told = '') => void ask(request, body, told),
+  };
+}

@@ -1,0 +1,70 @@
+/** The player's guild: its people and what it holds, a page each; whoever belongs to none finds one here. */
+
+import { useSignal } from '@preact/signals';
+import type { VNode } from 'preact';
+import { mayDo } from '../../../rules/online/guilds/guild';
+import { Window } from '../../parts/window';
+import { showWindow } from '../../parts/windowStack';
+import { t } from '../../words';
+import { FindGuild } from './findGuild';
+import { type GuildHost, useGuildDesk } from './guildDesk';
+import { StoresPage, TreasuryPage, VaultPage } from './hoardPages';
+import { ArmsPage, MembersPage, OverviewPage, type PageProps, SettingsPage } from './memberPages';
+import '../onlineWindow.css';
+
+const PAGES = {
+  overview: OverviewPage,
+  members: MembersPage,
+  treasury: TreasuryPage,
+  vault: VaultPage,
+  stores: StoresPage,
+  arms: ArmsPage,
+  settings: SettingsPage,
+} as const satisfies Readonly<Record<string, (props: PageProps) => VNode>>;
+type Page = keyof typeof PAGES;
+
+function GuildWindow({ host, close }: { readonly host: GuildHost; close(): void }) {
+  const desk = useGuildDesk(host);
+  const chosen = useSignal<Page>('overview');
+  const news = desk.news.value;
+  const guild = news?.guild ?? null;
+  // What the guild does not offer one any more gives way to its first page.
+  const offered = (Object.keys(PAGES) as Page[]).filter(
+    (page) => page !== 'settings' || (guild && mayDo('settings', guild.rank, guild.grants)),
+  );
+  const page = offered.includes(chosen.value) ? chosen.value : 'overview';
+  const Content = PAGES[page];
+  return (
+    <Window
+      title={guild ? t('guilds.called', guild as { name: string; tag: string }) : t('guilds.title')}
+      size="large"
+      onClose={close}
+      {...(guild
+        ? {
+            tabs: {
+              list: offered.map((id) => ({ id, label: t(`guilds.page.${id}`) })),
+              active: page,
+              onSelect: (id: Page) => {
+                chosen.value = id;
+                desk.notice.value = '';
+              },
+            },
+          }
+        : { page: news ? 'find' : 'asking' })}
+      footer={
+        <span class="trouble" role="status">
+          {desk.notice.value}
+        </span>
+      }
+    >
+      <div class="online-window">
+        {!news && desk.notice.value === '' && <p>{t('menu.realm.asking')}</p>}
+        {news && !guild && <FindGuild desk={desk} news={news} />}
+        {guild && <Content key={page} desk={desk} guild={guild} />}
+      </div>
+    </Window>
+  );
+}
+
+export const showGuild = (host: GuildHost): (() => void) =>
+  showWindow((close) => <GuildWindow host={host} close={close} />);

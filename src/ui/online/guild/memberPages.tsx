@@ -1,0 +1,227 @@
+/** Pages of a guild's window about its people: who they are, what each rank may do, and what the Guildmaster decides. */
+
+import { useSignal } from '@preact/signals';
+import type { GuildMember, OwnGuild } from '../../../net/account/guild';
+import {
+  GRANTS_MOST,
+  GUILD_DEEDS,
+  GUILD_RANKS,
+  type GuildDeed,
+  LOWEST_RANK,
+  MASTER,
+  mayDo,
+  maySetRank,
+  PRICES,
+  ranksHoldingPower,
+  WORDS_MOST,
+} from '../../../rules/online/guilds/guild';
+import { FIRST_ARMS } from '../../../rules/online/guilds/heraldry';
+import { formatEventTime } from '../../../rules/online/letters';
+import { messageBox } from '../../notify';
+import { Button } from '../../parts/button';
+import { pickFromList } from '../../parts/pickFromList';
+import { ActionRow, Section, SliderRow } from '../../parts/rows';
+import { t } from '../../words';
+import { AskRow } from '../askRow';
+import { ArmsChooser, ArmsPicture } from './armsPicture';
+import type { GuildDesk } from './guildDesk';
+
+export interface PageProps {
+  readonly desk: GuildDesk;
+  readonly guild: OwnGuild;
+}
+
+export const rankName = (rank: number): string => t(`guilds.rank.${GUILD_RANKS[rank] ?? GUILD_RANKS.at(-1)}`);
+const goldText = (gold: number) => t('trade.price', { gold });
+
+/** Members whose game has saved within so many milliseconds play just now. */
+const HERE = 4 * 60_000;
+
+export function OverviewPage({ desk, guild }: PageProps) {
+  const { name, arms, words, members, rank, gold } = guild;
+  const leave = async () => {
+    const isLast = members.length === 1;
+    const buttons = [t('guilds.leave'), t('keys.cancel')];
+    const question = t(isLast ? 'guilds.leaveLast' : 'guilds.leaveAsk', { name });
+    if ((await messageBox(question, { buttons })) === 0)
+      desk.act('leaveGuild', {}, t('guilds.left', { name }));
+  };
+  return (
+    <>
+      <div class="guild-head">
+        <ArmsPicture arms={arms} large />
+        <div>
+          <p>{t('guilds.yourRank', { rank: rankName(rank) })}</p>
+          <p>{t('guilds.members', { n: members.length })}</p>
+          <p>{t('guilds.holds', { gold: goldText(gold) })}</p>
+          <p>{t('guilds.speaks')}</p>
+        </div>
+      </div>
+      {words !== '' && <p class="message guild-words">{words}</p>}
+      <Section title={t('guilds.powers')} />
+      <dl class="record">
+        {(Object.keys(GUILD_DEEDS) as GuildDeed[]).map((deed) => (
+          <div key={deed}>
+            <dt>{t(`guilds.deed.${deed}`)}</dt>
+            <dd>{ranksHoldingPower(GUILD_DEEDS[deed], guild.grants).map(rankName).join(', ')}</dd>
+          </div>
+        ))}
+      </dl>
+      <ActionRow label={t('guilds.leave')} onPress={() => void leave()} />
+    </>
+  );
+}
+
+export function MembersPage({ desk, guild }: PageProps) {
+  const { members, wishes, rank, grants } = guild;
+  const turnTo = (member: GuildMember) => {
+    const { id: who, name } = member;
+    const ranks = GUILD_RANKS.map((_, wished) => wished).filter(
+      (wished) => wished !== member.rank && maySetRank(rank, member.rank, wished),
+    );
+    const acts = [
+      ...ranks.map((wished) => ({
+        label: t('guilds.makeRank', { rank: rankName(wished) }),
+        act: () =>
+          desk.act('setRank', { who, rank: wished }, t('guilds.isRank', { name, rank: rankName(wished) })),
+      })),
+      ...(rank === MASTER
+        ? [
+            {
+              label: t('guilds.handOver'),
+              act: () =>
+                desk.act(
+                  'setRank',
+                  { who, rank: MASTER },
+                  t('guilds.isRank', { name, rank: rankName(MASTER) }),
+                ),
+            },
+          ]
+        : []),
+      {
+        label: t('guilds.sendAway'),
+        act: () => desk.act('sendFromGuild', { who }, t('guilds.sent', { name })),
+      },
+    ];
+    pickFromList(
+      acts.map(({ label }) => label),
+      (at) => acts[at]!.act(),
+      name,
+    );
+  };
+  const seen = ({ seenAt }: GuildMember) =>
+    seenAt === null ? '' : Date.now() - seenAt < HERE ? t('guilds.here') : formatEventTime(seenAt);
+  return (
+    <>
+      {wishes.map(({ id, name, level }) => (
+        <div class="character" key={id}>
+          <ActionRow
+            label={`${name}, ${t('menu.save.level', { level })}`}
+            note={t('guilds.wishes')}
+            value={t('guilds.takeIn')}
+            onPress={() => desk.act('inviteToGuild', { to: id }, t('guilds.came', { name }))}
+          />
+          <div class="acts">
+            <Button onPress={() => desk.act('refuseMember', { who: id })}>{t('guilds.refuse')}</Button>
+          </div>
+        </div>
+      ))}
+      {members.map((member) => (
+        <ActionRow
+          key={member.id}
+          label={`${member.name}, ${t('menu.save.level', { level: member.level })}`}
+          note={rankName(member.rank)}
+          value={seen(member)}
+          disabled={!mayDo('setRanks', rank, grants) || member.rank <= rank}
+          onPress={() => turnTo(member)}
+        />
+      ))}
+      {mayDo('invite', rank, grants) && (
+        <AskRow
+          label={t('party.byName')}
+          act={t('party.invite')}
+          onSubmit={(name) => desk.act('inviteToGuild', { name }, t('guilds.invited', { name }))}
+        />
+      )}
+    </>
+  );
+}
+
+export function ArmsPage({ desk, guild }: PageProps) {
+  const arms = useSignal(guild.arms ?? FIRST_ARMS);
+  if (!mayDo('settings', guild.rank, guild.grants))
+    return (
+      <div class="guild-shield">
+        <ArmsPicture arms={guild.arms} large />
+        <p>{t('guilds.armsOf', { name: guild.name })}</p>
+      </div>
+    );
+  return (
+    <>
+      <ArmsChooser
+        arms={arms.value}
+        onChange={(next) => {
+          arms.value = next;
+        }}
+      />
+      <ActionRow
+        label={t('guilds.setArms')}
+        value={goldText(PRICES.arms)}
+        onPress={() => desk.act('setArms', { arms: arms.value }, t('guilds.newArms'))}
+      />
+    </>
+  );
+}
+
+export function SettingsPage({ desk, guild }: PageProps) {
+  const words = useSignal(guild.words);
+  const grants = useSignal(guild.grants);
+  return (
+    <>
+      <form class="account" onSubmit={(event) => event.preventDefault()}>
+        <label class="entry-field">
+          <span>{t('guilds.words')}</span>
+          <textarea
+            class="choosable field"
+            rows={4}
+            maxLength={WORDS_MOST}
+            value={words.value}
+            onInput={(event) => {
+              words.value = event.currentTarget.value;
+            }}
+          />
+        </label>
+        <Button onPress={() => desk.act('setGuildWords', { words: words.value }, t('guilds.saved'))}>
+          {t('guilds.setWords')}
+        </Button>
+      </form>
+      <Section title={t('guilds.grants')} />
+      {GUILD_RANKS.map((_, rank) => (
+        <SliderRow
+          key={rank}
+          label={rankName(rank)}
+          value={grants.value[rank] ?? 0}
+          min={0}
+          max={GRANTS_MOST}
+          step={1}
+          text={String(grants.value[rank] ?? 0)}
+          onChange={(count) => {
+            grants.value = Array.from({ length: LOWEST_RANK + 1 }, (_, at) =>
+              at === rank ? count : (grants.value[at] ?? 0),
+            );
+          }}
+        />
+      ))}
+      <ActionRow
+        label={t('guilds.setGrants')}
+        onPress={() => desk.act('setGrants', { grants: grants.value }, t('guilds.saved'))}
+      />
+      <Section title={t('guilds.rename')} />
+      <AskRow
+        label={t('guilds.renameNote', { gold: goldText(PRICES.name) })}
+        act={t('guilds.rename')}
+        onSubmit={(name) => desk.act('renameGuild', { name }, t('guilds.renamed', { name }))}
+      />
+    </>
+  );
+}

@@ -1,0 +1,190 @@
+/**
+ * Battles between guilds, before the town that they are for. Whoever belongs to either side and is there fights; the
+ * blows are reckoned as in duels, and whoever falls stands aside with one breath left.
+ */
+
+import { type Loose, numberOf, textOf } from '../../../core/loose';
+import { mapIdOf, pixelOf } from '../../../core/units';
+import type { AccountService } from '../../../net/account/accountService';
+import { type GuildBattle, readGuildBattle } from '../../../net/account/guild';
+import type { RareziSessionClient } from '../../../net/relay/sessionClient';
+import { sheetOf } from '../../../rules/online/duel';
+import {
+  type BattleHonours,
+  guildBattleHonoursText,
+  guildBattleTally,
+} from '../../../rules/online/guilds/battle';
+import { t } from '../../../text/textManager';
+import { hudText } from '../../../ui/notify';
+import type { Fights } from '../../fights/fights';
+import type { Duty } from '../../worldHooks';
+import type { WorldRuntime } from '../../worldRuntime';
+import { PeerBlows } from '../peerBlows';
+import { PeerFighter } from '../peerFighter';
+
+/** Seconds between two questions how a battle stands: while one fights there, and while it is to come. */
+const [FIGHTS, WAITS] = [5, 30];
+
+export class Battleground {
+  #battle: GuildBattle | null = null;
+  #town = '';
+  /** The player is counted among the fighters. */
+  #joined = false;
+  /** What the player had when they joined, and has again when it is over. */
+  #health = 0;
+  #untilAsk = 0;
+  #asking = false;
+  readonly #fighters = new Map<string, PeerFighter>();
+  readonly blows: PeerBlows;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+    private readonly client: RareziSessionClient,
+    private readonly service: AccountService,
+    private readonly character: string,
+  ) {
+    this.blows = new PeerBlows(
+      world,
+      fights,
+      () => (this.#joined ? [...client.peers.values()].filter(({ id }) => this.#isEnemy(id)) : []),
+      (peer, blow) => client.sendDuel(peer.id, { k: 'war', ...blow, sheet: sheetOf(world.player) }),
+    );
+    world.hooks.duty.add('quest', () => this.#duty());
+    world.hooks.savedFromDeath.add('danger', () => this.#fall());
+    world.hooks.strikeOther.add('danger', (weapon, swing, reach) => this.blows.strike(weapon, swing, reach));
+    this.#undo = [
+      client.notice.on((kind, args) => this.#hearNotice(kind, args)),
+      client.duelled.on((from, data) => {
+        if (data['k'] === 'war') this.#takeBlow(from, data);
+      }),
+    ];
+  }
+
+  #hearNotice(kind: string, args: Loose): void {
+    const town = textOf(args['town']);
+    if (kind === 'battleCalled') {
+      hudText(
+        t('guilds.battle.called', { town, guild: textOf(args['guild']), minutes: numberOf(args['minutes']) }),
+      );
+      this.#untilAsk = 0;
+    } else if (kind === 'battleOver') {
+      const winner = Object.values(this.#battle?.guilds ?? {}).find(({ id }) => id === args['winner']);
+      hudText(t('guilds.battle.over', { town, winner: winner?.name ?? t('tourney.someone') }));
+      this.#take(null);
+    } else if (kind === 'battleHonour') hudText(guildBattleHonoursText(readHonours(args)));
+    else if (kind === 'guild') this.#untilAsk = 0;
+  }
+
+  /** The player stands where they fight, and it has begun. */
+  get #isThere(): boolean {
+    const { controller, streamer } = this.world;
+    const record = this.#battle?.record;
+    return (
+      record !== undefined &&
+      controller.mode === 'exterior' &&
+      mapIdOf(streamer.current) === record.c &&
+      Date.now() >= record.i * 1000
+    );
+  }
+
+  #isDown(id: string): boolean {
+    return this.#battle?.roll[id]?.down !== false;
+  }
+
+  /** On the card that says what to do: where to be, and how it stands. */
+  #duty(): Duty | null {
+    const battle = this.#battle;
+    if (!battle) return null;
+    const { record, guilds } = battle;
+    const town = this.#town;
+    const minutes = Math.max(0, Math.ceil((record.i * 1000 - Date.now()) / 60_000));
+    const tally = guildBattleTally(battle, { attack: guilds.attack.name, defend: guilds.defend.name });
+    const { x, y } = pixelOf(record.c);
+    return {
+      name: t('guilds.battle.for', { town }),
+      task: minutes > 0 ? t('guilds.battle.gather', { town, minutes }) : tally,
+      timeLeft: null,
+      to: this.#isThere ? null : this.world.data.maps.placeOn(x, y),
+    };
+  }
+
+  /** Once a frame. */
+  update(seconds: number): void {
+    this.#untilAsk -= seconds;
+    if (this.#untilAsk > 0 || this.#asking || !this.client.guildOk) return;
+    this.#untilAsk = this.#isThere ? FIGHTS : WAITS;
+    void this.#ask();
+  }
+
+  async #ask(): Promise<void> {
+    this.#asking = true;
+    const { service, character } = this;
+    if (this.#isThere && !this.#joined) {
+      const joined = await service.ask('joinBattle', { character, battle: this.#battle?.record.s });
+      this.#joined = joined.ok;
+      this.#health = this.world.player.health;
+      if (joined.ok) hudText(t('guilds.battle.begins'));
+      void this.fights.stage?.prepare([]);
+    }
+    const answer = await service.ask('ownBattle', { character });
+    this.#asking = false;
+    if (!answer.ok) return;
+    this.#town = textOf(answer['town']) || this.#town;
+    this.#take(readGuildBattle(answer['battle']));
+  }
+
+  #take(battle: GuildBattle | null): void {
+    if (battle?.record.s !== this.#battle?.record.s) {
+      const { player } = this.world;
+      if (this.#joined) player.health = Math.max(player.health, this.#health);
+      this.#joined = false;
+      this.#fighters.clear();
+    }
+    this.#battle = battle;
+  }
+
+  /** Somebody of the other side who still stands. */
+  #isEnemy(id: string): boolean {
+    const roll = this.#battle?.roll;
+    const [own, other] = [roll?.[this.character], roll?.[id]];
+    return this.#isThere && !this.#isDown(this.character) && !this.#isDown(id) && own?.side !== other?.side;
+  }
+
+  #takeBlow(from: string, data: Loose): void {
+    const peer = this.client.peers.get(from);
+    if (!peer || !this.#isEnemy(from)) return;
+    const known = this.#fighters.get(from);
+    const fighter = known?.peer === peer ? known : new PeerFighter(peer, data['sheet']);
+    this.#fighters.set(from, fighter);
+    this.#lastFrom = from;
+    this.blows.take(fighter, data);
+  }
+  /** Whose blow was the last one. */
+  #lastFrom = '';
+
+  /** Nobody dies in a battle of guilds. */
+  #fall(): true | null {
+    if (!this.#joined || !this.#isThere || this.#isDown(this.character)) return null;
+    const { service, character, world } = this;
+    world.player.health = 1;
+    const battle = this.#battle!;
+    const own = battle.roll[character];
+    this.#battle = { ...battle, roll: { ...battle.roll, [character]: { ...own, down: true } } };
+    hudText(t('guilds.battle.fallen'));
+    void service.ask('fellInBattle', { character, battle: battle.record.s, by: this.#lastFrom });
+    return true;
+  }
+
+  end(): void {
+    this.blows.end();
+    for (const undo of this.#undo) undo();
+  }
+}
+
+function readHonours(args: Loose): BattleHonours | null {
+  if (args['spent'] === true) return { spent: true };
+  const { gold, xp } = args;
+  return typeof gold === 'number' && typeof xp === 'number' ? { gold, xp } : null;
+}

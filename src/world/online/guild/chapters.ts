@@ -1,0 +1,68 @@
+/** The player's standing with the classic guilds, as the shared world counts it: what one does for them is Merit. */
+
+import { numberOf, recordsOf, textOf } from '../../../core/loose';
+import type { AccountService } from '../../../net/account/accountService';
+import { reputationWith } from '../../../rules/guilds/factions';
+import { GUILDS } from '../../../rules/guilds/guilds';
+import { chapterRanksNote, MERIT_MOST, REVIEW_MOST } from '../../../rules/online/guilds/chapters';
+import type { WorldRuntime } from '../../worldRuntime';
+
+/** Seconds between two tellings. */
+const TELLS_EVERY = 120;
+
+export class Chapters {
+  /** Reputation of which the service knows, by guild. */
+  readonly #known = new Map<string, number>();
+  #wait = TELLS_EVERY;
+  readonly #undo: () => void;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly service: AccountService,
+    private readonly character: string,
+  ) {
+    const { hooks } = world;
+    hooks.highestReview = () => REVIEW_MOST;
+    hooks.boardSheets.push(() => chapterRanksNote((world.player.guilds ?? []).map(({ guild }) => guild)));
+    this.#undo = world.played.on((seconds) => {
+      this.#wait -= seconds;
+      if (this.#wait <= 0) void this.#tell();
+    });
+  }
+
+  /** Whoever has won a chair sits in it, and whoever has lost one has the rank that their guild gives. */
+  async begin(): Promise<void> {
+    const { player } = this.world;
+    this.#grown();
+    const answer = await this.service.ask('chairs', { character: this.character });
+    if (!answer.ok) return;
+    const chairs = new Map(
+      recordsOf(answer['chairs']).map(({ guild, rank }) => [textOf(guild), numberOf(rank)]),
+    );
+    for (const membership of player.guilds ?? [])
+      if (membership.rank >= REVIEW_MOST) membership.rank = chairs.get(membership.guild) ?? REVIEW_MOST;
+  }
+
+  /** By how much guilds think more of the player than before. */
+  #grown() {
+    const { player } = this.world;
+    return (player.guilds ?? []).flatMap(({ guild, rank }) => {
+      const row = GUILDS.find(({ key }) => key === guild);
+      const now = row ? reputationWith(player, row.faction) : 0;
+      const merit = Math.min(MERIT_MOST, now - (this.#known.get(guild) ?? now));
+      this.#known.set(guild, now);
+      return merit > 0 ? [{ guild, merit, high: rank >= REVIEW_MOST }] : [];
+    });
+  }
+
+  async #tell(): Promise<void> {
+    this.#wait = TELLS_EVERY;
+    const guilds = this.#grown();
+    if (guilds.length > 0) await this.service.ask('merit', { character: this.character, guilds });
+  }
+
+  end(): void {
+    void this.#tell();
+    this.#undo();
+  }
+}

@@ -1,0 +1,102 @@
+/** The player's guild in the world: its window, those whom one asks in, the Charter on a town's board, and its battles. */
+
+import { LOCATION } from '../../../core/codes/places';
+import { Emitter } from '../../../core/emitter';
+import { type Loose, numberOf, textOf } from '../../../core/loose';
+import { crownAt } from '../../../life/sea/crowns';
+import { type AccountService, refusalText } from '../../../net/account/accountService';
+import type { PeerRecord } from '../../../net/relay/peer';
+import type { RareziSessionClient } from '../../../net/relay/sessionClient';
+import type { Deal } from '../../../rules/online/trade';
+import { t } from '../../../text/textManager';
+import { hudText } from '../../../ui/notify';
+import { showCharter } from '../../../ui/online/guild/charterBoard';
+import { showGuild } from '../../../ui/online/guild/guildWindow';
+import type { Offers } from '../../../ui/online/offers';
+import type { PeerRow } from '../../../ui/online/peerCard';
+import type { WorldRuntime } from '../../worldRuntime';
+
+/** Milliseconds that a question after an invitation stands. */
+const ASKS_FOR = 45_000;
+
+export class OwnGuild {
+  readonly #changed = new Emitter();
+  readonly #undo: () => void;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly client: RareziSessionClient,
+    private readonly service: AccountService,
+    private readonly character: string,
+    private readonly offers: Offers,
+    private readonly settle: (deal: Deal) => void,
+  ) {
+    world.hooks.boardPages.push({ label: () => t('charter.page'), open: () => this.#openCharter() });
+    this.#undo = client.notice.on((kind, args) => this.#hear(kind, args));
+  }
+
+  #hear(kind: string, args: Loose): void {
+    if (kind === 'guild') this.#changed.emit();
+    else if (kind === 'guildAsked') hudText(t('guilds.somebodyAsks', { name: textOf(args['name']) }));
+    else if (kind === 'champion')
+      hudText(t('tourney.won', { town: textOf(args['town']), gold: numberOf(args['gold']) }));
+    else if (kind === 'guildInvites' && !this.client.ignored.has(textOf(args['inviter'])))
+      this.#offer(textOf(args['guild']), textOf(args['name']), textOf(args['by']));
+  }
+
+  #offer(guild: string, name: string, by: string): void {
+    this.offers.make({
+      key: `guild ${guild}`,
+      text: t('guilds.invites', { by, name }),
+      stands: ASKS_FOR,
+      answer: (agrees) => {
+        if (agrees) void this.#join(guild, name);
+      },
+    });
+  }
+
+  async #join(guild: string, name: string): Promise<void> {
+    const answer = await this.service.ask('joinGuild', { character: this.character, guild });
+    hudText(answer.ok ? t('guilds.joined', { name }) : refusalText(answer));
+  }
+
+  /** On the card of somebody whom one could take in. */
+  rows({ id, name, guild }: PeerRecord): readonly PeerRow[] {
+    if (!this.client.guildOk || guild) return [];
+    const ask = async () => {
+      const answer = await this.service.ask('inviteToGuild', { character: this.character, to: id });
+      hudText(answer.ok ? t('guilds.invited', { name }) : refusalText(answer));
+    };
+    return [{ label: t('guilds.ask'), why: '', act: () => void ask() }];
+  }
+
+  readonly open = (): void => {
+    const { service, character, settle, world } = this;
+    showGuild({ service, character, settle, trader: world.player, changed: this.#changed });
+  };
+
+  /** Each region's first town has its Charter; every board there tells of it. */
+  #openCharter(): void {
+    const { world, service, character } = this;
+    const region = world.data.maps.getRegion(world.location()?.regionIndex ?? -1);
+    const at = region?.mapTable.findIndex(({ locationType }) => locationType === LOCATION.City) ?? -1;
+    const seat = region?.mapTable[at]?.mapId;
+    if (!region || seat === undefined) {
+      hudText(t('charter.none'));
+      return;
+    }
+    const crown = crownAt(seat);
+    showCharter({
+      service,
+      character,
+      seat,
+      name: region.mapNames[at] ?? region.name,
+      tier: crown ? 'crown' : 'palace',
+      kingdom: crown?.name ?? '',
+    });
+  }
+
+  end(): void {
+    this.#undo();
+  }
+}

@@ -1,0 +1,95 @@
+/**
+ * Blows, arrows and spells between players who fight each other: whoever strikes says so, and whoever is struck reckons it
+ * by the other's strength, as with any foe. So nobody takes harm from a figure that somebody else has made up.
+ */
+
+import { yawOf } from '../../combat/foes/enemySteering';
+import { boundedOf, type Loose } from '../../core/loose';
+import { flatDistance } from '../../core/maths/points';
+import { yawBetween } from '../../core/maths/scalar';
+import type { PeerRecord } from '../../net/relay/peer';
+import { SWINGS, type Swing } from '../../rules/combat/blow';
+import { meleeHitConnects } from '../../rules/combat/knockback';
+import { RANGE, type SpellRecord } from '../../rules/entity';
+import type { ItemRecord } from '../../rules/items/item';
+import { readItemRecord } from '../../rules/items/readItem';
+import { isBow } from '../../rules/items/weapons';
+import { readHarmfulSpell } from '../../rules/online/kindSpell';
+import type { Rival } from '../../scenes/people/creatures';
+import type { Fights } from '../fights/fights';
+import type { WorldRuntime } from '../worldRuntime';
+import { PEER_RADIUS, type PeerFighter } from './peerFighter';
+
+/** Milliseconds between two blows that count. */
+const BLOW_EVERY = 250;
+/** Metres from which a blade, and from which an arrow or a spell can come; and how far one works around its caster. */
+const [ARMS_LENGTH, SHOT, AROUND] = [5, 70, 5];
+const DEGREES = 180 / Math.PI;
+
+const isSwing = (value: unknown): value is Swing => typeof value === 'string' && Object.hasOwn(SWINGS, value);
+
+/** Metres to somebody on the ground. */
+export const metresTo = ({ body }: WorldRuntime, { feet }: Pick<PeerRecord, 'feet'>): number =>
+  feet ? flatDistance(feet, body.pos) : Infinity;
+
+export class PeerBlows {
+  #struckAt = 0;
+  readonly end: () => void;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
+    /** Whom the player fights just now. */
+    private readonly rivals: () => readonly PeerRecord[],
+    /** Tells one of them what has reached them. */
+    private readonly tell: (to: PeerRecord, blow: Loose) => void,
+  ) {
+    this.end = world.hooks.spellCast.on((spell, target) => {
+      if (spell.rangeType !== RANGE.around || target) return;
+      for (const peer of rivals()) if (metresTo(world, peer) <= AROUND) this.#reach(peer, spell, 1);
+    });
+  }
+
+  /** A swing of the player's; true when it was for one of them. */
+  strike(weapon: ItemRecord | null, swing: Swing, reach: number): true | null {
+    const rival = this.rivals().find((peer) => this.#meets(peer, reach));
+    if (!rival) return null;
+    this.tell(rival, { weapon: weapon && readItemRecord(weapon), swing });
+    return true;
+  }
+
+  #meets({ feet }: PeerRecord, reach: number): boolean {
+    if (!feet) return false;
+    const { body, control } = this.world;
+    const distance = Math.max(0, flatDistance(feet, body.pos) - PEER_RADIUS);
+    const yaw = yawOf(feet[0] - body.pos[0], feet[2] - body.pos[2]);
+    const off = distance < 0.2 ? 0 : yawBetween(control.camera.yaw, yaw) * DEGREES;
+    return meleeHitConnects(off, distance, reach);
+  }
+
+  /** What an arrow or a spell that was aimed at somebody does on its arrival; nothing for whoever is no rival. */
+  rivalIn(peer: PeerRecord): Rival | undefined {
+    return this.rivals().includes(peer) ? (by, draw) => this.#reach(peer, by, draw) : undefined;
+  }
+
+  #reach(peer: PeerRecord, by: ItemRecord | SpellRecord | null, draw: number): void {
+    if (by && 'effects' in by) {
+      const spell = readHarmfulSpell(by);
+      if (spell) this.tell(peer, { spell });
+    } else this.tell(peer, { weapon: by && readItemRecord(by), draw });
+  }
+
+  /** The other says that they strike; whether it reaches and what it does is ours to say. */
+  take(from: PeerFighter, data: Loose): void {
+    const { stage, player } = this.fights;
+    const now = performance.now();
+    if (!stage || now - this.#struckAt < BLOW_EVERY) return;
+    const weapon = readItemRecord(data['weapon']);
+    const spell = readHarmfulSpell(data['spell']);
+    if (metresTo(this.world, from.peer) > (spell || isBow(weapon) ? SHOT : ARMS_LENGTH)) return;
+    this.#struckAt = now;
+    const swing = isSwing(data['swing']) ? data['swing'] : 'side';
+    if (spell) stage.strikeBySpell(from, player, spell);
+    else stage.hit(from, player, { weapon, swing, draw: boundedOf(data['draw'], 0, 1, 1) });
+  }
+}
