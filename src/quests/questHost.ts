@@ -24,6 +24,8 @@ export interface SiteQuery {
   readonly type: number;
   /** Buildings: a guild by its faction, or 1 for any house and 2 for any shop where the type is -1. */
   readonly detail: number;
+  /** Where this region has none, the next one will do. */
+  readonly farAfield: boolean;
   readonly random: RandomSource;
   /** Whether a running quest uses it already. */
   isTaken(mapId: number, buildingKey: number): boolean;

@@ -1,10 +1,11 @@
-/** Keeps the quests sound: `npm run quests -- check [files]`, `play [KEY] [--seed N]`, `show KEY`. */
+/** Keeps the quests sound: `npm run quests -- check [files]`, `play [KEY] [--seed N]`, `story [--seed N]`, `show KEY`. */
 
 import { questFileKey } from '../../src/quests/script/readScript';
 import { checkPacks } from './checkPacks';
 import { judge } from './judge';
 import { loadPacks } from './packs';
 import { playQuest, playToSuccess } from './playQuest';
+import { playStory } from './playStory';
 import { showQuest } from './showQuest';
 
 const [command = '', ...args] = process.argv.slice(2);
@@ -24,6 +25,13 @@ function play(key: string): boolean {
   return true;
 }
 
+function tellStory(): boolean {
+  const { isTold, lines, days } = playStory(library, seedOf() ?? 1);
+  console.log(lines.join('\n'));
+  console.log(`\n${isTold ? 'told' : 'not told'} after ${days.toFixed(0)} days`);
+  return isTold;
+}
+
 function playAll(): boolean {
   let isSound = true;
   for (const key of library.keys) {
@@ -38,9 +46,11 @@ const [key] = args.filter((arg, at) => !arg.startsWith('--') && args[at - 1] !==
 const COMMANDS: Readonly<Record<string, () => boolean>> = {
   check: () => checkPacks(library, files, args),
   play: () => (key ? play(questFileKey(key)) : playAll()),
+  story: tellStory,
   show: () => showQuest(library, questFileKey(key ?? '')),
 };
 
 const run = COMMANDS[command];
-if (!run) console.error('npm run quests -- check [files] | play [KEY] [--seed N] | show KEY');
+if (!run)
+  console.error('npm run quests -- check [files] | play [KEY] [--seed N] | story [--seed N] | show KEY');
 if (!run?.()) process.exitCode = 1;

@@ -66,14 +66,15 @@ const AMONG_THEMSELVES = 0.5;
 const HOME = 1000;
 /** Steps that want no deed of their own, but time. */
 const PATIENTLY: readonly string[] = ['go', 'wait', 'await', 'fight', 'guard', 'ask'];
+/** Deeds that the game tells its quests of by a flag. */
+const IN_THE_WORLD: readonly string[] = ['open', 'cross'];
 /** Those in which hours pass. */
 const FOR_HOURS: readonly string[] = ['wait', 'await'];
 
 /** A code of the scripts in a line that the player reads. */
 const UNFILLED = /^ {2}.*(%[a-zA-Z]|(^|\W)[_=]+[A-Za-z0-9][\w.-]*_)/;
 
-class Player {
-  readonly game: TestGame;
+export class Player {
   engine: QuestEngine;
   readonly story: string[] = [];
   private heard = 0;
@@ -83,8 +84,8 @@ class Player {
   constructor(
     private readonly library: QuestLibrary,
     private readonly options: PlayOptions,
+    readonly game = new TestGame(options.seed ?? 1),
   ) {
-    this.game = new TestGame(options.seed ?? 1);
     this.game.journey = options.away ?? null;
     // One in five could buy off an assassin's guild.
     this.game.purse = (options.seed ?? 1) % 5 === 0 ? 1_000_000 : 20_000;
@@ -328,8 +329,10 @@ class Player {
   private elsewhere(quest: Quest, task: QuestTask): Deed | null {
     const { flag, symbol } = task;
     if (flag < 0 || quest.taskIsSet(task) || quest.raisesFlag(task)) return null;
+    const step = nextStep(quest);
+    const about = step && IN_THE_WORLD.includes(step.deed) ? ` by ${step.symbol}` : '';
     return {
-      tells: `Elsewhere: ${quest.definition.tasks.find((known) => known.symbol === symbol)?.flag}`,
+      tells: `Elsewhere${about}: ${quest.definition.tasks.find((known) => known.symbol === symbol)?.flag}`,
       times: 1,
       do: () => this.engine.raiseFlag(flag),
     };

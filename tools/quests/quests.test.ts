@@ -9,6 +9,7 @@ import { checkScript } from './checkScript';
 import { judge } from './judge';
 import { loadPacks } from './packs';
 import { playQuest } from './playQuest';
+import { playStory } from './playStory';
 
 const { library, files } = loadPacks();
 
@@ -145,6 +146,14 @@ it('the great story leads from court to court, once one has heard of them', () =
     'Queen_Aubk-i',
   ]);
 });
+
+it('the great story comes to an end for whoever does what the card says, and all its links open', () => {
+  const stories = [1, 2, 4].map((seed) => playStory(library, seed));
+  expect(stories.map(({ isTold }) => isTold)).toEqual([true, true, true]);
+  const links = new Set(stories.flatMap((story) => [...story.links]));
+  const wanted = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 15, 16, 17, 18, 20, 21, 22];
+  expect(wanted.filter((number) => !links.has(`S${String(number).padStart(7, '0')}`))).toEqual([]);
+}, 60_000);
 
 describe('the scripts', () => {
   it('are sound', () => {

@@ -3,8 +3,8 @@
 import type { EndedQuest } from '../machine/ending';
 import type { Quest } from '../machine/quest';
 import type { Outcome, QuestText } from '../questHost';
-import { isStory } from '../script/definition';
 import type { NotebookLine } from './notebook';
+import { beginsAgain } from './restart';
 
 export interface ActiveEntry {
   readonly id: number;
@@ -79,12 +79,12 @@ export function journalModel(
     active: entries.filter((entry) => !isHidden(entry)),
     finished: finished
       .filter(({ title }) => title !== '')
-      .map(({ uid, key, title, outcome, endedAt }) => ({
-        id: uid,
-        name: title,
-        outcome,
-        endedAt,
-        beginsAgain: outcome === 'lost' && isStory(key) && !running.has(key),
+      .map((ended) => ({
+        id: ended.uid,
+        name: ended.title,
+        outcome: ended.outcome,
+        endedAt: ended.endedAt,
+        beginsAgain: beginsAgain(ended, finished) && !running.has(ended.key),
       })),
     hidden: entries.filter(isHidden),
   };

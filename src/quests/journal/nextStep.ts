@@ -27,6 +27,8 @@ const DEEDS = [
   'go',
   'leave',
   'use',
+  'open',
+  'cross',
   'cast',
   'bring',
   'speak',
@@ -64,7 +66,7 @@ const LINK: Need = { steps: [], cost: 1 };
 /** What comes by itself, but not at once. */
 const PATIENCE: Need = step('wait', '', null);
 /** What comes to nothing before its time; everywhere else one can be early. */
-const IN_TIME: readonly Deed[] = ['leave', 'use', 'cast', 'bring', 'speak', 'return'];
+const IN_TIME: readonly Deed[] = ['leave', 'use', 'open', 'cast', 'bring', 'speak', 'return'];
 /** What a level more costs, beside a step. */
 const A_LEVEL = 10;
 /** How many steps one takes rather than ask people at large. */
@@ -73,6 +75,11 @@ const ASKING = 4;
 const IDLE: readonly Deed[] = ['await', 'ask'];
 /** Minutes within which the next ones come, if one stays. */
 const SOON = 60;
+/** Deeds that no script can tell, by the flag that the game raises for them (`world/quests/storyDeeds`). */
+const IN_THE_WORLD = [
+  { flag: 'LysandusSatisfied', deed: 'open', place: '_tomb', item: '_dust' },
+  { flag: 'FinishedMantellanCrux', deed: 'cross', place: '_crux', item: '' },
+] as const;
 /** What people say while a quest runs. */
 const RUMOURS = 1005;
 /** An ending that the giver has no part in is seldom the one that was asked for. */
@@ -156,8 +163,17 @@ class Search {
     for (const other of this.quest.tasks.values()) {
       for (const line of other.work) best = easier(best, this.#line(other, line, task.symbol));
     }
+    best ??= this.#worldly(task);
     this.#found.set(task, best);
     return best;
+  }
+
+  #worldly({ flag }: QuestTask): Need | null {
+    const isIt = (own: (typeof IN_THE_WORLD)[number]) =>
+      flag >= 0 && this.quest.tables.id('globalVars', own.flag) === flag;
+    const own = IN_THE_WORLD.find(isIt);
+    if (!own) return null;
+    return both(own.item ? this.#item(own.item) : NOTHING, this.#place(own.place, own.deed, own.item));
   }
 
   /** A click that comes too early is forgotten: `when _click_ and not _done_`, `clear _click_`. */
@@ -337,9 +353,21 @@ class Search {
       const coming = this.#brought('person', symbol, ['PlaceNpc', 'CreateNpc', 'RestoreNpc']);
       return both(coming, step('speak', symbol, null, person.name));
     }
+    const isSilent = person.muted && this.#untilHeard(symbol);
+    if (isSilent) return both(isSilent, step('speak', symbol, null, person.name));
     if (this.#isDark(symbol)) return this.#heardOf('person', symbol);
     if (person.at && this.#isDark(person.at)) return this.#heardOf('place', person.at);
     return step(isGiver ? 'return' : item ? 'bring' : 'speak', symbol, site, person.name, this.#nameOf(item));
+  }
+
+  /** What has to happen before somebody speaks again. */
+  #untilHeard(symbol: string): Need | null {
+    const keepsSilent = ({ typeName, fields }: QuestAction) =>
+      typeName === 'MuteNpc' && fields['person'] === symbol;
+    const block = [...this.quest.tasks.values()].find(
+      ({ head, work }) => head === 'until' && work.some(keepsSilent),
+    );
+    return block ? this.#task(this.quest.getTask(block.targetSymbol ?? '')) : null;
   }
 
   /** Somebody at court. */

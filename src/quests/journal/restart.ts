@@ -1,6 +1,7 @@
 /** Begins a quest again from its first step. */
 
 import { t } from '../../text/textManager';
+import type { EndedQuest } from '../machine/ending';
 import type { QuestEngine } from '../machine/engine';
 import type { Quest } from '../machine/quest';
 import { isStory } from '../script/definition';
@@ -12,7 +13,13 @@ export interface Restarted {
   readonly quest?: Quest;
 }
 
-/** Running quests, and lost ones of the main story, which one refusal must not close for good. */
+/** A link of the great story that was lost and never done: one refusal must not close it for good, nor may it run twice. */
+export function beginsAgain(ended: EndedQuest, all: readonly EndedQuest[]): boolean {
+  const tries = all.filter(({ key }) => key === ended.key);
+  return isStory(ended.key) && tries.every(({ outcome }) => outcome === 'lost') && tries.at(-1) === ended;
+}
+
+/** Running quests, and those that may begin again. */
 export function restartQuest(
   engine: QuestEngine,
   uid: number,
@@ -20,9 +27,10 @@ export function restartQuest(
 ): Restarted {
   const running = engine.getQuest(uid);
   const ended = engine.ended.find((quest) => quest.uid === uid);
-  const key =
-    running?.definition.key ?? (ended?.outcome === 'lost' && isStory(ended.key) ? ended.key : undefined);
-  if (!key) return { ok: false, reason: t('quest.refused.unknown') };
+  const key = running?.definition.key ?? (ended && beginsAgain(ended, engine.ended) ? ended.key : undefined);
+  // What has paid already does not pay twice.
+  const isDone = running?.won || running?.movedTheStory;
+  if (!key || isDone) return { ok: false, reason: t('quest.refused.unknown') };
   const refusal = refuse?.(key);
   if (refusal) return { ok: false, reason: refusal };
   const questor = running ? questorOf(running) : null;

@@ -2,7 +2,7 @@
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import type { FoeOrders, QuestHost, QuestRef, QuestText, Whereabouts } from '../questHost';
-import type { Declaration, QuestDefinition, Variant } from '../script/definition';
+import { type Declaration, isStory, type QuestDefinition, type Variant } from '../script/definition';
 import type { QuestTables } from '../script/tables';
 import type { Line } from '../statements/line';
 import type { QuestEvent } from './events';
@@ -204,12 +204,14 @@ export class Quest {
     return role !== 'event' && holds?.(condition.fields, this, condition) === true;
   }
 
-  /** Whether a line runs because a clock has run out, wherever the player may be. */
-  isByClock(action: Line<Quest>): boolean {
-    for (const { work, symbol } of this.tasks.values()) {
-      if (work.includes(action)) return this.getClock(symbol) !== undefined;
-    }
-    return false;
+  /** The task that a line belongs to. */
+  taskOf(action: Line<Quest>): QuestTask | undefined {
+    return [...this.tasks.values()].find(({ work }) => work.includes(action));
+  }
+
+  /** Whether somebody has to find the player for it, wherever they are: when a clock has run out, and always in the great story. */
+  isByCourier(action: Line<Quest>): boolean {
+    return isStory(this.definition.key) || this.getClock(this.taskOf(action)?.symbol ?? '') !== undefined;
   }
 
   // Resources
@@ -233,6 +235,12 @@ export class Quest {
   }
   getClock(symbol: string): ClockResource | undefined {
     return this.resource('Clock', symbol);
+  }
+
+  /** Whether a word with one of its people may still bring something. */
+  waitsFor(symbol: string): boolean {
+    const isAbout = ({ fields }: Line<Quest>) => fields['person'] === symbol;
+    return [...this.tasks.values()].some((task) => !this.taskIsSet(task) && task.conditions.some(isAbout));
   }
 
   ref(symbol: string): QuestRef {

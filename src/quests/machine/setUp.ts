@@ -10,13 +10,14 @@ import { foeRow } from '../../rules/foes/foeTable';
 import { factionOf } from '../../rules/guilds/factions';
 import { hasText, t } from '../../text/textManager';
 import type { NpcFacts, QuestSite } from '../questHost';
-import type {
-  ClockDeclaration,
-  Declaration,
-  FoeDeclaration,
-  PersonDeclaration,
-  PlaceDeclaration,
-  QuestDefinition,
+import {
+  type ClockDeclaration,
+  type Declaration,
+  type FoeDeclaration,
+  isStory,
+  type PersonDeclaration,
+  type PlaceDeclaration,
+  type QuestDefinition,
 } from '../script/definition';
 import type { QuestTables } from '../script/tables';
 import { createStatement } from '../statements/registry';
@@ -131,21 +132,28 @@ class SiteFinder {
     let site: QuestSite | null;
     if (scope === 'local' || scope === 'remote') {
       const kind = domain === 1 ? 'dungeon' : domain === 2 ? 'exterior' : 'building';
-      site = this.find(scope, { kind, type, detail });
+      site = this.find(scope, { kind, type, detail }, this.goesFar);
     } else site = host.findPermanentSite(name, numbers);
     if (!site) throw new Error(`there is no ${scope} ${name} for ${symbol}`);
     this.chosen.push(site);
     return site;
   }
 
-  find(
+  /** The great story must not end for want of an inn. */
+  private get goesFar(): boolean {
+    return isStory(this.quest.definition.key);
+  }
+
+  private find(
     scope: 'local' | 'remote',
     place: { kind: 'building' | 'dungeon' | 'exterior'; type: number; detail: number },
+    farAfield: boolean,
   ): QuestSite | null {
     const { host } = this.quest;
     return host.findSite({
       ...place,
       scope,
+      farAfield,
       random: host.random,
       isTaken: (mapId, buildingKey) =>
         this.wanted.isTaken(mapId, buildingKey) ||
@@ -167,9 +175,11 @@ class SiteFinder {
             : kind === 'court' || faction === FACTION.RandomNoble
               ? { type: BUILDING.Palace, detail: 0 }
               : null;
-    for (const place of own ? [{ kind: 'building', ...own } as const, ...houses] : houses) {
-      const site = this.find(scope, place);
-      if (site) return site;
+    for (const farAfield of new Set([false, this.goesFar])) {
+      for (const place of own ? [{ kind: 'building', ...own } as const, ...houses] : houses) {
+        const site = this.find(scope, place, farAfield);
+        if (site) return site;
+      }
     }
     return null;
   }

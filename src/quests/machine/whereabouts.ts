@@ -1,6 +1,7 @@
-/** Whether the player is at a place. */
+/** Whether the player is at a place, and whether those are at home whom the land knows by name. */
 
 import type { QuestSite, Whereabouts } from '../questHost';
+import type { Quest } from './quest';
 
 export function isAtSite(here: Whereabouts, site: QuestSite): boolean {
   if (here.mapId !== site.mapId) return false;
@@ -12,4 +13,22 @@ export function isAtSite(here: Whereabouts, site: QuestSite): boolean {
 export function isAtKind(here: Whereabouts, [domain, kind = -1]: readonly number[]): boolean {
   if (domain === 1) return here.insideDungeon && (kind === -1 || here.dungeonType === kind);
   return domain === 2 && here.locationType >= 0 && (kind === -1 || here.locationType === kind);
+}
+
+/**
+ * Whether quests have taken somebody from their home. Whom one of them merely hides, another may wait for: then they stay,
+ * or an errand that nobody has asked for would stop the other.
+ */
+export function isFromHome(npc: string, quests: Iterable<Quest>): boolean {
+  let isHidden = false;
+  let isAwaited = false;
+  for (const quest of quests) {
+    for (const person of quest.resources.values()) {
+      if (person.kind !== 'Person' || person.npc !== npc) continue;
+      if (person.destroyed || person.companion || (person.at !== null && person.at !== 'home')) return true;
+      if (person.hidden) isHidden = true;
+      else isAwaited ||= quest.waitsFor(person.symbol);
+    }
+  }
+  return isHidden && !isAwaited;
 }

@@ -57,9 +57,14 @@ export const FLOW: readonly StatementType[] = [
   statement('EndQuest', ['end quest[ saying {message}]'], {
     role: 'action',
     run({ message }, quest, action) {
+      const task = quest.taskOf(action);
+      // Nothing is over before the letter that tells of it has come.
+      const before = task?.work.slice(0, task.work.indexOf(action)) ?? [];
+      if (before.some(({ typeName, isComplete }) => typeName === 'GivePcQuietly' && !isComplete)) return true;
       quest.say(message);
       quest.ending = true;
-      quest.endedBy = [...quest.tasks.values()].find(({ work }) => work.includes(action))?.symbol ?? '';
+      quest.endedBy = task?.symbol ?? '';
+      return false;
     },
   }),
   statement(

@@ -39,7 +39,7 @@ export const ITEMS: readonly StatementType[] = [
     role: 'action',
     run({ item, message }, quest, action) {
       // Whoever brings it waits for the player.
-      if (message > 0 && quest.isByClock(action) && !quest.host.canBeReached()) return true;
+      if (message > 0 && quest.isByCourier(action) && !quest.host.canBeReached()) return true;
       const thing = quest.getItem(item);
       if (thing) quest.moveItem(thing, 'pack');
       if (message > 0) quest.writeDownLetter(item);

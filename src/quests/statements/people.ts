@@ -72,8 +72,7 @@ export const PEOPLE: readonly StatementType[] = [
     // Silent while an `until` block lasts; elsewhere to the quest's end.
     rest({ person }, quest, action) {
       const somebody = quest.getPerson(person);
-      const task = [...quest.tasks.values()].find(({ work }) => work.includes(action));
-      if (somebody && task?.head === 'until') somebody.muted = false;
+      if (somebody && quest.taskOf(action)?.head === 'until') somebody.muted = false;
     },
   }),
   statement('AddFace', ['add foe {foe} face', 'add {person} face[ saying {message}]'], {

@@ -36,6 +36,8 @@ const RARE = { least: 0.03, more: 0.12 } as const;
 const ABOUT_AS_STRONG = 3;
 /** People grow with the visitor; below this level they are still learning to fight. */
 const GROWN_UP = 5;
+/** Armed people are hard on whoever has just begun; from this level on the great story sends one among them. */
+const BLOODED = 3;
 
 const levelOf = (foe: number, visitor: number) => (isHumanFoe(foe) ? visitor : foeRow(foe).level);
 
@@ -97,7 +99,6 @@ export type Threat = 'calm' | 'grim' | 'deadly';
 /** What one is told at the door, before one goes in. */
 export function threatOf(place: EncounterPlace, level: number): Threat {
   const { danger, common } = rowOf(place);
-  // Armed people are hard on whoever has just begun.
-  const armed = level < GROWN_UP && common.some(isHumanFoe) ? 1 : 0;
+  const armed = level < BLOODED && common.some(isHumanFoe) ? 1 : 0;
   return (['calm', 'grim', 'deadly'] as const)[Math.min(2, danger + armed)]!;
 }

@@ -77,13 +77,12 @@ export function changeReputation(
 ): void {
   const told = new Set<number>();
   const tell = (id: number, share: number) => {
-    const points = Math.trunc(share);
-    if (points === 0 || told.has(id)) return;
+    if (Math.abs(share) < 1 || told.has(id)) return;
     told.add(id);
-    shift(character, id, points);
+    shift(character, id, Math.round(share));
     const row = byId.get(id);
-    if (row?.parent != null) tell(row.parent, points * REACHES);
-    for (const enemy of row?.enemies ?? []) tell(enemy, -points * REACHES);
+    if (row?.parent != null) tell(row.parent, share * REACHES);
+    for (const enemy of row?.enemies ?? []) tell(enemy, -share * REACHES);
   };
   tell(faction, by);
 }

@@ -8,6 +8,7 @@ import { individualOf, individualsAt, npcOfIndividual } from '../../quests/indiv
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { Quest } from '../../quests/machine/quest';
 import type { ItemResource } from '../../quests/machine/resources';
+import { isFromHome } from '../../quests/machine/whereabouts';
 import type { QuestRef, QuestSite } from '../../quests/questHost';
 import { factionOf } from '../../rules/guilds/factions';
 import { HEAP_RECORD } from '../../scenes/foes/itemPiles';
@@ -95,7 +96,7 @@ export class QuestMounts {
     const put = (faction: number, spot: () => Spot) => {
       const individual = individualOf(faction);
       const npc = npcOfIndividual(faction);
-      if (!individual || wanted.has(npc) || this.#isElsewhere(npc)) return;
+      if (!individual || wanted.has(npc) || isFromHome(npc, this.engine.quests.values())) return;
       const role = { npc, name: factionOf(faction)?.name ?? '', sex: individual.sex, faction };
       wanted.set(npc, () => this.people.standUp(scene, role, spot()));
     };
@@ -106,16 +107,6 @@ export class QuestMounts {
     // A dungeon's own people stand at its far end.
     const far = () => this.#spot(scene, -1, 'quest', true);
     for (const { id } of individualsAt(scene.location.mapTableData.locationId, true)) put(id, far);
-  }
-
-  #isElsewhere(npc: string): boolean {
-    for (const { resources } of this.engine.quests.values()) {
-      for (const person of resources.values()) {
-        if (person.kind !== 'Person' || person.npc !== npc) continue;
-        if (person.hidden || person.destroyed || (person.at !== null && person.at !== 'home')) return true;
-      }
-    }
-    return false;
   }
 
   /** The spot of this number, or the next one that nobody stands on. */

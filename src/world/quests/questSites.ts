@@ -1,9 +1,10 @@
 /** Finds the places that quests ask for among the towns and dungeons of the land. */
 
-import type { LocationRecord } from '../../assets/records';
+import type { LocationRecord, MapTableData, RegionRecord } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING, isTown } from '../../core/codes/places';
 import { pick, type RandomSource, seededRandom } from '../../core/random';
+import { pixelOf } from '../../core/units';
 import { housesOf } from '../../land/places/buildingKey';
 import { reassignQuestBuilding } from '../../life/towns/questBuilding';
 import { homeOf, type Individual, isBeneath } from '../../quests/individuals';
@@ -52,12 +53,12 @@ export class QuestSites {
     if (query.scope === 'local' && query.kind === 'building') {
       return here && this.#building(here, query);
     }
-    const others = shuffled(this.#region(), query.random).filter(
-      (location) => location.mapTableData.mapId !== here?.mapTableData.mapId,
-    );
-    for (const location of others) {
-      const site = this.#in(location, query);
-      if (site) return site;
+    for (const region of this.#regions(query.farAfield)) {
+      for (const location of shuffled(this.#placesOf(region), query.random)) {
+        const isHere = location.mapTableData.mapId === here?.mapTableData.mapId;
+        const site = isHere ? null : this.#in(location, query);
+        if (site) return site;
+      }
     }
     return null;
   }
@@ -126,12 +127,25 @@ export class QuestSites {
     return t('quest.house', { family: name.split(' ').at(-1) ?? name });
   }
 
-  #region(): LocationRecord[] {
+  /** The region that the player is in, and where one may go farther all others, the nearest first. */
+  #regions(farAfield: boolean): readonly RegionRecord[] {
     const { data, streamer } = this.world;
     const { x, y } = streamer.current;
-    const region = data.maps.getRegionIndex(x, y);
-    const table = region === null ? undefined : data.maps.getRegion(region)?.mapTable;
-    return [...(table?.keys() ?? [])].flatMap((index) => data.maps.getLocation(region ?? 0, index) ?? []);
+    const own = data.maps.getRegion(data.maps.getRegionIndex(x, y) ?? -1);
+    if (!farAfield) return own ? [own] : [];
+    const away = ({ mapId }: MapTableData) => {
+      const place = pixelOf(mapId);
+      return Math.hypot(place.x - x, place.y - y);
+    };
+    return data.maps.regions
+      .filter(({ mapTable }) => mapTable.length > 0)
+      .map((region) => ({ region, way: region === own ? -1 : Math.min(...region.mapTable.map(away)) }))
+      .sort((a, b) => a.way - b.way)
+      .map(({ region }) => region);
+  }
+
+  #placesOf({ index, mapTable }: RegionRecord): LocationRecord[] {
+    return [...mapTable.keys()].flatMap((place) => this.world.data.maps.getLocation(index, place) ?? []);
   }
 
   #in(location: LocationRecord, query: SiteQuery): QuestSite | null {

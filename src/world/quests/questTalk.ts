@@ -33,6 +33,7 @@ import { wayTo } from './questMarks';
 import type { QuestPeople } from './questPeople';
 import type { QuestSites } from './questSites';
 import { noticeThings } from './questThings';
+import type { CovenCure } from './starters/covenCure';
 import type { Summoning } from './starters/summoning';
 import type { WorkNearby } from './workNearby';
 
@@ -45,6 +46,7 @@ export class QuestTalk {
     private readonly sites: QuestSites,
     private readonly people: QuestPeople,
     private readonly summoning: Summoning,
+    private readonly covenCure: CovenCure,
     private readonly nearby: WorkNearby,
   ) {
     const { hooks } = world;
@@ -128,6 +130,7 @@ export class QuestTalk {
     const self = this.world.personName(person);
     const topics = [
       ...this.summoning.topics(person),
+      ...this.covenCure.topics(person),
       ...questTopics(this.engine).map(
         (topic): TalkTopic => ({
           label: t('quest.topic.about', { name: topic.name }),

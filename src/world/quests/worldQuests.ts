@@ -39,6 +39,7 @@ import { QuestSites } from './questSites';
 import { QuestTalk } from './questTalk';
 import { noticeThings } from './questThings';
 import { QuestTravels } from './questTravels';
+import { CovenCure } from './starters/covenCure';
 import { FirstLetter } from './starters/firstLetter';
 import { taleOfWork } from './starters/foraging';
 import { QuestLetters } from './starters/questLetters';
@@ -101,7 +102,8 @@ export class WorldQuests {
     this.#firstLetter = new FirstLetter(world, engine);
     this.#updates = new WorldUpdates(world);
     this.#voyages = new Voyages(world, engine, this.#updates);
-    new QuestTalk(world, engine, sites, this.#mounts.people, new Summoning(world, engine), work);
+    const [summoning, cure] = [new Summoning(world, engine), new CovenCure(world, engine)];
+    new QuestTalk(world, engine, sites, this.#mounts.people, summoning, cure, work);
     this.#answerForHouses();
     this.#answerForThings();
     this.#undo = [this.#showMarks(), ...this.#listen()];

@@ -54,7 +54,8 @@ describe('letters', () => {
     ],
     ['another life is another clan', lettersAfter(4, 'vampire', [TEST, -50]), TEST],
     ['a hunter writes after a month', lettersAfter(30, 'wereboar'), '_CUREWER'],
-    ['and once', lettersAfter(60, 'werewolf', ['_CUREWER', 40, false]), ''],
+    ['and rests after the hunt', lettersAfter(60, 'werewolf', ['_CUREWER', 40, false]), ''],
+    ['but comes again', lettersAfter(70, 'werewolf', ['_CUREWER', 40, false]), '_CUREWER'],
   ])('%s', (_, letters, expected) => {
     expect(letters).toBe(expected);
   });

@@ -60,10 +60,10 @@ function clanLetters(since: number, { time, ended, quests, library }: Past): str
     .map(({ name }) => name);
 }
 
-/** Somebody who hunts what the player has become knows how it ends. */
+/** Somebody who hunts what the player has become knows how it ends, and comes again: a curse must not last for want of a letter. */
 function hunterLetters({ kind, since = 0 }: RacialOverride, { time, ended }: Past): string[] {
-  const wasSent = ended.some(({ key, endedAt }) => key === CURES[kind] && endedAt >= since);
-  return time - since >= HUNTER_FINDS && !wasSent ? [CURES[kind]] : [];
+  const last = ended.findLast(({ key, endedAt }) => key === CURES[kind] && endedAt >= since);
+  return time - (last?.endedAt ?? since) >= HUNTER_FINDS ? [CURES[kind]] : [];
 }
 
 /** The quests whose letters may reach the player now. */

@@ -1,0 +1,42 @@
+/** One circle of witches can call the beast out of somebody, and does it for whoever has been of use to it. */
+
+import { FACTION } from '../../../core/codes/factions';
+import type { QuestEngine } from '../../../quests/machine/engine';
+import { factionOf, reputationWith } from '../../../rules/guilds/factions';
+import { cureInfections } from '../../../rules/magic/afflictions';
+import { liveLycanthropy } from '../../../rules/magic/lycanthropy';
+import type { StandingPerson } from '../../../scenes/scene';
+import { t } from '../../../text/textManager';
+import type { TalkTopic } from '../../../ui/talk/enhancedTalk';
+import type { WorldRuntime } from '../../worldRuntime';
+import { isWitch } from '../questGivers';
+
+const HUNTED = '_CUREWER';
+/** The task that ends the hunt. */
+const HUNT_IS_OVER = '_S.05';
+
+export class CovenCure {
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly engine: QuestEngine,
+  ) {}
+
+  topics(person: StandingPerson): readonly TalkTopic[] {
+    const isTheirs = person.scene.location?.name === factionOf(FACTION.GlenmorilWitches)?.name;
+    if (!isTheirs || !isWitch(person) || !liveLycanthropy(this.world.player)) return [];
+    return [{ label: t('coven.cure.ask'), answer: () => this.#lift() }];
+  }
+
+  #lift(): string {
+    const { player } = this.world;
+    if (reputationWith(player, FACTION.GlenmorilWitches) <= 0) return t('coven.cure.first');
+    cureInfections(player);
+    const hunt = this.engine.running(HUNTED);
+    if (hunt) {
+      hunt.won = true;
+      hunt.setTask(HUNT_IS_OVER);
+      this.engine.handle();
+    }
+    return t('coven.cure.done');
+  }
+}
