@@ -63,8 +63,6 @@ export interface StandingPerson {
 }
 
 export interface SceneHost extends SceneServices {
-  /** Others walk here too: what stands is no choice of one's own. */
-  readonly sharesLand: boolean;
   /** Goes out by the way of this number. */
   leaveScene(way: number): void;
   /** What has been made of a house by its owner; null for any other. */

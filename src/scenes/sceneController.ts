@@ -138,7 +138,7 @@ export class SceneController implements PositionHolder {
   #dungeonUnder(location: LocationRecord): InnerPlan {
     const { blocks } = this.deps.art.data;
     const getBlock = (name: string) => blocks.getDungeonBlock(name);
-    const isSmall = !this.deps.host.sharesLand && readSetting('Gameplay', 'SmallerDungeons');
+    const isSmall = readSetting('Gameplay', 'SmallerDungeons');
     const dungeon = isSmall ? smallerDungeon(location, (name) => getBlock(name) !== null) : location;
     const plan = dungeonPlan(dungeon, getBlock);
     // What was left in one size is not looked for in the other.

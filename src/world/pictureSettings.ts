@@ -27,14 +27,14 @@ export const wantsGardens = (): boolean => modEnabled(GARDENS);
 const wantedDepth = (): number =>
   modEnabled(SEA_MOD) ? readModSetting(SEA_MOD, 'General.WaterDepth', SEA_DEPTH) : SEA_DEPTH;
 
-/** Whoever shares a land with others has the same one as they. */
-export const landWishes = (shared: boolean): LandWishes => ({
-  wilderness: shared || modEnabled(WILDERNESS),
-  rained: shared || modWants(ROADS, 'RiversAndStreams'),
-  smoothRoads: shared || modWants(ROADS, 'SmoothRoads'),
-  scattered: !shared && !readSetting('World', 'RealForests'),
+/** Whoever shares a land with others has the same one as they: the shared rules see to that. */
+export const landWishes = (): LandWishes => ({
+  wilderness: modEnabled(WILDERNESS),
+  rained: modWants(ROADS, 'RiversAndStreams'),
+  smoothRoads: modWants(ROADS, 'SmoothRoads'),
+  scattered: !readSetting('World', 'RealForests'),
   mills: modEnabled(MILLS),
-  seaDepth: shared ? SEA_DEPTH : wantedDepth(),
+  seaDepth: wantedDepth(),
 });
 
 export const foliageNow = (minutes: number): Foliage =>
@@ -136,7 +136,9 @@ export function followPictureSettings(renderer: Renderer, streamer: WorldStreame
     watchSetting('Video', 'EnhancedLighting', (on) =>
       renderer.setLook({ ...renderer.look, bloom: on, shadows: on }),
     ),
-    watchSetting('Video', 'Wind', (wind) => renderer.setLook({ ...renderer.look, sways: wind === 'sway' })),
+    watchSetting('Video', 'Wind', (wind) =>
+      renderer.setLook({ ...renderer.look, sways: wind !== 'off', wisps: wind === 'wisps' }),
+    ),
     watchSetting('Video', 'CloudQuality', (quality) =>
       renderer.setLook({ ...renderer.look, clouds: CLOUDS[quality] }),
     ),

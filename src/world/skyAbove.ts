@@ -35,8 +35,6 @@ export class SkyAbove {
   constructor(
     private readonly clock: WorldClock,
     private readonly data: WorldData,
-    /** Others stand under the same sky. */
-    private readonly isShared: () => boolean,
   ) {
     this.environment = {
       minutes: clock.worldMinutes,
@@ -62,7 +60,7 @@ export class SkyAbove {
 
   /** Storms and showers are places that drift over the land; else a whole climate has one weather. */
   get #weatherHasPlace(): boolean {
-    return this.isShared() || readSetting('World', 'WeatherEvents');
+    return readSetting('World', 'WeatherEvents');
   }
 
   #weatherOver(at: MapPixel): Weather {

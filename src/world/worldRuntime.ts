@@ -147,7 +147,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     const collider = new SolidWorld();
     this.body = new PlayerMotor(collider);
     this.control = new PlayerControl(this.body, input);
-    this.sky = new SkyAbove(this.clock, data, () => this.sharesLand);
+    this.sky = new SkyAbove(this.clock, data);
     this.living = new LivingTowns(
       data,
       this.clock,
@@ -162,7 +162,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
       terrain,
       () => seasonAt(this.clock.worldMinutes),
       () => foliageNow(this.clock.worldMinutes),
-      () => landWishes(this.sharesLand),
+      landWishes,
       (px, py) => this.burnt?.x === px && this.burnt.y === py,
       () => (this.#spawned ? UNNOTICED : AWAITED),
     );
@@ -542,7 +542,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
 
   /** Bands live in the camps of the wild, and packs roam it. */
   get wildsAreHeld(): boolean {
-    return this.sharesLand || readSetting('World', 'WildernessCamps');
+    return readSetting('World', 'WildernessCamps');
   }
 
   weather(): Weather {

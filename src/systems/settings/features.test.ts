@@ -8,8 +8,16 @@ import {
   setTile,
   tileState,
 } from './featureTiles';
-import { flattenModSettings, modEnabled, modSettingsOf, writeModSetting } from './modSettings';
+import {
+  flattenModSettings,
+  modEnabled,
+  modSettingsOf,
+  readModSetting,
+  writeModSetting,
+} from './modSettings';
 import { outOfStep, realmRuleOf, syncWithRealm, undoSync } from './realmRules';
+import { watchSetting, writeSetting } from './settings';
+import { playBySharedRules } from './sharedRules';
 
 describe('the settings of a mod', () => {
   it.each([
@@ -46,6 +54,7 @@ describe('the features', () => {
     featuresRestore();
     expect(states()).toEqual(before);
     expect(tileState(first!)).toBe(true);
+    setTile(third!, true);
   });
 
   it('name a mod and its setting', () => {
@@ -63,6 +72,21 @@ it('whatever the shared world decides says why', () => {
   const reasons = FEATURE_TILES.flatMap((tile) => realmRuleOf(tile)?.why ?? []);
   expect(reasons.length).toBeGreaterThan(0);
   expect(reasons.filter((why) => !hasText(why))).toEqual([]);
+});
+
+it('in the shared world everybody’s rules stand over one’s own choice, which comes back', () => {
+  const seen: boolean[] = [];
+  const depth = () => readModSetting('nimbrelPuddleNoMore', 'General.WaterDepth', 0);
+  writeSetting('World', 'RealForests', false);
+  writeModSetting('nimbrelPuddleNoMore', 'General.WaterDepth', 40);
+  const stop = watchSetting('World', 'RealForests', (on) => seen.push(on));
+  expect(depth()).toBe(40);
+  playBySharedRules(true);
+  expect(depth()).toBe(200);
+  playBySharedRules(false);
+  expect([depth(), seen]).toEqual([40, [false, true, false]]);
+  stop();
+  writeSetting('World', 'RealForests', true);
 });
 
 it('a game of one’s own plays by the shared world’s rules, and as before once that is undone', () => {

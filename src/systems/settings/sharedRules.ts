@@ -5,6 +5,7 @@
 
 import { Emitter } from '../../core/emitter';
 import type { Json } from '../../core/saveSection';
+import { SEA_DEPTH } from '../../land/water/seaBed';
 
 interface Rule {
   readonly value: Json;
@@ -19,10 +20,21 @@ const because = (why: string, rules: Readonly<Record<string, Json>>): readonly (
 const RULES: ReadonlyMap<string, Rule> = new Map([
   ...because('groundNote', {
     'nimbrelPuddleNoMore.Enabled': true,
+    'nimbrelPuddleNoMore.General.WaterDepth': SEA_DEPTH,
     'oceanHoles.Enabled': true,
+    'roadsBrackwood.Enabled': true,
+    'roadsBrackwood.RiversAndStreams': true,
+    'roadsBrackwood.SmoothRoads': true,
     'worldOfCorvelline.Enabled': true,
+    'World.RealForests': true,
     'Gameplay.SmallerDungeons': false,
   }),
+  ...because('lockNote', {
+    'Naval.NavalCombat': true,
+    'World.WeatherEvents': true,
+    'World.WildernessCamps': true,
+  }),
+  ...because('sharedNote', { 'World.VariedDungeonMonsters': false }),
   ...because('worldEventNote', { 'worldEventsRaidingParties.Enabled': true }),
   ...because('rulesetNote', {
     'Gameplay.EnhancedAi': true,
@@ -53,7 +65,7 @@ export function playBySharedRules(on: boolean): void {
   if (together === on) return;
   together = on;
   for (const name of RULES.keys()) {
-    const [section = '', key = ''] = name.split('.');
-    rulesChanged.emit([section, key]);
+    const end = name.indexOf('.');
+    rulesChanged.emit([name.slice(0, end), name.slice(end + 1)]);
   }
 }

@@ -32,6 +32,7 @@ import { captureKey } from '../parts/uiKeys';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
+import { FeatureKeys } from './modRows';
 
 type Prompt =
   | {
@@ -157,6 +158,7 @@ function ControlsWindow({ close }: { close(): void }) {
           ))}
         </section>
       ))}
+      <FeatureKeys />
       <Section title={t('keys.group.fixed')} />
       {FIXED_KEY_ROWS.map(({ name, ...shortcut }) => (
         <div key={name} class="bindings">

@@ -139,7 +139,13 @@ function FeaturesWindow({ close }: { close(): void }) {
     >
       <ChoiceRow
         label={t('features.kind')}
-        note={kind === 'all' ? undefined : t(`features.kind.${kind}.blurb`)}
+        note={
+          kind === 'all'
+            ? undefined
+            : [t(`features.kind.${kind}.blurb`), ...(kind === 'mod' ? [t('menu.rarezi.modsNote')] : [])].join(
+                ' ',
+              )
+        }
         value={kind}
         choices={(['all', ...FEATURE_KINDS] as const).map((value) => ({
           value,

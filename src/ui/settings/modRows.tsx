@@ -2,13 +2,14 @@
 
 import { useState } from 'preact/hooks';
 import { buttonText } from '../../systems/input/controlsConfig';
-import { modModuleKeys } from '../../systems/settings/featureTiles';
+import { FEATURE_TILES, modModuleKeys, tileState } from '../../systems/settings/featureTiles';
 import {
   type ModSettingSpec,
   modCatalogue,
   readModSetting,
   writeModSetting,
 } from '../../systems/settings/modSettings';
+import { ruleFor, sharedRule } from '../../systems/settings/sharedRules';
 import { Button } from '../parts/button';
 import { ActionRow, ChoiceRow, Section, SliderRow, SwitchRow } from '../parts/rows';
 import { captureKey } from '../parts/uiKeys';
@@ -45,7 +46,12 @@ function KeyRow(props: { readonly label: string; readonly code: string; onChange
 function ModRow(props: { readonly mod: string; readonly name: string; readonly spec: ModSettingSpec }) {
   const { mod, name, spec } = props;
   const [value, setValue] = useState(() => readModSetting(mod, name, spec.initial));
-  const texts = { label: spec.description.replace(/\.$/, '') };
+  const isDecided = sharedRule(mod, name) !== undefined;
+  const texts = {
+    label: spec.description.replace(/\.$/, ''),
+    note: isDecided ? t(ruleFor(mod, name)!.why) : undefined,
+    disabled: isDecided,
+  };
   const onChange = (now: typeof value) => {
     writeModSetting(mod, name, now);
     setValue(now);
@@ -74,6 +80,23 @@ function ModRow(props: { readonly mod: string; readonly name: string; readonly s
     }
   }
 }
+
+/** The keys that features bring along, under the name of each that is on. */
+export const FeatureKeys = () =>
+  FEATURE_TILES.filter((tile) => tile.control.store === 'mods' && tileState(tile)).map(
+    ({ id, title, control: { vendor } }) => {
+      const keys = Object.entries(modCatalogue[vendor]!.keys).filter(([, { kind }]) => kind === 'key');
+      if (keys.length === 0) return null;
+      return (
+        <section key={id}>
+          <Section title={title} />
+          {keys.map(([name, spec]) => (
+            <ModRow key={name} mod={vendor} name={name} spec={spec} />
+          ))}
+        </section>
+      );
+    },
+  );
 
 /** What can be set, and keys, each under its heading. */
 function partsOf(mod: string) {

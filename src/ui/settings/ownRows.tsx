@@ -15,15 +15,18 @@ import { t } from '../words';
 export function PresetRow() {
   const [preset, setPreset] = useState(currentPreset);
   useEffect(() => onSettingChanged(() => setPreset(currentPreset())), []);
-  const label = (name: GraphicsPreset | 'own') => t(`options.preset.${name}`);
-  const names = Object.keys(GRAPHICS_PRESETS) as GraphicsPreset[];
+  const choices: { value: GraphicsPreset | 'own'; label: string }[] = (
+    Object.keys(GRAPHICS_PRESETS) as GraphicsPreset[]
+  ).map((value) => ({ value, label: t(`options.preset.${value}`) }));
+  // A mix is none of them, so that each can still be chosen.
+  if (!preset) choices.push({ value: 'own', label: '–' });
   return (
     <ChoiceRow
       label={t('options.preset.name')}
-      note={preset ? t('options.preset.note') : label('own')}
-      value={preset ?? 'high'}
-      choices={names.map((name) => ({ value: name, label: label(name) }))}
-      onChange={applyGraphicsPreset}
+      note={t(preset ? 'options.preset.note' : 'options.preset.own')}
+      value={preset ?? 'own'}
+      choices={choices}
+      onChange={(name) => name !== 'own' && applyGraphicsPreset(name)}
     />
   );
 }

@@ -1,12 +1,15 @@
 /** Sync from server: one's own game by the rules of the shared world, and back again. */
 
 import { useState } from 'preact/hooks';
+import { saveGame } from '../../systems/saves/saveGame';
 import { outOfStep, syncedLast, syncWithRealm, undoSync } from '../../systems/settings/realmRules';
 import { ActionRow, Section } from '../parts/rows';
 import { t } from '../words';
 
 export function SyncRow() {
   const [, redraw] = useState({});
+  // There everything is in step already, and one's own choice rests.
+  if (saveGame.keptElsewhere) return null;
   const then = (work: () => void) => () => {
     work();
     redraw({});

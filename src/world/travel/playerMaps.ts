@@ -255,7 +255,7 @@ export class PlayerMaps {
   /** Rivers that do not run are on no map. */
   #shownLines() {
     const shows = landMapSettings();
-    const { rained } = landWishes(this.world.sharesLand);
+    const { rained } = landWishes();
     return { ...shows, rivers: shows.rivers && rained, streams: shows.streams && rained };
   }
 
