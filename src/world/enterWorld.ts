@@ -76,6 +76,7 @@ import { Soundscape } from './soundscape';
 import { standPlayer } from './standPlayer';
 import { Bank } from './towns/bank';
 import { CardTables } from './towns/cardTables';
+import { holdReviews } from './towns/guildReviews';
 import { Holdings } from './towns/holdings';
 import { Household } from './towns/household';
 import { Law } from './towns/law';
@@ -144,6 +145,7 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
   const talk = new TownTalk(world, services);
   hangNotices(world, talk);
   features.add({ end: lightLamps(world, services) });
+  features.add({ end: holdReviews(world) });
   // Before all who bring somebody along.
   const company = features.add(new Company(world, fights));
   // Before the holdings: older saves have a ship there, which joins the fleet.

@@ -33,6 +33,7 @@ export const CHARACTER_MOMENTS: readonly string[] = [
   'survival.awakeSince',
   'upkeep.fedAt',
   'guilds.*.joinedAt',
+  'guilds.*.reviewedAt',
   'revenants.*.dueAt',
   'revenants.*.felledAt',
   'revenants.*.broodedTo',

@@ -35,6 +35,8 @@ export interface CombatCard {
   readonly skillValue: number;
   /** Rows of the hit chance, averaged over where blows land; the total counts the critical roll too. */
   readonly hit: HitChance;
+  /** What the rows come to before the critical roll. */
+  readonly plainHit: number;
   readonly damage: { readonly min: number; readonly max: number; readonly average: number };
   /** Expected damage of one swing. */
   readonly perSwing: number;
@@ -60,7 +62,11 @@ export interface CombatCard {
 const BACKSTAB_FROM = 2;
 
 /** The rows of the chance to hit, and the part of its damage that a swing does on average, in percent. */
-function averageHit(attacker: Entity, target: Entity, blow: Blow): { hit: HitChance; swing: number } {
+function averageHit(
+  attacker: Entity,
+  target: Entity,
+  blow: Blow,
+): { hit: HitChance; plainHit: number; swing: number } {
   const rows = struckBodyPartTable.map((part) => hitChance(attacker, target, blow, part));
   const mean = (of: (row: HitChance) => number) => rows.reduce((sum, row) => sum + of(row), 0) / rows.length;
   const { chance, hit, times } = criticalStrike(attacker);
@@ -75,6 +81,7 @@ function averageHit(attacker: Entity, target: Entity, blow: Blow): { hit: HitCha
       foeDodging: Math.round(mean((row) => row.foeDodging)),
       total: Math.round(mean((row) => withCriticals(row, 1))),
     },
+    plainHit: Math.round(mean((row) => row.total)),
     swing: mean((row) => withCriticals(row, times)),
   };
 }
@@ -85,7 +92,7 @@ export function combatCard(attacker: Entity, target: Entity, weapon: ItemRecord 
   const span = damageSpan(attacker, blow);
   const damage = { min: Math.max(1, span.min), max: Math.max(1, span.max), average: 0 };
   damage.average = (damage.min + damage.max) / 2;
-  const { hit, swing: average } = averageHit(attacker, target, blow);
+  const { hit, plainHit, swing: average } = averageHit(attacker, target, blow);
   const critical = criticalStrike(attacker);
   const fists = skillOf(attacker, 'HandToHand');
   const backstab = skillOf(attacker, 'Backstabbing');
@@ -96,6 +103,7 @@ export function combatCard(attacker: Entity, target: Entity, weapon: ItemRecord 
     skill,
     skillValue: skillOf(attacker, skill),
     hit,
+    plainHit,
     damage,
     perSwing: (damage.average * average) / 100,
     critical: {

@@ -15,6 +15,7 @@ import {
   loadStandingTimers,
   promote,
 } from './guilds';
+import { daysToReview, review, verdictOn } from './reviews';
 
 const row = (key: string) => GUILDS.find((guild) => guild.key === key)!;
 const member = (rank: number) => ({ guild: '', rank, joinedAt: 0 });
@@ -88,4 +89,29 @@ it.each([
 ])('a %s who is in %s looks for work with the %s', (className, guild, expected) => {
   const guilds = guild === null ? [] : [{ guild, rank: 0, joinedAt: 0 }];
   expect(guildOfCalling(testCharacter({ guilds }, 'breton', className)).key).toBe(expected);
+});
+
+it('looks at its members every four weeks: out of favour, on probation, and out', () => {
+  const ada = testCharacter();
+  const fighters = row('FightersGuild');
+  const day = 1440;
+  const membership = joinGuild(ada, fighters, 0)!;
+  const thinks = (of: number) => {
+    ada.factionReputation = { [fighters.faction]: of };
+  };
+  thinks(20);
+  for (let rank = 0; rank < 2; rank++) promote(ada, fighters);
+  thinks(5);
+  expect([daysToReview(membership, 27.5 * day), verdictOn(ada, fighters)]).toEqual([1, 'lowered']);
+  expect(review(ada, fighters, 27 * day)).toBeNull();
+  expect([review(ada, fighters, 28 * day), membership.rank]).toEqual(['lowered', 1]);
+  thinks(-5);
+  const verdicts = [56, 84, 112, 140, 168].map((days) => {
+    if (days === 112) thinks(0);
+    if (days === 168) thinks(-30);
+    else if (days === 140) thinks(-1);
+    return review(ada, fighters, days * day);
+  });
+  expect(verdicts).toEqual(['probation', 'renewed', 'ended', 'probation', 'expelled']);
+  expect(ada.guilds).toEqual([]);
 });

@@ -6,6 +6,10 @@ export interface Membership {
   /** 0 for a newcomer, up to 9. */
   rank: number;
   joinedAt: number;
+  /** When the guild last looked at its member. */
+  reviewedAt?: number;
+  /** It is not pleased, and will look again. */
+  onProbation?: true;
   /** What the guild has given already, and gives once. */
   gifts?: readonly string[];
 }

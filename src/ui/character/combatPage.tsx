@@ -18,13 +18,13 @@ export function CombatPage({ host }: SheetPageProps) {
   const { entity, weapon } = host;
   const card = cardOf(entity, weapon);
   if (!card) return <p class="message">{t('stats.error')}</p>;
-  const { hit, damage, parts, skill } = card;
+  const { hit, plainHit, damage, parts, skill } = card;
   const rows: readonly (readonly [string, string, string?])[] = [
     ['stats.breakdown.attack', signed(hit.attack), 'stats.breakdown.attackTip'],
     ['stats.breakdown.adjustments', signed(hit.adjustments), 'stats.breakdown.adjustmentsTip'],
     ['stats.breakdown.foeArmour', signed(hit.foeArmour), 'stats.breakdown.foeArmourTip'],
     ['stats.breakdown.foeDodging', signed(hit.foeDodging)],
-    ['stats.breakdown.total', percent(hit.total), 'stats.breakdown.totalTip'],
+    ['stats.breakdown.total', percent(plainHit), 'stats.breakdown.totalTip'],
     [
       weapon ? 'stats.breakdown.weaponRoll' : 'stats.breakdown.fists',
       span(parts.roll.min, parts.roll.max),

@@ -26,6 +26,8 @@ export interface SheetHost {
   readonly quick: QuickShelf;
   /** Begins to cast; the window is closed by then. */
   cast(spell: SpellRecord): void;
+  /** The character's own time. */
+  minutes(): number;
   /** The regions that have an opinion, the present one first. */
   law(): readonly LawLine[];
   /** How the air feels, in words; nothing where nobody minds. */

@@ -1,10 +1,29 @@
-import { SOCIAL_GROUPS } from '../../rules/entity';
-import { affiliationRows } from '../../rules/guilds/guilds';
+import { type Entity, SOCIAL_GROUPS } from '../../rules/entity';
+import { affiliationRows, GUILDS } from '../../rules/guilds/guilds';
+import { nameOf } from '../../rules/tableNames';
 import { Figures } from '../parts/pieces';
 import { Section } from '../parts/rows';
 import { t } from '../words';
 import { signed } from './characterWords';
+import { missingForRank, reviewWords } from './guildWords';
 import type { SheetPageProps } from './sheetHost';
+
+/** How one stands with each guild: what it still asks for the next rank, and what it will soon say of this one. */
+const prospects = (member: Entity, now: number): readonly string[] =>
+  (member.guilds ?? []).flatMap(({ guild, rank }) => {
+    const row = GUILDS.find(({ key }) => key === guild);
+    if (!row) return [];
+    const title = row.titles[rank + 1];
+    const next =
+      title === undefined
+        ? []
+        : [
+            `${t('guild.rankNeeds.next', { title: nameOf('guild', title) })}.`,
+            missingForRank(member, row, rank + 1) || t('guild.rankNeeds.earned'),
+          ];
+    const lines = [reviewWords(member, row, now) ?? [], next].flat();
+    return lines.length > 0 ? [`${nameOf('guild', row.name)}. ${lines.join(' ')}`] : [];
+  });
 
 /** What people think of one, what one belongs to, and the story that led here. */
 export function StandingPage({ host }: SheetPageProps) {
@@ -29,6 +48,11 @@ export function StandingPage({ host }: SheetPageProps) {
         <Figures
           rows={affiliationRows(host.entity).map(({ cells: [guild, rank] }) => [guild?.text, rank?.text])}
         />
+        {prospects(host.entity, host.minutes()).map((line) => (
+          <p key={line} class="plain">
+            {line}
+          </p>
+        ))}
       </div>
       <div>
         <Section title={t('sheet.story')} />

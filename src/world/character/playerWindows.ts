@@ -152,6 +152,7 @@ export class PlayerWindows {
       quick: this.quick,
       cast: (spell) => fights.weapon.castSpell(spell),
       ...this.facts,
+      minutes: () => world.clock.ownMinutes,
       endEffect: (effect) => endEffects(world.player, (other) => other === effect),
       levelUp: () => mountEnhancedLevelUp(world.player),
       rest: () => this.rest(),

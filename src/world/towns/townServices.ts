@@ -5,7 +5,6 @@ import { FACTION } from '../../core/codes/factions';
 import type { PersonLook } from '../../core/codes/people';
 import { BUILDING } from '../../core/codes/places';
 import type { Person } from '../../life/towns/resident';
-import { skillName } from '../../rules/character/skills';
 import type { Skill } from '../../rules/entity';
 import {
   GUILDS,
@@ -13,7 +12,6 @@ import {
   guildOf,
   guildServiceAllowed,
   joinGuild,
-  lacksForRank,
   membershipIn,
   promote,
 } from '../../rules/guilds/guilds';
@@ -44,6 +42,7 @@ import { stockShop } from '../../rules/shops/stock';
 import { nameOf, thingName } from '../../rules/tableNames';
 import type { BuildingSite, StandingPerson } from '../../scenes/scene';
 import { t } from '../../text/textManager';
+import { missingForRank } from '../../ui/character/guildWords';
 import { spellLine } from '../../ui/character/spellWords';
 import { itemName } from '../../ui/inventory/itemWords';
 import {
@@ -384,7 +383,7 @@ export class TownServices {
                 }),
                 ...rankBrings(row, 0),
               ].join(' ')
-            : t('serve.unfit', { missing: this.#missing(row, 0) }),
+            : t('serve.unfit', { missing: missingForRank(player, row, 0) }),
       };
     }
     return {
@@ -398,29 +397,19 @@ export class TownServices {
           return next === undefined
             ? t('serve.highest')
             : [
-                t('serve.notYet', { title: next, missing: this.#missing(row, membership.rank + 1) }),
+                t('serve.notYet', {
+                  title: nameOf('guild', next),
+                  missing: missingForRank(player, row, membership.rank + 1),
+                }),
                 ...laterBrings(row, membership.rank),
               ].join(' ');
         }
-        return [t('serve.promoted', { title }), ...rankBrings(row, membership.rank)].join(' ');
+        return [
+          t('serve.promoted', { title: nameOf('guild', title) }),
+          ...rankBrings(row, membership.rank),
+        ].join(' ');
       },
     };
-  }
-
-  /** What the player is short of for a rank, in words. */
-  #missing(row: GuildRow, rank: number): string {
-    const lacks = lacksForRank(this.world.player, row, rank) ?? [];
-    const words = lacks.map(({ what, need, have, skill }) => {
-      if (what === 'reputation') return t('guild.rankNeeds.reputation', { have, need });
-      if (what === 'more') return t('guild.rankNeeds.second', { bar: need });
-      return skill
-        ? t('guild.rankNeeds.highBest', { bar: need, skill: skillName(skill), value: have })
-        : t('guild.rankNeeds.high', { bar: need });
-    });
-    if (lacks.some(({ what }) => what !== 'reputation'))
-      words.push(t('guild.rankNeeds.skills', { skills: row.skills.map(skillName).join(', ') }));
-    if (lacks.some(({ what }) => what === 'reputation')) words.push(t('serve.errandsCount'));
-    return `${words.join('. ')}.`;
   }
 }
 

@@ -1,0 +1,43 @@
+/** What a guild asks of whoever wants to belong to it or to rise in it, in words. */
+
+import type { Entity } from '../../rules/entity';
+import { type GuildRow, lacksForRank, membershipIn } from '../../rules/guilds/guilds';
+import { daysToReview, EXPELS_BELOW, REVIEWED_EVERY, verdictOn } from '../../rules/guilds/reviews';
+import { nameOf } from '../../rules/tableNames';
+import { t } from '../words';
+import { skillName, skillNames } from './characterWords';
+
+/** What a character is short of for a rank; an empty text for whoever has earned it. */
+export function missingForRank(character: Entity, guild: GuildRow, rank: number): string {
+  const lacks = lacksForRank(character, guild, rank) ?? [];
+  const words = lacks.map(({ what, need, have, skill }) => {
+    if (what === 'reputation') return t('guild.rankNeeds.reputation', { have, need });
+    if (what === 'more') return t('guild.rankNeeds.second', { bar: need });
+    return skill
+      ? t('guild.rankNeeds.highBest', { bar: need, skill: skillName(skill), value: have })
+      : t('guild.rankNeeds.high', { bar: need });
+  });
+  if (lacks.some(({ what }) => what !== 'reputation'))
+    words.push(t('guild.rankNeeds.skills', { skills: skillNames(guild.skills) }));
+  if (lacks.some(({ what }) => what === 'reputation')) words.push(t('serve.errandsCount'));
+  return words.map((word) => `${word}.`).join(' ');
+}
+
+/** What the next review will bring as one stands today; null when it changes nothing. */
+export function reviewWords(member: Entity, guild: GuildRow, now: number): string | null {
+  const membership = membershipIn(member, guild.key);
+  const verdict = verdictOn(member, guild);
+  if (!membership || !verdict) return null;
+  const days = daysToReview(membership, now);
+  if (verdict === 'ended') return t('guild.probation.ends');
+  if (verdict === 'probation') return t('guild.probation.comingRep', { days });
+  if (verdict === 'lowered') {
+    const [title, current] = [membership.rank - 1, membership.rank].map((rank) =>
+      nameOf('guild', guild.titles[rank] ?? ''),
+    );
+    const lack = lacksForRank(member, guild, membership.rank)?.find(({ what }) => what === 'reputation');
+    return t('guild.rankNeeds.fallsRep', { days, title: title!, current: current!, need: lack?.need ?? 0 });
+  }
+  const terms = { expel: EXPELS_BELOW, renew: REVIEWED_EVERY };
+  return days === 0 ? t('guild.probation.due', terms) : t('guild.probation.in', { days, ...terms });
+}
