@@ -146,6 +146,7 @@ test('whoever sends nonsense is refused, and two who walk beside them go on seei
     'signIn',
     'recover',
     'wear',
+    'lamp',
     'create',
     'bring',
     'play',

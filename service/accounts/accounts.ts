@@ -174,6 +174,16 @@ export const ACCOUNTS: Handlers = {
       return {};
     },
 
+    /** Somebody has spoken to a lamp, which has a title to give. */
+    async lamp(call) {
+      const account = await accountOf(call, 'change');
+      if (account.guest) throw new Refusal('guest');
+      const isNew = !account.titles.includes('lamp');
+      if (isNew)
+        await call.sql`update accounts set titles = array_append(titles, 'lamp') where id = ${account.id}`;
+      return { isNew };
+    },
+
     /** Puts an aura or a title on or takes it off, and shows or hides a glyph. */
     async wear(call) {
       // A title may go to somebody else at the same moment.

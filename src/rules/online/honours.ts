@@ -34,9 +34,9 @@ export const aurasAt = (renown: number): readonly Aura[] =>
 
 /**
  * Grandmaster is whoever leads the season's board of the army game, after so many games against so many others. A
- * champion has won a week of the Royal Tourney.
+ * champion has won a week of the Royal Tourney, and the last title is for whoever speaks to a lamp.
  */
-export const TITLES = ['grandmaster', 'champion'] as const;
+export const TITLES = ['grandmaster', 'champion', 'lamp'] as const;
 export type Title = (typeof TITLES)[number];
 export const GRANDMASTER = { games: 10, foes: 3 } as const;
 

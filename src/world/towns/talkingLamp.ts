@@ -1,6 +1,7 @@
 /** A shop that nobody minds has a lamp on its counter that will do business, and has an opinion on the customer. */
 
 import { LIGHTS_ARCHIVE } from '../../core/codes/textures';
+import { accountClient } from '../../net/account/accountClient';
 import { USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
 import { hudText, messageBox } from '../../ui/notify';
@@ -11,8 +12,17 @@ import type { TownServices } from './townServices';
 const ON_COUNTERS: readonly number[] = [0, 9];
 const CONVERSATIONS = 4;
 
+/** In the shared world a lamp gives whoever speaks to it a title. */
+async function earnTitle(): Promise<void> {
+  const answer = await accountClient.ask('lamp');
+  if (answer.ok) {
+    if (answer['isNew'] === true) hudText(t('lamp.granted'));
+  } else if (answer.code === 'guest') hudText(t('lamp.guest'));
+  else if (answer.code === 'auth') hudText(t('lamp.signin'));
+}
+
 export function lightLamps(world: WorldRuntime, services: TownServices): () => void {
-  const { controller, hooks } = world;
+  const { controller } = world;
   let visits = 0;
   return controller.entered.on(({ site, stage }) => {
     const { inner } = controller;
@@ -29,8 +39,8 @@ export function lightLamps(world: WorldRuntime, services: TownServices): () => v
       const buttons = [t('lamp.trade'), t('lamp.leave')];
       const chosen = await messageBox(text, { title: t('lamp.name'), buttons });
       if (chosen === 0) trade();
-      // In the shared world it has another thing to give.
-      else if (!hooks.checkpointGate().rarezi) hudText(t('lamp.offline'));
+      if (world.sharesLand) await earnTitle();
+      else if (chosen !== 0) hudText(t('lamp.offline'));
     };
     stage.things.add({
       kind: 'thing',
