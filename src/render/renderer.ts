@@ -41,6 +41,7 @@ import { Precipitation } from './outdoors/precipitation';
 import { SkyPass } from './outdoors/skyPass';
 import { SnowPrints } from './outdoors/snowPrints';
 import { WaterPass } from './outdoors/waterPass';
+import { Wisps } from './outdoors/wisps';
 import { Captures } from './passes/captures';
 import { Decals } from './passes/decals';
 import type { FoeTelegraph } from './passes/foeTelegraph';
@@ -86,6 +87,7 @@ export const PLAIN_LOOK: Look = {
   groundSamples: 4,
   litHands: true,
   sways: true,
+  wisps: false,
   clouds: 1,
   mirrors: true,
   stirs: true,
@@ -134,6 +136,8 @@ export class Renderer implements PositionHolder {
   readonly #sky: SkyPass;
   readonly #water: WaterPass;
   readonly #precipitation: Precipitation;
+  /** Made for whoever wants to see the wind. */
+  #wisps: Wisps | null = null;
   readonly #light: FrameLight;
   readonly #shadow: SunShadow;
   readonly #overlay: Overlay;
@@ -207,6 +211,7 @@ export class Renderer implements PositionHolder {
   setLook(look: Look): void {
     this.#look = { ...look, bloom: look.bloom && !this.#gpu.isSoftware };
     this.#ground.sharpen(look.groundSamples);
+    if (look.wisps) this.#wisps ??= this.#own(new Wisps(this.#gpu));
     this.#view.lookAnew();
   }
 
@@ -474,6 +479,7 @@ export class Renderer implements PositionHolder {
     this.slicks.draw(view);
     this.#models.drawTranslucent(view);
     if (outdoors) this.#precipitation.draw(environment.air, this.#look.falling);
+    if (outdoors && !environment.submerged) this.#wisps?.draw(environment.air);
     this.#overlay.draw(this.#frame, this.#look.litHands);
     this.#shine();
     this.#frame.present(this.#width, this.#height, this.#look.bloom);

@@ -67,6 +67,8 @@ export interface Look {
   readonly litHands: boolean;
   /** Whether plants bend with the wind. */
   readonly sways: boolean;
+  /** Whether faint streaks show the wind. */
+  readonly wisps: boolean;
   /** How finely clouds are drawn, from 0 to 2. */
   readonly clouds: number;
   /** Whether water shows the sky and its glitter. */

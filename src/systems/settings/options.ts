@@ -60,8 +60,8 @@ export const OPTIONS = {
     /** A blow that more than kills sprays further. */
     BloodOverkill: onOff(true),
     BloodOnLens: onOff(true),
-    /** Whether trees and plants sway. */
-    Wind: choice('sway', ['off', 'sway']),
+    /** Trees and plants sway, and streaks may show the wind itself. */
+    Wind: choice('sway', ['off', 'sway', 'wisps']),
     CloudQuality: choice('default', ['low', 'default', 'high']),
     /** Simple water mirrors nothing. */
     WaterQuality: choice('full', ['simple', 'full']),
