@@ -12,6 +12,7 @@ import { sorted } from '../inventory/itemTabs';
 import { itemLines, itemName, kilograms } from '../inventory/itemWords';
 import { PaperDoll } from '../inventory/paperDoll';
 import { type InventoryHost, useInventory } from '../inventory/useInventory';
+import { KeyButton } from '../parts/keyPrompt';
 import { t } from '../words';
 import { ArtButton, ArtWindow, Place } from './artWindow';
 import { firstKind, KindButtons, ofKind, SHELVES_ART, Shelf } from './shelf';
@@ -29,7 +30,8 @@ export function ClassicInventory({
   readonly host: InventoryHost;
   readonly close: () => void;
 }) {
-  const { entity, notice, lit, onWagon, other, did, wear, take, give, giveGold } = useInventory(host, close);
+  const deeds = useInventory(host, close);
+  const { entity, notice, lit, onWagon, other, did, wear, take, takeAll, some, give, giveGold } = deeds;
   const kind = useSignal(firstKind(host.looting ? other.items : entity.items));
   const mode = useSignal<Mode>('equip');
   const own = ofKind(sorted(entity.items), kind.value);
@@ -95,6 +97,14 @@ export function ClassicInventory({
       />
       <Place art={SHELVES_ART} part="weight" class="paper line">
         {t('gear.burdenOf', { kg: kilograms(carriedWeight(entity)), most: entityMaxEncumbrance(entity) })}
+        <KeyButton code="KeyF" pad="Pad3" disabled={!shown} label={t('gear.some')} onPress={some} />
+        <KeyButton
+          code={host.looting ? 'KeyE' : 'KeyR'}
+          pad="Pad8"
+          disabled={other.items.length === 0}
+          label={t('gear.takeAll')}
+          onPress={takeAll}
+        />
       </Place>
       <Place art={SHELVES_ART} part="otherName" class="paper line">
         {other.title}

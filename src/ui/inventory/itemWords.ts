@@ -73,6 +73,7 @@ export function itemLines(item: ItemRecord, wearer: Entity): string[] {
   if (spell) lines.push(...spell.effects.map((effect) => nameOf('effect', effectName(effect))));
   if (item.unidentified) lines.push(t('gear.unknownPower'));
   lines.push(...powersOf(item).map(powerWords), ...setBonusLines(item, wearer));
+  if (item.questItem) lines.push(t('gear.ofQuest'));
   if (item.poison !== undefined) lines.push(t('gear.poisoned'));
   if (item.provenance && isProvenanceIntact(item)) lines.push(t('gear.provenance', item.provenance));
   return lines.filter((line) => line !== '');

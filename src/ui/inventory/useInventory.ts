@@ -98,15 +98,21 @@ export function useInventory(host: InventoryHost, close: () => void) {
     else if (isSettable(item) && gemPlaces(entity).length > 0) askGemPlace(entity, item, did);
     else did(host.use(item));
   };
-  const take = (item: ItemRecord, wished = countOf(item)) => {
+  /** Takes what one can still carry; true when some had to stay. */
+  const load = (item: ItemRecord, wished = countOf(item)): boolean => {
     const { amount, short } = planCarryTransfer(entity, item, wished);
     if (amount > 0) pickUp(entity, item, other.items, amount);
     if (amount > 0) clink(item);
-    if (!wagon) host.changed();
-    did(short ? t('gear.tooHeavy') : null);
+    return short;
   };
+  const took = (stayed: boolean) => {
+    if (!wagon) host.changed();
+    did(stayed ? t('gear.tooHeavy') : null);
+  };
+  const take = (item: ItemRecord, wished?: number) => took(load(item, wished));
   const takeAll = () => {
-    for (const item of [...other.items]) take(item);
+    const stayed = [...other.items].filter((item) => load(item));
+    took(stayed.length > 0);
     if (other.items.length === 0 && host.looting) close();
   };
   const give = (item: ItemRecord, wished = countOf(item)) => {

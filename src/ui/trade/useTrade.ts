@@ -2,7 +2,7 @@
 
 import { useSignal } from '@preact/signals';
 import type { Entity } from '../../rules/entity';
-import { planCarryTransfer } from '../../rules/items/carry';
+import { canCarry } from '../../rules/items/carry';
 import type { ItemRecord } from '../../rules/items/item';
 import { addItemToList, countOf, takeFromList } from '../../rules/items/stacks';
 import { basketPrice, buyingPrice, sellingPrice } from '../../rules/shops/prices';
@@ -78,8 +78,7 @@ export function useTrade(host: TradeHost, close: () => void) {
     });
   };
   const deal = () => {
-    const tooHeavy = basket.buy.some((item) => planCarryTransfer(customer, item).short);
-    if (tooHeavy) {
+    if (!canCarry(customer, basket.buy, basket.sell)) {
       notice.value = t('gear.tooHeavy');
       return;
     }
