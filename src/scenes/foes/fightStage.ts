@@ -58,6 +58,8 @@ export interface FightHost extends MercyHost, SpellHost {
   readonly infighting: boolean;
   /** Blood stays where it falls. */
   readonly stains: boolean;
+  /** Foes are heard as they strike. */
+  readonly voices: boolean;
   /** Where sparks tell that a foe has turned a blow of the player's away; null for nowhere. */
   sparksAt(middle: Vec3): Vec3 | null;
   say(line: string): void;
@@ -374,7 +376,9 @@ export class FightStage implements FightGround, PositionHolder {
   }
 
   cry(foe: Fighter, voice: 0 | 1 | 2): void {
-    this.playAt(foeVoice(foe.entity.careerIndex, voice), middleOf(foe), voice === 2 ? 0.7 : 0.9);
+    const strikes = voice === 2;
+    if (!strikes || this.host.voices)
+      this.playAt(foeVoice(foe.entity.careerIndex, voice), middleOf(foe), strikes ? 0.7 : 0.9);
     if (voice === 1) rally(this, foe);
   }
 

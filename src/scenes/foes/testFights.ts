@@ -114,6 +114,7 @@ export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = 
     enhanced: true,
     infighting: false,
     stains: true,
+    voices: true,
     sparksAt: (middle) => middle,
     minutes: () => 0,
     say: nothing,

@@ -5,6 +5,7 @@
 
 import { hourText } from '../../core/clock';
 import type { Entity } from '../../rules/entity';
+import { input } from '../../systems/input/input';
 import { watchSetting } from '../../systems/settings/settings';
 import { watchPref } from '../../systems/settings/uiPrefs';
 import { ensureEnhancedStyle } from '../skin/enhancedStyle';
@@ -193,12 +194,17 @@ export class Hud {
     this.stops = [
       inEveryLanguage(() => {
         this.compass.spell();
+        this.hourShown = -1;
         this.breath.ariaLabel = t('hud.breath');
         this.vials.health.element.ariaLabel = t('hud.health');
         this.vials.fatigue.element.ariaLabel = t('hud.fatigue');
         this.vials.magic.element.ariaLabel = t('hud.magic');
       }),
       () => places.end(),
+      // What is set in a window shows as it closes.
+      input.windowsChanged.on(() => {
+        this.hourShown = -1;
+      }),
       watchHudLock(this.element, places),
       watchPref('barNumbers', (on) => vials.classList.toggle('with-figures', on)),
       tellSounds(),

@@ -8,6 +8,7 @@ import type { Action } from '../../systems/input/actions';
 import { actionName } from '../../systems/input/controlsConfig';
 import { input } from '../../systems/input/input';
 import { onSettingChanged, readSetting } from '../../systems/settings/settings';
+import { inEveryLanguage } from '../words';
 
 /** The last ones are the player's own choice, from the corner in. */
 const buttonsNow = (): readonly Action[] => [
@@ -50,7 +51,7 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
     buttons.className = 'touch-buttons';
     hud.append(stick, buttons);
     const lay = () => buttons.replaceChildren(...buttonsNow().map(touchButton));
-    lay();
+    signal.addEventListener('abort', inEveryLanguage(lay));
     signal.addEventListener('abort', onSettingChanged(lay));
   };
   const lean = ({ from, at }: Finger) => {
@@ -85,8 +86,6 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
         return;
       event.preventDefault();
       build();
-      if (readSetting('Touch', 'Fullscreen') && !document.fullscreenElement)
-        void document.documentElement.requestFullscreen().catch(() => {});
       const at = [event.clientX, event.clientY] as const;
       const walks = event.clientX < innerWidth / 2 && ![...fingers.values()].some((finger) => finger.walks);
       const fixed = walks && readSetting('Touch', 'Stick') === 'fixed';
@@ -132,6 +131,9 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
     const finger = fingers.get(event.pointerId);
     if (!finger) return;
     fingers.delete(event.pointerId);
+    // Browsers give the whole screen to a finger that is lifted, not to one that comes down.
+    if (readSetting('Touch', 'Fullscreen') && !document.fullscreenElement)
+      void document.documentElement.requestFullscreen().catch(() => {});
     apart = null;
     if (finger.walks) {
       input.lean(0, 0);

@@ -1,15 +1,14 @@
 /** The main menu: a coast at nightfall, and what the player may do. */
 
-import { useSignal } from '@preact/signals';
 import { render } from 'preact';
-import { useEffect, useRef } from 'preact/hooks';
+import { useEffect, useMemo, useRef } from 'preact/hooks';
 import { input } from '../../systems/input/input';
 import { saveGame } from '../../systems/saves/saveGame';
 import type { SlotEntry } from '../../systems/saves/saveSlots';
 import { showOnline } from '../online/onlineWindow';
 import { attachMessageBoxes } from '../parts/messageBox';
 import { attachUiKeys } from '../parts/uiKeys';
-import { inertUnderWindows } from '../parts/windowStack';
+import { anyWindowOpen, inertUnderWindows } from '../parts/windowStack';
 import { showFeatures } from '../settings/featuresWindow';
 import { showSettings } from '../settings/settingsWindow';
 import { ensureEnhancedStyle, reducedMotion } from '../skin/enhancedStyle';
@@ -71,7 +70,9 @@ function ContinueCard({ entry, onPress }: { readonly entry: SlotEntry; onPress()
 }
 
 function Home({ onAction }: MenuHost) {
-  const newest = useSignal(newestPortraitSave());
+  // Windows over the menu delete saves, name them and bring some in.
+  const isCovered = anyWindowOpen();
+  const entry = useMemo(newestPortraitSave, [isCovered]);
   const home = useRef<HTMLElement>(null);
   useEffect(() => {
     home.current?.querySelector<HTMLElement>('[data-first]')?.focus({ preventScroll: true });
@@ -85,7 +86,6 @@ function Home({ onAction }: MenuHost) {
       pickStart({ test });
       onAction('test');
     });
-  const { value: entry } = newest;
   const version = window.corvelShell?.versions['app'];
   return (
     <nav class="home" ref={home} aria-label={t('menu.home.aria')}>

@@ -65,8 +65,9 @@ export class CarriedLight {
   /** Metres that the player lights without magic. */
   #flame(): number {
     if (this.world.sky.environment.submerged) return 0;
-    if (switches.torches) return burningLight(this.world.player)?.reach ?? 0;
-    return this.world.controller.mode === 'dungeon' ? REACH : 0;
+    const carried = burningLight(this.world.player)?.reach ?? 0;
+    // Whoever wants no care for torches has a light of their own underground.
+    return switches.torches || this.world.controller.mode !== 'dungeon' ? carried : Math.max(carried, REACH);
   }
 
   /** Held out to the left, a little ahead of the eye. */

@@ -32,7 +32,7 @@ import { ambush, encounterPlace, openSpot, Wanderers, type Whereabouts } from '.
 import type { InnerScene } from '../../scenes/innerScene';
 import type { Creature } from '../../scenes/people/creatures';
 import type { Scene } from '../../scenes/scene';
-import { readSetting, watchSetting } from '../../systems/settings/settings';
+import { watchSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import { pickFromList } from '../../ui/parts/pickFromList';
@@ -70,6 +70,7 @@ export class Fights implements FightHost, OwnFight {
   enhanced = true;
   infighting = false;
   stains = true;
+  voices = true;
   #watched = true;
   #stage: FightStage | null = null;
   #wanderers: Wanderers | null = null;
@@ -117,6 +118,9 @@ export class Fights implements FightHost, OwnFight {
       }),
       watchSetting('Gameplay', 'Blood', (on) => {
         this.stains = on;
+      }),
+      watchSetting('Audio', 'CombatVoices', (on) => {
+        this.voices = on;
       }),
       watchSetting('Gameplay', 'TownWatch', (on) => {
         this.#watched = on;
@@ -414,7 +418,7 @@ export class Fights implements FightHost, OwnFight {
       else this.#lastHarm = from && t('death.by.foe', { name: this.foeName(from.entity) });
       const { world } = this;
       world.playAt(SOUND.PlayerHurt, this.player.feet);
-      if (from && readSetting('Audio', 'CombatVoices') && Math.random() < CRIES) {
+      if (from && this.voices && Math.random() < CRIES) {
         world.playAt(hurtVoice(world.player, Math.random), this.player.feet, 0.7);
       }
       this.tellBroken();

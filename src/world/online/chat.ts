@@ -39,6 +39,9 @@ const TOLD: Readonly<Partial<Record<string, string>>> = {
   relayRestart: 'net.update.relayRestart',
 };
 
+/** Whoever joins a channel, by word or in the settings, is in it the next time as well. */
+const KEPT_IN = { trade: 'Trade', lfg: 'Lfg' } as const satisfies Record<JoinedChannel, string>;
+
 type Say = Extract<ChatWish, { do: 'say' }>;
 
 export interface ChatDeps {
@@ -92,11 +95,7 @@ export class Chat {
         if (client.guildOk !== this.#hasGuild) this.#showTabs();
       }),
       ...JOINED_CHANNELS.map((id) =>
-        watchSetting(
-          'Chat',
-          id === 'trade' ? 'Trade' : 'Lfg',
-          (on) => on !== this.#joined.has(id) && this.#keep(id, on),
-        ),
+        watchSetting('Chat', KEPT_IN[id], (on) => on !== this.#joined.has(id) && this.#keep(id, on)),
       ),
       watchSetting('Chat', 'Language', () => this.#showTabs()),
       client.notice.on((kind, args) => this.#hear(kind, args)),
@@ -277,6 +276,7 @@ export class Chat {
       const known = this.#joined.has(channel);
       if (kind === 'joined') this.#joined.add(channel);
       else this.#joined.delete(channel);
+      writeSetting('Chat', KEPT_IN[channel], kind === 'joined');
       // After a break in the line it is joined again without a word.
       if (known && kind === 'joined') return;
       this.#showTabs();
