@@ -5,12 +5,12 @@ import { type Gpu, JOINING } from '../gl/gpu';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { Program } from '../gl/program';
 
-const WISPS = 22;
+const WISPS = 30;
 /** Each is a ribbon of so many pieces, so that it can bend. */
 const PIECES = 14;
 /** Metres a second below which nobody sees the air move, and from which every wisp is there. */
-const BREEZE = 1.5;
-const GALE = 9;
+const BREEZE = 0.8;
+const GALE = 5;
 
 /** Each lives some seconds in a box that the eye carries along, and begins anew elsewhere in it. */
 const VERTEX = `${LIGHT_GLSL}
@@ -51,7 +51,7 @@ void main() {
   at += vec3(-way.z, 0.0, way.x) * sin(bend) * 0.16 + vec3(0.0, cos(bend * 0.8) * 0.12, 0.0);
 
   vec3 across = normalize(cross(at, way) + 0.0001);
-  at += across * side * 0.012 * (1.0 + far * 0.06);
+  at += across * side * 0.022 * (1.0 + far * 0.05);
   within = vec2(side, along);
   seen = smoothstep(BOX * 0.5, BOX * 0.3, far) * smoothstep(1.5, 3.5, far) * sin(age * 3.1416);
   gl_Position = matrix * vec4(at, 1.0);
@@ -65,7 +65,7 @@ out vec4 shownColour;
 void main() {
   vec3 light = fromAbove.rgb * 1.4 + sunlight.rgb * 0.4;
   float soft = (1.0 - abs(within.x)) * sin(within.y * 3.1416);
-  shownColour = vec4(shown(light), soft * seen * 0.3);
+  shownColour = vec4(shown(light), soft * seen * 0.5);
 }`;
 
 export class Wisps {

@@ -80,7 +80,7 @@ export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
   modFeatureTile('aquaticSprites', () => t('features.effect.atOnce'), 'world'),
   modFeatureTile('worldEventsRaidingParties', () => t('features.effect.atOnce'), 'world'),
   modFeatureTile('kingsGambit', () => t('features.effect.atOnce'), 'world'),
-  modFeatureTile('climatesCalories', () => t('features.mod.climatesCalories.effect'), 'character'),
+  modFeatureTile('climatesCalories', () => t('features.effect.atOnce'), 'character'),
   modFeatureTile(
     'ulmenreachRemasterLeveling',
     () => t('features.mod.ulmenreachRemasterLeveling.effect'),
