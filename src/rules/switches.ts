@@ -24,13 +24,17 @@ export type NeedsRule = (typeof NEEDS_RULES)[number];
 export const switches = {
   /** Weapons, armour and jewellery may be magic, rare or legendary. */
   lootRarity: true,
+  /** How well the player is known in the shared world; 0 for whoever plays alone. */
+  renown: 0,
   /** One lies down on a bed by reaching for it. */
   sleepsInBeds: true,
   /** Whoever serves wears what others do not, and whoever lives in a house is at home there. */
   variedKeepers: true,
   peopleAtHome: true,
-  /** Bandages heal. */
+  /** Bandages heal; else nobody makes any. */
   bandaging: true,
+  /** Alchemists have more than what potions are made of. */
+  alchemistPotions: true,
   /** Speed, strength and weight decide how fast a swing is. */
   swingSpeed: true,
   /** One's light goes out by itself where there is day enough. */

@@ -88,6 +88,7 @@ import { Thieving } from './towns/thieving';
 import { TownLedger } from './towns/townLedger';
 import { TownServices } from './towns/townServices';
 import { TownTalk } from './towns/townTalk';
+import { TownWater } from './towns/townWater';
 import { offerPassages } from './travel/carriages';
 import { goForaging } from './travel/foragingWork';
 import { OwnMark } from './travel/ownMark';
@@ -175,6 +176,7 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
   features.add(new Fishing(world, work));
   features.add(new Hunting(world, fights, work));
   features.add(new Stations(world, work, furnishing));
+  features.add(new TownWater(world));
   features.add(new OwnFire(world, (fuel) => work.burnFromBag(fuel)));
   const journey = features.add(new RoadJourney(world, fights, stage));
   const ownMark = features.add(new OwnMark(world));

@@ -114,7 +114,7 @@ export class WorldHooks {
   noHands: () => string | null = () => null;
   /** The player goes to sleep for so many hours, in a bed or by a fire. */
   readonly liesDown = new Emitter<[hours: number]>();
-  /** The player lies down on a bed. */
+  /** The player lies down on a bed of their own. */
   lieDown: () => void = () => {};
   /** Whether the player sleeps here as in their own bed. */
   readonly ownsHouse = new Answers<[site: BuildingSite], true>();

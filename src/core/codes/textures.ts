@@ -33,6 +33,9 @@ export const LIT_WINDOWS: ReadonlyMap<string, string> = new Map([
   ['11_3', '11_4'],
 ]);
 
+/** What wells, fountains and troughs are filled with. */
+export const WATER_SURFACE = { archive: 12, record: 5 } as const;
+
 /** Heaps of loot, chests and other things that hold something. */
 export const LOOT_ARCHIVE = 216;
 /** Furniture, vessels, tools and whatever else stands about. */

@@ -1,6 +1,7 @@
 /** Poisons on blades, in drinks and from stings; the drugs are poisons that somebody enjoys. */
 
 import type { RandomSource } from '../../core/random';
+import { t } from '../../text/textManager';
 import { restoreMagicka } from '../character/vitals';
 import type { Entity } from '../entity';
 import { ATTRIBUTES } from '../entity';
@@ -43,4 +44,15 @@ export function inflictPoison(target: Entity, poison: number, random: RandomSour
     }
   }
   return true;
+}
+
+/** What somebody is told who would not live to see the end of what is in their blood; null for everybody else. */
+export function poisonWarning({ activeEffects, health }: Entity): string | null {
+  let [harm, minutes] = [0, 0];
+  for (const { kind, target, ended, magnitude, minutesLeft } of activeEffects) {
+    if (ended || kind !== 'continuousDamage' || target !== 'health' || minutesLeft === null) continue;
+    harm += magnitude * Math.ceil(minutesLeft);
+    minutes = Math.max(minutes, Math.ceil(minutesLeft));
+  }
+  return harm < health ? null : t('rest.refusal.poison', { n: minutes });
 }

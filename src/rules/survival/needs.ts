@@ -52,6 +52,8 @@ const SLEEP_MAKES_UP = 2.5;
 const DEGREES_AN_HOUR = 10;
 const COMFORT_MENDS = 4;
 const DRIES_AN_HOUR = 0.35;
+/** How much faster a fire dries clothes, and thaws whoever is in them. */
+const FIRE_HELPS = 3;
 /** Cups that one may have before it shows. */
 const TIPSY = 2;
 const DRUNK_COSTS = 5;
@@ -113,9 +115,11 @@ export function liveNeeds(
   const hours = (to - from) / 60;
   record.thirst += hours * (HOT_LANDS.includes(airs.climate) ? HEAT_THIRST : 1);
   record.drunk = Math.max(0, record.drunk - hours / 2);
+  const mends = airs.byFire ? FIRE_HELPS : 1;
   const wetting = airs.inWater ? 1 : airs.sheltered ? 0 : airs.rain;
-  record.wet = Math.max(wetting, record.wet - hours * DRIES_AN_HOUR * (airs.byFire ? 3 : 1));
-  record.exposure = exposedTo(record.exposure, discomfort(feltTemperature(entity, airs, record.wet)), hours);
+  record.wet = Math.max(wetting, record.wet - hours * DRIES_AN_HOUR * mends);
+  const degrees = discomfort(feltTemperature(entity, airs, record.wet));
+  record.exposure = exposedTo(record.exposure, degrees, degrees === 0 ? hours * mends : hours);
   const days = (record.rotMinutes + to - from) / MINUTES_PER_DAY;
   record.rotMinutes = (days % 1) * MINUTES_PER_DAY;
   spoil(entity.items, record.rotDays, record.rotDays + Math.floor(days));

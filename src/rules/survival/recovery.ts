@@ -3,7 +3,7 @@
 import { skillOf } from '../character/attributes';
 import { hasAbility } from '../character/careerBits';
 import { practise } from '../character/practise';
-import { heal, restoreFatigue, restoreMagicka } from '../character/vitals';
+import { heal, isDead, restoreFatigue, restoreMagicka } from '../character/vitals';
 import { healingRateModifier } from '../combat/characterValues';
 import type { Entity } from '../entity';
 
@@ -47,6 +47,7 @@ export function healthPerHour(entity: Entity): number {
 
 /** Lets an entity rest for an hour; `rate` is 1 for a good bed, 0.5 for the ground. */
 export function recoverHour(entity: Entity, rate = 1): void {
+  if (isDead(entity)) return;
   heal(entity, healthPerHour(entity) * rate);
   restoreFatigue(entity, entity.maxFatigue * PER_HOUR * rate);
   const stunted = hasAbility(entity.career, 'StuntedMagicka') ? STUNTED : 1;

@@ -3,6 +3,8 @@ import { BUILDING } from '../../core/codes/places';
 import { extraLootCount } from '../crafts/foragingLaw';
 import type { Entity } from '../entity';
 import { makeByName } from '../items/makeItem';
+import { addEffect } from '../magic/activeEffects';
+import { poisonWarning } from '../magic/poisons';
 import { testCharacter } from '../testCharacter';
 import { bandage } from './bandage';
 import { recoverHour } from './recovery';
@@ -90,6 +92,22 @@ describe('a rest', () => {
     session._end(report);
     expect([calls, session.state]).toEqual([heard, state]);
   });
+});
+
+it('warns whoever would sleep over a deadly poison, and brings nobody back from it', () => {
+  const ada = testCharacter({ health: 20 });
+  const arsenic = {
+    kind: 'continuousDamage',
+    source: 'poison:1',
+    name: 'Arsenic',
+    target: 'health',
+  } as const;
+  addEffect(ada, { ...arsenic, magnitude: 5, minutesLeft: 4 });
+  expect(poisonWarning(ada)).toContain('4 minutes');
+  expect(poisonWarning({ ...ada, health: 21 })).toBeNull();
+  ada.health = 0;
+  recoverHour(ada);
+  expect(ada.health).toBe(0);
 });
 
 it('mends the record of a character’s needs field by field', () => {

@@ -1,7 +1,9 @@
 /** Hunger, thirst, sleep and weather in the world: what the air is like, and what the player is told of it. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { GROUND } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
+import type { Vec3 } from '../../core/units';
 import { seasonAt } from '../../land/weather/season';
 import { drinkAtWater, eatOnTheRoad } from '../../rules/survival/eat';
 import { arrive, liveNeeds, sleptFor } from '../../rules/survival/needs';
@@ -11,15 +13,21 @@ import { NEEDS_RULES, switches } from '../../rules/switches';
 import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
+import { tileAt } from '../openGround';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** From here on one's clothes cling. */
 const SOAKED = 0.3;
+/** Metres from which a fire warms. */
+const WARMS = 5;
 const RULES = 'climatesCalories';
 
 export class BodilyNeeds {
-  /** One sits by a fire. */
+  /** One sleeps by a fire. */
   byFire = false;
+  /** Some fire in the open is near enough; looked for once in a game minute. */
+  #isWarmed = false;
+  #lookedAt = Number.NaN;
   readonly end: () => void;
 
   constructor(private readonly world: WorldRuntime) {
@@ -44,8 +52,20 @@ export class BodilyNeeds {
       rain: Math.max(air.rain, air.snow),
       sheltered: controller.mode !== 'exterior',
       inWater: body.isPlayerSwimming,
-      byFire: this.byFire,
+      byFire: this.byFire || this.#standsByFire(),
     };
+  }
+
+  /** Within walls it is warm enough. */
+  #standsByFire(): boolean {
+    const { clock, controller, hooks, body } = this.world;
+    const minute = Math.floor(clock.ownMinutes);
+    if (minute === this.#lookedAt) return this.#isWarmed;
+    this.#lookedAt = minute;
+    const [x, , z] = body.pos;
+    const isNear = ([fx, , fz]: Vec3) => Math.hypot(fx - x, fz - z) < WARMS;
+    this.#isWarmed = controller.mode === 'exterior' && hooks.fires.some((fires) => [...fires()].some(isNear));
+    return this.#isWarmed;
   }
 
   /** The temperature that one feels, and how wet one is; nothing for whoever does not mind. */
@@ -77,8 +97,11 @@ export class BodilyNeeds {
     const { body, controller } = this.world;
     const [x, y, z] = body.pos;
     const surface = controller.scene.waterAt(x, z);
-    if (surface === null || surface < y + 0.15) return false;
-    return controller.mode !== 'exterior' || this.world.climateHere() !== CLIMATE.Sea;
+    const wades = surface !== null && surface >= y + 0.15;
+    if (controller.mode !== 'exterior') return wades;
+    // Rivers and brooks run above the level of the sea, and under bridges.
+    const isInRiver = body.groundKey === null && tileAt(this.world, x, z) === GROUND.Water;
+    return (wades || isInRiver) && this.world.climateHere() !== CLIMATE.Sea;
   }
 
   slept(hours: number): void {

@@ -47,10 +47,13 @@ export class Camp {
 
   open(): void {
     if (this.#putOut) return;
-    const { body, control } = this.world;
+    const { body, control, controller } = this.world;
     const [east, , north] = facing(control.camera.yaw);
     const [x, z] = [body.pos[0] + east * AWAY, body.pos[2] + north * AWAY];
-    this.#putOut = this.#fires.add([x, this.world.groundHeight(x, z), z]);
+    const ground = this.world.groundHeight(x, z);
+    // Nobody lights a fire on a deck, or in a brook.
+    if ((controller.scene.waterAt(x, z) ?? -Infinity) > ground) return;
+    this.#putOut = this.#fires.add([x, ground, z]);
   }
 
   settle(): void {

@@ -7,6 +7,7 @@ import { isDead } from '../../rules/character/vitals';
 import { GUILDS, guildOf, guildServiceAllowed, membershipIn } from '../../rules/guilds/guilds';
 import { templateNamed } from '../../rules/items/templates';
 import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
+import { poisonWarning } from '../../rules/magic/poisons';
 import { isThirsty } from '../../rules/magic/vampirism';
 import {
   hoursUntilRested,
@@ -116,7 +117,9 @@ export class Resting {
     );
   }
 
-  #place(): RestPlace {
+  #place(inOwnBed: boolean): RestPlace {
+    // Wherever somebody has put a bed of their own, nobody turns them out of it.
+    if (inOwnBed) return { bed: true };
     const { scene, mode } = this.world.controller;
     return {
       bed: scene.site !== null && this.#hasBedIn(scene.site),
@@ -142,22 +145,27 @@ export class Resting {
 
   /** Sleeps as long as somebody beside one does; false where one cannot. */
   sleepAlong(hours: number): boolean {
-    const place = this.#place();
+    const place = this.#place(false);
     return (place.bed || this.#camps) && this.open(hours);
   }
 
-  /** Opens the rest window, or says why this is no time for it; `hours` begins to sleep at once. */
-  open(hours?: number): boolean {
+  /**
+   * Opens the rest window, or says why this is no time for it; `hours` begins to sleep at once. A bed of one's own may
+   * stand in a yard, on a deck or in the wild.
+   */
+  open(hours?: number, inOwnBed = false): boolean {
     const { body, player, clock } = this.world;
-    const restless = isTransformedLycanthrope(player) || isThirsty(player, clock.ownMinutes);
-    const verdict = restGate(this.fights.enemiesNearby, body.isPlayerSwimming, body.grounded, null, restless);
+    const { isPlayerSwimming, grounded } = body;
+    const warning = isThirsty(player, clock.ownMinutes) ? t('rest.refusal.thirst') : poisonWarning(player);
+    const isBeast = isTransformedLycanthrope(player);
+    const verdict = restGate(this.fights.enemiesNearby, isPlayerSwimming, grounded, warning, isBeast);
     if (verdict.kind !== 'rest') {
-      hudText(t(`rest.refusal.${verdict.kind}`));
+      hudText(verdict.kind === 'prevented' ? verdict.message : t(`rest.refusal.${verdict.kind}`));
       return false;
     }
-    const place = this.#place();
+    const place = this.#place(inOwnBed);
     const session = restSession({
-      ...(this.#camps ? { camp: this.#camp } : {}),
+      ...(this.#camps && !inOwnBed ? { camp: this.#camp } : {}),
       restPlace: () => place,
       vitals: () => player,
       onNightSlept: () => {
@@ -178,7 +186,7 @@ export class Resting {
     const { player, clock } = world;
     const terms = this.#terms();
     const rate = restRate(place, terms);
-    const camps = this.#camps;
+    const camps = this.#camps && !place.bed;
     return {
       preview: (hours) => restPreview(player, place, terms, { after: restedFor(player, hours, rate) }),
       hoursUntilWell: () => hoursUntilRested(player, rate),

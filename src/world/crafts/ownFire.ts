@@ -38,13 +38,15 @@ export class OwnFire {
 
   #light(): string {
     const { controller, body, control, player, clock } = this.world;
-    if (controller.mode !== 'exterior' || body.isPlayerSwimming) return t('prof.fire.notHere');
+    const [east, , north] = facing(control.camera.yaw);
+    const [x, z] = [body.pos[0] + east * AWAY, body.pos[2] + north * AWAY];
+    const ground = this.world.groundHeight(x, z);
+    const isWet = (controller.scene.waterAt(x, z) ?? -Infinity) > ground;
+    if (controller.mode !== 'exterior' || body.isPlayerSwimming || isWet) return t('prof.fire.notHere');
     const wood = player.items.find(({ templateIndex }) => FUEL.includes(templateIndex));
     if (!(wood && takeFromList(player.items, wood, 1)) && !this.fromBag(FUEL)) return t('prof.fire.noWood');
     this.#douse();
-    const [east, , north] = facing(control.camera.yaw);
-    const [x, z] = [body.pos[0] + east * AWAY, body.pos[2] + north * AWAY];
-    const at: Vec3 = [x, this.world.groundHeight(x, z), z];
+    const at: Vec3 = [x, ground, z];
     this.#out = this.#fires.light(CAMP_FIRE, [at]);
     this.#until = clock.ownMinutes + BURNS;
     return t('prof.fire.lit');

@@ -7,6 +7,7 @@ import { recordOf } from '../../core/loose';
 import type { SaveSection } from '../../core/saveSection';
 import { TOWN_BLOCK_METRES } from '../../core/units';
 import { areGatesLocked } from '../../life/towns/openingHours';
+import { poisonWarning } from '../../rules/magic/poisons';
 import { pay } from '../../rules/shops/services';
 import type { JourneyPlan } from '../../rules/travel/journey';
 import { applyTravelMapFilters, storedTravelSettings, travelMap } from '../../rules/travel/mapFilters';
@@ -279,8 +280,11 @@ export class PlayerMaps {
   mayTravel(): boolean {
     const { world, fights } = this;
     const isFree = !fights.enemiesNearby && world.controller.mode === 'exterior';
-    if (!isFree) hudText(t(fights.enemiesNearby ? 'travel.enemies' : 'travel.inside'));
-    return isFree;
+    const warning = isFree
+      ? poisonWarning(world.player)
+      : t(fights.enemiesNearby ? 'travel.enemies' : 'travel.inside');
+    if (warning !== null) hudText(warning);
+    return warning === null;
   }
 
   /** Goes there: the time passes, the bill is paid, and one stands before the place. */

@@ -1,0 +1,148 @@
+/** Wells, fountains and troughs of towns: whoever is thirsty drinks there, and fills a skin. */
+
+import type { CpuMesh, ScenePart } from '../../assets/records';
+import { SOUND } from '../../core/codes/sounds';
+import { WATER_SURFACE } from '../../core/codes/textures';
+import { TOWN_BLOCK_METRES, type Vec3 } from '../../core/units';
+import { drinkAtWater } from '../../rules/survival/eat';
+import { switches } from '../../rules/switches';
+import { type Thing, USE_REACH } from '../../scenes/things';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
+import type { WorldRuntime } from '../worldRuntime';
+
+/** Real seconds between two looks around, and metres within which water is found. */
+const EVERY = 1;
+const NEAR = 9;
+const SAME_PLACE = 0.5;
+
+/** The water of a model, by the model's own middle. */
+interface Basin {
+  readonly radius: number;
+  readonly from: number;
+  readonly height: number;
+}
+
+/** Null for a model that holds none. */
+function basinOf({ positions, indices, subMeshes }: CpuMesh): Basin | null {
+  const [least, most] = [
+    [Infinity, Infinity, Infinity],
+    [-Infinity, -Infinity, -Infinity],
+  ];
+  for (const { textureArchive, textureRecord, startIndex, primitiveCount } of subMeshes) {
+    if (textureArchive !== WATER_SURFACE.archive || textureRecord !== WATER_SURFACE.record) continue;
+    for (const index of indices.subarray(startIndex, startIndex + primitiveCount * 3)) {
+      for (const axis of [0, 1, 2] as const) {
+        const value = positions[index * 3 + axis]!;
+        least[axis] = Math.min(least[axis]!, value);
+        most[axis] = Math.max(most[axis]!, value);
+      }
+    }
+  }
+  const [west = 0, from = 0, south = 0] = least;
+  const [east = 0, to = 0, north = 0] = most;
+  if (east < west) return null;
+  // One leans over it, and nobody who stands beside it is in the way.
+  return {
+    radius: Math.min(east - west, north - south) / 2 + 0.1,
+    from: from - 0.05,
+    height: to - from + 0.4,
+  };
+}
+
+type Found = Basin & { readonly position: Vec3 };
+
+export class TownWater {
+  /** A block stands in many towns: its models are looked through once. */
+  readonly #known = new WeakMap<ScenePart, readonly Found[]>();
+  #shown: { readonly thing: Thing; readonly remove: () => void } | null = null;
+  #left = 0;
+  readonly #undo: (() => void)[];
+
+  constructor(private readonly world: WorldRuntime) {
+    const { controller, departing, played } = world;
+    this.#undo = [
+      controller.left.on(() => this.#leave()),
+      departing.on(() => this.#leave()),
+      played.on((seconds) => this.#look(seconds)),
+    ];
+  }
+
+  #basinsOf(part: ScenePart): readonly Found[] {
+    const { data } = this.world.controller.scene.stage.art;
+    const known =
+      this.#known.get(part) ??
+      part.models.flatMap(({ modelId, position }) => {
+        const basin = basinOf(data.mesh(modelId));
+        return basin ? [{ ...basin, position }] : [];
+      });
+    this.#known.set(part, known);
+    return known;
+  }
+
+  /** What is nearest of the town at hand. */
+  #nearest(): Found | null {
+    const [x, , z] = this.world.body.pos;
+    const reach = TOWN_BLOCK_METRES + NEAR;
+    let [nearest, least]: [Found | null, number] = [null, NEAR];
+    for (const group of this.world.streamer.here?.town?.groups ?? []) {
+      const { origin, parts } = group;
+      if (Math.abs(origin[0] - x) > reach || Math.abs(origin[2] - z) > reach) continue;
+      for (const { part, place } of parts) {
+        for (const found of this.#basinsOf(part)) {
+          const position = group.toScene(found.position, place);
+          const away = Math.hypot(position[0] - x, position[2] - z);
+          if (away >= least) continue;
+          least = away;
+          nearest = { ...found, position };
+        }
+      }
+    }
+    return nearest;
+  }
+
+  #look(seconds: number): void {
+    this.#left -= seconds;
+    const { controller } = this.world;
+    if (this.#left > 0 || controller.mode !== 'exterior') return;
+    this.#left = EVERY;
+    const found = switches.needs === 'off' ? null : this.#nearest();
+    const shown = this.#shown?.thing.position;
+    const isSame =
+      found && shown && Math.hypot(found.position[0] - shown[0], found.position[2] - shown[2]) < SAME_PLACE;
+    if (isSame) return;
+    this.#leave();
+    if (found) this.#show(found);
+  }
+
+  #show({ position: [x, y, z], radius, from, height }: Found): void {
+    const thing: Thing = {
+      kind: 'thing',
+      position: [x, y + from, z],
+      radius,
+      height,
+      solid: null,
+      reach: USE_REACH,
+      name: () => t('world.look.water'),
+      use: () => this.#drink(),
+    };
+    this.#shown = { thing, remove: this.world.controller.scene.stage.things.add(thing) };
+  }
+
+  #drink(): void {
+    const { player, clock, body } = this.world;
+    const isGood = drinkAtWater(player, clock.ownMinutes);
+    if (isGood) this.world.playAt(SOUND.Drink, body.eye);
+    hudText(t(isGood ? 'life.drank' : 'life.notThirsty'));
+  }
+
+  #leave(): void {
+    this.#shown?.remove();
+    this.#shown = null;
+  }
+
+  end(): void {
+    this.#leave();
+    for (const undo of this.#undo) undo();
+  }
+}
