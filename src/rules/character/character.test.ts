@@ -1,9 +1,10 @@
 import { describe, expect, it } from 'vitest';
 import { FOE } from '../../core/codes/foes';
 import { seededRandom } from '../../core/random';
-import type { Entity, Skill } from '../entity';
+import type { Career, Entity, Skill } from '../entity';
 import { createFoe } from '../foes/createFoe';
 import { equipItem, wearRefusal } from '../items/equip';
+import { SLOT } from '../items/equipSlots';
 import { wornItems } from '../items/worn';
 import { addEffect } from '../magic/activeEffects';
 import { castRefusal } from '../magic/cast';
@@ -160,6 +161,20 @@ describe('making a character', () => {
     expect(planFault({ ...plan, major: [...primarySkills] })).toBe('skills');
     expect(planFault({ ...plan, attributes: { ...attributes, luck: 99 } })).toBe('attributes');
   });
+});
+
+it('arms everybody with what they can hold: a giant with no knife, nobody with what they forswear', () => {
+  const armed = (race: string, career: Career) => {
+    const giver = { name: 'Ada', gender: 'female', face: 0, attributes: career.attributes } as const;
+    const people = RACES.find(({ key }) => key === race)!;
+    const entity = createCharacter({ ...giver, race: people, career }, seededRandom(3));
+    const held = entity.equip.slots[SLOT.RightHand]!;
+    expect([entity.race, career.name, wearRefusal(entity, held)]).toEqual([race, career.name, null]);
+    return [entity.equip.slots[SLOT.ChestArmor]?.name, held.name];
+  };
+  for (const career of CLASSES) armed('giant', career);
+  const own = { ...CLASSES[0]!, name: 'Hermit', forbids: ['Leather', 'ShortBlade', 'LongBlade', 'Axe'] };
+  expect(armed('breton', own)).toEqual(['Chain Cuirass', 'Iron Mace']);
 });
 
 it.each(CLASSES.map((career) => [career.name, career] as const))(

@@ -2,7 +2,7 @@
 
 import { type RandomSource, rollBetween } from '../../core/random';
 import type { Attributes, Career, Entity, LevelingSystem, Skill } from '../entity';
-import { equipItem } from '../items/equip';
+import { equipItem, wearRefusal } from '../items/equip';
 import { SLOT_COUNT } from '../items/equipSlots';
 import type { ItemRecord } from '../items/item';
 import { makeArrows, makeByName, makeClothing, makeItem } from '../items/makeItem';
@@ -65,10 +65,21 @@ const PLAIN_WEAPON: Readonly<Partial<Record<Skill, string>>> = {
   Archery: 'Short Bow',
 };
 
-function firstWeapon(career: Career): string {
-  if (isPlayerClass(career)) return career.startingWeapon;
-  const skills = [...career.primarySkills, ...career.majorSkills, ...career.minorSkills];
-  return skills.map((skill) => PLAIN_WEAPON[skill]).find((name) => name !== undefined) ?? 'Dagger';
+/** What everybody begins with whose class does not count, and carries beside a bow. */
+const PLAIN_ARMS = 'Dagger';
+
+/** The arms that suit a class, the best first. */
+function suitingArms(career: Career): readonly string[] {
+  const { primarySkills, majorSkills, minorSkills } = career;
+  const skills = [...primarySkills, ...majorSkills, ...minorSkills];
+  const plain = skills.flatMap((skill) => PLAIN_WEAPON[skill] ?? []);
+  return isPlayerClass(career) ? [career.startingWeapon, ...plain] : plain;
+}
+
+/** The first of some arms that somebody may take to hand: a giant's fingers do not close around a knife. */
+function armsFor(entity: Entity, names: readonly string[]): ItemRecord {
+  const arms = [...names, PLAIN_ARMS, ...Object.values(PLAIN_WEAPON)].map(makeByName);
+  return arms.find((weapon) => wearRefusal(entity, weapon) === null) ?? arms[0]!;
 }
 
 /** Spells for a class of one's own that practises magic: one to hurt, which flies, and one to heal. */
@@ -82,8 +93,16 @@ function firstSpells(career: Career): readonly number[] {
   );
 }
 
-/** What everybody begins with whose class does not count. */
-const PLAIN_ARMS = 'Dagger';
+/** Armour for a class of one's own: the first piece that it does not forswear. */
+const PLAIN_ARMOUR = ['Leather:Cuirass', 'Chain:Cuirass', 'Iron:Cuirass'];
+
+function firstArmour(entity: Entity): readonly ItemRecord[] {
+  const { career } = entity;
+  if (isPlayerClass(career)) return career.startingArmour.map(makeByName);
+  return PLAIN_ARMOUR.map(makeByName)
+    .filter((piece) => wearRefusal(entity, piece) === null)
+    .slice(0, 1);
+}
 
 function dress(entity: Entity, suited: boolean, random: RandomSource): void {
   const give = (item: ItemRecord, wear: boolean) => {
@@ -93,17 +112,16 @@ function dress(entity: Entity, suited: boolean, random: RandomSource): void {
   for (const name of CLOTHES[entity.gender])
     give(makeClothing(clothingNamed(name, entity.gender), random), true);
   const { career } = entity;
-  const armour = isPlayerClass(career) ? career.startingArmour : ['Leather:Cuirass'];
-  for (const name of suited ? armour : []) give(makeByName(name), true);
-  const weapon = makeByName(suited ? firstWeapon(career) : PLAIN_ARMS);
+  for (const piece of suited ? firstArmour(entity) : []) give(piece, true);
+  const weapon = armsFor(entity, suited ? suitingArms(career) : []);
   // Whoever lives by the bow owns one, and nobody is without a blade.
   const shoots = suited && (isBow(weapon) || career.primarySkills.includes('Archery'));
   if (shoots) {
     give(makeArrows(START_ARROWS), false);
-    give(makeByName(isBow(weapon) ? 'Dagger' : 'Short Bow'), false);
+    give(isBow(weapon) ? armsFor(entity, []) : makeByName('Short Bow'), false);
   }
   give(weapon, true);
-  give(makeItem(templateNamed('Bandage').index, MEDICAL_SUPPLIES), false);
+  if (switches.bandaging) give(makeItem(templateNamed('Bandage').index, MEDICAL_SUPPLIES), false);
   if (switches.torches) give(makeItem(templateNamed('Torch').index, START_TORCHES), false);
 }
 

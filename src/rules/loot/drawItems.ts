@@ -5,10 +5,11 @@ import { drawBook } from '../items/books';
 import { drawMaterial } from '../items/drawMaterial';
 import type { ItemGroup, ItemRecord, ItemTemplate } from '../items/item';
 import { makeArmour, makeArrows, makeClothing, makeItem, makeWeapon } from '../items/makeItem';
-import { templatesOf } from '../items/templates';
+import { templateNamed, templatesOf } from '../items/templates';
 import { weaponKind } from '../items/weapons';
 import { makeMagicItem } from '../magic/magicItems';
 import { makePotion, potionsAt } from '../magic/potions';
+import { switches } from '../switches';
 import type { SetPiece } from './rarity';
 
 export interface Find {
@@ -25,9 +26,14 @@ export interface Find {
 const OPEN_FROM = 5;
 const NEVER_FOUND = 20;
 
+const BANDAGE = templateNamed('Bandage').index;
+
 /** One of some kinds, the common ones more often. */
 function drawKind(kinds: readonly ItemTemplate[], level: number, random: RandomSource): ItemTemplate {
-  const open = kinds.filter(({ rarity }) => rarity < NEVER_FOUND && rarity <= OPEN_FROM + level);
+  const open = kinds.filter(
+    ({ rarity, index }) =>
+      rarity < NEVER_FOUND && rarity <= OPEN_FROM + level && (switches.bandaging || index !== BANDAGE),
+  );
   return pickWeighted(random, open, ({ rarity }) => 1 / rarity);
 }
 

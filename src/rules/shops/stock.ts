@@ -7,8 +7,9 @@ import { type Cell, list, oneOf, readTable, span, text, whole } from '../../core
 import { formula } from '../combat/registry';
 import { keepsCondition } from '../items/condition';
 import { ITEM_GROUPS, type ItemGroup, type ItemRecord } from '../items/item';
-import { makeArrows, makeByName } from '../items/makeItem';
+import { makeArrows, makeByName, makeItem } from '../items/makeItem';
 import { addItemToList } from '../items/stacks';
+import { templateNamed } from '../items/templates';
 import {
   drawArmour,
   drawClothing,
@@ -19,6 +20,7 @@ import {
   type Find,
 } from '../loot/drawItems';
 import { FOOD } from '../survival/food';
+import { switches } from '../switches';
 
 const WARES = [
   'weapon',
@@ -81,6 +83,7 @@ function drawWare(kind: Ware, find: Find, random: RandomSource): ItemRecord {
 /** Better shops have finer things: the level of danger that a quality answers to. */
 const levelOfQuality = (quality: number) => 1 + quality * 0.6;
 const ARROWS_ON_SALE = 40;
+const BANDAGES_ON_SALE = 10;
 const WEAPON_SHOPS = [9, 13];
 /** Stalled behind the house. */
 const TRANSPORT = ['Horse', 'Cart'];
@@ -96,14 +99,19 @@ export function stockShop(building: number, quality: number, random: RandomSourc
   if (!shop) return [];
   const items: ItemRecord[] = [];
   const find = { level: levelOfQuality(quality) };
+  const isSold = (kind: Ware) =>
+    kind !== 'potion' || building !== BUILDING.Alchemist || switches.alchemistPotions;
+  const wares = shop.sells.filter(({ ware: kind }) => isSold(kind));
   for (let left = rollBetween(random, shop.stock.min, shop.stock.max); left > 0; left--) {
-    const { ware: kind } = pickWeighted(random, shop.sells, ({ odds }) => odds);
+    const { ware: kind } = pickWeighted(random, wares, ({ odds }) => odds);
     addItemToList(items, drawWare(kind, find, random));
   }
   // An archer can always buy arrows, and everybody a bandage.
   if (WEAPON_SHOPS.includes(building)) addItemToList(items, makeArrows(ARROWS_ON_SALE));
-  if (building === BUILDING.GeneralStore)
+  if (building === BUILDING.GeneralStore) {
     for (const name of [...TRANSPORT, ...TOOLS]) addItemToList(items, makeByName(name));
+    if (switches.bandaging) addItemToList(items, makeItem(templateNamed('Bandage').index, BANDAGES_ON_SALE));
+  }
   const kept = wareCondition(quality);
   for (const item of items) {
     delete item.unidentified;

@@ -54,8 +54,8 @@ export function usePlayerItem(
   }
   if (item.templateIndex === BANDAGE) {
     if (player.health >= player.maxHealth) return t('gear.notHurt');
-    const healed = bandage(item, player.items, player)?.healed ?? 0;
-    return t('gear.bandaged', { points: healed });
+    const bandaged = bandage(item, player.items, player);
+    return bandaged ? t('gear.bandaged', { points: bandaged.healed }) : t('gear.noUse');
   }
   if (givesLight(item)) return useLight(player, item);
   const answer = useRegistered(item, player.items);

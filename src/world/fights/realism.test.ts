@@ -49,6 +49,8 @@ const remainsOf = (foe: number) =>
     testCharacter(),
     seededRandom(2),
   );
+const soldBy = (shop: number, group: string) =>
+  stockShop(shop, 9, seededRandom(4)).filter((item) => item.group === group || item.name === group).length;
 const stateOfWares = () =>
   stockShop(BUILDING.WeaponSmith, 2, seededRandom(1)).map(({ currentCondition }) => currentCondition);
 
@@ -68,6 +70,14 @@ it.each<[string, string, string, boolean | number, () => unknown]>([
     9000,
     () => mostLent(testCharacter(), accountOf([], 1)),
   ],
+  [
+    'alchemists mix nothing',
+    ITEMS!,
+    'alchemistPotions',
+    false,
+    () => soldBy(BUILDING.Alchemist, 'UselessItems1') > 0,
+  ],
+  ['nobody sells bandages', ITEMS!, 'bandaging', false, () => soldBy(BUILDING.GeneralStore, 'Bandage')],
   ['worn things are worth a new one’s price', ITEMS!, 'conditionBasedPrices', false, worn],
   ['armour wears by blows at any part', REALISM!, 'equipDamage', false, wornByAKick],
   ['people fight with what they find', REALISM!, 'enemyAppearance', false, () => armsOf(FOE.Archer)],

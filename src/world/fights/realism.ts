@@ -129,6 +129,7 @@ function choose(): void {
   switches.peopleAtHome = keeps(REALISM, 'variantResidents');
   switches.sleepsInBeds = keeps(REALISM, 'bedSleeping');
   switches.bandaging = keeps(REALISM, 'bandaging') && keeps(REALISM_ITEMS, 'bandaging');
+  switches.alchemistPotions = keeps(REALISM_ITEMS, 'alchemistPotions');
   switches.swingSpeed = keeps(REALISM, 'weaponSpeed');
   switches.sparesLight = keeps(REALISM, 'autoExtinguishLight');
   switches.climbsArmed = !isOn || !readModSetting<boolean>(REALISM, 'climbingRestriction', true);
