@@ -44,13 +44,17 @@ const GROWN_LOOKS = {
 
 /** Those who are children no longer, as of today. */
 export function growUp(family: Family, day: number): readonly FamilyMember[] {
-  const grown = childrenOf(family).filter(({ minor, born }) => minor && day - born >= GROWN_AFTER);
+  const grown = family.members.filter(({ minor, born }) => minor && day - born >= GROWN_AFTER);
   for (const child of grown) {
     child.minor = false;
     child.look = GROWN_LOOKS[child.gender][child.born % 2]!;
   }
   return grown;
 }
+
+/** No two of a house are ever called by one number, whoever has left it. */
+const nextNumber = ({ members }: Family): number =>
+  1 + Math.max(...members.map(({ id, kind }) => (kind === 'child' ? Number(id.replace(/\D/g, '')) : 1)));
 
 function newChild(
   family: Family,
@@ -60,7 +64,7 @@ function newChild(
   const gender = rng() < 0.5 ? 'male' : 'female';
   const [given = ''] = drawName(settings.race, gender, rng).split(' ');
   return {
-    id: `child${family.members.length}`,
+    id: `child${nextNumber(family)}`,
     kind: 'child',
     given,
     surname,

@@ -80,7 +80,10 @@ test('only the household speaks as family', () => {
   const family = couple();
   expect(familyTalk(family, 'stranger', 3)).toBeNull();
   expect(familyTalk(family, PLAYER_ID, 3)).toBeNull();
-  expect(familyTalk(family, '7.0', 3)).toMatchObject({ name: 'Anna Millford', person: { kind: 'resident' } });
+  expect(familyTalk(family, '7.0', 3)).toMatchObject({ name: 'Anna Millford', is: 'Wed to you' });
+  // To an heir the same woman is a mother.
+  const heirs = { ...family, members: family.members.map((one) => ({ ...one, kin: true })), bond: null };
+  expect(familyTalk(heirs, '7.0', 3)).toMatchObject({ is: 'Of your family' });
 });
 
 test('whoever was courted first is as fond as before when the player comes back', () => {

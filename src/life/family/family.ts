@@ -23,6 +23,8 @@ export interface FamilyMember {
   /** The day on which this person's present child period began. */
   childDay?: number;
   minor?: boolean;
+  /** Of the house that an heir was born into: a parent, a brother or a sister. */
+  kin?: boolean;
 }
 
 export interface Bond {
@@ -74,4 +76,4 @@ export function partWays(family: Family): void {
 }
 
 export const childrenOf = ({ members }: Family): FamilyMember[] =>
-  members.filter(({ kind }) => kind === 'child');
+  members.filter(({ kind, kin }) => kind === 'child' && !kin);

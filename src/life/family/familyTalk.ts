@@ -18,12 +18,18 @@ export interface FamilyTalk {
 export const memberName = ({ given, surname }: Pick<FamilyMember, 'given' | 'surname'>): string =>
   surname ? `${given} ${surname}` : given;
 
+/** What a member is to the player, and whose way of speaking they have. */
+function placeOf({ kind, kin, gender, minor }: FamilyMember): readonly [kind: string, role: string] {
+  if (kin) return ['kin', 'kin'];
+  if (kind === 'resident') return ['spouse', 'spouse'];
+  return [gender === 'male' ? 'son' : 'daughter', minor ? 'child' : 'grown'];
+}
+
 /** Null for whoever is no member of the household. */
 export function familyTalk(family: Family, id: string, day: number): FamilyTalk | null {
   const person = memberOf(family, id);
   if (!person || person.kind === 'player') return null;
-  const kind = person.kind === 'resident' ? 'spouse' : person.gender === 'male' ? 'son' : 'daughter';
-  const role = kind === 'spouse' ? 'spouse' : person.minor ? 'child' : 'grown';
+  const [kind, role] = placeOf(person);
   const children = childrenOf(family).length;
   const turn = day % 3;
   return {

@@ -10,7 +10,8 @@ import type { FamilyMember } from './family';
 import { memberName } from './familyTalk';
 
 export function heirOf(parent: Entity, heir: FamilyMember): Entity {
-  const career = CLASSES.find(({ name }) => name === parent.career.name) ?? CLASSES[0]!;
+  // A class of one's own is handed on like any other.
+  const career = CLASSES.find(({ name }) => name === parent.career.name) ?? parent.career;
   const character = createCharacter(
     {
       name: memberName(heir),

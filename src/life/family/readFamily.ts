@@ -6,7 +6,7 @@ import type { Bond, FamilyMember } from './family';
 
 export function readMember(raw: unknown): FamilyMember | null {
   const { id, kind, given, surname, gender, look, coat, born, home, ...later } = recordOf(raw);
-  const { childDay, minor, movedIn, died } = later;
+  const { childDay, minor, movedIn, died, kin } = later;
   const known = PERSON_LOOKS.find((one) => one === look);
   if (typeof id !== 'string' || typeof given !== 'string' || !known) return null;
   if (kind !== 'player' && kind !== 'resident' && kind !== 'child') return null;
@@ -23,6 +23,7 @@ export function readMember(raw: unknown): FamilyMember | null {
     home: typeof town === 'number' && typeof door === 'number' ? { town, door } : null,
     ...(typeof childDay === 'number' ? { childDay } : {}),
     ...(minor === true ? { minor } : {}),
+    ...(kin === true ? { kin } : {}),
     ...(movedIn === true ? { movedIn } : {}),
     ...(typeof died === 'number' ? { died } : {}),
   };

@@ -234,7 +234,9 @@ export class FamilyLife {
   /** An heir begins with brothers, sisters and whoever still lives at home, and with nobody's hand. */
   #familyOf(heir: FamilyMember): Json {
     const { members } = this.household.family;
-    const others = members.filter(({ id }) => id !== heir.id && id !== PLAYER_ID);
+    const others = members
+      .filter(({ id }) => id !== heir.id && id !== PLAYER_ID)
+      .map((member) => ({ ...member, kin: true }));
     const own = { ...heir, id: PLAYER_ID, kind: 'player', home: null };
     return JSON.parse(JSON.stringify({ members: [own, ...others], bond: null, others: [], day: this.#day }));
   }
