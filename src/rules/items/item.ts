@@ -85,6 +85,8 @@ export interface ItemRecord {
   poison?: number;
   affixes?: readonly { readonly id: string; readonly gem?: number }[];
   exalted?: boolean;
+  /** A weapon with a seal, which grows with its bearer's name in the shared world. */
+  sealed?: boolean;
   /** How often a line was changed, the line that was pressed in, and how often it was honed. */
   reforged?: number;
   imprint?: string;

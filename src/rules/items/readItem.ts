@@ -81,6 +81,7 @@ const FIELDS: Readonly<Partial<Record<keyof ItemRecord, Check>>> = {
   rarity: (value) => RARITIES.some((rarity) => rarity === value),
   affixes: listOf(MOST_LINES, isLine),
   exalted: flag,
+  sealed: flag,
   reforged: wholeWithin(0, 10_000),
   imprint: (value) => affixRow(String(value)) !== undefined,
   honed: wholeWithin(0, 3),

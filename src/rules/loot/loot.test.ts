@@ -4,9 +4,11 @@ import { seededRandom } from '../../core/random';
 import { equipItem } from '../items/equip';
 import type { ItemRecord } from '../items/item';
 import { makeByName } from '../items/makeItem';
+import { powersOf } from '../magic/wornEffects';
 import { buyingPrice, sellingPrice } from '../shops/prices';
 import { stockShop } from '../shops/stock';
 import { type Shop, trade } from '../shops/trade';
+import { switches } from '../switches';
 import { testCharacter } from '../testCharacter';
 import { affixTierValue } from './affixes';
 import { ITEM_SETS, setBonusLines } from './itemSets';
@@ -70,6 +72,16 @@ it('tells of a set what it gives, what is missing and why it sleeps', () => {
     [' broken)', ' (asleep)', ' (1 more)'].map((end) => end.padStart(9, 's')),
   );
   expect(setBonusLines(makeByName('Dagger'), ada)).toEqual([]);
+});
+
+it('lets a sealed blade cut deeper the better its bearer is known', () => {
+  const blade = sword({ rarity: 'magic', sealed: true });
+  const sharpness = [0, 1, 12].map((renown) => {
+    switches.renown = renown;
+    return powersOf(blade).map(({ param }) => param);
+  });
+  switches.renown = 0;
+  expect(sharpness).toEqual([[], [1], [3]]);
 });
 
 describe('a found thing', () => {

@@ -11,6 +11,7 @@ import type { ItemRecord } from '../items/item';
 import { makeGold, makeItem } from '../items/makeItem';
 import { addItemToList } from '../items/stacks';
 import { templateNamed } from '../items/templates';
+import { switches } from '../switches';
 import { drawFind, type Find, type FindKind } from './drawItems';
 import { rollLootItem, wearFound } from './lootRoll';
 import { applyRarity, exalt, lootRarityOn, makeLegendary, makeMarvel, rollRarity } from './rarity';
@@ -64,11 +65,20 @@ const MORE_BY_DANGER = 12;
 /** Shares of the legends that are of no set, and of rare finds that are aetheric or gilded. */
 const ALONE = 0.25;
 const MARVELLOUS = 0.12;
+/** Share of the rarer weapons of the shared world that bear a seal. */
+const SEALED = 0.2;
 /** Kinds of finds that may be more than they seem. */
 const MAY_BE_RARE: readonly FindKind[] = ['weapon', 'armour', 'treasure'];
 
-/** A find as it lies there: worn, and now and then magic, rare or a piece of a legend. */
+/** Among others a blade may be sworn to whoever makes a name for themselves. */
 function drawOne(kind: FindKind, find: Find, random: RandomSource): ItemRecord {
+  const item = drawFound(kind, find, random);
+  if (switches.renown > 0 && item.rarity && item.group === 'Weapons' && random() < SEALED) item.sealed = true;
+  return item;
+}
+
+/** A find as it lies there: worn, and now and then magic, rare or a piece of a legend. */
+function drawFound(kind: FindKind, find: Find, random: RandomSource): ItemRecord {
   const item = wearFound(drawFind(kind, find, random), find.level);
   if (!lootRarityOn() || !MAY_BE_RARE.includes(kind)) return item;
   const rarity = rollRarity(find.level, find.danger ?? 0, find.luck ?? AVERAGE_LUCK, random);

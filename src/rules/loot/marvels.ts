@@ -20,8 +20,14 @@ function honed({ group, honed: times = 0 }: ItemRecord): readonly Enchantment[] 
   return [group === 'Armor' ? power('Strengthens', times) : power('ExtraSpellPoints', 5 * times)];
 }
 
+/** Renown for each point of harm that a seal adds. */
+const RENOWN_A_POINT = 5;
+
+const seal = ({ sealed }: ItemRecord): readonly Enchantment[] =>
+  sealed && switches.renown > 0 ? [power('Sharp', 1 + Math.floor(switches.renown / RENOWN_A_POINT))] : [];
+
 export function marvelPowers(item: ItemRecord): readonly Enchantment[] {
   if (!switches.lootRarity) return [];
   const gift = item.rarity === 'aetheric' || item.rarity === 'gilded' ? MARVELS[item.rarity] : [];
-  return [...gift, ...honed(item)];
+  return [...gift, ...honed(item), ...seal(item)];
 }

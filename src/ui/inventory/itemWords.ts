@@ -74,6 +74,7 @@ export function itemLines(item: ItemRecord, wearer: Entity): string[] {
   if (item.unidentified) lines.push(t('gear.unknownPower'));
   lines.push(...powersOf(item).map(powerWords), ...setBonusLines(item, wearer));
   if (item.questItem) lines.push(t('gear.ofQuest'));
+  if (item.sealed && !item.unidentified) lines.push(t('gear.sealed'));
   if (item.poison !== undefined) lines.push(t('gear.poisoned'));
   if (item.provenance && isProvenanceIntact(item)) lines.push(t('gear.provenance', item.provenance));
   return lines.filter((line) => line !== '');

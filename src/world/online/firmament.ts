@@ -1,11 +1,13 @@
 /** What the stars give that the player has lit, and the window in which new ones are. */
 
+import { numberOf } from '../../core/loose';
 import type { AccountService } from '../../net/account/accountService';
 import { shineOn } from '../../rules/online/firmamentBook';
 import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
 import { showFirmament, starsOf } from '../../ui/online/firmamentWindow';
 import type { WorldRuntime } from '../worldRuntime';
+import { growSeals } from './renown';
 
 export class Firmament {
   readonly end: () => void;
@@ -25,6 +27,8 @@ export class Firmament {
   /** Without an answer the stars shine as they did when the character was kept last. */
   async begin(): Promise<void> {
     const answer = await this.service.ask('stars', { character: this.character });
-    if (answer.ok) this.#shine(starsOf(answer));
+    if (!answer.ok) return;
+    this.#shine(starsOf(answer));
+    growSeals(this.world.player, numberOf(answer['renown'], 1));
   }
 }

@@ -4,9 +4,12 @@ import { FOE } from '../../core/codes/foes';
 import type { Loose } from '../../core/loose';
 import type { AccountService } from '../../net/account/accountService';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
+import type { Entity } from '../../rules/entity';
+import { reapplyHeldEnchantments } from '../../rules/magic/wornEffects';
 import { starsAt } from '../../rules/online/firmamentBook';
 import { AURAS } from '../../rules/online/honours';
 import { type Deed, NO_DEEDS, reportOf } from '../../rules/online/renown';
+import { switches } from '../../rules/switches';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
@@ -23,6 +26,13 @@ const auraText = (name: string): string =>
 /** It is worn from that moment on. */
 const titleText = (name: string): string => `${t('lootBanner.honour.title')}: ${name}.`;
 
+/** The seals on the player's weapons grow with the name that they have. */
+export function growSeals(player: Entity, renown: number): void {
+  if (switches.renown === renown) return;
+  switches.renown = renown;
+  reapplyHeldEnchantments(player);
+}
+
 export class Renown {
   #deeds = { ...NO_DEEDS };
   #wait = TELLS_EVERY;
@@ -32,7 +42,7 @@ export class Renown {
   readonly #undo: (() => void)[];
 
   constructor(
-    world: WorldRuntime,
+    private readonly world: WorldRuntime,
     private readonly client: RareziSessionClient,
     private readonly service: AccountService,
     private readonly character: string,
@@ -77,6 +87,7 @@ export class Renown {
     if (this.#level > 0 && level > this.#level)
       hudText(risenText(level, starsAt(level) - starsAt(this.#level)));
     this.#level = level;
+    growSeals(this.world.player, level);
     const earned = answer['auras'];
     for (const aura of AURAS)
       if (Array.isArray(earned) && earned.includes(aura)) hudText(auraText(t(`account.aura.${aura}`)));
@@ -88,6 +99,7 @@ export class Renown {
 
   end(): void {
     void this.#tell();
+    growSeals(this.world.player, 0);
     for (const undo of this.#undo) undo();
   }
 }
