@@ -2,6 +2,7 @@
 
 import { t } from '../../text/textManager';
 import type { Entity } from '../entity';
+import { hasWagon } from '../items/carry';
 import type { ItemRecord } from '../items/item';
 import { registerItemUse } from '../items/itemUses';
 import { takeFromList } from '../items/stacks';
@@ -113,7 +114,7 @@ export function upkeepEngine(owner: () => Entity, now: () => number): UpkeepEngi
       upkeep.bond = Math.min(100, upkeep.bond + BOND_A_MEAL);
       return { text: t('upkeep.fed') };
     }
-    if (!wagon) return { text: t('upkeep.noWagon') };
+    if (!wagon) return { text: t(hasWagon(owner()) ? 'ride.wagonFar' : 'upkeep.noWagon') };
     if (wagonState(upkeep) === 'sound') return { text: t('upkeep.sound') };
     takeFromList(from, piece, 1);
     upkeep.wear = 0;

@@ -31,16 +31,15 @@ export function ClassicInventory({
   readonly close: () => void;
 }) {
   const deeds = useInventory(host, close);
-  const { entity, notice, lit, onWagon, other, did, wear, take, takeAll, some, give, giveGold } = deeds;
+  const { entity, notice, lit, onWagon, other, did, act, take, takeAll, some, give, giveGold } = deeds;
   const kind = useSignal(firstKind(host.looting ? other.items : entity.items));
   const mode = useSignal<Mode>('equip');
   const own = ofKind(sorted(entity.items), kind.value);
   const shown = lit.value?.item;
   const press = (item: ItemRecord) => {
     if (mode.value === 'remove') give(item);
-    else if (mode.value === 'use') did(host.use(item));
-    else if (mode.value === 'equip' && slotsFor(item).length > 0) wear(item);
-    else if (mode.value === 'equip') did(host.use(item));
+    else if (mode.value === 'use' && slotsFor(item).length > 0) did(host.use(item));
+    else if (mode.value !== 'info') act(item);
   };
   return (
     <ArtWindow art={SHELVES_ART} title={t('keys.action.inventory')} action="inventory" onClose={close}>

@@ -169,7 +169,7 @@ const linesOf = (
 ): readonly Deed[] =>
   (item.affixes ?? []).map(({ id }, line) => ({
     label: lineWords(item, line),
-    note: affixRow(id)?.word ?? '',
+    note: nameOf('affix', affixRow(id)?.word ?? id),
     price: PRICES[work](item),
     refusal: reforgeRefusal(entity, work, item, line),
     ...deed(line),

@@ -52,7 +52,7 @@ export function askGemPlace(entity: Entity, gem: ItemRecord, told: (line: string
   );
   const set = async ({ piece, line }: Place) => {
     if (typeof piece.affixes?.[line]?.gem === 'number') {
-      const title = t('reforge.setGem', { gem: gem.name });
+      const title = t('reforge.setGem', { gem: itemName(gem) });
       const answer = await messageBox(t('reforge.breakGem.ask'), { title, buttons: yesNo(), destroys: true });
       if (answer !== 0) return;
       // Whoever cannot pay for the new gem keeps the old one.
@@ -65,5 +65,5 @@ export function askGemPlace(entity: Entity, gem: ItemRecord, told: (line: string
     const refusal = setGem(entity, piece, line, gem);
     told(refusal ? t(`reforge.refuse.${refusal}`) : t('reforge.gemSet', { power: lineWords(piece, line) }));
   };
-  pickFromList(labels, (index) => void set(places[index]!), t('reforge.setGem', { gem: gem.name }));
+  pickFromList(labels, (index) => void set(places[index]!), t('reforge.setGem', { gem: itemName(gem) }));
 }

@@ -121,7 +121,7 @@ export class Curses {
     const isNight = clock.hour >= NIGHT_FALLS || clock.hour < DAY_BREAKS;
     if (
       isNight &&
-      isFullMoon(clock.ownMinutes) &&
+      isFullMoon(clock.worldMinutes) &&
       !isTransformedLycanthrope(player) &&
       !isWearingHircineRing(player)
     )

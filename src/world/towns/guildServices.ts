@@ -172,15 +172,21 @@ export class GuildServices {
   }
 
   #armour(row: GuildRow, rank: number): TalkTopic {
-    const piece = ARMS[Math.min(ARMS.length, rank) - 1] ?? ARMS[0]!;
+    const { player } = this.world;
     return {
       label: t('guild.arms'),
-      answer: () =>
-        this.#gives(row, piece, () => {
-          const item = makeByName(`${STUFF[Math.floor(rank / 3)] ?? 'Steel'}:${piece}`);
-          addItemToList(this.world.player.items, item);
+      answer: () => {
+        // Whoever has risen twice since the last piece has two to come.
+        const had = membershipIn(player, row.key)?.gifts ?? [];
+        const place = ARMS.findIndex((piece) => !had.includes(piece));
+        const piece = place < rank ? ARMS[place] : undefined;
+        if (!piece) return t('guild.givenAlready');
+        return this.#gives(row, piece, () => {
+          const item = makeByName(`${STUFF[Math.floor((place + 1) / 3)] ?? 'Steel'}:${piece}`);
+          addItemToList(player.items, item);
           return t('guild.armed', { name: itemName(item) });
-        }),
+        });
+      },
     };
   }
 

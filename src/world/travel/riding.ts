@@ -373,7 +373,6 @@ export class Riding implements Buyer {
     this.#team.takeDown();
     const [x, z] = this.#beside(0);
     stable(this.record, x, z, hasWagon(this.world.player) && this.#atHand.wagon());
-    this.#upkeep.fedAt = this.world.clock.ownMinutes;
   }
 
   /** Both are brought before the door. */
@@ -419,6 +418,8 @@ export class Riding implements Buyer {
     if (this.#untilLook > 0) return;
     this.#untilLook = LOOK_EVERY;
     this.#followSettings();
+    // A groom sees to it that it wants for nothing.
+    if (this.#atHand.whereabouts() === 'stabled') this.#upkeep.fedAt = world.clock.ownMinutes;
     this.#bought.look();
     this.#wear.look(this.#upkeep);
   }
