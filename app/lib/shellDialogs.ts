@@ -49,6 +49,13 @@ export function crashedAsk(saved: Date | null): MessageBox {
   return ask('error', 'The game has stopped', since, ['Start again', 'Quit']);
 }
 
+/** `place` is a folder or a web address. */
+export function notOpenedBox(place: string): MessageBox {
+  const message = 'That could not be opened';
+  const detail = `You find it here: ${place}`;
+  return { type: 'warning', message, detail, buttons: ['OK'], defaultId: 0, cancelId: 0 };
+}
+
 export function leaves(choice: number): boolean {
   return choice === 0;
 }

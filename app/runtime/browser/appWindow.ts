@@ -50,6 +50,8 @@ export class AppWindow implements ShellWindow {
   readonly kind: WindowOptions['kind'];
   readonly options: WindowOptions;
   isClosed = false;
+  /** Its browser is told to end. */
+  isGoing = false;
   hasOpened = false;
   page!: Session;
   overlay!: Overlay;
@@ -311,6 +313,7 @@ export class AppWindow implements ShellWindow {
 
   /** The browser ends by itself, so that what the page stored reaches the disk; one that hangs is ended. */
   destroy(): void {
+    this.isGoing = true;
     void this.hearLastWords().then(() =>
       this.browser.devtools
         .session()

@@ -4,6 +4,7 @@ import { mkdtempSync, readFileSync } from 'node:fs';
 import type { Server } from 'node:net';
 import os from 'node:os';
 import path from 'node:path';
+import { notOpenedBox } from '../../lib/shellDialogs';
 import type {
   ChildEvents,
   ChildTask,
@@ -80,7 +81,12 @@ export class BrowserRuntime implements DesktopRuntime {
   }
 
   async start(options: StartOptions): Promise<boolean> {
-    this.lock = await holdInstance(options.storageRoot, () => options.secondStart());
+    this.lock = await holdInstance(options.storageRoot, () => {
+      // Whoever closes the game and starts it again at once means a new one.
+      const stays = !this.ending && this.open.some((window) => !window.isGoing);
+      if (stays) options.secondStart();
+      return stays;
+    });
     if (!this.lock) return false;
     this.started = options;
     this.server = new LoopbackServer(options.serve);
@@ -197,11 +203,12 @@ export class BrowserRuntime implements DesktopRuntime {
   }
 
   openFolder(folder: string): void {
-    openWithSystem(folder);
+    openWithSystem(folder, () => void this.messageBox(null, notOpenedBox(folder)));
   }
 
   openAddress(address: string): void {
-    if (/^https?:\/\//i.test(address)) openWithSystem(address);
+    if (!/^https?:\/\//i.test(address)) return;
+    openWithSystem(address, () => void this.messageBox(null, notOpenedBox(address)));
   }
 
   startChild(module: string, events: ChildEvents): ChildTask {

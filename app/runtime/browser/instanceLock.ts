@@ -5,11 +5,15 @@ import { closeSync, mkdirSync, openSync, rmSync, statSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
 import os from 'node:os';
 import path from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 
 /** A start that clears a dead instance away needs far less; what is older was killed while at it. */
 const TAKEOVER_MS = 5000;
 /** An instance that hangs holds its root all the same. */
 const GREETING_MS = 3000;
+/** An instance that is leaving is asked again after a moment, and as often as it may take to leave. */
+const LEAVING_MS = 100;
+const LEAVING_ASKS = 150;
 /** The systems allow a socket's path about a hundred bytes. */
 const SOCKET_PATH_MAX = 100;
 
@@ -21,12 +25,14 @@ function socketOf(root: string): string {
   return path.join(os.tmpdir(), `${name}.sock`);
 }
 
-function listen(socket: string, onSecondStart: () => void): Promise<Server> {
+/** Told of each later start; false while this instance is on its way out: the other one then waits for its end. */
+export type SecondStart = () => boolean;
+
+function listen(socket: string, onSecondStart: SecondStart): Promise<Server> {
   return new Promise((resolve, reject) => {
     const server = createServer((other) => {
       other.on('error', () => {});
-      other.end('here');
-      onSecondStart();
+      other.end(onSecondStart() ? 'here' : 'leaving');
     });
     server.once('error', reject);
     server.listen(socket, () => {
@@ -36,23 +42,23 @@ function listen(socket: string, onSecondStart: () => void): Promise<Server> {
   });
 }
 
-/** True when an instance holds the socket; it then knows that we came. */
-function greet(socket: string): Promise<boolean> {
+/** What the instance says that holds the socket; it then knows that we came. Null: nobody does. */
+function greet(socket: string): Promise<'here' | 'leaving' | null> {
   return new Promise((resolve) => {
     const other = connect(socket);
-    const settle = (held: boolean) => {
+    const settle = (said: 'here' | 'leaving' | null) => {
       other.destroy();
-      resolve(held);
+      resolve(said);
     };
-    other.setTimeout(GREETING_MS, () => settle(true));
-    other.once('data', () => settle(true));
-    other.once('error', () => settle(false));
-    other.once('close', () => settle(false));
+    other.setTimeout(GREETING_MS, () => settle('here'));
+    other.once('data', (said) => settle(said.toString() === 'leaving' ? 'leaving' : 'here'));
+    other.once('error', () => settle(null));
+    other.once('close', () => settle(null));
   });
 }
 
 /** Clears away the socket of a process that was killed. One start at a time may, or two would hold the root. */
-async function takeOver(socket: string, onSecondStart: () => void): Promise<Server | null> {
+async function takeOver(socket: string, onSecondStart: SecondStart): Promise<Server | null> {
   const guard = `${socket}.takeover`;
   const age = Date.now() - (statSync(guard, { throwIfNoEntry: false })?.mtimeMs ?? Date.now());
   if (age > TAKEOVER_MS) rmSync(guard, { force: true });
@@ -71,13 +77,18 @@ async function takeOver(socket: string, onSecondStart: () => void): Promise<Serv
 }
 
 /** Null when another instance holds the root: it has then been told of this start. */
-export async function holdInstance(root: string, onSecondStart: () => void): Promise<Server | null> {
+export async function holdInstance(root: string, onSecondStart: SecondStart): Promise<Server | null> {
   mkdirSync(root, { recursive: true, mode: 0o700 });
   const socket = socketOf(root);
-  try {
-    return await listen(socket, onSecondStart);
-  } catch {
-    if (await greet(socket)) return null;
-    return takeOver(socket, onSecondStart);
+  for (let asked = 0; asked < LEAVING_ASKS; asked++) {
+    try {
+      return await listen(socket, onSecondStart);
+    } catch {
+      const said = await greet(socket);
+      if (said === 'here') return null;
+      if (said === null) return takeOver(socket, onSecondStart);
+      await pause(LEAVING_MS);
+    }
   }
+  return null;
 }

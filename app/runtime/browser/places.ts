@@ -42,13 +42,26 @@ export function applicationData(): string {
   return process.env['XDG_CONFIG_HOME'] || path.join(home, '.config');
 }
 
+/** A program, and what is put before the target. Explorer takes an address with a query for a folder. */
+function openerOf(target: string): readonly string[] {
+  if (process.platform === 'darwin') return ['open'];
+  if (process.platform !== 'win32') return ['xdg-open'];
+  return /^https?:/i.test(target) ? ['rundll32.exe', 'url.dll,FileProtocolHandler'] : ['explorer.exe'];
+}
+
+/** What `xdg-open` says when it finds no program for the target, or one that fails. */
+const NOT_OPENED: readonly unknown[] = [2, 3, 4];
+
 /** Hands a folder or a web address to the system. Its text is one argument and never passes a command line. */
-export function openWithSystem(target: string): void {
-  const programs: Readonly<Record<string, string>> = { win32: 'explorer.exe', darwin: 'open' };
-  const child = spawn(programs[process.platform] ?? 'xdg-open', [target], {
-    stdio: 'ignore',
-    detached: true,
+export function openWithSystem(target: string, failed: () => void = () => {}): void {
+  const [program = '', ...before] = openerOf(target);
+  const child = spawn(program, [...before, target], { stdio: 'ignore', detached: true });
+  child.on('error', (error) => {
+    console.warn(`[shell] ${target} could not be opened: ${error.message}`);
+    failed();
   });
-  child.on('error', (error) => console.warn(`[shell] ${target} could not be opened: ${error.message}`));
+  child.on('exit', (code) => {
+    if (program === 'xdg-open' && NOT_OPENED.includes(code)) failed();
+  });
   child.unref();
 }

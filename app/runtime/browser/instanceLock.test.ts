@@ -1,0 +1,19 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import { holdInstance } from './instanceLock';
+
+test('a second start gives way to a game that plays, and waits for one that is on its way out', async () => {
+  const root = mkdtempSync(path.join(os.tmpdir(), 'corvel-lock-'));
+  let plays = true;
+  const first = await holdInstance(root, () => plays);
+  expect(await holdInstance(root, () => true)).toBeNull();
+  plays = false;
+  const next = holdInstance(root, () => true);
+  setTimeout(() => first?.close(), 150);
+  const held = await next;
+  expect(held).not.toBeNull();
+  held?.close();
+  rmSync(root, { recursive: true });
+});
