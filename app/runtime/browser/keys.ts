@@ -20,10 +20,11 @@ const BROWSER_KEYS = new Set([
   ...['W', 'N', 'T', 'P', 'S', 'O', 'F', 'G', 'H', 'J', 'D', 'U', 'L', 'E', 'K'].map(
     (key) => `CmdOrCtrl+${key}`,
   ),
-  ...['W', 'N', 'T', 'R', 'B', 'O'].map((key) => `CmdOrCtrl+Shift+${key}`),
-  ...['Equal', 'Minus', 'Digit0', 'F4', 'F5', 'Tab'].map((key) => `CmdOrCtrl+${key}`),
+  ...['W', 'N', 'T', 'R', 'B', 'O', 'Q', 'Delete'].map((key) => `CmdOrCtrl+Shift+${key}`),
+  // Ctrl+0 stays: it gives a page its own size back.
+  ...['Equal', 'Minus', 'NumpadAdd', 'NumpadSubtract', 'F4', 'F5', 'Tab'].map((key) => `CmdOrCtrl+${key}`),
   ...['ArrowLeft', 'ArrowRight', 'Home', 'D', 'F', 'E'].map((key) => `Alt+${key}`),
-  ...['F1', 'F3', 'F5', 'F6', 'F7', 'F11'],
+  ...['F1', 'F3', 'F5', 'F6', 'F7', 'F11', 'F12'],
 ]);
 
 /** Null for a key that the browser leaves to the page anyway. */

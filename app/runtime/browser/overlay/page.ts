@@ -48,6 +48,9 @@ if (window === window.top) {
     if (keys.shell && !event.repeat) post({ keys: keys.name });
   };
   addEventListener('keydown', take, true);
+  // Whoever sneaks with Ctrl held and turns the wheel would make the whole page larger, for good.
+  const keepSize = (event: WheelEvent) => event.ctrlKey && event.preventDefault();
+  addEventListener('wheel', keepSize, { capture: true, passive: false });
   const placeNow = () => [screenX, screenY, outerWidth, outerHeight].join();
   let place = placeNow();
   setInterval(() => {
