@@ -11,7 +11,10 @@ export function forgetEarlierCopies(own: string): void {
   const store = path.dirname(own);
   for (const name of readdirSync(store)) {
     if (!UNPACKED.test(name) || name === path.basename(own)) continue;
-    // On some systems a file that is in use stays; a later start takes it.
-    rmSync(path.join(store, name), { recursive: true, force: true });
+    try {
+      rmSync(path.join(store, name), { recursive: true, force: true });
+    } catch {
+      // On some systems a file that is in use stays; a later start takes it.
+    }
   }
 }

@@ -38,6 +38,13 @@ SetCompressorDictSize 64
   UninstPage uninstConfirm
   UninstPage instfiles
   Section
+    ; A game that plays holds its program, and half an update would leave a broken copy.
+  again:
+    Delete "$INSTDIR\node.exe"
+    IfFileExists "$INSTDIR\node.exe" 0 free
+    MessageBox MB_RETRYCANCEL|MB_ICONEXCLAMATION "CVO Zuvuvu is still open. Close it first." /SD IDCANCEL IDRETRY again
+    Abort
+  free:
     ; What an earlier version had and this one has not must not stay.
     RMDir /r "$INSTDIR\app"
     SetOutPath "$INSTDIR"
