@@ -88,7 +88,7 @@ function* launcherViews(): Generator<unknown> {
       for (const refusal of refusals)
         for (const status of ['looking', 'found', 'none', 'bad'])
           for (const saved of [null, { dir: '/5', missing: null, unreadable: false, ...refusal }]) {
-            const setup = { ...refusal, status, saved, found: finds, searching: true, province: true };
+            const setup = { ...refusal, status, saved, found: finds, searching: true, province: '/6' };
             yield viewOf({ ...none, platform, ...part({ setup }) });
           }
 }

@@ -27,6 +27,7 @@ function makeShell(port: PagePort): CorvelShell {
     relockPointer: () => post('relock-pointer'),
     toggleFullScreen: () => post('full-screen'),
     startAnew: () => post('start-anew'),
+    ...(start.province ? { playProvince: () => void port.ask('province') } : {}),
     onUpdateReady(callback: (line: UpdateLine) => void) {
       listeners.push(callback);
       if (lastLine) callback(lastLine);

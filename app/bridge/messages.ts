@@ -10,6 +10,8 @@ export interface GameStart {
   readonly versions: Readonly<Record<string, string>>;
   readonly savesPath: string;
   readonly framesLifted: boolean;
+  /** A province comes with the game. */
+  readonly province: boolean;
   readonly storage: StorageSnapshot;
 }
 

@@ -89,8 +89,8 @@ function placeFocus(view: LauncherView): void {
 
 let words: Readonly<Record<string, string>> = {};
 
-function paint(view: LauncherView, pageWords: typeof words, language: string): void {
-  words = pageWords;
+/** What stands on the page whatever the view is. */
+function paintWords(language: string): void {
   document.documentElement.lang = language;
   for (const element of document.querySelectorAll<HTMLElement>('[data-word]')) {
     const word = element.dataset['word'] ?? '';
@@ -98,6 +98,11 @@ function paint(view: LauncherView, pageWords: typeof words, language: string): v
   }
   for (const element of document.querySelectorAll<HTMLElement>('[data-label]'))
     element.ariaLabel = words[element.dataset['label'] ?? ''] ?? null;
+}
+
+function paint(view: LauncherView, pageWords: typeof words, language: string): void {
+  words = pageWords;
+  if (changed('words', [language, words])) paintWords(language);
   document.body.classList.toggle('busy', view.busy);
   document.body.dataset['panel'] = view.panel;
   say('version', view.version);
@@ -132,6 +137,7 @@ function paint(view: LauncherView, pageWords: typeof words, language: string): v
   if (changed('files', files)) {
     element('files').replaceChildren(files.path === '' ? files.note : pathLine(files.path));
     element('change-files').textContent = files.label;
+    element('own-province').hidden = !files.province;
   }
   element('updates').hidden = checkOnLaunch === null;
   const check = element<HTMLInputElement>('check-on-launch');

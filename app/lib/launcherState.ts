@@ -79,8 +79,8 @@ export interface SetupState {
   readonly cut: boolean;
   /** The player chose the game's own picker on an earlier launch. */
   readonly inGamePicker: boolean;
-  /** A province comes with the game. */
-  readonly province: boolean;
+  /** The folder of the province that comes with the game. */
+  readonly province: string | null;
   /** The search goes on past its deadline. */
   readonly searching: boolean;
   readonly judging: boolean;
@@ -156,7 +156,7 @@ export interface InitialOptions {
   readonly kelth2Dir?: string | null;
   /** The folder kept, not yet looked at. */
   readonly savedDir?: string | null;
-  readonly province?: boolean;
+  readonly province?: string | null;
   readonly inGamePicker?: boolean;
   /** The folder kept, already known not to be whole. */
   readonly savedKelth2?: SavedFolder | null;
@@ -213,7 +213,7 @@ export function initialState(options: InitialOptions = {}): LauncherState {
       late: false,
       cut: false,
       inGamePicker,
-      province: options.province ?? false,
+      province: options.province ?? null,
       searching: false,
       judging: false,
       saved: kelth2Dir || checked ? null : savedKelth2,

@@ -63,13 +63,21 @@ export interface LauncherView {
   readonly setup: SetupCard | null;
   readonly news: NewsView;
   readonly options: {
-    readonly files: { readonly path: string; readonly note: string; readonly label: string };
+    readonly files: {
+      readonly path: string;
+      readonly note: string;
+      readonly label: string;
+      /** The way back to the province that comes with the game, for whoever plays from other files. */
+      readonly province: boolean;
+    };
     /** Null where there is nobody to ask. */
     readonly checkOnLaunch: boolean | null;
   };
   /** Keys of the links that have an address; the shell knows them. */
   readonly links: readonly string[];
 }
+
+const PLAY_PROVINCE = 'Play the province that comes with the game';
 
 /** The launcher page's own words, by themselves. */
 export const PAGE_WORDS: Readonly<Record<string, string>> = Object.fromEntries(
@@ -88,6 +96,7 @@ export const PAGE_WORDS: Readonly<Record<string, string>> = Object.fromEntries(
     'Update {version}',
     'Links',
     'Options',
+    PLAY_PROVINCE,
   ].map((word) => [word, word]),
 );
 
@@ -136,7 +145,7 @@ export function notKelth2Detail(
   return `${opening()} ${where}`;
 }
 
-const PROVINCE: Action = { id: 'use-province', label: 'Play the province that comes with the game' };
+const PROVINCE: Action = { id: 'use-province', label: PLAY_PROVINCE };
 const SKIP: Action = { id: 'skip-setup', label: 'Choose in the game instead' };
 const ARCHIVE: Action = { id: 'open', arg: 'zip', label: 'Get CorvellineGameFiles.zip' };
 const STORES: readonly Action[] = [
@@ -334,11 +343,15 @@ function statusBar(state: LauncherState): StatusBar {
   }
 }
 
-function filesOption({ status, dir }: SetupState): LauncherView['options']['files'] {
-  if (status === 'ready' || status === 'checking')
-    return { path: dir ?? '', note: '', label: 'Change folder' };
-  const note = status === 'skipped' ? 'Chosen in the game' : 'Not set yet';
-  return { path: '', note, label: 'Choose folder' };
+function filesOption({ status, dir, province }: SetupState): LauncherView['options']['files'] {
+  if (status === 'ready' || status === 'checking') {
+    const elsewhere = province !== null && dir !== province;
+    return { path: dir ?? '', note: '', label: 'Change folder', province: elsewhere };
+  }
+  const skipped = status === 'skipped';
+  const note = skipped ? 'Chosen in the game' : 'Not set yet';
+  // The card has a button of its own for it.
+  return { path: '', note, label: 'Choose folder', province: skipped && province !== null };
 }
 
 export function viewOf(state: LauncherState): LauncherView {

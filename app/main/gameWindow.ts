@@ -4,7 +4,7 @@ import { existsSync } from 'node:fs';
 import path from 'node:path';
 import type { GameMessage } from '../bridge/messages';
 import { crashedAsk, goesAhead, leaves, UNLOAD_ASK } from '../lib/shellDialogs';
-import type { ShellWindow, Verdict } from '../runtime/runtime';
+import type { MessageBox, ShellWindow, Verdict } from '../runtime/runtime';
 import { GAME_ENTRY } from '../updates/gameFormat';
 import { lastSavedAt } from './lastSave';
 import { isLeaving, markLeaving } from './leaving';
@@ -43,6 +43,28 @@ async function noBuild(shell: Shell): Promise<void> {
   shell.runtime.quit();
 }
 
+/** Without a window the process would only keep later starts away. */
+export async function noGameWindow(shell: Shell, error: Error): Promise<void> {
+  const box: MessageBox = {
+    type: 'error',
+    message: 'The game window could not be opened',
+    detail: error.message,
+    buttons: ['Quit'],
+    defaultId: 0,
+    cancelId: 0,
+  };
+  process.exitCode = 1;
+  await shell.runtime.messageBox(shell.launcher?.window ?? null, box).catch(() => {
+    console.error(`${box.message}: ${box.detail}`);
+  });
+  shell.runtime.quit();
+}
+
+/** Where no other window is open that could tell of a failure. */
+export function openGame(shell: Shell, options?: GameWindowOptions): void {
+  createGameWindow(shell, options).catch((error: Error) => void noGameWindow(shell, error));
+}
+
 function hear(shell: Shell, window: ShellWindow, message: GameMessage): void {
   if (message === 'came-up') shell.updates.bootDone();
   // After Escape the browser wants a sign of the player's will before it locks the pointer again.
@@ -53,7 +75,7 @@ function hear(shell: Shell, window: ShellWindow, message: GameMessage): void {
 /** The page is gone, and all that was not saved with it. */
 async function startAgain(shell: Shell): Promise<void> {
   const choice = await shell.runtime.messageBox(null, crashedAsk(lastSavedAt(shell.storageRoot)));
-  if (goesAhead(choice)) await createGameWindow(shell);
+  if (goesAhead(choice)) openGame(shell);
 }
 
 /** True when a version on trial has given way to the one before it. */
@@ -66,7 +88,7 @@ function givenUp(shell: Shell, window: ShellWindow, reason: 'load' | 'process'):
   return true;
 }
 
-/** Settles after the page's first load. Fails only when there is no window to play in. */
+/** Settles after the page's first load. Fails only when no window could be opened. */
 export async function createGameWindow(
   shell: Shell,
   { onShown, query }: GameWindowOptions = {},
@@ -135,8 +157,8 @@ export async function createGameWindow(
       closed() {
         if (shell.gameWindow === window) shell.gameWindow = null;
         // Before anybody notices that no window is open.
-        if (startsAnew) void createGameWindow(shell, query ? { query } : {});
-        else if (crashed) void startAgain(shell).catch(() => {});
+        if (startsAnew) openGame(shell, query ? { query } : {});
+        else if (crashed) void startAgain(shell).catch(() => shell.runtime.quit());
       },
       message: (message) =>
         withWindow((game) => {
@@ -150,5 +172,6 @@ export async function createGameWindow(
   shell.gameWindow = window;
   buildMenu(shell);
   updates.bootStarts();
-  await window.load(query ? `${GAME_URL}?${query}` : GAME_URL);
+  // The player may have closed it meanwhile.
+  await window.load(query ? `${GAME_URL}?${query}` : GAME_URL).catch(() => {});
 }

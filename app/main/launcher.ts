@@ -17,10 +17,10 @@ import {
   SETUP_DONE,
 } from '../lib/launcherState';
 import { PAGE_WORDS, viewOf } from '../lib/launcherView';
-import type { MessageBox, ShellWindow } from '../runtime/runtime';
+import type { ShellWindow } from '../runtime/runtime';
 import { loadNews } from '../updates/keptNotes';
 import { currentLanguage, translated } from '../words';
-import { createGameWindow } from './gameWindow';
+import { createGameWindow, noGameWindow } from './gameWindow';
 import { launcherAction } from './launcherActions';
 import { withLinks } from './links';
 import { buildMenu } from './menu';
@@ -46,7 +46,7 @@ function firstState(shell: Shell): LauncherState {
     checkEnabled: updates.checksEnabled,
     checkOnLaunch: updates.hasService && config.updateCheck !== false,
     savedDir: file.kelth2Path,
-    province: shell.province !== null,
+    province: shell.province,
     inGamePicker: config.kelth2InGame === true || Boolean(env['CORVEL_SKIP_KELTH2_PROMPT']),
     // Until the first list has come, this copy tells of itself.
     news: heard.length > 0 ? heard : loadNews(runtime.facts.appFolder),
@@ -83,6 +83,7 @@ export class Launcher implements OpenLauncher {
   /** Dialogs that are up, a look at a folder among them; an install waits for them. */
   private dialogs = 0;
   private judging = false;
+  private wantsToPlay = false;
 
   constructor(shell: Shell, state: LauncherState) {
     this.shell = shell;
@@ -140,6 +141,7 @@ export class Launcher implements OpenLauncher {
   dispatch(event: LauncherEvent): void {
     if (!this.isOpen) return;
     this.state = reduce(this.state, event);
+    if (this.wantsToPlay) this.state = reduce(this.state, { type: 'play' });
     if (SETUP_DONE.includes(this.state.setup.status)) {
       this.search?.abort();
       this.search = null;
@@ -228,6 +230,8 @@ export class Launcher implements OpenLauncher {
 
   async chooseFolder(): Promise<void> {
     if (!this.isOpen || this.state.launch !== null || this.judging) return;
+    // Whoever chooses another folder has not begun to play.
+    this.wantsToPlay = false;
     const dir = await this.dialog(() => askFolder(this.shell.runtime, this.window));
     if (dir === null || !this.isOpen) return;
     const answer = await this.judge({ op: 'pick', dir }, PICK_DEADLINE_MS);
@@ -248,6 +252,11 @@ export class Launcher implements OpenLauncher {
     this.shell.served.serve(dir);
     this.shell.config.keepKelth2Path(dir);
     this.dispatch({ type: 'picked', dir });
+  }
+
+  playWhenFree(): void {
+    this.wantsToPlay = true;
+    this.dispatch({ type: 'play' });
   }
 
   /** An update that came before play installs after the player has read so. */
@@ -281,21 +290,4 @@ export class Launcher implements OpenLauncher {
       else if (shell.runtime.windows.length === 0) shell.runtime.quit();
     });
   }
-}
-
-/** Without a window the process would only keep later starts away. */
-export async function noGameWindow(shell: Shell, error: Error): Promise<void> {
-  const box: MessageBox = {
-    type: 'error',
-    message: 'The game window could not be opened',
-    detail: error.message,
-    buttons: ['Quit'],
-    defaultId: 0,
-    cancelId: 0,
-  };
-  process.exitCode = 1;
-  await shell.runtime.messageBox(shell.launcher?.window ?? null, box).catch(() => {
-    console.error(`${box.message}: ${box.detail}`);
-  });
-  shell.runtime.quit();
 }

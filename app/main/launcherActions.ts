@@ -18,6 +18,12 @@ async function takeFolder(
   else launcher.dispatch({ type: refused, ...answer });
 }
 
+/** One press is enough, also while an update holds Play. */
+async function playProvince(launcher: OpenLauncher, province: string): Promise<void> {
+  await takeFolder(launcher, province, 'picked-bad');
+  if (launcher.state.setup.dir === province) launcher.playWhenFree();
+}
+
 function skipSetup(launcher: OpenLauncher): void {
   const { state, shell } = launcher;
   const event: LauncherEvent = { type: 'skip-setup' };
@@ -59,9 +65,7 @@ export async function launcherAction(launcher: OpenLauncher, action: string, arg
       return;
     }
     case 'use-province':
-      if (shell.province === null) return;
-      await takeFolder(launcher, shell.province, 'picked-bad');
-      launcher.dispatch({ type: 'play' });
+      if (shell.province !== null) await playProvince(launcher, shell.province);
       return;
     case 'retry-saved': {
       const saved = config.kelth2Path;

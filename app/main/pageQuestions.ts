@@ -35,6 +35,7 @@ export function pageQuestions(shell: Shell): (question: string, key: string, val
           versions: { app: shell.updates.gameVersion, [facts.engine.name]: facts.engine.version },
           savesPath: path.join(shell.storageRoot, SAVES_DIR),
           framesLifted: shell.frameSwitches.length > 0,
+          province: shell.province !== null,
           storage: takeSnapshot(storage),
         };
         return JSON.stringify(start);
@@ -51,6 +52,11 @@ export function pageQuestions(shell: Shell): (question: string, key: string, val
         return null;
       case 'remove':
         storage.removeItem(key);
+        return null;
+      case 'province':
+        if (shell.province === null) throw new Error('No province comes with this copy.');
+        shell.served.serve(shell.province);
+        shell.config.keepKelth2Path(shell.province);
         return null;
       default:
         throw new Error(`The shell knows no question "${question}".`);

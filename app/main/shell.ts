@@ -23,6 +23,8 @@ export interface OpenLauncher {
   judge(question: Question, deadline: number): Promise<FolderAnswer | null>;
   chooseFolder(): Promise<void>;
   useFolder(dir: string): void;
+  /** The player wants to play: now, or as soon as no update holds it any more. */
+  playWhenFree(): void;
 }
 
 /**

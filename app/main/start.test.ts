@@ -1,8 +1,17 @@
-import { copyFileSync, existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  writeFileSync,
+} from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { REQUIRED_KELTH2 } from '../../src/core/shell';
+import { ReleaseServer } from '../../tools/release/service';
 import type { LauncherView } from '../lib/launcherView';
 import { FakeRuntime, type FakeWindow } from '../runtime/fakeRuntime';
 import { startShell } from './start';
@@ -20,8 +29,8 @@ const configFile = () => path.join(root, 'config.json');
 const config = (): Record<string, unknown> => JSON.parse(readFileSync(configFile(), 'utf8'));
 const keep = (value: object) => writeFileSync(configFile(), JSON.stringify(value));
 
-async function start(runtime: FakeRuntime) {
-  const shell = await startShell(runtime, { env: { CORVEL_USER_DATA: root } });
+async function start(runtime: FakeRuntime, env: Readonly<Record<string, string>> = {}) {
+  const shell = await startShell(runtime, { env: { ...env, CORVEL_USER_DATA: root } });
   if (!shell) throw new Error('no shell');
   const launcher = runtime.windows.find(({ kind }) => kind === 'launcher');
   /** What the page would show: it asks for its view when it comes up. */
@@ -117,6 +126,38 @@ test('a folder picked for the game is kept, and the copy of the old one is owed 
   act('choose-folder');
   await vi.waitFor(() => expect(runtime.boxes).toHaveLength(1));
   expect(shell.served.dir).toBe(whole);
+});
+
+/** A copy that brings a province. */
+function withProvince(args: readonly string[] = []) {
+  const runtime = new FakeRuntime(args);
+  const province = path.join(runtime.facts.appFolder, 'province');
+  cpSync(whole, province, { recursive: true });
+  return { runtime, province };
+}
+
+test('one press on the province that comes with the game plays it, even while updates are looked for', async () => {
+  const service = new ReleaseServer();
+  service.trouble = () => ({ delayMs: 200 });
+  const env = { CORVEL_RELEASE_SERVICE: await service.listen() };
+  const { runtime, province } = withProvince();
+  const { shell, act, view } = await start(runtime, env);
+  act('use-province');
+  await vi.waitFor(() => expect(view().options.files.path).toBe(province));
+  expect([view().status, view().play.enabled]).toEqual(['Checking for updates', false]);
+  await vi.waitFor(() => expect(shell.gameWindow).not.toBeNull());
+  service.close();
+});
+
+test('whoever wanted to choose their files in the game can take the province there, for good', async () => {
+  keep({ kelth2InGame: true });
+  const { runtime, province } = withProvince(['--play']);
+  const { shell } = await start(runtime);
+  const ask = (runtime.windows[0] as FakeWindow).options.events.ask!;
+  expect(JSON.parse(ask('start', '', '')!)).toMatchObject({ province: true });
+  ask('province', '', '');
+  expect([shell.served.dir, shell.config.kelth2Path]).toEqual([province, province]);
+  expect(config()).not.toHaveProperty('kelth2InGame');
 });
 
 test('a launcher button opens none but the known addresses', async () => {

@@ -3,9 +3,9 @@
 import { directPlay, JUDGE_DEADLINE_MS } from '../lib/launcherState';
 import type { DesktopRuntime } from '../runtime/runtime';
 import { createUpdates, type UpdatePatience } from '../updates/updates';
-import { createGameWindow } from './gameWindow';
+import { openGame } from './gameWindow';
 import { speakAsPlayed } from './language';
-import { noGameWindow, runLauncher } from './launcher';
+import { runLauncher } from './launcher';
 import { buildMenu } from './menu';
 import { folderAnswer } from './probes';
 import { handleCorvel } from './scheme';
@@ -39,9 +39,7 @@ async function runDirect(shell: Shell, dir: string, query: string): Promise<void
     shell.served.serve(answer.dir);
   }
   shell.config.change({ lastPlayed: shell.updates.gameVersion });
-  createGameWindow(shell, { query }).catch((error: Error) => {
-    if (shell.runtime.windows.length === 0) void noGameWindow(shell, error);
-  });
+  openGame(shell, { query });
   if (shell.updates.checksEnabled) shell.updates.directStarted();
 }
 

@@ -27,6 +27,8 @@ export interface CorvelShell {
   toggleFullScreen?(): void;
   /** Closes the window and opens the game again: it trusts the key under `ONLINE_KEY` then. */
   startAnew(): void;
+  /** Serves the province that comes with the game, from now on and at later starts. Only where there is one. */
+  playProvince?(): void;
   /** Also tells the shell that the game came up. */
   onUpdateReady(callback: (line: UpdateLine) => void): void;
   readonly framesLifted: boolean;

@@ -13,7 +13,7 @@ import { Emitter } from '../../core/emitter';
 import { DERIVED_STORE, KELTH2_STORE, REQUIRED_KELTH2 } from '../../core/shell';
 import { t } from '../../text/textManager';
 import { appRoot } from './appRoot';
-import { type LooseArchive, normalizeName } from './looseArchive';
+import { type LooseArchive, makeLooseArchive, normalizeName } from './looseArchive';
 import { pageDatabase, restoreAsBlob } from './pageDatabase';
 
 export { REQUIRED_KELTH2 };
@@ -153,6 +153,9 @@ export async function storeKelth2(files: LooseArchive): Promise<void> {
   forget();
   folderChanged.emit();
 }
+
+/** Lets go of the folder taken in, which stands before the one that is served. */
+export const dropKelth2 = (): Promise<void> => storeKelth2(makeLooseArchive([]));
 
 function forget(): void {
   remembered.clear();

@@ -2,6 +2,7 @@
 
 import { useSignal } from '@preact/signals';
 import {
+  dropKelth2,
   ensureKelth2,
   incompleteKelth2Text,
   type Kelth2State,
@@ -25,18 +26,11 @@ function DataPicker({ state, close, onReady }: PickerProps) {
   const trouble = useSignal(state.state === 'unknown' ? incompleteKelth2Text(state) : '');
   const reading = useSignal(false);
 
-  const take = async (picking: Promise<LooseArchive | null>) => {
+  /** `bring` answers false when the player has thought better of it, or has been told what is wrong. */
+  const take = async (bring: () => Promise<boolean>) => {
     trouble.value = '';
     try {
-      const files = await picking;
-      if (!files) return;
-      const missing = missingKelth2(files);
-      if (missing.length > 0) {
-        trouble.value = incompleteKelth2Text({ state: 'missing', files: missing });
-        return;
-      }
-      reading.value = true;
-      await storeKelth2(files);
+      if (!(await bring())) return;
       const now = await ensureKelth2();
       if (now.state === 'ready') {
         onReady();
@@ -48,6 +42,20 @@ function DataPicker({ state, close, onReady }: PickerProps) {
       reading.value = false;
     }
   };
+  const takeFiles = (picking: Promise<LooseArchive | null>) =>
+    take(async () => {
+      const files = await picking;
+      if (!files) return false;
+      const missing = missingKelth2(files);
+      if (missing.length > 0) {
+        trouble.value = incompleteKelth2Text({ state: 'missing', files: missing });
+        return false;
+      }
+      reading.value = true;
+      await storeKelth2(files);
+      return true;
+    });
+  const province = window.corvelShell?.playProvince;
 
   return (
     <Window title={t('data.title')} size="middle" onClose={close}>
@@ -57,14 +65,29 @@ function DataPicker({ state, close, onReady }: PickerProps) {
         onDragOver={(event) => event.preventDefault()}
         onDrop={(event) => {
           event.preventDefault();
-          void take(walkDroppedEntries(droppedEntries(event.dataTransfer)));
+          void takeFiles(walkDroppedEntries(droppedEntries(event.dataTransfer)));
         }}
       >
         <p class="message">{t('data.blurb')}</p>
-        <Button main first disabled={reading.value} onPress={() => void take(pickFolder())}>
+        <Button main first disabled={reading.value} onPress={() => void takeFiles(pickFolder())}>
           {t(reading.value ? 'data.reading' : 'data.choose')}
         </Button>
         <p>{t('data.drop')}</p>
+        {province && (
+          <Button
+            disabled={reading.value}
+            onPress={() =>
+              void take(async () => {
+                reading.value = true;
+                province();
+                await dropKelth2();
+                return true;
+              })
+            }
+          >
+            {t('data.province')}
+          </Button>
+        )}
         {trouble.value && <p class="trouble">{trouble.value}</p>}
       </div>
     </Window>
