@@ -107,7 +107,7 @@ function paint(view: LauncherView, pageWords: typeof words, language: string): v
   document.body.dataset['panel'] = view.panel;
   say('version', view.version);
   say('status', view.headline);
-  const told = view.headline === view.status ? '' : `${view.status}. `;
+  const told = ['', view.headline].includes(view.status) ? '' : `${view.status}. `;
   say('detail', (told + view.detail).trim());
 
   element('progress').hidden = view.progress === null;

@@ -73,15 +73,17 @@ test('a write that cannot reach the disk throws into the page, and one made whil
 
   // A whole save is more than browsers send for a page that is gone.
   const words = { pagehide: 'here', beforeunload: 'whole'.repeat(60_000) };
-  for (const [moment, said] of Object.entries(words)) {
-    const keeps = `corvelShell.storage.setItem("last.${moment}", ${JSON.stringify(said)})`;
-    await value(game.page, `addEventListener("${moment}", () => ${keeps})`);
-  }
-  await game.reload();
-  for (const [moment, said] of Object.entries(words)) {
-    const kept = path.join(app.storageRoot, 'Prefs', `last.${moment}`);
-    await until(`the last words of ${moment}`, () => existsSync(kept) || undefined);
-    expect(readFileSync(kept, 'utf8')).toBe(said);
+  for (const way of ['reload', 'close'] as const) {
+    for (const [moment, said] of Object.entries(words)) {
+      const keeps = `corvelShell.storage.setItem("${way}.${moment}", ${JSON.stringify(said)})`;
+      await value(game.page, `addEventListener("${moment}", () => ${keeps})`);
+    }
+    await game[way]();
+    for (const [moment, said] of Object.entries(words)) {
+      const kept = path.join(app.storageRoot, 'Prefs', `${way}.${moment}`);
+      await until(`the last words of ${moment} at a ${way}`, () => existsSync(kept) || undefined);
+      expect(readFileSync(kept, 'utf8')).toBe(said);
+    }
   }
 });
 

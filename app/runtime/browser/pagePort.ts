@@ -80,10 +80,11 @@ export function openPort(host: string): PagePort | null {
     async askLater(question, key = '', value = '') {
       const body = new Blob([value]);
       const keepalive = body.size < KEPT_ALIVE;
-      if (leaving && !keepalive) {
-        // A whole save: as long as the page stands, before it unloads, a message still arrives.
+      if (leaving) {
+        // A window that closes takes the page's requests with it, but a message still arrives while the page stands. When
+        // another page takes its place it is the other way round.
         binding(LAST_WORDS + JSON.stringify([question, key, value]));
-        return null;
+        if (!keepalive) return null;
       }
       const answer = await fetch(address(question, key), { method: 'POST', body, keepalive });
       if (answer.status === 204) return null;
