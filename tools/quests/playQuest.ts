@@ -181,8 +181,12 @@ export class Player {
     const steps = this.running.flatMap((quest) => nextStep(quest) ?? []);
     if (steps.length > 0 && (this.options.manner === 'obedient' || random() < 0.5)) {
       const told = deeds.find(({ tells }) =>
-        steps.some(({ symbol }) => symbol !== '' && tells.includes(symbol)),
+        steps.some(({ deed, symbol }) => deed !== 'depart' && symbol !== '' && tells.includes(symbol)),
       );
+      // Some things happen on the way out.
+      if (!told && steps.some(({ deed }) => deed === 'depart')) {
+        return { tells: 'Go out', times: 1, do: () => this.go(null) };
+      }
       const patient = steps.find(({ deed }) => PATIENTLY.includes(deed));
       return told ?? (patient && this.patiently(patient));
     }

@@ -32,7 +32,7 @@ export function journalActions(engine: QuestEngine, store: JournalStore) {
     restart(id: number | string, refuse?: (key: string) => string | null): JournalResult {
       const uid = Number(id);
       const { ok, reason, quest }: Restarted = restartQuest(engine, uid, refuse ? { refuse } : {});
-      if (!ok || !quest) return { ok: false, text: reason ?? '' };
+      if (!quest) return { ok, text: reason ?? '' };
       // The pin follows the quest to its new number.
       if (store.pinned !== null && Number(store.pinned) === uid) store.pinned = String(quest.uid);
       return { ok, uid: quest.uid, text: t('pause.journal.restarted', { name: quest.title }) };

@@ -110,6 +110,37 @@ ${RETURN}`);
     expect(card(play)).toBe('Go back to Orla Fenn');
   });
 
+  it('sends to nobody who keeps silent, and out again to where something happens on the way', () => {
+    const play = start(`until _deed_ performed:
+mute npc _friend_
+
+_deed_ task:
+killed _beast_
+
+_in_ task:
+clicked npc _friend_
+pc at _house_ set _inside_
+
+variable _inside_
+
+_done_ task:
+when _in_ and not _inside_
+give pc nothing
+end quest
+
+_start_ task:
+when not _deed_
+place foe _beast_ at _cave_
+create npc _friend_
+`);
+    expect(card(play)).toMatch(/^Go to Place/);
+    play.kill();
+    expect(card(play)).toMatch(/^Speak to /);
+    play.game.place = { ...play.game.place, ...play.quest.getPlace('_house')!.siteDetails };
+    play.click('_friend');
+    expect(card(play)).toMatch(/^Go out again: House/);
+  });
+
   it('leads to the deed first, where a word before it is forgotten', () => {
     const play = start(`place foe _beast_ at _cave_
 

@@ -35,6 +35,7 @@ const DEEDS = [
   'ask',
   'await',
   'return',
+  'depart',
 ] as const;
 type Deed = (typeof DEEDS)[number];
 
@@ -69,6 +70,8 @@ const PATIENCE: Need = step('wait', '', null);
 const IN_TIME: readonly Deed[] = ['leave', 'use', 'open', 'cast', 'bring', 'speak', 'return'];
 /** What a level more costs, beside a step. */
 const A_LEVEL = 10;
+/** Days before an appointment, beside those of the way, at which one is told to keep it. */
+const EARLY = 3;
 /** How many steps one takes rather than ask people at large. */
 const ASKING = 4;
 /** While there is no more to do than that, one may as well speak to somebody. */
@@ -96,9 +99,13 @@ const asksForLevel = ({ deed }: Step): boolean => deed === 'rise';
 
 const startsAnother = ({ work }: QuestTask): boolean =>
   work.some(({ typeName }) => typeName === 'StartQuest');
+const isWorthWriting = ({ work }: QuestTask): boolean =>
+  work.some(({ typeName }) => typeName === 'LogMessage');
 
 class Search {
   readonly #found = new Map<QuestTask, Need | null>();
+  /** Those that are being looked at: whatever leads back to them leads nowhere. */
+  readonly #open = new Set<QuestTask>();
   /** All that may be heard of the quest's people and places. */
   #talk: string | null = null;
 
@@ -108,7 +115,19 @@ class Search {
     const rewards = (task: QuestTask) =>
       this.quest.raisesFlag(task) ||
       task.work.some(({ typeName }) => typeName === 'GivePc' || typeName === 'GivePcNothing');
-    return this.#nearest(rewards) ?? (this.#leadsOn ? this.#first(startsAnother) : null);
+    const onward = this.#nearest(rewards) ?? (this.#leadsOn ? this.#first(startsAnother) : null);
+    const isElsewhere = this.quest.won || isStory(this.quest.definition.key);
+    return onward ?? (isElsewhere ? null : this.#nextEntry());
+  }
+
+  /** Where no thanks can be earned any more, whatever there is to write down may still help. */
+  #nextEntry(): Need | null {
+    for (const task of this.quest.tasks.values()) {
+      const need = isWorthWriting(task) && !this.quest.taskIsSet(task) ? this.#task(task) : null;
+      const [first] = need?.steps ?? [];
+      if (first && !IDLE.includes(first.deed)) return need;
+    }
+    return null;
   }
 
   /** Somebody who is there and has not been spoken to yet: they may know more than people at large, or must not be woken. */
@@ -155,8 +174,8 @@ class Search {
     if (this.quest.taskIsSet(task)) return NOTHING;
     const known = this.#found.get(task);
     if (known !== undefined) return known;
-    // Whatever leads back to itself leads nowhere.
     this.#found.set(task, null);
+    this.#open.add(task);
     let best: Need | null = null;
     for (const condition of task.conditions) best = easier(best, this.#condition(condition));
     best = this.#heeded(task.symbol).reduce((need, first) => both(first, need), best);
@@ -164,6 +183,7 @@ class Search {
       for (const line of other.work) best = easier(best, this.#line(other, line, task.symbol));
     }
     best ??= this.#worldly(task);
+    this.#open.delete(task);
     this.#found.set(task, best);
     return best;
   }
@@ -186,7 +206,9 @@ class Search {
         ? conditions.flatMap(({ fields }) => (fields['expression'] ?? []) as readonly Evaluation[])
         : [];
       const isTooEarly = first?.op === 'when' && first.task === symbol && second?.op === 'and not';
-      return isTooEarly && more.length === 0 ? [this.#task(this.quest.getTask(second.task))] : [];
+      const deed = isTooEarly && more.length === 0 ? this.quest.getTask(second.task) : undefined;
+      // What follows from the click itself is no deed to do before it.
+      return deed && !this.#open.has(deed) ? [this.#task(deed)] : [];
     });
   }
 
@@ -230,7 +252,7 @@ class Search {
     for (const { op, task } of terms) {
       const isOr = op.startsWith('or');
       if (op.endsWith('not')) {
-        if (this.quest.isSet(task) && !isOr) wanted.push(null);
+        if (this.quest.isSet(task) && !isOr) wanted.push(this.#departure(task));
         continue;
       }
       const need = this.#task(this.quest.getTask(task));
@@ -241,6 +263,17 @@ class Search {
     return easier(wanted.sort(longestFirst).reduce(both, NOTHING), any);
   }
 
+  /** What holds only as long as the player is somewhere ends when they go out. */
+  #departure(wanted: string): Need | null {
+    for (const { work } of this.quest.tasks.values()) {
+      for (const { typeName, fields, memory } of work) {
+        if (typeName !== 'PcAt' || fields['task'] !== wanted || !memory['inside']) continue;
+        return this.#place(String(fields['place']), 'depart');
+      }
+    }
+    return null;
+  }
+
   /** A line of one task that sets another. */
   #line(task: QuestTask, { typeName, fields, isComplete }: QuestAction, wanted: string): Need | null {
     const { task: target, yes, clock, order, choices, tasks, item, place } = fields;
@@ -248,8 +281,10 @@ class Search {
     if (typeName === 'StartStopTimer') {
       if (clock !== wanted || order !== 'start') return null;
       const timer = this.quest.getClock(wanted);
-      const wait = { ...PATIENCE, cost: 1 + (timer?.length ?? 0) / MINUTES_PER_DAY };
-      return timer?.endsAt != null ? wait : both(isComplete ? null : this.#task(task), wait);
+      const runs = timer?.endsAt != null;
+      const left = runs ? timer.endsAt! - this.quest.commons.time : (timer?.length ?? 0);
+      const wait = { ...PATIENCE, cost: 1 + left / MINUTES_PER_DAY };
+      return runs ? wait : both(isComplete ? null : this.#task(task), wait);
     }
     if (typeName === 'PickOneOf' ? !(tasks as readonly string[]).includes(wanted) : target !== wanted) {
       if (yes !== wanted && !(Array.isArray(choices) && choices.some(isChoice))) return null;
@@ -299,10 +334,12 @@ class Search {
     return step(isMet ? 'fight' : 'guard', symbol, null, foe.typeName);
   }
 
-  /** Whoever comes in their own time is waited for where they are expected, if the player has heard of the place. */
+  /** Whoever comes in their own time is waited for where they are expected, if the player has heard of the place and has to set out. */
   #meeting(need: Need | null, place: unknown): Need | null {
     const isTimed = need !== null && need.steps.length > 0 && need.steps.every(({ deed }) => deed === 'wait');
     if (!isTimed || !this.quest.known.has(String(place))) return need;
+    const way = this.quest.getPlace(String(place))?.siteDetails.daysAway ?? 0;
+    if (need.cost > way + EARLY) return need;
     return both(need, this.#place(String(place), 'await'));
   }
 
@@ -324,7 +361,15 @@ class Search {
     const ask = step('ask', symbol, null);
     const told = this.#brought(operand, symbol, ['AddDialog']);
     const isSpokenOf = this.#talk.includes(`${symbol}_`);
-    return told && (told.cost < ASKING || !isSpokenOf) ? told : ask;
+    if (told && (told.cost < ASKING || !isSpokenOf)) return told;
+    // What only a deed would have told, that can no longer be done, nobody tells.
+    return isSpokenOf || !this.#isTold(operand, symbol) ? ask : null;
+  }
+
+  #isTold(operand: 'place' | 'person', symbol: string): boolean {
+    const tells = ({ typeName, fields }: QuestAction) =>
+      typeName === 'AddDialog' && fields[operand] === symbol;
+    return [...this.quest.tasks.values()].some(({ work }) => work.some(tells));
   }
 
   #whatPeopleSay(): string {
@@ -353,8 +398,7 @@ class Search {
       const coming = this.#brought('person', symbol, ['PlaceNpc', 'CreateNpc', 'RestoreNpc']);
       return both(coming, step('speak', symbol, null, person.name));
     }
-    const isSilent = person.muted && this.#untilHeard(symbol);
-    if (isSilent) return both(isSilent, step('speak', symbol, null, person.name));
+    if (person.muted) return both(this.#untilHeard(symbol), step('speak', symbol, null, person.name));
     if (this.#isDark(symbol)) return this.#heardOf('person', symbol);
     if (person.at && this.#isDark(person.at)) return this.#heardOf('place', person.at);
     return step(isGiver ? 'return' : item ? 'bring' : 'speak', symbol, site, person.name, this.#nameOf(item));
@@ -428,8 +472,9 @@ export function nextStep(quest: Quest): Step | null {
   const green = steps.find(asksForLevel);
   if (green) return green;
   const next = steps.find(({ deed }) => deed !== 'wait');
-  // Nobody goes back before the work is done.
-  const can = next && (steps[0] === next || !IN_TIME.includes(next.deed)) ? next : null;
+  // Nobody goes back before the work is done; while one waits for somebody, there may be a thing to bring.
+  const isEarly = next && steps[0] !== next && IN_TIME.includes(next.deed);
+  const can = (isEarly ? steps.find(({ deed }) => deed === 'fetch') : next) ?? null;
   if (can && !IDLE.includes(can.deed)) return can;
   return (quest.log.size > 0 ? search.somebody() : null) ?? can ?? (steps[0]?.thing ? steps[0] : null);
 }

@@ -4,11 +4,11 @@ import { t } from '../../text/textManager';
 import type { EndedQuest } from '../machine/ending';
 import type { QuestEngine } from '../machine/engine';
 import type { Quest } from '../machine/quest';
-import { isStory } from '../script/definition';
+import { isStory, storyKey } from '../script/definition';
 
 export interface Restarted {
   readonly ok: boolean;
-  /** Why not, as the player reads it. */
+  /** Why not, or what to do for it, as the player reads it. */
   readonly reason?: string;
   readonly quest?: Quest;
 }
@@ -17,6 +17,20 @@ export interface Restarted {
 export function beginsAgain(ended: EndedQuest, all: readonly EndedQuest[]): boolean {
   const tries = all.filter(({ key }) => key === ended.key);
   return isStory(ended.key) && tries.every(({ outcome }) => outcome === 'lost') && tries.at(-1) === ended;
+}
+
+/** Whoever asked at court asks there again, and not in the middle of the road; answers whether anybody does. */
+function asksAtCourt(engine: QuestEngine, ended: EndedQuest): boolean {
+  const courts = engine.running(storyKey(999));
+  const asks = [...(courts?.tasks.values() ?? [])].find(({ work }) =>
+    work.some(
+      ({ typeName, fields }) => typeName === 'StartQuest' && storyKey(fields['number']) === ended.key,
+    ),
+  );
+  if (!courts || !asks) return false;
+  courts.clear(asks);
+  engine.ended.splice(engine.ended.indexOf(ended), 1);
+  return true;
 }
 
 /** Running quests, and those that may begin again. */
@@ -33,6 +47,9 @@ export function restartQuest(
   if (!key || isDone) return { ok: false, reason: t('quest.refused.unknown') };
   const refusal = refuse?.(key);
   if (refusal) return { ok: false, reason: refusal };
+  if (ended && asksAtCourt(engine, ended)) {
+    return { ok: true, reason: t('quest.asksAgain', { name: ended.title }) };
+  }
   const questor = running ? questorOf(running) : null;
   const quest = engine.setUp(key, questor);
   // The old one stays when there is no new one.

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { beginsAgain } from '../journal/restart';
+import { beginsAgain, restartQuest } from '../journal/restart';
 import type { Outcome } from '../questHost';
 import { start } from './testQuest';
 import { isFromHome } from './whereabouts';
@@ -41,4 +41,23 @@ it.each([
   const told = { title: '', questor: '', regionName: '', greeting: null, rumours: [], endedAt: 0 };
   const ended = outcomes.map((outcome: Outcome, uid) => ({ ...told, uid, key, outcome }));
   expect(ended.map((one) => beginsAgain(one, ended))).toEqual(expected);
+});
+
+it('has whoever was refused at court ask again there', () => {
+  const { engine } = start('');
+  const offer =
+    'QRC:\n\nMessage:  1011\nWell?\n\nQBN:\n\tprompt 1011 yes _yes_ no _no_\n\n_yes_ task:\n\tgive pc nothing\n\n_no_ task:\n\tend quest\n';
+  const courts =
+    'QRC:\n\nQBN:\n\n_call_ task:\n\twhen Medora is available\n\n_asks_ task:\n\twhen _call_\n\tstart quest 3 3\n\tunset _call_\n';
+  engine.library.loadQuestPack({ scripts: { 'S0000003.txt': offer, 'S0000999.txt': courts } });
+  engine.startQuest('S0000999');
+  const call = () => {
+    engine.beginTalk(363);
+    return engine.running('S0000003');
+  };
+  engine.tearDown(call()!);
+  expect(call()).toBeUndefined();
+  expect(restartQuest(engine, engine.ended[0]!.uid).ok).toBe(true);
+  expect([engine.running('S0000003'), engine.ended]).toEqual([undefined, []]);
+  expect(call()).toBeDefined();
 });

@@ -100,3 +100,6 @@ export interface QuestDefinition {
 
 /** Whether a script is a link of the great story. */
 export const isStory = (key: string): boolean => /^S\d{7}$/.test(key);
+
+/** The key of a link, by the number that scripts call it by. */
+export const storyKey = (number: unknown): string => `S${String(number).padStart(7, '0')}`;

@@ -1,6 +1,7 @@
 /** Tasks, timers and quests that follow from one another. */
 
 import { pick } from '../../core/random';
+import { storyKey } from '../script/definition';
 import { type StatementType, statement } from './statement';
 
 export const FLOW: readonly StatementType[] = [
@@ -50,7 +51,7 @@ export const FLOW: readonly StatementType[] = [
   statement('StartQuest', ['start quest {number} {again}', 'start quest {key}'], {
     role: 'action',
     run({ number, key }, quest) {
-      const wanted = key || `S${String(number).padStart(7, '0')}`;
+      const wanted = key || storyKey(number);
       quest.commons.afterwards(() => quest.commons.startQuest(wanted));
     },
   }),
