@@ -10,6 +10,7 @@ import { Emitter } from '../core/emitter';
 import { variedBlock } from '../land/blocks/variedBlocks';
 import { housesOf } from '../land/places/buildingKey';
 import { chartIslands } from '../land/places/offshore';
+import { heldBy, orderOf } from '../life/towns/orderHalls';
 import { type NamedHouse, type Sign, signsOf, waysideSign } from '../life/towns/signs';
 import { readArchive } from '../systems/data/standInArt';
 import type { RepaintedFile } from '../systems/packs/repainted';
@@ -57,9 +58,13 @@ export class WorldData {
     );
   }
 
-  /** The blocks of a town as they stand there: quests may have changed some of their buildings. */
+  /** The blocks of a town as they stand there: quests may have changed some of their buildings, and knights hold a hall. */
   blocksOf(location: LocationRecord): (name: string) => TownBlock | null {
-    return (name) => variedBlock(location, name, this.blocks);
+    const order = orderOf(location.regionIndex);
+    return (name) => {
+      const block = variedBlock(location, name, this.blocks);
+      return block && heldBy(order, block);
+    };
   }
 
   /** What stands over the door of a house; null for one that nobody names. */

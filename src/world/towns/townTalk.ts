@@ -28,6 +28,7 @@ import type { Refusal } from '../worldHooks';
 import type { WorldRuntime } from '../worldRuntime';
 import { askAfter, askWhoLodges } from './askAfter';
 import { askForBoats } from './askForBoats';
+import { peopleHere } from './peopleHere';
 import type { TownServices } from './townServices';
 
 const MOODS = 5;
@@ -102,7 +103,7 @@ export class TownTalk {
     const { world } = this;
     const who = this.whoIs(person);
     const random = seededRandom(person.nameSeed + Math.floor(world.clock.ownMinutes / 720));
-    const faction = person.factionId || (person.scene.site?.building.data.factionId ?? 0);
+    const faction = person.factionId || person.scene.site?.building.data.factionId || peopleHere(world);
     const liking = attitudeOf(faction, world.player);
     const mood = Math.max(0, Math.min(MOODS - 1, Math.round((liking + 40) / 20)));
     const place = person.scene.site ? this.world.buildingName(person.scene.site) : world.placeName();

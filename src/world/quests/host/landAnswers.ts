@@ -1,10 +1,10 @@
 /** What quests ask of the land: places, people, names and powers. */
 
 import { QuestAudioSource } from '../../../audio/audio';
-import { FACTION } from '../../../core/codes/factions';
 import { CLIMATE } from '../../../core/codes/places';
 import { pick, type RandomSource, seededRandom } from '../../../core/random';
 import { type Direction, directionOf, pixelOf } from '../../../core/units';
+import { orderOf } from '../../../life/towns/orderHalls';
 import { individualOf, npcOfIndividual } from '../../../quests/individuals';
 import type { QuestHost, QuestSite } from '../../../quests/questHost';
 import { drawName } from '../../../rules/character/names';
@@ -13,6 +13,7 @@ import { changeLegalReputation } from '../../../rules/law/law';
 import { clanOf } from '../../../rules/magic/vampirism';
 import { t } from '../../../text/textManager';
 import { dateText } from '../../../ui/journal/dates';
+import { peopleHere } from '../../towns/peopleHere';
 import type { WorldRuntime } from '../../worldRuntime';
 import type { QuestSites } from '../questSites';
 
@@ -54,10 +55,6 @@ export function landAnswers(world: WorldRuntime, sites: QuestSites, random: Rand
     const { x, y } = world.streamer.current;
     return maps.getRegionIndex(x, y);
   };
-  const regionFaction = () => {
-    const region = regionHere();
-    return region === null ? 0 : (maps.getRegion(region)?.factionId ?? 0);
-  };
   return {
     findSite: (query) => sites.find(query),
     findPermanentSite: (_, numbers) => sites.permanent(numbers),
@@ -73,11 +70,8 @@ export function landAnswers(world: WorldRuntime, sites: QuestSites, random: Rand
       const kind = KINDS[type];
       const clan = kind === 'clan' && clanOf(world.player);
       if (clan) return clan.id;
-      const own = regionFaction();
-      const here = FACTIONS.filter((row) =>
-        kind ? row.kind === kind : row.kind === 'people' && row.parent === own,
-      );
-      return here.length > 0 ? pick(random, here).id : own;
+      const known = kind ? FACTIONS.filter((row) => row.kind === kind) : [];
+      return known.length > 0 ? pick(random, known).id : peopleHere(world);
     },
     factionName: (faction) => factionOf(faction)?.name ?? '',
     directionTo: (site) => direction(world, site),
@@ -91,7 +85,7 @@ export function landAnswers(world: WorldRuntime, sites: QuestSites, random: Rand
             FACTIONS.filter((row) => row.kind === 'god'),
           ).name;
         case 'order':
-          return factionOf(FACTION.KnightlyOrder)?.name ?? '';
+          return factionOf(orderOf(regionHere() ?? 0))?.name ?? '';
         case 'oath':
           return t(`quest.oath.${Math.floor(random() * OATHS)}`);
         case 'joke':
@@ -99,7 +93,7 @@ export function landAnswers(world: WorldRuntime, sites: QuestSites, random: Rand
         case 'rulerTitle':
           return t('quest.ruler.title');
         case 'ruler':
-          return drawName(people(), 'male', seededRandom(regionFaction()));
+          return drawName(people(), 'male', seededRandom(peopleHere(world)));
         default:
           return world.placeName();
       }

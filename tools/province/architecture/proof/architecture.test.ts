@@ -1,7 +1,9 @@
 import { describe, expect, test } from 'vitest';
 import type { MarkerKind, TownBlock } from '../../../../src/assets/records';
-import { CLIMATE, DUNGEON, type DungeonType, LOCATION } from '../../../../src/core/codes/places';
+import { BUILDING, CLIMATE, DUNGEON, type DungeonType, LOCATION } from '../../../../src/core/codes/places';
 import { DUNGEON_BLOCK_METRES, TOWN_BLOCK_METRES, type Vec3 } from '../../../../src/core/units';
+import { heldBy, orderOf } from '../../../../src/life/towns/orderHalls';
+import { GUILDS } from '../../../../src/rules/guilds/guilds';
 import type { PlaceRequest } from '../../parts';
 import { DESIGNS, type DesignName, raise } from '../houses/designs';
 import { buildDungeonBlocks, buildModels, buildTownBlocks, planPlace } from '../index';
@@ -168,6 +170,18 @@ describe('under the open sky', () => {
     expect(stroll(blocks.find(({ name }) => name === 'WALLS00.RMB')!).reaches([40, 6, 28])).toBe(true);
     expect(stroll(blocks.find(({ name }) => name === 'HARBO000.RMB')!).reaches([36, 0.3, 20])).toBe(true);
   });
+});
+
+test('whoever has a hall or a temple in some town takes members, and nobody is without one', () => {
+  const halls = [0, 1].flatMap((region) =>
+    buildTownBlocks()
+      .flatMap((block) => heldBy(orderOf(region), block).buildings)
+      .filter(({ data }) => data.buildingType === BUILDING.GuildHall || data.buildingType === BUILDING.Temple)
+      .map(({ data }) => data.factionId),
+  );
+  const inHiding = ['ThievesGuild', 'DarkBrotherhood'];
+  const open = GUILDS.filter(({ key }) => !inHiding.includes(key)).map(({ faction }) => faction);
+  expect(new Set(halls)).toEqual(new Set(open));
 });
 
 test('every square of a dungeon stands in some place, and every dungeon has its great room', () => {
