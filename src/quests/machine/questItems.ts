@@ -3,10 +3,11 @@
 import { pick, type RandomSource, rollBetween } from '../../core/random';
 import { drawBook } from '../../rules/items/books';
 import { ITEM_GROUPS, type ItemRecord } from '../../rules/items/item';
-import { makeArtifact, makeGold, makeItem } from '../../rules/items/makeItem';
-import { templateAt, templatesOf } from '../../rules/items/templates';
-import { drawArmour, drawWeapon } from '../../rules/loot/drawItems';
+import { makeArtifact, makeClothing, makeGold, makeItem } from '../../rules/items/makeItem';
+import { templateAt } from '../../rules/items/templates';
+import { drawArmour, drawArms, drawPotion, foundKinds } from '../../rules/loot/drawItems';
 import { makeMagicItem } from '../../rules/magic/magicItems';
+import { POTION_TEMPLATE } from '../../rules/magic/potions';
 import type { ItemClass } from '../script/definition';
 import type { QuestTables } from '../script/tables';
 
@@ -14,13 +15,16 @@ import type { QuestTables } from '../script/tables';
 function makeOfGroup(number: number, place: number, level: number, random: RandomSource): ItemRecord {
   const group = ITEM_GROUPS[number];
   if (!group) throw new Error(`there is no group ${number} of things`);
-  if (group === 'Weapons') return drawWeapon({ level }, random);
+  if (group === 'Weapons') return drawArms({ level }, random);
   if (group === 'Armor') return drawArmour({ level }, random);
   if (group === 'MagicItems') return makeMagicItem(level, random);
   if (group === 'Books' && place < 0) return drawBook(random);
   // A kind that this land does not know stands for any of its group.
-  const template = templateAt(group, place) ?? pick(random, templatesOf(group));
-  return group === 'Artifacts' ? makeArtifact(template.index) : makeItem(template.index);
+  const { index } = templateAt(group, place) ?? pick(random, foundKinds(group));
+  // There is always something in the bottle.
+  if (index === POTION_TEMPLATE) return drawPotion({ level }, random);
+  if (group === 'MensClothing' || group === 'WomensClothing') return makeClothing(index, random);
+  return group === 'Artifacts' ? makeArtifact(index) : makeItem(index);
 }
 
 const GOLD_A_LEVEL = { min: 50, max: 100 };

@@ -28,6 +28,10 @@ const NEVER_FOUND = 20;
 
 const BANDAGE = templateNamed('Bandage').index;
 
+/** The kinds of a group that lie about somewhere; bars, planks and dishes come from somebody's work alone. */
+export const foundKinds = (group: ItemGroup): readonly ItemTemplate[] =>
+  templatesOf(group).filter(({ rarity }) => rarity < NEVER_FOUND);
+
 /** One of some kinds, the common ones more often. */
 function drawKind(kinds: readonly ItemTemplate[], level: number, random: RandomSource): ItemTemplate {
   const open = kinds.filter(
@@ -39,8 +43,12 @@ function drawKind(kinds: readonly ItemTemplate[], level: number, random: RandomS
 
 const ARROW_CHANCE = 0.12;
 
-export function drawWeapon({ level, luck }: Find, random: RandomSource): ItemRecord {
-  if (random() < ARROW_CHANCE) return makeArrows(rollBetween(random, 5, 25));
+export function drawWeapon(find: Find, random: RandomSource): ItemRecord {
+  return random() < ARROW_CHANCE ? makeArrows(rollBetween(random, 5, 25)) : drawArms(find, random);
+}
+
+/** Something to fight with, where arrows alone will not do. */
+export function drawArms({ level, luck }: Find, random: RandomSource): ItemRecord {
   const kinds = templatesOf('Weapons').filter(({ index }) => weaponKind(makeItem(index)));
   const kind = drawKind(kinds, level, random);
   return makeWeapon(kind.index, drawMaterial('weapon', level, random, luck));

@@ -1,0 +1,20 @@
+import { expect, it } from 'vitest';
+import { seededRandom } from '../../core/random';
+import { ITEM_GROUPS } from '../../rules/items/item';
+import { templateOf } from '../../rules/items/templates';
+import { QuestTables } from '../script/tables';
+import { makeQuestItem } from './questItems';
+
+it('brings what lies about somewhere: nothing that only a smith makes, arms to fight with, and full bottles', () => {
+  const random = seededRandom(1);
+  const tables = new QuestTables();
+  const things = (group: (typeof ITEM_GROUPS)[number], place = -1) =>
+    Array.from({ length: 60 }, () => {
+      const item = { by: 'number', group: ITEM_GROUPS.indexOf(group), place } as const;
+      return makeQuestItem(item, tables, 3, random).record;
+    });
+  const kinds = (['Metals', 'UselessItems2'] as const).flatMap((group) => things(group));
+  expect(kinds.filter(({ templateIndex }) => templateOf(templateIndex)!.rarity >= 20)).toEqual([]);
+  expect(things('Weapons').filter(({ name }) => /arrow/i.test(name))).toEqual([]);
+  expect(things('UselessItems1', 1).filter(({ message }) => !message)).toEqual([]);
+});
