@@ -7,6 +7,7 @@ import { WAGON_CAPACITY } from '../../rules/items/carry';
 import { conditionWord } from '../../rules/items/condition';
 import type { WearRefusal } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
+import { isMap } from '../../rules/items/maps';
 import { materialOf } from '../../rules/items/materials';
 import { isProvenanceIntact } from '../../rules/items/provenance';
 import { countOf } from '../../rules/items/stacks';
@@ -69,6 +70,7 @@ export function itemLines(item: ItemRecord, wearer: Entity): string[] {
     t('gear.worth', { gold: item.value }),
   );
   if (item.burnsFor) lines.push(t('gear.burnsFor', { n: item.burnsFor }));
+  if (isMap(item)) lines.push(t('gear.does.map'));
   const spell = drinkable(item);
   if (spell) lines.push(...spell.effects.map((effect) => nameOf('effect', effectName(effect))));
   if (item.unidentified) lines.push(t('gear.unknownPower'));

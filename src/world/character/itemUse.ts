@@ -5,6 +5,8 @@ import type { Entity, SpellRecord } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
 import { useRegistered } from '../../rules/items/itemUses';
 import { burningLight, givesLight, kindle, putOut } from '../../rules/items/lights';
+import { isMap } from '../../rules/items/maps';
+import { takeFromList } from '../../rules/items/stacks';
 import { templateNamed } from '../../rules/items/templates';
 import { ingredientNames, recipeOn } from '../../rules/magic/brewing';
 import { drink, drinkable } from '../../rules/magic/potions';
@@ -15,6 +17,7 @@ import { thingName } from '../../rules/tableNames';
 import { t } from '../../text/textManager';
 import { readBookItem } from '../../ui/journal/bookWindow';
 import { messageBox } from '../../ui/notify';
+import { secretPlace } from '../travel/secretPlaces';
 import type { WorldRuntime } from '../worldRuntime';
 
 const BANDAGE = templateNamed('Bandage').index;
@@ -27,7 +30,8 @@ export function usePlayerItem(
 ): string | null {
   const { player } = world;
   if (item.quest && world.hooks.useQuestItem.ask(item.quest)) return null;
-  if (item.group === 'Books' || item.group === 'Maps') {
+  if (isMap(item)) return readMap(world, item);
+  if (item.group === 'Books') {
     world.playAt(SOUND.PageTurn, world.body.eye);
     readBookItem(item);
     return null;
@@ -69,6 +73,15 @@ export function usePlayerItem(
   return used.spent
     ? t('gear.spent', { name: thingName(item.name) })
     : used.spells.map(({ name }) => name).join(', ');
+}
+
+/** What it shows goes onto the map of the land, and nobody needs the paper any more. */
+function readMap(world: WorldRuntime, item: ItemRecord): string {
+  world.playAt(SOUND.PageTurn, world.body.eye);
+  const learn = secretPlace(world);
+  if (!learn) return t('gear.map.known');
+  takeFromList(world.player.items, item, 1);
+  return t('gear.map.read', { place: learn() });
 }
 
 /** Lights it, or puts it out when it burns already. */

@@ -21,6 +21,7 @@ import { mountEnhancedTrade } from '../../ui/trade/enhancedTrade';
 import { showItemMaker } from '../../ui/trade/itemMaker';
 import { showPotionMaker } from '../../ui/trade/potionMaker';
 import { showSpellMaker } from '../../ui/trade/spellMaker';
+import { secretPlace } from '../travel/secretPlaces';
 import type { WorldRuntime } from '../worldRuntime';
 import type { TownLedger, Ware } from './townLedger';
 
@@ -139,23 +140,13 @@ export class GuildServices {
   /** A place that stands on no map yet. */
   #secret(): TalkTopic {
     const { world } = this;
-    const { maps } = world.data;
     return {
       label: t('guild.secret', { gold: SECRET_PRICE }),
       answer: () => {
-        const { x, y } = world.streamer.current;
-        const region = maps.getRegionIndex(x, y) ?? -1;
-        const unknown = (maps.getRegion(region)?.mapTable ?? []).flatMap(
-          ({ mapId, dungeonType, discovered }, place) =>
-            dungeonType !== null && !discovered && !world.hooks.knownPlaces.has(mapId)
-              ? [{ mapId, place }]
-              : [],
-        );
-        if (unknown.length === 0) return t('guild.noSecret');
+        const tell = secretPlace(world);
+        if (!tell) return t('guild.noSecret');
         if (!pay(world.player, SECRET_PRICE)) return t('trade.refuse.tooPoor');
-        const { mapId, place } = pick(Math.random, unknown);
-        world.hooks.knownPlaces.add(mapId);
-        return t('guild.told', { place: maps.getLocation(region, place)?.name ?? '' });
+        return t('guild.told', { place: tell() });
       },
     };
   }

@@ -1,0 +1,9 @@
+/** Maps that somebody has drawn by hand: each shows one place that stands on no other. */
+
+import type { ItemRecord } from './item';
+import { templateNamed } from './templates';
+
+const MAPS = ['Map', 'Treasure Map'].map((name) => templateNamed(name).index);
+
+export const isMap = ({ templateIndex }: Pick<ItemRecord, 'templateIndex'>): boolean =>
+  MAPS.includes(templateIndex);
