@@ -1,5 +1,6 @@
 /** All that the quest machine asks of the game. */
 
+import type { PersonLook } from '../core/codes/people';
 import type { RandomSource } from '../core/random';
 import type { ItemRecord } from '../rules/items/item';
 
@@ -31,6 +32,12 @@ export interface SiteQuery {
   isTaken(mapId: number, buildingKey: number): boolean;
 }
 
+/** What somebody of a town looks like, also where a quest takes them. */
+export interface TownLooks {
+  readonly look: PersonLook;
+  readonly coat: number;
+}
+
 /** Somebody of the world: who offers a quest, or an individual that quests name. */
 export interface NpcFacts {
   /** The same for as long as that somebody lives. */
@@ -39,6 +46,7 @@ export interface NpcFacts {
   readonly sex: 'male' | 'female';
   readonly faction: number;
   readonly site: QuestSite | null;
+  readonly looks?: TownLooks;
 }
 
 export interface PlayerFacts {
@@ -107,6 +115,8 @@ export interface QuestHost {
   whereabouts(): Whereabouts;
   attribute(name: string): number;
   skill(name: string): number;
+  /** Whether the player could cast a spell of the table, by its number. */
+  knowsSpell(spell: number): boolean;
 
   findSite(query: SiteQuery): QuestSite | null;
   /** A place of its own, by the name and numbers of the table of places. */

@@ -57,8 +57,12 @@ export function journalModel(
   const quests = [...active];
   /** What has brought all that it can brings nothing to lose either: its last clock only clears the table. */
   const isDone = (quest: Quest, todo: string | null) => todo === null && (quest.won || quest.movedTheStory);
+  /** What somebody has asked for is told of also while the journal has no words for it. */
+  const isTold = (quest: Quest, todo: string | null) =>
+    quest.log.size > 0 || (quest.questor !== '' && todo !== null);
   const entries = quests
     .map((quest) => ({ quest, todo: next?.(quest) ?? null }))
+    .filter(({ quest, todo }) => isTold(quest, todo))
     .map(({ quest, todo }) => ({
       id: quest.uid,
       name: quest.title,
@@ -70,8 +74,7 @@ export function journalModel(
       ),
       timeLeft: isDone(quest, todo) ? null : (timeLeft?.(quest) ?? null),
       places: places?.(quest) ?? [],
-    }))
-    .filter((entry) => entry.entries.length > 0);
+    }));
   const hiddenIds = new Set(hidden.map(String));
   const running = new Set(quests.map(({ definition }) => definition.key));
   const isHidden = ({ id }: ActiveEntry) => hiddenIds.has(String(id));

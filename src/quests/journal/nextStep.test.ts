@@ -105,6 +105,9 @@ variable _done_
 ${RETURN}`);
     expect(card(play)).toMatch(/^Speak to /);
     play.click('_friend');
+    play.game.isMage = false;
+    expect(card(play)).toMatch(/^Learn Open/);
+    play.game.isMage = true;
     expect(card(play)).toBe('Cast Open');
     play.engine.handle({ kind: 'cast', spell: play.quest.tables.id('spells', 'Open')! });
     expect(card(play)).toBe('Go back to Orla Fenn');

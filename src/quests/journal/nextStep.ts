@@ -18,6 +18,7 @@ import { taskFailsQuest } from './taskAnalysis';
 /** In the order in which one does them where several are open: whoever waits for a deed is told of it afterwards. */
 const DEEDS = [
   'rise',
+  'learn',
   'wait',
   'fetch',
   'search',
@@ -302,15 +303,17 @@ class Search {
         step('use', String(item), null, '', this.#nameOf(String(item))),
       );
     }
-    // Nobody casts before there is something to cast at.
-    if (typeName === 'CastSpellDo')
-      return first?.steps.length ? first : both(first, this.#spell(String(fields['spell'])));
+    if (typeName === 'CastSpellDo') return this.#casting(first, String(fields['spell']));
     return typeName === 'ReputeExceeds' ? null : both(first, LINK);
   }
 
-  #spell(key: string): Need | null {
+  /** Nobody casts before there is something to cast at, nor sets out before they know the spell. */
+  #casting(first: Need | null, key: string): Need | null {
     const spell = spellOf(this.quest.tables.id('spells', key) ?? -1);
-    return spell ? step('cast', key, null, '', nameOf('spell', spell.name)) : null;
+    if (!spell) return null;
+    const name = nameOf('spell', spell.name);
+    if (!this.quest.host.knowsSpell(spell.id)) return both(step('learn', key, null, '', name), first);
+    return first?.steps.length ? first : both(first, step('cast', key, null, '', name));
   }
 
   /** What has to be done until some line brings a resource into the world. */

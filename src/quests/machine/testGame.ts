@@ -39,6 +39,7 @@ const QUIET: QuestHost = {
   whereabouts: () => NOWHERE,
   attribute: () => 0,
   skill: () => 0,
+  knowsSpell: () => true,
   findSite: () => null,
   findPermanentSite: () => null,
   findIndividual: () => null,
@@ -112,6 +113,7 @@ export class TestGame implements Partial<QuestHost> {
   place: Whereabouts = townOf(HOME_TOWN);
   attributes = 50;
   goods = 0;
+  isMage = true;
 
   constructor(seed = 1, hour = 12) {
     this.random = seededRandom(seed);
@@ -130,6 +132,7 @@ export class TestGame implements Partial<QuestHost> {
   whereabouts = () => this.place;
   attribute = () => this.attributes;
   skill = () => this.attributes;
+  knowsSpell = () => this.isMage;
 
   /** Days to places in other towns; some are nearer than others where it is not set. */
   journey: number | null = null;

@@ -14,6 +14,7 @@ import { templateNamed, templateOf } from '../../../rules/items/templates';
 import { endEffects } from '../../../rules/magic/activeEffects';
 import { cureInfections } from '../../../rules/magic/afflictions';
 import { contractDisease } from '../../../rules/magic/diseases';
+import { spellOf } from '../../../rules/magic/spells';
 import { clanOf } from '../../../rules/magic/vampirism';
 import { payWithLetters } from '../../../rules/property/accounts';
 import { pay } from '../../../rules/shops/services';
@@ -64,6 +65,7 @@ export function playerAnswers(world: WorldRuntime, random: RandomSource) {
       const skill = SKILLS.find((candidate) => candidate === name);
       return skill ? skillOf(player(), skill) : 0;
     },
+    knowsSpell: (spell) => player().spells.some(({ name }) => name === spellOf(spell)?.name),
     gold: () => player().gold,
     pay: (amount, credit) => (credit ? payWithLetters(player(), amount) : pay(player(), amount)),
     earn: (amount) => {
