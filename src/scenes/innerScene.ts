@@ -5,6 +5,7 @@ import type { FloatingOrigin } from '../core/floatingOrigin';
 import type { Json } from '../core/saveSection';
 import { DUNGEON_BLOCK_METRES, type MutableVec3, type Vec3 } from '../core/units';
 import { isWet } from '../land/weather/weather';
+import type { LivingTown } from '../life/towns/livingTown';
 import { SolidWorld } from '../physics/solidWorld';
 import type { PlayerMotor } from '../player/playerMotor';
 import type { Surroundings } from '../render/types';
@@ -56,6 +57,9 @@ export class InnerScene implements Scene {
   readonly #ways: Found<Portal>[];
   readonly #people: StandingPeople;
   #peopledAt = -1;
+  #town: LivingTown | null = null;
+  /** Those of the town that these rooms were filled for. */
+  #appointments = 0;
   #released = false;
 
   private constructor(
@@ -110,6 +114,8 @@ export class InnerScene implements Scene {
     this.#peopledAt = this.#hour;
     if (this.site) {
       const town = this.host.peopleOf(this.location);
+      this.#town = town;
+      this.#appointments = town.appointments;
       town.watching.add(this.#people.witnesses);
       await town.visitorsKnown();
     }
@@ -216,7 +222,8 @@ export class InnerScene implements Scene {
   update(seconds: number): void {
     this.#group.update(seconds);
     this.#people.update(seconds, this.stage.body.pos);
-    if (this.#hour !== this.#peopledAt) void this.#fill(this.stage.body.pos);
+    const isOld = this.#hour !== this.#peopledAt || (this.#town?.appointments ?? 0) !== this.#appointments;
+    if (isOld) void this.#fill(this.stage.body.pos);
   }
 
   draw(eye: Vec3): void {

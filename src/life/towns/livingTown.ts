@@ -37,6 +37,8 @@ export interface TownOptions {
   readonly crews?: (minutes: number) => readonly Crew[];
   /** Settles once it is known which crews these are; until then there are none. */
   readonly crewsKnown?: (minutes: number) => Promise<void>;
+  /** Where somebody waits for the player, by the key of the building: null for whoever an errand has taken elsewhere. */
+  readonly appointed?: (resident: Resident) => number | null | undefined;
 }
 
 /** What a body in the world knows of whom it belongs to. */
@@ -50,6 +52,8 @@ const byId = (a: Resident, b: Resident): number => (a.id < b.id ? -1 : a.id > b.
 export class LivingTown {
   /** Game minutes. */
   now = 0;
+  /** Grows whenever somebody begins to wait, or waits no longer: rooms are filled anew. */
+  appointments = 0;
   /** Residents who are away with the player or on somebody's errand. */
   readonly #lent = new Set<string>();
   readonly #dead = new Set<string>();
@@ -67,7 +71,9 @@ export class LivingTown {
 
   /** Everyone who is not away, and who has come from elsewhere. */
   people(): Resident[] {
-    return [...this.#people.values(), ...this.#visitors()].filter(({ id }) => !this.#lent.has(id));
+    return [...this.#people.values(), ...this.#visitors()].filter(
+      (resident) => !this.#lent.has(resident.id) && this.options.appointed?.(resident) !== null,
+    );
   }
 
   /** Null for the dead, and for those who are away. */
@@ -109,8 +115,15 @@ export class LivingTown {
     this.#dead.add(id);
   }
 
+  /** The building where somebody stays for the player's sake; null for whoever comes and goes as ever. */
+  waitsIn(resident: Resident): number | null {
+    return this.options.appointed?.(resident) ?? null;
+  }
+
   whereabouts(resident: Resident, minutes = this.now, wet = false): Whereabouts {
-    return whereabouts(resident, minutes, wet);
+    const waits = this.waitsIn(resident);
+    if (waits === null) return whereabouts(resident, minutes, wet);
+    return waits === resident.home ? 'home' : waits === resident.work ? 'work' : 'tavern';
   }
 
   /** The tavern where somebody spends their evenings. */
@@ -128,6 +141,8 @@ export class LivingTown {
 
   /** The building that somebody is in; null for whoever is out in the streets. */
   buildingOf(resident: Resident, minutes: number, wet: boolean): number | null {
+    const waits = this.waitsIn(resident);
+    if (waits !== null) return waits;
     switch (whereabouts(resident, minutes, wet)) {
       case 'home':
         return resident.home ?? null;

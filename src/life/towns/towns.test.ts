@@ -112,6 +112,20 @@ test('a town wakes, works, meets over a mug and sleeps', () => {
   expect(share('street', 22)).toBeLessThan(0.05);
 });
 
+test('whoever waits for the player stays where they are, and is nowhere while an errand has them', () => {
+  const smith = somebody('smith', { home: 2, work: 3 });
+  let waits: number | null | undefined = 3;
+  const here = town([smith], { appointed: () => waits });
+  const night = 20 * 1440 + 3 * 60;
+  const isAt = () => [here.whereabouts(smith, night), here.buildingOf(smith, night, false)];
+  expect(isAt()).toEqual(['work', 3]);
+  waits = undefined;
+  expect(isAt()).toEqual(['home', 2]);
+  expect(here.people()).toEqual([smith]);
+  waits = null;
+  expect(here.people()).toEqual([]);
+});
+
 test('whom one knows remembers the day, becomes a friend, and forgives no killing', () => {
   const people = new Acquaintances();
   const told = (day: number) => {

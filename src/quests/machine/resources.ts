@@ -1,7 +1,7 @@
 /** The things, people, places, clocks and foes of one running quest: plain records, saved as they are. */
 
 import type { ItemRecord } from '../../rules/items/item';
-import type { QuestSite } from '../questHost';
+import type { QuestSite, TownLooks } from '../questHost';
 
 export interface PlaceResource {
   readonly kind: 'Place';
@@ -16,6 +16,8 @@ export interface PersonResource {
   readonly npc: string;
   readonly name: string;
   readonly sex: 'male' | 'female';
+  /** Whoever asks is somebody of a town; people of the quest's own have none. */
+  readonly looks?: TownLooks;
   readonly face: number | null;
   /** Whose opinion counts when the script speaks of their repute. */
   readonly faction: number;

@@ -230,6 +230,7 @@ function makePerson(
       isQuestor: true,
       home: questor?.site ?? null,
       at: null,
+      ...(questor?.looks ? { looks: questor.looks } : {}),
     };
   }
   if (identity === 'named' || (kind === -1 && factionOf(number)?.kind === 'person')) {

@@ -63,12 +63,14 @@ export function peopleOfRooms(
       ...seat,
     });
   }
+  const waits = (res: Resident) => living.waitsIn(res) === key;
   for (const res of present) {
+    if (res.place?.building === key) continue;
     // Hired hands are busy at the back.
-    if (res.place?.building === key || (res.work === key && res.home !== key)) continue;
-    if (res.home === key && !switches.peopleAtHome && !res.homely) continue;
-    // Guests come when there is a chair for them; whoever lives here is here.
-    const seat = seats.pop() ?? (res.home === key ? floor.pop() : undefined);
+    if (!waits(res) && res.work === key && res.home !== key) continue;
+    if (!waits(res) && res.home === key && !switches.peopleAtHome && !res.homely) continue;
+    // Guests come when there is a chair for them; whoever lives here or waits for the player is here.
+    const seat = seats.pop() ?? (res.home === key || waits(res) ? floor.pop() : undefined);
     if (!seat) continue;
     parts.set(res.id, {
       look: res.look,

@@ -47,7 +47,9 @@ export const covenOf = (person: StandingPerson): number =>
 
 /** The group of the lists that somebody speaks for; null for whoever has no work to give. */
 function groupOf(person: StandingPerson): { group: string; temple?: string } | null {
-  const { factionId, scene } = person;
+  const { factionId, scene, who } = person;
+  // Whoever is on a visit is gone before anything is done.
+  if (who?.from) return null;
   const building = scene.site?.building.data;
   if (!building) return isWitch({ factionId }) ? { group: 'Witches' } : null;
   const { buildingType, factionId: owner } = building;

@@ -1,12 +1,14 @@
 /** Whoever is in a scene for the sake of a story: the people of running quests, and those whom the land knows by name. */
 
-import { genderOfLook, PEOPLE, WALKERS } from '../../core/codes/people';
+import { figureArchive, genderOfLook, PEOPLE, WALKERS } from '../../core/codes/people';
 import type { Climate } from '../../core/codes/places';
 import { foeArchive, PEOPLE_ARCHIVE, WALKERS_ARCHIVE } from '../../core/codes/textures';
 import { atOnce } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
+import { coatedArchive } from '../../life/towns/coats';
 import { type Person, residentOf } from '../../life/towns/resident';
 import { individualOf } from '../../quests/individuals';
+import type { TownLooks } from '../../quests/questHost';
 import { FOES } from '../../rules/foes/foeTable';
 import type { Creature } from '../../scenes/people/creatures';
 import type { Scene, StandingPerson } from '../../scenes/scene';
@@ -19,6 +21,7 @@ export interface Role {
   readonly name: string;
   readonly sex: 'male' | 'female';
   readonly faction: number;
+  readonly looks?: TownLooks;
 }
 
 export interface Spot {
@@ -36,7 +39,10 @@ export interface Look {
 const PICTURES: readonly string[] = PEOPLE;
 
 /** Known people look like themselves, all others like somebody from the street. */
-export function lookOf({ faction, sex }: Pick<Role, 'faction' | 'sex'>, nameSeed = 0): Look {
+export function lookOf({ faction, sex, looks }: Pick<Role, 'faction' | 'sex' | 'looks'>, nameSeed = 0): Look {
+  if (looks) {
+    return { archive: coatedArchive(figureArchive(looks.look), looks.coat), record: 0, isFigure: true };
+  }
   const look = individualOf(faction)?.look ?? '';
   const record = PICTURES.indexOf(look);
   if (record >= 0) return { archive: PEOPLE_ARCHIVE, record, isFigure: false };

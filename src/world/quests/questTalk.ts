@@ -27,6 +27,7 @@ import { t } from '../../text/textManager';
 import { hudText, messageBox } from '../../ui/notify';
 import { pickFromList } from '../../ui/parts/pickFromList';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
+import { peopleHere } from '../towns/peopleHere';
 import type { WorldRuntime } from '../worldRuntime';
 import { applicantFor, covenOf, giverFrom } from './questGivers';
 import { wayTo } from './questMarks';
@@ -76,11 +77,14 @@ export class QuestTalk {
   #giverOf(person: StandingPerson): QuestGiver | null {
     const { site, location } = person.scene;
     if (!location || this.people.roleOf(person)) return null;
+    const { gender, look, coat } =
+      person.who ?? residentOf(person.flat, person.nameSeed, this.world.climateHere());
     return giverFrom(person, {
       npc: this.#npcOf(person),
       name: this.world.personName(person),
-      sex: residentOf(person.flat, person.nameSeed, this.world.climateHere()).gender,
-      faction: site?.building.data.factionId || covenOf(person),
+      sex: gender,
+      looks: { look, coat },
+      faction: site?.building.data.factionId || covenOf(person) || peopleHere(this.world),
       site: site ? this.sites.of(site) : this.sites.town(location),
     });
   }

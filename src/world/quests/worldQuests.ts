@@ -24,6 +24,7 @@ import { hudText } from '../../ui/notify';
 import type { Company } from '../company/company';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
+import { Askers } from './askers';
 import { landAnswers } from './host/landAnswers';
 import { playerAnswers } from './host/playerAnswers';
 import { throughSmallVoice } from './host/smallVoice';
@@ -65,6 +66,7 @@ export class WorldQuests {
   readonly #firstLetter: FirstLetter;
   readonly #voyages: Voyages;
   readonly #updates: WorldUpdates;
+  readonly #askers: Askers;
   readonly #undo: readonly (() => void)[];
   #minute = 0;
   /** Somebody has spoken, or a door leads on: the card says what comes next before the minute is over. */
@@ -101,6 +103,7 @@ export class WorldQuests {
     this.#letters = new QuestLetters(world, engine);
     this.#firstLetter = new FirstLetter(world, engine);
     this.#updates = new WorldUpdates(world);
+    this.#askers = new Askers(world, engine);
     this.#voyages = new Voyages(world, engine, this.#updates);
     const [summoning, cure] = [new Summoning(world, engine), new CovenCure(world, engine)];
     new QuestTalk(world, engine, sites, this.#mounts.people, summoning, cure, work);
@@ -146,8 +149,8 @@ export class WorldQuests {
     const { hooks } = this.world;
     /** What people have said of the way to each of them. */
     const toldOf = new Map<string, QuestPlace>();
-    const isOfQuest = ({ location, key }: BuildingSite) =>
-      this.engine.usesSite(location.mapTableData.mapId, key);
+    const isOfQuest = ({ location: { mapTableData }, key }: BuildingSite) =>
+      this.engine.usesSite(mapTableData.mapId, key) || this.#askers.isExpected(mapTableData.mapId, key);
     const isHouse = ({ building }: BuildingSite) => building.data.buildingType >= BUILDING.House1;
     const isGoal = ({ location, key }: BuildingSite) => {
       const { goal } = this.#journal;
@@ -283,6 +286,7 @@ export class WorldQuests {
     this.#firstLetter.look();
     this.#news.tell();
     this.#company.look();
+    this.#askers.look();
   }
 
   /** A new life begins with the stories that are written for its first moments. */
@@ -308,6 +312,7 @@ export class WorldQuests {
         load: (raw) => {
           running.load(raw);
           this.sites.rehouse(this.engine.quests.values());
+          this.#askers.look();
         },
       },
       this.#journal.section,

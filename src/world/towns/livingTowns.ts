@@ -15,6 +15,9 @@ import { planTown, type TownPlan } from '../../scenes/exterior/townPlan';
 import type { WorldData } from '../../scenes/worldData';
 import { LivingVisits } from './livingVisits';
 
+/** Who waits where for the player, by the town's map number and their seed; null for whoever is elsewhere. */
+export type Appointments = ReadonlyMap<number, ReadonlyMap<number, number | null>>;
+
 /** Towns whose people are kept at hand. */
 const KEPT = 4;
 
@@ -27,6 +30,7 @@ export class LivingTowns {
   /** Who has left a town, to live elsewhere or to go with the player, by their id there. */
   readonly emigrants: ((town: number) => readonly string[])[] = [];
   readonly #dead = new Map<number, Set<string>>();
+  #appointments: Appointments = new Map();
   readonly #visits: LivingVisits;
 
   constructor(
@@ -51,6 +55,7 @@ export class LivingTowns {
         crews: (minutes) => this.#visits.to(location, inns, minutes).crews,
         crewsKnown: (minutes) => this.#visits.to(location, inns, minutes).known,
         slay: ({ id }) => this.#dies(mapId, id),
+        appointed: ({ seed }) => this.#appointments.get(mapId)?.get(seed),
         relations: {
           note: (id, event, day) => this.#acquaintances.note(personKey(mapId, { id }), event, day),
         },
@@ -97,6 +102,12 @@ export class LivingTowns {
   moveAway(town: number, id: string, away = true): void {
     if (away) this.#towns.get(town)?.lend(id);
     else this.#towns.get(town)?.giveBack(id);
+  }
+
+  /** From now on these wait for the player, or are away. */
+  appoint(appointments: Appointments): void {
+    this.#appointments = appointments;
+    for (const town of this.#towns.values()) town.appointments++;
   }
 
   /** Somebody who was away with the player does not come back. */
