@@ -27,6 +27,13 @@ const HAUNTS = readTable('haunts', hauntsSource, { quest: text, level: whole });
 /** Seconds for which those who wait in a place have not noticed who comes in. */
 const UNAWARE = 2;
 
+/** What of a quest stands in a scene. */
+export interface PutUp {
+  takeDown(): void;
+  /** It stays for now, although it belongs elsewhere. */
+  isBusy?(): boolean;
+}
+
 /** The floor or the ground near a height; null over a pit, on a wall or in deep water. */
 function floorAt(collider: ColliderQueries, [x, y, z]: Vec3): number | null {
   const below = collider.raycast([x, y + STEP, z], [0, -1, 0], STEP * 2);
@@ -144,8 +151,8 @@ export class QuestFoes {
     if (foe?.quest) this.engine().handle({ kind: 'injured', ...foe.quest });
   }
 
-  /** A group at a spot; answers the function that takes it down again. */
-  place(orders: FoeOrders, count: number, { position: [x, y, z], yaw }: Spot): () => void {
+  /** A group at a spot. */
+  place(orders: FoeOrders, count: number, { position: [x, y, z], yaw }: Spot): PutUp {
     const around = (number: number) => {
       const aside = number * 2.4;
       const away = number === 0 ? 0 : 1.2;
@@ -153,9 +160,13 @@ export class QuestFoes {
     };
     // The quest knows how many wait here, and puts them up again at the next visit.
     const group = this.#bring(orders, count, around, false);
-    // The fallen lie where they fell.
-    return () => {
-      for (const foe of group) if (!foe.dead && foe.owner === 'quest') this.fights.stage?.remove(foe);
+    return {
+      // Whoever has their evening somewhere else finishes the fight first.
+      isBusy: () => group.some((foe) => foe.ai.target !== null && this.living.includes(foe)),
+      // The fallen lie where they fell.
+      takeDown: () => {
+        for (const foe of group) if (!foe.dead && foe.owner === 'quest') this.fights.stage?.remove(foe);
+      },
     };
   }
 

@@ -17,7 +17,7 @@ import type { Found } from '../../scenes/stagedGroup';
 import { USE_REACH } from '../../scenes/things';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
-import type { QuestFoes } from './questFoes';
+import type { PutUp, QuestFoes } from './questFoes';
 import { QuestPeople, type Spot } from './questPeople';
 
 /** Metres from the way in, for places without a spot of their own for quests. */
@@ -30,7 +30,7 @@ export function isSiteOf(scene: InnerScene, site: QuestSite): boolean {
 
 export class QuestMounts {
   readonly people: QuestPeople;
-  readonly #up = new Map<string, () => void>();
+  readonly #up = new Map<string, PutUp>();
 
   constructor(
     private readonly world: WorldRuntime,
@@ -42,27 +42,27 @@ export class QuestMounts {
   }
 
   clear(): void {
-    for (const takeDown of this.#up.values()) takeDown();
+    for (const { takeDown } of this.#up.values()) takeDown();
     this.#up.clear();
   }
 
   /** Puts up what belongs here now, and takes down what no longer does. */
   mount(): void {
     const { inner } = this.world.controller;
-    const wanted = new Map<string, () => () => void>();
+    const wanted = new Map<string, () => PutUp>();
     if (inner) {
       for (const quest of this.engine.quests.values()) this.#collect(quest, inner, wanted);
       this.#collectIndividuals(inner, wanted);
     }
-    for (const [key, takeDown] of this.#up) {
-      if (wanted.has(key)) continue;
+    for (const [key, { takeDown, isBusy }] of this.#up) {
+      if (wanted.has(key) || isBusy?.()) continue;
       takeDown();
       this.#up.delete(key);
     }
     for (const [key, putUp] of wanted) if (!this.#up.has(key)) this.#up.set(key, putUp());
   }
 
-  #collect(quest: Quest, scene: InnerScene, wanted: Map<string, () => () => void>): void {
+  #collect(quest: Quest, scene: InnerScene, wanted: Map<string, () => PutUp>): void {
     const isHere = (place: string | null) => {
       const site = place === null ? undefined : quest.getPlace(place)?.siteDetails;
       return site !== undefined && isSiteOf(scene, site);
@@ -74,11 +74,13 @@ export class QuestMounts {
         const { at, home, isIndividualNPC, marker } = resource;
         const atHome = at === 'home' && !isIndividualNPC && home !== null && isSiteOf(scene, home);
         if (!atHome && !isHere(at)) continue;
-        wanted.set(key(symbol, at), () => this.people.standUp(scene, resource, this.#spot(scene, marker)));
+        wanted.set(key(symbol, at), () => ({
+          takeDown: this.people.standUp(scene, resource, this.#spot(scene, marker)),
+        }));
       } else if (resource.kind === 'Item') {
         const place = resource.at?.startsWith('place ') ? resource.at.slice('place '.length) : null;
         if (!isHere(place)) continue;
-        wanted.set(key(symbol, place), () => this.#item(scene, resource, quest.ref(symbol)));
+        wanted.set(key(symbol, place), () => ({ takeDown: this.#item(scene, resource, quest.ref(symbol)) }));
       } else if (resource.kind === 'Foe' && (resource.waiting ?? 0) > 0 && isHere(resource.at)) {
         wanted.set(key(symbol, resource.at), () =>
           this.foes.place(
@@ -92,13 +94,13 @@ export class QuestMounts {
   }
 
   /** Those whom the land knows by name are at home unless a quest has them elsewhere. */
-  #collectIndividuals(scene: InnerScene, wanted: Map<string, () => () => void>): void {
+  #collectIndividuals(scene: InnerScene, wanted: Map<string, () => PutUp>): void {
     const put = (faction: number, spot: () => Spot) => {
       const individual = individualOf(faction);
       const npc = npcOfIndividual(faction);
       if (!individual || wanted.has(npc) || isFromHome(npc, this.engine.quests.values())) return;
       const role = { npc, name: factionOf(faction)?.name ?? '', sex: individual.sex, faction };
-      wanted.set(npc, () => this.people.standUp(scene, role, spot()));
+      wanted.set(npc, () => ({ takeDown: this.people.standUp(scene, role, spot()) }));
     };
     for (const flat of scene.flats()) {
       if (flat.what.person && hasStory(flat.what)) put(flat.what.person.factionId, () => flat);
