@@ -22,6 +22,7 @@ import {
 import type { QuestTables } from '../script/tables';
 import { createStatement } from '../statements/registry';
 import type { QuestAction } from '../statements/statement';
+import { journeyDays, namedIn } from './journey';
 import { Quest, type QuestCommons } from './quest';
 import { makeQuestItem } from './questItems';
 import type { ClockResource, FoeResource, PersonResource, PlaceResource } from './resources';
@@ -81,14 +82,6 @@ export function makeTasks(quest: Quest): void {
     if (kind !== 'Clock' || quest.tasks.has(symbol)) continue;
     quest.tasks.set(symbol, new Task({ symbol, head: 'variable', line, lines: [] }, -1, [], []));
   }
-}
-
-function namedIn(quest: Quest, types: readonly string[], operand: string): ReadonlySet<unknown> {
-  const named = new Set<unknown>();
-  for (const task of quest.tasks.values()) {
-    for (const { typeName, fields } of task.actions) if (types.includes(typeName)) named.add(fields[operand]);
-  }
-  return named;
 }
 
 function make(
@@ -300,22 +293,6 @@ function makeFoe({ symbol, count, name }: FoeDeclaration, { tables, host }: Ques
     spells: [],
     companion: false,
   };
-}
-
-/** Days of the way there and back to the farthest place where something waits, and one for each further place. */
-function journeyDays(quest: Quest): number {
-  const places = namedIn(quest, ['PlaceNpc', 'PlaceFoe', 'PlaceItem', 'CreateNpcAt', 'PcAt'], 'place');
-  const away = new Map<number, number>();
-  for (const resource of quest.resources.values()) {
-    const site =
-      resource.kind === 'Place' && places.has(resource.symbol)
-        ? resource.siteDetails
-        : resource.kind === 'Person' && resource.at === 'home'
-          ? resource.home
-          : null;
-    if (site && site.daysAway > 0) away.set(site.mapId, site.daysAway);
-  }
-  return away.size === 0 ? 0 : 2 * Math.max(...away.values()) + away.size - 1;
 }
 
 /** With these flags a clock never falls short of the journey. */

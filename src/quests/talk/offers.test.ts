@@ -15,6 +15,7 @@ QBN:
 Item _gold_ gold range 50 to 50
 Person _giver_ group Questor
 Place _far_ remote house2
+Place _prize_ remote dungeon
 Foe _orc_ is Orc
 
 	place foe _orc_ at _far_
@@ -22,9 +23,29 @@ Foe _orc_ is Orc
 _done_ task:
 	killed 1 _orc_
 	give pc _gold_
+	reveal _prize_
 	end quest
 `;
 const VERMIN = ERRAND.replace('is Orc', 'is Giant_rat');
+const PARCEL = `DisplayName: Parcel
+
+QRC:
+
+QuestorOffer:  [1000]
+Well?
+
+QBN:
+Item _parcel_ book
+Person _giver_ group Questor
+Person _friend_ group Innkeeper remote
+
+	get item _parcel_
+
+_done_ task:
+	toting _parcel_ and _friend_ clicked
+	give pc nothing
+	end quest
+`;
 /** Paid by the giver for what one brings, and with nothing at the end. */
 const PARTS = ERRAND.replace('killed 1 _orc_\n\tgive pc _gold_', 'clicked npc _giver_\n\tget item _gold_');
 const SCHEMA = 'schema: *name, group, membership, minReq, flag, notes, level, until\n';
@@ -45,7 +66,7 @@ function begin(rows = LIST) {
   const game = new TestGame();
   const library = new QuestLibrary();
   library.loadQuestPack({
-    scripts: { EASY: ERRAND, HARD: ERRAND, TAME: VERMIN, TAME2: VERMIN, PARTS },
+    scripts: { EASY: ERRAND, HARD: ERRAND, TAME: VERMIN, TAME2: VERMIN, PARTS, PARCEL },
     list: SCHEMA + rows,
   });
   return { game, engine: new QuestEngine(completeHost(game), library) };
@@ -117,4 +138,7 @@ it('says what an errand brings and how dangerous it is before one says yes', () 
   expect(offer(1)).toMatch(/^50 gold · .+ on the road, to .+ · Danger: more than/);
   expect(offer(6)).toMatch(/Danger: there may be a fight$/);
   expect(offer(6, 'PARTS')).toMatch(/^50 gold · /);
+  // The way leads to whoever waits for something, not to a place that one hears of as a reward.
+  expect(offer(6)).toMatch(/to Place 1 of kind/);
+  expect(offer(6, 'PARCEL')).toMatch(/on the road, to Place 1 /);
 });

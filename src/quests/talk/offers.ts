@@ -141,10 +141,7 @@ export function offerQuest(engine: QuestEngine, quest: Quest, { level }: Pick<Ap
   }
   engine.host.ask({
     title: quest.displayName,
-    lines: [
-      ...offer.lines,
-      ...['', termsOf(quest, level, engine.here.mapId)].map((text) => ({ text, centred: true })),
-    ],
+    lines: [...offer.lines, ...['', termsOf(quest, level)].map((text) => ({ text, centred: true }))],
     choices: ['yes', 'no'],
     answer: (choice) => answerOffer(engine, quest, choice === 0),
   });

@@ -2,8 +2,8 @@
 
 import { foeRow } from '../../rules/foes/foeTable';
 import { t } from '../../text/textManager';
+import { sitesAhead } from '../machine/journey';
 import type { Quest } from '../machine/quest';
-import type { QuestSite } from '../questHost';
 
 /** Levels above the player's own up to which a foe is a fair one. */
 const FAIR = 2;
@@ -28,12 +28,9 @@ function rewardOf(quest: Quest): string {
   return t(given.length > 0 ? 'quest.terms.thing' : 'quest.terms.name');
 }
 
-/** The farthest place that it may lead to. */
-function placeOf(quest: Quest, here: number): string {
-  const sites = [...quest.resources.values()].flatMap((resource): QuestSite[] =>
-    resource.kind === 'Place' && resource.siteDetails.mapId !== here ? [resource.siteDetails] : [],
-  );
-  const [far] = sites.sort((a, b) => b.daysAway - a.daysAway);
+/** The farthest place that it leads to. */
+function placeOf(quest: Quest): string {
+  const [far] = [...sitesAhead(quest)].sort((a, b) => b.daysAway - a.daysAway);
   if (!far) return t('quest.terms.here');
   return t('quest.terms.far', { town: far.locationName, days: Math.ceil(far.daysAway) });
 }
@@ -49,6 +46,6 @@ function dangerOf(quest: Quest, level: number): 'safe' | 'fair' | 'deadly' {
 /** Whether somebody of that level may not live through it. */
 export const isDeadly = (quest: Quest, level: number): boolean => dangerOf(quest, level) === 'deadly';
 
-/** For a player of that level who is on that place of the map. */
-export const termsOf = (quest: Quest, level: number, here: number): string =>
-  [rewardOf(quest), placeOf(quest, here), t(`quest.terms.${dangerOf(quest, level)}`)].join(' · ');
+/** For a player of that level. */
+export const termsOf = (quest: Quest, level: number): string =>
+  [rewardOf(quest), placeOf(quest), t(`quest.terms.${dangerOf(quest, level)}`)].join(' · ');

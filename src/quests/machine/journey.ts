@@ -1,0 +1,41 @@
+/** Where a quest leads, as far as its script can tell before it has begun. */
+
+import type { QuestSite } from '../questHost';
+import type { Quest } from './quest';
+import type { Task } from './task';
+
+const symbolsIn = (tasks: Iterable<Task<Quest>>, types: readonly string[], operand: string) => {
+  const named = new Set<unknown>();
+  for (const task of tasks) {
+    for (const { typeName, fields } of task.actions) if (types.includes(typeName)) named.add(fields[operand]);
+  }
+  return named;
+};
+
+/** What statements of some kinds name in one of their places. */
+export const namedIn = (quest: Quest, types: readonly string[], operand: string): ReadonlySet<unknown> =>
+  symbolsIn(quest.tasks.values(), types, operand);
+
+/** Where something waits, or somebody: one site of each place on the map that is not here. Rewards lead nowhere yet. */
+export function sitesAhead(quest: Quest): readonly QuestSite[] {
+  const places = namedIn(quest, ['PlaceNpc', 'PlaceFoe', 'PlaceItem', 'CreateNpcAt', 'PcAt'], 'place');
+  const begins = quest.tasks.get('0');
+  const gone = symbolsIn(begins ? [begins] : [], ['PlaceNpc'], 'person');
+  const away = new Map<number, QuestSite>();
+  for (const resource of quest.resources.values()) {
+    const site =
+      resource.kind === 'Place' && places.has(resource.symbol)
+        ? resource.siteDetails
+        : resource.kind === 'Person' && resource.at === 'home' && !gone.has(resource.symbol)
+          ? resource.home
+          : null;
+    if (site && site.daysAway > 0) away.set(site.mapId, site);
+  }
+  return [...away.values()];
+}
+
+/** Days of the way there and back to the farthest of them, and one for each further one. */
+export function journeyDays(quest: Quest): number {
+  const away = sitesAhead(quest).map(({ daysAway }) => daysAway);
+  return away.length === 0 ? 0 : 2 * Math.max(...away) + away.length - 1;
+}
