@@ -12,6 +12,18 @@ export type Answer =
 
 export const refused = (code: string): Answer => ({ ok: false, code, args: {} });
 
+/** Requests of a player in the world for which the service need not know what they carry. */
+export const MOVES_NOTHING: readonly string[] = [
+  'market',
+  'guild',
+  'charter',
+  'ownBattle',
+  'joinBattle',
+  'fellInBattle',
+  'chairs',
+  'merit',
+];
+
 export interface AccountService {
   /** Never throws: a line that breaks answers `offline`. */
   ask(name: string, body?: Loose): Promise<Answer>;

@@ -7,7 +7,7 @@ import { GAME_SECONDS_PER_SECOND } from '../../core/clock';
 import { type Loose, numberOf, recordOf, textOf } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
 import { accountClient } from '../../net/account/accountClient';
-import { type AccountService, refusalText } from '../../net/account/accountService';
+import { type AccountService, MOVES_NOTHING, refusalText } from '../../net/account/accountService';
 import { SaveKeeper } from '../../net/account/characters';
 import { EVENT_KINDS } from '../../net/relay/chatCommands';
 import { RareziSessionClient } from '../../net/relay/sessionClient';
@@ -43,9 +43,7 @@ import { KeptPlace } from './fights/keptPlace';
 import { SharedChests } from './fights/sharedChests';
 import { SharedFights } from './fights/sharedFights';
 import { Firmament } from './firmament';
-import { Battleground } from './guild/battleground';
-import { Chapters } from './guild/chapters';
-import { OwnGuild } from './guild/ownGuild';
+import { GuildLife } from './guild/guildLife';
 import { KindSpells } from './kindSpells';
 import { Meetings } from './meetings';
 import { NeighbourYards } from './neighbourYards';
@@ -73,8 +71,6 @@ const UNSEEN_EVERY = 100;
 const RETELLS_AFTER = 1000;
 /** Metres at which a command without a name is meant for whoever one looks at. */
 const HAILS = 30;
-/** What is only asked, and moves nothing that a save would have to tell of first. */
-const QUESTIONS = ['market', 'guild', 'charter'];
 /** Deals that a save remembers: the service asks for none that is older. */
 const REMEMBERED = 100;
 
@@ -119,9 +115,7 @@ export class OnlineWorld {
   readonly #kindSpells: KindSpells;
   readonly #offers: Offers;
   readonly #fellowship: Fellowship;
-  readonly #guild: OwnGuild;
-  readonly #battleground: Battleground;
-  readonly #chapters: Chapters;
+  readonly #guild: GuildLife;
   #drawnAt = 0;
   /** Of the deals that are in the character's pack already. */
   #settled: string[] = [];
@@ -202,9 +196,10 @@ export class OnlineWorld {
       stage,
       (peer) => this.#meetings.meet(peer),
       (peer, at) => this.#sea.placeOf(peer, at),
-      (peer) => this.#fellowship.party.isMate(peer) || this.#duelling.isAgainst(peer),
+      (peer) =>
+        this.#fellowship.party.isMate(peer) || this.#duelling.isAgainst(peer) || this.#guild.isAgainst(peer),
       (peer, now) => this.#cards.leanOf(peer, now),
-      (peer) => this.#duelling.blows.rivalIn(peer) ?? this.#battleground.blows.rivalIn(peer),
+      (peer) => this.#duelling.blows.rivalIn(peer) ?? this.#guild.rivalIn(peer),
     );
     this.#pointing = new Pointing(world, client, this.#fellowship.party);
     this.#kindSpells = new KindSpells(world, client, this.#fellowship.party);
@@ -217,14 +212,13 @@ export class OnlineWorld {
     });
     const service: AccountService = {
       ask: async (name, body) => {
-        if (!QUESTIONS.includes(name)) await this.#reported();
+        if (!MOVES_NOTHING.includes(name)) await this.#reported();
         return accountClient.ask(name, body);
       },
     };
     this.#cards = new CardGames(world, client, service, character, (deal) => this.settle(deal), collection);
-    this.#guild = new OwnGuild(world, client, service, character, offers, (deal) => this.settle(deal));
-    this.#battleground = new Battleground(world, fights, client, accountClient, character);
-    this.#chapters = new Chapters(world, accountClient, character);
+    const settle = (deal: Deal) => this.settle(deal);
+    this.#guild = new GuildLife(world, fights, client, service, character, offers, settle);
     hangMarket(world, holdings, service, character, (deal, then) => this.settle(deal, then));
     hangCommissions(world, service, character, (deal) => this.settle(deal));
     client.onFoes = (from, payload) => {
@@ -326,7 +320,7 @@ export class OnlineWorld {
     this.#began = true;
     void this.#fellowship.begin();
     void this.#firmament.begin();
-    void this.#chapters.begin();
+    this.#guild.begin();
     void this.#cards.collect();
     if (this.world.player.health <= 1) this.#comeTo();
     this.save();
@@ -406,7 +400,7 @@ export class OnlineWorld {
     this.#cards.update();
     this.#sea.update(seconds);
     this.#fellowship.update(seconds);
-    this.#battleground.update(seconds);
+    this.#guild.update(seconds);
     this.#elbowRoom.update(seconds, this.#pose);
     this.#drawnAt = now;
   }
@@ -477,8 +471,6 @@ export class OnlineWorld {
     this.#kindSpells.end();
     this.#fellowship.end();
     this.#guild.end();
-    this.#battleground.end();
-    this.#chapters.end();
     this.#offers.end();
     if (this.#began) this.save();
     this.keeper.end();

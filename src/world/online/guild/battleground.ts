@@ -48,7 +48,7 @@ export class Battleground {
     this.blows = new PeerBlows(
       world,
       fights,
-      () => (this.#joined ? [...client.peers.values()].filter(({ id }) => this.#isEnemy(id)) : []),
+      () => (this.#joined ? [...client.peers.values()].filter(({ id }) => this.isAgainst(id)) : []),
       (peer, blow) => client.sendDuel(peer.id, { k: 'war', ...blow, sheet: sheetOf(world.player) }),
     );
     world.hooks.duty.add('quest', () => this.#duty());
@@ -145,8 +145,8 @@ export class Battleground {
     this.#battle = battle;
   }
 
-  /** Somebody of the other side who still stands. */
-  #isEnemy(id: string): boolean {
+  /** Somebody of the other side who still stands, where the player does. */
+  isAgainst(id: string): boolean {
     const roll = this.#battle?.roll;
     const [own, other] = [roll?.[this.character], roll?.[id]];
     return this.#isThere && !this.#isDown(this.character) && !this.#isDown(id) && own?.side !== other?.side;
@@ -154,7 +154,7 @@ export class Battleground {
 
   #takeBlow(from: string, data: Loose): void {
     const peer = this.client.peers.get(from);
-    if (!peer || !this.#isEnemy(from)) return;
+    if (!peer || !this.isAgainst(from)) return;
     const known = this.#fighters.get(from);
     const fighter = known?.peer === peer ? known : new PeerFighter(peer, data['sheet']);
     this.#fighters.set(from, fighter);

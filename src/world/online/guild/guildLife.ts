@@ -1,0 +1,67 @@
+/** All that belongs to guilds in the shared world, put up in one place. */
+
+import type { AccountService } from '../../../net/account/accountService';
+import type { PeerRecord } from '../../../net/relay/peer';
+import type { RareziSessionClient } from '../../../net/relay/sessionClient';
+import type { Deal } from '../../../rules/online/trade';
+import type { Rival } from '../../../scenes/people/creatures';
+import type { Offers } from '../../../ui/online/offers';
+import type { PeerRow } from '../../../ui/online/peerCard';
+import type { Fights } from '../../fights/fights';
+import type { WorldRuntime } from '../../worldRuntime';
+import { Battleground } from './battleground';
+import { Chapters } from './chapters';
+import { OwnGuild } from './ownGuild';
+
+export class GuildLife {
+  readonly #own: OwnGuild;
+  readonly #battleground: Battleground;
+  readonly #chapters: Chapters;
+
+  constructor(
+    world: WorldRuntime,
+    fights: Fights,
+    client: RareziSessionClient,
+    /** Tells what the player owns before it is asked for anything. */
+    service: AccountService,
+    character: string,
+    offers: Offers,
+    settle: (deal: Deal) => void,
+  ) {
+    this.#own = new OwnGuild(world, client, service, character, offers, settle);
+    this.#battleground = new Battleground(world, fights, client, service, character);
+    this.#chapters = new Chapters(world, service, character);
+  }
+
+  begin(): void {
+    void this.#chapters.begin();
+  }
+
+  open(): void {
+    this.#own.open();
+  }
+
+  rows(peer: PeerRecord): readonly PeerRow[] {
+    return this.#own.rows(peer);
+  }
+
+  /** Whether the player's guild is in battle with somebody's, and both are there. */
+  isAgainst(peer: string): boolean {
+    return this.#battleground.isAgainst(peer);
+  }
+
+  rivalIn(peer: PeerRecord): Rival | undefined {
+    return this.#battleground.blows.rivalIn(peer);
+  }
+
+  /** Once a frame. */
+  update(seconds: number): void {
+    this.#battleground.update(seconds);
+  }
+
+  end(): void {
+    this.#own.end();
+    this.#battleground.end();
+    this.#chapters.end();
+  }
+}
