@@ -275,7 +275,8 @@ export class RemotePlayers {
     const { figure } = body.creature;
     if (!figure) return false;
     const edge = this.#rounded + (body.round ? SWAP_MARGIN : 0);
-    if (!look || look.beast || away > edge) {
+    // Whoever wants to see paperdolls sees them from near, too.
+    if (!look || look.beast || body.asDoll || away > edge) {
       body.round?.release();
       body.round = null;
       figure.visible = true;
