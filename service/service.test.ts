@@ -522,11 +522,14 @@ test('an account is made, recovered once a code, and its password opens nothing 
       documents: revision,
       ...body,
     });
+  expect(await service.ask('lamp')).toMatchObject({ code: 'guest' });
   expect(await register({ name: 'a@b.cd' })).toMatchObject({ code: 'handleEmail' });
   expect(await register({ name, documents: 'older' })).toMatchObject({ code: 'termsStale' });
   const made = await register({ name });
   const [code] = (made as Loose)['codes'] as string[];
   expect(service.session).toMatchObject({ name, guest: false });
+  for (const isNew of [true, false]) expect(await service.ask('lamp')).toMatchObject({ ok: true, isNew });
+  expect(await service.ask('wear', { title: 'lamp', on: true })).toMatchObject({ title: 'lamp' });
   const record = readAccountRecord(await ask(service, 'record'));
   expect(record).toMatchObject({ silver: 35, registeredAt: expect.any(Number) });
   const { service: another } = await join('Ben');

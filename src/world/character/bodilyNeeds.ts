@@ -28,16 +28,18 @@ export class BodilyNeeds {
   /** Some fire in the open is near enough; looked for once in a game minute. */
   #isWarmed = false;
   #lookedAt = Number.NaN;
+  /** The temperature stands beside the clock. */
+  #isRead = false;
   readonly end: () => void;
 
   constructor(private readonly world: WorldRuntime) {
     const choose = () => {
       const chosen = readModSetting<string>(RULES, 'Rules', 'boons');
       switches.needs = (modEnabled(RULES) && NEEDS_RULES.find((rule) => rule === chosen)) || 'off';
-      const isRead = switches.needs !== 'off' && readModSetting(RULES, 'TempHud', false);
-      world.hooks.degrees = isRead ? () => this.#degrees() : () => null;
+      this.#isRead = switches.needs !== 'off' && readModSetting(RULES, 'TempHud', false);
     };
     choose();
+    world.hooks.degrees = () => (this.#isRead ? this.#degrees() : null);
     this.end = watchMod(RULES, choose);
   }
 

@@ -1,0 +1,15 @@
+import { expect, it } from 'vitest';
+import { writeModSetting } from '../../systems/settings/modSettings';
+import { WorldHooks } from '../worldHooks';
+import type { WorldRuntime } from '../worldRuntime';
+import { BodilyNeeds } from './bodilyNeeds';
+
+it('the needs of the body can be turned off, and on again, while one plays', () => {
+  const hooks = new WorldHooks();
+  const needs = new BodilyNeeds({ hooks } as WorldRuntime);
+  writeModSetting('climatesCalories', 'TempHud', true);
+  writeModSetting('climatesCalories', 'Enabled', false);
+  expect([hooks.degrees(), needs.felt()]).toEqual([null, null]);
+  writeModSetting('climatesCalories', 'Enabled', true);
+  needs.end();
+});
