@@ -146,7 +146,7 @@ class Search {
 
   /** A story without a reward of its own leads into others, from the second step that its journal tells of. */
   get #leadsOn(): boolean {
-    return isStory(this.quest.definition.key) && this.quest.log.has(1);
+    return isStory(this.quest.definition.key) && this.quest.log.size > 1;
   }
 
   /** What one is not up to yet comes after all else. */

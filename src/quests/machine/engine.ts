@@ -219,9 +219,7 @@ export class QuestEngine implements QuestCommons {
       const standing = quest
         .getTask('0')
         ?.conditions.find(({ typeName, fields }) => typeName === 'ClickedNpc' && isThem(fields['person']));
-      // Whoever has not asked for anything yet does not wait for it either.
-      const hasAsked = quest.log.size > 0 || !quest.findsQuestors;
-      const patience = quest.questor === npc && hasAsked && !quest.mentions(1003) ? 1003 : 0;
+      const patience = quest.questor === npc && quest.wasAccepted && !quest.mentions(1003) ? 1003 : 0;
       const message = Number(standing?.fields['message'] ?? 0) || patience;
       if (!quest.hasText(message)) continue;
       quest.say(message);

@@ -57,6 +57,7 @@ type ResourceOf<K extends ResourceKind> = Extract<QuestResource, { kind: K }>;
 /** Letters stand in the journal behind all steps that a script can name. */
 const FIRST_LETTER = 100;
 const WINNING = new Set(['GivePc', 'GivePcNothing']);
+const OFFER = 1000;
 const ONCE_AN_UPDATE = new Set([1002, 1003, 1004]);
 
 export class Quest {
@@ -255,9 +256,15 @@ export class Quest {
     if (this.questor === '') this.questor = person.npc;
   }
 
-  /** Nobody has offered it: its script names who asks. */
-  get findsQuestors(): boolean {
-    return this.hasLine((typeName) => typeName === 'AddAsQuestor');
+  /** Whoever has not asked for anything yet does not wait for it either: some scripts name who asks, and put the offer themselves. */
+  get wasAccepted(): boolean {
+    if (!this.hasLine((typeName) => typeName === 'AddAsQuestor')) return true;
+    const offers = [...this.tasks.values()].flatMap(({ work }) =>
+      work.filter(({ typeName, fields }) => typeName === 'Prompt' && fields['message'] === OFFER),
+    );
+    return offers.length > 0
+      ? offers.some(({ fields }) => this.isSet(String(fields['yes'])))
+      : this.log.size > 0;
   }
 
   dropQuestor(symbol: string): void {

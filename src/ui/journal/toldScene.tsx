@@ -1,9 +1,10 @@
 /** A great moment, told with a picture: what happens while the player can only watch. */
 
-import { useLayoutEffect } from 'preact/hooks';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import { Button } from '../parts/button';
 import { Picture, type PictureLayer } from '../parts/picture';
 import { onBack } from '../parts/uiKeys';
+import { focusFirst } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import './toldScene.css';
@@ -18,9 +19,11 @@ export interface Told {
 
 function Scene(props: Told & { choose(choice: number): void }) {
   const { title, rows, picture, choices = [t('quest.film.on')], choose } = props;
+  const scene = useRef<HTMLElement>(null);
+  useLayoutEffect(() => focusFirst(scene.current), []);
   useLayoutEffect(() => onBack(() => choose(choices.length - 1)));
   return (
-    <section class="told" role="dialog" aria-label={title}>
+    <section class="told" role="dialog" aria-label={title} ref={scene}>
       <Picture layers={[picture]} />
       <h1>{title}</h1>
       {rows.map((row, index) => (
