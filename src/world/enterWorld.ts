@@ -143,7 +143,7 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
   features.add({ end: openLocks(world, fights) });
   const ledger = features.add(new TownLedger());
   const services = new TownServices(world, life, ledger);
-  const talk = new TownTalk(world, services);
+  const talk = features.add(new TownTalk(world, services));
   hangNotices(world, talk);
   features.add({ end: lightLamps(world, services) });
   features.add({ end: holdReviews(world) });

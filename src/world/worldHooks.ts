@@ -137,6 +137,8 @@ export class WorldHooks {
   readonly barredIn = new Answers<[], string>();
   /** The player goes at a way out that is barred: what comes of it, or null when it gives. */
   tryBarredWay: (why: string) => string | null = (why) => why;
+  /** Why nobody can rest now, wherever there is a bed. */
+  readonly keptUp = new Answers<[], string>();
   /** Minutes until the player is woken, by a call or a bell; 0 for whoever cannot lie down at all. */
   readonly wakesIn = new Answers<[], number>();
   /** A court sends the player to fight for so many days; false where there is no arena. */

@@ -573,7 +573,15 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     return this.hooks.buildingName.ask(site) ?? t(`world.building.${site.building.data.buildingType}`);
   }
 
+  /** Whether the player may leave where they are; whoever may not reads why. */
+  mayLeave(): boolean {
+    const why = this.hooks.barredIn.ask();
+    if (why !== null) hudText(why);
+    return why === null;
+  }
+
   enterBuilding(site: BuildingSite, way: Found<Portal>): void {
+    if (!this.mayLeave()) return;
     const door = this.hooks.door.ask(site) ?? 'open';
     const refusal = door === 'open' ? null : this.hooks.breakIn(site, door);
     if (refusal) hudText(refusal.why);
@@ -592,13 +600,14 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   /** Nobody forces a door that is open. */
   forceBuilding(site: BuildingSite, way: Found<Portal>, work: LockWork): void {
     const door = this.hooks.door.ask(site) ?? 'open';
-    if (door === 'open') return;
+    if (door === 'open' || !this.mayLeave()) return;
     const refusal = this.hooks.breakIn(site, door, work);
     if (refusal) hudText(refusal.why);
     else void this.controller.enterInterior(site, way);
   }
 
   enterDungeon(plan: TownPlan, way: Found<Portal>): void {
+    if (!this.mayLeave()) return;
     void this.hooks.mayEnterDungeon(plan.location).then((may) => {
       if (may) void this.controller.enterDungeon(plan.location, way);
     });

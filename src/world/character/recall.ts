@@ -70,13 +70,8 @@ export class Recall {
 
   async #return(mark: Mark): Promise<void> {
     const { world } = this;
-    if (this.#returning || world.changing) return;
     // Magic opens no cell: whoever is kept serves their time.
-    const barred = world.hooks.barredIn.ask();
-    if (barred !== null) {
-      hudText(barred);
-      return;
-    }
+    if (this.#returning || world.changing || !world.mayLeave()) return;
     this.#returning = true;
     try {
       await comeBack(world, mark.place, mark.name);

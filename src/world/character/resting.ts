@@ -156,7 +156,9 @@ export class Resting {
   open(hours?: number, inOwnBed = false): boolean {
     const { body, player, clock } = this.world;
     const { isPlayerSwimming, grounded } = body;
-    const warning = isThirsty(player, clock.ownMinutes) ? t('rest.refusal.thirst') : poisonWarning(player);
+    const warning = isThirsty(player, clock.ownMinutes)
+      ? t('rest.refusal.thirst')
+      : (this.world.hooks.keptUp.ask() ?? poisonWarning(player));
     const isBeast = isTransformedLycanthrope(player);
     const verdict = restGate(this.fights.enemiesNearby, isPlayerSwimming, grounded, warning, isBeast);
     if (verdict.kind !== 'rest') {

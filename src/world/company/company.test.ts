@@ -10,7 +10,7 @@ test('whoever comes along again has recovered from what an old save tells of the
     clock: { ownMinutes: 100 },
     player: { level: 3 },
     played: new Emitter(),
-    hooks: { party: [], barredIn: { add: () => {} }, foeDied: new Emitter() },
+    hooks: { party: [], barredIn: { add: () => {} }, keptUp: { add: () => {} }, foeDied: new Emitter() },
   } as unknown as WorldRuntime;
   const company = new Company(world, {} as Fights);
   const friend = { id: 'a', name: 'Orla', look: 'guard', gender: 'female', seed: 4 } as unknown as Fellow;

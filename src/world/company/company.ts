@@ -53,7 +53,8 @@ export class Company {
     const { hooks, played } = world;
     this.#minute = world.clock.ownMinutes;
     hooks.party.push(() => this.#companions);
-    hooks.barredIn.add('own', () => this.#wounded());
+    hooks.barredIn.add('own', () => this.#forWounded('company.notWithout'));
+    hooks.keptUp.add('own', () => this.#forWounded('company.noRest'));
     this.#undo = [hooks.foeDied.on((foe) => this.#fallen(foe)), played.on((seconds) => this.#pass(seconds))];
   }
 
@@ -229,10 +230,10 @@ export class Company {
     if (companion.who.endures ? isQuiet : minutes > HOLD_OUT) this.#lose(companion);
   }
 
-  /** Why the player does not go: nobody leaves the wounded by mistake. */
-  #wounded(): string | null {
+  /** Why the player neither goes nor sleeps: nobody lets the wounded die by mistake. */
+  #forWounded(why: string): string | null {
     const down = this.#companions.find(({ down, who }) => down !== null && !who.endures);
-    return down ? t('company.notWithout', { name: down.name }) : null;
+    return down ? t(why, { name: down.name }) : null;
   }
 
   #helpUp(companion: Companion): void {

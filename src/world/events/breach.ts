@@ -417,7 +417,7 @@ export class Breach {
       reach: USE_REACH,
       name: () => t('breach.portal', { place: town?.name ?? '' }),
       use: () => {
-        if (town) void world.moveTo(beforeTown(world.data, town.pixel));
+        if (town && world.mayLeave()) void world.moveTo(beforeTown(world.data, town.pixel));
       },
     });
     this.#portal = () => {

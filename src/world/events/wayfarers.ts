@@ -1,7 +1,7 @@
 /** People on the roads: one meets them, hears where they come from, travels with them, or is robbed by them. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { recordOf } from '../../core/loose';
+import { isNumber, recordOf } from '../../core/loose';
 import { pick } from '../../core/random';
 import type { SaveSection } from '../../core/saveSection';
 import { type MutableVec3, type Vec3, WORLD_HEIGHT } from '../../core/units';
@@ -72,6 +72,14 @@ interface Escort {
   until: number;
 }
 
+/** The same out of a save: its party is found as soon as the roads around are known. */
+interface SavedEscort {
+  readonly trip: string;
+  readonly to: string;
+  readonly since: number;
+  readonly until: number;
+}
+
 export class Wayfarers {
   readonly #roads: RoadsAround;
   readonly #parties = new Map<string, RoadParty>();
@@ -88,6 +96,7 @@ export class Wayfarers {
   readonly #corner: MutableVec3 = [0, 0, 0];
   readonly #remains: RoadRemains;
   #escort: Escort | null = null;
+  #awaited: SavedEscort | null = null;
   #left = 0;
   readonly #undo: (() => void)[];
 
@@ -116,15 +125,17 @@ export class Wayfarers {
   get section(): SaveSection {
     return {
       key: 'wayfarers',
-      moments: { worldMinutes: ['*'] },
+      moments: { worldMinutes: ['*', 'escort.since', 'escort.until'] },
       write: () => {
         this.#remains.tellTaken();
-        return Object.fromEntries(this.#over);
+        const escort = this.#promised;
+        return { ...Object.fromEntries(this.#over), ...(escort && { escort: { ...escort } }) };
       },
       load: (raw) => {
         this.#remains.leave();
         this.#over.clear();
         this.#escort = null;
+        this.#awaited = readEscort(recordOf(raw)['escort']);
         for (const [key, minute] of Object.entries(recordOf(raw))) {
           if (typeof minute === 'number') this.#over.set(key, minute);
         }
@@ -377,6 +388,7 @@ export class Wayfarers {
       hudText(t('travel.enemies'));
       return;
     }
+    if (!world.mayLeave()) return;
     const { minutes } = planFromHere(world, trip.road.there);
     const escort = this.#escort?.trip.key === trip.key ? this.#escort : null;
     const until = world.clock.worldMinutes + minutes;
@@ -389,8 +401,25 @@ export class Wayfarers {
     if (escort) this.#payFor({ ...escort, until });
   }
 
+  get #promised(): SavedEscort | null {
+    if (!this.#escort) return this.#awaited;
+    const { trip, since, until } = this.#escort;
+    return { trip: trip.key, to: trip.road.to, since, until };
+  }
+
+  /** Goes on with what was promised before the game was saved. */
+  #resume({ trip: key, to, since, until }: SavedEscort, minutes: number): void {
+    const trips = this.#roads.near(this.world.streamer.current).flatMap((road) => tripsOn(road, minutes));
+    const trip = trips.find((one) => one.key === key);
+    if (!trip && minutes - until <= LOST_AFTER) return;
+    this.#awaited = null;
+    if (trip) this.#escort = { trip, since, until };
+    else hudText(t('road.lost', { to }));
+  }
+
   /** Whoever keeps watch has to stay with them. */
   #follow(minutes: number): void {
+    if (this.#awaited) this.#resume(this.#awaited, minutes);
     const escort = this.#escort;
     if (!escort) return;
     const corner = this.#landCorner();
@@ -416,4 +445,10 @@ export class Wayfarers {
     this.#remains.end();
     for (const undo of this.#undo) undo();
   }
+}
+
+function readEscort(raw: unknown): SavedEscort | null {
+  const { trip, to, since, until } = recordOf(raw);
+  if (typeof trip !== 'string' || typeof to !== 'string' || !isNumber(since) || !isNumber(until)) return null;
+  return { trip, to, since, until };
 }

@@ -18,6 +18,7 @@ import {
 import { type Wind, windAt } from '../../land/weather/wind';
 import { listOf } from '../../life/sea/condition';
 import { deckPlaces } from '../../life/sea/deck';
+import { piecesIn } from '../../life/sea/goods';
 import { lieStill } from '../../life/sea/handling';
 import { HULLS, type Hull, hasDeed } from '../../life/sea/hulls';
 import type { SceneNode } from '../../render/models/prefabs';
@@ -66,6 +67,8 @@ export class Fleet {
   press: (boat: Boat, verb: BoatVerb, root: SceneNode) => void = () => {};
   /** Others who sit in a boat of the player's. */
   passengersAboard: (boat: Boat) => number = () => 0;
+  /** Pieces in her hold that are the player's own: some of them may be on their way to somebody. */
+  ownPieces: (boat: Boat, good: string) => number = ({ hold }, good) => Math.floor(piecesIn(hold, good));
   readonly #afloat = new Map<Boat, Afloat>();
   readonly #coming = new Set<Boat>();
   /** Those of which the data folder has no picture. */

@@ -146,7 +146,7 @@ export class Sailing {
     this.#sinceLook += seconds;
     if (this.#sinceLook < LOOKS_EVERY) return;
     this.#sinceLook = 0;
-    returnHired(this.world, this.fleet, (boat, good) => this.desk.ownPieces(boat, good));
+    returnHired(this.world, this.fleet);
     moorExpected(this.world, this.fleet);
     this.#moor();
     const deck = this.fleet.underfoot();

@@ -34,6 +34,7 @@ import { isPort } from '../landings';
 import type { Boat } from '../sailing/boat';
 import { hullName } from '../sailing/boatNames';
 import type { Fleet } from '../sailing/fleet';
+import { cargoWorth } from '../sailing/harbour/shipyard';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Holdings } from './holdings';
 import type { TownServices } from './townServices';
@@ -191,7 +192,7 @@ export class Bank {
         value: gold(price),
         view: this.#frontOf(site),
         sure: () => t('bank.buyHouseSure', { place, gold: price }),
-        deal: () => (this.#pay(account, price) ? this.#grant(town, site, price) : t('trade.refuse.tooPoor')),
+        deal: () => (this.#pay(account, price) ? this.#grant(site, price) : t('trade.refuse.tooPoor')),
       };
     });
   }
@@ -217,7 +218,7 @@ export class Bank {
     };
   }
 
-  #grant(town: TownStage, site: BuildingSite, price: number): string {
+  #grant(site: BuildingSite, price: number): string {
     const { holdings, world, talk } = this;
     const { regionIndex, name, mapTableData } = site.location;
     const regionName = world.data.maps.getRegion(regionIndex)?.name ?? '';
@@ -228,7 +229,7 @@ export class Bank {
       addNote: (text) => giveDeed(world.player, HOUSE_DEED, text.replace(/\.$/, '')),
     });
     home.price = price;
-    talk.mark(town, site);
+    talk.mark(site);
     return t('bank.houseBought');
   }
 
@@ -242,8 +243,8 @@ export class Bank {
   give({ location }: BuildingSite): string | null {
     const town = this.world.townHere();
     const [house] = town ? this.#forSale(town) : [];
-    if (!town || !house || homeIn(this.holdings.homes, location.regionIndex)) return null;
-    return this.#grant(town, house, 0);
+    if (!house || homeIn(this.holdings.homes, location.regionIndex)) return null;
+    return this.#grant(house, 0);
   }
 
   #forSale({ sites }: TownStage): readonly BuildingSite[] {
@@ -278,7 +279,7 @@ export class Bank {
 
   #buyBack(boat: Boat, price: number, account: BankAccount): Deal {
     const ship = hullName(boat.hull);
-    const worth = shipWorth({ price });
+    const worth = shipWorth({ price }) + cargoWorth(this.fleet, boat);
     return {
       label: t('bank.sellShip', { ship }),
       value: gold(worth),

@@ -1,7 +1,9 @@
 /** Talking to people: how they greet one, what they know of the town, what they have heard. */
 
 import { BUILDING } from '../../core/codes/places';
+import { isNumber, recordOf } from '../../core/loose';
 import { seededRandom } from '../../core/random';
+import type { SaveSection } from '../../core/saveSection';
 import { directionOf, type Vec3 } from '../../core/units';
 import { splitBuildingKey } from '../../land/places/buildingKey';
 import { isWet } from '../../land/weather/weather';
@@ -44,8 +46,8 @@ const knowsOf = (speaker: number, { buildingKey, regional }: TopicEntry): boolea
 
 export class TownTalk {
   readonly #marks: CompassMark[] = [];
-  /** The building that somebody has marked for the player. */
-  #marked: { readonly site: BuildingSite; readonly town: TownStage } | null = null;
+  /** The building that somebody has marked for the player, by its key in a town. */
+  #marked: { readonly town: number; readonly key: number } | null = null;
 
   constructor(
     private readonly world: WorldRuntime,
@@ -68,7 +70,7 @@ export class TownTalk {
     });
     hooks.compassMarks.push(() => this.#compassMarks());
     controller.entered.on(({ site }) => {
-      if (site && site.key === this.#marked?.site.key) this.#marked = null;
+      if (site && this.isMarked(site)) this.#marked = null;
     });
   }
 
@@ -238,13 +240,12 @@ export class TownTalk {
     return told === 'LocationWasMarkedOnMap' || (askable && told !== undefined);
   }
 
-  mark(town: TownStage, site: BuildingSite): void {
-    this.#marked = { site, town };
+  mark({ location, key }: BuildingSite): void {
+    this.#marked = { town: location.mapTableData.mapId, key };
   }
 
-  isMarked(site: BuildingSite): boolean {
-    return this.#marked?.site.key === site.key;
-  }
+  isMarked = ({ location, key }: BuildingSite): boolean =>
+    this.#marked?.key === key && this.#marked.town === location.mapTableData.mapId;
 
   #buildings() {
     return this.namedSites(true).map((site) => ({
@@ -283,9 +284,8 @@ export class TownTalk {
   }
 
   #markHouse(buildingKey: number): void {
-    const town = this.world.townHere();
-    const site = town?.sites.find(({ key }) => key === buildingKey);
-    if (town && site) this.mark(town, site);
+    const site = this.world.townHere()?.sites.find(({ key }) => key === buildingKey);
+    if (site) this.mark(site);
   }
 
   #way(buildingKey: number): string {
@@ -297,7 +297,7 @@ export class TownTalk {
       isPlayerInside: () => this.world.controller.mode !== 'exterior',
       buildingCompassDirection: () => this.#directionTo(town, site),
       questPlace: () => this.world.hooks.questPlace(site),
-      markOnMap: () => this.mark(town, site),
+      markOnMap: () => this.mark(site),
     });
     hints.currentKeySubjectBuildingKey = buildingKey;
     return hints.getKeySubjectBuildingHint();
@@ -322,10 +322,22 @@ export class TownTalk {
 
   #compassMarks(): readonly CompassMark[] {
     this.#marks.length = 0;
-    if (this.#marked?.town === this.world.townHere() && this.world.controller.mode === 'exterior') {
-      const [x, , z] = this.positionOf(this.#marked.town, this.#marked.site);
+    const town = this.#marked && this.world.controller.mode === 'exterior' ? this.world.townHere() : null;
+    const site = town?.sites.find(this.isMarked);
+    if (town && site) {
+      const [x, , z] = this.positionOf(town, site);
       this.#marks.push({ xz: [x, z], mark: 'quest', a: 1 });
     }
     return this.#marks;
   }
+
+  readonly section: SaveSection = {
+    key: 'markedHouse',
+    moments: {},
+    write: () => this.#marked && { ...this.#marked },
+    load: (raw) => {
+      const { town, key } = recordOf(raw);
+      this.#marked = isNumber(town) && isNumber(key) ? { town, key } : null;
+    },
+  };
 }

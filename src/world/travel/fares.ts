@@ -52,7 +52,7 @@ export function offerWays(
         price: way.price,
         leaves: true,
         buy: () => {
-          if (pay(player, way.price)) void go(way);
+          if (world.mayLeave() && pay(player, way.price)) void go(way);
           return null;
         },
       })),

@@ -140,7 +140,7 @@ export class PlayerMaps {
           ? [{ ...inBlocks(...xz), kind: mark === 'mate' ? ('mates' as const) : ('spots' as const), name }]
           : [],
       ),
-      mark: (place) => sites[place] && talk.mark(town, sites[place]),
+      mark: (place) => sites[place] && talk.mark(sites[place]),
     });
   }
 
@@ -182,7 +182,8 @@ export class PlayerMaps {
   /** A map on which every place is but a step away; it is paid for as one takes it. */
   openTeleportMap(price: number): void {
     if (this.fights.enemiesNearby) hudText(t('travel.enemies'));
-    else void this.#openLandMap((to) => pay(this.world.player, price) && void this.#teleport(to));
+    else if (this.world.mayLeave())
+      void this.#openLandMap((to) => pay(this.world.player, price) && void this.#teleport(to));
   }
 
   async #teleport({ name, pixel }: MapPlace): Promise<void> {
@@ -284,7 +285,7 @@ export class PlayerMaps {
       ? poisonWarning(world.player)
       : t(fights.enemiesNearby ? 'travel.enemies' : 'travel.inside');
     if (warning !== null) hudText(warning);
-    return warning === null;
+    return warning === null && world.mayLeave();
   }
 
   /** Goes there: the time passes, the bill is paid, and one stands before the place. */

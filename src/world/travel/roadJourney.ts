@@ -6,7 +6,9 @@
 import { GAME_SECONDS_PER_SECOND } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
 import { RoadDirectionBits } from '../../core/codes/roads';
+import { isNumber, recordOf } from '../../core/loose';
 import { yawBetween } from '../../core/maths/scalar';
+import type { SaveSection } from '../../core/saveSection';
 import { MAP_PIXEL_METRES, type MapPixel } from '../../core/units';
 import { roadsAlone, waysAt } from '../../land/roads/roadMasks';
 import { RUN_SPEED, WALK_SPEED } from '../../player/bodySizes';
@@ -63,6 +65,14 @@ interface Halted {
   readonly place: MapPlace;
   readonly cautious: boolean;
 }
+
+const spotNamed = (name: string, pixel: MapPixel): MapPlace => ({
+  name,
+  region: '',
+  kind: 'spots',
+  rank: 0,
+  pixel,
+});
 
 export class RoadJourney {
   readonly #travel: TravelOptions<MapPlace>;
@@ -150,6 +160,7 @@ export class RoadJourney {
       hudText(t('walk.noWay'));
       return;
     }
+    if (!world.mayLeave()) return;
     this.#settings = journeySettings();
     this.#travel.settings = this.#settings;
     this.#way.begin(way);
@@ -189,7 +200,7 @@ export class RoadJourney {
       return;
     }
     const name = maps.placeOn(pixel.x, pixel.y)?.name ?? t('walk.crossroads');
-    this.begin({ name, region: '', kind: 'spots', rank: 0, pixel }, false, way);
+    this.begin(spotNamed(name, pixel), false, way);
   }
 
   #take(): void {
@@ -295,6 +306,11 @@ export class RoadJourney {
     }
   }
 
+  get #goal(): Halted | null {
+    const { destinationSummary: place, destinationCautious: cautious } = this.#travel;
+    return place && { place, cautious };
+  }
+
   get #isGoal(): boolean {
     const goal = this.#travel.destinationSummary?.pixel;
     const { x, y } = this.world.streamer.current;
@@ -339,9 +355,9 @@ export class RoadJourney {
 
   /** Stays here for now, and says how one goes on. */
   #halt(why = ''): void {
-    const { destinationSummary: place, destinationCautious: cautious, destinationName } = this.#travel;
+    const { destinationName } = this.#travel;
     this.stop();
-    this.#halted = place && { place, cautious };
+    this.#halted = this.#goal;
     const on = this.#followKey && t('walk.goOn', { key: this.#followKey, place: destinationName });
     const told = [why, on].filter(Boolean).join(' ');
     if (told) hudText(told);
@@ -420,6 +436,23 @@ export class RoadJourney {
   stop(): void {
     if (this.#travel.autopilot) this.#travel.endJourney();
   }
+
+  /** Whoever saves on the way goes on from there. */
+  readonly section: SaveSection = {
+    key: 'journey',
+    moments: {},
+    write: () => {
+      const goal = this.#travel.autopilot ? this.#goal : this.#halted;
+      return goal && { name: goal.place.name, ...goal.place.pixel, cautious: goal.cautious };
+    },
+    load: (raw) => {
+      const { name, x, y, cautious } = recordOf(raw);
+      const isKnown = typeof name === 'string' && isNumber(x) && isNumber(y);
+      this.#halted = isKnown ? { place: spotNamed(name, { x, y }), cautious: cautious === true } : null;
+      if (isKnown && goesOneself() && this.#followKey)
+        this.world.afterwards(() => hudText(t('walk.goOn', { key: this.#followKey, place: name })));
+    },
+  };
 
   end(): void {
     this.stop();

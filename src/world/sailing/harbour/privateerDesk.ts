@@ -76,6 +76,7 @@ export class PrivateerDesk {
     private readonly fleet: Fleet,
     readonly ports: SeaPorts,
   ) {
+    fleet.ownPieces = (boat, good) => this.ownPieces(boat, good);
     this.#stop = world.played.on((seconds) => this.#pass(seconds));
   }
 

@@ -28,8 +28,8 @@ const [GROG_PRICE, GROG_CHEER, GROG_CHEERS_TO] = [2, 18, 85];
 const PAID_CHEER = 10;
 /** Balls for each gun that come with a boat. */
 const FIRST_SHOT = 20;
-/** Share of its price that a cargo brings when a boat's owner sells it. */
-const SOLD_BY_OWNERS = 0.6;
+/** Share of its price that a cargo brings when it goes with a boat. */
+const SOLD_ALONG = 0.6;
 /** Ships lie out in the roads, where they have room: so many metres off the quay, or as many around that as need be. */
 const [OFF_QUAY, ROADS, ROADS_STEP] = [120, 260, 7];
 
@@ -131,7 +131,8 @@ function careFor(world: WorldRuntime, fleet: Fleet, boat: Boat): readonly Deal[]
     boat !== fleet.steered &&
     boat !== fleet.underfoot()
   ) {
-    const price = Math.floor((hull.price ?? 0) * SOLD_FOR * hullShare(hull, condition));
+    const worth = Math.floor((hull.price ?? 0) * SOLD_FOR * hullShare(hull, condition));
+    const price = worth + cargoWorth(fleet, boat);
     const sell = () => {
       fleet.remove(boat);
       world.player.gold += price;
@@ -160,22 +161,22 @@ export function drinkGrog(condition: Condition): string {
   return t('naval.yard.grogDrunk', { spirits: spiritsOf(condition) });
 }
 
+/** Gold that the player's cargo brings when she goes to somebody else; the balls come with her guns. */
+export function cargoWorth(fleet: Fleet, boat: Boat): number {
+  const cargo = GOODS.filter(({ kind }) => kind !== 'shot');
+  const worth = cargo.reduce((sum, { name, price }) => sum + price * fleet.ownPieces(boat, name), 0);
+  return Math.floor(worth * SOLD_ALONG);
+}
+
 /**
  * Owners come for what was lent, as soon as nobody is aboard. What lies in her chest is the player's, and what they have
  * in her hold is sold for them.
  */
-export function returnHired(
-  world: WorldRuntime,
-  fleet: Fleet,
-  ownPieces: (boat: Boat, good: string) => number,
-): void {
+export function returnHired(world: WorldRuntime, fleet: Fleet): void {
   const isOver = (boat: Boat) => boat.due !== null && world.clock.ownMinutes > boat.due;
   for (const boat of fleet.boats.filter(isOver)) {
     if (boat === fleet.steered || boat === fleet.underfoot()) continue;
-    // The balls came with her guns.
-    const cargo = GOODS.filter(({ kind }) => kind !== 'shot');
-    const worth = cargo.reduce((sum, { name, price }) => sum + price * ownPieces(boat, name), 0);
-    const gold = Math.floor(worth * SOLD_BY_OWNERS);
+    const gold = cargoWorth(fleet, boat);
     fleet.remove(boat);
     world.player.gold += gold;
     hudText(t(gold > 0 ? 'sea.returned.sold' : 'sea.returned', { boat: hullName(boat.hull), gold }));
