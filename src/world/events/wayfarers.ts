@@ -27,6 +27,7 @@ import type { PlayerLife } from '../character/playerLife';
 import { type Fights, isAmongHouses } from '../fights/fights';
 import { beforeTown } from '../landings';
 import { passJourney, planFromHere } from '../travel/journeyTime';
+import type { Duty } from '../worldHooks';
 import type { WorldRuntime } from '../worldRuntime';
 import type { HideoutCamps } from './hideoutCamps';
 import { askForPeople, askWhoPays } from './hirers';
@@ -112,6 +113,7 @@ export class Wayfarers {
     const { hooks, controller } = world;
     hooks.greeting.add('event', (person) => this.#greeting(person));
     hooks.talkTopics.push((person) => this.#topics(person));
+    hooks.duty.add('town', () => this.#duty());
     this.#undo = [
       world.played.on((seconds) => this.#update(seconds)),
       controller.left.on(() => this.#leaveAll()),
@@ -405,6 +407,13 @@ export class Wayfarers {
     if (!this.#escort) return this.#awaited;
     const { trip, since, until } = this.#escort;
     return { trip: trip.key, to: trip.road.to, since, until };
+  }
+
+  /** Whoever keeps watch reads what for, and how the way grows shorter. */
+  #duty(): Duty | null {
+    const promised = this.#promised;
+    if (!promised) return null;
+    return { name: t('road.card'), task: t('road.card.task', { to: promised.to }), timeLeft: null, to: null };
   }
 
   /** Goes on with what was promised before the game was saved. */
