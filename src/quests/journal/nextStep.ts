@@ -404,7 +404,9 @@ class Search {
     if (person.muted) return both(this.#untilHeard(symbol), step('speak', symbol, null, person.name));
     if (this.#isDark(symbol)) return this.#heardOf('person', symbol);
     if (person.at && this.#isDark(person.at)) return this.#heardOf('place', person.at);
-    return step(isGiver ? 'return' : item ? 'bring' : 'speak', symbol, site, person.name, this.#nameOf(item));
+    // One goes back only to whoever has asked already.
+    const isBack = isGiver && this.quest.wasAccepted;
+    return step(isBack ? 'return' : item ? 'bring' : 'speak', symbol, site, person.name, this.#nameOf(item));
   }
 
   /** What has to happen before somebody speaks again. */

@@ -137,7 +137,7 @@ export class QuestTalk {
       ...this.covenCure.topics(person),
       ...questTopics(this.engine).map(
         (topic): TalkTopic => ({
-          label: t('quest.topic.about', { name: topic.name }),
+          label: t(topic.kind === 'Item' ? 'quest.topic.thing' : 'quest.topic.about', { name: topic.name }),
           answer: () => worded(answerTopic(this.engine, topic)),
         }),
       ),
