@@ -5,9 +5,9 @@ import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { BrowserRuntime } from '../runtime/browser/browserRuntime';
 import { findBrowser, NO_BROWSER } from '../runtime/browser/findBrowser';
-import { applicationData, openWithSystem } from '../runtime/browser/places';
+import { applicationData } from '../runtime/browser/places';
 import { speakAsPlayed } from './language';
-import { writeNoBrowserPage } from './noBrowser';
+import { NO_BROWSER_WORDS, noWindowWords, tellInTheirBrowser } from './noBrowser';
 import { storageRootOf } from './shell';
 import { startShell } from './start';
 import { forgetEarlierCopies } from './unpacked';
@@ -22,21 +22,20 @@ const copy = JSON.parse(readFileSync(path.join(appFolder, 'package.json'), 'utf8
 };
 
 const locale = Intl.DateTimeFormat().resolvedOptions().locale;
+const headless = Boolean(process.env['CORVEL_HEADLESS']);
+/** Whoever started it with a double click reads no console. */
+const readsNoConsole = !process.stderr.isTTY && !headless;
 const program = findBrowser();
 if (program === null) {
   console.error(NO_BROWSER);
-  // Whoever started it with a double click reads no console.
-  if (!process.stderr.isTTY) {
-    const storageRoot = storageRootOf(applicationData(), process.env);
-    speakAsPlayed(storageRoot, locale);
-    openWithSystem(writeNoBrowserPage(storageRoot));
-  }
+  speakAsPlayed(storageRootOf(applicationData(), process.env), locale);
+  if (readsNoConsole) await tellInTheirBrowser(NO_BROWSER_WORDS);
   process.exit(1);
 }
 
 const runtime = new BrowserRuntime({
   program,
-  headless: Boolean(process.env['CORVEL_HEADLESS']),
+  headless,
   facts: {
     platform: process.platform,
     appFolder,
@@ -75,8 +74,10 @@ try {
 } catch (error) {
   // A window that was ended while it opened is no fault.
   if (!asked) {
-    console.error(error instanceof Error ? error.message : error);
+    const why = error instanceof Error ? error.message : String(error);
+    console.error(why);
     process.exitCode = 1;
+    if (readsNoConsole) await tellInTheirBrowser(noWindowWords(why));
   }
   await runtime.end();
 }

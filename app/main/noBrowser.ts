@@ -1,8 +1,8 @@
-/** For players whose computer has no browser that can show the game: a page for the one they have. */
+/** Where no window of the game's own can open, the browser that the player does have says why. */
 
-import { writeFileSync } from 'node:fs';
-import path from 'node:path';
-import { makeFolder } from '../lib/wholeFile';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { openWithSystem } from '../runtime/browser/places';
 import { currentLanguage, translated } from '../words';
 
 const STYLE = `
@@ -10,21 +10,35 @@ body { max-width: 34rem; margin: 12vh auto; padding: 0 1.5rem; background: #0a0c
 a { color: #e0a84c; }`;
 const CHROME = '<a href="https://www.google.com/chrome/">Chrome</a>';
 const EDGE = '<a href="https://www.microsoft.com/edge">Edge</a>';
+/** In which a browser has come up and asked for the page. */
+const ASKS_WITHIN = 30_000;
 
-export const NO_BROWSER_WORDS = {
+/** Markup. */
+interface Told {
+  readonly title: string;
+  readonly why: string;
+  readonly what: string;
+}
+
+export const NO_BROWSER_WORDS: Told = {
   title: 'One thing is missing',
   why: 'CVO Zuvuvu plays in a window of Chromium, Chrome or Edge, and none of them was found on this computer.',
   what: `Install ${CHROME} or ${EDGE}, or take Chromium from your system's own software shop. Then start the game again.`,
 };
 
-/** Answers the page's file. */
-export function writeNoBrowserPage(storageRoot: string): string {
-  const { title, why, what } = translated(NO_BROWSER_WORDS);
-  const file = path.join(storageRoot, 'noBrowser.html');
-  makeFolder(storageRoot);
-  writeFileSync(
-    file,
-    `<!doctype html>
+/** For a window that did not come up. */
+export function noWindowWords(why: string): Told {
+  const text = why.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
+  return { title: 'The game window could not be opened', why: text, what: '' };
+}
+
+/** Settles once the page is there. It is no file, since some browsers may not read the player's folders. */
+export async function tellInTheirBrowser(
+  told: Told,
+  open: (address: string) => void = openWithSystem,
+): Promise<void> {
+  const { title, why, what } = translated(told);
+  const page = `<!doctype html>
 <html lang="${currentLanguage()}">
   <meta charset="utf-8" />
   <title>CVO Zuvuvu</title>
@@ -33,7 +47,13 @@ export function writeNoBrowserPage(storageRoot: string): string {
   <p>${why}</p>
   <p>${what}</p>
 </html>
-`,
-  );
-  return file;
+`;
+  await new Promise<void>((resolve) => {
+    const server = createServer((_, response) => {
+      response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', connection: 'close' });
+      response.end(page, resolve);
+    });
+    server.listen(0, '127.0.0.1', () => open(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`));
+    setTimeout(resolve, ASKS_WITHIN).unref();
+  });
 }

@@ -57,6 +57,8 @@ export function pageQuestions(shell: Shell): (question: string, key: string, val
         if (shell.province === null) throw new Error('No province comes with this copy.');
         shell.served.serve(shell.province);
         shell.config.keepKelth2Path(shell.province);
+        // The page lets go of its copy by itself.
+        shell.config.change({ kelth2IngestClear: undefined });
         return null;
       default:
         throw new Error(`The shell knows no question "${question}".`);

@@ -156,6 +156,8 @@ test('the game page stays what the game shipped', async () => {
   await app.loaded(game);
   await value(game.page, 'location.href = "data:text/html,<p>foreign"; 1');
   await value(game.page, 'window.open("ftp://127.0.0.1/"); 1');
+  // As the button at a mouse's side does.
+  await value(game.page, 'history.back(); 1');
   await value(game.page, 'new Promise((done) => setTimeout(done, 300))');
   expect(await value(game.page, 'location.href')).toMatch(/^http:\/\/game\.localhost\/play/);
   const opened = await value(

@@ -190,6 +190,8 @@ export class AppWindow implements ShellWindow {
       if (frame.parentId !== undefined) return;
       const failed = frame.unreachableUrl === undefined ? null : toShell(frame.unreachableUrl);
       navigation.arrived(frame.url.startsWith('http'), failed);
+      // Whatever key or button leafs back finds nothing there.
+      page.send('Page.resetNavigationHistory', {}).catch(() => {});
       events.navigated?.(toShell(frame.url));
       if (failed !== null) events.failed?.('load');
     });

@@ -21,5 +21,12 @@ test('a browser named by the setting is the only one taken, and only when it can
   chmodSync(program, 0o755);
   expect(found({})).toBe(program);
   expect(found({ CORVEL_BROWSER: '/nowhere/chrome' })).toBeNull();
+
+  // One from a snap could not reach the player's files.
+  writeFileSync(program, '#!/bin/sh\nexec /snap/bin/chromium "$@"');
+  expect(found({})).toBe(program);
+  const other = path.join(folder, 'google-chrome');
+  writeFileSync(other, '', { mode: 0o755 });
+  expect(found({})).toBe(other);
   rmSync(folder, { recursive: true });
 });

@@ -1,6 +1,6 @@
 /** Finds an installed Chromium, Chrome or Edge. */
 
-import { accessSync, constants, statSync } from 'node:fs';
+import { accessSync, constants, readFileSync, statSync } from 'node:fs';
 import path from 'node:path';
 
 const NAMES = [
@@ -59,6 +59,15 @@ function isProgram(file: string): boolean {
   }
 }
 
+/** The longest script that only starts another program. */
+const SCRIPT_BYTES = 20_000;
+
+/** One that runs in a box of its own, from a snap: it may not write where the player's files lie. */
+function isBoxed(file: string): boolean {
+  if (file.startsWith('/snap/')) return true;
+  return statSync(file).size < SCRIPT_BYTES && readFileSync(file, 'utf8').includes('/snap/bin/');
+}
+
 /** `CORVEL_BROWSER` names the browser; without it the first one installed is taken. Null when there is none. */
 export function findBrowser(
   platform: string = process.platform,
@@ -66,5 +75,6 @@ export function findBrowser(
 ): string | null {
   const named = env['CORVEL_BROWSER'];
   if (named) return isProgram(named) ? named : null;
-  return browserPlaces(platform, env).find(isProgram) ?? null;
+  const installed = browserPlaces(platform, env).filter(isProgram);
+  return installed.find((file) => !isBoxed(file)) ?? installed[0] ?? null;
 }

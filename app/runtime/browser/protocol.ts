@@ -60,6 +60,7 @@ export interface Commands {
   'Page.addScriptToEvaluateOnNewDocument': [{ source: string; worldName?: string }, { identifier: string }];
   'Page.navigate': [{ url: string }, { frameId: string; loaderId?: string; errorText?: string }];
   'Page.reload': [Nothing, Nothing];
+  'Page.resetNavigationHistory': [Nothing, Nothing];
   'Page.close': [Nothing, Nothing];
   'Page.crash': [Nothing, Nothing];
   'Page.bringToFront': [Nothing, Nothing];

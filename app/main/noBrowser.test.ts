@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { noWindowWords, tellInTheirBrowser } from './noBrowser';
+
+test('why no window opens reaches whatever browser there is, as text', async () => {
+  let page = '';
+  const read = async (address: string) => {
+    page = await (await fetch(address)).text();
+  };
+  let reading = Promise.resolve();
+  await tellInTheirBrowser(noWindowWords('<b>no screen'), (address) => {
+    reading = read(address);
+  });
+  await reading;
+  expect(page).toContain('<p>&lt;b>no screen</p>');
+});
