@@ -21,12 +21,15 @@ export function sitesAhead(quest: Quest): readonly QuestSite[] {
   const places = namedIn(quest, ['PlaceNpc', 'PlaceFoe', 'PlaceItem', 'CreateNpcAt', 'PcAt'], 'place');
   const begins = quest.tasks.get('0');
   const gone = symbolsIn(begins ? [begins] : [], ['PlaceNpc'], 'person');
+  const made = namedIn(quest, ['CreateNpc'], 'person');
   const away = new Map<number, QuestSite>();
   for (const resource of quest.resources.values()) {
     const site =
       resource.kind === 'Place' && places.has(resource.symbol)
         ? resource.siteDetails
-        : resource.kind === 'Person' && resource.at === 'home' && !gone.has(resource.symbol)
+        : resource.kind === 'Person' &&
+            (resource.at === 'home' || made.has(resource.symbol)) &&
+            !gone.has(resource.symbol)
           ? resource.home
           : null;
     if (site && site.daysAway > 0) away.set(site.mapId, site);

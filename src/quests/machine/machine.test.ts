@@ -89,6 +89,24 @@ describe('a running quest', () => {
     expect(play.engine.ended[0]?.outcome).toBe('won');
   });
 
+  it('lets nobody meet those whom a later task makes appear', () => {
+    const { quest, kill, click, heard } = start(`place foe _beast_ at _cave_
+
+_met_ task:
+clicked npc _friend_ say 1011
+
+_dead_ task:
+killed _beast_
+create npc _friend_
+`);
+    const isHome = () => quest.getPerson('_friend')?.at;
+    expect(isHome()).toBeNull();
+    kill();
+    expect(isHome()).toBe('home');
+    click('_friend');
+    expect(heard()).toBe('1011');
+  });
+
   it('takes nobody out of a cell, and goes on once they are free', () => {
     const { game, click, wait } = start('_call_ task:\nclicked npc _giver_\nteleport pc to _cave_\n');
     game.held = true;

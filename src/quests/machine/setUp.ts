@@ -46,11 +46,8 @@ export function setUpQuest(wanted: SetUp): Quest {
   quest.regionName = commons.here.regionName;
   makeTasks(quest);
   const places = new SiteFinder(wanted, quest);
-  const standing = namedIn(
-    quest,
-    ['ClickedNpc', 'TotingItemAndClickedNpc', 'ClickedWithGold', 'PlaceNpc', 'CreateNpc'],
-    'person',
-  );
+  const later = madeLater(quest);
+  const standing = new Set([...namedIn(quest, MEETINGS, 'person')].filter((person) => !later.has(person)));
   for (const resource of definition.resources) {
     if (resource.kind === 'Clock') continue;
     quest.resources.set(resource.symbol, make(resource, quest, places, standing));
@@ -61,6 +58,16 @@ export function setUpQuest(wanted: SetUp): Quest {
     if (resource.kind === 'Clock') quest.resources.set(resource.symbol, makeClock(resource, quest, journey));
   }
   return quest;
+}
+
+/** Lines that want somebody to stand somewhere. */
+const MEETINGS = ['ClickedNpc', 'TotingItemAndClickedNpc', 'ClickedWithGold', 'PlaceNpc', 'CreateNpc'];
+
+/** Whom a later task makes appear nobody meets before: a word with them would come too early. */
+function madeLater(quest: Quest): ReadonlySet<unknown> {
+  const first = quest.getTask('0')?.actions.filter(({ typeName }) => typeName === 'CreateNpc') ?? [];
+  const atOnce = new Set<unknown>(first.map(({ fields }) => fields['person']));
+  return new Set([...namedIn(quest, ['CreateNpc'], 'person')].filter((person) => !atOnce.has(person)));
 }
 
 /** Tasks in file order; a clock whose symbol heads no task gets one without lines. */

@@ -5,7 +5,6 @@ import type { Hunt } from '../../quests/journal/hunts';
 import type { ActiveEntry, FinishedEntry, JournalModel } from '../../quests/journal/journalModel';
 import { paragraphsOf } from '../../quests/talk/paragraphs';
 import { PlayerWindow } from '../classic/playerWindow';
-import { hudText } from '../notify';
 import { Button } from '../parts/button';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
@@ -216,9 +215,10 @@ function Journal(props: { readonly host: JournalHost; readonly first: JournalPag
   const changes = useSignal(0);
   // Reading it draws the page anew after every change.
   void changes.value;
+  /** What came of the last press: the window lies over whatever the screen tells. */
+  const told = useSignal('');
   const act: Act = (work) => () => {
-    const line = work();
-    if (line) hudText(line);
+    told.value = work() ?? '';
     changes.value++;
   };
   const clearing = useSignal(false);
@@ -252,12 +252,14 @@ function Journal(props: { readonly host: JournalHost; readonly first: JournalPag
         onSelect: (id) => (page.value = id),
       }}
       footer={
-        isEnded &&
-        finished.length > 0 && (
-          <Button onPress={clear}>
-            {t(clearing.value ? 'pause.journal.clearArmed' : 'pause.journal.clear', { n: finished.length })}
-          </Button>
-        )
+        <>
+          {isEnded && finished.length > 0 && (
+            <Button onPress={clear}>
+              {t(clearing.value ? 'pause.journal.clearArmed' : 'pause.journal.clear', { n: finished.length })}
+            </Button>
+          )}
+          {told.value && <span role="status">{told.value}</span>}
+        </>
       }
     >
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a reader without a mouse scrolls it by keys */}
