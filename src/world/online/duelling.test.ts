@@ -3,6 +3,8 @@ import { Emitter } from '../../core/emitter';
 import type { Loose } from '../../core/loose';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
+import { makeByName } from '../../rules/items/makeItem';
+import { spellOf } from '../../rules/magic/spells';
 import { testCharacter } from '../../rules/testCharacter';
 import type { Offer, Offers } from '../../ui/online/offers';
 import type { Fights } from '../fights/fights';
@@ -10,7 +12,8 @@ import { WorldHooks } from '../worldHooks';
 import type { WorldRuntime } from '../worldRuntime';
 import { Duelling } from './duelling';
 
-test('a bout on the sand begins before the other is seen there, and ends when they run away', async () => {
+/** A duellist beside the player, and all that the player's game tells them. */
+function meetBo() {
   const bo = { id: 'bo', name: 'Bo', feet: [1, 0, 0], height: 1.8, look: null } as unknown as PeerRecord;
   const hooks = new WorldHooks();
   const controller = {
@@ -31,6 +34,7 @@ test('a bout on the sand begins before the other is seen there, and ends when th
     body: { pos: [0, 0, 0] },
     controller,
   };
+  const told: Loose[] = [];
   const client = {
     status: 'open',
     room: 'dungeon.0',
@@ -39,7 +43,10 @@ test('a bout on the sand begins before the other is seen there, and ends when th
     arena: new Emitter<[string, Loose]>(),
     notice: new Emitter<[string, Loose]>(),
     peerLeft: new Emitter<[PeerRecord]>(),
-    sendDuel: () => true,
+    sendDuel: (_to: string, data: Loose) => {
+      told.push(data);
+      return true;
+    },
     sendArena: () => true,
   };
   let offered: Offer | undefined;
@@ -57,8 +64,16 @@ test('a bout on the sand begins before the other is seen there, and ends when th
     () => {},
     () => {},
   );
-  client.duelled.emit('bo', { k: 'ask', sand: true });
-  offered?.answer(true);
+  const agrees = (sand: boolean) => {
+    client.duelled.emit('bo', { k: 'ask', sand });
+    offered?.answer(true);
+  };
+  return { duelling, bo, client, told, agrees };
+}
+
+test('a bout on the sand begins before the other is seen there, and ends when they run away', async () => {
+  const { duelling, bo, client, agrees } = meetBo();
+  agrees(true);
   await Promise.resolve();
   client.arena.emit('bo', { k: 'in', r: 's' });
   duelling.update();
@@ -66,4 +81,18 @@ test('a bout on the sand begins before the other is seen there, and ends when th
   bo.feet = [100, 0, 0];
   duelling.update();
   expect(duelling.live).toBe(false);
+});
+
+test('arrows and spells that harm reach whoever one fights, and nobody else', () => {
+  const { duelling, bo, told, agrees } = meetBo();
+  expect(duelling.blows.rivalIn(bo)).toBeUndefined();
+  agrees(false);
+  const reach = duelling.blows.rivalIn(bo)!;
+  told.length = 0;
+  for (const spell of [spellOf(14)!, spellOf(64)!]) reach(spell, 1);
+  reach(makeByName('Short Bow'), 0.5);
+  expect(told).toMatchObject([
+    { k: 'blow', spell: { name: 'Fireball' } },
+    { k: 'blow', weapon: { name: expect.stringContaining('Bow') }, draw: 0.5 },
+  ]);
 });
