@@ -29,6 +29,29 @@ import { newsOf, STANDS } from './news';
 
 /** Guilds that one can ask at a time. */
 const MOST_WISHES = 5;
+/** Milliseconds between two questions to the same one that they are told of. */
+const AGAIN_AFTER = 20_000;
+
+async function isAskedIn({ sql, now }: Call, guild: string, character: string): Promise<boolean> {
+  const asked = await sql`
+    select from guild_wishes
+    where guild = ${guild} and character = ${character} and by_guild and at > ${now - STANDS}`;
+  return asked.length > 0;
+}
+
+/** One asks the other; false when that is nothing new: nobody is told of it again and again. */
+async function wish(
+  { sql, now }: Call,
+  guild: string,
+  character: string,
+  byGuild: boolean,
+): Promise<boolean> {
+  const told = await sql`
+    insert into guild_wishes ${sql({ guild, character, byGuild, at: now })}
+    on conflict (guild, character) do update set at = excluded.at, by_guild = excluded.by_guild
+    where guild_wishes.by_guild <> excluded.by_guild or guild_wishes.at < ${now - AGAIN_AFTER} returning guild`;
+  return told.length > 0;
+}
 
 /** Takes somebody in, whoever has asked whom. */
 async function takeIn(call: Call, guild: string, character: string): Promise<void> {
@@ -130,11 +153,13 @@ export const GUILDS: Handlers = {
         select count(*)::int as wishes from guild_wishes
         where character = ${character} and not by_guild and at > ${now - STANDS}`;
       if ((own?.wishes ?? 0) >= MOST_WISHES) throw new Refusal('rate');
-      await sql`
-        insert into guild_wishes ${sql({ guild: guild.id, character, byGuild: false, at: now })}
-        on conflict (guild, character) do update set at = excluded.at`;
+      if (await isAskedIn(call, guild.id, character)) {
+        await takeIn(call, guild.id, character);
+        return newsOf(call, character);
+      }
+      const isNews = await wish(call, guild.id, character, false);
       const leaders = await sql<{ character: string }[]>`
-        select character from guild_members where guild = ${guild.id} and rank <= 1`;
+        select character from guild_members where ${isNews} and guild = ${guild.id} and rank <= 1`;
       for (const { character: to } of leaders)
         await tellAll(sql, { k: 'tell', to, frame: { t: 'notice', kind: 'guildAsked', args: { name } } });
       return newsOf(call, character);
@@ -154,28 +179,20 @@ export const GUILDS: Handlers = {
       if (guest.wishes) await takeIn(call, guild.id, guest.id);
       else {
         if (await guildOf(call, guest.id, 'read')) throw new Refusal('guildAlready');
-        await sql`
-          insert into guild_wishes ${sql({ guild: guild.id, character: guest.id, byGuild: true, at: now })}
-          on conflict (guild, character) do update set at = excluded.at, by_guild = true`;
         const args = { guild: guild.id, name: guild.name, by: character.name, inviter: character.id };
-        await tellAll(sql, {
-          k: 'tell',
-          to: guest.id,
-          frame: { t: 'notice', kind: 'guildInvites', args },
-        });
+        const frame = { t: 'notice', kind: 'guildInvites', args };
+        if (await wish(call, guild.id, guest.id, true))
+          await tellAll(sql, { k: 'tell', to: guest.id, frame });
       }
       return newsOf(call, character.id);
     },
 
     async joinGuild(call) {
-      const { sql, body, now } = call;
-      const { id: character } = await played(call, body['character']);
+      const { id: character } = await played(call, call.body['character']);
       await mayBelong(call, character);
-      const [asked] = await sql<{ guild: string }[]>`
-        select guild from guild_wishes
-        where guild = ${textOf(body['guild'])} and character = ${character} and by_guild and at > ${now - STANDS}`;
-      if (!asked) throw new Refusal('noInvite');
-      await takeIn(call, asked.guild, character);
+      const guild = textOf(call.body['guild']);
+      if (!(await isAskedIn(call, guild, character))) throw new Refusal('noInvite');
+      await takeIn(call, guild, character);
       return newsOf(call, character);
     },
 
