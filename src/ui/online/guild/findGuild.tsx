@@ -1,12 +1,14 @@
 /** For whoever belongs to no guild: those that ask them in, those that they can ask, and a sheet to found one. */
 
 import { useSignal } from '@preact/signals';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { GuildNews } from '../../../net/account/guild';
 import { FOUNDER_RENOWN, NAME_MOST } from '../../../rules/online/guilds/guild';
 import { FIRST_ARMS } from '../../../rules/online/guilds/heraldry';
 import { messageBox } from '../../notify';
 import { Button } from '../../parts/button';
 import { ActionRow, Section } from '../../parts/rows';
+import { focusFirst } from '../../parts/window';
 import { t } from '../../words';
 import { ArmsChooser, ArmsPicture } from './armsPicture';
 import type { GuildDesk } from './guildDesk';
@@ -67,6 +69,8 @@ function Founding({ desk }: { readonly desk: GuildDesk }) {
   const name = useSignal('');
   const tag = useSignal('');
   const arms = useSignal(FIRST_ARMS);
+  const sheet = useRef<HTMLFormElement>(null);
+  useLayoutEffect(() => focusFirst(sheet.current), []);
   const fields = [
     { text: name, label: t('guilds.name'), most: NAME_MOST },
     { text: tag, label: t('guilds.tag'), most: 4 },
@@ -76,7 +80,7 @@ function Founding({ desk }: { readonly desk: GuildDesk }) {
     desk.act('foundGuild', wish, t('guilds.founded', { name: name.value.trim() }));
   };
   return (
-    <form class="account" onSubmit={(event) => event.preventDefault()}>
+    <form ref={sheet} class="account" onSubmit={(event) => event.preventDefault()}>
       {fields.map(({ text, label, most }, at) => (
         <label class="entry-field" key={label}>
           <span>{label}</span>

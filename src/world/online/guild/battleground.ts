@@ -32,7 +32,7 @@ export class Battleground {
   #joined = false;
   /** What the player had when they joined, and has again when it is over. */
   #health = 0;
-  #untilAsk = 0;
+  #sinceAsk = Infinity;
   #asking = false;
   readonly #fighters = new Map<string, PeerFighter>();
   readonly blows: PeerBlows;
@@ -68,13 +68,13 @@ export class Battleground {
       hudText(
         t('guilds.battle.called', { town, guild: textOf(args['guild']), minutes: numberOf(args['minutes']) }),
       );
-      this.#untilAsk = 0;
+      this.#sinceAsk = Infinity;
     } else if (kind === 'battleOver') {
       const winner = Object.values(this.#battle?.guilds ?? {}).find(({ id }) => id === args['winner']);
       hudText(t('guilds.battle.over', { town, winner: winner?.name ?? t('tourney.someone') }));
       this.#take(null);
     } else if (kind === 'battleHonour') hudText(guildBattleHonoursText(readHonours(args)));
-    else if (kind === 'guild') this.#untilAsk = 0;
+    else if (kind === 'guild') this.#sinceAsk = Infinity;
   }
 
   /** The player stands where they fight, and it has begun. */
@@ -112,9 +112,9 @@ export class Battleground {
 
   /** Once a frame. */
   update(seconds: number): void {
-    this.#untilAsk -= seconds;
-    if (this.#untilAsk > 0 || this.#asking || !this.client.guildOk) return;
-    this.#untilAsk = this.#isThere ? FIGHTS : WAITS;
+    this.#sinceAsk += seconds;
+    if (this.#sinceAsk < (this.#isThere ? FIGHTS : WAITS) || this.#asking || !this.client.guildOk) return;
+    this.#sinceAsk = 0;
     void this.#ask();
   }
 
