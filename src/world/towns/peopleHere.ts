@@ -1,4 +1,4 @@
-/** The people of the region that the player is in: whoever belongs to nobody else belongs to them. */
+/** The powers of the region that the player is in; whoever belongs to nobody else belongs to its people. */
 
 import { FACTIONS } from '../../rules/guilds/factions';
 import type { WorldRuntime } from '../worldRuntime';
@@ -9,8 +9,12 @@ function regionHere({ data: { maps }, streamer: { current } }: WorldRuntime): nu
   return region === null ? 0 : (maps.getRegion(region)?.factionId ?? 0);
 }
 
-/** As a faction: what one does for one of them, or to one, all the others hear of. */
-export function peopleHere(world: WorldRuntime): number {
+/** What the region has of a kind of its own: its court, its people, or itself. */
+export function factionHere(world: WorldRuntime, wanted: string): number | undefined {
   const region = regionHere(world);
-  return FACTIONS.find(({ kind, parent }) => kind === 'people' && parent === region)?.id ?? region;
+  const isOwn = ({ id, parent }: (typeof FACTIONS)[number]) => id === region || parent === region;
+  return FACTIONS.find((row) => row.kind === wanted && isOwn(row))?.id;
 }
+
+/** As a faction: what one does for one of them, or to one, all the others hear of. */
+export const peopleHere = (world: WorldRuntime): number => factionHere(world, 'people') ?? regionHere(world);

@@ -13,7 +13,7 @@ import { changeLegalReputation } from '../../../rules/law/law';
 import { clanOf } from '../../../rules/magic/vampirism';
 import { t } from '../../../text/textManager';
 import { dateText } from '../../../ui/journal/dates';
-import { peopleHere } from '../../towns/peopleHere';
+import { factionHere, peopleHere } from '../../towns/peopleHere';
 import type { WorldRuntime } from '../../worldRuntime';
 import type { QuestSites } from '../questSites';
 
@@ -70,6 +70,8 @@ export function landAnswers(world: WorldRuntime, sites: QuestSites, random: Rand
       const kind = KINDS[type];
       const clan = kind === 'clan' && clanOf(world.player);
       if (clan) return clan.id;
+      const own = kind === 'order' ? orderOf(regionHere() ?? 0) : kind && factionHere(world, kind);
+      if (own) return own;
       const known = kind ? FACTIONS.filter((row) => row.kind === kind) : [];
       return known.length > 0 ? pick(random, known).id : peopleHere(world);
     },
