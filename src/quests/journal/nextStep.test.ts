@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { type Play, start } from '../machine/testQuest';
+import { PEOPLE, type Play, start } from '../machine/testQuest';
 import { nextStep, stepText } from './nextStep';
 
 const card = ({ quest, engine }: Play) => {
@@ -91,6 +91,70 @@ killed _beast_
 
 ${RETURN}`);
     expect(card(play)).toBe('Wait until 21:00');
+  });
+
+  it('waits with the player for hours to end, and for a clock that soon runs out', () => {
+    const hours = start(
+      `_night_ task:
+daily from 00:00 to 03:00
+
+_click_ task:
+clicked npc _giver_
+
+_paid_ task:
+when _click_ and not _night_
+give pc _gold_
+end quest
+`,
+      { hour: 1 },
+    );
+    expect(card(hours)).toBe('Wait until 3:00');
+    const watch = start(
+      `start timer _watch_
+
+_watch_ task:
+give pc nothing
+end quest
+`,
+      { people: 'Clock _watch_ 03:00\n' },
+    );
+    expect(card(watch)).toBe('Wait until 15:00');
+  });
+
+  it('leads on once a first word has told what there is to choose from', () => {
+    const play = start(
+      `_click_ task:
+clicked npc _host_
+
+_told_ task:
+when _click_ and not _met_ and not _done_
+place foe _beast_ at _cave_
+clear _click_
+
+_met_ task:
+clicked npc _friend_
+
+_done_ task:
+killed _beast_
+
+_thanked_ task:
+when _click_ and _met_
+give pc nothing
+end quest
+
+_paid_ task:
+when _click_ and _done_
+give pc _gold_
+end quest
+`,
+      { people: `Person _host_ group Innkeeper local\n${PEOPLE}` },
+    );
+    const host = play.quest.getPerson('_host')?.name;
+    expect(card(play)).toContain(`Speak to ${host}`);
+    play.click('_host');
+    expect(card(play)).toContain(`Speak to ${play.quest.getPerson('_friend')?.name}`);
+    play.click('_friend');
+    expect(card(play)).toContain(`Speak to ${host}`);
   });
 
   it('names the spell once there is something to cast it at', () => {

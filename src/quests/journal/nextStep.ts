@@ -77,8 +77,8 @@ const EARLY = 3;
 const ASKING = 4;
 /** While there is no more to do than that, one may as well speak to somebody. */
 const IDLE: readonly Deed[] = ['await', 'ask'];
-/** Minutes within which the next ones come, if one stays. */
-const SOON = 60;
+/** Minutes within which the next ones come, if one stays, and for which one would wait on purpose. */
+const [SOON, TODAY] = [60, 720];
 /** Deeds that no script can tell, by the flag that the game raises for them (`world/quests/storyDeeds`). */
 const IN_THE_WORLD = [
   { flag: 'LysandusSatisfied', deed: 'open', place: '_tomb', item: '_dust' },
@@ -197,19 +197,22 @@ class Search {
     return both(own.item ? this.#item(own.item) : NOTHING, this.#place(own.place, own.deed, own.item));
   }
 
-  /** A click that comes too early is forgotten: `when _click_ and not _done_`, `clear _click_`. */
+  /** A click that comes too early is forgotten, `when _click_ and not _done_`, `clear _click_`: one of the deeds comes first. */
   #heeded(symbol: string): readonly (Need | null)[] {
-    return [...this.quest.tasks.values()].flatMap(({ work, conditions }) => {
+    return [...this.quest.tasks.values()].flatMap(({ work, conditions, wasSet }) => {
       const clears = work.some(
         ({ typeName, fields }) => typeName === 'ClearTask' && (fields['tasks'] as string[]).includes(symbol),
       );
-      const [first, second, ...more] = clears
+      const [first, ...others] = clears
         ? conditions.flatMap(({ fields }) => (fields['expression'] ?? []) as readonly Evaluation[])
         : [];
-      const isTooEarly = first?.op === 'when' && first.task === symbol && second?.op === 'and not';
-      const deed = isTooEarly && more.length === 0 ? this.quest.getTask(second.task) : undefined;
+      const isTooEarly = first?.op === 'when' && first.task === symbol;
+      // Where there is a choice of deeds, the first click tells of them.
+      if (!isTooEarly || !others.every(({ op }) => op === 'and not') || (others[1] && !wasSet)) return [];
+      const deeds = others.flatMap(({ task }) => this.quest.getTask(task) ?? []);
       // What follows from the click itself is no deed to do before it.
-      return deed && !this.#open.has(deed) ? [this.#task(deed)] : [];
+      if (deeds.length === 0 || deeds.some((deed) => this.#open.has(deed))) return [];
+      return [deeds.map((deed) => this.#task(deed)).reduce(easier)];
     });
   }
 
@@ -253,7 +256,7 @@ class Search {
     for (const { op, task } of terms) {
       const isOr = op.startsWith('or');
       if (op.endsWith('not')) {
-        if (this.quest.isSet(task) && !isOr) wanted.push(this.#departure(task));
+        if (this.quest.isSet(task) && !isOr) wanted.push(this.#ending(task));
         continue;
       }
       const need = this.#task(this.quest.getTask(task));
@@ -264,8 +267,10 @@ class Search {
     return easier(wanted.sort(longestFirst).reduce(both, NOTHING), any);
   }
 
-  /** What holds only as long as the player is somewhere ends when they go out. */
-  #departure(wanted: string): Need | null {
+  /** What holds only at some hours ends by itself, and what holds as long as the player is somewhere when they go out. */
+  #ending(wanted: string): Need | null {
+    const hours = this.quest.getTask(wanted)?.conditions.find(({ typeName }) => typeName === 'DailyFrom');
+    if (hours) return step('wait', '', null, '', hourText(Number(hours.fields['to'])));
     for (const { work } of this.quest.tasks.values()) {
       for (const { typeName, fields, memory } of work) {
         if (typeName !== 'PcAt' || fields['task'] !== wanted || !memory['inside']) continue;
@@ -284,7 +289,8 @@ class Search {
       const timer = this.quest.getClock(wanted);
       const runs = timer?.endsAt != null;
       const left = runs ? timer.endsAt! - this.quest.commons.time : (timer?.length ?? 0);
-      const wait = { ...PATIENCE, cost: 1 + left / MINUTES_PER_DAY };
+      const until = runs && left < TODAY ? step('wait', '', null, '', hourText(timer.endsAt!)) : PATIENCE;
+      const wait = { ...until, cost: 1 + left / MINUTES_PER_DAY };
       return runs ? wait : both(isComplete ? null : this.#task(task), wait);
     }
     if (typeName === 'PickOneOf' ? !(tasks as readonly string[]).includes(wanted) : target !== wanted) {

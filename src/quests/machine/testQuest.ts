@@ -10,7 +10,7 @@ const TEXTS = [...Array(100).keys()].map((at) => `Message:  ${1000 + at}\n${1000
 /** What a quest may start in its turn: it is over at once. */
 const NEXT = 'QRC:\nQBN:\n\tgive pc nothing\n\tend quest\n';
 
-const PEOPLE = `Item _gold_ gold
+export const PEOPLE = `Item _gold_ gold
 Item _thing_ trinket
 Person _giver_ group Questor
 Person _friend_ group Resident1 local
