@@ -2,15 +2,20 @@
 
 import { expect, test } from 'vitest';
 import { type Loose, recordOf, recordsOf, textOf } from '../src/core/loose';
+import { mapIdOf } from '../src/core/units';
+import { CROWNS } from '../src/life/sea/crowns';
 import { readCharter, readGuildNews } from '../src/net/account/guild';
 import { MATERIALS_OF_WORK } from '../src/rules/crafts/stores';
 import { makeByName, makeItem } from '../src/rules/items/makeItem';
 import { readItemRecord } from '../src/rules/items/readItem';
 import { FIGHTS_FOR, GATHERS_FOR } from '../src/rules/online/guilds/battle';
+import { TOURNEY_PRIZE } from '../src/rules/online/guilds/charters';
 import { FIRST_ARMS } from '../src/rules/online/guilds/heraldry';
 import { readDeals } from '../src/rules/online/trade';
 import { ask, LOOK, type Player } from '../tools/drive/onlinePlayer';
-import { join, register, start, until } from './testing/realm';
+import { crownChampions } from './accounts/guilds/tourney';
+import { openDatabase } from './database/database';
+import { databaseUrl, join, register, start, until } from './testing/realm';
 
 const [material = 0] = MATERIALS_OF_WORK.keys();
 const logs = readItemRecord(makeItem(material, 30))!;
@@ -114,4 +119,24 @@ test('a Charter is held, fought for, and goes to whoever is left standing', asyn
   expect((await as(ann, 'ownBattle'))['battle']).toBeNull();
   expect(textOf(recordOf((await as(ann, 'charter', here))['holder'])['id'])).toBe(wolves);
   expect(recordsOf((await as(ann, 'charter', here))['past'])).toHaveLength(2);
+});
+
+test('bouts in a capital make a ladder, and the best of a week has the prize once', async () => {
+  let ahead = 0;
+  const { place } = await start({ now: () => Date.now() + ahead });
+  const players = [await comes('Ann', place), await comes('Ben', place), await comes('Cid', place)];
+  const [ann, ben, cid] = players as [Player, Player, Player];
+  const [crown] = CROWNS;
+  const seat = mapIdOf(crown!);
+  for (const loser of [ben, ben, ben, ben, cid]) await as(loser, 'boutLost', { to: ann.character, seat });
+  expect(await refused(ben, 'boutLost', { to: ann.character, seat: 5 })).toBe('badSeat');
+  const ladder = readCharter(await as(ann, 'charter', { seat })).tourney?.ladder ?? [];
+  expect(ladder.slice(0, 2)).toMatchObject([{ wins: 4, losses: 0 }, { losses: 1 }]);
+  ahead += 7 * 24 * 3_600_000;
+  const database = await openDatabase(databaseUrl());
+  for (let turn = 0; turn < 2; turn++) await database.begin((sql) => crownChampions(sql, Date.now() + ahead));
+  await database.end();
+  const deals = readDeals((await ask(ann.service, 'deals', { id: ann.character }))['deals']);
+  expect(deals.map(({ gets }) => gets.gold)).toEqual([TOURNEY_PRIZE]);
+  expect(recordOf((await ask(ann.service, 'record'))['held'])['titles']).toEqual(['champion']);
 });

@@ -44,8 +44,10 @@ export async function countBout({ sql, body, now }: Call, winner: string, loser:
   const before = await sql`
     select from matches where season = ${season} and game = ${game}
       and winner in (${winner}, ${loser}) and loser in (${winner}, ${loser})`;
-  if (before.length < MOST_OF_PAIR)
-    await sql`insert into matches ${sql({ season, game, winner, loser, at: now })}`;
+  const counts = before.length < MOST_OF_PAIR;
+  for (const to of [winner, loser])
+    await tellAll(sql, { k: 'tell', to, frame: { t: 'notice', kind: 'tourney', args: { counts } } });
+  if (counts) await sql`insert into matches ${sql({ season, game, winner, loser, at: now })}`;
 }
 
 /** After each Turning the last week's champions have their prize, once, and the title for good. */

@@ -38,6 +38,7 @@ export class OwnGuild {
   #hear(kind: string, args: Loose): void {
     if (kind === 'guild') this.#changed.emit();
     else if (kind === 'guildAsked') hudText(t('guilds.somebodyAsks', { name: textOf(args['name']) }));
+    else if (kind === 'tourney') hudText(t(args['counts'] === true ? 'tourney.counts' : 'tourney.often'));
     else if (kind === 'champion')
       hudText(t('tourney.won', { town: textOf(args['town']), gold: numberOf(args['gold']) }));
     else if (kind === 'guildInvites' && !this.client.ignored.has(textOf(args['inviter'])))
