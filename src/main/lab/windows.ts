@@ -94,6 +94,7 @@ const sheet = (page: SheetPage) => (entity: Entity) => {
       levelUp: () => {},
       felt: () => 'The air feels like 21 °C.',
       minutes: () => 0,
+      highestRank: () => 9,
       law: () => [{ region: 'Corvelline', word: 'Decent', notes: [] }],
       holdings: () => [{ label: 'Account in Corvelline', value: '1200 gold' }],
       family: () => [{ label: 'Lysise Copperham', note: 'Wed to you' }],

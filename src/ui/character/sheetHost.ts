@@ -28,6 +28,8 @@ export interface SheetHost {
   cast(spell: SpellRecord): void;
   /** The character's own time. */
   minutes(): number;
+  /** The highest rank that a guild gives by itself. */
+  highestRank(): number;
   /** The regions that have an opinion, the present one first. */
   law(): readonly LawLine[];
   /** How the air feels, in words; nothing where nobody minds. */

@@ -9,13 +9,13 @@ import { missingForRank, reviewWords } from './guildWords';
 import type { SheetPageProps } from './sheetHost';
 
 /** How one stands with each guild: what it still asks for the next rank, and what it will soon say of this one. */
-const prospects = (member: Entity, now: number): readonly string[] =>
+const prospects = (member: Entity, now: number, highest: number): readonly string[] =>
   (member.guilds ?? []).flatMap(({ guild, rank }) => {
     const row = GUILDS.find(({ key }) => key === guild);
     if (!row) return [];
     const title = row.titles[rank + 1];
     const next =
-      title === undefined
+      title === undefined || rank >= highest
         ? []
         : [
             `${t('guild.rankNeeds.next', { title: nameOf('guild', title) })}.`,
@@ -48,7 +48,7 @@ export function StandingPage({ host }: SheetPageProps) {
         <Figures
           rows={affiliationRows(host.entity).map(({ cells: [guild, rank] }) => [guild?.text, rank?.text])}
         />
-        {prospects(host.entity, host.minutes()).map((line) => (
+        {prospects(host.entity, host.minutes(), host.highestRank()).map((line) => (
           <p key={line} class="plain">
             {line}
           </p>

@@ -153,6 +153,7 @@ export class PlayerWindows {
       cast: (spell) => fights.weapon.castSpell(spell),
       ...this.facts,
       minutes: () => world.clock.ownMinutes,
+      highestRank: () => world.hooks.highestReview(),
       endEffect: (effect) => endEffects(world.player, (other) => other === effect),
       levelUp: () => mountEnhancedLevelUp(world.player),
       rest: () => this.rest(),

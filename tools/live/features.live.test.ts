@@ -1,0 +1,47 @@
+/** What can be turned on and off as a whole may be so at any moment of the game. */
+
+import path from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import { KeyPlayer } from '../drive/keyPlayer';
+
+let player: KeyPlayer | undefined;
+afterEach(() => player?.app.close());
+
+const SWITCHES = `[...document.querySelectorAll('.layer:not([inert]) [role=switch]')]`;
+/** Runs in the page: there and back, one after the other. */
+const FLIP_EACH = `(async () => {
+  const drawn = () => new Promise((next) => setTimeout(next, 10));
+  for (let place = 0; place < ${SWITCHES}.length; place++)
+    for (const _ of ['there', 'back']) {
+      ${SWITCHES}[place].click();
+      await drawn();
+    }
+})()`;
+
+/** The window's own buttons lie behind a hundred rows. */
+const press = (label: string) =>
+  `[...document.querySelectorAll('.layer:not([inert]) footer button')].find((button) => button.textContent === '${label}').click()`;
+
+test('each feature, and all at once, are turned off and on again while one plays', async () => {
+  player = await KeyPlayer.start(
+    { dataFolder: path.resolve('build/province'), query: 'hands&place=hills', blindfold: true },
+    300,
+  );
+  const states = () => player!.read<readonly string[]>(`${SWITCHES}.map((row) => row.ariaChecked)`);
+  await player.fromMenu('Features');
+  await player.window('Features');
+  const before = await states();
+  expect(before.length).toBeGreaterThan(50);
+  await player.read(FLIP_EACH);
+  expect(await states()).toEqual(before);
+  await player.read(press('All off'));
+  await player.window('Turn Everything Off');
+  await player.press('Enter');
+  await player.window('Features');
+  expect(await states()).not.toContain('true');
+  await player.read(press('Restore'));
+  expect(await states()).toEqual(before);
+  await player.press('Escape');
+  await player.waits(1);
+  expect(player.app.errors).toEqual([]);
+}, 300_000);
