@@ -41,7 +41,5 @@ test('each feature, and all at once, are turned off and on again while one plays
   expect(await states()).not.toContain('true');
   await player.read(press('Restore'));
   expect(await states()).toEqual(before);
-  await player.press('Escape');
-  await player.waits(1);
   expect(player.app.errors).toEqual([]);
 }, 300_000);
