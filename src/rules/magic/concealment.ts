@@ -30,7 +30,7 @@ const SHADE = 0.34;
 /** Seconds for which a blow shows them. */
 const SHOWN_FOR = 0.9;
 
-const isConcealed = (entity: Entity): boolean =>
+export const isConcealed = (entity: Entity): boolean =>
   isAffected(entity, 'invisibility') || isAffected(entity, 'chameleon') || isAffected(entity, 'shadow');
 
 /** `drawn` is false for a look that leaves the concealed out altogether. */

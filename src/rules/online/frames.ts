@@ -17,7 +17,7 @@ export const PROTOCOL = 2;
 export interface Pose {
   readonly x: number;
   readonly z: number;
-  /** How one moves, a whole number: a place in MOVES, and CARRIES_LIGHT, RIDES and ARMED on top. */
+  /** How one moves, a whole number: a place in MOVES, and CARRIES_LIGHT, RIDES, ARMED and CONCEALED on top. */
   readonly mv: number;
   /** Height in metres: over the sea, or over the rooms' own level. */
   readonly y: number;
@@ -42,8 +42,8 @@ export const MOVES = [
   'block',
 ] as const;
 export type Move = (typeof MOVES)[number];
-/** Whoever is armed has drawn what they fight with. */
-export const [CARRIES_LIGHT, RIDES, ARMED] = [16, 32, 64] as const;
+/** Whoever is armed has drawn what they fight with; magic hides whoever is concealed. */
+export const [CARRIES_LIGHT, RIDES, ARMED, CONCEALED] = [16, 32, 64, 128] as const;
 export const moveOf = (mv: number): Move => MOVES[mv % CARRIES_LIGHT] ?? 'stand';
 
 /** What a picture shows of each: some are only seen on bodies in the round. */

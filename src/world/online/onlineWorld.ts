@@ -14,8 +14,9 @@ import { RareziSessionClient } from '../../net/relay/sessionClient';
 import { statusLine } from '../../net/relay/statusLine';
 import type { CardCollection } from '../../rules/cards/nimbrel/collection';
 import { burningLight } from '../../rules/items/lights';
+import { isConcealed } from '../../rules/magic/concealment';
 import { ONLINE_SECTION } from '../../rules/online/convertSaveForJoin';
-import { ARMED, CARRIES_LIGHT, MOVES, RIDES } from '../../rules/online/frames';
+import { ARMED, CARRIES_LIGHT, CONCEALED, MOVES, RIDES } from '../../rules/online/frames';
 import { isWorldRoom } from '../../rules/online/rooms';
 import { type Deal, readDeals, settleDeal } from '../../rules/online/trade';
 import { SHARED_PACE } from '../../rules/online/worldTime';
@@ -422,7 +423,8 @@ export class OnlineWorld {
       MOVES.indexOf(this.#sea.sits ? 'sit' : this.#bearing.move) +
       (burningLight(player) ? CARRIES_LIGHT : 0) +
       (world.hooks.rides() ? RIDES : 0) +
-      (this.fights.weapon.arm.drawn ? ARMED : 0);
+      (this.fights.weapon.arm.drawn ? ARMED : 0) +
+      (isConcealed(world.player) ? CONCEALED : 0);
     client.move(pose);
   }
 

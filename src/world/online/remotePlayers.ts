@@ -10,7 +10,7 @@ import type { Figure } from '../../render/types';
 import { statureOf } from '../../rules/character/races';
 import { BEAST_FOES } from '../../rules/magic/lycanthropy';
 import type { ArmsKept } from '../../rules/online/buildOptions';
-import { ARMED, moveOf, type Pose, pictureOf, RIDES } from '../../rules/online/frames';
+import { ARMED, CONCEALED, moveOf, type Pose, pictureOf, RIDES } from '../../rules/online/frames';
 import type { PeerLook } from '../../rules/online/looks';
 import type { Creature, Rival } from '../../scenes/people/creatures';
 import { PeerBodies, type PeerBody } from '../../scenes/people/peerBodies';
@@ -32,6 +32,9 @@ const NAMED_WITHIN = 45;
 const MOST_NOTICED = 16;
 /** Metres by which somebody must be farther away to lose their name again: at the edge of the crowd it would flicker. */
 const NAME_STAYS = 2;
+
+/** How much one sees of whom magic hides: friends know where to look. */
+const [OUTLINE, SHIMMER] = [0.45, 0.12];
 
 /** Seconds of a frame, however long it was. */
 const LONGEST_FRAME = 0.25;
@@ -195,7 +198,12 @@ export class RemotePlayers {
     return this.#asDolls && (shown.mv & RIDES) === 0 && moveOf(shown.mv) !== 'dead';
   }
 
+  #isFriend(peer: PeerRecord): boolean {
+    return this.isClose(peer.id) && !this.rivalIn(peer);
+  }
+
   #isNamed(guest: Guest, away: number): boolean {
+    if ((guest.shown.mv & CONCEALED) !== 0 && !this.#isFriend(guest.peer)) return false;
     const edge = this.#names ? this.#noticed + (guest.named ? NAME_STAYS : 0) : 0;
     guest.named = away < NAMED_WITHIN && (away < edge || this.isClose(guest.peer.id));
     return guest.named;
@@ -268,6 +276,8 @@ export class RemotePlayers {
     figure.position[2] += peer.forward[2] * lean;
     figure.yaw = shown.a;
     figure.pose = pictureOf(shown.mv);
+    const isHidden = (shown.mv & CONCEALED) !== 0;
+    figure.opacity = !isHidden ? 1 : this.#isFriend(peer) ? OUTLINE : SHIMMER;
   }
 
   /** Whoever is near has a body in place of their picture, as soon as it is there. Answers whether one sees them. */
@@ -293,6 +303,7 @@ export class RemotePlayers {
     copyPoint(round.body.position, figure.position);
     round.body.yaw = round.does.yaw;
     round.body.scale = figure.scale;
+    round.body.opacity = figure.opacity;
     return stands ? round.body.inSight : figure.inSight;
   }
 
