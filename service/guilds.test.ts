@@ -109,6 +109,7 @@ test('a Charter is held, fought for, and goes to whoever is left standing', asyn
   expect(fallen['battle']).toBeNull();
   const after = readCharter(await as(ben, 'charter', here));
   expect([after.holder?.id, after.past[0]?.record]).toMatchObject([wolves, { f: [wolves, owls], w: 0 }]);
+  expect(readGuildNews(await as(ben, 'guild')).guild?.seat).toBe(seat);
   const [honour] = readDeals((await ask(ben.service, 'deals', { id: ben.character }))['deals']).slice(-1);
   expect(honour?.gets.gold).toBe(250);
 

@@ -34,9 +34,10 @@ async function detailsOf(call: Call, own: OwnGuild, character: string): Promise<
   const wishes = await sql`
     select id, name, level from guild_wishes join characters on id = character
     where guild = ${id} and not by_guild and at > ${now - STANDS} order by at`;
+  const [charter] = await sql<{ seat: number }[]>`select seat from charters where guild = ${id}`;
   const left = Math.max(0, (grants[rank] ?? 0) - (own.takenOn === dayOf(now) ? own.taken : 0));
   return {
-    ...{ id, name, tag, arms, words, gold, grants, rank, left },
+    ...{ id, name, tag, arms, words, gold, grants, rank, left, seat: charter?.seat ?? null },
     members: [...members],
     wishes: mayDo('invite', rank, grants) ? [...wishes] : [],
     ...(await hoardOf(call, id, character)),

@@ -58,6 +58,7 @@ const GUILD = {
   })),
   wishes: [{ id: 'new', name: 'Anja', level: 2 }],
   pieces: [{ id: 'one', item: makeByName('Dagger'), giver: 'Wilard' }],
+  seat: 1,
   materials: [{ material: [...MATERIALS_OF_WORK.keys()][0], count: 120, own: 20 }],
 };
 const guildWith = (news: Loose) => (trader: Entity) =>
@@ -66,6 +67,7 @@ const guildWith = (news: Loose) => (trader: Entity) =>
     character: 'me',
     trader,
     changed: new Emitter(),
+    townOf: () => 'Ravenfield',
     settle: () => {},
   });
 

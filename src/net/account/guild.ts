@@ -67,6 +67,8 @@ export interface OwnGuild extends GuildSign {
   readonly rank: number;
   /** Pieces that the player may still take from the vault today. */
   readonly left: number;
+  /** The town whose Charter it holds, by its number on the map. */
+  readonly seat: number | null;
   readonly members: readonly GuildMember[];
   /** Who asks to be let in, for those who may let them. */
   readonly wishes: readonly Pick<GuildMember, 'id' | 'name' | 'level'>[];
@@ -102,6 +104,7 @@ function readOwn(raw: Loose): OwnGuild | null {
     grants,
     rank: wholeUpTo(raw['rank'], LOWEST_RANK) ?? LOWEST_RANK,
     left: count(raw['left']),
+    seat: wholeUpTo(raw['seat'], Number.MAX_SAFE_INTEGER),
     members: recordsOf(raw['members']).map((one) => ({
       ...person(one),
       rank: wholeUpTo(one['rank'], LOWEST_RANK) ?? LOWEST_RANK,

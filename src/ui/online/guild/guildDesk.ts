@@ -16,6 +16,8 @@ export interface GuildHost {
   readonly trader: Entity;
   /** Word has come that something about the guild is new. */
   readonly changed: Emitter;
+  /** What the town with a number on the map is called. */
+  townOf(seat: number): string;
   /** Goods have changed hands. */
   settle(deal: Deal): void;
 }
@@ -25,11 +27,12 @@ export interface GuildDesk {
   readonly notice: Signal<string>;
   readonly trader: Entity;
   readonly self: string;
+  townOf(seat: number): string;
   /** One thing at a time; what came of it is told. */
   act(request: string, body?: Loose, told?: string): void;
 }
 
-export function useGuildDesk({ service, character, trader, changed, settle }: GuildHost): GuildDesk {
+export function useGuildDesk({ service, character, trader, changed, settle, townOf }: GuildHost): GuildDesk {
   const news = useSignal<GuildNews | null>(null);
   const notice = useSignal('');
   const busy = useSignal(false);
@@ -61,6 +64,7 @@ export function useGuildDesk({ service, character, trader, changed, settle }: Gu
     notice,
     trader,
     self: character,
+    townOf,
     act: (request, body = {}, told = '') => void ask(request, body, told),
   };
 }

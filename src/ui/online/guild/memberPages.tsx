@@ -38,7 +38,7 @@ const goldText = (gold: number) => t('trade.price', { gold });
 const HERE = 4 * 60_000;
 
 export function OverviewPage({ desk, guild }: PageProps) {
-  const { name, arms, words, members, rank, gold } = guild;
+  const { name, arms, words, members, rank, gold, seat } = guild;
   const leave = async () => {
     const isLast = members.length === 1;
     const buttons = [t('guilds.leave'), t('keys.cancel')];
@@ -54,6 +54,7 @@ export function OverviewPage({ desk, guild }: PageProps) {
           <p>{t('guilds.yourRank', { rank: rankName(rank) })}</p>
           <p>{t('guilds.members', { n: members.length })}</p>
           <p>{t('guilds.holds', { gold: goldText(gold) })}</p>
+          {seat !== null && <p>{t('guilds.holdsTown', { town: desk.townOf(seat) })}</p>}
           <p>{t('guilds.speaks')}</p>
         </div>
       </div>

@@ -73,7 +73,12 @@ export class OwnGuild {
 
   readonly open = (): void => {
     const { service, character, settle, world } = this;
-    showGuild({ service, character, settle, trader: world.player, changed: this.#changed });
+    const { maps } = world.data;
+    const townOf = (seat: number) => {
+      const at = maps.atMapId(seat);
+      return (at && maps.getRegion(at.region)?.mapNames[at.location]) ?? '';
+    };
+    showGuild({ service, character, settle, townOf, trader: world.player, changed: this.#changed });
   };
 
   /** Each region's first town has its Charter; every board there tells of it. */
