@@ -3,6 +3,7 @@
 import type { ActiveEffect, SpellRecord } from '../../rules/entity';
 import type { EffectKind } from '../../rules/magic/effectKeys';
 import { EFFECTS } from '../../rules/magic/effects';
+import type { Need } from '../../rules/survival/needs';
 import { type GlyphName, glyphPainters } from './glyphs';
 
 const GLYPHS: Readonly<Partial<Record<EffectKind, GlyphName>>> = {
@@ -26,7 +27,6 @@ const GLYPHS: Readonly<Partial<Record<EffectKind, GlyphName>>> = {
   silence: 'frost',
   drainAttribute: 'skull',
   disease: 'skull',
-  need: 'drop',
   waterBreathing: 'drop',
   waterWalking: 'drop',
   light: 'sun',
@@ -36,6 +36,15 @@ const GLYPHS: Readonly<Partial<Record<EffectKind, GlyphName>>> = {
   infection: 'daedra',
   shapechange: 'daedra',
 };
+
+/** What one's own body asks for, by the source of its effects. */
+const NEEDS: Readonly<Partial<Record<string, GlyphName>>> = {
+  'needs:food': 'bread',
+  'needs:water': 'drop',
+  'needs:sleep': 'moon',
+  'needs:cold': 'frost',
+  'needs:heat': 'sun',
+} satisfies Readonly<Record<`needs:${Need}`, GlyphName>>;
 
 /** What harms shows its element: fire, cold, poison, shock, magic. */
 const HARMS: readonly GlyphName[] = ['flame', 'frost', 'drop', 'bolt', 'skull'];
@@ -78,7 +87,7 @@ export function drawHudEffectIcons(
   const groups = [effects.filter(({ by }) => !by), effects.filter(({ by }) => by)].map(withoutNoise);
   const icons: EffectIcon[] = [];
   groups.forEach((group, row) => {
-    group.forEach(({ kind, minutesLeft }, index) => {
+    group.forEach(({ kind, source, minutesLeft }, index) => {
       const rect = {
         x: width - (index + 1) * (SIZE + GAP),
         y: row * (SIZE + GAP),
@@ -86,7 +95,7 @@ export function drawHudEffectIcons(
         height: SIZE,
       };
       const blinks = minutesLeft !== null && minutesLeft < BLINKS_FROM;
-      const icon: EffectIcon = { rect, glyph: GLYPHS[kind] ?? 'star', blinks };
+      const icon: EffectIcon = { rect, glyph: NEEDS[source] ?? GLYPHS[kind] ?? 'star', blinks };
       icons.push(icon);
       if (!blinks || paused || blinkState) paintIcon(context, icon, row === 0 ? '#f3d9a0' : '#e58a72');
     });

@@ -125,7 +125,33 @@ function skull(context: CanvasRenderingContext2D): void {
   context.fill('evenodd');
 }
 
+/** A loaf with its cuts. */
+function bread(context: CanvasRenderingContext2D): void {
+  context.beginPath();
+  curves(
+    context,
+    [-0.44, 0.12],
+    [
+      [-0.42, -0.32, 0, -0.32],
+      [0.42, -0.32, 0.44, 0.12],
+      [0.44, 0.34, 0, 0.34],
+      [-0.44, 0.34, -0.44, 0.12],
+    ],
+  );
+  context.closePath();
+  for (const x of [-0.2, 0.02, 0.24]) {
+    polygon(context, [
+      [x - 0.02, -0.2],
+      [x + 0.05, -0.2],
+      [x - 0.05, 0.08],
+      [x - 0.12, 0.08],
+    ]);
+  }
+  context.fill('evenodd');
+}
+
 export const glyphPainters = {
+  bread,
   daedra,
   shadow,
   frost,
@@ -158,6 +184,14 @@ export const glyphPainters = {
     [0.38, 0.2, 0, 0.44],
     [-0.38, 0.2, -0.34, -0.3],
     [-0.16, -0.3, 0, -0.42],
+  ),
+  moon: shape(
+    [0.1, -0.44],
+    [-0.46, -0.36, -0.4, 0.06],
+    [-0.3, 0.46, 0.12, 0.44],
+    [0.34, 0.42, 0.42, 0.2],
+    [0.02, 0.26, -0.06, -0.06],
+    [-0.08, -0.3, 0.1, -0.44],
   ),
   feather: shape(
     [-0.32, 0.42],

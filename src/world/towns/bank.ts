@@ -27,6 +27,7 @@ import type { TownStage } from '../../scenes/exterior/townStage';
 import type { BuildingSite } from '../../scenes/scene';
 import { t } from '../../text/textManager';
 import { dateText } from '../../ui/journal/dates';
+import { hudText } from '../../ui/notify';
 import { showBank } from '../../ui/trade/bankWindow';
 import type { Deal } from '../../ui/trade/counter';
 import type { Furnishing } from '../home/furnishing';
@@ -40,8 +41,6 @@ import type { Holdings } from './holdings';
 import type { TownServices } from './townServices';
 import type { TownTalk } from './townTalk';
 
-/** So many houses are offered at once. */
-const OFFERED = 5;
 const HOUSE_DEED = 'House Deed';
 const SHIP_DEED = 'Ship Deed';
 
@@ -64,6 +63,9 @@ function takeDeed({ items }: Entity, kind: string, about: string): void {
   if (deed) takeFromList(items, deed);
 }
 
+const isForSale = ({ building }: BuildingSite): boolean =>
+  building.data.buildingType === BUILDING.HouseForSale;
+
 export class Bank {
   constructor(
     private readonly world: WorldRuntime,
@@ -82,6 +84,17 @@ export class Bank {
         },
       },
     ]);
+    world.controller.entered.on(({ site }) => {
+      if (site && isForSale(site) && !holdings.owns(site)) this.#tellPrice(site);
+    });
+  }
+
+  /** To whoever looks at a house that can be bought. */
+  #tellPrice({ building }: BuildingSite): void {
+    const { world } = this;
+    const bank = world.townHere()?.sites.find((site) => site.building.data.buildingType === BUILDING.Bank);
+    if (!bank) return;
+    hudText(t('bank.forSale', { gold: housePrice(building.data.quality), bank: world.buildingName(bank) }));
   }
 
   open(site: BuildingSite): void {
@@ -248,9 +261,7 @@ export class Bank {
   }
 
   #forSale({ sites }: TownStage): readonly BuildingSite[] {
-    return sites
-      .filter(({ building }) => building.data.buildingType === BUILDING.HouseForSale)
-      .slice(0, OFFERED);
+    return sites.filter(isForSale);
   }
 
   /** A house has no sign: one names what stands next to it. */
