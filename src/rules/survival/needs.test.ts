@@ -7,7 +7,7 @@ import { makeByName } from '../items/makeItem';
 import { type NeedsRule, switches } from '../switches';
 import { testCharacter } from '../testCharacter';
 import { drinkFromSkin, eat, eatOnTheRoad } from './eat';
-import { liveNeeds, type Need, sleptFor, stageOf } from './needs';
+import { hoursToSleepOff, liveNeeds, type Need, sleptFor, stageOf } from './needs';
 import { type Airs, discomfort, feltTemperature } from './warmth';
 
 const mild: Airs = {
@@ -70,6 +70,15 @@ describe('a body’s needs', () => {
     liveNeeds(ada, now, now + 1, mild, never);
     expect((['food', 'water', 'sleep'] as const).map((need) => stageOf(ada, need, now))).toEqual([0, 0, 0]);
     expect(ada.fatigue).toBeGreaterThan(tired);
+  });
+
+  it('tell how long one has to sleep, and an hour at a time rests as well as a night', () => {
+    const ada = livedFor(20, 'casual');
+    const hours = hoursToSleepOff(ada, 20 * 60);
+    expect(hours).toBe(8);
+    for (let hour = 1; hour <= hours; hour++) sleptFor(ada, 1, (20 + hour) * 60);
+    expect(hoursToSleepOff(ada, (28 + 16) * 60)).toBe(0);
+    expect(hoursToSleepOff(ada, (28 + 17) * 60)).toBeGreaterThan(0);
   });
 
   it('grow worse in the cold, and better by a fire', () => {

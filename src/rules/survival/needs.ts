@@ -209,6 +209,12 @@ export function sleptFor(entity: Entity, hours: number, now: number): void {
   record.awakeSince = now;
 }
 
+/** Hours of sleep that whoever is tired still needs. */
+export function hoursToSleepOff(entity: Entity, now: number): number {
+  if (switches.needs === 'off' || stageOf(entity, 'sleep', now) === 0) return 0;
+  return Math.ceil(wantOf('sleep', ensureSurvival(entity, now), now) / SLEEP_MAKES_UP);
+}
+
 /** After a journey: fed, washed and slept, or with this many days behind one on which there was nothing to eat. */
 export function arrive(entity: Entity, now: number, hungryDays = 0): void {
   const record = ensureSurvival(entity, now);

@@ -9,6 +9,7 @@ import { templateNamed } from '../../rules/items/templates';
 import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
 import { poisonWarning } from '../../rules/magic/poisons';
 import { isThirsty } from '../../rules/magic/vampirism';
+import { hoursToSleepOff } from '../../rules/survival/needs';
 import {
   hoursUntilRested,
   isRested,
@@ -189,9 +190,10 @@ export class Resting {
     const terms = this.#terms();
     const rate = restRate(place, terms);
     const camps = this.#camps && !place.bed;
+    const tired = hoursToSleepOff(player, clock.ownMinutes);
     return {
       preview: (hours) => restPreview(player, place, terms, { after: restedFor(player, hours, rate) }),
-      hoursUntilWell: () => hoursUntilRested(player, rate),
+      hoursUntilWell: () => Math.max(hoursUntilRested(player, rate), tired),
       hoursUntilMorning: () => Math.ceil((MORNING + 24 - clock.hour) % 24) || 24,
       noSleep: this.#noSleep(place),
       begin: (mode, hours) => {
@@ -205,15 +207,19 @@ export class Resting {
       },
       hour: () => {
         const wakesIn = world.hooks.wakesIn.ask() ?? Number.POSITIVE_INFINITY;
-        clock.advance(Math.min(60, wakesIn));
+        const minutes = Math.min(60, wakesIn);
+        const sleeps = !session.meditates && session.mode !== 'loiter';
+        clock.advance(minutes);
+        // Nobody grows tired in their sleep.
+        if (sleeps) life.needs.slept(minutes / 60);
         life.catchUp();
         if (session.meditates) meditateHour(player);
-        else if (session.mode !== 'loiter') recoverHour(player, rate);
+        else if (sleeps) recoverHour(player, rate);
         session.hourPassed();
         const why = wakesIn <= 60 ? 'called' : this.#interruption(session, place);
         return why && this.#end(session, why);
       },
-      healed: () => isRested(player),
+      healed: () => isRested(player) && session.sleptHours >= tired,
       finish: () =>
         this.#end(session, session.meditates ? 'still' : session.mode === 'loiter' ? 'waited' : 'done'),
       vitals: () => ({
@@ -227,9 +233,7 @@ export class Resting {
 
   /** Answers what the player reads at the end. */
   #end(session: RestSession, why: string): readonly string[] {
-    const { needs } = this.life;
-    if (session.sleptHours > 0) needs.slept(session.sleptHours);
-    needs.byFire = false;
+    this.life.needs.byFire = false;
     session._end({ textId: why, died: isDead(this.world.player), rentExpired: why === 'rent' });
     return session.endLines ?? [];
   }

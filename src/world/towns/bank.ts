@@ -85,13 +85,14 @@ export class Bank {
       },
     ]);
     world.controller.entered.on(({ site }) => {
-      if (site && isForSale(site) && !holdings.owns(site)) this.#tellPrice(site);
+      if (site && isForSale(site)) this.#tellPrice(site);
     });
   }
 
-  /** To whoever looks at a house that can be bought. */
-  #tellPrice({ building }: BuildingSite): void {
-    const { world } = this;
+  /** To whoever looks at a house that can be bought: one in a region. */
+  #tellPrice({ building, location }: BuildingSite): void {
+    const { holdings, world } = this;
+    if (homeIn(holdings.homes, location.regionIndex)) return;
     const bank = world.townHere()?.sites.find((site) => site.building.data.buildingType === BUILDING.Bank);
     if (!bank) return;
     hudText(t('bank.forSale', { gold: housePrice(building.data.quality), bank: world.buildingName(bank) }));
