@@ -49,11 +49,18 @@ export function crashedAsk(saved: Date | null): MessageBox {
   return ask('error', 'The game has stopped', since, ['Start again', 'Quit']);
 }
 
+function tell(type: MessageBox['type'], message: string, detail: string): MessageBox {
+  return { type, message, detail, buttons: ['OK'], defaultId: 0, cancelId: 0 };
+}
+
 /** `place` is a folder or a web address. */
 export function notOpenedBox(place: string): MessageBox {
-  const message = 'That could not be opened';
-  const detail = `You find it here: ${place}`;
-  return { type: 'warning', message, detail, buttons: ['OK'], defaultId: 0, cancelId: 0 };
+  return tell('warning', 'That could not be opened', `You find it here: ${place}`);
+}
+
+/** For whoever has chosen a folder and stays in the running game. */
+export function folderWaitsBox(folder: string): MessageBox {
+  return tell('info', 'The game plays from this folder at its next start', folder);
 }
 
 export function leaves(choice: number): boolean {

@@ -7,6 +7,8 @@ import { writeWhole } from '../lib/wholeFile';
 /** Keys that the shell does not know stay in the file. */
 export interface Config {
   kelth2Path?: unknown;
+  /** The folder chosen before that one. */
+  kelth2Before?: unknown;
   kelth2InGame?: unknown;
   kelth2IngestClear?: unknown;
   updateCheck?: unknown;
@@ -71,7 +73,19 @@ export class ConfigFile {
   /** The player's choice. The copy of the old folder's data that the page may hold is owed a clearing from now on. */
   keepKelth2Path(folder: string): void {
     const kelth2Path = folder === this.province ? OWN_PROVINCE : folder;
-    this.change({ kelth2Path, kelth2IngestClear: true, kelth2InGame: undefined });
+    const old = this.kelth2Path;
+    const left = old !== null && old !== folder && old !== this.province;
+    this.change({
+      kelth2Path,
+      kelth2IngestClear: true,
+      kelth2InGame: undefined,
+      ...(left ? { kelth2Before: old } : {}),
+    });
+  }
+
+  get kelth2Before(): string | null {
+    const folder = this.load().kelth2Before;
+    return typeof folder === 'string' && folder !== '' ? folder : null;
   }
 
   get kelth2Path(): string | null {

@@ -232,7 +232,9 @@ export class Launcher implements OpenLauncher {
     if (!this.isOpen || this.state.launch !== null || this.judging) return;
     // Whoever chooses another folder has not begun to play.
     this.wantsToPlay = false;
-    const dir = await this.dialog(() => askFolder(this.shell.runtime, this.window));
+    const dir = await this.dialog(() =>
+      askFolder(this.shell.runtime, this.window, this.shell.config.kelth2Before),
+    );
     if (dir === null || !this.isOpen) return;
     const answer = await this.judge({ op: 'pick', dir }, PICK_DEADLINE_MS);
     if (answer === null) return;

@@ -2,6 +2,7 @@
 
 import path from 'node:path';
 import { SAVES_DIR } from '../lib/fileStorage';
+import { folderWaitsBox } from '../lib/shellDialogs';
 import { makeFolder } from '../lib/wholeFile';
 import type { MenuItem, ShellWindow } from '../runtime/runtime';
 import { markLeaving } from './leaving';
@@ -20,14 +21,16 @@ async function locate(shell: Shell): Promise<void> {
     await shell.launcher.chooseFolder();
     return;
   }
-  const window = shell.runtime.windows[0] ?? null;
-  const folder = await locateKelth2(shell.runtime, shell.probes, window);
+  const { runtime, probes, config } = shell;
+  const window = runtime.windows[0] ?? null;
+  const folder = await locateKelth2(runtime, probes, window, config.kelth2Before);
   if (folder === null) return;
-  shell.config.keepKelth2Path(folder);
+  config.keepKelth2Path(folder);
   shell.served.serveNext(folder);
   if (!window || window.isClosed) return;
   markLeaving(window);
-  await window.reload();
+  const reads = await window.reload();
+  if (!reads && !window.isClosed) await runtime.messageBox(window, folderWaitsBox(folder));
 }
 
 function reload(shell: Shell, clicked: ShellWindow | null): void {

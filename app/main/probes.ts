@@ -120,10 +120,15 @@ export class Probes {
   }
 }
 
-export function askFolder(runtime: DesktopRuntime, window: ShellWindow | null): Promise<string | null> {
+/** `before`: where the player has played from earlier, which is theirs to find again. */
+export function askFolder(
+  runtime: DesktopRuntime,
+  window: ShellWindow | null,
+  before: string | null,
+): Promise<string | null> {
   const message =
     "Corvelline's game data is freeware but can't be bundled. Choose your KELTH2 folder (or the install folder that contains it).";
-  return runtime.pickFolder(window, 'Choose your KELTH2 folder', message);
+  return runtime.pickFolder(window, 'Choose your KELTH2 folder', message, before);
 }
 
 /** Says why a folder was not taken. */
@@ -148,8 +153,9 @@ export async function locateKelth2(
   runtime: DesktopRuntime,
   probes: Probes,
   window: ShellWindow | null,
+  before: string | null,
 ): Promise<string | null> {
-  const dir = await askFolder(runtime, window);
+  const dir = await askFolder(runtime, window, before);
   if (dir === null) return null;
   const answer = folderAnswer(await probes.ask({ op: 'pick', dir }, { deadline: PICK_DEADLINE_MS }));
   if ('dir' in answer) return answer.dir;

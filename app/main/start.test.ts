@@ -121,11 +121,17 @@ test('a folder picked for the game is kept, and the copy of the old one is owed 
   expect(shell.served.dir).toBe(whole);
   expect(config()).toEqual({ theirs: 1, launcherSeen: true, kelth2Path: whole, kelth2IngestClear: true });
 
+  const other = path.join(root, 'other');
+  cpSync(whole, other, { recursive: true });
+  runtime.picked = other;
+  act('choose-folder');
+  await vi.waitFor(() => expect(config()).toMatchObject({ kelth2Path: other, kelth2Before: whole }));
+
   runtime.picked = path.join(root, 'nothing');
   mkdirSync(runtime.picked);
   act('choose-folder');
   await vi.waitFor(() => expect(runtime.boxes).toHaveLength(1));
-  expect(shell.served.dir).toBe(whole);
+  expect(shell.served.dir).toBe(other);
 });
 
 /** A copy that brings a province. */

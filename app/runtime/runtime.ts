@@ -204,7 +204,13 @@ export interface DesktopRuntime {
   setMenu(menus: readonly Menu[]): void;
 
   messageBox(parent: ShellWindow | null, box: MessageBox): Promise<number>;
-  pickFolder(parent: ShellWindow | null, title: string, message: string): Promise<string | null>;
+  /** `known`: a folder that is offered beside the usual places. */
+  pickFolder(
+    parent: ShellWindow | null,
+    title: string,
+    message: string,
+    known?: string | null,
+  ): Promise<string | null>;
 
   openFolder(folder: string): void;
   openAddress(address: string): void;

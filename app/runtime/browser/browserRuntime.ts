@@ -188,7 +188,12 @@ export class BrowserRuntime implements DesktopRuntime {
     return this.over(parent, (overlay) => overlay.messageBox(box));
   }
 
-  pickFolder(parent: ShellWindow | null, title: string, message: string): Promise<string | null> {
+  pickFolder(
+    parent: ShellWindow | null,
+    title: string,
+    message: string,
+    known: string | null = null,
+  ): Promise<string | null> {
     const places = [
       { name: 'Home', path: os.homedir() },
       ...(['downloads', 'desktop', 'documents'] as const).map((name) => {
@@ -196,6 +201,7 @@ export class BrowserRuntime implements DesktopRuntime {
         return { name: path.basename(folder), path: folder };
       }),
       { name: 'Computer', path: COMPUTER },
+      ...(known === null ? [] : [{ name: path.basename(known), path: known }]),
     ];
     return this.over(parent, (overlay) =>
       overlay.pickFolder({ title, message, places, words: PICKER_WORDS }),
