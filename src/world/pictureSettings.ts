@@ -13,6 +13,7 @@ import {
   watchMod,
 } from '../systems/settings/modSettings';
 import { readSetting, watchSetting } from '../systems/settings/settings';
+import { enhancedSkinOn, watchPref } from '../systems/settings/uiPrefs';
 import type { LandWishes } from './landAround';
 import { SEA_MOD } from './sailing/seaMod';
 import type { WorldStreamer } from './streaming/worldStreamer';
@@ -42,6 +43,8 @@ export const foliageNow = (minutes: number): Foliage =>
 
 const GROUND_SAMPLES = { off: 1, default: 4, max: 16 } as const;
 const CLOUDS = { low: 0, default: 1, high: 2 } as const;
+/** Map pixels of land that the old look shows at most. */
+const CLASSIC_DISTANCE = 4;
 const GRASS = { off: 0, quarter: 0.25, half: 0.5, full: 1 } as const;
 const GRASS_STYLES = { meadow: 'hard', pixel: 'coarse', smooth: 'soft' } as const;
 
@@ -102,6 +105,13 @@ function seaOfMods(): Pick<Look, 'sea'> {
 export function followPictureSettings(renderer: Renderer, streamer: WorldStreamer): (() => void)[] {
   const followMods = () => renderer.setLook({ ...renderer.look, ...skyOfMods(), ...seaOfMods() });
   followMods();
+  const followDistance = () => {
+    const seesFar = enhancedSkinOn() && readSetting('Video', 'EnhancedEnvironments');
+    const wished = readSetting('Video', 'LandViewDistance');
+    const landDistance = seesFar ? wished : Math.min(wished, CLASSIC_DISTANCE);
+    streamer.distance = landDistance;
+    renderer.setLook({ ...renderer.look, landDistance });
+  };
   let seaDepth = wantedDepth();
   return [
     watchMod(SKIES, followMods),
@@ -118,10 +128,8 @@ export function followPictureSettings(renderer: Renderer, streamer: WorldStreame
       renderer.setLook({ ...renderer.look, grassStyle: GRASS_STYLES[style] }),
     ),
     ...[WILDERNESS, ROADS, SEASONS, MILLS, GARDENS].map((mod) => watchMod(mod, () => streamer.rebuildAll())),
-    watchSetting('Video', 'LandViewDistance', (landDistance) => {
-      streamer.distance = landDistance;
-      renderer.setLook({ ...renderer.look, landDistance });
-    }),
+    watchSetting('Video', 'LandViewDistance', followDistance),
+    watchPref('skin', followDistance),
     watchSetting('Video', 'RetroPicture', (retro) =>
       renderer.setLook({ ...renderer.look, style: retro ? 'classic' : 'enhanced' }),
     ),
@@ -145,9 +153,10 @@ export function followPictureSettings(renderer: Renderer, streamer: WorldStreame
     watchSetting('Video', 'WaterQuality', (quality) =>
       renderer.setLook({ ...renderer.look, mirrors: quality === 'full' }),
     ),
-    watchSetting('Video', 'EnhancedEnvironments', (heavens) =>
-      renderer.setLook({ ...renderer.look, heavens }),
-    ),
+    watchSetting('Video', 'EnhancedEnvironments', (heavens) => {
+      renderer.setLook({ ...renderer.look, heavens });
+      followDistance();
+    }),
     watchSetting('Video', 'Grass', (amount) => renderer.setLook({ ...renderer.look, grass: GRASS[amount] })),
   ];
 }

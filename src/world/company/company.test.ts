@@ -1,19 +1,26 @@
 import { expect, test } from 'vitest';
+import { Answers } from '../../core/answers';
 import { Emitter } from '../../core/emitter';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Fellow } from './companion';
 import { Company } from './company';
 
+const friend = { id: 'a', name: 'Orla', look: 'guard', gender: 'female', seed: 4 } as unknown as Fellow;
+
+function onTheRoad() {
+  const hooks = {
+    party: [],
+    barredIn: new Answers<[], string>(),
+    keptUp: new Answers<[], string>(),
+    foeDied: new Emitter(),
+  };
+  const world = { clock: { ownMinutes: 100 }, player: { level: 3 }, played: new Emitter(), hooks };
+  return { hooks, company: new Company(world as unknown as WorldRuntime, {} as Fights) };
+}
+
 test('whoever comes along again has recovered from what an old save tells of them', () => {
-  const world = {
-    clock: { ownMinutes: 100 },
-    player: { level: 3 },
-    played: new Emitter(),
-    hooks: { party: [], barredIn: { add: () => {} }, keptUp: { add: () => {} }, foeDied: new Emitter() },
-  } as unknown as WorldRuntime;
-  const company = new Company(world, {} as Fights);
-  const friend = { id: 'a', name: 'Orla', look: 'guard', gender: 'female', seed: 4 } as unknown as Fellow;
+  const { company } = onTheRoad();
   const downSince = () => (company.section.write() as { a?: { down: number | null } }).a?.down;
   company.section.load({ a: { level: 3, health: 0, down: 90 } });
   company.keep('friends', [friend]);
@@ -21,4 +28,15 @@ test('whoever comes along again has recovered from what an old save tells of the
   company.keep('friends', []);
   company.keep('friends', [friend]);
   expect(downSince()).toBeNull();
+});
+
+test('nobody goes or sleeps by mistake while a friend lies wounded', () => {
+  const { hooks, company } = onTheRoad();
+  const whyNot = () => [hooks.barredIn.ask(), hooks.keptUp.ask()];
+  company.keep('friends', [friend]);
+  expect(whyNot()).toEqual([null, null]);
+  company.keep('friends', []);
+  company.section.load({ a: { level: 3, health: 0, down: 90 } });
+  company.keep('friends', [friend]);
+  expect(whyNot()).toEqual([expect.stringContaining('leave Orla'), expect.stringContaining('Orla lies')]);
 });

@@ -60,14 +60,15 @@ export class Violence {
       void this.fights.provoke(creature);
     }
     if (!creature.struck) return;
-    let victim = this.#bodies.get(creature);
-    if (!victim) {
-      victim = bystander(null, 1, stage.random);
-      this.#bodies.set(creature, victim);
+    const known = this.#bodies.get(creature);
+    const victim = known ?? bystander(null, 1, stage.random);
+    this.#bodies.set(creature, victim);
+    const damage = this.#harm(victim, by, stage.random);
+    // Whoever dies of the first blow tells nobody of it.
+    if (!known && damage < victim.health) {
       creature.living?.town.wronged(creature);
       world.hooks.crime('Assault');
     }
-    const damage = this.#harm(victim, by, stage.random);
     const [x, y, z] = creature.feet;
     const middle = [x, y + creature.height * 0.6, z] as const;
     world.playAt(by && 'effects' in by ? SOUND.SpellBlast : hitSoundFor(by), middle, 0.9);

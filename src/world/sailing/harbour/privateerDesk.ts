@@ -102,10 +102,19 @@ export class PrivateerDesk {
   /** Harm that the player did to a ship under a crown's flag; a letter of marque may cover it. */
   harmed(flag: string, deed: keyof typeof SINS): void {
     if (covers(this.marque, flag, this.#now)) return;
+    if (deed === 'attacked') this.#chargeWithPiracy(flag);
     const standing = this.standingWith(flag);
     const before = this.perksWith(flag).served;
     sin(standing, SINS[deed]);
     if (before && !this.perksWith(flag).served) this.#tell('sea.crown.refuses', { crown: flag });
+  }
+
+  /** What the crown holds of it is one thing, and what the law says in its land another. */
+  #chargeWithPiracy(flag: string): void {
+    const { data, hooks } = this.world;
+    const crown = CROWNS.find(({ name }) => name === flag);
+    const region = crown && data.maps.getRegionIndex(crown.x, crown.y);
+    if (typeof region === 'number') hooks.crime('Piracy', region);
   }
 
   buyMarque({ name }: Crown): string {

@@ -1,0 +1,26 @@
+import { expect, test, vi } from 'vitest';
+import { Emitter } from '../../../core/emitter';
+import { CROWNS } from '../../../life/sea/crowns';
+import type { WorldRuntime } from '../../worldRuntime';
+import type { Fleet } from '../fleet';
+import { PrivateerDesk } from './privateerDesk';
+import type { SeaPorts } from './seaPorts';
+
+test('whoever attacks a ship is a pirate in the land of her crown, unless a letter of marque says otherwise', () => {
+  const [crown] = CROWNS;
+  const foe = CROWNS.find(({ name }) => name === crown!.foe)!;
+  const crime = vi.fn();
+  const world = {
+    played: new Emitter(),
+    clock: { ownMinutes: 1000 },
+    player: { gold: 1000 },
+    hooks: { crime },
+    data: { maps: { getRegionIndex: (x: number) => x } },
+  } as unknown as WorldRuntime;
+  const desk = new PrivateerDesk(world, {} as Fleet, {} as SeaPorts);
+  desk.harmed(foe.name, 'attacked');
+  expect(crime.mock.calls).toEqual([['Piracy', foe.x]]);
+  desk.buyMarque(crown!);
+  desk.harmed(foe.name, 'attacked');
+  expect(crime).toHaveBeenCalledTimes(1);
+});
