@@ -51,6 +51,7 @@ import { Telegraphs } from './passes/telegraphs';
 import { WorldFrame } from './passes/worldFrame';
 import { Archives } from './textures/archives';
 import { Atlas } from './textures/atlas';
+import { createClimateEdges, paintClimateEdges } from './textures/climateEdges';
 import { createLut3d, nearestColours } from './textures/lut3d';
 import { createNoiseTexture, paintNoise } from './textures/noiseTexture';
 import { Sheets } from './textures/sheets';
@@ -148,6 +149,7 @@ export class Renderer implements PositionHolder {
   readonly #postFx: PostFxPipeline;
   readonly #captures = new Captures();
   readonly #noise = paintNoise();
+  readonly #climateEdges = paintClimateEdges(this.#noise);
   #nearest: Uint8Array | null = null;
   #look = PLAIN_LOOK;
   #figures: FrameFigures = { scriptMs: 0, draws: 0, triangles: 0 };
@@ -192,6 +194,7 @@ export class Renderer implements PositionHolder {
     this.#postFx = this.#own(new PostFxPipeline(gpu));
     this.setLook({ ...PLAIN_LOOK, bloom: true });
     createNoiseTexture(this.#gpu, this.#noise);
+    createClimateEdges(this.#gpu, this.#climateEdges);
     canvas.addEventListener('webglcontextlost', this.#onLost);
     canvas.addEventListener('webglcontextrestored', this.#onRestored);
   }
@@ -563,6 +566,7 @@ export class Renderer implements PositionHolder {
   readonly #onRestored = (): void => {
     for (const pass of this.#passes) pass.restore?.();
     createNoiseTexture(this.#gpu, this.#noise);
+    createClimateEdges(this.#gpu, this.#climateEdges);
     if (this.#nearest) createLut3d(this.#gpu, this.#nearest);
     this.#lost = false;
   };

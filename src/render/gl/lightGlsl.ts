@@ -46,14 +46,15 @@ float reached(vec3 position, vec3 normal) {
 vec3 lampsOn(vec3 position, vec3 normal, float wrap) {
   vec3 light = vec3(0.0);
   int count = int(source.w);
-  for (int i = 0; i < count; i++) {
+  int i = 0;
+  // Where the processor draws, a loop that asks first runs once more than it has to. Without lamps, the first is dark.
+  do {
     vec3 to = lights[i].xyz - position;
     float squared = dot(to, to);
-    float near = 1.0 - squared / (lights[i].w * lights[i].w);
-    if (near <= 0.0) continue;
+    float near = max(0.0, 1.0 - squared / (lights[i].w * lights[i].w));
     float facing = dot(to, normal) * inversesqrt(squared + 0.01);
     light += lightColours[i].rgb * (near * near * max(facing * (1.0 - wrap) + wrap, 0.0));
-  }
+  } while (++i < count);
   return light;
 }
 

@@ -15,6 +15,7 @@ export const TEXTURE_UNIT = {
   heights: 9,
   bones: 10,
   ramps: 11,
+  climateEdges: 12,
 } as const;
 
 /** Blocks of uniforms that programs share, and where each lies. */

@@ -31,6 +31,8 @@ const CHOSEN_FOR = 6;
 const FADE_FROM = 0.75;
 const AMONG_EQUALS = 0.01;
 
+const DARK: Vec3 = [0, 0, 0];
+
 export class PointLights {
   readonly #lamps = new Set<Lamp>();
   /** Those that may light what is in sight, the nearest first. */
@@ -61,11 +63,12 @@ export class PointLights {
 
   /** Writes the frame's lamps and answers how many there are; `strength` dims them by day. */
   write(block: FrameBlock, view: View, seconds: number, strength: number): number {
-    if (strength < 0.02) return 0;
+    if (strength < 0.02) return noLamps(block);
     if (view.looks !== this.#look || ++this.#age === CHOSEN_FOR) this.#choose(view);
     const near = this.#near;
     const leftOut = near[MAX_POINT_LIGHTS]?.distance ?? 1e6;
     const count = Math.min(near.length, MAX_POINT_LIGHTS);
+    if (count === 0) return noLamps(block);
     for (let index = 0; index < count; index++) {
       const lamp = near[index]!;
       const fade = lamp.carried ? 1 : 1 - smoothstep(leftOut * FADE_FROM, leftOut, lamp.distance);
@@ -102,6 +105,12 @@ export class PointLights {
     }
     near.sort(byDistance);
   }
+}
+
+/** Programs look at the first lamp, however many there are. */
+function noLamps(block: FrameBlock): number {
+  block.setLight(0, 0, 0, 0, 1, DARK, 0);
+  return 0;
 }
 
 /** A flame breathes slowly and now and then ducks; it never blinks. */

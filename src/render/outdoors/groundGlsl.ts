@@ -1,7 +1,6 @@
 import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES } from '../../core/units';
 import { SURFACE_MASK } from '../../land/ground/ground';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
-import { ECOTONE_GLSL } from '../passes/climateEdgeGlsl';
 import { POINT_BITS } from './groundMesh';
 import { type LAND_KIND, pieceGlsl } from './groundPieces';
 
@@ -85,6 +84,7 @@ export const GROUND_FRAGMENT = `${LIGHT_GLSL}
 uniform mediump sampler2DArray colourMap;
 uniform mediump usampler2DArray surfacesMap;
 uniform mediump sampler2D noiseMap;
+uniform mediump sampler2D climateEdgesMap;
 uniform vec2 layers; // from one climate's first to the next one's; those of the seasons before
 flat in int page;
 flat in uvec2 climates; // five and four, in four bits each
@@ -100,11 +100,10 @@ out vec4 shownColour;
 
 const float TEXTURE_METRES = ${(TILE_METRES / 2).toFixed(4)};
 const float SIDE = ${MAP_PIXEL_METRES.toFixed(1)};
-${ECOTONE_GLSL}
 
 /** Its own climate's, or in the patches of another that of the neighbour. */
 float climateLayer(vec2 region) {
-  vec2 own = ecotoneOwn(region);
+  vec2 own = texture(climateEdgesMap, region).rg;
   ivec2 way = ivec2(1);
   if (own.x < 0.5) way.x = region.x < 0.5 ? 0 : 2;
   if (own.y < 0.5) way.y = region.y < 0.5 ? 0 : 2;
@@ -124,7 +123,8 @@ vec3 meeting(vec2 wavering, vec2 texel, float first, vec2 along, vec2 across, ui
   vec2 share = wavering - cell;
   vec3 sum = vec3(0.0);
   float total = 0.0;
-  for (int i = 0; i < 4; i++) {
+  int i = 0;
+  do {
     ivec2 corner = ivec2(i & 1, i >> 1);
     uint surface = texelFetch(surfacesMap, ivec3(clamp(ivec2(cell) + corner, 0, 255), page), 0).r & ${SURFACE_MASK}u;
     vec3 colour = own;
@@ -135,7 +135,7 @@ vec3 meeting(vec2 wavering, vec2 texel, float first, vec2 along, vec2 across, ui
     weight *= weight * weight;
     sum += colour * weight;
     total += weight;
-  }
+  } while (++i < 4);
   return total > 0.0 ? sum / total : albedo;
 }
 

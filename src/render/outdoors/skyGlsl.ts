@@ -28,8 +28,12 @@ ${powChainGlsl('corona', 400)}
 in vec3 towardsPoint;
 out vec4 shownColour;
 
-/** A moon is a ball in the sun's light: its phase follows by itself. */
-vec4 moon(vec3 ray, vec3 direction, float size, vec3 colour) {
+/** A moon is a ball in the sun's light: its phase follows by itself. One of them at most is seen at a point. */
+vec4 moonIn(vec3 ray) {
+  bool isMasser = dot(ray, masser.xyz) > 1.0 - MASSER_SIZE * MASSER_SIZE * 0.5;
+  vec3 direction = isMasser ? masser.xyz : secunda.xyz;
+  float size = isMasser ? MASSER_SIZE : SECUNDA_SIZE;
+  vec3 colour = isMasser ? vec3(0.86, 0.56, 0.47) : vec3(0.78, 0.83, 0.95);
   vec3 beside = ray - direction * dot(ray, direction);
   float off = length(beside) / size;
   if (off > 1.0 || dot(ray, direction) < 0.0) return vec4(0.0);
@@ -92,11 +96,8 @@ void main() {
   float disc = smoothstep(0.99975, 0.99985, facing) * up;
   colour += (sunshine * 3.0 + vec3(0.6, 0.5, 0.3)) * disc;
 
-  vec4 large = moon(ray, masser.xyz, MASSER_SIZE, vec3(0.86, 0.56, 0.47));
-  vec4 small = moon(ray, secunda.xyz, SECUNDA_SIZE, vec3(0.78, 0.83, 0.95));
-  float night = 1.0 - 0.72 * sun.w;
-  colour += large.rgb * large.a * night;
-  colour += small.rgb * small.a * night;
+  vec4 moon = moonIn(ray);
+  colour += moon.rgb * moon.a * (1.0 - 0.72 * sun.w);
 
   if (zenith.w > 0.0 && above > 0.0) {
     // The band of far stars.

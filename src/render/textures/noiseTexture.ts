@@ -4,7 +4,7 @@ import { hashPoint } from '../../land/ground/noise';
 import type { Gpu } from '../gl/gpu';
 import { TEXTURE_UNIT } from '../gl/program';
 
-const SIDE = 256;
+export const NOISE_SIDE = 256;
 const OCTAVES = [
   { cells: 8, share: 0.5 },
   { cells: 16, share: 0.26 },
@@ -13,33 +13,35 @@ const OCTAVES = [
 ] as const;
 
 /** Where the other three colours read the same noise: far enough off to have nothing in common. */
-const SHIFTS = [0, 83 * SIDE + 41, 157 * SIDE + 139, 211 * SIDE + 201] as const;
+const SHIFTS = [0, 83 * NOISE_SIDE + 41, 157 * NOISE_SIDE + 139, 211 * NOISE_SIDE + 201] as const;
 
 /** Four independent noises, one in each colour. */
 export function paintNoise(): Uint8Array {
-  const sum = new Float32Array(SIDE * SIDE);
+  const sum = new Float32Array(NOISE_SIDE * NOISE_SIDE);
   for (const { cells, share } of OCTAVES) {
-    const scale = cells / SIDE;
-    for (let y = 0; y < SIDE; y++) {
+    const scale = cells / NOISE_SIDE;
+    for (let y = 0; y < NOISE_SIDE; y++) {
       const row = Math.floor(y * scale);
       const v = ease(y * scale - row);
-      for (let x = 0; x < SIDE; x++) {
+      for (let x = 0; x < NOISE_SIDE; x++) {
         const column = Math.floor(x * scale);
         const u = ease(x * scale - column);
         const value = (c: number, r: number) => hashPoint(c % cells, r % cells, cells);
         const south = value(column, row) * (1 - u) + value(column + 1, row) * u;
         const north = value(column, row + 1) * (1 - u) + value(column + 1, row + 1) * u;
-        sum[y * SIDE + x]! += (south * (1 - v) + north * v) * share;
+        sum[y * NOISE_SIDE + x]! += (south * (1 - v) + north * v) * share;
       }
     }
   }
   // Stretched, so that every value from 0 to 1 is about as frequent.
   const noise = Uint8Array.from(sum, (value) => Math.min(Math.max((value - 0.5) * 1.9 + 0.5, 0), 1) * 255);
   return Uint8Array.from({ length: noise.length * 4 }, (_, at) => {
-    const y = Math.floor(at / 4 / SIDE);
-    const x = (at >> 2) % SIDE;
+    const y = Math.floor(at / 4 / NOISE_SIDE);
+    const x = (at >> 2) % NOISE_SIDE;
     const shift = SHIFTS[at & 3]!;
-    return noise[((y + Math.floor(shift / SIDE)) % SIDE) * SIDE + ((x + shift) % SIDE)]!;
+    return noise[
+      ((y + Math.floor(shift / NOISE_SIDE)) % NOISE_SIDE) * NOISE_SIDE + ((x + shift) % NOISE_SIDE)
+    ]!;
   });
 }
 
@@ -52,8 +54,8 @@ export function createNoiseTexture(gpu: Gpu, noise: Uint8Array): WebGLTexture {
   const texture = gl.createTexture();
   gpu.activate(TEXTURE_UNIT.noise);
   gl.bindTexture(gl.TEXTURE_2D, texture);
-  gl.texStorage2D(gl.TEXTURE_2D, 9, gl.RGBA8, SIDE, SIDE);
-  gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, SIDE, SIDE, gl.RGBA, gl.UNSIGNED_BYTE, noise);
+  gl.texStorage2D(gl.TEXTURE_2D, 9, gl.RGBA8, NOISE_SIDE, NOISE_SIDE);
+  gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, NOISE_SIDE, NOISE_SIDE, gl.RGBA, gl.UNSIGNED_BYTE, noise);
   gl.generateMipmap(gl.TEXTURE_2D);
   gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, gl.LINEAR_MIPMAP_NEAREST);
   return texture;
