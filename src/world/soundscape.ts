@@ -282,7 +282,8 @@ export class Soundscape {
       weather: sky.weather,
     });
     const gameDays = Math.floor(clock.ownMinutes / MINUTES_PER_DAY);
-    const key = `${mood} ${gameDays} ${musicKey({
+    // Under the ground no midnight begins the same song anew.
+    const key = `${mood} ${inDungeon ? '' : gameDays} ${musicKey({
       insideDungeon: inDungeon,
       dungeonType: row?.dungeonType ?? null,
       inLocationRect: location !== null,
