@@ -73,9 +73,10 @@ function hear(shell: Shell, window: ShellWindow, message: GameMessage): void {
 }
 
 /** The page is gone, and all that was not saved with it. */
-async function startAgain(shell: Shell): Promise<void> {
+async function startAgain(shell: Shell, options: GameWindowOptions): Promise<void> {
   const choice = await shell.runtime.messageBox(null, crashedAsk(lastSavedAt(shell.storageRoot)));
-  if (goesAhead(choice)) openGame(shell);
+  if (goesAhead(choice)) openGame(shell, options);
+  else shell.runtime.quit();
 }
 
 /** True when a version on trial has given way to the one before it. */
@@ -157,8 +158,10 @@ export async function createGameWindow(
       closed() {
         if (shell.gameWindow === window) shell.gameWindow = null;
         // Before anybody notices that no window is open.
-        if (startsAnew) openGame(shell, query ? { query } : {});
-        else if (crashed) void startAgain(shell).catch(() => shell.runtime.quit());
+        // The launcher still waits for a game that can be seen.
+        const handOver = onShown && !shown ? { onShown } : {};
+        if (startsAnew) openGame(shell, { ...handOver, ...(query ? { query } : {}) });
+        else if (crashed) void startAgain(shell, handOver).catch(() => shell.runtime.quit());
       },
       message: (message) =>
         withWindow((game) => {

@@ -99,6 +99,21 @@ test('a launcher closed while the game is still being built takes it along', asy
   expect([kinds(runtime), runtime.hasQuit]).toEqual([[], true]);
 });
 
+test('a game that stops before it is seen starts again, and the launcher still gives way to it', async () => {
+  keep({ kelth2Path: whole });
+  const runtime = new FakeRuntime();
+  const { shell, act, view } = await start(runtime);
+  await vi.waitFor(() => expect(view().play.enabled).toBe(true));
+  act('play');
+  await vi.waitFor(() => expect(shell.gameWindow).not.toBeNull());
+  const first = shell.gameWindow as FakeWindow;
+  first.options.events.failed?.('process');
+  await vi.waitFor(() => expect(shell.gameWindow ?? first).not.toBe(first));
+  expect(runtime.boxes[0]?.message).toBe('The game has stopped');
+  (shell.gameWindow as FakeWindow).options.events.firstPaint?.();
+  expect(kinds(runtime)).toEqual(['game']);
+});
+
 test('without a window for the game it says so and ends, so that later starts are not kept away', async () => {
   keep({ kelth2Path: whole });
   const runtime = new FakeRuntime(['--play']);
