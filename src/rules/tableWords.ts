@@ -8,6 +8,7 @@ import { CLASSES } from './character/classes';
 import { RACES } from './character/races';
 import { SKILL_TABLE } from './character/skills';
 import { SPECIALISATION_IDS, SPECIALISATIONS } from './character/specialisations';
+import { CRIMES } from './law/law';
 import { setWords } from './loot/itemSets';
 import { powerTexts } from './magic/enchanting';
 import { tableNames } from './tableNames';
@@ -31,6 +32,7 @@ export const tableWords = (): ReadonlyMap<string, string> =>
     ]),
     ...SPECIALISATION_IDS.map((id) => [`specialisation.${id}.name`, SPECIALISATIONS[id].name] as const),
     ['race.giant.name', 'Giant'] as const,
+    ...CRIMES.map(({ crime, name }) => [`crime.${crime}.name`, name] as const),
     ...CLASSES.flatMap(({ name, about }) => [
       [`class.${name}.name`, name] as const,
       [`class.${name}.about`, about] as const,

@@ -4,6 +4,7 @@ import crimesSource from '../../../data/tables/crimes.csv?raw';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import type { RandomSource } from '../../core/random';
 import { readTable, text, whole } from '../../core/table';
+import { translate } from '../../text/textManager';
 import { attributeOf, skillOf } from '../character/attributes';
 import type { Entity } from '../entity';
 import { loadStandingTimers } from '../guilds/guilds';
@@ -19,6 +20,10 @@ export const CRIMES = readTable('crimes', crimesSource, {
   repute: whole,
 });
 const crimeRow = (key: string) => CRIMES.find(({ crime }) => crime === key);
+
+/** What the watch calls it, in the player's language. */
+export const crimeName = (crime: string): string =>
+  translate(`crime.${crime}.name`, crimeRow(crime)?.name ?? crime);
 
 const MOST = 100;
 /** Nobody is let off for less than this, and nobody stays below it. */

@@ -9,9 +9,9 @@ import {
   banishedFor,
   believedChance,
   buyPardon,
-  CRIMES,
   called,
   charge,
+  crimeName,
   hasPromised,
   hearCourt,
   isWanted,
@@ -96,8 +96,7 @@ export class Law {
   #charge(crime: string, region: number): void {
     const { player } = this.world;
     if (racialSuppressCrime(player) || !charge(player, region, crime)) return;
-    const name = CRIMES.find((row) => row.crime === crime)?.name ?? crime;
-    hudText(t('law.seen', { crime: name }));
+    hudText(t('law.seen', { crime: crimeName(crime) }));
   }
 
   #patrol(passed: number): void {
@@ -195,9 +194,7 @@ export class Law {
 
   #chargesIn(region: number): string {
     const { charges } = standingIn(this.world.player, region);
-    return [...new Set(charges)]
-      .map((crime) => CRIMES.find((row) => row.crime === crime)?.name ?? crime)
-      .join(', ');
+    return [...new Set(charges)].map(crimeName).join(', ');
   }
 
   #resist(region: number): void {
