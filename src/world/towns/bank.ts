@@ -35,7 +35,7 @@ import { isPort } from '../landings';
 import type { Boat } from '../sailing/boat';
 import { hullName } from '../sailing/boatNames';
 import type { Fleet } from '../sailing/fleet';
-import { cargoWorth } from '../sailing/harbour/shipyard';
+import { cargoWorth, whileEntrusted } from '../sailing/harbour/shipyard';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Holdings } from './holdings';
 import type { TownServices } from './townServices';
@@ -295,6 +295,7 @@ export class Bank {
     return {
       label: t('bank.sellShip', { ship }),
       value: gold(worth),
+      ...whileEntrusted(this.fleet, boat),
       sure: () => t('bank.sellShipSure', { ship, gold: worth }),
       deal: () => {
         this.fleet.remove(boat);

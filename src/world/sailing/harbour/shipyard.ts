@@ -4,7 +4,7 @@ import { MINUTES_PER_DAY } from '../../../core/clock';
 import { type MapPixel, mapPixelOrigin, metresFromUnits } from '../../../core/units';
 import { asBuilt, type Condition, damageState, hullShare, spiritsOf } from '../../../life/sea/condition';
 import { handsAmong, takeAnotherHand, wagesFor } from '../../../life/sea/crew';
-import { GOODS, stow } from '../../../life/sea/goods';
+import { GOODS, piecesIn, stow } from '../../../life/sea/goods';
 import { HULLS, type Hull, hasDeed } from '../../../life/sea/hulls';
 import { pay } from '../../../rules/shops/services';
 import { t } from '../../../text/textManager';
@@ -139,7 +139,8 @@ function careFor(world: WorldRuntime, fleet: Fleet, boat: Boat): readonly Deal[]
       return t('sea.sold', { boat: name, gold: price });
     };
     const sure = () => t('sea.sell.sure', { boat: name, gold: price });
-    deals.push({ section, label: t('sea.sell', { boat: name }), value: gold(price), sure, deal: sell });
+    const label = t('sea.sell', { boat: name });
+    deals.push({ section, label, value: gold(price), sure, deal: sell, ...whileEntrusted(fleet, boat) });
   }
   return deals;
 }
@@ -159,6 +160,13 @@ export function settleWages(boat: Boat, now: number): string {
 export function drinkGrog(condition: Condition): string {
   condition.morale = Math.min(100, condition.morale + GROG_CHEER);
   return t('naval.yard.grogDrunk', { spirits: spiritsOf(condition) });
+}
+
+/** Nobody sells a boat with somebody else's goods in her hold: they would have to answer for those. */
+export function whileEntrusted({ ownPieces }: Fleet, boat: Boat): Pick<Deal, 'disabled' | 'note'> {
+  const { hold } = boat;
+  const isEntrusted = GOODS.some(({ name }) => Math.floor(piecesIn(hold, name)) > ownPieces(boat, name));
+  return isEntrusted ? { disabled: true, note: t('sea.sell.entrusted') } : {};
 }
 
 /** Gold that the player's cargo brings when she goes to somebody else; the balls come with her guns. */
