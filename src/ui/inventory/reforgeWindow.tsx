@@ -82,6 +82,7 @@ const told = (refusal: ReforgeRefusal | null, line: () => string) => refusal ?? 
 const DEEDS: Partial<Record<ReforgePage, (entity: Entity, item: ItemRecord) => readonly Deed[]>> = {
   reforge: (entity, item) =>
     linesOf(entity, 'reforge', item, (line) => ({
+      note: t('reforge.reforge.note'),
       act: () =>
         told(reforgeLine(entity, item, line, Math.random), () =>
           t('reforge.reforged', { power: lineWords(item, line) }),
@@ -165,7 +166,7 @@ const linesOf = (
   entity: Entity,
   work: ReforgeWork,
   item: ItemRecord,
-  deed: (line: number) => Pick<Deed, 'act' | 'ask'>,
+  deed: (line: number) => Pick<Deed, 'act' | 'ask'> & Partial<Pick<Deed, 'note'>>,
 ): readonly Deed[] =>
   (item.affixes ?? []).map(({ id }, line) => ({
     label: lineWords(item, line),
