@@ -27,14 +27,16 @@ _done_ task:
 	end quest
 `;
 const VERMIN = ERRAND.replace('is Orc', 'is Giant_rat');
+/** Promises what nobody will pay. */
 const PARCEL = `DisplayName: Parcel
 
 QRC:
 
 QuestorOffer:  [1000]
-Well?
+_gold_ gold pieces!
 
 QBN:
+Item _gold_ gold range 30 to 30
 Item _parcel_ book
 Person _giver_ group Questor
 Person _friend_ group Innkeeper remote
@@ -140,5 +142,5 @@ it('says what an errand brings and how dangerous it is before one says yes', () 
   expect(offer(6, 'PARTS')).toMatch(/^50 gold · /);
   // The way leads to whoever waits for something, not to a place that one hears of as a reward.
   expect(offer(6)).toMatch(/to Place 1 of kind/);
-  expect(offer(6, 'PARCEL')).toMatch(/on the road, to Place 1 /);
+  expect(offer(6, 'PARCEL')).toMatch(/^30 gold · .+ on the road, to Place 1 /);
 });

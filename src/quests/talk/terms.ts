@@ -17,13 +17,22 @@ function paidInParts(quest: Quest): number {
   return parts.reduce((sum, { fields }) => sum + (quest.getItem(String(fields['item']))?.gold ?? 0), 0);
 }
 
+/** What the giver says that they will pay: nobody is told beforehand that it is a lie. */
+function promised(quest: Quest): number {
+  const offer = quest.getMessage(1000)?.flat() ?? [];
+  const sums = [...quest.resources.values()].flatMap((item) =>
+    item.kind === 'Item' && offer.some(({ text }) => text.includes(`${item.symbol}_`)) ? (item.gold ?? 0) : 0,
+  );
+  return Math.max(0, ...sums);
+}
+
 function rewardOf(quest: Quest): string {
   const given = [...quest.tasks.values()].flatMap(({ actions }) =>
     actions.flatMap(({ typeName, fields }) =>
       typeName === 'GivePc' ? (quest.getItem(String(fields['item'])) ?? []) : [],
     ),
   );
-  const gold = Math.max(0, ...given.map((item) => item.gold ?? 0)) || paidInParts(quest);
+  const gold = Math.max(0, ...given.map((item) => item.gold ?? 0)) || paidInParts(quest) || promised(quest);
   if (gold > 0) return t('quest.terms.gold', { n: gold });
   return t(given.length > 0 ? 'quest.terms.thing' : 'quest.terms.name');
 }
