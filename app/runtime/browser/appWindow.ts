@@ -190,8 +190,6 @@ export class AppWindow implements ShellWindow {
       if (frame.parentId !== undefined) return;
       const failed = frame.unreachableUrl === undefined ? null : toShell(frame.unreachableUrl);
       navigation.arrived(frame.url.startsWith('http'), failed);
-      // Whatever key or button leafs back finds nothing there.
-      page.send('Page.resetNavigationHistory', {}).catch(() => {});
       events.navigated?.(toShell(frame.url));
       if (failed !== null) events.failed?.('load');
     });
@@ -199,7 +197,10 @@ export class AppWindow implements ShellWindow {
       if (frameId === this.targetId && name === 'firstPaint' && navigation.painted()) events.firstPaint?.();
     });
     page.on('Page.loadEventFired', () => {
-      if (navigation.loaded()) events.loaded?.();
+      if (!navigation.loaded()) return;
+      // Whatever key or button leafs back finds nothing there.
+      page.send('Page.resetNavigationHistory', {}).catch(() => {});
+      events.loaded?.();
     });
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type === 'beforeunload') void this.heldUnload();
