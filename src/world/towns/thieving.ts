@@ -1,7 +1,9 @@
 /** What hands do that are not one's own business: locks by night, other people's chests and purses. */
 
 import { lookOfPicture } from '../../core/codes/people';
+import { isNumber, type Loose, numberOf, recordOf } from '../../core/loose';
 import { seededRandom } from '../../core/random';
+import type { Json, SaveSection } from '../../core/saveSection';
 import { uncoated } from '../../life/towns/coats';
 import type { DoorLock, LockWork } from '../../rules/character/locks';
 import { practise } from '../../rules/character/practise';
@@ -37,12 +39,23 @@ const DOOR_LOCK = 6;
 /** The same purse is empty for the rest of the day. */
 const DAY = 1440;
 
+/** Whose purse the player has had a hand in, and when. */
+interface Purse {
+  readonly at: number;
+  readonly caught: boolean;
+}
+
+interface HouseLock extends DoorLock {
+  readonly day: number;
+}
+
 export class Thieving {
   mode: Mode = 'grab';
   #knowsWayBack = false;
-  readonly #purses = new Map<number, { readonly at: number; readonly caught: boolean }>();
+  /** By whose they are. */
+  readonly #purses = new Map<number, Purse>();
   /** Houses whose doors were tried, with what their locks have come to, for a day. */
-  readonly #locks = new Map<string, DoorLock>();
+  readonly #locks = new Map<string, HouseLock>();
   readonly #undo: (() => void)[];
 
   constructor(
@@ -138,12 +151,18 @@ export class Thieving {
     });
   }
 
+  get #today(): number {
+    return Math.floor(this.world.clock.worldMinutes / DAY);
+  }
+
   #lockOf(site: BuildingSite): DoorLock {
-    const key = `${site.location.mapTableData.mapId}:${site.key}:${Math.floor(this.world.clock.worldMinutes / DAY)}`;
-    const lock = this.#locks.get(key) ?? {
-      currentLockValue: DOOR_LOCK + Math.floor(site.building.data.quality / 3),
-    };
-    this.#locks.set(key, lock);
+    const key = `${site.location.mapTableData.mapId}:${site.key}`;
+    const day = this.#today;
+    let lock = this.#locks.get(key);
+    if (lock?.day !== day) {
+      lock = { day, currentLockValue: DOOR_LOCK + Math.floor(site.building.data.quality / 3) };
+      this.#locks.set(key, lock);
+    }
     return lock;
   }
 
@@ -164,7 +183,7 @@ export class Thieving {
     const { player, clock, hooks } = this.world;
     const at = clock.ownMinutes;
     const last = this.#purses.get(nameSeed);
-    if (last && last.at > at - DAY) {
+    if (last && isFresh(last, at)) {
       hudText(t(last.caught ? 'steal.warned' : 'steal.emptyPurse'));
       return;
     }
@@ -184,7 +203,40 @@ export class Thieving {
     }
   }
 
+  // --- Saves
+
+  readonly section: SaveSection = {
+    key: 'thieving',
+    moments: { minutes: ['purses.*.at'], worldDays: ['locks.*.day'] },
+    write: () => {
+      const [now, today] = [this.world.clock.ownMinutes, this.#today];
+      const purses = [...this.#purses].filter(([, purse]) => isFresh(purse, now));
+      const locks = [...this.#locks].filter(([, { day }]) => day === today);
+      const kept = { purses: Object.fromEntries(purses), locks: Object.fromEntries(locks) };
+      return JSON.parse(JSON.stringify(kept)) as Json;
+    },
+    load: (raw) => {
+      const { purses, locks } = recordOf(raw);
+      this.#purses.clear();
+      for (const [whose, kept] of Object.entries(recordOf(purses))) {
+        const { at, caught } = recordOf(kept);
+        this.#purses.set(Number(whose), { at: numberOf(at), caught: caught === true });
+      }
+      this.#locks.clear();
+      for (const [house, kept] of Object.entries(recordOf(locks)))
+        this.#locks.set(house, readLock(recordOf(kept)));
+    },
+  };
+
   end(): void {
     for (const undo of this.#undo) undo();
   }
 }
+
+const isFresh = ({ at }: Purse, now: number): boolean => at > now - DAY;
+
+const readLock = ({ day, currentLockValue, failedSkill }: Loose): HouseLock => ({
+  day: numberOf(day),
+  currentLockValue: numberOf(currentLockValue, DOOR_LOCK),
+  ...(isNumber(failedSkill) ? { failedSkill } : {}),
+});

@@ -1,0 +1,53 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { Emitter } from '../../core/emitter';
+import { testCharacter } from '../../rules/testCharacter';
+import type { BuildingSite, StandingPerson } from '../../scenes/scene';
+import type { Fights } from '../fights/fights';
+import { WorldHooks } from '../worldHooks';
+import type { WorldRuntime } from '../worldRuntime';
+import { Thieving } from './thieving';
+
+afterEach(() => {
+  vi.restoreAllMocks();
+});
+
+const sleeper = { flat: { archive: 182, record: 0 }, nameSeed: 7, factionId: 0 } as StandingPerson;
+const house = {
+  location: { mapTableData: { mapId: 3 } },
+  building: { data: { quality: 6 } },
+  key: 5,
+} as BuildingSite;
+
+test('whoever robs somebody, saves and loads finds the purse empty and the door open until the next day', () => {
+  vi.spyOn(Math, 'random').mockReturnValue(0.01);
+  const clock = { ownMinutes: 1000, worldMinutes: 1000, advance: vi.fn() };
+  const player = testCharacter({ gold: 0 });
+  const begin = () => {
+    const hooks = new WorldHooks();
+    const controller = { entered: new Emitter() };
+    const around = { hooks, controller, clock, player, arrived: new Emitter(), playAt: vi.fn(), body: {} };
+    const thieving = new Thieving(around as unknown as WorldRuntime, {} as Fights);
+    thieving.mode = 'steal';
+    return { hooks, thieving };
+  };
+  const goldOf = ({ hooks }: ReturnType<typeof begin>) => {
+    const before = player.gold;
+    hooks.talkTo.ask(sleeper);
+    return player.gold - before;
+  };
+  const knockAt = ({ hooks }: ReturnType<typeof begin>) =>
+    hooks.breakIn(house, { why: 'locked' }, { by: 'opening', chance: 0 });
+
+  const first = begin();
+  expect(knockAt(first)).not.toBeNull();
+  expect(first.hooks.breakIn(house, { why: 'locked' }, { by: 'opening', chance: 100 })).toBeNull();
+  expect(goldOf(first)).toBeGreaterThan(0);
+
+  const later = begin();
+  later.thieving.section.load(JSON.parse(JSON.stringify(first.thieving.section.write())));
+  expect([goldOf(later), knockAt(later)]).toEqual([0, null]);
+  clock.ownMinutes += 1441;
+  clock.worldMinutes += 1441;
+  expect(goldOf(later)).toBeGreaterThan(0);
+  expect(knockAt(later)).not.toBeNull();
+});
