@@ -162,12 +162,13 @@ export function drinkGrog(condition: Condition): string {
   return t('naval.yard.grogDrunk', { spirits: spiritsOf(condition) });
 }
 
-/** Nobody sells a boat with somebody else's goods in her hold: they would have to answer for those. */
-export function whileEntrusted({ ownPieces }: Fleet, boat: Boat): Pick<Deal, 'disabled' | 'note'> {
-  const { hold } = boat;
-  const isEntrusted = GOODS.some(({ name }) => Math.floor(piecesIn(hold, name)) > ownPieces(boat, name));
-  return isEntrusted ? { disabled: true, note: t('sea.sell.entrusted') } : {};
-}
+/** Whether somebody else's goods lie in her hold, for which the player has to answer. */
+const isEntrusted = ({ ownPieces }: Fleet, boat: Boat): boolean =>
+  GOODS.some(({ name }) => Math.floor(piecesIn(boat.hold, name)) > ownPieces(boat, name));
+
+/** Nobody sells a boat with such goods aboard. */
+export const whileEntrusted = (fleet: Fleet, boat: Boat): Pick<Deal, 'disabled' | 'note'> =>
+  isEntrusted(fleet, boat) ? { disabled: true, note: t('sea.sell.entrusted') } : {};
 
 /** Gold that the player's cargo brings when she goes to somebody else; the balls come with her guns. */
 export function cargoWorth(fleet: Fleet, boat: Boat): number {
@@ -178,12 +179,17 @@ export function cargoWorth(fleet: Fleet, boat: Boat): number {
 
 /**
  * Owners come for what was lent, as soon as nobody is aboard. What lies in her chest is the player's, and what they have
- * in her hold is sold for them.
+ * in her hold is sold for them. With a cargo to deliver they keep her from day to day: its term ends that.
  */
 export function returnHired(world: WorldRuntime, fleet: Fleet): void {
   const isOver = (boat: Boat) => boat.due !== null && world.clock.ownMinutes > boat.due;
   for (const boat of fleet.boats.filter(isOver)) {
     if (boat === fleet.steered || boat === fleet.underfoot()) continue;
+    if (isEntrusted(fleet, boat)) {
+      boat.due = world.clock.ownMinutes + MINUTES_PER_DAY;
+      hudText(t('sea.hire.longer', { boat: hullName(boat.hull) }));
+      continue;
+    }
     const gold = cargoWorth(fleet, boat);
     fleet.remove(boat);
     world.player.gold += gold;

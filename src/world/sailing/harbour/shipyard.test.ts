@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { GOODS } from '../../../life/sea/goods';
+import { HULLS } from '../../../life/sea/hulls';
+import type { WorldRuntime } from '../../worldRuntime';
+import type { Boat } from '../boat';
+import type { Fleet } from '../fleet';
+import { returnHired } from './shipyard';
+
+test.each([
+  ['with a cargo to deliver stays another day', 0, [1], 0],
+  ["with the player's own cargo goes back, and brings its price", 4, [], 1],
+])('a hired boat %s', (_, own, left, paid) => {
+  const { name } = GOODS.find(({ kind }) => kind === 'cargo')!;
+  const boats = [{ uid: 1, hull: HULLS[0], due: 100, hold: { [name]: 4 } }] as unknown as Boat[];
+  const fleet = {
+    boats,
+    steered: null,
+    underfoot: () => null,
+    ownPieces: (_boat: Boat, good: string) => (good === name ? own : 0),
+    remove: (boat: Boat) => boats.splice(boats.indexOf(boat), 1),
+  } as unknown as Fleet;
+  const world = { clock: { ownMinutes: 101 }, player: { gold: 0 } };
+  // The owner comes once, not at every look.
+  for (let look = 0; look < 2; look++) returnHired(world as WorldRuntime, fleet);
+  expect(boats.map(({ uid }) => uid)).toEqual(left);
+  expect(boats.every(({ due }) => due === 101 + 1440)).toBe(true);
+  expect(Math.sign(world.player.gold)).toBe(paid);
+});
