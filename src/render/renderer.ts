@@ -482,7 +482,7 @@ export class Renderer implements PositionHolder {
     this.slicks.draw(view);
     this.#models.drawTranslucent(view);
     if (outdoors) this.#precipitation.draw(environment.air, this.#look.falling);
-    if (outdoors && !environment.submerged) this.#wisps?.draw(environment.air);
+    if (outdoors && this.#look.wisps && !environment.submerged) this.#wisps?.draw(environment.air);
     this.#overlay.draw(this.#frame, this.#look.litHands);
     this.#shine();
     this.#frame.present(this.#width, this.#height, this.#look.bloom);

@@ -192,6 +192,7 @@ export class Figures {
     figure.chosenAt = moment;
     const { rect, shown, scale } = figure;
     if (!rect || !shown) return;
+    this.#atlas.keep(rect);
     const flags =
       SPRITE_FLAGS.stands |
       (shown.glows ? SPRITE_FLAGS.glows : 0) |

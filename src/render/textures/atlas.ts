@@ -93,7 +93,7 @@ export class Atlas {
   #isMissed = false;
   #filter: AtlasFilter = 'hard';
 
-  /** With a limit of pages, what was not seen for longest makes room: only for pictures asked for every frame. */
+  /** With a limit of pages, what was not seen for longest makes room: only for pictures asked for or kept in every frame. */
   constructor(gpu: Gpu, archives: Archives, maxPages: number, layers = 4, bleeds = false) {
     this.#gpu = gpu;
     this.#archives = archives;
@@ -160,6 +160,11 @@ export class Atlas {
     if (before && this.#records.get(before.key) === before) return this.#use(before);
     this.#isMissed = true;
     return null;
+  }
+
+  /** Still shown, without being asked for anew. */
+  keep({ page, layer }: AtlasRect): void {
+    page.layers[layer]!.lastUsed = this.#frame;
   }
 
   bind(page: AtlasPage): void {
