@@ -7,7 +7,6 @@ import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
 import { showFirmament, starsOf } from '../../ui/online/firmamentWindow';
 import type { WorldRuntime } from '../worldRuntime';
-import { growSeals } from './renown';
 
 export class Firmament {
   readonly end: () => void;
@@ -16,6 +15,8 @@ export class Firmament {
     private readonly world: WorldRuntime,
     private readonly service: AccountService,
     private readonly character: string,
+    /** Hears of the player's renown. */
+    private readonly knows: (renown: number) => void,
   ) {
     const host = { service, character, shine: this.#shine };
     this.end = input.onPressed('firmament', () => showFirmament(host));
@@ -29,6 +30,6 @@ export class Firmament {
     const answer = await this.service.ask('stars', { character: this.character });
     if (!answer.ok) return;
     this.#shine(starsOf(answer));
-    growSeals(this.world.player, numberOf(answer['renown'], 1));
+    this.knows(numberOf(answer['renown'], 1));
   }
 }

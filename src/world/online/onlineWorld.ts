@@ -166,7 +166,7 @@ export class OnlineWorld {
       this.#reported,
     );
     this.#renown = new Renown(world, client, accountClient, character);
-    this.#firmament = new Firmament(world, accountClient, character);
+    this.#firmament = new Firmament(world, accountClient, character, this.#renown.growSeals);
     this.#duelling = new Duelling(
       world,
       fights,

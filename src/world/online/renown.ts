@@ -4,7 +4,6 @@ import { FOE } from '../../core/codes/foes';
 import type { Loose } from '../../core/loose';
 import type { AccountService } from '../../net/account/accountService';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
-import type { Entity } from '../../rules/entity';
 import { reapplyHeldEnchantments } from '../../rules/magic/wornEffects';
 import { starsAt } from '../../rules/online/firmamentBook';
 import { AURAS } from '../../rules/online/honours';
@@ -26,19 +25,13 @@ const auraText = (name: string): string =>
 /** It is worn from that moment on. */
 const titleText = (name: string): string => `${t('lootBanner.honour.title')}: ${name}.`;
 
-/** The seals on the player's weapons grow with the name that they have. */
-export function growSeals(player: Entity, renown: number): void {
-  if (switches.renown === renown) return;
-  switches.renown = renown;
-  reapplyHeldEnchantments(player);
-}
-
 export class Renown {
   #deeds = { ...NO_DEEDS };
   #wait = TELLS_EVERY;
   #level = 0;
   /** The hour in which the player was told that it allows no more. */
   #cappedIn = 0;
+  #hasEnded = false;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -70,6 +63,13 @@ export class Renown {
     this.#deeds[deed]++;
   };
 
+  /** The seals on the player's weapons grow with the name that they have; what comes after the end is for nobody. */
+  readonly growSeals = (renown: number): void => {
+    if (this.#hasEnded || switches.renown === renown) return;
+    switches.renown = renown;
+    reapplyHeldEnchantments(this.world.player);
+  };
+
   async #tell(): Promise<void> {
     this.#wait = TELLS_EVERY;
     const deeds = reportOf(this.#deeds);
@@ -87,7 +87,7 @@ export class Renown {
     if (this.#level > 0 && level > this.#level)
       hudText(risenText(level, starsAt(level) - starsAt(this.#level)));
     this.#level = level;
-    growSeals(this.world.player, level);
+    this.growSeals(level);
     const earned = answer['auras'];
     for (const aura of AURAS)
       if (Array.isArray(earned) && earned.includes(aura)) hudText(auraText(t(`account.aura.${aura}`)));
@@ -99,7 +99,8 @@ export class Renown {
 
   end(): void {
     void this.#tell();
-    growSeals(this.world.player, 0);
+    this.growSeals(0);
+    this.#hasEnded = true;
     for (const undo of this.#undo) undo();
   }
 }
