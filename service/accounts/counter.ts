@@ -4,7 +4,7 @@ import type { Loose } from '../../src/core/loose';
 import type { ItemRecord } from '../../src/rules/items/item';
 import { inItemSet } from '../../src/rules/online/market';
 import { type Deal, type Goods, NO_GOODS, readGoods } from '../../src/rules/online/trade';
-import { tellAll } from '../database/database';
+import { notify } from '../database/database';
 import { type Call, Refusal } from './requests';
 import { newId } from './secrets';
 import { carryOut } from './trades';
@@ -17,8 +17,7 @@ export const goods = (item: ItemRecord): Goods => ({ items: [item], gold: 0 });
 /** Somebody who has not asked gets something: it comes to them at once if they play, else when they do. */
 export async function send({ sql }: Pick<Call, 'sql'>, character: string, gets: Goods): Promise<void> {
   const deal: Deal = { id: newId(), gives: NO_GOODS, gets };
-  if (await carryOut({ sql }, new Map([[character, deal]])))
-    await tellAll(sql, { k: 'tell', to: character, frame: { t: 'notice', kind: 'deals' } });
+  if (await carryOut({ sql }, new Map([[character, deal]]))) await notify(sql, character, 'deals');
 }
 
 /** The caller's side of a deal with the market. */

@@ -2,7 +2,7 @@
 
 import { plainText, textOf } from '../../src/core/loose';
 import { BODY_MOST, LINES_MOST, SUBJECT_MOST } from '../../src/rules/online/letters';
-import { tellAll } from '../database/database';
+import { notify } from '../database/database';
 import { accountOf, characterOf, type Handlers, played, Refusal } from './requests';
 import { nameKey, newId } from './secrets';
 
@@ -65,8 +65,7 @@ export const LETTERS: Handlers = {
         at: now,
       };
       await sql`insert into letters ${sql(letter)}`;
-      const frame = { t: 'notice', kind: 'letter', args: { name, subject } };
-      await tellAll(sql, { k: 'tell', to: reader.id, frame });
+      await notify(sql, reader.id, 'letter', { name, subject });
       return {};
     },
 

@@ -4,7 +4,7 @@ import { type Loose, recordOf, recordsOf, textOf } from '../../src/core/loose';
 import { sanitizeArenaProgress } from '../../src/rules/arena/ladder';
 import { aurasAt } from '../../src/rules/online/honours';
 import { HOURLY, NO_DEEDS, readDeeds, renownLevel, xpOf } from '../../src/rules/online/renown';
-import { tellAll } from '../database/database';
+import { notify } from '../database/database';
 import { countBout } from './guilds/tourney';
 import { characterOf, type Handlers, played, Refusal } from './requests';
 import { rate } from './stakes';
@@ -53,8 +53,7 @@ export const RENOWN: Handlers = {
         return {};
       }
       const rated = await rate(call.sql, 'arena', [winner.id, id], call.now);
-      for (const [to, args] of rated)
-        await tellAll(call.sql, { k: 'tell', to, frame: { t: 'notice', kind: 'bout', args: { ...args } } });
+      for (const [to, args] of rated) await notify(call.sql, to, 'bout', { ...args });
       return { ...rated.get(id) };
     },
 

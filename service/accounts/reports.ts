@@ -2,7 +2,7 @@
 
 import { plainText, textOf } from '../../src/core/loose';
 import { SUBJECT_MOST } from '../../src/rules/online/letters';
-import { type Database, tellAll } from '../database/database';
+import { type Database, notify } from '../database/database';
 import { bodyOf } from './letters';
 import { accountOf, type Handlers, played, Refusal } from './requests';
 import { nameKey, newId } from './secrets';
@@ -33,8 +33,7 @@ export const REPORTS: Handlers = {
         where 'mod' = any(glyphs) order by account, saved_at desc nulls last`;
       for (const { id: reader } of moderators) {
         await sql`insert into letters ${sql({ id: newId(), reader, writer, name, subject, body: words, at: now })}`;
-        const frame = { t: 'notice', kind: 'letter', args: { name, subject } };
-        await tellAll(sql, { k: 'tell', to: reader, frame });
+        await notify(sql, reader, 'letter', { name, subject });
       }
       console.log(`[report] ${name} about ${about.name}: ${words.replaceAll('\n', ' / ')}`);
       return {};

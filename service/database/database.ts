@@ -74,6 +74,10 @@ export async function tellAll(sql: Query, message: Loose): Promise<void> {
   await sql`select pg_notify(${CHANNEL}, ${JSON.stringify(message)})`;
 }
 
+/** Tells somebody who plays, wherever they are. */
+export const notify = (sql: Query, to: string, kind: string, args: Loose = {}): Promise<void> =>
+  tellAll(sql, { k: 'tell', to, frame: { t: 'notice', kind, args } });
+
 /** Settles when it listens; comes back by itself after the line to the database broke. */
 export async function hearAll(database: Database, heard: (message: Loose) => void): Promise<void> {
   await database.listen(CHANNEL, (text) => {

@@ -56,11 +56,10 @@ export class Talk {
   hear(frame: Loose, guild: string): void {
     const channel = textOf(frame['ch']);
     const isJoined = JOINED_CHANNELS.some((joined) => joined === channel);
+    const hears = ({ id, player }: Member) =>
+      channel === 'guild' ? player.guild?.id === guild : !isJoined || this.#joined.get(id)?.has(channel);
     const text = JSON.stringify(frame);
-    for (const member of this.all()) {
-      const hears = guild === '' ? !isJoined || this.#joined.get(member.id)?.has(channel) : null;
-      if (hears ?? member.player.guild?.id === guild) member.post(text);
-    }
+    for (const member of this.all()) if (hears(member)) member.post(text);
   }
 
   /** True when the player reads why nobody hears them. */

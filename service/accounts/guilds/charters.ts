@@ -15,11 +15,11 @@ import {
 } from '../../../src/rules/online/guilds/battle';
 import { CHARTER_PAYS } from '../../../src/rules/online/guilds/charters';
 import { PRICES } from '../../../src/rules/online/guilds/guild';
-import { type Query, tellAll } from '../../database/database';
+import { notify, type Query } from '../../database/database';
 import { send } from '../counter';
 import { type Call, characterOf, type Handlers, played, Refusal } from '../requests';
 import { newId } from '../secrets';
-import { acting, type Guild, guildOf, spend, tellMembers, tellOfGuild } from './guild';
+import { acting, guildOf, isAtWar, spend, tellMembers, tellOfGuild } from './guild';
 import { tourneyAt } from './tourney';
 
 const [HOUR, DAY] = [3_600_000, 24 * 3_600_000];
@@ -83,7 +83,7 @@ async function honour(sql: Query, battle: Battle, fighters: readonly BattleFight
       const items = rollLoot('chest', { level: known?.level ?? 1 }).slice(0, 1);
       await send({ sql }, character, { items, gold: HONOUR.gold });
     }
-    await tellAll(sql, { k: 'tell', to: character, frame: { t: 'notice', kind: 'battleHonour', args } });
+    await notify(sql, character, 'battleHonour', args);
   }
 }
 
@@ -138,9 +138,6 @@ async function battleIn({ sql, body }: Call): Promise<Battle> {
   if (!battle) throw new Refusal('noEvent');
   return battle;
 }
-
-const isAtWar = async (sql: Query, { id }: Pick<Guild, 'id'>): Promise<boolean> =>
-  (await sql`select from battles where taken is null and ${id} in (attacker, defender)`).length > 0;
 
 /** Who fights there and how they fare, by their characters. */
 async function stateOf(sql: Query, battle: Battle): Promise<Loose> {

@@ -69,6 +69,9 @@ export async function spend(
   if (!paid) throw new Refusal(why, { cost: gold });
 }
 
+export const isAtWar = async (sql: Query, { id }: Pick<Guild, 'id'>): Promise<boolean> =>
+  (await sql`select from battles where taken is null and ${id} in (attacker, defender)`).length > 0;
+
 /** Every relay learns anew who belongs to the guild, and its members read that something is new. */
 export const tellOfGuild = (sql: Query, guild: string, character = ''): Promise<void> =>
   tellAll(sql, { k: 'guild', guild, character });

@@ -5,6 +5,7 @@ import {
   FIRST_GRANTS,
   FOUNDER_RENOWN,
   GRANTS_MOST,
+  GUILD_DEEDS,
   GUILD_RANKS,
   isGuildName,
   isGuildTag,
@@ -15,15 +16,17 @@ import {
   NAME_LEAST,
   NAME_MOST,
   NAMED_FOR,
+  OFFICER,
   PRICES,
+  ranksHoldingPower,
   WORDS_MOST,
 } from '../../../src/rules/online/guilds/guild';
 import { readArms } from '../../../src/rules/online/guilds/heraldry';
 import { renownLevel } from '../../../src/rules/online/renown';
-import { tellAll } from '../../database/database';
+import { notify } from '../../database/database';
 import { type Call, characterOf, type Handlers, played, Refusal } from '../requests';
 import { nameKey, newId } from '../secrets';
-import { acting, crownNext, type Guild, guildOf, spend, tellOfGuild } from './guild';
+import { acting, crownNext, type Guild, guildOf, isAtWar, spend, tellOfGuild } from './guild';
 import { emptyHoard } from './hoard';
 import { newsOf, STANDS } from './news';
 
@@ -158,10 +161,10 @@ export const GUILDS: Handlers = {
         return newsOf(call, character);
       }
       const isNews = await wish(call, guild.id, character, false);
-      const leaders = await sql<{ character: string }[]>`
-        select character from guild_members where ${isNews} and guild = ${guild.id} and rank <= 1`;
-      for (const { character: to } of leaders)
-        await tellAll(sql, { k: 'tell', to, frame: { t: 'notice', kind: 'guildAsked', args: { name } } });
+      const openers = await sql<{ character: string }[]>`
+        select character from guild_members
+        where ${isNews} and guild = ${guild.id} and rank in ${sql([...ranksHoldingPower(GUILD_DEEDS.invite)])}`;
+      for (const { character: to } of openers) await notify(sql, to, 'guildAsked', { name });
       return newsOf(call, character);
     },
 
@@ -180,9 +183,7 @@ export const GUILDS: Handlers = {
       else {
         if (await guildOf(call, guest.id, 'read')) throw new Refusal('guildAlready');
         const args = { guild: guild.id, name: guild.name, by: character.name, inviter: character.id };
-        const frame = { t: 'notice', kind: 'guildInvites', args };
-        if (await wish(call, guild.id, guest.id, true))
-          await tellAll(sql, { k: 'tell', to: guest.id, frame });
+        if (await wish(call, guild.id, guest.id, true)) await notify(sql, guest.id, 'guildInvites', args);
       }
       return newsOf(call, character.id);
     },
@@ -234,7 +235,7 @@ export const GUILDS: Handlers = {
         throw new Refusal('guildRank');
       await sql`update guild_members set rank = ${rank} where character = ${member.id}`;
       if (isHandedOver)
-        await sql`update guild_members set rank = ${MASTER + 1} where character = ${character.id}`;
+        await sql`update guild_members set rank = ${OFFICER} where character = ${character.id}`;
       await tellOfGuild(sql, guild.id);
       return newsOf(call, character.id);
     },
@@ -264,9 +265,7 @@ export const GUILDS: Handlers = {
       const { name, key } = nameIn(body);
       if (name === guild.name) throw new Refusal('guildRenameSame');
       if (now - guild.namedAt < NAMED_FOR) throw new Refusal('guildRenameSoon');
-      const battles = await sql`
-        select from battles where taken is null and ${guild.id} in (attacker, defender)`;
-      if (battles.length > 0) throw new Refusal('guildRenameSiege');
+      if (await isAtWar(sql, guild)) throw new Refusal('guildRenameSiege');
       await spend(call, guild, PRICES.name, 'guildRenameGold');
       await sql`update guilds set name = ${name}, key = ${key}, named_at = ${now} where id = ${guild.id}`;
       await tellOfGuild(sql, guild.id);

@@ -4,7 +4,7 @@ import { type Loose, wholeUpTo } from '../../../src/core/loose';
 import { mapIdOf } from '../../../src/core/units';
 import { CROWNS, crownAt } from '../../../src/life/sea/crowns';
 import { TOURNEY_LEAST, TOURNEY_PRIZE, weekOf } from '../../../src/rules/online/guilds/charters';
-import { type Query, tellAll } from '../../database/database';
+import { notify, type Query } from '../../database/database';
 import { gold, send } from '../counter';
 import { type Call, Refusal } from '../requests';
 
@@ -45,8 +45,7 @@ export async function countBout({ sql, body, now }: Call, winner: string, loser:
     select from matches where season = ${season} and game = ${game}
       and winner in (${winner}, ${loser}) and loser in (${winner}, ${loser})`;
   const counts = before.length < MOST_OF_PAIR;
-  for (const to of [winner, loser])
-    await tellAll(sql, { k: 'tell', to, frame: { t: 'notice', kind: 'tourney', args: { counts } } });
+  for (const to of [winner, loser]) await notify(sql, to, 'tourney', { counts });
   if (counts) await sql`insert into matches ${sql({ season, game, winner, loser, at: now })}`;
 }
 
@@ -65,7 +64,6 @@ export async function crownChampions(sql: Query, now: number): Promise<void> {
       update accounts set titles = array_append(array_remove(titles, 'champion'), 'champion'),
         title = coalesce(title, 'champion')
       where id = (select account from characters where id = ${champion})`;
-    const args = { town: crown.name, gold: TOURNEY_PRIZE };
-    await tellAll(sql, { k: 'tell', to: champion, frame: { t: 'notice', kind: 'champion', args } });
+    await notify(sql, champion, 'champion', { town: crown.name, gold: TOURNEY_PRIZE });
   }
 }
