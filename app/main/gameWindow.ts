@@ -157,9 +157,9 @@ export async function createGameWindow(
       },
       closed() {
         if (shell.gameWindow === window) shell.gameWindow = null;
-        // Before anybody notices that no window is open.
         // The launcher still waits for a game that can be seen.
         const handOver = onShown && !shown ? { onShown } : {};
+        // Before anybody notices that no window is open.
         if (startsAnew) openGame(shell, { ...handOver, ...(query ? { query } : {}) });
         else if (crashed) void startAgain(shell, handOver).catch(() => shell.runtime.quit());
       },

@@ -48,12 +48,14 @@ export async function tellInTheirBrowser(
   <p>${what}</p>
 </html>
 `;
+  const server = createServer();
   await new Promise<void>((resolve) => {
-    const server = createServer((_, response) => {
+    server.on('request', (_, response) => {
       response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', connection: 'close' });
       response.end(page, resolve);
     });
     server.listen(0, '127.0.0.1', () => open(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`));
     setTimeout(resolve, ASKS_WITHIN).unref();
   });
+  server.close();
 }

@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { nextStep } from '../../src/quests/journal/nextStep';
 import { QuestEngine } from '../../src/quests/machine/engine';
 import { completeHost, TestGame } from '../../src/quests/machine/testGame';
+import { storyKey } from '../../src/quests/script/definition';
 import { QuestLibrary } from '../../src/quests/script/library';
 import { QuestTables } from '../../src/quests/script/tables';
 import { checkPacks } from './checkPacks';
@@ -152,7 +153,7 @@ it('the great story comes to an end for whoever does what the card says, and all
   expect(stories.map(({ isTold }) => isTold)).toEqual([true, true, true]);
   const links = new Set(stories.flatMap((story) => [...story.links]));
   const wanted = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 15, 16, 17, 18, 20, 21, 22];
-  expect(wanted.filter((number) => !links.has(`S${String(number).padStart(7, '0')}`))).toEqual([]);
+  expect(wanted.filter((number) => !links.has(storyKey(number)))).toEqual([]);
 }, 60_000);
 
 describe('the scripts', () => {

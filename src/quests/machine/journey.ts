@@ -4,24 +4,34 @@ import type { QuestSite } from '../questHost';
 import type { Quest } from './quest';
 import type { Task } from './task';
 
-const symbolsIn = (tasks: Iterable<Task<Quest>>, types: readonly string[], operand: string) => {
+/** What statements of some kinds name in one of their places. */
+export function namedIn(
+  tasks: Iterable<Task<Quest>>,
+  types: readonly string[],
+  operand: string,
+): ReadonlySet<unknown> {
   const named = new Set<unknown>();
   for (const task of tasks) {
     for (const { typeName, fields } of task.actions) if (types.includes(typeName)) named.add(fields[operand]);
   }
   return named;
-};
+}
 
-/** What statements of some kinds name in one of their places. */
-export const namedIn = (quest: Quest, types: readonly string[], operand: string): ReadonlySet<unknown> =>
-  symbolsIn(quest.tasks.values(), types, operand);
+/** The lines that run as it begins. */
+export const beginningOf = ({ tasks }: Quest): readonly Task<Quest>[] => {
+  const first = tasks.get('0');
+  return first ? [first] : [];
+};
 
 /** Where something waits, or somebody: one site of each place on the map that is not here. Rewards lead nowhere yet. */
 export function sitesAhead(quest: Quest): readonly QuestSite[] {
-  const places = namedIn(quest, ['PlaceNpc', 'PlaceFoe', 'PlaceItem', 'CreateNpcAt', 'PcAt'], 'place');
-  const begins = quest.tasks.get('0');
-  const gone = symbolsIn(begins ? [begins] : [], ['PlaceNpc'], 'person');
-  const made = namedIn(quest, ['CreateNpc'], 'person');
+  const places = namedIn(
+    quest.tasks.values(),
+    ['PlaceNpc', 'PlaceFoe', 'PlaceItem', 'CreateNpcAt', 'PcAt'],
+    'place',
+  );
+  const gone = namedIn(beginningOf(quest), ['PlaceNpc'], 'person');
+  const made = namedIn(quest.tasks.values(), ['CreateNpc'], 'person');
   const away = new Map<number, QuestSite>();
   for (const resource of quest.resources.values()) {
     const site =

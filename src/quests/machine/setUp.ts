@@ -22,7 +22,7 @@ import {
 import type { QuestTables } from '../script/tables';
 import { createStatement } from '../statements/registry';
 import type { QuestAction } from '../statements/statement';
-import { journeyDays, namedIn } from './journey';
+import { beginningOf, journeyDays, namedIn } from './journey';
 import { Quest, type QuestCommons } from './quest';
 import { makeQuestItem } from './questItems';
 import type { ClockResource, FoeResource, PersonResource, PlaceResource } from './resources';
@@ -47,7 +47,9 @@ export function setUpQuest(wanted: SetUp): Quest {
   makeTasks(quest);
   const places = new SiteFinder(wanted, quest);
   const later = madeLater(quest);
-  const standing = new Set([...namedIn(quest, MEETINGS, 'person')].filter((person) => !later.has(person)));
+  const standing = new Set(
+    [...namedIn(quest.tasks.values(), MEETINGS, 'person')].filter((person) => !later.has(person)),
+  );
   for (const resource of definition.resources) {
     if (resource.kind === 'Clock') continue;
     quest.resources.set(resource.symbol, make(resource, quest, places, standing));
@@ -65,9 +67,9 @@ const MEETINGS = ['ClickedNpc', 'TotingItemAndClickedNpc', 'ClickedWithGold', 'P
 
 /** Whom a later task makes appear nobody meets before: a word with them would come too early. */
 function madeLater(quest: Quest): ReadonlySet<unknown> {
-  const first = quest.getTask('0')?.actions.filter(({ typeName }) => typeName === 'CreateNpc') ?? [];
-  const atOnce = new Set<unknown>(first.map(({ fields }) => fields['person']));
-  return new Set([...namedIn(quest, ['CreateNpc'], 'person')].filter((person) => !atOnce.has(person)));
+  const makes = ['CreateNpc'];
+  const atOnce = namedIn(beginningOf(quest), makes, 'person');
+  return new Set([...namedIn(quest.tasks.values(), makes, 'person')].filter((person) => !atOnce.has(person)));
 }
 
 /** Tasks in file order; a clock whose symbol heads no task gets one without lines. */

@@ -1,9 +1,9 @@
 /** The player's camp in the open: a fire that burns for as long as one rests beside it. */
 
 import { TextureFile } from '../../assets/classic/textureFile';
-import { facing } from '../../core/units';
 import type { BillboardBatch } from '../../render/types';
 import { CampFires } from '../../scenes/exterior/campFires';
+import { dryGroundAhead } from '../openGround';
 import type { WorldRuntime } from '../worldRuntime';
 
 const FRAMES_PER_SECOND = 10;
@@ -47,13 +47,8 @@ export class Camp {
 
   open(): void {
     if (this.#putOut) return;
-    const { body, control, controller } = this.world;
-    const [east, , north] = facing(control.camera.yaw);
-    const [x, z] = [body.pos[0] + east * AWAY, body.pos[2] + north * AWAY];
-    const ground = this.world.groundHeight(x, z);
-    // Nobody lights a fire on a deck, or in a brook.
-    if ((controller.scene.waterAt(x, z) ?? -Infinity) > ground) return;
-    this.#putOut = this.#fires.add([x, ground, z]);
+    const spot = dryGroundAhead(this.world, AWAY);
+    if (spot) this.#putOut = this.#fires.add(spot);
   }
 
   settle(): void {

@@ -1,10 +1,10 @@
 /** A fire of one's own in the open: a tinderbox, a piece of wood, and something to cook on for a while. */
 
-import { facing, type Vec3 } from '../../core/units';
 import { takeFromList } from '../../rules/items/stacks';
 import { templateNamed } from '../../rules/items/templates';
 import { t } from '../../text/textManager';
 import { CAMP_FIRE, OpenFires } from '../events/openFires';
+import { dryGroundAhead } from '../openGround';
 import type { WorldRuntime } from '../worldRuntime';
 
 const TINDERBOX = templateNamed('Tinderbox').index;
@@ -37,17 +37,13 @@ export class OwnFire {
   }
 
   #light(): string {
-    const { controller, body, control, player, clock } = this.world;
-    const [east, , north] = facing(control.camera.yaw);
-    const [x, z] = [body.pos[0] + east * AWAY, body.pos[2] + north * AWAY];
-    const ground = this.world.groundHeight(x, z);
-    const isWet = (controller.scene.waterAt(x, z) ?? -Infinity) > ground;
-    if (controller.mode !== 'exterior' || body.isPlayerSwimming || isWet) return t('prof.fire.notHere');
+    const { controller, body, player, clock } = this.world;
+    const spot = dryGroundAhead(this.world, AWAY);
+    if (controller.mode !== 'exterior' || body.isPlayerSwimming || !spot) return t('prof.fire.notHere');
     const wood = player.items.find(({ templateIndex }) => FUEL.includes(templateIndex));
     if (!(wood && takeFromList(player.items, wood, 1)) && !this.fromBag(FUEL)) return t('prof.fire.noWood');
     this.#douse();
-    const at: Vec3 = [x, ground, z];
-    this.#out = this.#fires.light(CAMP_FIRE, [at]);
+    this.#out = this.#fires.light(CAMP_FIRE, [spot]);
     this.#until = clock.ownMinutes + BURNS;
     return t('prof.fire.lit');
   }

@@ -36,7 +36,7 @@ function GuildWindow({ host, close }: { readonly host: GuildHost; close(): void 
   const Content = PAGES[page];
   return (
     <Window
-      title={guild ? t('guilds.called', guild as { name: string; tag: string }) : t('guilds.title')}
+      title={guild ? t('guilds.called', { name: guild.name, tag: guild.tag }) : t('guilds.title')}
       size="large"
       onClose={close}
       {...(guild

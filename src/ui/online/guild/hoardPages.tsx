@@ -16,10 +16,8 @@ import { sorted } from '../../inventory/itemTabs';
 import { itemName } from '../../inventory/itemWords';
 import { ActionRow, Section } from '../../parts/rows';
 import { t } from '../../words';
-import type { PageProps } from './memberPages';
+import { goldText, type PageProps } from './memberPages';
 import '../../inventory/inventory.css';
-
-const goldText = (gold: number) => t('trade.price', { gold });
 
 export function TreasuryPage({ desk, guild }: PageProps) {
   const { gold, rank, grants } = guild;

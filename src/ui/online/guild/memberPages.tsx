@@ -31,8 +31,8 @@ export interface PageProps {
   readonly guild: OwnGuild;
 }
 
-export const rankName = (rank: number): string => t(`guilds.rank.${GUILD_RANKS[rank] ?? GUILD_RANKS.at(-1)}`);
-const goldText = (gold: number) => t('trade.price', { gold });
+const rankName = (rank: number): string => t(`guilds.rank.${GUILD_RANKS[rank] ?? GUILD_RANKS.at(-1)}`);
+export const goldText = (gold: number): string => t('trade.price', { gold });
 
 /** Members whose game has saved within so many milliseconds play just now. */
 const HERE = 4 * 60_000;

@@ -35,6 +35,8 @@ export class Battleground {
   #sinceAsk = Infinity;
   #asking = false;
   readonly #fighters = new Map<string, PeerFighter>();
+  /** Whose blow was the last one. */
+  #lastFrom = '';
   readonly blows: PeerBlows;
   readonly #undo: (() => void)[];
 
@@ -161,8 +163,6 @@ export class Battleground {
     this.#lastFrom = from;
     this.blows.take(fighter, data);
   }
-  /** Whose blow was the last one. */
-  #lastFrom = '';
 
   /** Nobody dies in a battle of guilds. */
   #fall(): true | null {

@@ -75,11 +75,7 @@ export class Prizes {
 
   /** The player says what is to be done with her. */
   #judge(ship: SeaShip, own: Boat): void {
-    const why = this.world.hooks.barredIn.ask();
-    if (why !== null) {
-      hudText(why);
-      return;
-    }
+    if (!this.world.mayLeave()) return;
     const needed = Math.max(2, Math.ceil(ship.boat.hull.needs * PRIZE_CREW));
     const choices = [
       { label: t('sea.prize.cargo'), act: () => this.#takeCargo(ship, own) },
