@@ -186,7 +186,7 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
   const gates = features.add(new NightWatch(world, fights));
   const quests = features.add(await WorldQuests.open(world, fights, company));
   const household = features.add(new Household(world));
-  features.add(new Friends(world, company, household));
+  const friends = features.add(new Friends(world, company, household));
   const quick = features.add(new QuickSlots(world, fights, stage));
   const family = features.add(
     new FamilyLife(world, household, holdings, (slot) => {
@@ -202,7 +202,7 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
       felt: () => life.needs.felt(),
       law: () => law.lines(),
       holdings: () => [...holdings.lines(), ...sailing.lines(), ...riding.lines(), ...giants.lines()],
-      family: () => [...household.lines(), ...family.heirs()],
+      family: () => [...household.lines(), ...family.heirs(), ...friends.fallen()],
     }),
   );
   riding.openWagon = () => windows.openInventory();

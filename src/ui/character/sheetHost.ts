@@ -36,7 +36,7 @@ export interface SheetHost {
   felt(): string | null;
   /** Gold, houses and beasts that one has in the land. */
   holdings(): readonly Holding[];
-  /** Who waits at home. */
+  /** Who waits at home, and who does not come home any more. */
   family(): readonly Holding[];
   endEffect(effect: ActiveEffect): void;
   levelUp(): void;

@@ -5,9 +5,11 @@ import { numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
 import { pixelOf, type Vec3 } from '../../core/units';
 import { npcWorkplace } from '../../life/towns/npcWorkplace';
+import { personCardText } from '../../life/towns/personCard';
 import type { Job, Resident } from '../../life/towns/residents';
 import type { StandingPerson } from '../../scenes/scene';
 import { t } from '../../text/textManager';
+import type { Holding } from '../../ui/character/sheetHost';
 import { hudText } from '../../ui/notify';
 import type { TalkTopic } from '../../ui/talk/useTalk';
 import type { Household } from '../towns/household';
@@ -27,6 +29,7 @@ const FREE: readonly Job[] = ['hand', 'guest', 'guildsman'];
 
 export class Friends {
   #friends: readonly Friend[] = [];
+  #fallen: readonly Friend[] = [];
 
   constructor(
     private readonly world: WorldRuntime,
@@ -41,6 +44,7 @@ export class Friends {
       const fallen = this.#friends.find((friend) => idOf(friend) === id);
       if (!fallen) return;
       world.living.fell(fallen.town, fallen.res.id);
+      this.#fallen = [...this.#fallen, fallen];
       this.#goWith(this.#friends.filter((friend) => friend !== fallen));
     });
   }
@@ -109,12 +113,25 @@ export class Friends {
     if (await partsFrom(friend.res.name, t('company.goHome'), ownMinutes)) this.#sendHome(friend);
   }
 
+  /** Whom the player has lost on the way, for the character sheet. */
+  fallen(): readonly Holding[] {
+    return this.#fallen.map(({ res }) => ({ label: res.name, note: personCardText({ fate: 'died' }) }));
+  }
+
   get section(): SaveSection {
     return {
       key: 'friends',
       moments: {},
-      write: () => JSON.parse(JSON.stringify(this.#friends)) as Json,
-      load: (raw) => this.#goWith(recordsOf(raw).flatMap((one) => readFriend(one) ?? [])),
+      write: () => {
+        const fallen = this.#fallen.map((friend) => ({ ...friend, fell: true }));
+        return JSON.parse(JSON.stringify([...this.#friends, ...fallen])) as Json;
+      },
+      load: (raw) => {
+        const read = (fell: boolean) =>
+          recordsOf(raw).flatMap((one) => ((one['fell'] === true) === fell && readFriend(one)) || []);
+        this.#fallen = read(true);
+        this.#goWith(read(false));
+      },
     };
   }
 }

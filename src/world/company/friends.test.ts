@@ -1,0 +1,30 @@
+import { expect, test, vi } from 'vitest';
+import { Emitter } from '../../core/emitter';
+import type { Household } from '../towns/household';
+import type { WorldRuntime } from '../worldRuntime';
+import type { Fellow } from './companion';
+import type { Company } from './company';
+import { Friends } from './friends';
+
+const orla = { town: 3, res: { id: '9.1', name: 'Orla', job: 'hand', look: 'guard' } };
+const piers = { town: 3, res: { id: '9.2', name: 'Piers', job: 'hand', look: 'guard' } };
+
+function begin() {
+  const living = { emigrants: [], fell: vi.fn() };
+  const company = { lost: new Emitter<[who: Fellow]>(), keep: vi.fn() };
+  const world = { hooks: { talkTopics: [] }, living } as unknown as WorldRuntime;
+  const friends = new Friends(world, company as unknown as Company, {} as Household);
+  const along = () => company.keep.mock.lastCall?.[1].map(({ name }: Fellow) => name);
+  return { friends, company, living, along };
+}
+
+test('a friend who fell at the side of the player stays dead, and is remembered', () => {
+  const first = begin();
+  first.friends.section.load([orla, piers]);
+  first.company.lost.emit({ id: '3/9.1' } as Fellow);
+  expect(first.living.fell).toHaveBeenCalledWith(3, '9.1');
+  const later = begin();
+  later.friends.section.load(first.friends.section.write());
+  expect(later.along()).toEqual(['Piers']);
+  expect(later.friends.fallen()).toEqual([{ label: 'Orla', note: 'Fell fighting at your side.' }]);
+});
