@@ -135,12 +135,19 @@ test("who gets up from a hand of Hold'em takes along what is not in the pot", as
   expect(home[0]! + home[1]!).toBe(80);
 });
 
-test("when both let the clock run out it is nobody's game, and each has their stake back", async () => {
+test("when both let the clock run out it is nobody's game, and each has their stake back, wherever they are", async () => {
   let ahead = 0;
   const { place } = await start({ now: () => Date.now() + ahead });
   const both = await playersWith(100, place, 'nimbrel:1:1');
   const { deck } = new CardCollection();
   for (const one of both) one.send('ready', { setup: deck, stake: await stake(one, 40) });
+  await until(() => both.every(({ state }) => state?.playing));
+  const away = both[1].player.client;
+  let isTold = false;
+  away.tabled.on(({ op }) => {
+    isTold ||= op === 'home';
+  });
+  away.enter('house.5.8', LOOK);
   const isTurn = (turn: number) => recordOf(both[0].state?.view?.['game'])['turn'] === turn;
   for (let turn = 1; turn <= IDLE_TURNS; turn++) {
     await until(() => isTurn(turn));
@@ -148,7 +155,8 @@ test("when both let the clock run out it is nobody's game, and each has their st
   }
   await until(() => both[0].state?.end);
   expect(both[0].state?.end).toMatchObject({ by: 'void', winner: null });
-  await vi.waitFor(async () => expect([await goldOf(both[0]), await goldOf(both[1])]).toEqual([40, 40]));
+  await until(() => isTold);
+  expect([await goldOf(both[0]), await goldOf(both[1])]).toEqual([40, 40]);
 });
 
 test('a line that breaks costs nobody their seat, and a relay that goes sends every stake home', async () => {

@@ -9,7 +9,7 @@ import { type Referee, SEATS, type TableGame } from '../../src/rules/cards/onlin
 import { beginGame, readSetup } from '../../src/rules/cards/online/referee';
 import { gameOfTable, IDLE_TURNS, readCrown, TURN_SECONDS } from '../../src/rules/online/tables';
 import { crown, payOut, putDown, type Rated, rate, vouchedDeck } from '../accounts/stakes';
-import type { Database } from '../database/database';
+import { type Database, tellAll } from '../database/database';
 import type { Member, Room } from './room';
 
 /** Milliseconds for which a seat waits for somebody who is not in the room, while no game is on. */
@@ -238,11 +238,16 @@ export class Tables {
     if (stake === null) return;
     try {
       await payOut(this.database, stake, gold);
-      if (gold > 0) this.room.inside.get(seat.id)?.tell({ t: 'table', op: 'home' });
+      if (gold > 0) this.#tellOfGold(seat.id);
     } catch (error) {
       // It comes home when this relay is gone.
       console.error('[relay] a stake could not be paid out:', error);
     }
+  }
+
+  /** They may have gone to another room, or to another relay: the gold waits for them with the realm. */
+  #tellOfGold(to: string): void {
+    void tellAll(this.database, { k: 'tell', to, frame: { t: 'table', op: 'home' } }).catch(() => {});
   }
 
   // --- The game
