@@ -76,7 +76,7 @@ export const MARKET: Handlers = {
       const { id: character } = await played(call, body['character']);
       const item = pieceOf(call);
       const price = wholeUpTo(body['price'], DEAREST);
-      if (!price) throw new Refusal('badPrice');
+      if (!price) throw new Refusal('badPrice', { max: DEAREST });
       await locked(call, character);
       const [own] = await sql<
         { count: number }[]

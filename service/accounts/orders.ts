@@ -86,7 +86,7 @@ export const ORDERS: Handlers = {
       const { stackCount: _, ...item } = pieceOf(call);
       const price = wholeUpTo(body['price'], DEAREST) ?? 0;
       const count = wholeUpTo(body['count'], MOST_PIECES) ?? 0;
-      if (price < 1 || count < 1) throw new Refusal('badPrice');
+      if (price < 1 || count < 1) throw new Refusal('badPrice', { max: DEAREST });
       await locked(call, character);
       const own = await sql`select from orders where character = ${character} and count > 0`;
       if (own.length >= MOST_ORDERS) throw new Refusal('marketOrdersMax', { max: MOST_ORDERS });
@@ -137,7 +137,7 @@ export const ORDERS: Handlers = {
       const item = pieceOf(call);
       if (item.made?.quality !== MASTERWORK) throw new Refusal('auctionNotMasterwork');
       const least = wholeUpTo(body['price'], DEAREST) ?? 0;
-      if (least < 1) throw new Refusal('badPrice');
+      if (least < 1) throw new Refusal('badPrice', { max: DEAREST });
       const settled = await settle(call, character, goods(item), NO_GOODS, 'badHeld');
       await sql`
         insert into auctions (id, character, region, map, item, family, least, ends)
