@@ -78,13 +78,16 @@ export class TileWaterAnalysis {
     this.oceanConnected = isWet && bySea;
     // Water that no sea feeds is a pond of this map pixel alone.
     this.usedLocalFallback = isWet && !bySea;
-    this.distance = isWet
-      ? chamferDistanceField(this.wet, FLOOR_QUADS, FLOOR_QUADS).map(
-          (cells) => (cells * MAP_PIXEL_METRES) / FLOOR_QUADS,
-        )
-      : null;
+    this.distance = isWet ? shoreDistances(this.wet) : null;
     this.biomeClimateIndex = climate === CLIMATE.Sea ? landClimate(px, py, climateAt) : climate;
   }
+}
+
+/** Metres to the nearest dry quad; with none in the map pixel every point lies at least as far out as it is wide. */
+function shoreDistances(wet: Uint8Array): Float32Array {
+  if (!wet.includes(0)) return new Float32Array(wet.length).fill(MAP_PIXEL_METRES);
+  const cells = chamferDistanceField(wet, FLOOR_QUADS, FLOOR_QUADS);
+  return cells.map((far) => (far * MAP_PIXEL_METRES) / FLOOR_QUADS);
 }
 
 function landClimate(px: number, py: number, climateAt: (x: number, y: number) => number): number {

@@ -66,6 +66,14 @@ test.each([
   expect(mask.sampleDistanceMeters(10, 10, 390, 400)).toBeLessThan(30);
 });
 
+test('on the open sea there is room for what lives in it, and no shore near by', () => {
+  const sea = new WaterMask({ getHeightMapValue: () => 0, getLargeMapData: () => [] });
+  const deep = new Float32Array(129 * 129).fill(-30);
+  const { surface } = bakeWaterTile({ ...job(deep), spawnSurfaces: true }, sea);
+  expect(surface?.spots.length).toBeGreaterThan(0);
+  expect(sea.sampleLocalEdgeDistanceMeters(10, 10, 400, 400)).toBeGreaterThan(500);
+});
+
 test('each frame of the world keeps its own water', () => {
   const dry = { getHeightMapValue: () => 50, getLargeMapData: () => [] };
   const composite = new WaterMaskComposite(new WaterMask(dry), new WaterMask(dry));
