@@ -84,6 +84,8 @@ export class GrassField {
   /** Where the plants' own positions count from; moves with the floating origin. */
   readonly #origin: MutableVec3 = [0, 0, 0];
   readonly #inSight = new DrawList();
+  /** Of the view: the one that `#inSight` comes from; 0 after anything has grown or gone. */
+  #look = 0;
   /** Of the cell that is looked at. */
   readonly #middle: MutableVec3 = [0, 0, 0];
   readonly #places: Places;
@@ -120,6 +122,7 @@ export class GrassField {
     this.#origin[0] += dx;
     this.#origin[1] += dy;
     this.#origin[2] += dz;
+    this.#look = 0;
     if (Math.hypot(this.#origin[0], this.#origin[2]) >= FARTHEST) {
       this.#origin.fill(0);
       this.#sown.fill(0);
@@ -244,6 +247,7 @@ export class GrassField {
   /** Leaves nothing standing in a slot; its buffer is bound afterwards. */
   clearSlot(slot: number): void {
     const { gl } = this.#gpu;
+    this.#look = 0;
     this.slotCount[slot] = 0;
     this.#sown[slot] = 0;
     gl.bindBuffer(gl.ARRAY_BUFFER, this.#buffer);
@@ -252,20 +256,26 @@ export class GrassField {
 
   draw(view: View): void {
     if (this.#amount <= 0 || !this.#vao || this.#atlas.pages.length === 0) return;
+    if (view.looks !== this.#look) this.#find(view);
     const inSight = this.#inSight;
-    inSight.clear();
-    const middle = this.#middle;
-    middle[1] = view.eye[1]!;
-    for (let slot = 0; slot < SIDE * SIDE; slot++) {
-      if (this.slotCount[slot] === 0) continue;
-      middle[0] = this.#origin[0] + (this.#columns[slot]! + 0.5) * CELL;
-      middle[2] = this.#origin[2] + (this.#rows[slot]! + 0.5) * CELL;
-      if (view.seesAround(middle, CELL, HIGH, HIGH)) inSight.add(slot * CORNERS, CORNERS);
-    }
     if (inSight.length === 0) return;
     this.#program.use('picture');
     this.#atlas.bind(this.#atlas.pages[0]!);
     this.#gpu.bindCorners(this.#vao);
     this.#gpu.drawList(inSight);
+  }
+
+  #find({ wide, looks }: View): void {
+    this.#look = looks;
+    const inSight = this.#inSight;
+    inSight.clear();
+    const middle = this.#middle;
+    middle[1] = wide.eye[1]!;
+    for (let slot = 0; slot < SIDE * SIDE; slot++) {
+      if (this.slotCount[slot] === 0) continue;
+      middle[0] = this.#origin[0] + (this.#columns[slot]! + 0.5) * CELL;
+      middle[2] = this.#origin[2] + (this.#rows[slot]! + 0.5) * CELL;
+      if (wide.seesAround(middle, CELL, HIGH, HIGH)) inSight.add(slot * CORNERS, CORNERS);
+    }
   }
 }
