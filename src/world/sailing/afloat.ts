@@ -63,7 +63,7 @@ export class Afloat {
   #load: DeckLoad | null = null;
   #loading: readonly PlacedPiece[] = [];
   /** In the last picture. */
-  #isInSight = true;
+  isInSight = true;
   #isFar = false;
   /** Seconds since her parts and her crew were moved last. */
   #waited = 0;
@@ -229,10 +229,10 @@ export class Afloat {
     copyPoint(root.position, at);
     root.turn([-pitch * DEGREES, motion.yaw * DEGREES, -roll * DEGREES]);
     this.#shine();
-    this.#isInSight = renderer.sees(at, hull.length);
+    this.isInSight = renderer.sees(at, hull.length);
     this.#isFar = flatDistance(at, this.stage.body.pos) > PARTS_WITHIN;
-    this.#spray.draw(this.#isInSight && !this.#isFar);
-    if (!this.#isInSight) return;
+    this.#spray.draw(this.isInSight && !this.#isFar);
+    if (!this.isInSight) return;
     this.#load?.draw(root.worldMatrix());
     this.#rigging.trim(motion, condition);
     for (const { node, mesh, isSmall } of this.#drawn) {
@@ -245,7 +245,7 @@ export class Afloat {
   /** Lets her parts and her crew move on; `wind` blows into her sails, and nobody stands about who fights. */
   move(wind: Wind, isSteered: boolean, fights: boolean, passed: number): void {
     this.#waited += passed;
-    const step = this.#isInSight ? (this.#isFar ? FAR_STEP : 0) : UNSEEN_STEP;
+    const step = this.isInSight ? (this.#isFar ? FAR_STEP : 0) : UNSEEN_STEP;
     if (!isSteered && this.#waited < step) return;
     const seconds = this.#waited;
     this.#waited = 0;

@@ -397,7 +397,7 @@ export class Fleet {
       return;
     }
     if (!afloat && !this.#coming.has(boat)) void this.#putUp(boat);
-    if (boat !== this.steered) this.float(boat, seconds);
+    if (boat !== this.steered && afloat?.isInSight !== false) this.float(boat, seconds);
     if (afloat && away < MOVES_WITHIN)
       afloat.move(this.wind, boat === this.steered, this.level.has(boat), seconds);
     // Nobody falls through the planks because a ship gets under way beneath them.
