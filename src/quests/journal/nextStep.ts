@@ -487,7 +487,9 @@ export function nextStep(quest: Quest): Step | null {
   const isEarly = next && steps[0] !== next && IN_TIME.includes(next.deed);
   const can = (isEarly ? steps.find(({ deed }) => deed === 'fetch') : next) ?? null;
   if (can && !IDLE.includes(can.deed)) return can;
-  return (quest.log.size > 0 ? search.somebody() : null) ?? can ?? (steps[0]?.thing ? steps[0] : null);
+  // What nobody has asked for comes by itself: there are better things to do than to wait for it.
+  const isAwaited = steps[0]?.thing && (quest.questor !== '' || isStory(quest.definition.key));
+  return (quest.log.size > 0 ? search.somebody() : null) ?? can ?? (isAwaited ? steps[0]! : null);
 }
 
 /** "Take the parcel to Orla Fenn, Ravenworth House, Little Grenelmoor"; the town is left out where the player is in it. */

@@ -7,6 +7,10 @@ const WAITS = `Clock _tide_ 06:00
 log 1030 step 0
 start timer _tide_
 
+_thanks_ task:
+when _tide_
+give pc nothing
+
 _tide_ task:
 end quest
 `;
@@ -20,7 +24,7 @@ test('while one can only wait, an errand keeps the card and whatever nobody aske
     () => work,
   );
   journal.touched(quest.uid);
-  expect(journal.tracked()?.text).toBe('1030');
+  expect(journal.tracked()?.text).toBe('Wait until 18:00');
   const found = engine.setUp('T')!;
   engine.startQuestImmediate(found);
   journal.touched(found.uid);
