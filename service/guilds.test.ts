@@ -105,8 +105,14 @@ test('a Charter is held, fought for, and goes to whoever is left standing', asyn
   expect(await refused(ann, 'joinBattle', fight)).toBe('seatNotPledged');
   ahead += GATHERS_FOR;
   for (const player of [ann, ben]) await as(player, 'joinBattle', fight);
+  ann.client.enter('land.1', LOOK);
+  await until(() => ann.client.status === 'open');
+  const won: unknown[] = [];
+  ann.client.notice.on((kind, args) => kind === 'battleOver' && won.push(args['winner']));
   const fallen = await as(ann, 'fellInBattle', { ...fight, by: ben.character });
   expect(fallen['battle']).toBeNull();
+  await until(() => won.length > 0);
+  expect(won).toEqual([readGuildNews(await as(ben, 'guild')).guild?.name]);
   const after = readCharter(await as(ben, 'charter', here));
   expect([after.holder?.id, after.past[0]?.record]).toMatchObject([wolves, { f: [wolves, owls], w: 0 }]);
   expect(readGuildNews(await as(ben, 'guild')).guild?.seat).toBe(seat);

@@ -109,7 +109,7 @@ export class WorldHooks {
   /** What the player was told of a house that a quest sends them to; null for any other house. */
   questPlace: (site: BuildingSite) => QuestPlace | null = () => null;
   /** The highest rank to which a guild's own review raises a member. */
-  highestReview: () => number = () => 9;
+  highestReview: () => number = () => Infinity;
   /** Why the player can open no pack just now; null for whoever has hands. */
   noHands: () => string | null = () => null;
   /** The player goes to sleep for so many hours, in a bed or by a fire. */

@@ -100,12 +100,8 @@ async function judge(sql: Query, battle: Battle, now: number): Promise<boolean> 
   if (taken)
     await sql`update charters set guild = ${attacker}, paid_at = ${now} where seat = ${seat} and guild = ${defender}`;
   await honour(sql, battle, fighters);
-  const frame = {
-    t: 'notice',
-    kind: 'battleOver',
-    args: { town, seat, winner: taken ? attacker : defender },
-  };
-  await tellMembers(sql, [attacker, defender], frame);
+  const [winner] = await sql`select name from guilds where id = ${taken ? attacker : defender}`;
+  await tellMembers(sql, [attacker, defender], 'battleOver', { town, winner: winner?.['name'] });
   for (const guild of [attacker, defender]) await tellOfGuild(sql, guild);
   return true;
 }
@@ -260,7 +256,7 @@ export const CHARTERS: Handlers = {
       const battle = { id: newId(), seat, town, attacker: guild.id, defender: held.guild, begins };
       await sql`insert into battles ${sql({ ...battle, ends: begins + FIGHTS_FOR })}`;
       const args = { town, guild: guild.name, minutes: GATHERS_FOR / 60_000 };
-      await tellMembers(sql, [guild.id, held.guild], { t: 'notice', kind: 'battleCalled', args });
+      await tellMembers(sql, [guild.id, held.guild], 'battleCalled', args);
       return charterOf(call, seat);
     },
 

@@ -76,9 +76,13 @@ export const isAtWar = async (sql: Query, { id }: Pick<Guild, 'id'>): Promise<bo
 export const tellOfGuild = (sql: Query, guild: string, character = ''): Promise<void> =>
   tellAll(sql, { k: 'guild', guild, character });
 
-/** A frame for all members who play. */
-export const tellMembers = (sql: Query, guilds: readonly string[], frame: Loose): Promise<void> =>
-  tellAll(sql, { k: 'toGuilds', guilds, frame });
+/** Tells all members who play. */
+export const tellMembers = (
+  sql: Query,
+  guilds: readonly string[],
+  kind: string,
+  args: Loose,
+): Promise<void> => tellAll(sql, { k: 'toGuilds', guilds, frame: { t: 'notice', kind, args } });
 
 /** Somebody who led it is gone: whoever has stood highest for longest leads. */
 export async function crownNext({ sql }: Pick<Call, 'sql'>, guild: string): Promise<void> {

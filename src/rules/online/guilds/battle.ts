@@ -83,7 +83,7 @@ export interface ChapterRecord {
   readonly s: string;
   readonly x: number;
   readonly y: number;
-  /** The region whose Charter it is. */
+  /** The town whose Charter it is, by its number on the map. */
   readonly c: number;
   readonly i: number;
   readonly e: number;

@@ -72,8 +72,7 @@ export class Battleground {
       );
       this.#sinceAsk = Infinity;
     } else if (kind === 'battleOver') {
-      const winner = Object.values(this.#battle?.guilds ?? {}).find(({ id }) => id === args['winner']);
-      hudText(t('guilds.battle.over', { town, winner: winner?.name ?? t('tourney.someone') }));
+      hudText(t('guilds.battle.over', { town, winner: textOf(args['winner']) }));
       this.#take(null);
     } else if (kind === 'battleHonour') hudText(guildBattleHonoursText(readHonours(args)));
     else if (kind === 'guild') this.#sinceAsk = Infinity;
@@ -147,11 +146,11 @@ export class Battleground {
     this.#battle = battle;
   }
 
-  /** Somebody of the other side who still stands, where the player does. */
+  /** Somebody of the other side who still stands, where the player does. Asked of everybody in each frame. */
   isAgainst(id: string): boolean {
     const roll = this.#battle?.roll;
-    const [own, other] = [roll?.[this.character], roll?.[id]];
-    return this.#isThere && !this.#isDown(this.character) && !this.#isDown(id) && own?.side !== other?.side;
+    if (!roll || !this.#isThere || this.#isDown(this.character) || this.#isDown(id)) return false;
+    return roll[this.character]?.side !== roll[id]?.side;
   }
 
   #takeBlow(from: string, data: Loose): void {
