@@ -1,6 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { memoryStorage } from '../pageStorage';
-import { DEFAULT_KEYS } from './actions';
+import { featureKeys, meetsAction, meetsFeature, NO_KEY } from '../settings/featureKeys';
+import { modCatalogue } from '../settings/modSettings';
+import { ACTIONS, DEFAULT_KEYS } from './actions';
 import { comboOf, readBindings, readKeys, storeBindings } from './bindings';
 import {
   buttonText,
@@ -21,10 +23,24 @@ import {
   stageShare,
 } from './unsavedKeybinds';
 
-it('no two actions begin with the same key', () => {
+it('nothing that can be meant by the same press begins with the same key', () => {
   const taken = Object.values(DEFAULT_KEYS).flatMap(({ primary, secondary }) => [primary, secondary]);
   const codes = taken.filter((code) => code !== null);
   expect(codes.filter((code, place) => codes.indexOf(code) !== place)).toEqual([]);
+
+  const keys = featureKeys().map((key) => ({
+    ...key,
+    code: modCatalogue[key.mod]!.keys[key.setting]!.initial,
+  }));
+  const given = keys.filter(({ code }) => code !== NO_KEY);
+  const clashes = given.flatMap((key) => [
+    ...ACTIONS.filter((action) => {
+      const { primary, secondary } = DEFAULT_KEYS[action];
+      return [primary, secondary].includes(key.code as string) && meetsAction(key, action);
+    }),
+    ...given.filter((other) => other.code === key.code && meetsFeature(key, other)),
+  ]);
+  expect(clashes).toEqual([]);
 });
 
 describe('the words of keys', () => {

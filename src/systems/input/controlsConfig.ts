@@ -146,24 +146,36 @@ export interface BindingHolder {
 
 export const actionName = (action: Action): string => t(`keys.action.${action}`);
 
-/** The question for a key that already has holders. */
+/** The question for a key that already has holders; `features` are the names of those that brought theirs along. */
 export function replacePromptRows(
   action: Action,
   code: KeyCode,
   holders: readonly BindingHolder[],
   primary = true,
+  features: readonly string[] = [],
 ): readonly [string, string] {
   const key = buttonText(code, true);
   const name = actionName(action);
   const [first] = holders;
-  if (holders.length === 1 && first?.action === action) {
+  if (holders.length === 1 && features.length === 0 && first?.action === action) {
     return [
       `${key} is already ${name}'s ${first.primary ? 'primary' : 'secondary'} key.`,
       `Make it the ${primary ? 'primary' : 'secondary'} key instead?`,
     ];
   }
+  return takenKeyRows(name, code, holders, features);
+}
+
+/** The same for whoever wants the key, by name: actions and features have it now. */
+export function takenKeyRows(
+  wantedBy: string,
+  code: KeyCode,
+  holders: readonly BindingHolder[],
+  features: readonly string[],
+): readonly [string, string] {
   const names = holders.map((holder) => actionName(holder.action) + (holder.primary ? '' : ' (secondary)'));
-  return [`${key} is used by ${names.join(' and ')}.`, `Give it to ${name} instead?`];
+  const all = [...names, ...features].join(' and ');
+  return [`${buttonText(code, true)} is used by ${all}.`, `Give it to ${wantedBy} instead?`];
 }
 
 /** A key that could not be what it should, and who has it. */

@@ -49,6 +49,17 @@ export function stageShare(unsaved: UnsavedKeybinds, action: Action, code: KeyCo
   setUnsavedBinding(unsaved, action, slotFor(unsaved, code), code);
 }
 
+/** Its holders lose the key. */
+export function stageRelease(
+  unsaved: UnsavedKeybinds,
+  code: KeyCode,
+  holders: readonly BindingHolder[],
+): void {
+  for (const { action, primary } of holders) {
+    setUnsavedBinding(unsaved, action, isPad(code) ? 'pad' : primary ? 'primary' : 'secondary', null);
+  }
+}
+
 /** The action gets the key and its holders lose it. */
 export function stageReplace(
   unsaved: UnsavedKeybinds,
@@ -56,9 +67,7 @@ export function stageReplace(
   code: KeyCode,
   holders: readonly BindingHolder[],
 ): void {
-  for (const { action: holder, primary } of holders) {
-    setUnsavedBinding(unsaved, holder, isPad(code) ? 'pad' : primary ? 'primary' : 'secondary', null);
-  }
+  stageRelease(unsaved, code, holders);
   stageShare(unsaved, action, code);
 }
 

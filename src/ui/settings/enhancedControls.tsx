@@ -1,8 +1,9 @@
 /** The controls screen: what every key, mouse button and pad button does, and how to change it. */
 
 import { signal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
 import { ACTION_GROUPS, type Action, type ActionGroup, type KeyCode } from '../../systems/input/actions';
-import { readKeys, SLOTS, type Slot } from '../../systems/input/bindings';
+import { bindingsChanged, readKeys, SLOTS, type Slot } from '../../systems/input/bindings';
 import {
   actionName,
   type BindingHolder,
@@ -23,6 +24,13 @@ import {
   stageShare,
   type UnsavedKeybinds,
 } from '../../systems/input/unsavedKeybinds';
+import {
+  type FeatureKey,
+  featureName,
+  featuresWith,
+  freeFeatureKeys,
+  meetsAction,
+} from '../../systems/settings/featureKeys';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { KeyPrompt } from '../parts/keyPrompt';
@@ -40,6 +48,7 @@ type Prompt =
       readonly action: Action;
       readonly code: KeyCode;
       readonly holders: readonly BindingHolder[];
+      readonly features: readonly FeatureKey[];
     }
   | { readonly kind: 'defaults' };
 
@@ -49,14 +58,19 @@ let prompt: Prompt | undefined;
 const edits = signal(0);
 const armed = signal<{ readonly action: Action; readonly slot: Slot } | undefined>(undefined);
 
+const mayBeShared = ({ action, holders, features }: Prompt & { readonly kind: 'replace' }): boolean =>
+  features.length === 0 && canShareKey(action, holders);
+
 /** Settles the open question: yes, share the key, or leave all as it was. */
 export function resolveKeyPrompt(answer: boolean | 'share'): void {
   const asked = prompt;
   prompt = undefined;
   if (asked?.kind === 'replace') {
-    const { action, code, holders } = asked;
-    if (answer === true) stageReplace(unsaved, action, code, holders);
-    else if (answer === 'share' && canShareKey(action, holders)) stageShare(unsaved, action, code);
+    const { action, code, holders, features } = asked;
+    if (answer === true) {
+      stageReplace(unsaved, action, code, holders);
+      freeFeatureKeys(features);
+    } else if (answer === 'share' && mayBeShared(asked)) stageShare(unsaved, action, code);
   } else if (asked?.kind === 'defaults' && answer === true) unsaved = stagedDefaults(unsaved);
   refresh();
 }
@@ -71,15 +85,17 @@ async function bind(action: Action, slot: Slot, code: KeyCode): Promise<void> {
   if (unsaved.bindings[action][slot] === code) return;
   unsaved.usingPrimary = slot !== 'secondary';
   const holders = bindingHolders(unsaved, code);
-  if (holders.length === 0) {
+  const features = featuresWith(code).filter((key) => meetsAction(key, action));
+  if (holders.length === 0 && features.length === 0) {
     setUnsavedBinding(unsaved, action, slot, code);
     refresh();
     return;
   }
-  prompt = { kind: 'replace', action, code, holders };
-  const answers = [true, ...(canShareKey(action, holders) ? (['share'] as const) : []), false] as const;
+  prompt = { kind: 'replace', action, code, holders, features };
+  const answers = [true, ...(mayBeShared(prompt) ? (['share'] as const) : []), false] as const;
   const labels = { true: 'keys.replace', share: 'keys.share', false: 'keys.cancel' } as const;
-  const chosen = await messageBox(replacePromptRows(action, code, holders, unsaved.usingPrimary), {
+  const names = features.map(featureName);
+  const chosen = await messageBox(replacePromptRows(action, code, holders, unsaved.usingPrimary, names), {
     title: actionName(action),
     buttons: answers.map((answer) => t(labels[`${answer}`])),
   });
@@ -117,6 +133,15 @@ function KeyCell({ action, slot }: { readonly action: Action; readonly slot: Slo
 }
 
 function ControlsWindow({ close }: { close(): void }) {
+  // A feature's key further down may take one from an action.
+  useEffect(
+    () =>
+      bindingsChanged.on((bindings) => {
+        unsaved.bindings = bindings;
+        edits.value++;
+      }),
+    [],
+  );
   const restore = async () => {
     prompt = { kind: 'defaults' };
     const buttons = [t('menu.settings.restoreYes'), t('keys.cancel')];

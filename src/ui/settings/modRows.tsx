@@ -1,15 +1,32 @@
 /** The settings of a mod, each in a row that suits what it holds. */
 
-import { useState } from 'preact/hooks';
-import { buttonText } from '../../systems/input/controlsConfig';
+import { useEffect, useState } from 'preact/hooks';
+import { buttonText, takenKeyRows } from '../../systems/input/controlsConfig';
+import {
+  applyUnsavedKeybinds,
+  bindingHolders,
+  createUnsavedKeybinds,
+  stageRelease,
+} from '../../systems/input/unsavedKeybinds';
+import {
+  type FeatureKey,
+  featureName,
+  featuresWith,
+  freeFeatureKeys,
+  meetsAction,
+  meetsFeature,
+  NO_KEY,
+} from '../../systems/settings/featureKeys';
 import { FEATURE_TILES, modModuleKeys, tileState } from '../../systems/settings/featureTiles';
 import {
   type ModSettingSpec,
   modCatalogue,
   readModSetting,
+  watchMod,
   writeModSetting,
 } from '../../systems/settings/modSettings';
 import { ruleFor, sharedRule } from '../../systems/settings/sharedRules';
+import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { ActionRow, ChoiceRow, Section, SliderRow, SwitchRow } from '../parts/rows';
 import { captureKey } from '../parts/uiKeys';
@@ -19,8 +36,23 @@ import { t } from '../words';
 import { modChoiceKey } from './optionWords';
 import { formatSettingValue } from './settingValue';
 
-/** No key: what a key setting holds before the player gives it one. */
-const NO_KEY = '-';
+/** Gives a feature the key, once the player has agreed that whoever has it now loses it. */
+async function takeKey(wanted: FeatureKey, code: string): Promise<boolean> {
+  const unsaved = createUnsavedKeybinds();
+  const holders = bindingHolders(unsaved, code).filter(({ action }) => meetsAction(wanted, action));
+  const features = featuresWith(code).filter((other) => meetsFeature(wanted, other));
+  if (holders.length === 0 && features.length === 0) return true;
+  const title = featureName(wanted);
+  const chosen = await messageBox(takenKeyRows(title, code, holders, features.map(featureName)), {
+    title,
+    buttons: [t('keys.replace'), t('keys.cancel')],
+  });
+  if (chosen !== 0) return false;
+  stageRelease(unsaved, code, holders);
+  applyUnsavedKeybinds(unsaved);
+  freeFeatureKeys(features);
+  return true;
+}
 
 function KeyRow(props: { readonly label: string; readonly code: string; onChange(code: string): void }) {
   const { label, code, onChange } = props;
@@ -45,22 +77,29 @@ function KeyRow(props: { readonly label: string; readonly code: string; onChange
 
 function ModRow(props: { readonly mod: string; readonly name: string; readonly spec: ModSettingSpec }) {
   const { mod, name, spec } = props;
-  const [value, setValue] = useState(() => readModSetting(mod, name, spec.initial));
+  const read = () => readModSetting(mod, name, spec.initial);
+  const [value, setValue] = useState(read);
+  useEffect(() => watchMod(mod, () => setValue(read)), []);
   const isDecided = sharedRule(mod, name) !== undefined;
   const texts = {
     label: spec.description.replace(/\.$/, ''),
     note: isDecided ? t(ruleFor(mod, name)!.why) : undefined,
     disabled: isDecided,
   };
-  const onChange = (now: typeof value) => {
-    writeModSetting(mod, name, now);
-    setValue(now);
-  };
+  const onChange = (now: typeof value) => writeModSetting(mod, name, now);
   switch (spec.kind) {
     case 'switch':
       return <SwitchRow {...texts} on={value === true} onChange={onChange} />;
     case 'key':
-      return <KeyRow {...texts} code={String(value)} onChange={onChange} />;
+      return (
+        <KeyRow
+          {...texts}
+          code={String(value)}
+          onChange={async (code) => {
+            if (code === NO_KEY || (await takeKey({ mod, setting: name }, code))) onChange(code);
+          }}
+        />
+      );
     case 'choice': {
       const choices = spec.values.map((word) => ({ value: word, label: t(modChoiceKey(mod, word)) }));
       return <ChoiceRow {...texts} value={String(value)} choices={choices} onChange={onChange} />;

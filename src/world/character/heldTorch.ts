@@ -155,7 +155,7 @@ export class HeldTorch {
     }
     if (input.pressedKey(word('Handling.ToggleLightInput', 'KeyG'))) this.#toggle();
     if (input.pressedKey(word('Handling.ManualDropInput', 'KeyX'))) this.#drop();
-    if (input.heldKey(word('Throwing.ThrowTorchInput', 'KeyK'))) {
+    if (input.heldKey(word('Throwing.ThrowTorchInput', 'Backquote'))) {
       this.#windup = Math.min(1, (this.#windup ?? 0) + seconds * figure('Throwing.ThrowScaleSpeed'));
     } else if (this.#windup !== null) {
       this.#throw(this.#windup);
