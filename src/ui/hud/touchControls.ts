@@ -6,6 +6,7 @@
 
 import type { Action } from '../../systems/input/actions';
 import { actionName } from '../../systems/input/controlsConfig';
+import { buzz } from '../../systems/input/haptics';
 import { input } from '../../systems/input/input';
 import { onSettingChanged, readSetting } from '../../systems/settings/settings';
 import { inEveryLanguage } from '../words';
@@ -24,7 +25,6 @@ const STICK_CORNER = 130;
 /** A touch this short that stays in its place is a press. */
 const TAP_MS = 250;
 const TAP_SLOP = 12;
-const HAPTIC_MS = 12;
 /** Pixels that two fingers part or close for one step of the eye. */
 const PINCH_STEP = 45;
 
@@ -158,8 +158,8 @@ function touchButton(action: Action): HTMLButtonElement {
   button.textContent = actionName(action);
   button.addEventListener('pointerdown', (event) => {
     button.setPointerCapture(event.pointerId);
-    if (readSetting('Touch', 'Haptics')) navigator.vibrate?.(HAPTIC_MS);
     input.touch(action, true);
+    buzz('press');
   });
   for (const type of ['pointerup', 'pointercancel'] as const) {
     button.addEventListener(type, () => input.touch(action, false));

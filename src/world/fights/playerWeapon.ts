@@ -27,6 +27,7 @@ import { lycanthropeAttackVoice } from '../../rules/magic/lycanthropy';
 import { weaponGleam } from '../../rules/magic/weaponGleam';
 import { EFFECT } from '../../scenes/foes/bursts';
 import { ELEMENT_COLOURS } from '../../scenes/foes/missilePictures';
+import { buzz } from '../../systems/input/haptics';
 import { input } from '../../systems/input/input';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
@@ -250,6 +251,7 @@ export class PlayerWeapon {
     const { world } = this;
     switch (deed.kind) {
       case 'swing':
+        buzz('swing');
         exert(world.player, this.arm.weapon && isTwoHanded(this.arm.weapon) ? 'heavySwing' : 'swing');
         world.playAt(swingSoundFor(this.arm.weapon), world.body.eye, 0.6);
         if (readSetting('Audio', 'CombatVoices') && Math.random() < GRUNTS) {

@@ -12,6 +12,7 @@ import {
 } from '../../rules/character/locks';
 import { RANGE } from '../../rules/entity';
 import { USE_REACH } from '../../scenes/things';
+import { buzz } from '../../systems/input/haptics';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
@@ -43,6 +44,7 @@ export function goAtLock(
   if (work.by === 'picks' && !hopeless) world.clock.advance(MINUTES_A_TRY);
   if (work.by === 'blow') fights.player.makeNoise(LOUD);
   const opens = workLock(world.player, lock, work);
+  buzz('lock');
   if (opens || work.by === 'locking') world.playAt(SOUND.LeverPull, world.body.eye, 0.5);
   return { opens, line: t(hopeless ? 'locks.hopeless' : `locks.${work.by}.${opens ? 'opens' : 'holds'}`) };
 }

@@ -19,6 +19,7 @@ import { standingIn } from '../../../rules/law/law';
 import { arrive } from '../../../rules/survival/needs';
 import type { InnerScene } from '../../../scenes/innerScene';
 import { t } from '../../../text/textManager';
+import { buzz } from '../../../systems/input/haptics';
 import type { CompassMark } from '../../../ui/hud/compass';
 import { hudText } from '../../../ui/notify';
 import type { Duty } from '../../worldHooks';
@@ -125,6 +126,7 @@ export class Pit {
     const { player } = this.world;
     if (!this.holds || this.#open || this.sand.busy) return why;
     if (isBeyond(player, this.#gate)) return t('arena.pit.exitBeyond');
+    buzz('lock');
     if (workLock(player, this.#gate, { by: 'picks' })) {
       hudText(t('arena.pit.exitPicked'));
       return null;
