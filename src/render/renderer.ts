@@ -81,6 +81,8 @@ export const PLAIN_LOOK: Look = {
   scale: 1,
   bloom: false,
   shadows: true,
+  steadyShadows: false,
+  calm: false,
   grass: 1,
   grassStyle: 'hard',
   landDistance: 4,
@@ -99,6 +101,8 @@ export const PLAIN_LOOK: Look = {
   sea: { sight: 34, surface: true, dark: false, clearAbove: 0.5, clearBelow: 0.25 },
 };
 
+/** Share of the usual glow that calm eyes get. */
+const MILD = 0.4;
 const NO_SWAPS: ReadonlyMap<string, string> = new Map();
 /** Layers of figures that are kept; each page holds four. */
 const FIGURE_PAGES = 4;
@@ -213,6 +217,8 @@ export class Renderer implements PositionHolder {
   /** Takes effect with the next frame. Soft light costs too much where the processor draws. */
   setLook(look: Look): void {
     this.#look = { ...look, bloom: look.bloom && !this.#gpu.isSoftware };
+    this.#light.calm = look.calm;
+    this.#shadow.steady = look.steadyShadows;
     this.#ground.sharpen(look.groundSamples);
     if (look.wisps) this.#wisps ??= this.#own(new Wisps(this.#gpu));
     this.#view.lookAnew();
@@ -485,7 +491,7 @@ export class Renderer implements PositionHolder {
     if (outdoors && this.#look.wisps && !environment.submerged) this.#wisps?.draw(environment.air);
     this.#overlay.draw(this.#frame, this.#look.litHands);
     this.#shine();
-    this.#frame.present(this.#width, this.#height, this.#look.bloom);
+    this.#frame.present(this.#width, this.#height, this.#look.bloom ? (this.#look.calm ? MILD : 1) : 0);
     this.#captures.serve(this.canvas);
   }
 

@@ -53,6 +53,10 @@ export interface Look {
   readonly scale: number;
   readonly bloom: boolean;
   readonly shadows: boolean;
+  /** Whether the sun's shadows stand still until it has moved on by a step. */
+  readonly steadyShadows: boolean;
+  /** Nothing flickers, flashes or dazzles. */
+  readonly calm: boolean;
   /** How thick grass and flowers stand around the feet, from 0 to 1. */
   readonly grass: number;
   /** How its blades and leaves are drawn. */

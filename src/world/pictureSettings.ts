@@ -144,6 +144,10 @@ export function followPictureSettings(renderer: Renderer, streamer: WorldStreame
     watchSetting('Video', 'EnhancedLighting', (on) =>
       renderer.setLook({ ...renderer.look, bloom: on, shadows: on }),
     ),
+    watchSetting('Video', 'SteadyShadows', (steadyShadows) =>
+      renderer.setLook({ ...renderer.look, steadyShadows }),
+    ),
+    watchSetting('Video', 'CalmerEye', (calm) => renderer.setLook({ ...renderer.look, calm })),
     watchSetting('Video', 'Wind', (wind) =>
       renderer.setLook({ ...renderer.look, sways: wind !== 'off', wisps: wind === 'wisps' }),
     ),

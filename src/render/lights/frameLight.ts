@@ -20,6 +20,8 @@ const LOST = 5.6;
 const NEVER = 1e6;
 /** Game minutes between two frames that nobody has lived through: one has slept, travelled or loaded a game. */
 const LEAP = 5;
+/** Share of a flash of lightning that calm eyes see. */
+const GLIMMER = 0.2;
 /** Seconds for which the sky keeps its colours: nobody sees it change in less. */
 const OLDEST = 0.1;
 
@@ -42,6 +44,8 @@ export class FrameLight {
   readonly daylight = new Daylight();
   readonly lamps = new PointLights();
   readonly #sunPlace: [x: number, y: number, strength: number] = [0, 0, 0];
+  /** Flames stand still and lightning only glimmers. */
+  calm = false;
   /** As they are drawn; there are none before the first frame. */
   clouds: CloudState | null = null;
   readonly #drawn = noClouds();
@@ -124,10 +128,15 @@ export class FrameLight {
     const block = this.#block;
     block.setLast(
       'source',
-      this.lamps.write(block, view, seconds, LAMPS_AT_NIGHT * (1 - this.daylight.day * 0.9)),
+      this.lamps.write(
+        block,
+        view,
+        this.calm ? null : seconds,
+        LAMPS_AT_NIGHT * (1 - this.daylight.day * 0.9),
+      ),
     );
     const strike = air.lightning > 1 ? lastStrike(played, air.lightning) : null;
-    block.setLast('towards', strike ? flashOf(strike) : 0);
+    block.setLast('towards', strike ? flashOf(strike) * (this.calm ? GLIMMER : 1) : 0);
   }
 
   #writeSky({ air }: Environment, { landDistance, haze }: Moment): void {
@@ -149,7 +158,7 @@ export class FrameLight {
 
   #writeRoom(view: View, [red, green, blue]: Vec3, { visibility, fog }: Indoors, seconds: number): void {
     const block = this.#block;
-    block.set('source', 0, 1, 0, this.lamps.write(block, view, seconds, LAMPS_INDOORS));
+    block.set('source', 0, 1, 0, this.lamps.write(block, view, this.calm ? null : seconds, LAMPS_INDOORS));
     block.set('sunlight', 0, 0, 0, 0);
     block.set('fromAbove', red, green, blue, 0);
     block.set('fromBelow', red * 0.6, green * 0.6, blue * 0.6, 0);

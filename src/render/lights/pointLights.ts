@@ -61,8 +61,11 @@ export class PointLights {
     }
   }
 
-  /** Writes the frame's lamps and answers how many there are; `strength` dims them by day. */
-  write(block: FrameBlock, view: View, seconds: number, strength: number): number {
+  /**
+   * Writes the frame's lamps and answers how many there are; `strength` dims them by day. Without `seconds` flames
+   * stand still.
+   */
+  write(block: FrameBlock, view: View, seconds: number | null, strength: number): number {
     if (strength < 0.02) return noLamps(block);
     if (view.looks !== this.#look || ++this.#age === CHOSEN_FOR) this.#choose(view);
     const near = this.#near;
@@ -72,7 +75,7 @@ export class PointLights {
     for (let index = 0; index < count; index++) {
       const lamp = near[index]!;
       const fade = lamp.carried ? 1 : 1 - smoothstep(leftOut * FADE_FROM, leftOut, lamp.distance);
-      const flame = lamp.flickers ? flicker(seconds, lamp.phase) : 1;
+      const flame = lamp.flickers && seconds !== null ? flicker(seconds, lamp.phase) : 1;
       const [x, y, z] = lamp.position;
       block.setLight(
         index,

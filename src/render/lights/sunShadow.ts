@@ -16,6 +16,8 @@ const DEPTH = 260;
 /** Metres that the eye, and share that the light's direction, may move before the map is drawn again. */
 const EYE_STEP = 14;
 const LIGHT_STEP = 0.004;
+/** The same share for steady shadows: they stand still for some twenty seconds. */
+const STEADY_STEP = 0.02;
 /** Seconds after which things that came or went are noticed. */
 const OLDEST = 2.5;
 
@@ -31,6 +33,8 @@ export interface ShadowLight {
 }
 
 export class SunShadow {
+  /** Edges neither creep with the sun nor crawl with the eye: they stand still, and move on in steps. */
+  steady = false;
   readonly #gpu: Gpu;
   readonly #middle: [number, number, number] = [0, 0, 0];
   readonly #source: [number, number, number] = [0, 0, 0];
@@ -85,7 +89,10 @@ export class SunShadow {
       source[1] - this.#source[1],
       source[2] - this.#source[2],
     );
-    if (this.#age > OLDEST || moved > EYE_STEP || turned > LIGHT_STEP) this.#redraw(eye, source, paint);
+    const hasTurned = turned > (this.steady ? STEADY_STEP : LIGHT_STEP);
+    if (this.#age > OLDEST || moved > EYE_STEP || hasTurned) {
+      this.#redraw(eye, this.steady && !hasTurned ? this.#source : source, paint);
+    }
     this.#place(eye);
     block.setShadow(this.#fromEye, 1);
   }
@@ -97,6 +104,7 @@ export class SunShadow {
       this.#source[axis] = source[axis]!;
     }
     this.#look(source);
+    if (this.steady) this.#settle();
     const { gl } = this.#gpu;
     if (!this.#framebuffer) {
       gl.deleteTexture(this.#texture);
@@ -134,6 +142,18 @@ export class SunShadow {
     m[13] = 0;
     m[14] = 0;
     m[15] = 1;
+  }
+
+  /** Moves the middle by less than a texel, so that all texels lie where they lay before. */
+  #settle(): void {
+    const m = this.#matrix;
+    const middle = this.#middle;
+    for (let row = 0; row < 2; row++) {
+      const along = m[row]! * middle[0] + m[4 + row]! * middle[1] + m[8 + row]! * middle[2];
+      const aside = Math.round((along * SIDE) / 2) / (SIDE / 2) - along;
+      // The rows are axes of length 1 / SHADOW_REACH.
+      for (let axis = 0; axis < 3; axis++) middle[axis]! += aside * m[axis * 4 + row]! * SHADOW_REACH ** 2;
+    }
   }
 
   /** From metres around the eye to 0 to 1 on the map. */

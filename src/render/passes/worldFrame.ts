@@ -21,7 +21,7 @@ uniform mediump sampler2D pictureMap;
 uniform mediump sampler3D lookupMap;
 uniform mediump sampler2D glowMap;
 uniform mediump sampler2D shaftMap;
-uniform vec3 look; // classic, glowing, brightness
+uniform vec3 look; // classic, glow, brightness
 in vec2 place;
 out vec4 shownColour;
 
@@ -31,7 +31,7 @@ void main() {
   vec3 colour = texture(pictureMap, place).rgb;
   if (look.y > 0.0) {
     vec3 glow = texture(glowMap, place).rgb * 0.5 + texture(shaftMap, place).rgb;
-    colour += glow * (1.0 - colour);
+    colour += glow * look.y * (1.0 - colour);
   }
   if (look.x > 0.0) {
     ivec2 pixel = ivec2(place * vec2(textureSize(pictureMap, 0)));
@@ -123,11 +123,11 @@ export class WorldFrame {
     return this.#colour;
   }
 
-  /** With or without the glow that is bound. */
-  present(canvasWidth: number, canvasHeight: number, glowing: boolean): void {
+  /** With the glow that is bound, from 0 for none to 1. */
+  present(canvasWidth: number, canvasHeight: number, glow: number): void {
     if (this.#isDirect) return;
     const { gl } = this.#gpu;
-    if (!glowing && !this.#classic && this.#brightness === 1) {
+    if (glow === 0 && !this.#classic && this.#brightness === 1) {
       this.#copy(canvasWidth, canvasHeight);
       return;
     }
@@ -138,7 +138,7 @@ export class WorldFrame {
     this.#gpu.bindCorners(this.#empty);
     this.#program.use();
     this.#look[0] = Number(this.#classic);
-    this.#look[1] = Number(glowing);
+    this.#look[1] = glow;
     this.#look[2] = this.#brightness;
     this.#program.tell('look', this.#look);
     this.#gpu.drawTriangles(3);

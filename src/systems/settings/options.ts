@@ -43,6 +43,10 @@ export const OPTIONS = {
     LandViewDistance: { kind: 'slider', initial: 4, min: 1, max: 6, step: 1, unit: 'number' },
     /** Shadows, and lamps that glow. */
     EnhancedLighting: onOff(true),
+    /** Shadows of the sun move on in steps, and stand still in between. */
+    SteadyShadows: onOff(false),
+    /** Flames do not flicker, lightning and glare are mild. */
+    CalmerEye: onOff(false),
     /** Sun, moons, stars and clouds; else the sky is but a colour. */
     EnhancedEnvironments: onOff(true),
     /** Whom magic hides is seen as a shimmer. */

@@ -19,6 +19,7 @@ import {
   tileState,
 } from '../../systems/settings/featureTiles';
 import { FEATURE_GROUPS, modCatalogue } from '../../systems/settings/modSettings';
+import type { OptionKey } from '../../systems/settings/options';
 import { realmRuleOf } from '../../systems/settings/realmRules';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
@@ -103,6 +104,12 @@ function MoreRow({ tile }: { readonly tile: FeatureTile }) {
 /** Features that are more than on or off. */
 const CHOICES = ['DungeonWallStyle', 'HorseCare', 'SaddlePanel', 'WagonUpkeep'] as const;
 
+/** Options that a feature brings along, shown under it while it is on. */
+const ROWS: Readonly<Record<string, readonly OptionKey<'Video'>[]>> = {
+  enhancedLighting: ['SteadyShadows', 'CalmerEye'],
+  blood: ['BloodAmount', 'BloodMarks', 'BloodOverkill', 'BloodOnLens'],
+};
+
 function FeaturesWindow({ close }: { close(): void }) {
   const [, setEdits] = useState(0);
   const [kind, setKind] = useState<FeatureKind | 'all'>('all');
@@ -163,6 +170,8 @@ function FeaturesWindow({ close }: { close(): void }) {
                 <Feature tile={tile} onChange={refresh} />
                 {tile.control.store === 'mods' && tileState(tile) && <MoreRow tile={tile} />}
                 {tile.id === 'navalCombat' && tileState(tile) && <SectionRows section="Naval" />}
+                {tileState(tile) &&
+                  ROWS[tile.id]?.map((option) => <OptionRow key={option} section="Video" option={option} />)}
               </Fragment>
             ))}
           {group === 'world' &&

@@ -18,8 +18,8 @@ import { type DoorLock, isBeyond, workLock } from '../../../rules/character/lock
 import { standingIn } from '../../../rules/law/law';
 import { arrive } from '../../../rules/survival/needs';
 import type { InnerScene } from '../../../scenes/innerScene';
-import { t } from '../../../text/textManager';
 import { buzz } from '../../../systems/input/haptics';
+import { t } from '../../../text/textManager';
 import type { CompassMark } from '../../../ui/hud/compass';
 import { hudText } from '../../../ui/notify';
 import type { Duty } from '../../worldHooks';
