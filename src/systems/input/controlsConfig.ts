@@ -9,7 +9,6 @@ export const MAX_BUTTON_TEXT = 14;
 /** Keys with a name of their own. */
 const FIXED_NAMES: Readonly<Record<KeyCode, string>> = {
   Escape: 'Esc',
-  Backquote: '`',
   Minus: '-',
   Equal: '=',
   BracketLeft: '[',
@@ -38,6 +37,8 @@ const TWO_FORMS: Readonly<Record<KeyCode, readonly [short: string, long: string]
   ControlRight: ['R Ctrl', 'Right Control'],
   AltLeft: ['L Alt', 'Left Alt'],
   AltRight: ['R Alt', 'Right Alt'],
+  // Its sign alone is hardly seen.
+  Backquote: ['` ~', 'Backquote'],
   PageUp: ['PgUp', 'Page Up'],
   PageDown: ['PgDn', 'Page Down'],
   Mouse0: ['LMB', 'Left Mouse'],

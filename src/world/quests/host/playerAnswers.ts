@@ -22,6 +22,7 @@ import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import { judgeDeed } from '../../towns/underworld';
 import type { WorldRuntime } from '../../worldRuntime';
+import { watchStanding } from '../standingNews';
 
 /** Guilds that send for one, by their groups in the lists. */
 const JOINED_BY_LETTER: Readonly<Record<string, string>> = {
@@ -34,6 +35,7 @@ const FIREWOOD = templateNamed('Firewood').index;
 
 export function playerAnswers(world: WorldRuntime, random: RandomSource) {
   const player = () => world.player;
+  const aboutToMove = watchStanding(player);
   const isIt =
     ({ uid, symbol }: QuestRef) =>
     ({ quest }: ItemRecord) =>
@@ -101,6 +103,7 @@ export function playerAnswers(world: WorldRuntime, random: RandomSource) {
     },
     reputation: (faction) => reputationWith(player(), faction),
     changeReputation: (faction, by) => {
+      aboutToMove();
       const told = judgeDeed(player(), faction, by);
       if (told) hudText(told);
     },
