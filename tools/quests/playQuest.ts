@@ -1,7 +1,8 @@
 /** Plays a quest on the real machine, with a player who tries whatever the quest might be waiting for. */
 
 import { individualOf } from '../../src/quests/individuals';
-import { nextStep, type Step, stepText } from '../../src/quests/journal/nextStep';
+import { nextStep } from '../../src/quests/journal/nextStep';
+import { type Step, stepText } from '../../src/quests/journal/steps';
 import { QuestEngine } from '../../src/quests/machine/engine';
 import type { QuestEvent } from '../../src/quests/machine/events';
 import type { Quest, QuestTask } from '../../src/quests/machine/quest';

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { PEOPLE, type Play, start } from '../machine/testQuest';
-import { nextStep, stepText } from './nextStep';
+import { nextStep } from './nextStep';
+import { stepText } from './steps';
 
 const card = ({ quest, engine }: Play) => {
   const step = nextStep(quest);

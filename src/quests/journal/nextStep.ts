@@ -6,67 +6,26 @@
 import { hourText, MINUTES_PER_DAY } from '../../core/clock';
 import { spellOf } from '../../rules/magic/spells';
 import { nameOf } from '../../rules/tableNames';
-import { t } from '../../text/textManager';
 import type { Quest, QuestTask } from '../machine/quest';
 import type { PersonResource } from '../machine/resources';
-import type { QuestSite, Whereabouts } from '../questHost';
+import type { QuestSite } from '../questHost';
 import { isStory } from '../script/definition';
 import type { Evaluation } from '../statements/operands';
 import type { QuestAction } from '../statements/statement';
+import {
+  both,
+  type Deed,
+  easier,
+  LINK,
+  longestFirst,
+  type Need,
+  NOTHING,
+  PATIENCE,
+  type Step,
+  step,
+} from './steps';
 import { taskFailsQuest } from './taskAnalysis';
 
-/** In the order in which one does them where several are open: whoever waits for a deed is told of it afterwards. */
-const DEEDS = [
-  'rise',
-  'learn',
-  'wait',
-  'fetch',
-  'search',
-  'slay',
-  'fight',
-  'guard',
-  'go',
-  'leave',
-  'use',
-  'open',
-  'cross',
-  'cast',
-  'bring',
-  'speak',
-  'ask',
-  'await',
-  'return',
-  'depart',
-] as const;
-type Deed = (typeof DEEDS)[number];
-
-export interface Step {
-  readonly deed: Deed;
-  /** What it is about: a person, a place, a thing or a foe of the quest. */
-  readonly symbol: string;
-  /** A person or a foe. */
-  readonly name: string;
-  /** For a wait the hour at which it is over, where there is one; for whoever is too green the level that is asked for. */
-  readonly thing: string;
-  readonly site: QuestSite | null;
-}
-
-/** What is missing, in its order, and how much of it. */
-interface Need {
-  readonly steps: readonly Step[];
-  readonly cost: number;
-}
-
-const step = (deed: Deed, symbol: string, site: QuestSite | null, name = '', thing = ''): Need => ({
-  steps: [{ deed, symbol, site, name, thing }],
-  cost: 1,
-});
-
-const NOTHING: Need = { steps: [], cost: 0 };
-/** One task sets another in the same moment. */
-const LINK: Need = { steps: [], cost: 1 };
-/** What comes by itself, but not at once. */
-const PATIENCE: Need = step('wait', '', null);
 /** What comes to nothing before its time; everywhere else one can be early. */
 const IN_TIME: readonly Deed[] = ['leave', 'use', 'open', 'cast', 'bring', 'speak', 'return'];
 /** What a level more costs, beside a step. */
@@ -88,13 +47,6 @@ const IN_THE_WORLD = [
 const RUMOURS = 1005;
 /** An ending that the giver has no part in is seldom the one that was asked for. */
 const WITHOUT_GIVER = 20;
-
-const both = (a: Need | null, b: Need | null): Need | null =>
-  a && b && { steps: [...a.steps, ...b.steps], cost: a.cost + b.cost };
-const rankOf = (need: Need | null): number => (need?.steps[0] ? DEEDS.indexOf(need.steps[0].deed) : 0);
-const longestFirst = (a: Need | null, b: Need | null): number =>
-  (b?.cost ?? 0) - (a?.cost ?? 0) || rankOf(a) - rankOf(b);
-const easier = (a: Need | null, b: Need | null): Need | null => (!a || (b && b.cost < a.cost) ? b : a);
 
 const asksForLevel = ({ deed }: Step): boolean => deed === 'rise';
 
@@ -490,15 +442,4 @@ export function nextStep(quest: Quest): Step | null {
   // What nobody has asked for comes by itself: there are better things to do than to wait for it.
   const isAwaited = steps[0]?.thing && (quest.questor !== '' || isStory(quest.definition.key));
   return (quest.log.size > 0 ? search.somebody() : null) ?? can ?? (isAwaited ? steps[0]! : null);
-}
-
-/** "Take the parcel to Orla Fenn, Ravenworth House, Little Grenelmoor"; the town is left out where the player is in it. */
-export function stepText({ deed, name, thing, site }: Step, { mapId }: Pick<Whereabouts, 'mapId'>): string {
-  const who = deed === 'slay' || deed === 'fetch' ? '' : name;
-  const where = [
-    who,
-    site?.buildingName,
-    site?.mapId === mapId && site.buildingName ? '' : site?.locationName,
-  ];
-  return t(`quest.step.${deed}`, { name, thing, where: where.filter(Boolean).join(', ') });
 }
