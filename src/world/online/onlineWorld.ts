@@ -146,6 +146,7 @@ export class OnlineWorld {
     this.#offers = new Offers(stage);
     const offers = this.#offers;
     const strangers = this.#strangers;
+    const settle = this.settle.bind(this);
     this.#fellowship = new Fellowship(world, client, {
       seat: this.#seat,
       character,
@@ -157,14 +158,7 @@ export class OnlineWorld {
     });
     strangers.listen(client, this.#fellowship.party.line);
     this.keeper = new SaveKeeper(accountClient, start, (answer) => this.#lose(refusalText(answer)));
-    this.#trading = new Trading(
-      world,
-      client,
-      offers,
-      character,
-      (deal) => this.settle(deal),
-      this.#reported,
-    );
+    this.#trading = new Trading(world, client, offers, character, settle, this.#reported);
     this.#renown = new Renown(world, client, accountClient, character);
     this.#firmament = new Firmament(world, accountClient, character, this.#renown.growSeals);
     this.#duelling = new Duelling(
@@ -217,11 +211,22 @@ export class OnlineWorld {
         return accountClient.ask(name, body);
       },
     };
-    this.#cards = new CardGames(world, client, service, character, (deal) => this.settle(deal), collection);
-    const settle = (deal: Deal) => this.settle(deal);
+    this.#cards = new CardGames(world, client, service, character, settle, collection);
     this.#guild = new GuildLife(world, fights, client, service, character, offers, settle);
-    hangMarket(world, holdings, service, character, (deal, then) => this.settle(deal, then));
-    hangCommissions(world, service, character, (deal) => this.settle(deal));
+    hangMarket(world, holdings, service, character, settle);
+    hangCommissions(world, service, character, settle);
+    this.#undo = this.#listen();
+    world.hooks.checkpointGate = () => ({
+      rarezi: true,
+      spawned: this.#began,
+      seatOut: client.trouble === 'seat',
+      duel: this.#duelling.live,
+      walkWaiting: false,
+    });
+  }
+
+  #listen(): (() => void)[] {
+    const { client, world } = this;
     client.onFoes = (from, payload) => {
       // Frames of a room that one has left may still be on their way.
       if (payload['k'] !== undefined && !client.inRoom(payload['k'])) return;
@@ -232,7 +237,7 @@ export class OnlineWorld {
     const closing = () => this.#began && this.save();
     // A whole save still arrives before the page goes; whoever has just saved is asked nothing.
     for (const moment of CLOSING) window.addEventListener(moment, closing);
-    this.#undo = [
+    return [
       world.drawing.on(() => this.#frame()),
       world.played.on((seconds) => this.#pass(seconds)),
       client.changed.on(() => this.#tellState()),
@@ -248,13 +253,6 @@ export class OnlineWorld {
       () => clearInterval(unseen),
       ...CLOSING.map((moment) => () => window.removeEventListener(moment, closing)),
     ];
-    world.hooks.checkpointGate = () => ({
-      rarezi: true,
-      spawned: this.#began,
-      seatOut: client.trouble === 'seat',
-      duel: this.#duelling.live,
-      walkWaiting: false,
-    });
   }
 
   /** Everybody in a town fights the same raiders, and what is called for happens to all. */
