@@ -41,6 +41,11 @@ export const featuresWith = (code: KeyCode): readonly FeatureKey[] =>
       FEATURE_TILES.some((tile) => tile.control.vendor === mod && tileState(tile)),
   );
 
+/** The keys with which features come. */
+export function resetFeatureKeys(): void {
+  for (const { mod, setting } of featureKeys()) writeModSetting(mod, setting, undefined);
+}
+
 export function freeFeatureKeys(keys: readonly FeatureKey[]): void {
   for (const { mod, setting } of keys) writeModSetting(mod, setting, NO_KEY);
 }

@@ -30,6 +30,7 @@ import {
   featuresWith,
   freeFeatureKeys,
   meetsAction,
+  resetFeatureKeys,
 } from '../../systems/settings/featureKeys';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
@@ -71,7 +72,10 @@ export function resolveKeyPrompt(answer: boolean | 'share'): void {
       stageReplace(unsaved, action, code, holders);
       freeFeatureKeys(features);
     } else if (answer === 'share' && mayBeShared(asked)) stageShare(unsaved, action, code);
-  } else if (asked?.kind === 'defaults' && answer === true) unsaved = stagedDefaults(unsaved);
+  } else if (asked?.kind === 'defaults' && answer === true) {
+    unsaved = stagedDefaults(unsaved);
+    resetFeatureKeys();
+  }
   refresh();
 }
 

@@ -28,7 +28,7 @@ import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { showControls } from './enhancedControls';
-import { showModSettings } from './modRows';
+import { settleKeys, showModSettings } from './modRows';
 import { OptionRow, SectionRows } from './optionRows';
 
 /** The keys by which one meets a feature in play. */
@@ -75,6 +75,7 @@ function Feature({ tile, onChange }: { readonly tile: FeatureTile; onChange(): v
       onChange={(on) => {
         setTile(tile, on);
         onChange();
+        if (on && tile.control.store === 'mods') void settleKeys(tile.control.vendor);
       }}
     />
   );

@@ -10,6 +10,7 @@ import {
 } from '../../systems/input/unsavedKeybinds';
 import {
   type FeatureKey,
+  featureKeys,
   featureName,
   featuresWith,
   freeFeatureKeys,
@@ -36,15 +37,21 @@ import { t } from '../words';
 import { modChoiceKey } from './optionWords';
 import { formatSettingValue } from './settingValue';
 
+const deedOf = ({ mod, setting }: FeatureKey): string =>
+  modCatalogue[mod]!.keys[setting]!.description.replace(/\.$/, '');
+
 /** Gives a feature the key, once the player has agreed that whoever has it now loses it. */
 async function takeKey(wanted: FeatureKey, code: string): Promise<boolean> {
   const unsaved = createUnsavedKeybinds();
   const holders = bindingHolders(unsaved, code).filter(({ action }) => meetsAction(wanted, action));
   const features = featuresWith(code).filter((other) => meetsFeature(wanted, other));
   if (holders.length === 0 && features.length === 0) return true;
-  const title = featureName(wanted);
-  const chosen = await messageBox(takenKeyRows(title, code, holders, features.map(featureName)), {
-    title,
+  // Two keys of one feature go by what they do.
+  const isAmongOwn = features.some(({ mod }) => mod === wanted.mod);
+  const nameOf = (key: FeatureKey) =>
+    isAmongOwn && key.mod === wanted.mod ? `“${deedOf(key)}”` : featureName(key);
+  const chosen = await messageBox(takenKeyRows(nameOf(wanted), code, holders, features.map(nameOf)), {
+    title: featureName(wanted),
     buttons: [t('keys.replace'), t('keys.cancel')],
   });
   if (chosen !== 0) return false;
@@ -52,6 +59,14 @@ async function takeKey(wanted: FeatureKey, code: string): Promise<boolean> {
   applyUnsavedKeybinds(unsaved);
   freeFeatureKeys(features);
   return true;
+}
+
+/** A feature was turned on: where its keys have gone to others meanwhile, the player says whose they are. */
+export async function settleKeys(mod: string): Promise<void> {
+  for (const key of featureKeys().filter((one) => one.mod === mod)) {
+    const code = readModSetting<string>(mod, key.setting, NO_KEY);
+    if (code !== NO_KEY && !(await takeKey(key, code))) freeFeatureKeys([key]);
+  }
 }
 
 function KeyRow(props: { readonly label: string; readonly code: string; onChange(code: string): void }) {
@@ -82,7 +97,7 @@ function ModRow(props: { readonly mod: string; readonly name: string; readonly s
   useEffect(() => watchMod(mod, () => setValue(read)), []);
   const isDecided = sharedRule(mod, name) !== undefined;
   const texts = {
-    label: spec.description.replace(/\.$/, ''),
+    label: deedOf({ mod, setting: name }),
     note: isDecided ? t(ruleFor(mod, name)!.why) : undefined,
     disabled: isDecided,
   };
