@@ -168,7 +168,7 @@ function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: 
       next="travelMap"
       list={
         <PlaceSearch search={search}>
-          <p class="plain">{t('map.toMark')}</p>
+          <p class="plain">{t(places.length > 0 ? 'map.toMark' : 'map.noHouses')}</p>
           <div class="places">
             {listed.map(({ name, kind, marked, index }, place) => (
               <div key={`${name} ${index}`} onFocusIn={() => (lit.value = index)}>
@@ -181,7 +181,6 @@ function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: 
                 />
               </div>
             ))}
-            {places.length === 0 && <p class="plain">{t('map.noHouses')}</p>}
           </div>
         </PlaceSearch>
       }
