@@ -136,7 +136,7 @@ export function BattleBoard(props: {
           : [
               ...battle.log.slice(-TOLD).map((event) => eventText(event, nameOf, foe)),
               ...(winner === null && actions === ACTIONS
-                ? [key(mine ? 'log.turnMine' : 'log.turnTheirs', { round, name: foe })]
+                ? [key(mine ? 'log.turnMine' : 'log.turnTheirs', { round, name: foe }), ...groundNews(battle)]
                 : []),
             ].join(' ')}
       </p>
@@ -237,6 +237,15 @@ function fighterText({ unit, side, health }: Fighter, name: string, regular: str
 
 /** The last things that happened, told under the board. */
 const TOLD = 3;
+
+/** As a round begins in which warnings have turned: what bites now, and what is coming. */
+function groundNews({ round, hazards, warnings }: Battle): readonly string[] {
+  if (round === 1 || round % HAZARD_ROUNDS !== 1) return [];
+  const coming = [...new Set(warnings.map(({ kind }) => kind))].map((kind) =>
+    key('log.warning', { kind, n: warnings.filter((one) => one.kind === kind).length }),
+  );
+  return [...(hazards.length > 0 ? [key('log.armed', { n: hazards.length })] : []), ...coming];
+}
 
 /** What the player's side did, and what the regular's. */
 const LINES = {
