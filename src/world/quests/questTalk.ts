@@ -166,15 +166,19 @@ export class QuestTalk {
       givesWork(this.engine, giver, applicant);
     return hasWork
       ? { label, answer: () => this.#askForWork(giver), ends: true }
-      : { label, answer: () => this.#whoHasWork() };
+      : { label, answer: () => this.#whoHasWork(giver?.group) };
   }
 
   /** Whoever has nothing to do for one knows somebody who has. */
-  #whoHasWork(): string {
+  #whoHasWork(group?: string): string {
     const site = this.nearby.nearest();
-    if (!site) return t('quest.work.none');
-    if (this.nearby.isHere(site))
-      return t(this.nearby.closedCircle(site) ? 'quest.work.members' : 'quest.work.here');
+    // Innkeepers do not send to themselves.
+    const isHost = group === 'Merchants' && this.nearby.isAtInn;
+    if (!site || (isHost && this.nearby.isHere(site))) return t('quest.work.none');
+    if (this.nearby.isHere(site)) {
+      const whoever = this.nearby.isAtInn ? 'quest.work.host' : 'quest.work.here';
+      return t(this.nearby.closedCircle(site) ? 'quest.work.members' : whoever);
+    }
     return t('quest.work.elsewhere', { way: this.#wayTo(site.buildingName || site.locationName, site) });
   }
 }

@@ -65,6 +65,12 @@ export class WorkNearby {
     return isShut ? this.#look(town, [isInn]) : null;
   }
 
+  /** Whether one stands in an inn: of all the people there its keeper has the work. */
+  get isAtInn(): boolean {
+    const { site } = this.world.controller.scene;
+    return site !== null && isInn(site);
+  }
+
   /** Whether one already stands in that house. */
   isHere(house: QuestSite): boolean {
     const { site } = this.world.controller.scene;

@@ -230,7 +230,7 @@ export class WorldQuests {
       return { name, text: t(text, { guild: nameOf('guild', circle.name), where: buildingName }), site };
     }
     const text = work.isHere(site)
-      ? t('quest.meanwhile.ask')
+      ? t(work.isAtInn ? 'quest.meanwhile.askHost' : 'quest.meanwhile.ask')
       : t(buildingName ? 'quest.meanwhile.work' : 'quest.meanwhile.town', {
           where: buildingName || locationName,
         });
