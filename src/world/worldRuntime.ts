@@ -71,6 +71,8 @@ const AWAITED = 16;
 const SETTLING = 3;
 const SETTLING_BUDGET = 10;
 const LOOK_REACH = 12;
+/** Seconds between two looks at what one could use. */
+const AIMS_EVERY = 0.05;
 /** So many are seen before the world sees to what can wait. */
 const FIRST_PICTURES = 10;
 /** Metres from the feet to the eye of whoever nobody is yet. */
@@ -110,6 +112,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   player: Entity;
   /** Name of what the player looks at and could use. */
   target = '';
+  #untilAim = 0;
   readonly #curtain = new Curtain();
   #journey: Promise<void> = Promise.resolve();
   readonly #undo: (() => void)[] = [];
@@ -472,7 +475,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     const isHere = input.playing || this.control.pilot !== null;
     if (this.changing || (!isHere && this.waits)) return false;
     this.live(seconds);
-    if (isHere) this.#aim();
+    if (isHere) this.#aim(seconds);
     this.played.emit(seconds);
     return true;
   }
@@ -492,7 +495,11 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     scene.update(seconds);
   }
 
-  #aim(): void {
+  /** Sought anew whenever somebody wants to use it, too. */
+  #aim(seconds: number): void {
+    this.#untilAim -= seconds;
+    if (this.#untilAim > 0 && !input.pressed('activate')) return;
+    this.#untilAim = AIMS_EVERY;
     const { hooks } = this;
     const aim = this.lookedAt();
     const inReach = aim !== null && aim.distance <= Math.max(USE_REACH, aim.thing.reach);

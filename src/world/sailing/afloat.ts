@@ -65,6 +65,8 @@ export class Afloat {
   /** In the last picture. */
   isInSight = true;
   #isFar = false;
+  /** As she was drawn last: pitch, heading and roll. */
+  readonly #pose = new Float32Array(3);
   /** Seconds since her parts and her crew were moved last. */
   #waited = 0;
   /** The heading in which her planks lie. */
@@ -226,9 +228,12 @@ export class Afloat {
     const { root, boat } = this;
     const { renderer } = this.stage.art;
     const { hull, motion, condition } = boat;
-    copyPoint(root.position, at);
-    root.turn([-pitch * DEGREES, motion.yaw * DEGREES, -roll * DEGREES]);
-    this.#shine();
+    if (!this.#isFar || this.#hasMoved(at, pitch, roll)) {
+      copyPoint(root.position, at);
+      root.turn([-pitch * DEGREES, motion.yaw * DEGREES, -roll * DEGREES]);
+      this.#pose.set([pitch, motion.yaw, roll]);
+      this.#shine();
+    }
     this.isInSight = renderer.sees(at, hull.length);
     this.#isFar = flatDistance(at, this.stage.body.pos) > PARTS_WITHIN;
     this.#spray.draw(this.isInSight && !this.#isFar);
@@ -240,6 +245,16 @@ export class Afloat {
       renderer.drawMesh(mesh, node.worldMatrix(), null);
     }
     this.#drawWake(at);
+  }
+
+  /** By more than one sees from afar. */
+  #hasMoved([x, y, z]: Vec3, pitch: number, roll: number): boolean {
+    const { root, boat } = this;
+    const [px, py, pz] = root.position;
+    if (Math.abs(x - px) + Math.abs(y - py) + Math.abs(z - pz) > 0.1) return true;
+    const pose = this.#pose;
+    const turned = Math.abs(boat.motion.yaw - pose[1]!);
+    return Math.abs(pitch - pose[0]!) + turned + Math.abs(roll - pose[2]!) > 0.01;
   }
 
   /** Lets her parts and her crew move on; `wind` blows into her sails, and nobody stands about who fights. */
