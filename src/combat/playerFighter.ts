@@ -17,8 +17,8 @@ export interface FightingBody {
 const STILL = 0.4;
 const SNEAKING = 2;
 const WALKING = 4.2;
-/** Part of a noise that is left after each look around. */
-const FADES = 0.98;
+/** Part of a noise that is left after a second. */
+const FADES = 0.3;
 
 export class PlayerFighter implements Noticeable {
   seen = 1;
@@ -61,14 +61,14 @@ export class PlayerFighter implements Noticeable {
   }
 
   /** Weighs anew how much he shows; `light` from 0 pitch dark to 1 broad day. */
-  notice(light: number): void {
+  notice(light: number, seconds: number): void {
     const speed = Math.hypot(this.velX, this.velZ);
     const gait: Showing['gait'] =
       speed < STILL ? 'still' : speed < SNEAKING ? 'sneak' : speed < WALKING ? 'walk' : 'run';
     const showing = { gait, crouching: this.body.crouching, light };
     this.seen = seenFrom(this.entity, showing);
     this.heard = Math.max(heardFrom(this.entity, showing), this.#noise);
-    this.#noise *= FADES;
+    this.#noise *= FADES ** seconds;
   }
 
   makeNoise(loudness: number): void {

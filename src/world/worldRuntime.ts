@@ -72,7 +72,7 @@ const SETTLING = 3;
 const SETTLING_BUDGET = 10;
 const LOOK_REACH = 12;
 /** Seconds between two looks at what one could use. */
-const AIMS_EVERY = 0.05;
+const AIMS_EVERY = 0.08;
 /** So many are seen before the world sees to what can wait. */
 const FIRST_PICTURES = 10;
 /** Metres from the feet to the eye of whoever nobody is yet. */

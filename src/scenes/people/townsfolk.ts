@@ -35,7 +35,7 @@ const HIDDEN = 45;
 /** Nobody appears before the player's eyes within this distance. */
 const OUT_OF_NOTHING = 58;
 /** Seconds between two looks at who should be there. */
-const EVERY = 0.6;
+const EVERY = 0.9;
 /** Ways that are thought of before one is taken. */
 const LOOKS = 4;
 /** Steps of the town's plans that are made in a frame when nobody has thought of the day yet. */

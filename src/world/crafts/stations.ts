@@ -27,7 +27,7 @@ import { apothecarySteps } from './apothecary';
 import { carriesGoods, type Work } from './work';
 
 /** Real seconds between two looks for a fire in the open, and metres within which one is found. */
-const EVERY = 1;
+const EVERY = 2;
 const NEAR = 14;
 const SAME_PLACE = 0.5;
 /** What one reads of a station that nobody lends: the texts `prof.page.cold.<word>`. */

@@ -7,7 +7,7 @@ import type { Figure } from '../../render/types';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Real seconds between two looks around. */
-const EVERY = 1;
+const EVERY = 2;
 /** Metres at which a herd is there, and at which it is forgotten. */
 const SEEN = 230;
 const GONE = 300;

@@ -47,6 +47,8 @@ import { PlayerWeapon } from './playerWeapon';
 
 /** Real seconds for which the HUD shows the foe that was struck last. */
 const FOE_SHOWN = 5;
+/** Seconds between two looks at how much the player shows. */
+const NOTICED_EVERY = 0.1;
 /** Chance that an hour of sleep in the wild or in a dungeon is disturbed. */
 const DISTURBED = 0.07;
 /** Share of blows that make one cry out, and the speed at which a heavy one throws one back. */
@@ -80,6 +82,7 @@ export class Fights implements FightHost, OwnFight {
   readonly #memory: FoeMemory;
   #foe: Fighter | null = null;
   #foeLeft = 0;
+  #sinceNotice = NOTICED_EVERY;
   #down = false;
   #wounder: Fighter | null = null;
   /** What took health last, in the words of the end. */
@@ -327,7 +330,11 @@ export class Fights implements FightHost, OwnFight {
     if (!this.#stage) this.#begin(world.controller.scene);
     const { surroundings, mode } = world.controller.scene;
     const light = surroundings.kind === 'indoors' ? (mode === 'dungeon' ? 0.55 : 0.9) : world.daylight();
-    this.player.notice(light);
+    this.#sinceNotice += seconds;
+    if (this.#sinceNotice >= NOTICED_EVERY) {
+      this.player.notice(light, this.#sinceNotice);
+      this.#sinceNotice = 0;
+    }
     this.#foeLeft -= seconds;
     this.weapon.update(seconds);
     this.#stage?.update(seconds);

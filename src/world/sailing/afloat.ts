@@ -91,7 +91,7 @@ export class Afloat {
         isSmall: SMALL_PARTS.includes(node.name),
       })),
     );
-    const places = deckPlaces(boat.hull, art.data.mesh(boat.hull.model));
+    const places = () => deckPlaces(boat.hull, art.data.mesh(boat.hull.model));
     this.#hands = new DeckHands(stage, places, boat.hull.helm, boat.uid);
     this.#thing = {
       kind: 'thing',
@@ -251,7 +251,7 @@ export class Afloat {
   #hasMoved([x, y, z]: Vec3, pitch: number, roll: number): boolean {
     const { root, boat } = this;
     const [px, py, pz] = root.position;
-    if (Math.abs(x - px) + Math.abs(y - py) + Math.abs(z - pz) > 0.1) return true;
+    if (Math.abs(x - px) + Math.abs(y - py) + Math.abs(z - pz) > 0.2) return true;
     const pose = this.#pose;
     const turned = Math.abs(boat.motion.yaw - pose[1]!);
     return Math.abs(pitch - pose[0]!) + turned + Math.abs(roll - pose[2]!) > 0.01;
@@ -265,7 +265,7 @@ export class Afloat {
     const seconds = this.#waited;
     this.#waited = 0;
     const { boat, stage } = this;
-    this.#hands.update(fights ? 0 : boat.crew, this.matrix, boat.motion.yaw, seconds);
+    this.#hands.update(fights || this.#isFar ? 0 : boat.crew, this.matrix, boat.motion.yaw, seconds);
     const { hinge } = boat.hull;
     const [x, , z] = stage.body.pos;
     const isAtDoor = hinge !== null && Math.hypot(...this.#inPlan(hinge, x, z)) < OPENS_WITHIN;

@@ -29,21 +29,18 @@ interface Hand {
 }
 
 export class DeckHands {
-  private readonly places: readonly Vec3[];
+  /** Where they stand: sought when the first of them is seen. */
+  #places: readonly Vec3[] | null = null;
   readonly #hands: Hand[] = [];
   /** Their pictures are there. */
   #ready = false;
 
   constructor(
     private readonly stage: Stage,
-    deck: readonly Vec3[],
-    helm: Vec3,
+    private readonly deck: () => readonly Vec3[],
+    private readonly helm: Vec3,
     private readonly seed: number,
   ) {
-    // Whoever steers wants to see where they go.
-    this.places = deck.filter(
-      ([x, , z]) => Math.abs(x) > MIDDLE && Math.hypot(x - helm[0], z - helm[2]) > FROM_HELM,
-    );
     const archives = Array.from({ length: MOST }, (_, number) => this.#archive(number));
     void stage.art.showArchives(archives).then(() => {
       this.#ready = true;
@@ -55,13 +52,22 @@ export class DeckHands {
     return coatedArchive(figureArchive(look), coatFor(look, this.seed * 7 + number, CLIMATE.Woodlands));
   }
 
+  /** Whoever steers wants to see where they go. */
+  get places(): readonly Vec3[] {
+    const { helm } = this;
+    this.#places ??= this.deck().filter(
+      ([x, , z]) => Math.abs(x) > MIDDLE && Math.hypot(x - helm[0], z - helm[2]) > FROM_HELM,
+    );
+    return this.#places;
+  }
+
   #place(): Vec3 {
     return this.places[Math.floor(Math.random() * this.places.length)] ?? [0, 0, 0];
   }
 
   /** `matrix` is the boat's; nobody is seen of a crew that fights or has gone below. */
   update(crew: number, matrix: ReadonlyMat4, yaw: number, seconds: number): void {
-    const seen = this.#ready && this.places.length > 0 ? Math.min(MOST, crew, this.places.length) : 0;
+    const seen = this.#ready && crew > 0 ? Math.min(MOST, crew, this.places.length) : 0;
     while (this.#hands.length > seen) this.stage.art.renderer.releaseFigure(this.#hands.pop()!.figure);
     while (this.#hands.length < seen) {
       const figure = this.stage.art.renderer.createFigure(this.#archive(this.#hands.length));
