@@ -1,6 +1,7 @@
 /** Rain and snow around the eye: one draw, and nothing for the script to do. */
 
 import type { Air } from '../../land/weather/weather';
+import { CHANCE_GLSL } from '../gl/chanceGlsl';
 import { type Gpu, JOINING } from '../gl/gpu';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { Program } from '../gl/program';
@@ -23,11 +24,7 @@ uniform vec4 grain; // half the width of the smallest and the largest, half a le
 out vec2 within;
 out float bright;
 
-float chance(uint n) {
-  n = (n ^ (n >> 16)) * 0x7feb352du;
-  n = (n ^ (n >> 15)) * 0x846ca68bu;
-  return float((n ^ (n >> 16)) & 0xffffu) / 65535.0;
-}
+${CHANCE_GLSL}
 
 void main() {
   uint drop = uint(gl_VertexID / 6);

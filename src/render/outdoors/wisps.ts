@@ -1,6 +1,7 @@
 /** Faint streaks that drift by and show which way the wind blows: one small draw, and nothing for the script to do. */
 
 import type { Air } from '../../land/weather/weather';
+import { CHANCE_GLSL } from '../gl/chanceGlsl';
 import { type Gpu, JOINING } from '../gl/gpu';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { Program } from '../gl/program';
@@ -18,11 +19,7 @@ const float BOX = 26.0;
 out vec2 within;
 out float seen;
 
-float chance(uint n) {
-  n = (n ^ (n >> 16)) * 0x7feb352du;
-  n = (n ^ (n >> 15)) * 0x846ca68bu;
-  return float((n ^ (n >> 16)) & 0xffffu) / 65535.0;
-}
+${CHANCE_GLSL}
 
 void main() {
   uint wisp = uint(gl_VertexID / ${PIECES * 6});
