@@ -17,9 +17,10 @@ export class RoundBody {
   /** What they change into as soon as it is there. */
   #next: Outfit | null = null;
   #generation = 0;
-  /** Under them, while they ride. */
+  /** In their left hand; its flame flickers by these seconds. */
   #light: HeldLight | null = null;
   #seconds = 0;
+  /** Under them, while they ride. */
   #horse: { readonly rig: HorseRig; readonly body: Body } | null = null;
 
   constructor(
