@@ -28,6 +28,7 @@ import { Offers } from '../../ui/online/offers';
 import { OwnBearing } from '../character/ownBearing';
 import type { Breach } from '../events/breach';
 import type { Raids } from '../events/raids';
+import { Features } from '../features';
 import type { Fights } from '../fights/fights';
 import type { Sailing } from '../sailing/sailing';
 import type { Holdings } from '../towns/holdings';
@@ -111,12 +112,12 @@ export class OnlineWorld {
   readonly #cards: CardGames;
   readonly #sea: SharedSea;
   readonly #elbowRoom: ElbowRoom;
-  readonly #yards: NeighbourYards;
   readonly #pointing: Pointing;
   readonly #kindSpells: KindSpells;
   readonly #offers: Offers;
   readonly #fellowship: Fellowship;
   readonly #guild: GuildLife;
+  readonly #features = new Features();
   #drawnAt = 0;
   /** Of the deals that are in the character's pack already. */
   #settled: string[] = [];
@@ -129,7 +130,6 @@ export class OnlineWorld {
   #began = false;
   readonly #corner: [number, number, number] = [0, 0, 0];
   readonly #pose = { x: 0, y: 0, z: 0, a: 0, mv: 0 };
-  readonly #undo: (() => void)[];
 
   constructor(
     private readonly world: WorldRuntime,
@@ -142,80 +142,103 @@ export class OnlineWorld {
     const { client } = this;
     const { character } = start;
     world.clock.worldPace = SHARED_PACE;
-    this.#bearing = new OwnBearing(world, fights);
-    this.#offers = new Offers(stage);
-    const offers = this.#offers;
-    const strangers = this.#strangers;
-    const settle = this.settle.bind(this);
-    this.#fellowship = new Fellowship(world, client, {
-      seat: this.#seat,
-      character,
-      offers,
-      maps,
-      resting,
-      strangers,
-      openGuild: () => this.#guild.open(),
+    const features = this.#features;
+    features.add({
+      end: () => {
+        client.leave();
+        world.clock.worldAhead = 0;
+        world.clock.worldPace = GAME_SECONDS_PER_SECOND;
+        world.waits = true;
+      },
     });
+    this.#bearing = features.add(new OwnBearing(world, fights));
+    this.#offers = features.add(new Offers(stage));
+    const offers = this.#offers;
+    const strangers = features.add(this.#strangers);
+    const settle = this.settle.bind(this);
+    this.#fellowship = features.add(
+      new Fellowship(world, client, {
+        seat: this.#seat,
+        character,
+        offers,
+        maps,
+        resting,
+        strangers,
+        openGuild: () => this.#guild.open(),
+      }),
+    );
     strangers.listen(client, this.#fellowship.party.line);
-    this.keeper = new SaveKeeper(accountClient, start, (answer) => this.#lose(refusalText(answer)));
-    this.#trading = new Trading(world, client, offers, character, settle, this.#reported);
-    this.#renown = new Renown(world, client, accountClient, character);
-    this.#firmament = new Firmament(world, accountClient, character, this.#renown.growSeals);
-    this.#duelling = new Duelling(
-      world,
-      fights,
-      client,
-      offers,
-      this.#renown.count,
-      boutTeller(world, accountClient, character),
+    this.keeper = features.add(
+      new SaveKeeper(accountClient, start, (answer) => this.#lose(refusalText(answer))),
+    );
+    this.#trading = features.add(new Trading(world, client, offers, character, settle, this.#reported));
+    this.#renown = features.add(new Renown(world, client, accountClient, character));
+    this.#firmament = features.add(new Firmament(world, accountClient, character, this.#renown.growSeals));
+    this.#duelling = features.add(
+      new Duelling(
+        world,
+        fights,
+        client,
+        offers,
+        this.#renown.count,
+        boutTeller(world, accountClient, character),
+      ),
     );
     hangArenaHall(world, accountClient, character);
-    this.#sharedFights = new SharedFights(world, fights, client);
-    this.#chests = new SharedChests(world, fights, client, this.#sharedFights.canonOf);
-    this.#place = new KeptPlace(world, fights, client, this.#sharedFights, this.#chests);
-    this.#sea = new SharedSea(world, sailing, client);
+    this.#sharedFights = features.add(new SharedFights(world, fights, client));
+    this.#chests = features.add(new SharedChests(world, fights, client, this.#sharedFights.canonOf));
+    this.#place = features.add(new KeptPlace(world, fights, client, this.#sharedFights, this.#chests));
+    this.#sea = features.add(new SharedSea(world, sailing, client));
     this.#elbowRoom = new ElbowRoom(world, client);
-    this.#yards = new NeighbourYards(world, holdings, (town) => accountClient.read(`yards/${town}`));
-    this.#meetings = new Meetings(world, client, (peer) => [
-      ...this.#fellowship.rows(peer),
-      ...this.#guild.rows(peer),
-      ...this.#duelling.rows(peer),
-      ...this.#trading.rows(peer),
-      ...this.#kindSpells.rows(peer),
-      { label: t('online.ignore'), why: '', act: () => hudText(strangers.ignore(peer)) },
-      { label: t('online.report'), why: '', act: () => strangers.report(peer) },
-    ]);
-    this.#players = new RemotePlayers(
-      world,
-      client,
-      stage,
-      (peer) => this.#meetings.meet(peer),
-      (peer, at) => this.#sea.placeOf(peer, at),
-      (peer) =>
-        this.#fellowship.party.isMate(peer) || this.#duelling.isAgainst(peer) || this.#guild.isAgainst(peer),
-      (peer, now) => this.#cards.leanOf(peer, now),
-      (peer) => this.#duelling.blows.rivalIn(peer) ?? this.#guild.rivalIn(peer),
+    features.add(new NeighbourYards(world, holdings, (town) => accountClient.read(`yards/${town}`)));
+    this.#meetings = features.add(
+      new Meetings(world, client, (peer) => [
+        ...this.#fellowship.rows(peer),
+        ...this.#guild.rows(peer),
+        ...this.#duelling.rows(peer),
+        ...this.#trading.rows(peer),
+        ...this.#kindSpells.rows(peer),
+        { label: t('online.ignore'), why: '', act: () => hudText(strangers.ignore(peer)) },
+        { label: t('online.report'), why: '', act: () => strangers.report(peer) },
+      ]),
     );
-    this.#pointing = new Pointing(world, client, this.#fellowship.party);
-    this.#kindSpells = new KindSpells(world, client, this.#fellowship.party);
-    this.#chat = new Chat(client, stage, {
-      ownName: start.name,
-      fellowship: this.#fellowship,
-      strangers,
-      point: () => this.#pointing.point(),
-      aimed: () => peerInAim(world, client, HAILS)?.name ?? '',
-    });
+    this.#players = features.add(
+      new RemotePlayers(
+        world,
+        client,
+        stage,
+        (peer) => this.#meetings.meet(peer),
+        (peer, at) => this.#sea.placeOf(peer, at),
+        (peer) =>
+          this.#fellowship.party.isMate(peer) ||
+          this.#duelling.isAgainst(peer) ||
+          this.#guild.isAgainst(peer),
+        (peer, now) => this.#cards.leanOf(peer, now),
+        (peer) => this.#duelling.blows.rivalIn(peer) ?? this.#guild.rivalIn(peer),
+      ),
+    );
+    this.#pointing = features.add(new Pointing(world, client, this.#fellowship.party));
+    this.#kindSpells = features.add(new KindSpells(world, client, this.#fellowship.party));
+    this.#chat = features.add(
+      new Chat(client, stage, {
+        ownName: start.name,
+        fellowship: this.#fellowship,
+        strangers,
+        point: () => this.#pointing.point(),
+        aimed: () => peerInAim(world, client, HAILS)?.name ?? '',
+      }),
+    );
     const service: AccountService = {
       ask: async (name, body) => {
         if (!MOVES_NOTHING.includes(name)) await this.#reported();
         return accountClient.ask(name, body);
       },
     };
-    this.#cards = new CardGames(world, client, service, character, settle, collection);
-    this.#guild = new GuildLife(world, fights, client, service, character, offers, settle);
+    this.#cards = features.add(new CardGames(world, client, service, character, settle, collection));
+    this.#guild = features.add(new GuildLife(world, fights, client, service, character, offers, settle));
     hangMarket(world, holdings, service, character, settle);
     hangCommissions(world, service, character, settle);
-    this.#undo = this.#listen();
+    this.#listen();
     world.hooks.checkpointGate = () => ({
       rarezi: true,
       spawned: this.#began,
@@ -225,7 +248,7 @@ export class OnlineWorld {
     });
   }
 
-  #listen(): (() => void)[] {
+  #listen(): void {
     const { client, world } = this;
     client.onFoes = (from, payload) => {
       // Frames of a room that one has left may still be on their way.
@@ -237,7 +260,7 @@ export class OnlineWorld {
     const closing = () => this.#began && this.save();
     // A whole save still arrives before the page goes; whoever has just saved is asked nothing.
     for (const moment of CLOSING) window.addEventListener(moment, closing);
-    return [
+    this.#stopAtEnd(
       world.drawing.on(() => this.#frame()),
       world.played.on((seconds) => this.#pass(seconds)),
       client.changed.on(() => this.#tellState()),
@@ -252,7 +275,11 @@ export class OnlineWorld {
       }),
       () => clearInterval(unseen),
       ...CLOSING.map((moment) => () => window.removeEventListener(moment, closing)),
-    ];
+    );
+  }
+
+  #stopAtEnd(...stops: readonly (() => void)[]): void {
+    for (const end of stops) this.#features.add({ end });
   }
 
   /** Everybody in a town fights the same raiders, and what is called for happens to all. */
@@ -263,7 +290,7 @@ export class OnlineWorld {
       breach.called = kind === 'breach';
     };
     let retelling: ReturnType<typeof setTimeout> | undefined;
-    this.#undo.push(
+    this.#stopAtEnd(
       raids.counted.on((raid) => client.sendRaids([raid])),
       client.raided.on((from, told) => raids.hear(from, told)),
       gates.opened.on((gate) => client.sendAct({ k: 'gate', gate })),
@@ -456,33 +483,9 @@ export class OnlineWorld {
   }
 
   end(): void {
-    this.#trading.end();
-    this.#duelling.end();
-    this.#renown.end();
-    this.#firmament.end();
-    this.#place.end();
-    this.#chests.end();
-    this.#cards.end();
-    this.#sharedFights.end();
-    this.#sea.end();
-    this.#yards.end();
-    this.#meetings.end();
-    this.#pointing.end();
-    this.#kindSpells.end();
-    this.#fellowship.end();
-    this.#guild.end();
-    this.#offers.end();
+    // First: the features still know what belongs in the save, such as the boat that the player sits in.
     if (this.#began) this.save();
-    this.keeper.end();
     this.#began = false;
-    for (const undo of this.#undo) undo();
-    this.#players.destroy();
-    this.#bearing.end();
-    this.#chat.end();
-    this.#strangers.end();
-    this.client.leave();
-    this.world.clock.worldAhead = 0;
-    this.world.clock.worldPace = GAME_SECONDS_PER_SECOND;
-    this.world.waits = true;
+    this.#features.end();
   }
 }

@@ -388,7 +388,7 @@ export class RemotePlayers {
     for (const guest of this.#guests.values()) this.#takeDown(guest);
   }
 
-  destroy(): void {
+  end(): void {
     this.#ended = true;
     this.#clearStage();
     this.#guests.clear();
