@@ -1,25 +1,73 @@
 /** A save is a record of sections. Each feature registers one and alone knows what is in it. */
 
+import * as v from 'valibot';
+import { type Clock, momentsIn, putBack, readSaved, type Unread } from './schema';
+
 export type Json = null | boolean | number | string | readonly Json[] | { readonly [key: string]: Json };
 
 /**
- * Where a section keeps moments, for whoever moves a save to another clock: paths such as `effects.*.since`, in which a
- * star stands for every entry of a list or a record. A section without any says `{}`.
+ * Where a section keeps moments, to move them when a save goes to another clock: paths such as `effects.*.since`, in
+ * which a star stands for every entry of a list or a record. A section without any says `{}`.
  */
-export interface Moments {
-  /** Of the player's own time. */
-  readonly minutes?: readonly string[];
-  readonly days?: readonly string[];
-  /** Of the time that all share. */
-  readonly worldMinutes?: readonly string[];
-  readonly worldDays?: readonly string[];
-}
+export type Moments = { readonly [clock in Clock]?: readonly string[] };
 
 export interface SaveSection {
   /** The section's name in the save; never changes once released. */
   readonly key: string;
   readonly moments: Moments;
   write(): Json;
-  /** Takes what an older, newer or damaged build wrote (undefined: nothing) and repairs what it finds. */
-  load(raw: Json | undefined): void;
+  /**
+   * Takes what any build wrote, or undefined for a save without this section. `unread` holds what earlier loadings could
+   * not read, and afterwards what still cannot be read: the save keeps it. An error means that nothing could be read.
+   */
+  load(raw: Json | undefined, unread?: Unread[]): void;
+}
+
+/** The form of a section: what the feature writes and loads has its type. */
+export interface SavedForm<T> {
+  readonly key: string;
+  readonly schema: v.GenericSchema<unknown, T>;
+  readonly moments: Moments;
+}
+
+const forms = new Map<string, SavedForm<unknown>>();
+
+/** All forms of the modules that are loaded, for tests that go over every section. */
+export const savedForms: ReadonlyMap<string, SavedForm<unknown>> = forms;
+
+/** Every field needs a default, or be a list or a book, so that a game can begin without the section. */
+export function savedForm<const Fields extends v.ObjectEntries>(
+  key: string,
+  fields: Fields,
+): SavedForm<v.InferOutput<v.ObjectSchema<Fields, undefined>>> {
+  const schema = v.object(fields);
+  if (readSaved(schema, {}, []) === undefined)
+    throw new Error(`[save] a field of ${key} has no default value`);
+  const moments: Record<string, string[]> = {};
+  for (const [clock, path] of momentsIn(schema)) {
+    moments[clock] ??= [];
+    moments[clock].push(path);
+  }
+  const form = { key, schema, moments } as unknown as SavedForm<v.InferOutput<typeof schema>>;
+  forms.set(key, form as SavedForm<unknown>);
+  return form;
+}
+
+/** A section by its form. `load` gets every field with its type, also from an old or a damaged save. */
+export function section<T>(
+  form: SavedForm<T>,
+  feature: { readonly write: () => T; readonly load: (saved: T) => void },
+): SaveSection {
+  return {
+    key: form.key,
+    moments: form.moments,
+    write: () => feature.write() as Json,
+    load(saved, unread = []) {
+      const { raw, rest } = putBack(saved ?? {}, unread.splice(0));
+      unread.push(...rest);
+      const value = readSaved(form.schema, raw, unread);
+      if (value === undefined) throw new Error(`[save] ${form.key} is no record`);
+      feature.load(value);
+    },
+  };
 }

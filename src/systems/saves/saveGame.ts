@@ -52,6 +52,7 @@ export class SaveGame {
     this.lastSave = undefined;
     // Those of whoever was played before.
     this.own = [];
+    this.sections.begin();
     return () => {
       if (this.host === host) this.host = undefined;
     };

@@ -175,7 +175,7 @@ describe('the game keeps itself', () => {
 });
 
 describe('save sections', () => {
-  it('keep what this build does not know, and start anew what they cannot read', () => {
+  it('keep what this build does not know, and what failed to load', () => {
     const sections = new SaveSections();
     let health = 0;
     sections.register({
@@ -187,7 +187,11 @@ describe('save sections', () => {
         health = typeof raw === 'number' ? raw : 100;
       },
     });
-    sections.load({ body: 'broken', 'a later feature': [1] });
-    expect(sections.write()).toEqual({ body: 100, 'a later feature': [1] });
+    const save = { body: 'broken', 'a later feature': [1] };
+    expect(sections.load(save)).toEqual(['body']);
+    expect(health).toBe(100);
+    expect(sections.write()).toEqual(save);
+    sections.begin();
+    expect(sections.write()).toEqual({ body: 100 });
   });
 });

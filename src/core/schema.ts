@@ -1,0 +1,252 @@
+/**
+ * Schemas: one description of a value gives its type, its check, its limits and its moments.
+ *
+ * - `readStrict` is for strangers' data: one wrong field refuses the whole value.
+ * - `readSaved` is for the player's own saves: it cuts nothing. Limits do not count, a wrong field takes its default, a
+ *   wrong entry is left out, and what was left out is handed back, so that the save can keep it.
+ *
+ * Everything that valibot offers can be used; a schema inside a union or under a `v.check` is read whole or not at all.
+ */
+
+import * as v from 'valibot';
+import { plainText } from './loose';
+
+export type Schema<T = unknown> = v.GenericSchema<unknown, T> | v.GenericSchema<T>;
+export type Value<S extends v.GenericSchema> = v.InferOutput<S>;
+
+/** A whole number with a meaning, such as an index or a kind: outside of its range it is wrong in saves, too. */
+export const whole = (least: number, most: number) =>
+  v.pipe(
+    v.number(),
+    v.safeInteger(),
+    v.check((value) => value >= least && value <= most),
+  );
+
+/** A number with a meaning, such as an angle or a share. */
+export const within = (least: number, most: number) =>
+  v.pipe(
+    v.number(),
+    v.check((value) => value >= least && value <= most),
+  );
+
+/** How much there is of something. `most` is a limit for strangers: a save keeps whatever it has. */
+export const amount = (most: number) => v.pipe(v.number(), v.finite(), v.minValue(0), v.maxValue(most));
+
+/** The same for things that are counted. */
+export const count = (most: number) => v.pipe(v.number(), v.safeInteger(), v.minValue(0), v.maxValue(most));
+
+export const text = (longest: number) => v.pipe(v.string(), v.maxLength(longest));
+
+/** Text for one line of the screen: hidden and direction-changing characters are replaced. */
+export const line = (longest: number) =>
+  v.pipe(
+    v.string(),
+    v.maxLength(longest),
+    v.transform((value) => plainText(value, longest)),
+  );
+
+/** False when absent. */
+export const flag = () => v.optional(v.boolean(), false);
+
+export const list = <const S extends v.GenericSchema>(entry: S, most: number) =>
+  v.pipe(v.array(entry), v.maxLength(most), v.readonly());
+
+/** Entries by name. Beware: JavaScript sorts names that are whole numbers. */
+export const book = <const S extends v.GenericSchema>(entry: S, most: number) =>
+  v.pipe(v.record(v.string(), entry), v.maxEntries(most), v.readonly());
+
+/** The player's own time, or the time that all players share. */
+export type Clock = 'minutes' | 'days' | 'worldMinutes' | 'worldDays';
+
+/** A time on a clock. It moves along when a save goes to a world whose clock shows another time. */
+export const moment = (clock: Clock) => v.pipe(v.number(), v.finite(), v.metadata({ clock }));
+
+/** Changes a saved value before it is read, for instance to fill in what an older version did not write. */
+export const prepared = <const S extends v.GenericSchema>(schema: S, prepare: (raw: unknown) => unknown) =>
+  v.pipe(schema, v.metadata({ prepare }));
+
+/** Undefined if the value, or anything in it, is not as the schema says. */
+export function readStrict<const S extends v.GenericSchema>(schema: S, raw: unknown): Value<S> | undefined {
+  const read = v.safeParse(schema, raw, { abortEarly: true });
+  return read.success ? read.output : undefined;
+}
+
+/** Something in a save that could not be read, and the path to it. */
+export interface Unread {
+  readonly at: readonly string[];
+  readonly raw: unknown;
+}
+
+/** Undefined if the value as a whole cannot be read. Adds to `unread` what was left out. */
+export function readSaved<const S extends v.GenericSchema>(
+  schema: S,
+  raw: unknown,
+  unread: Unread[],
+): Value<S> | undefined {
+  return readPart(schema as Walked, raw, [], unread) as Value<S> | undefined;
+}
+
+/** What this module looks at in the schemas of valibot. */
+interface Walked extends v.GenericSchema {
+  readonly entries?: Readonly<Record<string, Walked>>;
+  readonly item?: Walked;
+  readonly value?: Walked;
+  readonly wrapped?: Walked;
+  readonly options?: readonly Walked[];
+  readonly pipe?: readonly { readonly kind: string; readonly type: string; readonly metadata?: Notes }[];
+}
+
+interface Notes {
+  readonly clock?: Clock;
+  readonly prepare?: (raw: unknown) => unknown;
+}
+
+const notesOf = (schema: Walked): Notes =>
+  Object.assign({}, ...(schema.pipe ?? []).map(({ metadata }) => metadata ?? {}));
+
+const LIMITS = ['max_length', 'max_entries', 'max_value'];
+
+/** Whether its parts can be read one by one: nothing but limits and notes follows in the pipe. */
+const hasParts = ({ pipe = [] }: Walked): boolean =>
+  pipe.slice(1).every(({ type }) => LIMITS.includes(type) || type === 'readonly' || type === 'metadata');
+
+const isObject = (raw: unknown): raw is Readonly<Record<string, unknown>> =>
+  typeof raw === 'object' && raw !== null && !Array.isArray(raw);
+
+function readPart(schema: Walked, stored: unknown, at: readonly string[], unread: Unread[]): unknown {
+  const raw = notesOf(schema).prepare?.(stored) ?? stored;
+  const { wrapped, options, entries, item, value, type } = schema;
+  if (wrapped) {
+    const takesNull = type === 'nullable' || type === 'nullish';
+    if (raw === null && takesNull) return null;
+    const read = raw === undefined ? undefined : readPart(wrapped, raw, at, unread);
+    if (read !== undefined) return read;
+    if (raw !== undefined && raw !== null) unread.push({ at, raw });
+    return v.getDefault(schema) ?? (takesNull ? null : undefined);
+  }
+  if (!hasParts(schema)) return readWhole(schema, raw);
+  if (options && (type === 'union' || type === 'variant'))
+    return readEither(schema, options, raw, at, unread);
+  if (entries) return isObject(raw) ? readFields(schema, entries, raw, at, unread) : undefined;
+  if (item && type === 'array') {
+    if (!Array.isArray(raw)) return undefined;
+    return raw.flatMap((entry: unknown, index) => readEntry(item, entry, [...at, String(index)], unread));
+  }
+  if (value && type === 'record') {
+    if (!isObject(raw)) return undefined;
+    const read = Object.entries(raw).flatMap(([name, entry]) =>
+      readEntry(value, entry, [...at, name], unread).map((good) => [name, good] as const),
+    );
+    return Object.fromEntries(read);
+  }
+  return readWhole(schema, raw);
+}
+
+function readWhole(schema: Walked, raw: unknown): unknown {
+  const read = v.safeParse(schema, raw);
+  if (read.success) return read.output;
+  return read.issues.every(({ type }) => LIMITS.includes(type)) ? raw : undefined;
+}
+
+function readEither(
+  schema: Walked,
+  options: readonly Walked[],
+  raw: unknown,
+  at: readonly string[],
+  unread: Unread[],
+): unknown {
+  const whole = v.safeParse(schema, raw);
+  if (whole.success) return whole.output;
+  for (const option of options) {
+    const before = unread.length;
+    const read = readPart(option, raw, at, unread);
+    if (read !== undefined) return read;
+    unread.length = before;
+  }
+  return undefined;
+}
+
+/** The entry, or an empty list if it is left out. */
+function readEntry(schema: Walked, raw: unknown, at: readonly string[], unread: Unread[]): unknown[] {
+  const before = unread.length;
+  const read = readPart(schema, raw, at, unread);
+  if (read !== undefined) return [read];
+  unread.splice(before, Infinity, { at, raw });
+  return [];
+}
+
+function readFields(
+  schema: Walked,
+  entries: Readonly<Record<string, Walked>>,
+  raw: Readonly<Record<string, unknown>>,
+  at: readonly string[],
+  unread: Unread[],
+): unknown {
+  const read: Record<string, unknown> = {};
+  for (const [name, field] of Object.entries(entries)) {
+    const stored = Object.hasOwn(raw, name) ? raw[name] : undefined;
+    const path = [...at, name];
+    let value = readPart(field, stored, path, unread);
+    if (value === undefined && !field.wrapped) {
+      // Lists and books begin empty; without any other field the record means nothing.
+      if (!field.item && !field.value) return undefined;
+      if (stored !== undefined) unread.push({ at: path, raw: stored });
+      value = field.item ? [] : {};
+    }
+    if (value !== undefined) read[name] = value;
+  }
+  for (const [name, value] of Object.entries(raw)) {
+    if (Object.hasOwn(entries, name)) continue;
+    if (schema.type === 'loose_object') read[name] = value;
+    else unread.push({ at: [...at, name], raw: value });
+  }
+  return read;
+}
+
+/**
+ * Puts what an earlier reading left out back into a copy of the saved value, for another try. Entries go to the end of
+ * their list. What has lost its place, or lay in an entry of a list, whose order may have changed, is answered in `rest`.
+ */
+export function putBack(
+  saved: unknown,
+  unread: readonly Unread[],
+): { readonly raw: unknown; readonly rest: readonly Unread[] } {
+  if (unread.length === 0) return { raw: saved, rest: [] };
+  const raw: unknown = structuredClone(saved);
+  const rest = unread.filter((part) => {
+    let parent = raw;
+    for (const name of part.at.slice(0, -1)) {
+      parent = isObject(parent) && Object.hasOwn(parent, name) ? parent[name] : undefined;
+    }
+    const name = part.at.at(-1);
+    if (Array.isArray(parent)) parent.push(part.raw);
+    else if (isObject(parent) && name !== undefined && !Object.hasOwn(parent, name)) {
+      Object.defineProperty(parent, name, {
+        value: part.raw,
+        enumerable: true,
+        writable: true,
+        configurable: true,
+      });
+    } else return true;
+    return false;
+  });
+  return { raw, rest };
+}
+
+/** Where the value holds moments: paths such as `effects.*.since`, in which a star stands for every entry. */
+export function momentsIn(schema: v.GenericSchema, path = ''): readonly (readonly [Clock, string])[] {
+  const { wrapped, options = [], entries = {}, item, value } = schema as Walked;
+  const { clock } = notesOf(schema as Walked);
+  const under = (name: string) => (path ? `${path}.${name}` : name);
+  const found = [
+    ...(clock ? [[clock, path] as const] : []),
+    ...(wrapped ? momentsIn(wrapped, path) : []),
+    ...options.filter((option) => isObject(option)).flatMap((option) => momentsIn(option, path)),
+    ...Object.entries(entries).flatMap(([name, field]) => momentsIn(field, under(name))),
+    ...(item ? momentsIn(item, under('*')) : []),
+    ...(value ? momentsIn(value, under('*')) : []),
+  ];
+  return found.filter(
+    ([kind, at], index) => found.findIndex((one) => one[0] === kind && one[1] === at) === index,
+  );
+}
