@@ -70,9 +70,10 @@ export function templateAt(group: ItemGroup, place: number): ItemTemplate | unde
   return byGroup.get(group)?.find((template) => template.place === place);
 }
 
-/** The template's index by the English name of the kind, for tables that speak of things by name. */
+/** The kind by its English name. Kinds of mods are found once their mod has been turned on; throws for unknown names. */
 export function templateNamed(name: string): ItemTemplate {
-  const template = ITEM_TEMPLATES.find((candidate) => candidate.name === name);
+  const isNamed = (candidate: ItemTemplate) => candidate.name === name;
+  const template = ITEM_TEMPLATES.find(isNamed) ?? [...custom.values()].find(isNamed);
   if (!template) throw new Error(`[tables] there is no item "${name}"`);
   return template;
 }

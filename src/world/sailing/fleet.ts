@@ -221,6 +221,7 @@ export class Fleet {
 
   // --- Coming and going
 
+  /** Puts a boat into the water where the player is: the sea, or a flooded dungeon. */
   add(hull: Hull, place: Berth, due: number | null): Boat {
     const boat = launch(this.freeUid(1), hull, place);
     boat.within = this.waters.rooms;
@@ -237,13 +238,14 @@ export class Fleet {
     return uid;
   }
 
-  /** Sends a ship to a harbour that may be far away. */
+  /** Sends a ship to a harbour that may be far away, whatever rooms she was bought in. */
   sendTo(hull: Hull, { x, y }: MapPixel): Boat {
     const corner = mapPixelOrigin(x, y);
     const half = MAP_PIXEL_METRES / 2;
     const place = { x: metresFromUnits(corner.x) + half, z: metresFromUnits(corner.z) + half, yaw: 0 };
-    const boat = this.add(hull, place, null);
+    const boat = launch(this.freeUid(1), hull, place);
     boat.expected = true;
+    this.boats.push(boat);
     return boat;
   }
 

@@ -3,7 +3,7 @@
 import type { ItemRecord } from '../../rules/items/item';
 import { makeByName } from '../../rules/items/makeItem';
 import { addItemToList, takeFromList } from '../../rules/items/stacks';
-import { templateNamed } from '../../rules/items/templates';
+import { templateOf } from '../../rules/items/templates';
 import { modEnabled, readModSetting } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -24,6 +24,8 @@ const [LAUNCHED, IN_ROOMS] = [
   [9, 0.6],
 ] as const;
 
+const hasCargo = ({ hold }: Boat): boolean => Object.keys(hold).length > 0;
+
 export class Packing {
   constructor(
     private readonly world: WorldRuntime,
@@ -34,45 +36,51 @@ export class Packing {
     world.controller.left.on(() => this.#leave());
   }
 
-  /** Whoever leaves a dungeon takes a boat along that they had there, unless she is to wait for them. */
+  /** The player leaves a dungeon with their boat. She stays if a setting says so, or if her cargo would be lost. */
   #leave(): void {
-    const { fleet, world } = this;
+    const { fleet } = this;
     const { rooms } = fleet.waters;
     if (rooms === '') return;
+    const stay = !modEnabled(MOD) || readModSetting(MOD, 'Compatibility.PersistentDungeonBoats', false);
     for (const boat of fleet.boats.filter(({ within }) => within === rooms)) {
       fleet.takeDown(boat);
-      if (readModSetting(MOD, 'Compatibility.PersistentDungeonBoats', false)) continue;
-      fleet.remove(boat);
-      addItemToList(world.player.items, makeByName(PARTS));
-      hudText(t('sea.pack.done'));
+      if (stay || boat.hull.weight > PORTABLE) continue;
+      if (hasCargo(boat)) hudText(t('sea.pack.stays'));
+      else this.#shoulder(boat);
     }
+  }
+
+  /** The parts are made first: if that fails, the boat is still there. */
+  #shoulder(boat: Boat): void {
+    const parts = makeByName(PARTS);
+    this.fleet.remove(boat);
+    addItemToList(this.world.player.items, parts);
+    hudText(t('sea.pack.done'));
   }
 
   /** Takes a boat apart and shoulders her: nobody carries more than a rowboat, or what belongs to others. */
   pack(boat: Boat): void {
-    const { world, fleet } = this;
+    const { fleet } = this;
     if (boat.hull.weight > PORTABLE || boat.due !== null) return;
     const why =
       boat === fleet.steered
         ? 'sea.pack.driving'
         : fleet.underfoot() === boat || fleet.passengersAboard(boat) > 0
           ? 'sea.pack.aboard'
-          : Object.keys(boat.hold).length > 0 || boat.chest.length + boat.deck.pieces.length > 0
+          : hasCargo(boat) || boat.chest.length + boat.deck.pieces.length > 0
             ? 'sea.pack.loaded'
             : null;
     if (why) {
       hudText(t(why));
       return;
     }
-    fleet.remove(boat);
-    world.player.items.push(makeByName(PARTS));
-    hudText(t('sea.pack.done'));
+    this.#shoulder(boat);
   }
 
   /** Null for anything else than a boat's parts. */
   useBoatItem(item: ItemRecord): string | null {
     const { world, fleet, ports } = this;
-    if (item.templateIndex !== templateNamed(PARTS).index) return null;
+    if (templateOf(item.templateIndex)?.name !== PARTS) return null;
     if (!modEnabled(MOD)) return t('gear.noUse');
     const isInside = world.controller.mode !== 'exterior';
     // Under the ground there are no ports; where water stands deep enough, she floats.

@@ -5,8 +5,9 @@ import type { Json, SaveSection } from '../../core/saveSection';
 import type { Vec3 } from '../../core/units';
 import { hasDeed } from '../../life/sea/hulls';
 import type { SceneNode } from '../../render/models/prefabs';
+import { bringModItems } from '../../rules/items/modItems';
 import { boardOrLeaveShip, type ShorePosition } from '../../rules/property/ships';
-import { readModSetting } from '../../systems/settings/modSettings';
+import { modWants, readModSetting, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/sheetHost';
 import { WindDial } from '../../ui/hud/windDial';
@@ -137,7 +138,12 @@ export class Sailing {
     this.ships.boards = (ship) => this.#boarded(ship);
     this.ships.taken = (ship) => this.boarding.shipTakenByOthers(ship);
     this.ships.lost = (boat) => this.#lose(boat);
-    this.#undo = [world.played.on((seconds) => this.#pass(seconds)), world.drawn.on(() => this.#showDial())];
+    this.#undo = [
+      world.played.on((seconds) => this.#pass(seconds)),
+      world.drawn.on(() => this.#showDial()),
+      // The parts of a packed boat are a kind of thing that comes with the mod.
+      watchMod(MOD, () => bringModItems(modWants)),
+    ];
   }
 
   #pass(seconds: number): void {

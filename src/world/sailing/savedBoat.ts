@@ -59,7 +59,8 @@ export function readBoat(raw: Json): Boat | null {
   if (!isOnMap(at.x, at.y) && !isBeyondMap(at.x, at.y)) return null;
   return {
     ...launch(uid, kind, { x, z, yaw: isNumber(yaw) ? yaw : 0 }),
-    within: textOf(raw['within']),
+    // Older saves have a ship that a bank sold in the bank's rooms.
+    within: expected === true ? '' : textOf(raw['within']),
     // Whoever stood on her deck finds it at the same height.
     heave: boundedOf(raw['heave'], -HIGHEST, HIGHEST, 0),
     sunk: boundedOf(raw['sunk'], 0, HIGHEST, 0),

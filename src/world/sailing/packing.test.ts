@@ -1,0 +1,72 @@
+import { expect, it } from 'vitest';
+import { Emitter } from '../../core/emitter';
+import { FloatingOrigin } from '../../core/floatingOrigin';
+import { HULLS } from '../../life/sea/hulls';
+import { makeByName, makeItem } from '../../rules/items/makeItem';
+import { bringModItems } from '../../rules/items/modItems';
+import { ITEM_TEMPLATES, templateNamed } from '../../rules/items/templates';
+import { testCharacter } from '../../rules/testCharacter';
+import { usePlayerItem } from '../character/itemUse';
+import { WorldHooks } from '../worldHooks';
+import type { WorldRuntime } from '../worldRuntime';
+import { Fleet } from './fleet';
+import type { SeaPorts } from './harbour/seaPorts';
+import { Packing } from './packing';
+import { readBoat, writeBoat } from './savedBoat';
+
+const [rowboat, galley] = [HULLS[0]!, HULLS.find(({ name }) => name === 'Large Galley')!];
+
+/** The player stands in rooms called `rooms`. */
+function inRooms(rooms: string) {
+  const [left, other] = [new Emitter(), new Emitter<never[]>()];
+  const inner = { plan: { key: rooms }, waterAt: () => null, toScene: () => [0, 0, 0] };
+  const world = {
+    hooks: new WorldHooks(),
+    player: testCharacter(),
+    controller: { mode: 'dungeon', inner, left, scene: { stage: { art: { showArchives: async () => {} } } } },
+    body: { eye: [0, 0, 0], pos: [0, 0, 0], groundKey: null },
+    clock: { ownMinutes: 0 },
+    data: { maps: { getRegionIndex: () => null, getRegion: () => null } },
+    streamer: { current: { x: 0, y: 0 } },
+    playAt: () => {},
+    renderer: {},
+    ...{ played: other, drawing: other, departing: other, origin: new FloatingOrigin() },
+  } as unknown as WorldRuntime;
+  const fleet = new Fleet(world);
+  new Packing(world, fleet, {} as SeaPorts);
+  return { world, fleet, leave: () => left.emit() };
+}
+
+it('a thing of every kind can be used, those of mods included', () => {
+  bringModItems(() => true);
+  const { world } = inRooms('cave');
+  // Books open a window.
+  const kinds = ITEM_TEMPLATES.filter(({ group }) => group !== 'Books');
+  for (const { index, name } of [...kinds, templateNamed('Boat Parts'), templateNamed('Light Flail')]) {
+    const item = makeItem(index);
+    world.player.items = [item];
+    expect(usePlayerItem(world, item, () => {}), name).toBeTypeOf('string');
+  }
+});
+
+it('a boat in a dungeon leaves it in the pack, unless she has a cargo', () => {
+  bringModItems(() => true);
+  const { world, fleet, leave } = inRooms('cave');
+  const berth = { x: 0, z: 0, yaw: 0 };
+  fleet.add(rowboat, berth, null);
+  const laden = fleet.add(rowboat, berth, null);
+  laden.hold['Wool'] = 2;
+  leave();
+  expect(fleet.boats).toEqual([laden]);
+  expect(world.player.items).toEqual([makeByName('Boat Parts')]);
+});
+
+it('a ship that was bought at a bank lies in her harbour, not in the bank', () => {
+  const { fleet, leave } = inRooms('bank');
+  const ship = fleet.sendTo(galley, { x: 300, y: 200 });
+  leave();
+  expect(fleet.boats).toEqual([ship]);
+  expect(ship.within).toBe('');
+  // Older saves have her in the bank.
+  expect(readBoat({ ...writeBoat(ship), within: 'bank' })?.within).toBe('');
+});
