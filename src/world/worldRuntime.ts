@@ -268,10 +268,11 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   async #move(there: Landing, onward?: () => Promise<unknown>): Promise<void> {
     await this.until(() => !this.controller.changing);
     const go = async () => {
-      await this.#landOn(there);
       try {
+        await this.#landOn(there);
         await onward?.();
       } finally {
+        // Even if a feature failed on the player's arrival: until this is set, nothing moves and nothing can be saved.
         this.#spawned = true;
       }
     };

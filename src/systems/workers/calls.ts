@@ -45,26 +45,47 @@ interface Waiting {
   readonly reject: (fault: Error) => void;
 }
 
+interface Member {
+  /** Null after it has failed; the next question starts another. */
+  worker: Worker | null;
+  readonly waiting: Map<number, Waiting>;
+}
+
 /** The page's side: several workers of one kind, each asked when it has least to do. */
 export class WorkerTeam<C extends Calls> {
-  readonly #members: { readonly worker: Worker; readonly waiting: Map<number, Waiting> }[];
+  readonly #members: readonly Member[];
+  /** What was told to every worker: one that is started later needs it, too. */
+  readonly #common: { readonly name: string; readonly request: unknown }[] = [];
   #asked = 0;
 
-  constructor(size: number, start: () => Worker) {
-    this.#members = Array.from({ length: size }, () => {
-      const member = { worker: start(), waiting: new Map<number, Waiting>() };
-      member.worker.addEventListener('message', ({ data }: MessageEvent<Answer>) => {
-        const asked = member.waiting.get(data.id);
-        member.waiting.delete(data.id);
-        if ('fault' in data) asked?.reject(new Error(data.fault));
-        else asked?.resolve(data.value as never);
-      });
-      member.worker.addEventListener('error', (event) => {
-        for (const { reject } of member.waiting.values()) reject(new Error(`[workers] ${event.message}`));
-        member.waiting.clear();
-      });
-      return member;
+  constructor(
+    size: number,
+    private readonly start: () => Worker,
+  ) {
+    this.#members = Array.from({ length: size }, () => ({ worker: null, waiting: new Map() }));
+    for (const member of this.#members) this.#workerOf(member);
+  }
+
+  #workerOf(member: Member): Worker {
+    if (member.worker) return member.worker;
+    const worker = this.start();
+    member.worker = worker;
+    worker.addEventListener('message', ({ data }: MessageEvent<Answer>) => {
+      const asked = member.waiting.get(data.id);
+      member.waiting.delete(data.id);
+      if ('fault' in data) asked?.reject(new Error(data.fault));
+      else asked?.resolve(data.value as never);
     });
+    worker.addEventListener('error', (event) => {
+      if (member.worker !== worker) return;
+      worker.terminate();
+      member.worker = null;
+      for (const { reject } of member.waiting.values()) reject(new Error(`[workers] ${event.message}`));
+      member.waiting.clear();
+    });
+    for (const { name, request } of this.#common)
+      worker.postMessage({ id: this.#asked++, name, request } satisfies Question);
+    return worker;
   }
 
   ask<N extends keyof C & string>(name: N, request: Parameters<C[N]>[0]): Promise<Awaited<ReturnType<C[N]>>> {
@@ -74,24 +95,27 @@ export class WorkerTeam<C extends Calls> {
 
   /** Tells every worker, for what each must know by itself. */
   async askAll<N extends keyof C & string>(name: N, request: Parameters<C[N]>[0]): Promise<void> {
-    await Promise.all(this.#members.map((member) => this.#send(member, name, request)));
+    const told = this.#members.map((member) => this.#send(member, name, request));
+    this.#common.push({ name, request });
+    await Promise.all(told);
   }
 
   #send<N extends keyof C & string>(
-    member: { readonly worker: Worker; readonly waiting: Map<number, Waiting> },
+    member: Member,
     name: N,
     request: unknown,
   ): Promise<Awaited<ReturnType<C[N]>>> {
+    const worker = this.#workerOf(member);
     const id = this.#asked++;
     return new Promise((resolve, reject) => {
       member.waiting.set(id, { resolve, reject });
-      member.worker.postMessage({ id, name, request } satisfies Question);
+      worker.postMessage({ id, name, request } satisfies Question);
     });
   }
 
   stop(): void {
     for (const { worker, waiting } of this.#members) {
-      worker.terminate();
+      worker?.terminate();
       for (const { reject } of waiting.values()) reject(new Error('[workers] stopped'));
     }
   }

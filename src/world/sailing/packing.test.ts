@@ -45,7 +45,10 @@ it('a thing of every kind can be used, those of mods included', () => {
   for (const { index, name } of [...kinds, templateNamed('Boat Parts'), templateNamed('Light Flail')]) {
     const item = makeItem(index);
     world.player.items = [item];
-    expect(usePlayerItem(world, item, () => {}), name).toBeTypeOf('string');
+    expect(
+      usePlayerItem(world, item, () => {}),
+      name,
+    ).toBeTypeOf('string');
   }
 });
 

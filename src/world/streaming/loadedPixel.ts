@@ -41,6 +41,12 @@ const PLANTS_FAR = 3;
 /** One walks here, or may in a moment. */
 const SOLID_NEAR = 1;
 
+/** Preparing a place or a ruin is tried this often; then it stands without the textures that are missing. */
+const MAX_TRIES = 3;
+const RETRY_MS = 3000;
+
+const pause = (milliseconds: number) => new Promise<void>((resolve) => setTimeout(resolve, milliseconds));
+
 type Wanted = 'town' | 'wild' | 'wayside' | 'plants';
 type Corner = (px: number, py: number) => MutableVec3;
 
@@ -172,19 +178,34 @@ export class LoadedPixel implements PositionHolder {
     }[what];
     ask
       .call(this, ground, corner)
-      .catch((error: unknown) =>
-        console.warn(`[world] the ${what} at ${this.px},${this.py} is missing:`, error),
-      )
+      .catch((error: unknown) => {
+        console.warn(`[world] the ${what} at ${this.px},${this.py} failed and is tried again:`, error);
+        return pause(RETRY_MS);
+      })
       .finally(() => {
         this.#asking = null;
       });
   }
 
+  /** False when the pixel has gone meanwhile. Nobody can walk here until all parts stand, so none may fail for good. */
+  async #isPrepared(what: string, prepare: () => Promise<void>): Promise<boolean> {
+    for (let tries = 1; !this.#released; tries++) {
+      try {
+        await prepare();
+        break;
+      } catch (error) {
+        console.warn(`[world] the ${what} at ${this.px},${this.py} could not be prepared:`, error);
+        if (tries === MAX_TRIES) break;
+        await pause(RETRY_MS);
+      }
+    }
+    return !this.#released;
+  }
+
   async #askTown(ground: Ground, corner: Corner): Promise<void> {
     const { stage, townHost } = this.workshop;
     const town = new TownStage(stage, townHost, this.plan!);
-    await town.prepare(this.workshop.slice);
-    if (this.#released) return;
+    if (!(await this.#isPrepared('town', () => town.prepare(this.workshop.slice)))) return;
     this.town = town;
     this.#building = town.putUp(() => {
       const [x, y, z] = corner(this.px, this.py);
@@ -212,16 +233,17 @@ export class LoadedPixel implements PositionHolder {
     );
     // From here on it moves with the land.
     this.wild = wild;
-    await wild.prepare();
-    if (!this.#released) this.#building = wild.putUp();
+    // If the player has walked away meanwhile, it has been taken down again.
+    const isReady = await this.#isPrepared('site', () => wild.prepare());
+    if (isReady && this.wild === wild) this.#building = wild.putUp();
   }
 
   async #askWayside(ground: Ground, corner: Corner): Promise<void> {
     const { px, py } = this;
     const wayside = new WaysideStage(this.workshop.stage, { x: px, y: py }, ground.wayside, corner(px, py));
     this.wayside = wayside;
-    await wayside.prepare();
-    if (!this.#released) this.#building = wayside.putUp();
+    const isReady = await this.#isPrepared('wayside', () => wayside.prepare());
+    if (isReady && this.wayside === wayside) this.#building = wayside.putUp();
   }
 
   async #askPlants(ground: Ground, corner: Corner): Promise<void> {

@@ -20,6 +20,8 @@ import { LoadedPixel, type PixelWorkshop } from './loadedPixel';
 
 /** Grounds asked of the workers at once; more would only delay the next nearest one. */
 const UNDER_WAY = 3;
+/** Milliseconds before ground that failed is asked for again. */
+const RETRY_MS = 3000;
 /** The origin moves when the player is this many map pixels away from it. */
 const FARTHEST = 1.5;
 /** Metres that one may walk before the next look at the land. */
@@ -250,9 +252,12 @@ export class WorldStreamer implements PositionHolder {
       void pixel
         .fetch()
         .catch((error: unknown) => {
-          // Whoever has left the world does not miss it.
-          if (generation === this.#generation)
-            console.warn(`[world] map pixel ${next.x},${next.y} stays empty:`, error);
+          if (generation !== this.#generation) return;
+          console.warn(`[world] map pixel ${next.x},${next.y} failed and is tried again:`, error);
+          // Nobody can walk or arrive there before its ground stands.
+          setTimeout(() => {
+            if (this.at(next.x, next.y) === pixel) this.rebuild(next.x, next.y);
+          }, RETRY_MS);
         })
         .finally(() => {
           if (generation === this.#generation) this.#underWay--;

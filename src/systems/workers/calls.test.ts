@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest';
+import { WorkerTeam } from './calls';
+
+type Told = (event: { readonly data?: unknown; readonly message?: string }) => void;
+
+/** Answers every question with all that it was told so far. */
+class StandIn {
+  readonly #told: unknown[] = [];
+  readonly on: Record<string, Told> = {};
+  addEventListener(name: string, told: Told): void {
+    this.on[name] = told;
+  }
+  postMessage({ id, request }: { readonly id: number; readonly request: unknown }): void {
+    this.#told.push(request);
+    const value = [...this.#told];
+    queueMicrotask(() => this.on['message']!({ data: { id, value } }));
+  }
+  terminate(): void {}
+}
+
+it('a worker that failed is replaced by one that knows as much', async () => {
+  const started: StandIn[] = [];
+  const team = new WorkerTeam<{ tell: (what: string) => string[] }>(1, () => {
+    started.push(new StandIn());
+    return started.at(-1) as unknown as Worker;
+  });
+  await team.askAll('tell', 'the map');
+  const lost = team.ask('tell', 'lost');
+  started[0]!.on['error']!({ message: 'out of memory' });
+  await expect(lost).rejects.toThrow('out of memory');
+  expect(await team.ask('tell', 'again')).toEqual(['the map', 'again']);
+});
