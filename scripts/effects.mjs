@@ -7,8 +7,8 @@ function keysOf(table) {
   const rows = lines.filter((line) => line !== '' && !line.startsWith('#')).slice(1);
   return rows
     .map((row) => row.split(','))
-    .filter(([, kind]) => kind !== 'attribute' && kind !== 'skill')
-    .map(([key]) => key);
+    .filter(([, , kind]) => kind !== 'attribute' && kind !== 'skill')
+    .map(([, key]) => key);
 }
 
 /** Whoever only shows an effect does not count. */

@@ -48,6 +48,25 @@ export function readTable<C extends Record<string, Cell<unknown>>>(
   return Object.freeze(rows);
 }
 
+/**
+ * A table whose rows have numbers that saves know, in a column `number`. The rows may stand in any order: each is at its
+ * number's place in the result.
+ */
+export function readNumbered<C extends { number: Cell<number> } & Record<string, Cell<unknown>>>(
+  table: string,
+  source: string,
+  columns: C,
+): readonly Row<C>[] {
+  const rows = [...readTable(table, source, columns)].sort((a, b) => a.number - b.number);
+  for (const [place, { number }] of rows.entries()) {
+    if (number === place) continue;
+    throw new Error(
+      `[tables] ${table}: ${number < place ? `two rows have the number ${number}` : `no row has the number ${place}`}`,
+    );
+  }
+  return Object.freeze(rows);
+}
+
 export const text: Cell<string> = (cell) => cell;
 
 export const number: Cell<number> = (cell) => {

@@ -2,12 +2,24 @@
 
 import artifactsSource from '../../../data/tables/artifacts.csv?raw';
 import enchantmentsSource from '../../../data/tables/enchantments.csv?raw';
-import { type Cell, list, number, oneOf, optional, type Row, readTable, text, whole } from '../../core/table';
+import {
+  type Cell,
+  list,
+  number,
+  oneOf,
+  optional,
+  type Row,
+  readNumbered,
+  readTable,
+  text,
+  whole,
+} from '../../core/table';
 import type { Enchantment, ItemRecord } from './item';
 import { MATERIALS } from './materials';
 import { templateNamed } from './templates';
 
 const powerColumns = {
+  number: whole,
   key: text,
   kind: oneOf(['cast', 'attribute', 'skill', 'value', 'flag']),
   points: number,
@@ -17,8 +29,8 @@ const powerColumns = {
 };
 export type PowerRow = Row<typeof powerColumns>;
 
-/** The powers, by the number that an enchantment keeps as its type. */
-export const POWERS: readonly PowerRow[] = readTable('enchantments', enchantmentsSource, powerColumns);
+/** By number, which an enchantment has as its type. */
+export const POWERS: readonly PowerRow[] = readNumbered('enchantments', enchantmentsSource, powerColumns);
 
 export function powerType(key: string): number {
   const type = POWERS.findIndex((power) => power.key === key);

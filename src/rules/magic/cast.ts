@@ -62,19 +62,6 @@ export interface SpellOutcome {
   readonly killed: boolean;
 }
 
-/** Effects that only the world can carry out; their hit tells it to, with the chance as magnitude. */
-const FOR_THE_WORLD = new Set(['open', 'lock', 'recall', 'shapechange']);
-
-/** Effects that end whatever calm a foe was in. */
-const HURTING = new Set([
-  'damage',
-  'leech',
-  'continuousDamage',
-  'drainAttribute',
-  'transferAttribute',
-  'paralyze',
-]);
-
 const percent = (random: RandomSource, chance: number) => random() * 100 < chance;
 
 function drain(target: Entity, pool: string, points: number): void {
@@ -132,7 +119,8 @@ function workAtOnce({ caster, target, row, subject, points }: Reach): boolean {
       hurt(target, target.health);
       return true;
     default:
-      return FOR_THE_WORLD.has(row.key);
+      // The caller carries it out, by its hit.
+      return row.flags.includes('world');
   }
 }
 
@@ -173,7 +161,7 @@ function reachWith(
   if (row.on === 'kind' && foeKind(target) !== subject) return hit(0, 'immune');
   if (row.key === 'paralyze' && isParalysisImmune(target)) return hit(0, 'immune');
   const chance = chanceAt(effect, caster.level);
-  if (row.figures.includes('c') && !FOR_THE_WORLD.has(row.key) && !percent(random, chance)) {
+  if (row.figures.includes('c') && !row.flags.includes('world') && !percent(random, chance)) {
     return hit(0, row.helps ? 'failed' : 'resisted');
   }
   const { min, max } = magnitudeAt(effect, caster.level);
@@ -186,7 +174,7 @@ function reachWith(
   const minutes =
     durationAt(effect, caster.level) * (row.key === 'paralyze' || row.key === 'silence' ? share : 1);
   const reach = { caster, target, effect, row, subject, points, minutes, source: `spell:${spell.name}` };
-  if (HURTING.has(row.key)) rouse(target);
+  if (row.flags.includes('hurts')) rouse(target);
   if (!workAtOnce(reach)) lay(reach);
   return hit(points, 'took');
 }

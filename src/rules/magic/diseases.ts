@@ -3,7 +3,7 @@
 import diseasesSource from '../../../data/tables/diseases.csv?raw';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { type RandomSource, rollBetween } from '../../core/random';
-import { type Cell, list, number, oneOf, type Row, readTable, span, text, whole } from '../../core/table';
+import { type Cell, list, number, oneOf, type Row, readNumbered, span, text, whole } from '../../core/table';
 import { restoreFatigue, restoreMagicka, weaken } from '../character/vitals';
 import { type ActiveEffect, ATTRIBUTES, type Attribute, type Entity, type RacialOverride } from '../entity';
 import { addEffect, endEffects } from './activeEffects';
@@ -15,6 +15,7 @@ const loss: Cell<{ readonly attribute: Attribute; readonly points: number }> = (
 };
 
 const columns = {
+  number: whole,
   name: text,
   days: span,
   incubates: whole,
@@ -25,7 +26,8 @@ const columns = {
 };
 export type Disease = Row<typeof columns>;
 
-export const DISEASES: readonly Disease[] = readTable('diseases', diseasesSource, columns);
+/** By number. */
+export const DISEASES: readonly Disease[] = readNumbered('diseases', diseasesSource, columns);
 
 /** An illness by its name, as rules that bring it know it. */
 export function diseaseNamed(name: string): number {

@@ -3,7 +3,7 @@
  * `npm run check` proves that the game reads each of them, so that nothing is sold which does nothing.
  */
 
-/** What spells and potions do, in the order of effects.csv. */
+/** What spells and potions do: each has a row in effects.csv. */
 export const EFFECT_KEYS = [
   'heal',
   'regenerate',

@@ -1,13 +1,14 @@
 /** What magic can do: the effects that spells, potions, poisons and enchanted things are made of. */
 
 import effectsSource from '../../../data/tables/effects.csv?raw';
-import { number, oneOf, type Row, readTable, text } from '../../core/table';
+import { list, number, oneOf, type Row, readNumbered, text, whole } from '../../core/table';
 import { ATTRIBUTES, SKILLS, type SpellEffect } from '../entity';
 import { EFFECT_KEYS, type EffectKey } from './effectKeys';
 
 const yes = (cell: string): boolean => cell === 'yes';
 
 const columns = {
+  number: whole,
   key: oneOf(EFFECT_KEYS),
   name: text,
   school: oneOf(SKILLS),
@@ -18,12 +19,13 @@ const columns = {
   point: number,
   each: yes,
   helps: yes,
+  flags: list(oneOf(['hurts', 'world', 'secret'])),
   words: text,
 };
 export type EffectRow = Row<typeof columns>;
 
-/** The effects; an effect's place is its type. */
-export const EFFECTS: readonly EffectRow[] = readTable('effects', effectsSource, columns);
+/** By number, which a spell's effect has as its type. */
+export const EFFECTS: readonly EffectRow[] = readNumbered('effects', effectsSource, columns);
 
 export const POOLS = ['health', 'fatigue', 'magicka'] as const;
 export type Pool = (typeof POOLS)[number];

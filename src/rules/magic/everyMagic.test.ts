@@ -110,7 +110,7 @@ const MORE: Readonly<Record<EffectKey, (target: Entity, subject: string, caster:
 };
 
 /** Works on nobody: the world is told, and does it. */
-const FOR_THE_WORLD: readonly EffectKey[] = ['open', 'lock', 'recall', 'shapechange'];
+const FOR_THE_WORLD = EFFECTS.filter(({ flags }) => flags.includes('world')).map(({ key }) => key);
 
 function worksOn(spell: SpellRecord, place: number): void {
   const effect = spell.effects[place]!;

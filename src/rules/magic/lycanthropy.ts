@@ -18,7 +18,7 @@ import { endEffects } from './activeEffects';
 import { copySpell, spellOf } from './spells';
 
 export const LYCANTHROPY_CURSE_KEY = 'lycanthropy';
-export const LYCANTHROPY_SPELL_TAG = 'lycanthrope';
+const LYCANTHROPY_SPELL_TAG = 'lycanthrope';
 export const LYCANTHROPY_SPELL_ID = 92;
 
 export const LYCANTHROPE_STATS: readonly Attribute[] = ['strength', 'agility', 'endurance', 'speed'];

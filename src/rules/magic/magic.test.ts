@@ -6,7 +6,7 @@ import { wound } from '../combat/wound';
 import type { Entity, SpellEffect, SpellRecord } from '../entity';
 import { createFoe } from '../foes/createFoe';
 import { attitudeOf } from '../guilds/factions';
-import { powerType } from '../items/artifacts';
+import { POWERS, powerType } from '../items/artifacts';
 import { equipItem, unequipItem } from '../items/equip';
 import { makeByName, makeItem } from '../items/makeItem';
 import { identify } from '../shops/services';
@@ -15,9 +15,9 @@ import { addEffect, passMinutes } from './activeEffects';
 import { cureInfections } from './afflictions';
 import { attributeModifierSlots } from './attributeSlots';
 import { applySpell, charmPeople, payForSpell } from './cast';
-import { contractDisease, contractLineage, cureDiseases, outbreaks, sickenOver } from './diseases';
+import { contractDisease, contractLineage, cureDiseases, DISEASES, outbreaks, sickenOver } from './diseases';
 import type { EffectKind } from './effectKeys';
-import { effectType } from './effects';
+import { EFFECTS, effectType } from './effects';
 import { ItemMaker, itemEnchantmentPower } from './enchanting';
 import { isDiseaseImmune, isParalysisImmune } from './immunities';
 import { createLycanthropyCurse, grantLycanthropySpell, morphSelf } from './lycanthropy';
@@ -293,6 +293,12 @@ it('reads and writes everything that holds an attribute down', () => {
   slots[0]!.write(-3);
   slots[1]!.write(-2);
   expect(attributeOf(ada, 'luck')).toBe(45);
+});
+
+it('the numbers that saves know stay with their rows', () => {
+  expect([EFFECTS[13]?.key, EFFECTS[36]?.key]).toEqual(['light', 'shapechange']);
+  expect([POWERS[10]?.key, POWERS[30]?.key]).toEqual(['Strength', 'Conduit']);
+  expect([DISEASES[3]?.name, DISEASES[16]?.name]).toEqual(['Stomach Rot', 'Wizard Fever']);
 });
 
 const heal: SpellEffect = { type: effectType('heal') };

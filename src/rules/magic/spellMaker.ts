@@ -2,14 +2,14 @@
 
 import type { Entity, SpellEffect, SpellRecord } from '../entity';
 import { pay } from '../shops/services';
-import { EFFECTS, effectType, SUBJECTS } from './effects';
+import { EFFECTS, SUBJECTS } from './effects';
 import { spellPointCost } from './spellCost';
 
 export const MOST_EFFECTS = 3;
 
-/** What only curses and gods do. */
-const NOT_TAUGHT = new Set([effectType('shapechange')]);
-export const TEACHABLE: readonly number[] = [...EFFECTS.keys()].filter((type) => !NOT_TAUGHT.has(type));
+export const TEACHABLE: readonly number[] = EFFECTS.flatMap(({ number, flags }) =>
+  flags.includes('secret') ? [] : [number],
+);
 
 export const FIGURES = {
   duration: { field: 'durationBase', letter: 'd', min: 1, max: 60, first: 10 },

@@ -2,19 +2,16 @@
 
 import { isNumber } from '../../core/loose';
 import type { SpellEffect, SpellRecord } from '../entity';
-import type { EffectKey } from '../magic/effectKeys';
 import { EFFECTS } from '../magic/effects';
 import { normalizeSpellRecord } from '../magic/spellRecord';
 
-/** What only the caster's own world can carry out, or what nobody wants from a stranger. */
-const OWN: readonly EffectKey[] = ['open', 'lock', 'recall', 'shapechange'];
 const STRONGEST = 100;
 
 const worksAs =
   (helps: boolean) =>
   ({ type }: SpellEffect): boolean => {
     const row = EFFECTS[type];
-    return row !== undefined && row.helps === helps && !OWN.includes(row.key);
+    return row !== undefined && row.helps === helps && !row.flags.includes('world');
   };
 
 function tamed(effect: SpellEffect): SpellEffect {

@@ -4,11 +4,11 @@ import { enemyBasics } from '../../combat/foes/enemyBasics';
 import { flatDistance } from '../../core/maths/points';
 import { isFullMoon } from '../../land/weather/heavens';
 import { isDead } from '../../rules/character/vitals';
+import { effectType } from '../../rules/magic/effects';
 import {
   frightenRoar,
   isTransformedLycanthrope,
   isWearingHircineRing,
-  LYCANTHROPY_SPELL_TAG,
   liveLycanthropy,
   lycanthropeAttackVoice,
   lycanthropeMoveSound,
@@ -24,6 +24,7 @@ import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 
+const SHAPECHANGE = effectType('shapechange');
 const [NIGHT_FALLS, DAY_BREAKS] = [20, 5];
 /** Daylight from which it burns, and the cover of clouds that keeps it off. */
 const SUN_BURNS = 0.6;
@@ -54,8 +55,8 @@ export class Curses {
     hooks.noHands = () => (racialSuppressInventory(world.player) ? t('lycanthropy.noHands') : null);
     hooks.streetsShunned = () => racialSuppressPopulationSpawns(world.player);
     this.#undo = [
-      hooks.spellCast.on(({ tag }) => {
-        if (tag === LYCANTHROPY_SPELL_TAG) this.#change();
+      hooks.spellCast.on(({ effects }) => {
+        if (liveLycanthropy(world.player) && effects.some(({ type }) => type === SHAPECHANGE)) this.#change();
       }),
       hooks.foeDied.on(({ entity }, byPlayer) => {
         if (byPlayer && entity.affinity === 'Human') this.#sate();
