@@ -238,6 +238,7 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
       )
     : null;
   online?.shareEvents({ ...events, gates });
+  world.checkAnswers();
   const saves = features.add(
     beginSaves(world, online ? [...features.sections, online.section] : features.sections, {
       ...(online ? { keep: online.keeper.keep } : {}),

@@ -13,7 +13,6 @@ import type { SoftBody } from '../player/playerMotor';
 import type { Crown } from '../rules/cards/gambit/army';
 import type { Battle } from '../rules/cards/gambit/battle';
 import type { TableGame } from '../rules/cards/online/game';
-import type { DoorLock, LockWork } from '../rules/character/locks';
 import type { Swing } from '../rules/combat/blow';
 import type { Entity, SpellRecord } from '../rules/entity';
 import type { ItemRecord } from '../rules/items/item';
@@ -21,7 +20,7 @@ import type { QuestPlace } from '../rules/talk/keySubjectHints';
 import type { Foe } from '../scenes/foes/foe';
 import type { ItemPile } from '../scenes/foes/itemPiles';
 import type { Creature } from '../scenes/people/creatures';
-import type { BuildingSite, HouseLook, StandingPerson } from '../scenes/scene';
+import type { BuildingSite, StandingPerson } from '../scenes/scene';
 import type { TrapKind } from '../scenes/stage';
 import type { Aim, Thing } from '../scenes/things';
 import { worldText } from '../systems/data/worldTexts';
@@ -59,9 +58,6 @@ export interface Duty {
   readonly to: LocationRecord | null;
 }
 
-/** A line that tells the player why not. */
-export type Refusal = { readonly why: string };
-
 export class WorldHooks {
   constructor() {
     answeredOnce(this);
@@ -98,14 +94,6 @@ export class WorldHooks {
   /** A game with those who sit near a card table. */
   playCards: (table: Vec3) => void = () => {};
   readonly personName = new Answers<[person: StandingPerson], string>();
-  readonly buildingName = new Answers<[site: BuildingSite], string>();
-  /** Whether the player is let in: a refusal says why not. A door of which nobody knows anything is open. */
-  readonly door = new Answers<[site: BuildingSite], 'open' | Refusal>();
-  /**
-   * The player before a closed door may have ways of their own, a blow or a spell at the lock among them: null once they
-   * are in, or what keeps them out.
-   */
-  breakIn: (site: BuildingSite, closed: Refusal, work?: LockWork) => Refusal | null = (_, closed) => closed;
   /** What the player was told of a house that a quest sends them to; null for any other house. */
   questPlace: (site: BuildingSite) => QuestPlace | null = () => null;
   /** The highest rank to which a guild's own review raises a member. */
@@ -114,29 +102,12 @@ export class WorldHooks {
   noHands: () => string | null = () => null;
   /** The player goes to sleep for so many hours, in a bed or by a fire. */
   readonly liesDown = new Emitter<[hours: number]>();
-  /** The player lies down on a bed of their own. */
-  lieDown: () => void = () => {};
-  /** Whether the player sleeps here as in their own bed. */
-  readonly ownsHouse = new Answers<[site: BuildingSite], true>();
-  /** What the player has made of the rooms of a house. */
-  houseLook: (site: BuildingSite) => HouseLook | null = () => null;
-  /** Whether what lies about in a scene stays there whatever happens, as in one's own house. */
-  readonly keptForGood = new Answers<[sceneKey: string], true>();
   /** The player has broken a law, here or in another region. */
   crime: (crime: string, region?: number) => void = () => {};
-  /** The player goes at a lock, by hand, blow or spell: whether it is open now. */
-  readonly tryLock = new Answers<[lock: DoorLock, work: LockWork], true>();
-  /** What the player reads on a locked door, and on the door of a house of that name. */
-  lockName: (lock: DoorLock) => string = () => '';
-  doorName: (site: BuildingSite, name: string) => string = (_, name) => name;
   harmPlayer: (points: number, by: TrapKind) => void = () => {};
   showText: (id: number) => void = (id) => {
     void worldText(id).then((text) => text !== null && hudText(text));
   };
-  /** Why the player cannot leave the place that they are in. */
-  readonly barredIn = new Answers<[], string>();
-  /** The player goes at a way out that is barred: what comes of it, or null when it gives. */
-  tryBarredWay: (why: string) => string | null = (why) => why;
   /** Why nobody can rest now, wherever there is a bed. */
   readonly keptUp = new Answers<[], string>();
   /** Minutes until the player is woken, by a call or a bell; 0 for whoever cannot lie down at all. */
@@ -204,8 +175,6 @@ export class WorldHooks {
   knownGround: (pixel: MapPixel) => string = () => '';
   /** The player's hands are at some work in the wild: the button that uses things belongs to it. */
   atWork: () => boolean = () => false;
-  /** The player goes to work at a piece of their own house; false when it is none to work at. */
-  workAtPiece: (piece: string) => boolean = () => false;
   /** Percent that whoever knows enchanting pays less for it. */
   enchantersDiscount: () => number = () => 0;
   /** Fires that burn in the open, where one can cook. */

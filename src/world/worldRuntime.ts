@@ -53,6 +53,7 @@ import { foliageNow, followPictureSettings, landWishes, wantsGardens } from './p
 import { PlayerControl } from './playerControl';
 import { SkyAbove } from './skyAbove';
 import { WorldStreamer } from './streaming/worldStreamer';
+import { Subjects } from './subjects/subjects';
 import { LivingTowns } from './towns/livingTowns';
 import { WorldHooks } from './worldHooks';
 
@@ -78,7 +79,7 @@ const FIRST_PICTURES = 10;
 /** Metres from the feet to the eye of whoever nobody is yet. */
 const EYE = 1.7;
 
-export class WorldRuntime implements SceneHost, TownHost, LandAround {
+export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandAround {
   readonly clock = new WorldClock(0);
   readonly origin = new FloatingOrigin();
   readonly hooks = new WorldHooks();
@@ -143,6 +144,7 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
     terrain: Terrain,
     player: Entity,
   ) {
+    super();
     this.player = player;
     const art = new SceneArt(renderer, data);
     this.figures = new WornFigures(art);
@@ -578,20 +580,20 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   }
 
   buildingName(site: BuildingSite): string {
-    return this.hooks.buildingName.ask(site) ?? t(`world.building.${site.building.data.buildingType}`);
+    return this.doors.buildingName.first(site) ?? t(`world.building.${site.building.data.buildingType}`);
   }
 
   /** Whether the player may leave where they are; whoever may not reads why. */
   mayLeave(): boolean {
-    const why = this.hooks.barredIn.ask();
+    const why = this.doors.barredIn.first();
     if (why !== null) hudText(why);
     return why === null;
   }
 
   enterBuilding(site: BuildingSite, way: Found<Portal>): void {
     if (!this.mayLeave()) return;
-    const door = this.hooks.door.ask(site) ?? 'open';
-    const refusal = door === 'open' ? null : this.hooks.breakIn(site, door);
+    const closed = this.doors.refusal(site);
+    const refusal = closed && this.doors.breakIn(site, closed);
     if (refusal) hudText(refusal.why);
     else void this.controller.enterInterior(site, way);
   }
@@ -602,14 +604,14 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   }
 
   doorName(site: BuildingSite): string {
-    return this.hooks.doorName(site, this.buildingName(site));
+    return this.doors.doorName(site, this.buildingName(site));
   }
 
   /** Nobody forces a door that is open. */
   forceBuilding(site: BuildingSite, way: Found<Portal>, work: LockWork): void {
-    const door = this.hooks.door.ask(site) ?? 'open';
-    if (door === 'open' || !this.mayLeave()) return;
-    const refusal = this.hooks.breakIn(site, door, work);
+    const closed = this.doors.refusal(site);
+    if (!closed || !this.mayLeave()) return;
+    const refusal = this.doors.breakIn(site, closed, work);
     if (refusal) hudText(refusal.why);
     else void this.controller.enterInterior(site, way);
   }
@@ -622,15 +624,15 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   }
 
   leaveScene(): void {
-    const why = this.hooks.barredIn.ask();
-    const barred = why === null ? null : this.hooks.tryBarredWay(why);
+    const why = this.doors.barredIn.first();
+    const barred = why === null ? null : this.doors.tryBarredWay(why);
     if (barred !== null) hudText(barred);
     else void this.controller.leave();
   }
 
   peopleOf: SceneHost['peopleOf'] = (location) => atOnce(this.living.settle(location));
   settleTown: SceneHost['settleTown'] = (location) => this.living.settle(location);
-  houseLook: SceneHost['houseLook'] = (site) => this.hooks.houseLook(site);
+  houseLook: SceneHost['houseLook'] = (site) => this.homes.look(site);
   streetsShunned: SceneHost['streetsShunned'] = () => this.hooks.streetsShunned();
   animalName: SceneHost['animalName'] = (kind) => t(`world.look.${kind}`);
   personName: SceneHost['personName'] = (person) =>
@@ -638,8 +640,8 @@ export class WorldRuntime implements SceneHost, TownHost, LandAround {
   talkTo: SceneHost['talkTo'] = (person) => {
     if (!this.hooks.talkTo.ask(person)) hudText(this.personName(person));
   };
-  tryLock: SceneHost['tryLock'] = (lock, work) => this.hooks.tryLock.ask(lock, work) ?? false;
-  lockName: SceneHost['lockName'] = (lock) => this.hooks.lockName(lock);
+  tryLock: SceneHost['tryLock'] = (lock, work) => this.doors.tryLock.first(lock, work) ?? false;
+  lockName: SceneHost['lockName'] = (lock) => this.doors.lockName(lock);
   harmPlayer: SceneHost['harmPlayer'] = (points, by) => this.hooks.harmPlayer(points, by);
   showText: SceneHost['showText'] = (id) => this.hooks.showText(id);
 

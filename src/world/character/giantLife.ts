@@ -44,8 +44,8 @@ export class GiantLife {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
-    const { hooks, played } = world;
-    hooks.door.add('event', ({ building }) => {
+    const { hooks, played, doors } = world;
+    doors.admits.answer('giant', ({ building }) => {
       const { buildingType } = building.data;
       const isNarrow = buildingType >= BUILDING.House1 && buildingType <= BUILDING.House6;
       return this.#isGiant && isNarrow ? { why: t('giant.door.barred') } : null;

@@ -72,7 +72,6 @@ export class PlayerWindows {
   ) {
     world.hooks.openPile = (pile, changed) => this.openPile(pile, changed);
     this.#loot = new QuickLoot(world, fights, stage, (taken) => tellHaul(taken.map(asHaul)));
-    world.hooks.lieDown = () => this.resting.open(undefined, true);
     resting.risen = () => this.offerLevel();
     this.#undo = [
       resting.end,

@@ -60,6 +60,7 @@ export class Resting {
   ) {
     this.#camp = new Camp(world);
     this.end = world.controller.entered.on((scene) => this.#addBeds(scene));
+    world.homes.lieDown.answer('resting', () => void this.open(undefined, true));
     world.hooks.compassMarks.push(() => this.#ownBed());
   }
 
@@ -111,7 +112,7 @@ export class Resting {
   /** A rented room, one's own house, or the beds of a guild that lets its members sleep there. */
   #hasBedIn(site: BuildingSite): boolean {
     const { player, clock } = this.world;
-    if (this.ledger.rentedUntil(site) > clock.ownMinutes || this.world.hooks.ownsHouse.ask(site)) return true;
+    if (this.ledger.rentedUntil(site) > clock.ownMinutes || this.world.homes.owns(site)) return true;
     const guild = GUILDS.find(({ faction }) => faction === site.building.data.factionId);
     return (
       guild !== undefined && guildServiceAllowed(guildOf(guild), membershipIn(player, guild.key), 'Rooms')

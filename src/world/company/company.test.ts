@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { Answers } from '../../core/answers';
 import { Emitter } from '../../core/emitter';
 import type { Fights } from '../fights/fights';
+import { Subjects } from '../subjects/subjects';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Fellow } from './companion';
 import { Company } from './company';
@@ -11,12 +12,22 @@ const friend = { id: 'a', name: 'Orla', look: 'guard', gender: 'female', seed: 4
 function onTheRoad() {
   const hooks = {
     party: [],
-    barredIn: new Answers<[], string>(),
     keptUp: new Answers<[], string>(),
     foeDied: new Emitter(),
   };
-  const world = { clock: { ownMinutes: 100 }, player: { level: 3 }, played: new Emitter(), hooks };
-  return { hooks, company: new Company(world as unknown as WorldRuntime, {} as Fights) };
+  const subjects = new Subjects();
+  const world = {
+    ...subjects,
+    clock: { ownMinutes: 100 },
+    player: { level: 3 },
+    played: new Emitter(),
+    hooks,
+  };
+  return {
+    hooks,
+    doors: subjects.doors,
+    company: new Company(world as unknown as WorldRuntime, {} as Fights),
+  };
 }
 
 test('whoever comes along again has recovered from what an old save tells of them', () => {
@@ -31,8 +42,8 @@ test('whoever comes along again has recovered from what an old save tells of the
 });
 
 test('nobody goes or sleeps by mistake while a friend lies wounded', () => {
-  const { hooks, company } = onTheRoad();
-  const whyNot = () => [hooks.barredIn.ask(), hooks.keptUp.ask()];
+  const { hooks, doors, company } = onTheRoad();
+  const whyNot = () => [doors.barredIn.first(), hooks.keptUp.ask()];
   company.keep('friends', [friend]);
   expect(whyNot()).toEqual([null, null]);
   company.keep('friends', []);

@@ -50,10 +50,10 @@ export class Company {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
-    const { hooks, played } = world;
+    const { hooks, played, doors } = world;
     this.#minute = world.clock.ownMinutes;
     hooks.party.push(() => this.#companions);
-    hooks.barredIn.add('own', () => this.#forWounded('company.notWithout'));
+    doors.barredIn.answer('wounded', () => this.#forWounded('company.notWithout'));
     hooks.keptUp.add('own', () => this.#forWounded('company.noRest'));
     this.#undo = [hooks.foeDied.on((foe) => this.#fallen(foe)), played.on((seconds) => this.#pass(seconds))];
   }

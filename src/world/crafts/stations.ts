@@ -63,14 +63,14 @@ export class Stations {
     private readonly work: Work,
     private readonly furnishing: Furnishing,
   ) {
-    const { hooks, controller } = world;
+    const { hooks, controller, homes } = world;
     hooks.fires.push(() => this.#firesOfPlaces());
     hooks.talkTopics.push((person) => this.#topics(person));
-    hooks.workAtPiece = (piece) => {
+    homes.workAt.answer('stations', (piece) => {
       const station = STATIONS.find((row) => row.piece === piece);
       if (station) this.#open([station.station], station.station, 'home');
       return station !== undefined;
-    };
+    });
     this.#undo = [
       controller.entered.on((scene) => this.#furnish(scene)),
       controller.left.on(() => this.#clear()),
@@ -99,11 +99,7 @@ export class Stations {
 
   #mayUse({ station }: Station, site: BuildingSite | null): boolean {
     if (station === 'fire') return true;
-    return site !== null && (this.#lentBy(site).includes(station) || this.#isOwn(site));
-  }
-
-  #isOwn(site: BuildingSite): boolean {
-    return this.world.hooks.ownsHouse.ask(site) !== null;
+    return site !== null && (this.#lentBy(site).includes(station) || this.world.homes.owns(site));
   }
 
   /** What the keeper of a house lends to others. */
@@ -175,7 +171,7 @@ export class Stations {
   use(station: StationId): void {
     const { site } = this.world.controller.scene;
     if (station === 'fire' || !site) this.#open([station], station, 'here');
-    else if (this.#isOwn(site)) this.#open([station], station, 'home');
+    else if (this.world.homes.owns(site)) this.#open([station], station, 'home');
     else if (this.#lentBy(site).includes(station)) this.#open(this.#lentBy(site), station, 'shop');
     else hudText(t(`prof.page.cold.${COLD[station]}`));
   }

@@ -3,15 +3,17 @@ import { FOE } from '../../core/codes/foes';
 import { makeByName } from '../../rules/items/makeItem';
 import { DROPPED } from '../../scenes/foes/itemPiles';
 import { testFight } from '../../scenes/foes/testFights';
+import { Homes } from '../subjects/homes';
 import type { WorldRuntime } from '../worldRuntime';
 import { FoeMemory } from './foeMemory';
 
 const world = {
   streamer: { current: { x: 1, y: 1 } },
   clock: { ownMinutes: 100 },
-  hooks: { keptForGood: { ask: () => null } },
+  homes: new Homes(),
   sceneAnchor: () => [0, 0, 0],
 };
+world.homes.keepsScene.answer('holdings', () => false);
 const NEVER = new Promise<void>(() => {});
 
 it.each([

@@ -23,7 +23,7 @@ export class FoeMemory {
 
   /** As long as not everybody has come, people are kept as they were known, and what lies about as it is now. */
   keep(sceneKey: string, stage: FightStage, isPeopled: boolean): void {
-    const { streamer, clock, hooks } = this.world;
+    const { streamer, clock, homes } = this.world;
     const known = isPeopled ? null : this.#known;
     const { x, y } = (known && pixelOf(known)) ?? streamer.current;
     const now = writeFoes(stage, this.world.sceneAnchor({ x, y }), clock.ownMinutes);
@@ -31,7 +31,7 @@ export class FoeMemory {
     this.#scenes.delete(sceneKey);
     this.#scenes.set(sceneKey, { ...(isPeopled ? now : { at, ...known, piles }), pixel: [x, y] } as Json);
     const passing = [...this.#scenes].flatMap(([key, kept]) =>
-      hooks.keptForGood.ask(key) || isAwaited(kept) ? [] : key,
+      homes.keepsScene(key) || isAwaited(kept) ? [] : key,
     );
     for (const oldest of passing.slice(0, Math.max(0, passing.length - KEPT))) this.#scenes.delete(oldest);
   }
@@ -41,8 +41,8 @@ export class FoeMemory {
    * a `footing`; null when nobody is remembered.
    */
   bringBack(sceneKey: string, stage: FightStage, footing: Promise<void> | null): Promise<void> | null {
-    const { hooks, clock } = this.world;
-    const since = hooks.keptForGood.ask(sceneKey)
+    const { homes, clock } = this.world;
+    const since = homes.keepsScene(sceneKey)
       ? Number.NEGATIVE_INFINITY
       : clock.ownMinutes - FORGOTTEN_DAYS * MINUTES_PER_DAY;
     const kept = readKept(this.#scenes.get(sceneKey), since);

@@ -211,7 +211,7 @@ export class FamilyLife {
     sections['family'] = this.#familyOf(heir);
     // What lies about at home, which is kept with whoever is there.
     sections['foes'] = Object.fromEntries(
-      Object.entries(recordOf(all['foes'])).filter(([scene]) => world.hooks.keptForGood.ask(scene)),
+      Object.entries(recordOf(all['foes'])).filter(([scene]) => world.homes.keepsScene(scene)),
     ) as Json;
     const slot = slots.freeSlot();
     const summary = {

@@ -66,13 +66,13 @@ export class Furnishing {
     private readonly holdings: Holdings,
     private readonly fleet: Fleet,
   ) {
-    const { hooks, controller } = world;
-    hooks.houseLook = ({ location, key }) => {
+    const { homes, controller } = world;
+    homes.look.answer('furnishing', ({ location, key }) => {
       const house = this.#houses.get(roomsOf(location.mapTableData.mapId, key));
       if (!house) return null;
       const seats = house.pieces.filter((piece) => furnishingOf(piece.key)?.gives?.kind === 'seat');
       return { swaps: retextureSets(null, house.style, true), bare: house.bare, seats };
-    };
+    });
     this.#undo = [
       controller.entered.on((scene) => void this.#enter(scene)),
       controller.left.on(() => this.#leaveRooms()),

@@ -151,7 +151,7 @@ export class OwnPlace {
   readonly #bed: Pick<Thing, 'kind' | 'name' | 'use'> = {
     kind: 'bed',
     name: () => t('world.look.bed'),
-    use: () => this.world.hooks.lieDown(),
+    use: () => this.world.homes.lieDown(),
   };
 
   #station(piece: PlacedPiece): Pick<Thing, 'kind' | 'name' | 'use'> {
@@ -160,7 +160,7 @@ export class OwnPlace {
       kind: 'thing',
       name: () => pieceName(piece),
       use: () => {
-        if (!world.hooks.workAtPiece(piece.key)) showPotionMaker(world.player);
+        if (!world.homes.workAt(piece.key)) showPotionMaker(world.player);
       },
     };
   }

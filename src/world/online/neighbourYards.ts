@@ -25,7 +25,7 @@ export class NeighbourYards {
     /** What the service tells of a town, by its map number. */
     private readonly ask: (town: number) => Promise<unknown>,
   ) {
-    world.hooks.buildingName.add('event', ({ key, location }) => {
+    world.doors.buildingName.answer('neighbour', ({ key, location }) => {
       const here = this.#town?.plan.location.mapTableData.mapId === location.mapTableData.mapId;
       const yard = here ? this.#yards.find(({ building }) => building === key) : undefined;
       return yard ? t('holdings.residence', { name: yard.owner }) : null;

@@ -120,7 +120,7 @@ export class StandingPoi {
     } else if (gives?.kind === 'seat') {
       this.#add({ ...seat(stage, position, piece.yaw, (gives.amount / 100) * size), solid });
     } else if (gives?.kind === 'bed') {
-      this.#add({ ...post, kind: 'bed', name: () => t('world.look.bed'), use: () => world.hooks.lieDown() });
+      this.#add({ ...post, kind: 'bed', name: () => t('world.look.bed'), use: () => world.homes.lieDown() });
     }
   }
 

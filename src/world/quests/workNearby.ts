@@ -61,7 +61,7 @@ export class WorkNearby {
   bedUntil(work: QuestSite): QuestSite | null {
     const town = this.world.townHere();
     const house = town?.sites.find((site) => this.#isAt(work, site));
-    const isShut = house !== undefined && (this.world.hooks.door.ask(house) ?? 'open') !== 'open';
+    const isShut = house !== undefined && this.world.doors.refusal(house) !== null;
     return isShut ? this.#look(town, [isInn]) : null;
   }
 

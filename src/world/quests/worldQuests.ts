@@ -146,7 +146,7 @@ export class WorldQuests {
 
   /** Houses that a quest or the card on the screen leads to have a name, as the den of one's own guild, and whoever is expected there is let in at any hour. */
   #answerForHouses(): void {
-    const { hooks } = this.world;
+    const { hooks, doors } = this.world;
     /** What people have said of the way to each of them. */
     const toldOf = new Map<string, QuestPlace>();
     const isOfQuest = ({ location: { mapTableData }, key }: BuildingSite) =>
@@ -158,10 +158,10 @@ export class WorldQuests {
     };
     const isKnown = (site: BuildingSite) =>
       isOfQuest(site) || isGoal(site) || isOwnHall(this.world.player, site.building.data);
-    hooks.buildingName.add('quest', (site) =>
+    doors.buildingName.answer('quest', (site) =>
       isHouse(site) && isKnown(site) ? this.sites.nameOf(site) : null,
     );
-    hooks.door.add('quest', (site) => (isOfQuest(site) ? 'open' : null));
+    doors.admits.answer('quest', (site) => (isOfQuest(site) ? 'open' : null));
     hooks.questPlace = (site) => {
       if (!isOfQuest(site)) return null;
       const key = `${site.location.mapTableData.mapId}/${site.key}`;

@@ -188,7 +188,7 @@ export class Sailing {
   #press(boat: Boat, verb: BoatVerb, root: SceneNode): void {
     const { world, helm } = this;
     // Nobody steers a ship away under those who fight on her, or leaves the wounded behind.
-    const why = this.#isFoughtOn(boat) ? t('sea.fight.first') : world.hooks.barredIn.ask();
+    const why = this.#isFoughtOn(boat) ? t('sea.fight.first') : world.doors.barredIn.first();
     const isBarred = why !== null && boat !== helm.boat;
     pressBoatVerb<BoatVerb, SceneNode, (boat: Boat, hand: Hand) => void, Boat, Hand>({
       distance: this.fleet.distanceTo(boat),

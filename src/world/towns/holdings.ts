@@ -51,16 +51,15 @@ export class Holdings {
     private readonly fights: Fights,
     private readonly fleet: Fleet,
   ) {
-    const { hooks, controller } = world;
-    hooks.ownsHouse.add('own', (site) => this.owns(site) || null);
-    hooks.keptForGood.add(
-      'own',
-      (scene) => this.homes.some(({ mapId, buildingKey }) => scene === `in:${mapId}:${buildingKey}`) || null,
+    const { doors, homes, controller } = world;
+    homes.owns.answer('holdings', (site) => this.owns(site));
+    homes.keepsScene.answer('holdings', (scene) =>
+      this.homes.some(({ mapId, buildingKey }) => scene === `in:${mapId}:${buildingKey}`),
     );
-    hooks.buildingName.add('own', (site) =>
+    doors.buildingName.answer('owner', (site) =>
       this.owns(site) ? t('holdings.residence', { name: world.player.name }) : null,
     );
-    hooks.door.add('own', (site) => (this.owns(site) ? 'open' : null));
+    doors.admits.answer('owner', (site) => (this.owns(site) ? 'open' : null));
     this.#undo = [
       controller.entered.on((scene) => this.#fillChests(scene)),
       world.played.on(() => this.#passDays()),

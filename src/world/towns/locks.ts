@@ -51,10 +51,11 @@ export function goAtLock(
 
 /** Lets the player go at locks, until the answer is called. */
 export function openLocks(world: WorldRuntime, fights: Fights): () => void {
-  const { hooks, control } = world;
-  hooks.lockName = (lock) =>
-    lock.watched ? t('watch.gateName') : lockWords(world, t('world.look.lockedDoor'), lock);
-  hooks.tryLock.add('own', (lock, work) => {
+  const { hooks, control, doors } = world;
+  doors.lockName.answer('locks', (lock) =>
+    lock.watched ? t('watch.gateName') : lockWords(world, t('world.look.lockedDoor'), lock),
+  );
+  doors.tryLock.answer('locks', (lock, work) => {
     if (lock.watched && work.by === 'picks') return null;
     const { opens, line } = goAtLock(world, fights, lock, work);
     hudText(line);

@@ -63,8 +63,10 @@ export class NightWatch {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
-    const { hooks, played, controller, departing } = world;
-    hooks.tryLock.add('town', (lock, work) => (lock.watched && work.by === 'picks' ? this.#push() : null));
+    const { hooks, played, controller, departing, doors } = world;
+    doors.tryLock.answer('nightWatch', (lock, work) =>
+      lock.watched && work.by === 'picks' ? this.#push() : null,
+    );
     this.#undo = [
       played.on((seconds) => this.#pass(seconds)),
       controller.left.on(() => this.#sendOff()),
@@ -234,7 +236,7 @@ export class NightWatch {
   }
 
   async #speak({ town, thing, person }: Watchman): Promise<void> {
-    const { player, hooks, clock, streamer, data } = this.world;
+    const { player, homes, clock, streamer, data } = this.world;
     const pleas = ['ask', 'bribe'] as const;
     const gold = bribeFor(player);
     const title = t('watch.gateName');
@@ -248,7 +250,7 @@ export class NightWatch {
       player,
       wanted: isWanted(player, region, clock.ownMinutes),
       reputation: standingIn(player, region).reputation,
-      atHome: town.sites.some((site) => hooks.ownsHouse.ask(site)),
+      atHome: town.sites.some((site) => homes.owns(site)),
     };
     const gate = this.#gateOf(town);
     const answer = answerAtGate(gate, plea, asker, town.plan.location.mapTableData.mapId, Math.random());

@@ -3,6 +3,7 @@ import { Emitter } from '../../core/emitter';
 import { testCharacter } from '../../rules/testCharacter';
 import type { BuildingSite, StandingPerson } from '../../scenes/scene';
 import type { Fights } from '../fights/fights';
+import { Subjects } from '../subjects/subjects';
 import { WorldHooks } from '../worldHooks';
 import type { WorldRuntime } from '../worldRuntime';
 import { Thieving } from './thieving';
@@ -24,23 +25,33 @@ test('whoever robs somebody, saves and loads finds the purse empty and the door 
   const player = testCharacter({ gold: 0 });
   const begin = () => {
     const hooks = new WorldHooks();
+    const subjects = new Subjects();
     const controller = { entered: new Emitter() };
-    const around = { hooks, controller, clock, player, arrived: new Emitter(), playAt: vi.fn(), body: {} };
+    const around = {
+      ...subjects,
+      hooks,
+      controller,
+      clock,
+      player,
+      arrived: new Emitter(),
+      playAt: vi.fn(),
+      body: {},
+    };
     const thieving = new Thieving(around as unknown as WorldRuntime, {} as Fights);
     thieving.mode = 'steal';
-    return { hooks, thieving };
+    return { hooks, thieving, doors: subjects.doors };
   };
   const goldOf = ({ hooks }: ReturnType<typeof begin>) => {
     const before = player.gold;
     hooks.talkTo.ask(sleeper);
     return player.gold - before;
   };
-  const knockAt = ({ hooks }: ReturnType<typeof begin>) =>
-    hooks.breakIn(house, { why: 'locked' }, { by: 'opening', chance: 0 });
+  const knockAt = ({ doors }: ReturnType<typeof begin>) =>
+    doors.breakIn(house, { why: 'locked' }, { by: 'opening', chance: 0 });
 
   const first = begin();
   expect(knockAt(first)).not.toBeNull();
-  expect(first.hooks.breakIn(house, { why: 'locked' }, { by: 'opening', chance: 100 })).toBeNull();
+  expect(first.doors.breakIn(house, { why: 'locked' }, { by: 'opening', chance: 100 })).toBeNull();
   expect(goldOf(first)).toBeGreaterThan(0);
 
   const later = begin();

@@ -21,7 +21,7 @@ import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import { bystander } from '../fights/violence';
-import type { Refusal } from '../worldHooks';
+import type { Refusal } from '../subjects/doors';
 import type { WorldRuntime } from '../worldRuntime';
 import { goAtLock, lockWords } from './locks';
 import { isSeen } from './onlookers';
@@ -62,7 +62,7 @@ export class Thieving {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
-    const { hooks, controller } = world;
+    const { hooks, controller, doors } = world;
     hooks.takesThings = () => this.mode === 'steal';
     hooks.manner = () =>
       this.mode === 'grab' ? '' : t(`steal.manner.${this.mode}`, { key: keyOf('grabMode') });
@@ -72,14 +72,13 @@ export class Thieving {
       this.#pickPocket(person);
       return true;
     });
-    hooks.breakIn = (site, closed, work) => {
+    doors.breakIn.answer('thieving', (site, closed, work) => {
       if (!work && this.mode !== 'steal') return closed;
       return this.#breakIn(site, work ?? { by: 'picks' });
-    };
-    hooks.doorName = (site, name) =>
-      this.mode === 'steal' && (hooks.door.ask(site) ?? 'open') !== 'open'
-        ? lockWords(world, name, this.#lockOf(site))
-        : name;
+    });
+    doors.doorName.answer('thieving', (site, name) =>
+      this.mode === 'steal' && doors.refusal(site) ? lockWords(world, name, this.#lockOf(site)) : name,
+    );
     hooks.guardedPile.add('town', (pile, changed) => {
       if (pile.owner !== HOUSEHOLD) return null;
       if (this.mode === 'steal') this.#rummage(pile, changed);
@@ -114,7 +113,7 @@ export class Thieving {
     const { inner } = this.world.controller;
     const { stage } = this.fights;
     const { site } = scene;
-    if (!inner || !stage || !site || this.world.hooks.ownsHouse.ask(site)) return;
+    if (!inner || !stage || !site || this.world.homes.owns(site)) return;
     if (stage.piles.ofOwner(HOUSEHOLD).length > 0) return;
     const minutes = this.world.clock.ownMinutes;
     const season = Math.floor(minutes / DAY / SEASON_DAYS);

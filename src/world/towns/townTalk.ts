@@ -26,7 +26,7 @@ import { t } from '../../text/textManager';
 import type { CompassMark } from '../../ui/hud/compass';
 import { hudText } from '../../ui/notify';
 import { mountEnhancedTalk, type TalkTopic, type Tone } from '../../ui/talk/enhancedTalk';
-import type { Refusal } from '../worldHooks';
+import type { Refusal } from '../subjects/doors';
 import type { WorldRuntime } from '../worldRuntime';
 import { askAfter, askWhoLodges } from './askAfter';
 import { askForBoats } from './askForBoats';
@@ -53,17 +53,17 @@ export class TownTalk {
     private readonly world: WorldRuntime,
     private readonly services: TownServices,
   ) {
-    const { hooks, controller } = world;
+    const { hooks, controller, doors } = world;
     hooks.personName.add('town', (person) => this.whoIs(person).name);
     hooks.talkTo.add('town', (person) => {
       this.talkTo(person);
       return true;
     });
-    hooks.buildingName.add('town', (site) => this.#signOf(site));
+    doors.buildingName.answer('sign', (site) => this.#signOf(site));
     hooks.spellCast.on((spell, target) => {
       if (!target) charmPeople(world.player, spell);
     });
-    hooks.door.add('town', (site) => this.#closedDoor(site));
+    doors.admits.answer('openingHours', (site) => this.#closedDoor(site));
     hooks.boardSheets.push(() => {
       const today = holidayAt(world.minutes());
       return today && t(`holiday.${today.key}.about`);
@@ -221,7 +221,7 @@ export class TownTalk {
     return town.sites
       .filter(
         (site) =>
-          this.world.hooks.ownsHouse.ask(site) ||
+          this.world.homes.owns(site) ||
           this.#isSought(site, askable) ||
           (site.building.data.buildingType < BUILDING.House1 &&
             !UNSPOKEN.includes(site.building.data.buildingType)),

@@ -69,9 +69,9 @@ export class Arena {
         },
       },
     ]);
-    const { hooks, controller, played } = world;
+    const { hooks, controller, played, doors } = world;
     const isBusy = () => this.#pit.holds || (this.#sand.busy && this.#house.scene !== null);
-    hooks.barredIn.add('event', () => (isBusy() ? t('arena.pit.exitBarred') : null));
+    doors.barredIn.answer('arena', () => (isBusy() ? t('arena.pit.exitBarred') : null));
     hooks.savedFromDeath.add('event', () => {
       if (isBusy()) this.#spare();
       else if (fights.lastStruckBy?.owner === 'watch') this.#arrest();

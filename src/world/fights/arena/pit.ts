@@ -57,7 +57,7 @@ export class Pit {
     world.hooks.wakesIn.add('event', () => (this.holds ? untilCall(this.term!, this.#now) : null));
     world.hooks.duty.add('event', () => (this.holds && this.term ? this.#duty(this.term) : null));
     world.hooks.compassMarks.push(() => this.#wayToSand());
-    world.hooks.tryBarredWay = (why) => this.#tryGate(why);
+    world.doors.tryBarredWay.answer('arena', (why) => this.#tryGate(why));
   }
 
   /** The player is in the house, and not of their own will. */

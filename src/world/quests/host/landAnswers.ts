@@ -101,7 +101,7 @@ export function landAnswers(world: WorldRuntime, sites: QuestSites, random: Rand
       }
     },
     playSound: (sound) => voice.play(sound, world.body.eye),
-    isHeld: () => world.hooks.barredIn.ask() !== null,
+    isHeld: () => world.doors.barredIn.first() !== null,
     canBeReached: () => world.controller.mode === 'exterior' && !world.hooks.inBattle(),
     discoverLocation: ({ mapId }) => void knownPlaces.add(mapId),
     discoverByNumber: (mapId) => {

@@ -1,0 +1,22 @@
+/** What features ask and tell each other, by subject. Each subject is a member of the world: `world.doors`. */
+
+import { Doors } from './doors';
+import { Homes } from './homes';
+
+export class Subjects {
+  readonly doors = new Doors();
+  readonly homes = new Homes();
+
+  // The last field: it sees those above, and none of the world's own.
+  readonly #all: readonly [string, object][] = Object.entries(this);
+
+  /** Throws if a feature has not answered what only it can. Called once all features are there. */
+  checkAnswers(): void {
+    const open = this.#all.flatMap(([subject, questions]) =>
+      Object.entries(questions)
+        .filter(([, question]) => question?.isAnswered === false)
+        .map(([name]) => `${subject}.${name}`),
+    );
+    if (open.length > 0) throw new Error(`[query] not answered: ${open.join(', ')}`);
+  }
+}
