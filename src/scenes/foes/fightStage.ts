@@ -19,6 +19,7 @@ import {
   MISSILES_ARCHIVE,
 } from '../../core/codes/textures';
 import type { PositionHolder } from '../../core/floatingOrigin';
+import { Lifetime } from '../../core/lifetime';
 import type { RandomSource } from '../../core/random';
 import type { Vec3 } from '../../core/units';
 import type { SolidWorld } from '../../physics/solidWorld';
@@ -98,8 +99,8 @@ export class FightStage implements FightGround, PositionHolder {
   /** Who plays here as well: whoever lives near them is awake. */
   otherPlayers: readonly Pick<Fighter, 'feet'>[] = [];
   seconds = 0;
-  /** The scene is gone: whoever still waits for pictures stays away. */
-  closed = false;
+  /** Ends when the player leaves the scene. Foes and things that are still loading then never come. */
+  readonly life = new Lifetime();
   /** How much worse than others the place is: its finds are better for it. */
   danger = 0;
   ways: WayFinder | null = null;
@@ -506,7 +507,7 @@ export class FightStage implements FightGround, PositionHolder {
   }
 
   release(): void {
-    this.closed = true;
+    this.life.end();
     for (const foe of [...this.foes]) this.remove(foe);
     this.piles.release();
     this.bursts.clear();

@@ -89,7 +89,7 @@ export async function populate(
     return { ...marker, entity, key: `foe${index}` };
   });
   await stage.prepare(foes.map(({ entity }) => entity.careerIndex));
-  if (stage.closed) return;
+  if (stage.life.over) return;
   // In the same moment as those who live there: whoever is gone before that has taken nothing.
   fillChests(stage, scene, { level, random, guardedAt: rules?.position ?? null });
   for (const { entity, position, yaw, key } of foes)

@@ -79,7 +79,7 @@ export class RoadParty {
       stage.prepare([trip.row.foe]),
       stage.stage.art.showArchives(members.map(({ archive }) => archive)),
     ]);
-    if (stage.closed) return null;
+    if (stage.life.over) return null;
     const party = new RoadParty(trip, stage, land);
     const walked = walkedBy(trip, minutes());
     for (const [place, member] of members.entries()) party.#add(place, member, walked);

@@ -165,7 +165,7 @@ export async function loadFoes(stage: FightStage, raw: Loose, anchor: Vec3): Pro
     stage.prepare(foes.map(({ entity }) => entity.careerIndex)),
     stage.stage.art.showArchives(foes.flatMap(({ archive }) => archive ?? [])),
   ]);
-  if (stage.closed) return;
+  if (stage.life.over) return;
   const fighters = new Map<string, Fighter>([['player', stage.player]]);
   for (const { saved, entity, feet, archive } of foes) {
     const foe = stage.add(entity, {

@@ -78,7 +78,7 @@ export class TownWatch {
 /** A guard who stands or walks there draws against the player; null for whoever carries no weapon. */
 export async function armGuard(stage: FightStage, guard: Creature, level: number): Promise<Foe | null> {
   await stage.stage.art.showArchives([GUARD_ARCHIVE]);
-  if (stage.closed || guard.dead || !guard.takesArms) return null;
+  if (stage.life.over || guard.dead || !guard.takesArms) return null;
   const { feet, yaw } = guard;
   guard.takesArms();
   const foe = comesFor(stage, [...feet], yaw, level);
@@ -90,7 +90,7 @@ export async function armGuard(stage: FightStage, guard: Creature, level: number
 export async function huntPlayer(stage: FightStage, at: Whereabouts, most: number): Promise<void> {
   const near = stage.stage.creatures.near(stage.player.feet, NEAR).filter(({ takesArms }) => takesArms);
   let come = 0;
-  for (let tries = 0; tries < most * 3 && come < most && !stage.closed; tries++) {
+  for (let tries = 0; tries < most * 3 && come < most && !stage.life.over; tries++) {
     const guard = near.shift();
     const foe = guard ? await armGuard(stage, guard, at.level) : await sendGuard(stage, at);
     if (!foe) continue;
@@ -109,7 +109,7 @@ function comesFor(stage: FightStage, feet: MutableVec3, yaw: number, level: numb
 /** A guard comes round a corner; null where there is none to come round. Whoever sends one says on whose side. */
 export async function sendGuard(stage: FightStage, at: Whereabouts): Promise<Foe | null> {
   await stage.stage.art.showArchives([GUARD_ARCHIVE]);
-  const spot = stage.closed ? null : openSpot(stage, at, NEAR, FAR);
+  const spot = stage.life.over ? null : openSpot(stage, at, NEAR, FAR);
   if (!spot) return null;
   const { feet } = stage.player;
   return comesFor(stage, spot, Math.atan2(feet[0] - spot[0], feet[2] - spot[2]), at.level);

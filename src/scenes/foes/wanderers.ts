@@ -94,7 +94,7 @@ export class Wanderers {
     while (band.length < count) band.push(createFoe(leader.careerIndex, at.level, random, leader.grown));
     let first: Foe | null = null;
     for (const entity of band) {
-      if (stage.closed) break;
+      if (stage.life.over) break;
       const spot = openSpot(stage, at, NEAR, FAR);
       if (!spot) continue;
       const { feet } = stage.player;
@@ -140,7 +140,7 @@ export async function ambush(stage: FightStage, place: EncounterPlace, level: nu
   const spot = search.find({ minDistance: 3, maxDistance: 9, lineOfSightCheck: false });
   if (!spot) return null;
   await stage.prepare([entity.careerIndex]);
-  if (stage.closed) return null;
+  if (stage.life.over) return null;
   const yaw = Math.atan2(x - spot[0], z - spot[2]);
   const foe = stage.add(entity, { feet: spot, yaw, owner: 'wanderer' });
   foe.ai.struckBy(player, 0, stage);

@@ -120,7 +120,7 @@ export class LyingLights {
     this.#stage = stage;
     this.#burned = this.world.clock.ownMinutes;
     void this.fights.peopled.then(() => {
-      if (!stage || this.#stage !== stage || stage.closed) return;
+      if (!stage || this.#stage !== stage || stage.life.over) return;
       for (const pile of stage.piles.ofOwner(DROPPED))
         for (const item of pile.items)
           if (item.alight && !this.#lying.some((lying) => lying.item === item)) this.#kindle(pile, item);

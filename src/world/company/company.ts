@@ -170,7 +170,7 @@ export class Company {
     companion.coming = true;
     await stage.stage.art.showArchives([archive]);
     companion.coming = false;
-    if (stage.closed || !this.#companions.includes(companion)) return;
+    if (stage.life.over || !this.#companions.includes(companion)) return;
     const spot = companion.beginsAt ?? this.#spot();
     companion.beginsAt = null;
     if (!spot) return;

@@ -336,7 +336,7 @@ export class Breach {
     const body = breachBody(player.level);
     await stage.prepare([body, FOE.Sorceror, FOE.Monk]);
     this.#coming = false;
-    if (stage.closed) return;
+    if (stage.life.over) return;
     const { random } = stage;
     if (isLordMissing()) {
       const lord = createFoe(body, player.level, random);

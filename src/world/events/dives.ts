@@ -29,7 +29,7 @@ export function sendDivers(world: WorldRuntime, fights: Fights, camps: HideoutCa
     // Those whom the player has met there before come back with the place.
     await fights.peopled;
     await stage.prepare([...DIVERS]);
-    if (stage.closed || stage.foes.some(({ site }) => site === band.key)) return;
+    if (stage.life.over || stage.foes.some(({ site }) => site === band.key)) return;
     const posts = [...inner.markers()].filter(({ what }) => what.kind === 'foe');
     // They have come some way, and are not yet at the end.
     const middle = Math.floor(posts.length / 2);

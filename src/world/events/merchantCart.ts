@@ -68,7 +68,7 @@ export class MerchantCart {
     const archive = foeArchive(FOE.Horse);
     if (art.data.mesh(WAGON_MODELS.wagon).indices.length === 0) return null;
     await Promise.all([art.showArchives([archive]), art.prepareModels(Object.values(WAGON_MODELS))]);
-    if (party.stage.closed || !party.last) return null;
+    if (party.stage.life.over || !party.last) return null;
     const figure = art.renderer.createFigure(archive);
     return new MerchantCart(world, party, ground, figure, new WagonBody(art, ground, null));
   }

@@ -198,7 +198,7 @@ export class Raids {
     try {
       const id = pick(stage.random, RAIDERS[kind]);
       await stage.prepare([id]);
-      const spot = stage.closed ? null : this.fights.cornerNear();
+      const spot = stage.life.over ? null : this.fights.cornerNear();
       if (!spot) return;
       const [x, , z] = this.world.body.pos;
       const yaw = Math.atan2(x - spot[0], z - spot[2]);

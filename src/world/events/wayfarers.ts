@@ -159,7 +159,7 @@ export class Wayfarers {
     this.#follow(minutes);
     for (const [key, party] of this.#parties) this.#keepFire(key, party, party.rests);
     for (const [key, party] of this.#parties) {
-      if (!party.stage.closed && party.head && party.distanceTo(world.body.pos) < GONE) this.#meet(party);
+      if (!party.stage.life.over && party.head && party.distanceTo(world.body.pos) < GONE) this.#meet(party);
       else this.#leave(key, party);
     }
     if (world.controller.mode !== 'exterior' || !this.fights.stage) return;

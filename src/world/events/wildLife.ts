@@ -108,7 +108,7 @@ export class WildLife {
       .slice(0, band);
     await stage.prepare(foes.map(({ id }) => id));
     this.#coming.delete(key);
-    if (stage.closed) return;
+    if (stage.life.over) return;
     for (const { id, position } of foes) {
       const entity = createFoe(id, player.level, random);
       const yaw = random() * Math.PI * 2;

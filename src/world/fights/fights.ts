@@ -193,13 +193,9 @@ export class Fights implements FightHost, OwnFight {
     this.#watch = inner ? null : new TownWatch(stage);
     this.#hunt = inner ? null : new StreetHunt(stage);
     this.#sceneKey = inner?.plan.key ?? 'exterior';
-    const forget = world.origin.register(stage);
-    this.#closing = () => {
-      forget();
-      stage.release();
-    };
+    stage.life.onEnd(world.origin.register(stage));
     // Whoever stood on a ship comes back to her deck, and not to the bed of the sea.
-    const footing = inner ? null : world.until(() => stage.closed || world.hooks.footing());
+    const footing = inner ? null : world.until(() => stage.life.over || world.hooks.footing());
     const lives = async () => {
       await (this.#memory.bringBack(this.#sceneKey, stage, footing) ??
         populate(stage, scene, foesLevelFor(world.player, stage.danger), this.minutes()));
@@ -208,7 +204,7 @@ export class Fights implements FightHost, OwnFight {
     this.peopled = lives()
       .catch((error: unknown) => console.warn('[foes] nobody came:', error))
       .then(() => {
-        if (!stage.closed) this.#isPeopled = true;
+        if (!stage.life.over) this.#isPeopled = true;
       });
     if (inner?.mode === 'dungeon') void this.#learnWays(stage, inner);
   }
@@ -216,13 +212,11 @@ export class Fights implements FightHost, OwnFight {
   async #learnWays(stage: FightStage, inner: InnerScene): Promise<void> {
     try {
       const ways = await this.navigation.waysOf(inner);
-      if (!stage.closed) stage.ways = ways;
+      if (!stage.life.over) stage.ways = ways;
     } catch (error) {
       console.warn('[navmesh] the foes feel their way:', error);
     }
   }
-
-  #closing: (() => void) | null = null;
 
   readonly #whereabouts = (): Whereabouts => {
     const { world } = this;
@@ -277,7 +271,7 @@ export class Fights implements FightHost, OwnFight {
     const spot = inside
       ? [...(inner?.markers() ?? [])].filter(({ what }) => what.kind === 'foe').at(-1)?.position
       : openSpot(stage, this.#whereabouts(), 24, 44);
-    if (!spot || stage.closed) return null;
+    if (!spot || stage.life.over) return null;
     const [x, , z] = this.player.feet;
     const yaw = Math.atan2(x - spot[0], z - spot[2]);
     const foe = stage.add(createFoe(id, level, stage.random), { feet: spot, yaw, owner: 'revenant' });
@@ -287,8 +281,7 @@ export class Fights implements FightHost, OwnFight {
 
   #leave(): void {
     this.#remember();
-    this.#closing?.();
-    this.#closing = null;
+    this.#stage?.release();
     this.#stage = null;
     this.#wanderers = null;
     this.#watch = null;

@@ -53,7 +53,7 @@ export class FoeMemory {
     if (!('foes' in kept)) return null;
     const comeBack = async () => {
       await footing;
-      if (!stage.closed) await loadFoes(stage, kept, anchor());
+      if (!stage.life.over) await loadFoes(stage, kept, anchor());
     };
     return comeBack();
   }

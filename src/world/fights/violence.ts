@@ -77,7 +77,7 @@ export class Violence {
       return;
     }
     void stage.stage.art.showArchives([EFFECTS_ARCHIVE]).then(() => {
-      if (!stage.closed) stage.bursts.show(EFFECT.blood, middle, 0.6);
+      if (!stage.life.over) stage.bursts.show(EFFECT.blood, middle, 0.6);
     });
     victim.health -= damage;
     if (victim.health > 0) creature.struck(false);

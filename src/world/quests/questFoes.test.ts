@@ -3,6 +3,8 @@ import { Answers } from '../../core/answers';
 import { Emitter } from '../../core/emitter';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { FoeOrders } from '../../quests/questHost';
+import type { FightStage } from '../../scenes/foes/fightStage';
+import { testFight } from '../../scenes/foes/testFights';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { QuestFoes } from './questFoes';
@@ -12,6 +14,19 @@ test.each([
   { sent: 'the dead of the capital', quest: 'S0000977', level: 12, comes: true },
   { sent: 'whoever an errand is about', quest: 'M0B00Y00', level: 1, comes: true },
 ])('$sent after a player of level $level: $comes', ({ quest, level, comes }) => {
+  expect(foesOf(quest, level, null).answers.spawnFoes(ORDERS, 1)).toBe(comes);
+});
+
+const ORDERS: FoeOrders = {
+  ref: { uid: 1, symbol: '_wraith' },
+  kind: 23,
+  restrained: false,
+  team: 0,
+  infighting: false,
+  spells: [],
+};
+
+function foesOf(quest: string, level: number, stage: FightStage | null): QuestFoes {
   const events = { played: new Emitter(), foeStruck: new Emitter(), foeDied: new Emitter() };
   const world = {
     ...events,
@@ -20,8 +35,26 @@ test.each([
     body: { pos: [0, 0, 0] },
     hooks: { ...events, speakToFoe: new Answers(), raidSpots: () => [[0, 0, 0]] },
   } as unknown as WorldRuntime;
-  const engine = { getQuest: () => ({ definition: { key: quest } }) } as unknown as QuestEngine;
-  const foes = new QuestFoes(world, { stage: null } as unknown as Fights, () => engine);
-  const orders = { ref: { uid: 1, symbol: '_wraith' }, kind: 23 } as unknown as FoeOrders;
-  expect(foes.answers.spawnFoes(orders, 1)).toBe(comes);
+  const found = { definition: { key: quest }, getFoe: () => null, resources: new Map() };
+  const engine = { getQuest: () => found } as unknown as QuestEngine;
+  return new QuestFoes(world, { stage } as unknown as Fights, () => engine);
+}
+
+test.each<[string, (foes: QuestFoes, takeDown: () => void) => void, readonly string[]]>([
+  ['does nothing', () => {}, ['free', 'free']],
+  ['removes them', ({ answers }) => answers.removeFoes(ORDERS.ref), []],
+  ['takes their place down', (_, takeDown) => takeDown(), []],
+  [
+    'tells them to wait',
+    ({ answers }) => answers.commandFoes({ ...ORDERS, restrained: true }),
+    ['waits', 'waits'],
+  ],
+  ['kills them', ({ answers }) => answers.killFoes(ORDERS.ref), ['killed', 'killed']],
+])('while foes are loading, their quest %s', async (_, meanwhile, expected) => {
+  const { stage } = testFight();
+  const foes = foesOf('', 1, stage);
+  const { takeDown } = foes.place(ORDERS, 2, { position: [0, 0, 0], yaw: 0 });
+  meanwhile(foes, takeDown);
+  await new Promise((done) => setTimeout(done));
+  expect(stage.foes.map(({ stance, entity }) => (entity.health > 0 ? stance : 'killed'))).toEqual(expected);
 });

@@ -3,6 +3,7 @@
 import hauntsSource from '../../../data/tables/haunts.csv?raw';
 import type { Fighter } from '../../combat/battlefield';
 import { isDown } from '../../combat/battlefield';
+import type { Lifetime } from '../../core/lifetime';
 import { seededRandom } from '../../core/random';
 import { readTable, text, whole } from '../../core/table';
 import type { Vec3 } from '../../core/units';
@@ -34,6 +35,15 @@ export interface PutUp {
   isBusy?(): boolean;
 }
 
+/** Foes that were ordered, and whose pictures are still loading. */
+interface Coming {
+  /** The latest ones that the quest has given. */
+  orders: FoeOrders;
+  /** The quest has killed them meanwhile. */
+  areKilled: boolean;
+  readonly life: Lifetime;
+}
+
 /** The floor or the ground near a height; null over a pit, on a wall or in deep water. */
 function floorAt(collider: ColliderQueries, [x, y, z]: Vec3): number | null {
   const below = collider.raycast([x, y + STEP, z], [0, -1, 0], STEP * 2);
@@ -50,6 +60,7 @@ export class QuestFoes {
   readonly #spells = new WeakMap<Foe, number>();
   /** Who has not noticed the player yet, and for how long. */
   readonly #unaware = new Map<Foe, number>();
+  readonly #coming = new Set<Coming>();
   /** Places on a deck that were given away. */
   #aboard = 0;
   readonly #undo: (() => void)[];
@@ -113,15 +124,22 @@ export class QuestFoes {
     return this.#of(ref).filter(({ dead }) => !dead);
   }
 
+  #comingOf({ uid, symbol }: QuestRef): readonly Coming[] {
+    return [...this.#coming].filter(({ orders: { ref } }) => ref.uid === uid && ref.symbol === symbol);
+  }
+
   readonly answers: FoeAnswers = {
     spawnFoes: (orders, count) => this.#spawn(orders, count),
     removeFoes: (ref) => {
+      for (const { life } of this.#comingOf(ref)) life.end();
       for (const foe of this.#livingOf(ref)) this.fights.stage?.remove(foe);
     },
     killFoes: (ref) => {
+      for (const coming of this.#comingOf(ref)) coming.areKilled = true;
       for (const { entity } of this.#livingOf(ref)) entity.health = 0;
     },
     commandFoes: (orders) => {
+      for (const coming of this.#comingOf(orders.ref)) coming.orders = orders;
       for (const foe of this.#livingOf(orders.ref)) this.#command(foe, orders);
     },
     foeCarries: (ref, item, thing) => {
@@ -130,6 +148,7 @@ export class QuestFoes {
       if (carrier) (carrier.pile?.items ?? carrier.loot).push({ ...item, quest: thing });
     },
     freeFoes: (uid) => {
+      for (const { orders, life } of this.#coming) if (orders.ref.uid === uid) life.end();
       for (const foe of this.living) if (foe.quest?.uid === uid) this.#release(foe);
     },
   };
@@ -159,12 +178,14 @@ export class QuestFoes {
       return { at: [x + Math.sin(aside) * away, y, z + Math.cos(aside) * away] as const, yaw };
     };
     // The quest knows how many wait here, and puts them up again at the next visit.
-    const group = this.#bring(orders, count, around, false);
+    const group: Foe[] = [];
+    const life = this.#bring(orders, count, around, group);
     return {
       // Whoever has their evening somewhere else finishes the fight first.
       isBusy: () => group.some((foe) => foe.ai.target !== null && this.living.includes(foe)),
       // The fallen lie where they fell.
       takeDown: () => {
+        life?.end();
         for (const foe of group) if (!foe.dead && foe.owner === 'quest') this.fights.stage?.remove(foe);
       },
     };
@@ -223,36 +244,44 @@ export class QuestFoes {
     }
   }
 
+  /**
+   * Puts foes up as soon as their pictures are loaded, unless the lifetime that is returned has ended by then. Those of a
+   * `group`, which they join, wait for the player and are not saved.
+   */
   #bring(
     orders: FoeOrders,
     count: number,
     spot: (number: number) => { readonly at: Vec3; readonly yaw: number },
-    saved = true,
-  ): readonly Foe[] {
-    const { ref, kind } = orders;
+    group: Foe[] | null = null,
+  ): Lifetime | null {
     const { stage } = this.fights;
-    const group: Foe[] = [];
-    if (!stage) return group;
+    if (!stage) return null;
+    const { ref, kind } = orders;
+    const life = stage.life.part();
+    const coming: Coming = { orders, areKilled: false, life };
+    this.#coming.add(coming);
+    life.onEnd(() => this.#coming.delete(coming));
     const random = seededRandom(Math.floor(Math.random() * 0xffffffff));
     const level = this.world.player.level;
-    void stage.prepare([kind]).then(() => {
-      if (stage.closed) return;
+    void life.after(stage.prepare([kind]), () => {
+      life.end();
       const { wounds = [] } = this.engine().getQuest(ref.uid)?.getFoe(ref.symbol) ?? {};
       for (let number = 0; number < count; number++) {
         const { at, yaw } = spot(number);
         const foe = stage.add(createFoe(kind, level, random), { feet: at, yaw, owner: 'quest', quest: ref });
-        foe.saved = saved;
-        if (!saved) {
+        foe.saved = group === null;
+        if (group) {
           foe.entity.health = Math.ceil(foe.entity.maxHealth * (wounds[number] ?? 1));
           foe.ai.calmed = true;
           this.#unaware.set(foe, UNAWARE);
         }
         this.#equip(foe.loot, ref);
-        this.#command(foe, orders);
-        group.push(foe);
+        this.#command(foe, coming.orders);
+        if (coming.areKilled) foe.entity.health = 0;
+        group?.push(foe);
       }
     });
-    return group;
+    return life;
   }
 
   /** From now on it is like any other. */

@@ -128,7 +128,7 @@ export class Diving {
     const life = suited[Math.floor(stage.random() * suited.length)];
     if (!life) return;
     await stage.prepare([life.foe]);
-    if (stage.closed) return;
+    if (stage.life.over) return;
     const feet = this.#point(baked, x, Math.max(bed / 2, -6), z);
     const foe = stage.add(createFoe(life.foe, world.player.level, stage.random), {
       feet,

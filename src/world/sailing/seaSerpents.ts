@@ -139,7 +139,7 @@ export class SeaSerpents {
     this.#searched = stage;
     void this.fights.peopled.then(() => {
       const foe = stage.foes.find(({ key, dead }) => key.startsWith(KEY) && !dead);
-      if (!foe || stage.closed || this.#foe) return;
+      if (!foe || stage.life.over || this.#foe) return;
       stage.mercy.release(foe);
       this.#begin(foe, stage);
       const { health, maxHealth } = foe.entity;
@@ -189,7 +189,7 @@ export class SeaSerpents {
     this.#stirs = null;
     if (!stage) return;
     await stage.prepare([FOE.SeaSerpent]);
-    if (stage.closed || this.#foe) return;
+    if (stage.life.over || this.#foe) return;
     const { player } = this.world;
     const entity = createFoe(FOE.SeaSerpent, player.level, stage.random);
     entity.stature = STATURE;

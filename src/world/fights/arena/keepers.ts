@@ -63,7 +63,7 @@ export class Keepers {
     this.#escort = this.#cell && this.#makeEscort(this.#cell);
     if (!stage) return;
     await stage.stage.art.showArchives([GUARD_ARCHIVE]);
-    if (stage.closed) return;
+    if (stage.life.over) return;
     const { position } = scene.arrival(0);
     for (const side of POSTS) {
       const post: Vec3 = [position[0] + side, position[1], position[2]];

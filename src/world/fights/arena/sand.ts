@@ -67,7 +67,7 @@ export class Sand {
     this.#calls = true;
     await Promise.all([stage.prepare([id]), stage.stage.art.showArchives([ITEM_WORLD_ARCHIVE])]);
     this.#calls = false;
-    if (stage.closed) return null;
+    if (stage.life.over) return null;
     const { position, yaw } = this.house.mark(scene, OTHER_SIDE);
     const foe = stage.add(createFoe(id, level, stage.random), { feet: position, yaw, owner: 'arena' });
     foe.ai.struckBy(player, 0, stage);

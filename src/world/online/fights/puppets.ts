@@ -122,7 +122,7 @@ export class Puppets {
     } finally {
       this.#coming.delete(name);
     }
-    if (stage.closed || stage.foes.some(({ key }) => key === name)) return;
+    if (stage.life.over || stage.foes.some(({ key }) => key === name)) return;
     const entity = createFoe(kind, level);
     if (most > 0) entity.maxHealth = entity.health = most;
     if (title !== '') entity.name = title;

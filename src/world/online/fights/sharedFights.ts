@@ -94,7 +94,7 @@ export class SharedFights {
   }
 
   #leave(): void {
-    if (this.#stage && !this.#stage.closed) this.#puppets?.end();
+    if (this.#stage && !this.#stage.life.over) this.#puppets?.end();
     this.#doors?.end();
     this.#stage = null;
     this.#isPeopled = false;
@@ -108,7 +108,7 @@ export class SharedFights {
   /** Once a frame; `seconds` since the last one. */
   update(seconds: number): void {
     const { stage } = this.fights;
-    if (!stage || stage.closed || !this.#isShared) return;
+    if (!stage || stage.life.over || !this.#isShared) return;
     const puppets = this.#stage === stage && this.#puppets ? this.#puppets : this.#enter(stage);
     const { client } = this;
     const corner = roomCorner(this.world, this.#corner);
@@ -138,7 +138,7 @@ export class SharedFights {
     this.#fighters.delete(id);
     const puppets = this.#puppets;
     if (this.#stage) this.#stage.otherPlayers = [];
-    if (puppets && !this.#inDungeon && !this.#stage?.closed)
+    if (puppets && !this.#inDungeon && !this.#stage?.life.over)
       for (const foe of puppets.ownedBy(id)) this.#inherit(puppets, foe);
   }
 
@@ -220,7 +220,7 @@ export class SharedFights {
   /** Null as long as not all have come who live here. */
   get kept(): Loose | null {
     const stage = this.#stage;
-    if (!stage || stage.closed || !this.#isPeopled) return null;
+    if (!stage || stage.life.over || !this.#isPeopled) return null;
     const foes = stage.foes.filter(isShared).map((foe) => newsOf(foe, foe.key, this.#corner));
     return { foes, moved: this.#doors?.moved ?? [] };
   }
@@ -247,7 +247,7 @@ export class SharedFights {
   #take(from: string, data: Loose, whole: boolean): void {
     const puppets = this.#puppets;
     const stage = this.#stage;
-    if (!puppets || !stage || stage.closed || !this.#isShared) return;
+    if (!puppets || !stage || stage.life.over || !this.#isShared) return;
     const told = readFoeNews(data['foes']);
     if (whole) {
       const known = new Set(told.map(({ name }) => name));
@@ -274,7 +274,7 @@ export class SharedFights {
 
   #hearAct(from: string, { k, to, id, lost, rows }: Loose): void {
     const stage = this.#stage;
-    if (!stage || stage.closed || !this.#isShared) return;
+    if (!stage || stage.life.over || !this.#isShared) return;
     if (k === 'moved') this.#doors?.obey(rows);
     if (to !== this.client.id || (k !== 'hurt' && k !== 'blow')) return;
     const foe = stage.foes.find((one) => !one.dead && this.#nameOf(one) === id);

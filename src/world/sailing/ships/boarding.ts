@@ -169,7 +169,7 @@ export class Boarding {
       stage.prepare([...foes, ...friends].map(({ entity }) => entity.careerIndex)),
       stage.stage.art.showArchives([sailor]),
     ]);
-    if (stage.closed || this.#fight !== fight) return;
+    if (stage.life.over || this.#fight !== fight) return;
     const deck = deckOf(fight);
     for (const { entity, at } of foes) fight.foes.push(this.#stand(stage, deck, entity, at));
     fight.captain = fight.foes[0] ?? null;
@@ -223,7 +223,7 @@ export class Boarding {
     if (stage === this.#seen) return;
     this.#seen = stage;
     void this.fights.peopled.then(() => {
-      if (this.on || !stage || stage.closed) return;
+      if (this.on || !stage || stage.life.over) return;
       for (const foe of [...stage.foes]) if (foe.owner === 'boarding') stage.remove(foe);
     });
   }
@@ -306,7 +306,7 @@ export class Boarding {
     this.#fight = fight;
     // They come back to the decks that now lie there.
     void fights.peopled.then(() => {
-      if (stage.closed || this.#fight !== fight) return;
+      if (stage.life.over || this.#fight !== fight) return;
       const found = (list: unknown): Foe[] =>
         stage.foes.filter(({ key }) => Array.isArray(list) && list.includes(key));
       fight.foes.push(...found(saved['foes']));
