@@ -179,7 +179,7 @@ function gameKeys(): (() => void)[] {
     }),
     input.onPressed('screenshot', () => takeScreenshot(() => say(t('menu.shots.taken')))),
     input.onPressed('quickLoad', () => {
-      if (saveGame.keptElsewhere) say(t('pause.loadRareziLocked'));
+      if (saveGame.usesExternalStore) say(t('pause.loadRareziLocked'));
       else if (!anyWindowOpen())
         void askToLoad().then((yes) => (yes ? load(saveGame.quickSlot()) : undefined));
     }),

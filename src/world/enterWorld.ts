@@ -17,6 +17,7 @@ import { Hud } from '../ui/hud/hud';
 import { HurtFlash } from '../ui/hud/hurtFlash';
 import type { PartyMember } from '../ui/hud/partyPanel';
 import { paintVials } from '../ui/skin/vials';
+import { Autosave } from './autosave';
 import { CarriedLight } from './character/carriedLight';
 import { Curses } from './character/curses';
 import { allowsCheckpoint, DeathCheckpoint } from './character/deathCheckpoint';
@@ -71,7 +72,6 @@ import { Diving } from './sailing/diving';
 import { Sailing } from './sailing/sailing';
 import { SeaGardens } from './sailing/seaGardens';
 import { Shoals } from './sailing/shoals';
-import { SelfKeeping } from './selfKeeping';
 import { Soundscape } from './soundscape';
 import { standPlayer } from './standPlayer';
 import { Bank } from './towns/bank';
@@ -247,7 +247,7 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
   );
   // After the saves, so that it ends before them: whoever leaves the shared world is kept there first.
   if (online) features.add(online);
-  const kept = online || start.test ? null : features.add(new SelfKeeping(world, quests));
+  const autosave = online || start.test ? null : features.add(new Autosave(world, quests));
   const end = () => {
     features.end();
     world.close();
@@ -277,7 +277,7 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
       },
     });
     online?.begin();
-    kept?.begin(!start.save);
+    autosave?.begin(!start.save);
   } catch (error) {
     end();
     throw error;

@@ -24,10 +24,10 @@ export interface WorldSaves {
   end(): void;
 }
 
-/** What the list of saves tells of a character; `life` is theirs alone. */
+/** What the list of saves shows of a character. `life` tells characters of the same name apart. */
 export function summaryOf(
   character: Entity,
-): Pick<SaveSummary, 'name' | 'level' | 'gold' | 'life' | 'looks'> {
+): Pick<SaveSummary, 'name' | 'level' | 'gold' | 'looks'> & { readonly life: string } {
   const { name, level, gold, race, gender, face = 0 } = character;
   const life = textSeed(birthmarksOf(character)).toString(36);
   return { name, level, gold, life, looks: { race, gender, face } };

@@ -4,13 +4,13 @@ import { reportLoaded } from '../../systems/pageReport';
 import { pageStorage } from '../../systems/pageStorage';
 import { saveGame } from '../../systems/saves/saveGame';
 import { saveSections } from '../../systems/saves/saveSections';
+import { QUICK_SAVE_SLOT } from '../../systems/saves/saveSlots';
 import { capturePendingScreenshot } from '../../systems/saves/thumbnail';
 
-const SLOT = 1;
 const LENGTH = 400_000;
 
 export function show(stage: HTMLElement): void {
-  const before = saveGame.slots.read(SLOT);
+  const before = saveGame.slots.read(QUICK_SAVE_SLOT);
   let count = before.ok ? Number(before.save.sections['count']) : 0;
   saveSections.register({ key: 'count', moments: {}, write: () => count, load: () => {} });
   // Every letter tells which save it belongs to.
@@ -21,7 +21,14 @@ export function show(stage: HTMLElement): void {
     load: () => {},
   });
   saveGame.begin({
-    summary: () => ({ name: `Save ${count}`, level: count, place: 'Here', gold: count, minutes: count }),
+    summary: () => ({
+      name: `Save ${count}`,
+      level: count,
+      place: 'Here',
+      gold: count,
+      minutes: count,
+      life: 'lab',
+    }),
   });
   const canvas = document.createElement('canvas');
   stage.append(canvas);
@@ -31,7 +38,7 @@ export function show(stage: HTMLElement): void {
     // Pictures come three frames after their save: some do in time, and some never.
     if (Math.random() < 0.4) return;
     count++;
-    const result = saveGame.save(SLOT);
+    const result = saveGame.quickSave();
     if (!result.ok) throw new Error(result.reason);
     reportLoaded({ saves: count });
   };

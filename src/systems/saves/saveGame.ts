@@ -3,6 +3,8 @@
 import { type PageStorage, pageStorage } from '../pageStorage';
 import { type SaveBody, type SaveSections, saveSections } from './saveSections';
 import {
+  type OwnKind,
+  ownKindOf,
   QUICK_SAVE_SLOT,
   type Save,
   type SaveInfo,
@@ -14,7 +16,7 @@ import { requestScreenshot } from './thumbnail';
 
 /** What the running game tells the saves. */
 export interface SaveHost {
-  summary(): SaveSummary;
+  summary(): SaveSummary & { readonly life: string };
   /** A text key that says why saving is not possible just now, or nothing. */
   refusal?(): string | undefined;
   /** Keeps this game instead of the slots: a character of the shared world has its one save there. */
@@ -26,18 +28,27 @@ export type SaveResult =
   /** `reason` is a text key. */
   | { readonly ok: false; readonly reason: string };
 
-/** How many saves the game keeps by itself for each character, and the first slot that it takes for them. */
-const KEPT = 3;
-const FIRST_KEPT = 1001;
+/** Where a save goes. An entry is a save that the player has agreed to replace. */
+export type SaveTarget = 'quick' | 'new' | SlotEntry;
+
+const AUTOSAVE_SLOTS = 3;
+/** What the game writes by itself has high numbers, so that the player's own saves count from 1. */
+const FIRST_AUTOSAVE_SLOT = 1001;
+const FIRST_OTHER_QUICK_SLOT = 501;
+
+/** The game that is played now. */
+interface Played {
+  readonly host: SaveHost;
+  /** Where this character's quick save goes, and its autosaves, the oldest first. Null until looked up. */
+  slots: Readonly<Record<OwnKind, readonly number[]>> | null;
+  isAutosaving: boolean;
+}
 
 export class SaveGame {
   readonly slots: SaveSlots;
-  /** Where the next save that nobody asks for goes: the oldest one's slot comes first. */
-  private own: number[] = [];
-  private keeping = false;
   /** What the player would lose by leaving now. */
   lastSave: SaveInfo | undefined;
-  private host: SaveHost | undefined;
+  private played: Played | undefined;
 
   constructor(
     storage: PageStorage,
@@ -46,37 +57,42 @@ export class SaveGame {
     this.slots = new SaveSlots(storage);
   }
 
-  /** The game begins; the answer ends it. */
+  /** Begins a game. Returns the function that ends it. */
   begin(host: SaveHost): () => void {
-    this.host = host;
+    const played: Played = { host, slots: null, isAutosaving: false };
+    this.played = played;
     this.lastSave = undefined;
-    // Those of whoever was played before.
-    this.own = [];
     this.sections.begin();
     return () => {
-      if (this.host === host) this.host = undefined;
+      if (this.played === played) this.played = undefined;
     };
   }
 
   get running(): boolean {
-    return this.host !== undefined;
+    return this.played !== undefined;
   }
 
-  /** The game that runs is not kept in a slot, and no slot can be loaded into it. */
-  get keptElsewhere(): boolean {
-    return this.host?.keep !== undefined;
+  /** The running game is not kept in a slot, and no slot can be loaded into it. */
+  get usesExternalStore(): boolean {
+    return this.played?.host.keep !== undefined;
   }
 
-  save(slot: number): SaveResult {
-    const refusal = this.host ? this.host.refusal?.() : 'menu.save.notHereWhy';
-    if (!this.host || refusal !== undefined) return { ok: false, reason: refusal ?? 'menu.save.notHereWhy' };
+  save(target: SaveTarget): SaveResult {
+    const { played, sections } = this;
+    const refusal = played ? played.host.refusal?.() : 'menu.save.notHereWhy';
+    if (!played || refusal !== undefined) return { ok: false, reason: refusal ?? 'menu.save.notHereWhy' };
+    const { host } = played;
     try {
-      const { host, sections } = this;
-      const info = host.keep
-        ? host.keep(host.summary(), sections.write())
-        : this.slots.write(slot, host.summary(), sections.write());
+      const summary = host.summary();
+      if (host.keep) {
+        this.lastSave = host.keep(summary, sections.write());
+        return { ok: true, info: this.lastSave };
+      }
+      const slot = this.slotFor(target, played, summary.life);
+      const mark = target === 'quick' ? { quick: true as const } : {};
+      const info = this.slots.write(slot, summary, sections.write(), mark);
       this.lastSave = info;
-      if (!host.keep) requestScreenshot(slot, info.stamp);
+      requestScreenshot(slot, info.stamp);
       return { ok: true, info };
     } catch (error) {
       console.error('[save] the save could not be written:', error);
@@ -85,12 +101,77 @@ export class SaveGame {
   }
 
   quickSave(): SaveResult {
-    return this.save(QUICK_SAVE_SLOT);
+    return this.save('quick');
   }
 
-  /** Saves of the character that is played, the newest first. */
+  /**
+   * Chooses the slot for every save of the running game. None that holds another character's save, one that the player has
+   * named, or one that is still being written: only the player's own choice replaces those.
+   */
+  private slotFor(target: SaveTarget | 'auto', played: Played, life: string): number {
+    const { slots } = this;
+    if (target === 'new') return slots.freeSlot();
+    // The save that the player saw may be gone meanwhile.
+    if (typeof target === 'object') return slots.isUnchanged(target) ? target.slot : slots.freeSlot();
+    const mayReplace = (slot: number) => {
+      const info = slots.summary(slot);
+      return info ? info.life === life && ownKindOf({ slot, info }) === target : slots.isFree(slot);
+    };
+    const known = played.slots?.[target][0];
+    if (known !== undefined && mayReplace(known)) return known;
+    played.slots = this.ownSlots(life);
+    return played.slots[target][0]!;
+  }
+
+  /** Looks up early where the game's own saves go. This reads every save: call it when no frame has to wait. */
+  findOwnSlots(): void {
+    if (this.played) this.played.slots = this.ownSlots(this.played.host.summary().life);
+  }
+
+  private ownSlots(life: string): Readonly<Record<OwnKind, readonly number[]>> {
+    const { slots } = this;
+    const own = slots.list().filter(({ slot, info }) => info?.life === life && !slots.isWriting(slot));
+    const slotsOf = (kind: OwnKind) =>
+      own.filter((entry) => ownKindOf(entry) === kind).map(({ slot }) => slot);
+    const auto = slotsOf('auto').slice(0, AUTOSAVE_SLOTS).reverse();
+    const free: number[] = [];
+    while (free.length + auto.length < AUTOSAVE_SLOTS)
+      free.push(slots.freeSlot((free.at(-1) ?? FIRST_AUTOSAVE_SLOT - 1) + 1));
+    const quick = slotsOf('quick').slice(0, 1);
+    if (quick.length === 0)
+      quick.push(slots.isFree(QUICK_SAVE_SLOT) ? QUICK_SAVE_SLOT : slots.freeSlot(FIRST_OTHER_QUICK_SLOT));
+    return { quick, auto: [...free, ...auto] };
+  }
+
+  /** Writes an autosave. False if that is not possible now, or if the last one is still being written. */
+  async autosave(): Promise<boolean> {
+    const { played, sections } = this;
+    if (!played || played.isAutosaving) return false;
+    const { host } = played;
+    if (host.keep || host.refusal?.() !== undefined) return false;
+    played.isAutosaving = true;
+    try {
+      const summary = host.summary();
+      const slot = this.slotFor('auto', played, summary.life);
+      const info = await this.slots.writeLater(slot, summary, sections.write());
+      const { quick = [], auto = [] } = played.slots ?? {};
+      played.slots = { quick, auto: [...auto.filter((other) => other !== slot), slot] };
+      // Another game may have begun during the wait.
+      if (this.played !== played) return true;
+      if ((this.lastSave?.savedAt ?? 0) < info.savedAt) this.lastSave = info;
+      requestScreenshot(slot, info.stamp, { later: true });
+      return true;
+    } catch (error) {
+      console.warn('[save] the autosave failed:', error);
+      return false;
+    } finally {
+      played.isAutosaving = false;
+    }
+  }
+
+  /** Saves of the character that is played, the newest first. Those of early versions are known by the name only. */
   private ofThisLife(): readonly SlotEntry[] {
-    const { life, name } = this.host?.summary() ?? {};
+    const { life, name } = this.played?.host.summary() ?? {};
     return this.slots
       .list()
       .filter(({ info }) => info && (info.life === undefined ? info.name === name : info.life === life));
@@ -100,48 +181,16 @@ export class SaveGame {
     return this.ofThisLife()[0];
   }
 
-  /** Where the newest save lies in a fight: the one from before it. */
+  /** If the newest save is in a fight: the newest one from before it. */
   newestPeaceful(): SlotEntry | undefined {
     const own = this.ofThisLife();
     return own[0]?.info?.inBattle ? own.find(({ info }) => !info?.inBattle) : undefined;
   }
 
-  /** What the quick-load key means: the character's quick save, or their newest one where another has that slot. */
+  /** What the quick-load key loads: the character's quick save, or else their newest one. */
   quickSlot(): number {
     const own = this.ofThisLife();
-    return (own.find(({ slot }) => slot === QUICK_SAVE_SLOT) ?? own[0])?.slot ?? QUICK_SAVE_SLOT;
-  }
-
-  /** Looks up where this character's own saves lie, before the first of them is written. */
-  findKept(): void {
-    const kept = this.ofThisLife().flatMap(({ slot, info }) => (info?.byItself ? [slot] : []));
-    this.own = kept.slice(0, KEPT).reverse();
-    const free: number[] = [];
-    while (free.length + this.own.length < KEPT)
-      free.push(this.slots.freeSlot((free.at(-1) ?? FIRST_KEPT - 1) + 1));
-    this.own.unshift(...free);
-  }
-
-  /** Keeps the game without being asked. False where that cannot be, and while the last one is still on its way. */
-  async keepByItself(): Promise<boolean> {
-    const { host, sections } = this;
-    if (!host || host.keep || this.keeping || host.refusal?.() !== undefined) return false;
-    if (this.own.length === 0) this.findKept();
-    const slot = this.own[0]!;
-    this.keeping = true;
-    try {
-      const info = await this.slots.writeLater(slot, host.summary(), sections.write());
-      this.own = [...this.own.filter((other) => other !== slot), slot];
-      if (this.host !== host) return true;
-      if ((this.lastSave?.savedAt ?? 0) < info.savedAt) this.lastSave = info;
-      requestScreenshot(slot, info.stamp, { later: true });
-      return true;
-    } catch (error) {
-      console.warn('[save] the game could not be kept by itself:', error);
-      return false;
-    } finally {
-      this.keeping = false;
-    }
+    return (own.find((entry) => ownKindOf(entry) === 'quick') ?? own[0])?.slot ?? QUICK_SAVE_SLOT;
   }
 
   /** Puts a save that was read into the running game's sections. */

@@ -90,87 +90,132 @@ describe('save slots', () => {
   });
 });
 
-describe('the game keeps itself', () => {
-  /** A game of some character on a storage that answers later. */
-  function play(name: string, storage: PageStorage) {
-    const sections = new SaveSections();
-    let level = 0;
-    sections.register({ key: 'level', moments: {}, write: () => level, load: () => {} });
-    const game = new SaveGame(storage, sections);
-    game.begin({ summary: () => ({ ...ada, name, level, life: name }) });
-    game.findKept();
-    return { game, rise: () => void level++ };
-  }
-  const levels = (game: SaveGame, of: string) =>
-    game.slots.list().flatMap(({ info }) => (info?.name === of ? [info.level] : []));
-
-  it('in three slots for each character, the oldest making room, and never in a slot of the player', async () => {
-    const storage = memoryStorage();
-    for (const name of ['Ada', 'Ben', 'Ada']) {
-      const { game, rise } = play(name, storage);
-      game.save(1);
-      for (let times = 0; times < 4; times++) {
-        rise();
-        vi.setSystemTime(Date.now() + 1000);
-        expect(await game.keepByItself()).toBe(true);
-      }
-      expect(game.newestOwn()?.info).toMatchObject({ name, level: 4, byItself: true });
+/** A storage whose disk is slow: `flush` lets everything that waits get there. */
+function slowDisk() {
+  const disk = memoryStorage();
+  const waiting: (() => void)[] = [];
+  const storage: PageStorage = {
+    ...disk,
+    setItemLater: (key, value) =>
+      new Promise((done) => {
+        waiting.push(() => {
+          disk.setItem(key, value);
+          done();
+        });
+      }),
+  };
+  const flush = async () => {
+    for (let rounds = 0; rounds < 10; rounds++) {
+      for (const write of waiting.splice(0)) write();
+      await Promise.resolve();
     }
-    const { game } = play('Ada', storage);
-    expect([levels(game, 'Ada'), levels(game, 'Ben')]).toEqual([
-      [4, 3, 2, 0],
-      [4, 3, 2],
+  };
+  return { storage, flush };
+}
+
+describe('slots for saves', () => {
+  /** The same page plays one character after the other. `level` rises with every save. */
+  function page(storage: PageStorage) {
+    const game = new SaveGame(storage, new SaveSections());
+    let level = 0;
+    return {
+      game,
+      play(name: string) {
+        game.begin({
+          summary: () => {
+            vi.setSystemTime(Date.now() + 1000);
+            return { ...ada, name, level: ++level, life: name };
+          },
+        });
+      },
+      levels: (name: string) =>
+        game.slots.list().flatMap(({ info }) => (info?.name === name ? [info.level] : [])),
+    };
+  }
+
+  it('hold three autosaves of each character; the oldest is replaced', async () => {
+    const { game, play, levels } = page(memoryStorage());
+    for (const name of ['Ada', 'Ben', 'Ada']) {
+      play(name);
+      for (let times = 0; times < 4; times++) expect(await game.autosave()).toBe(true);
+    }
+    expect([levels('Ada'), levels('Ben')]).toEqual([
+      [12, 11, 10],
+      [8, 7, 6],
     ]);
   });
 
-  it('whoever is played next on the same page takes nobody a save', async () => {
-    const game = new SaveGame(memoryStorage(), new SaveSections());
-    for (const name of ['Ada', 'Ben']) {
-      game.begin({ summary: () => ({ ...ada, name, life: name }) });
-      for (let times = 0; times < 3; times++) expect(await game.keepByItself()).toBe(true);
+  it('are never taken from another character or from a named save, also while a slow disk writes', async () => {
+    const { storage, flush } = slowDisk();
+    const { game, play, levels } = page(storage);
+    play('Ada');
+    game.quickSave(); // 1
+    const first = game.autosave(); // 2
+    expect(await game.autosave()).toBe(false);
+    play('Ben');
+    game.quickSave(); // 3
+    const second = game.autosave(); // 4
+    await flush();
+    expect([await first, await second, game.lastSave?.level]).toEqual([true, true, 4]);
+    // Ben names what the game wrote, the autosave while the next one is on its way to the same slot.
+    for (let times = 0; times < 2; times++) {
+      const another = game.autosave(); // 5, 6
+      await flush();
+      await another;
     }
-    expect([levels(game, 'Ada').length, levels(game, 'Ben').length]).toEqual([3, 3]);
+    const slotOf = (level: number) => game.slots.list().find(({ info }) => info?.level === level)!.slot;
+    const next = game.autosave(); // 7
+    expect(game.slots.rename(slotOf(4), 'Before the dragon')).toBe(true);
+    expect(game.slots.rename(slotOf(3), 'At the gate')).toBe(true);
+    await flush();
+    await next;
+    for (let times = 0; times < 4; times++) {
+      game.quickSave(); // 8, 10, 12, 14
+      const another = game.autosave(); // 9, 11, 13, 15
+      await flush();
+      await another;
+    }
+    expect(levels('Ada')).toEqual([2, 1]);
+    expect(levels('Ben')).toEqual([15, 14, 13, 11, 4, 3]);
+    // Back to Ada on the same page: her saves are her own again.
+    play('Ada');
+    game.quickSave(); // 16
+    expect([levels('Ada'), levels('Ben').length]).toEqual([[16, 2], 6]);
   });
 
-  it('whoever fell in a fight that was kept can go back to before it', async () => {
+  it('are replaced by the player only if they still hold the save that was shown', () => {
+    const { game, play, levels } = page(memoryStorage());
+    play('Ada');
+    game.save('new'); // 1
+    const [shown] = game.slots.list();
+    game.save(shown!); // 2
+    expect(levels('Ada')).toEqual([2]);
+    game.save(shown!); // 3
+    expect(levels('Ada')).toEqual([3, 2]);
+  });
+
+  it('know the newest save from before a fight', () => {
     const game = new SaveGame(memoryStorage(), new SaveSections());
     let fights = false;
-    game.begin({ summary: () => ({ ...ada, ...(fights ? { inBattle: true } : {}) }) });
-    game.save(1);
+    game.begin({ summary: () => ({ ...ada, life: 'a', ...(fights ? { inBattle: true } : {}) }) });
+    game.save('new');
     expect(game.newestPeaceful()).toBeUndefined();
     fights = true;
-    for (const slot of [2, 3]) {
+    for (let times = 0; times < 2; times++) {
       vi.setSystemTime(Date.now() + 1000);
-      game.save(slot);
+      game.save('new');
     }
     expect([game.newestOwn()?.slot, game.newestPeaceful()?.slot]).toEqual([3, 1]);
   });
 
-  it('one save after the other: a slow disk never puts an old one over a new one', async () => {
-    const storage = memoryStorage();
-    const waiting: (() => void)[] = [];
-    const slow: PageStorage = {
-      ...storage,
-      setItemLater: (key, value) =>
-        new Promise((done) => {
-          waiting.push(() => {
-            storage.setItem(key, value);
-            done();
-          });
-        }),
-    };
-    const { game, rise } = play('Ada', slow);
-    const first = game.keepByItself();
-    rise();
-    expect(await game.keepByItself()).toBe(false);
-    vi.setSystemTime(Date.now() + 1000);
-    game.save(0);
-    while (waiting.length > 0) {
-      waiting.shift()!();
-      await Promise.resolve().then(() => {});
-    }
-    expect(await first).toBe(true);
-    expect([levels(game, 'Ada'), game.lastSave?.level]).toEqual([[1, 0], 1]);
+  it('keep the newer save as the last one when a slow disk finishes an autosave after it', async () => {
+    const { storage, flush } = slowDisk();
+    const { game, play } = page(storage);
+    play('Ada');
+    const first = game.autosave(); // 1
+    game.quickSave(); // 2
+    await flush();
+    expect([await first, game.lastSave?.level]).toEqual([true, 2]);
   });
 });
 

@@ -9,7 +9,7 @@ import type { PageStorage } from '../pageStorage';
 import type { SaveBody } from './saveSections';
 import { readShotStamp } from './thumbnail';
 
-/** Written by the quick-save key; Continue loads whichever save is the newest. */
+/** The first character's quick save. Those of others are in slots further up. */
 export const QUICK_SAVE_SLOT = 0;
 
 /** Rises when an older build could no longer read the save; sections look after their own changes. */
@@ -44,8 +44,10 @@ export interface SaveInfo extends SaveSummary {
   readonly stamp: string;
   /** When it was written, in milliseconds of the computer's clock. */
   readonly savedAt: number;
-  /** The game has written it without being asked. */
+  /** An autosave. */
   readonly byItself?: true;
+  /** Written by the quick-save key. In slot 0, saves of earlier versions are quick saves without this mark. */
+  readonly quick?: true;
   /** What the player calls it. */
   readonly title?: string;
 }
@@ -63,7 +65,11 @@ export interface Save {
 export type SaveFault = 'missing' | 'cut' | 'later' | 'foreign';
 
 /** A save of now, by whatever keeps it. */
-export function newSave(summary: SaveSummary, sections: SaveBody, savedAt: number): Save {
+export function newSave(
+  summary: Omit<SaveInfo, 'stamp' | 'savedAt'>,
+  sections: SaveBody,
+  savedAt: number,
+): Save {
   return { format: SAVE_FORMAT, info: { ...summary, stamp: newStamp(savedAt), savedAt }, sections };
 }
 
@@ -77,28 +83,49 @@ export interface SlotEntry {
   readonly fault?: SaveFault;
 }
 
+/** What the game itself writes, and may replace without a question. A name makes any save the player's. */
+export type OwnKind = 'quick' | 'auto';
+
+export function ownKindOf({ slot, info }: SlotEntry): OwnKind | null {
+  if (!info || info.title !== undefined) return null;
+  if (info.byItself) return 'auto';
+  return info.quick || slot === QUICK_SAVE_SLOT ? 'quick' : null;
+}
+
 export class SaveSlots {
+  /** Slots whose save is not on the disk yet. */
+  private readonly writing = new Set<number>();
+
   constructor(
     private readonly storage: PageStorage,
     private readonly now: () => number = Date.now,
   ) {}
 
   /** Writes a save whole; throws what the storage throws when it does not fit, and the old save stays. */
-  write(slot: number, summary: SaveSummary, sections: SaveBody): SaveInfo {
-    const save = newSave(summary, sections, this.now());
+  write(
+    slot: number,
+    summary: SaveSummary,
+    sections: SaveBody,
+    mark: { readonly quick?: true } = {},
+  ): SaveInfo {
+    const save = newSave({ ...summary, ...mark }, sections, this.now());
     this.put(slot, save);
     return save.info;
   }
 
-  /** A save that nobody has asked for: no frame waits until it is on the disk. */
+  /** Writes an autosave without holding up a frame. Until it is on the disk, the slot is taken. */
   async writeLater(slot: number, summary: SaveSummary, sections: SaveBody): Promise<SaveInfo> {
-    const { info, ...save } = newSave(summary, sections, this.now());
-    const own = { ...info, byItself: true } as const;
-    // Into words at once: what the sections hold lives on.
-    const text = JSON.stringify({ format: save.format, info: own, sections: save.sections });
-    await setLater(this.storage, SAVE_PREFIX + slot, text);
-    await setLater(this.storage, SAVE_INFO_PREFIX + slot, JSON.stringify(own));
-    return own;
+    const save = newSave({ ...summary, byItself: true }, sections, this.now());
+    // Into text at once: the game goes on and changes what the sections hold.
+    const text = JSON.stringify(save);
+    this.writing.add(slot);
+    try {
+      await setLater(this.storage, SAVE_PREFIX + slot, text);
+      await setLater(this.storage, SAVE_INFO_PREFIX + slot, JSON.stringify(save.info));
+    } finally {
+      this.writing.delete(slot);
+    }
+    return save.info;
   }
 
   /** Puts a save from elsewhere into a slot as it is. */
@@ -146,6 +173,17 @@ export class SaveSlots {
     return { slot, info: answer.save.info };
   }
 
+  /** Whether the slot still holds the save that the entry was made from. */
+  isUnchanged({ slot, info }: SlotEntry): boolean {
+    return !this.writing.has(slot) && this.entry(slot).info?.stamp === info?.stamp;
+  }
+
+  /** The slot's summary, without a look at the save. None for a free slot, or when the save is being written. */
+  summary(slot: number): SaveInfo | undefined {
+    if (this.writing.has(slot)) return undefined;
+    return readSaveInfo(parse(this.storage.getItem(SAVE_INFO_PREFIX + slot) ?? ''));
+  }
+
   /** The picture of the slot's save, or nothing when it has none or another save's. */
   shot(entry: SlotEntry): string | undefined {
     const picture = this.storage.getItem(SAVE_SHOT_PREFIX + entry.slot);
@@ -155,13 +193,19 @@ export class SaveSlots {
     return stamp === undefined || stamp === entry.info?.stamp ? picture : undefined;
   }
 
-  /** Gives a save a name, or takes it away with an empty one; false when the save can no longer be read. */
+  /**
+   * Gives a save a name, or takes it away with an empty one; false when the save can no longer be read. A name makes it the
+   * player's: the game no longer replaces it.
+   */
   rename(slot: number, title: string): boolean {
     const answer = this.read(slot);
     if (!answer.ok) return false;
     const { title: _, ...info } = answer.save.info;
+    const { byItself, quick, ...unmarked } = info;
     const name = title.trim().slice(0, LONGEST_TITLE);
-    this.put(slot, { ...answer.save, info: name ? { ...info, title: name } : info });
+    // An autosave that is being written to this slot would replace the named one.
+    const to = this.writing.has(slot) ? this.freeSlot() : slot;
+    this.put(to, { ...answer.save, info: name ? { ...unmarked, title: name } : info });
     return true;
   }
 
@@ -171,18 +215,28 @@ export class SaveSlots {
     }
   }
 
-  /** The lowest number without a save; the quick save's is never free. */
+  /** The lowest number without a save; slot 0 is for a quick save only. */
   freeSlot(from = QUICK_SAVE_SLOT + 1): number {
     let slot = from;
-    while (this.storage.getItem(SAVE_PREFIX + slot) !== null) slot++;
+    while (!this.isFree(slot)) slot++;
     return slot;
+  }
+
+  /** Whether an autosave is on its way to the slot. */
+  isWriting(slot: number): boolean {
+    return this.writing.has(slot);
+  }
+
+  isFree(slot: number): boolean {
+    return !this.writing.has(slot) && this.storage.getItem(SAVE_PREFIX + slot) === null;
   }
 
   private writeInfo(slot: number, info: SaveInfo): void {
     try {
       this.storage.setItem(SAVE_INFO_PREFIX + slot, JSON.stringify(info));
     } catch (error) {
-      // The save stands; its summary is made again from it when the slots are listed.
+      // The save is whole. Its summary is made again from it when the slots are listed; the old one would be wrong.
+      this.storage.removeItem(SAVE_INFO_PREFIX + slot);
       console.warn(`[save] the summary of slot ${slot} could not be written:`, error);
     }
   }
@@ -232,6 +286,7 @@ export function readSaveInfo(raw: unknown): SaveInfo | undefined {
     minutes: numberOf(raw['minutes']),
     ...(typeof raw['life'] === 'string' ? { life: text(raw['life']) } : {}),
     ...(raw['byItself'] === true ? { byItself: true } : {}),
+    ...(raw['quick'] === true ? { quick: true } : {}),
     ...(typeof raw['title'] === 'string' ? { title: textOf(raw['title']).slice(0, LONGEST_TITLE) } : {}),
     ...(typeof raw['played'] === 'number' ? { played: Math.max(0, numberOf(raw['played'])) } : {}),
     ...(raw['inBattle'] === true ? { inBattle: true } : {}),

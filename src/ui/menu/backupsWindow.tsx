@@ -12,7 +12,7 @@ import {
   matchBackups,
 } from '../../net/account/backups';
 import { saveGame } from '../../systems/saves/saveGame';
-import { readSave, type SaveInfo } from '../../systems/saves/saveSlots';
+import { readSave, type SaveInfo, type SlotEntry } from '../../systems/saves/saveSlots';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { ActionRow, Section } from '../parts/rows';
@@ -76,15 +76,16 @@ function BackupsWindow({ close }: { close(): void }) {
       return trouble && `${t('menu.cloud.bad')}: ${trouble}`;
     });
   };
-  /** Into the slot that it comes from, or a free one. */
-  const fetchInto = (slot: number, { key }: Backup) =>
+  /** Over the save that the player has agreed to replace, or into a free slot. */
+  const fetchInto = (old: SlotEntry | null, { key }: Backup) =>
     act(async () => {
       const answer = await service.ask('backup', { key });
       if (!answer.ok) return refusalText(answer);
       const read = readSave(JSON.stringify(answer['save']));
       if (!read.ok) return t(`menu.save.${read.fault}`);
       try {
-        saveGame.slots.put(slot, read.save);
+        const { slots } = saveGame;
+        slots.put(old && slots.isUnchanged(old) ? old.slot : slots.freeSlot(), read.save);
         return null;
       } catch (error) {
         console.error('[save] the backup does not fit here:', error);
@@ -93,7 +94,7 @@ function BackupsWindow({ close }: { close(): void }) {
     });
   const restore = async ({ entry }: Row, backup: Backup) => {
     if (await sure(t('menu.cloud.replaceWithBackup'), backup, t('menu.cloud.restoreBackup')))
-      await fetchInto(entry.slot, backup);
+      await fetchInto(entry, backup);
   };
   const remove = async (backup: Backup) => {
     if (await sure(t('menu.cloud.deleteBackupAsk'), backup, t('menu.cloud.deleteBackup')))
@@ -143,7 +144,7 @@ function BackupsWindow({ close }: { close(): void }) {
                   note={`${backup.info.place} · ${t('menu.cloud.onlyWhen', { when: when(backup.info) })}`}
                   value={t('menu.cloud.download')}
                   disabled={busy.value}
-                  onPress={() => void fetchInto(saveGame.slots.freeSlot(), backup)}
+                  onPress={() => void fetchInto(null, backup)}
                 />
                 <div class="acts">
                   <Button onPress={() => void remove(backup)}>{t('menu.cloud.deleteBackup')}</Button>

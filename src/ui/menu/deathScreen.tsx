@@ -16,7 +16,7 @@ import './deathScreen.css';
 function DeathScreen({ cause, heir, gold, close, onAction }: MenuHost & Death & { close(): void }) {
   const screen = useRef<HTMLDivElement>(null);
   /** In the shared world one rises again, and has no saves to choose from. */
-  const online = saveGame.keptElsewhere;
+  const online = saveGame.usesExternalStore;
   const newest = online ? undefined : saveGame.newestOwn();
   const peaceful = online ? undefined : saveGame.newestPeaceful();
   const hasOthers = !online && saveGame.slots.list().some(({ slot }) => slot !== newest?.slot);

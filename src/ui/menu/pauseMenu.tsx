@@ -40,7 +40,7 @@ const COMPANY = ['party', 'chat', 'firmament'] as const satisfies readonly Actio
 
 function PauseMenu({ close, onAction }: MenuHost & { close(): void }) {
   const note = useSignal('');
-  const online = saveGame.keptElsewhere;
+  const online = saveGame.usesExternalStore;
   const last = saveGame.lastSave;
   const saved = () => {
     note.value = t('menu.save.saved');

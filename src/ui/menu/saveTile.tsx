@@ -1,18 +1,18 @@
 /** A save as a tile: its picture, who plays, where, and when it was written. */
 
 import { saveGame } from '../../systems/saves/saveGame';
-import { QUICK_SAVE_SLOT, type SlotEntry } from '../../systems/saves/saveSlots';
+import { ownKindOf, type SlotEntry } from '../../systems/saves/saveSlots';
 import { initialsBadge } from '../hud/glyphs';
 import { Face } from '../inventory/paperDoll';
 import { t } from '../words';
 import { agoText } from './ago';
 
-export const slotName = ({ slot, info }: SlotEntry): string =>
-  slot === QUICK_SAVE_SLOT
-    ? t('menu.save.quick')
-    : info?.byItself
-      ? t('menu.save.byItself')
-      : `${t('menu.save.slotName')} ${slot}`;
+const OWN_NAMES = { quick: 'menu.save.quick', auto: 'menu.save.byItself' } as const;
+
+export function slotName(entry: SlotEntry): string {
+  const kind = ownKindOf(entry);
+  return kind ? t(OWN_NAMES[kind]) : `${t('menu.save.slotName')} ${entry.slot}`;
+}
 
 /** How long a character has been played, in words. */
 export function playedText(seconds: number): string {

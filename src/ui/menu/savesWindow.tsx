@@ -3,7 +3,7 @@
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
-import { saveGame } from '../../systems/saves/saveGame';
+import { type SaveTarget, saveGame } from '../../systems/saves/saveGame';
 import type { SlotEntry } from '../../systems/saves/saveSlots';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
@@ -129,8 +129,8 @@ function LoadWindow(props: { close(): void; onLoad(entry: SlotEntry): void }) {
 
 function SaveWindow(props: { close(): void; onSaved(): void }) {
   const { shown, order, ask, tiles, keys } = useSaves();
-  const write = (slot: number) => {
-    const result = saveGame.save(slot);
+  const write = (target: SaveTarget) => {
+    const result = saveGame.save(target);
     if (!result.ok) {
       void messageBox(t(result.reason), { title: t('menu.rail.save') });
       return;
@@ -138,24 +138,25 @@ function SaveWindow(props: { close(): void; onSaved(): void }) {
     props.close();
     props.onSaved();
   };
-  const replace = async ({ slot, info }: SlotEntry) => {
+  const replace = async (entry: SlotEntry) => {
+    const { slot, info } = entry;
     const line = info ? `${info.name}, ${info.place}` : t('menu.save.broken');
     const answer = await messageBox(t('menu.save.overwrites', { slot, line }), {
       title: t('menu.save.overwrite'),
       buttons: [t('menu.save.overwrite'), t('keys.cancel')],
       destroys: true,
     });
-    if (answer === 0) write(slot);
+    if (answer === 0) write(entry);
   };
   const free = saveGame.slots.freeSlot();
-  // What the game keeps by itself it also replaces by itself.
+  // The next autosaves would replace what is saved over one.
   const own = shown.filter(({ info }) => !info?.byItself);
   return (
     <Window title={t('menu.rail.save')} size="large" onClose={props.close} footer={own.length > 0 && keys}>
       {order}
       {tiles(
         <>
-          <Card title={t('menu.save.newSlot', { slot: free })} first onPress={() => write(free)} />
+          <Card title={t('menu.save.newSlot', { slot: free })} first onPress={() => write('new')} />
           {own.map((entry) => (
             <SaveTile
               key={entry.slot}

@@ -53,7 +53,7 @@ function keyTexts(id: string): readonly string[] {
 }
 
 function Feature({ tile, onChange }: { readonly tile: FeatureTile; onChange(): void }) {
-  const rule = saveGame.keptElsewhere ? realmRuleOf(tile) : undefined;
+  const rule = saveGame.usesExternalStore ? realmRuleOf(tile) : undefined;
   if (rule) {
     const state = t(rule.on ? 'menu.rarezi.lockedOn' : 'menu.rarezi.lockedOff');
     return (

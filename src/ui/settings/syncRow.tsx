@@ -9,7 +9,7 @@ import { t } from '../words';
 export function SyncRow() {
   const [, redraw] = useState({});
   // There everything is in step already, and one's own choice rests.
-  if (saveGame.keptElsewhere) return null;
+  if (saveGame.usesExternalStore) return null;
   const then = (work: () => void) => () => {
     work();
     redraw({});

@@ -61,7 +61,7 @@ export class FamilyLife {
   ) {
     world.hooks.talkTopics.push((person) => this.#topics(person));
     world.hooks.nextOfKin = () => {
-      const [heir] = saveGame.running && !saveGame.keptElsewhere ? this.#grown() : [];
+      const [heir] = saveGame.running && !saveGame.usesExternalStore ? this.#grown() : [];
       return heir ? { name: memberName(heir), rise: () => this.#begin(heir, this.#atHome(heir)) } : null;
     };
     const stops = [world.played.on(() => this.#passDays()), holdings.gone.on((home) => this.#moveOut(home))];
@@ -180,7 +180,7 @@ export class FamilyLife {
 
   async #ask(heir: FamilyMember): Promise<void> {
     const name = memberName(heir);
-    if (saveGame.keptElsewhere || !saveGame.running) {
+    if (saveGame.usesExternalStore || !saveGame.running) {
       hudText(t('family.heirNotHere'));
       return;
     }
@@ -188,9 +188,9 @@ export class FamilyLife {
     if (answer === 0) this.#passOn(heir);
   }
 
-  /** The old life is kept as it is, in a slot of its own: the heir's first quick save takes the other. */
+  /** Saves the old life in a slot of its own before the heir's begins. */
   #passOn(heir: FamilyMember): void {
-    const kept = saveGame.save(saveGame.slots.freeSlot());
+    const kept = saveGame.save('new');
     if (kept.ok) this.#begin(heir);
     else hudText(t(kept.reason));
   }

@@ -187,7 +187,7 @@ export class Law {
   /** In the shared world it matters how long one has to play until then. */
   #penance(region: number, days: number): string {
     const gold = pardonPrice(this.world.player, region, this.world.clock.ownMinutes);
-    if (!saveGame.keptElsewhere) return t('pause.law.banishedDays', { days, gold });
+    if (!saveGame.usesExternalStore) return t('pause.law.banishedDays', { days, gold });
     const hours = Math.ceil((days * 24) / GAME_SECONDS_PER_SECOND);
     return t('pause.law.banishedDaysReal', { days, gold, real: t('rest.takes', { n: hours }) });
   }

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { Emitter } from '../core/emitter';
 import { saveGame } from '../systems/saves/saveGame';
+import { Autosave } from './autosave';
 import type { WorldQuests } from './quests/worldQuests';
-import { SelfKeeping } from './selfKeeping';
 import type { WorldRuntime } from './worldRuntime';
 
 const HOUR = 3600;
@@ -15,12 +15,12 @@ test.each([
   },
   { meanwhile: 'one foe after another', fights: () => true },
   { meanwhile: 'a fight that goes badly', fights: () => true, health: 6 },
-])('whoever dies in one long dungeon loses five minutes at most: $meanwhile', ({ fights, health = 20 }) => {
+])('death in a long dungeon costs at most five minutes: $meanwhile', ({ fights, health = 20 }) => {
   const played = new Emitter<[seconds: number]>();
   let second = 0;
   let last = 0;
   const lost: number[] = [];
-  const keep = vi.spyOn(saveGame, 'keepByItself').mockImplementation(async () => {
+  const save = vi.spyOn(saveGame, 'autosave').mockImplementation(async () => {
     lost.push(second - last);
     last = second;
     return true;
@@ -34,11 +34,11 @@ test.each([
     controller: { mode: 'dungeon', inner: { plan: { key: 'cave' } } },
     hooks: { inBattle: () => fights(second - last) },
   } as unknown as WorldRuntime;
-  const keeping = new SelfKeeping(world, { engine: { quests: new Map() } } as unknown as WorldQuests);
-  keeping.begin(true);
+  const autosave = new Autosave(world, { engine: { quests: new Map() } } as unknown as WorldQuests);
+  autosave.begin(true);
   for (; second < HOUR; second++) played.emit(1);
-  keeping.end();
-  keep.mockRestore();
+  autosave.end();
+  save.mockRestore();
   lost.push(second - last);
   expect(lost.length).toBeGreaterThan(HOUR / 300);
   expect(Math.max(...lost)).toBeLessThanOrEqual(300);

@@ -1,0 +1,98 @@
+/**
+ * Autosave: after a change of place, quest progress or a time skip, and 200 s after the last save. At most once a minute;
+ * not while the player falls or is losing a fight.
+ */
+
+import { isTown } from '../core/codes/places';
+import { questProgressFingerprint } from '../quests/journal/progress';
+import { saveGame } from '../systems/saves/saveGame';
+import { isNearTown } from './fights/fights';
+import type { WorldQuests } from './quests/worldQuests';
+import type { WorldRuntime } from './worldRuntime';
+
+const CHECK_INTERVAL_S = 1;
+/** A player who walks to and fro at a gate causes one save a minute. */
+const MIN_INTERVAL_S = 60;
+/** Death costs no more than five minutes of play, a last fight included. */
+const MAX_INTERVAL_S = 200;
+/**
+ * In a fight that does not end, the game is saved as well if the player has enough health to win it. How much that is sinks
+ * from all of it, `MAX_INTERVAL_S` after the last save, to `MIN_HEALTH` at this time.
+ */
+const LATEST_IN_FIGHT_S = 290;
+const MIN_HEALTH = 0.15;
+/** Game minutes that pass between two checks only if the player sleeps, travels or is in prison. */
+const TIME_SKIP = 55;
+/** Vertical speed in m/s. Who falls faster may not survive it. */
+const FALLS = -6;
+
+export class Autosave {
+  #place = '';
+  #questProgress = '';
+  #minutes = 0;
+  #due = false;
+  #untilCheck = CHECK_INTERVAL_S;
+  #sinceLast = MIN_INTERVAL_S;
+  readonly #stop: () => void;
+
+  constructor(
+    private readonly world: WorldRuntime,
+    private readonly quests: WorldQuests,
+  ) {
+    this.#stop = world.played.on((seconds) => this.#pass(seconds));
+  }
+
+  /** Call it when the player is in the world. A new character is saved at once. */
+  begin(isNew: boolean): void {
+    this.world.afterwards(() => saveGame.findOwnSlots());
+    this.#noteChange();
+    this.#due = isNew;
+  }
+
+  #pass(seconds: number): void {
+    this.#sinceLast += seconds;
+    this.#untilCheck -= seconds;
+    if (this.#untilCheck > 0) return;
+    this.#untilCheck = CHECK_INTERVAL_S;
+    if (this.#noteChange() || this.#sinceLast > MAX_INTERVAL_S) this.#due = true;
+    if (!this.#due || this.#sinceLast < MIN_INTERVAL_S || !this.#isWorthSaving) return;
+    this.#due = false;
+    this.#sinceLast = 0;
+    void saveGame.autosave().then((saved) => {
+      if (!saved) this.#due = true;
+    });
+  }
+
+  get #isWorthSaving(): boolean {
+    const { player, body, hooks } = this.world;
+    if (player.health <= 0 || body.velocity[1] <= FALLS) return false;
+    if (!hooks.inBattle()) return true;
+    const wanted = (LATEST_IN_FIGHT_S - this.#sinceLast) / (LATEST_IN_FIGHT_S - MAX_INTERVAL_S);
+    return player.health / player.maxHealth > Math.max(wanted, MIN_HEALTH);
+  }
+
+  /** Returns whether the place or a quest has changed, or time was skipped, since the last call. */
+  #noteChange(): boolean {
+    const before = [this.#place, this.#questProgress, this.#minutes] as const;
+    this.#place = this.#where() ?? this.#place;
+    this.#questProgress = [...this.quests.engine.quests.values()].map(questProgressFingerprint).join(';');
+    this.#minutes = this.world.clock.ownMinutes;
+    return (
+      this.#place !== before[0] || this.#questProgress !== before[1] || this.#minutes - before[2] > TIME_SKIP
+    );
+  }
+
+  /** The dungeon or town that the player is in, or the wilderness. Null in a house: it belongs to its town. */
+  #where(): string | null {
+    const { world } = this;
+    const { mode, inner } = world.controller;
+    if (mode === 'dungeon') return inner?.plan.key ?? null;
+    if (mode !== 'exterior') return null;
+    const town = world.location()?.mapTableData;
+    return town && isTown(town.locationType) && isNearTown(world) ? String(town.mapId) : 'wild';
+  }
+
+  end(): void {
+    this.#stop();
+  }
+}
