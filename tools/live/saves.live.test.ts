@@ -30,7 +30,7 @@ test('killed at any moment, the save is the old or the new one, and its title an
   let written = 0;
   while (written < SAVES) {
     await killOnce(program, folder);
-    const answer = readSave(readFileSync(path.join(folder, 'Saves/SAVE1/SaveData.txt'), 'utf8'));
+    const answer = readSave(readFileSync(path.join(folder, 'Saves/SAVE0/SaveData.txt'), 'utf8'));
     if (!answer.ok) throw new Error(`after ${written} saves: the save is ${answer.fault}`);
     const { info, sections } = answer.save;
     expect(Number(sections['count'])).toBeGreaterThan(written);
@@ -39,9 +39,9 @@ test('killed at any moment, the save is the old or the new one, and its title an
     // As the next start lists it.
     const slots = new SaveSlots(createFileStorage(folder));
     const [entry] = slots.list();
-    expect(entry).toEqual({ slot: 1, info });
+    expect(entry).toEqual({ slot: 0, info });
     expect([undefined, info.stamp]).toContain(readShotStamp(slots.shot(entry!) ?? ''));
-    const title = readFileSync(path.join(folder, 'Saves/SAVE1/SaveInfo.txt'), 'utf8');
+    const title = readFileSync(path.join(folder, 'Saves/SAVE0/SaveInfo.txt'), 'utf8');
     expect(JSON.parse(title).stamp).toBe(info.stamp);
   }
   // The last browser outlives its application for a moment, and still writes.
