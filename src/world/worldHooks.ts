@@ -20,18 +20,15 @@ import type { QuestPlace } from '../rules/talk/keySubjectHints';
 import type { Foe } from '../scenes/foes/foe';
 import type { ItemPile } from '../scenes/foes/itemPiles';
 import type { Creature } from '../scenes/people/creatures';
-import type { BuildingSite, StandingPerson } from '../scenes/scene';
+import type { BuildingSite } from '../scenes/scene';
 import type { TrapKind } from '../scenes/stage';
 import type { Aim, Thing } from '../scenes/things';
-import { worldText } from '../systems/data/worldTexts';
 import type { Heir } from '../systems/worldStart';
 import type { HallCard } from '../ui/arena/arenaWindow';
 import type { CommissionDesk } from '../ui/crafts/commissionDesk';
 import type { CompassMark } from '../ui/hud/compass';
 import type { PartyMember } from '../ui/hud/partyPanel';
 import type { MapPlace } from '../ui/map/mapPlaces';
-import { hudText } from '../ui/notify';
-import type { TalkTopic } from '../ui/talk/enhancedTalk';
 import type { CheckpointGate } from './character/deathCheckpoint';
 
 const OFFLINE: CheckpointGate = {
@@ -63,26 +60,12 @@ export class WorldHooks {
     answeredOnce(this);
   }
 
-  /** True from whoever has dealt with the person that the player speaks to. */
-  readonly talkTo = new Answers<[person: StandingPerson], true>();
-  /** More that this person can be asked about: work, quests, family. */
-  readonly talkTopics: ((person: StandingPerson) => readonly TalkTopic[])[] = [];
-  /** How somebody greets the player who did them a service, or did not; null for the usual words. */
-  readonly greeting = new Answers<[person: StandingPerson], string>();
-  /** News of the region that is more than idle talk; null when there is none. */
-  readonly rumour = new Answers<[], string>();
   /** A story calls for a song, which plays until another place or hour has one of its own. */
   playSong: (name: string) => void = () => {};
-  /** What hangs on the boards of the town at hand. */
-  readNotices: () => void = () => {};
-  /** What else hangs there. */
-  readonly boardSheets: (() => string | null)[] = [];
   /** Where the ways lead that meet on a map pixel. */
   readSignpost: (pixel: MapPixel) => string = () => '';
   /** The player kneels before a shrine in the open. */
   pray: () => void = () => {};
-  /** What a town's board has beside its notices, for the player to choose from. */
-  readonly boardPages: { readonly label: () => string; readonly open: () => void }[] = [];
   /** Where players of a region ask each other for pieces; null where one plays alone. */
   playersCommissions: (region: number) => CommissionDesk | null = () => null;
   /** Sits down with other players at a card table; null where one plays alone. */
@@ -91,23 +74,15 @@ export class WorldHooks {
   playersAt: (table: Vec3, game: TableGame) => readonly string[] = () => [];
   /** Lays out on a card table what others play there. */
   layBattle: (table: Vec3, battle: Battle, crowns: readonly [Crown, Crown]) => void = () => {};
-  /** A game with those who sit near a card table. */
-  playCards: (table: Vec3) => void = () => {};
-  readonly personName = new Answers<[person: StandingPerson], string>();
   /** What the player was told of a house that a quest sends them to; null for any other house. */
   questPlace: (site: BuildingSite) => QuestPlace | null = () => null;
   /** The highest rank to which a guild's own review raises a member. */
   highestReview: () => number = () => Infinity;
-  /** Why the player can open no pack just now; null for whoever has hands. */
-  noHands: () => string | null = () => null;
   /** The player goes to sleep for so many hours, in a bed or by a fire. */
   readonly liesDown = new Emitter<[hours: number]>();
   /** The player has broken a law, here or in another region. */
   crime: (crime: string, region?: number) => void = () => {};
   harmPlayer: (points: number, by: TrapKind) => void = () => {};
-  showText: (id: number) => void = (id) => {
-    void worldText(id).then((text) => text !== null && hudText(text));
-  };
   /** Why nobody can rest now, wherever there is a bed. */
   readonly keptUp = new Answers<[], string>();
   /** Minutes until the player is woken, by a call or a bell; 0 for whoever cannot lie down at all. */
@@ -241,8 +216,6 @@ export class WorldHooks {
   arenaBoards: () => Promise<readonly HallCard[]> = async () => [];
   /** The lord of a breach has fallen, by whoever it was. */
   readonly breachClosed = new Emitter();
-  /** Whether nobody comes out into the streets where the player is. */
-  streetsShunned: () => boolean = () => false;
   /** The player has killed somebody who did not fight. */
   readonly personSlain = new Emitter<[creature: Creature]>();
   /** A spell of the player's has reached somebody, or nobody: for effects that only the world can carry out. */

@@ -22,6 +22,7 @@ import type { FrameFigures } from '../render/types';
 import type { LockWork } from '../rules/character/locks';
 import type { Entity } from '../rules/entity';
 import { placeUnder, threatOf } from '../rules/foes/encounters';
+import { racialSuppressPopulationSpawns } from '../rules/magic/lycanthropy';
 import { ExteriorScene, type LandAround } from '../scenes/exterior/exteriorScene';
 import type { TownPlan } from '../scenes/exterior/townPlan';
 import type { TownHost, TownStage } from '../scenes/exterior/townStage';
@@ -35,6 +36,7 @@ import { Stage } from '../scenes/stage';
 import type { Found } from '../scenes/stagedGroup';
 import { type Aim, USE_REACH } from '../scenes/things';
 import type { WorldData } from '../scenes/worldData';
+import { worldText } from '../systems/data/worldTexts';
 import { input } from '../systems/input/input';
 import { loadBodyStock, noteDressed, tarnwickDataChanged } from '../systems/packs/tarnwickData';
 import { reportFrame } from '../systems/pageReport';
@@ -633,17 +635,17 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   peopleOf: SceneHost['peopleOf'] = (location) => atOnce(this.living.settle(location));
   settleTown: SceneHost['settleTown'] = (location) => this.living.settle(location);
   houseLook: SceneHost['houseLook'] = (site) => this.homes.look(site);
-  streetsShunned: SceneHost['streetsShunned'] = () => this.hooks.streetsShunned();
+  streetsShunned: SceneHost['streetsShunned'] = () => racialSuppressPopulationSpawns(this.player);
   animalName: SceneHost['animalName'] = (kind) => t(`world.look.${kind}`);
   personName: SceneHost['personName'] = (person) =>
-    this.hooks.personName.ask(person) ?? t('world.look.person');
+    this.talk.personName.first(person) ?? t('world.look.person');
   talkTo: SceneHost['talkTo'] = (person) => {
-    if (!this.hooks.talkTo.ask(person)) hudText(this.personName(person));
+    if (!this.talk.begins.first(person)) hudText(this.personName(person));
   };
   tryLock: SceneHost['tryLock'] = (lock, work) => this.doors.tryLock.first(lock, work) ?? false;
   lockName: SceneHost['lockName'] = (lock) => this.doors.lockName(lock);
   harmPlayer: SceneHost['harmPlayer'] = (points, by) => this.hooks.harmPlayer(points, by);
-  showText: SceneHost['showText'] = (id) => this.hooks.showText(id);
+  showText: SceneHost['showText'] = (id) => void worldText(id).then((text) => text !== null && hudText(text));
 
   climbLadder(end: Vec3): void {
     this.control.climber.climbLadder(end);
@@ -653,10 +655,10 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     this.control.sitter.sit(seat);
   }
 
-  readNotices: SceneHost['readNotices'] = () => this.hooks.readNotices();
+  readNotices: SceneHost['readNotices'] = () => this.boards.read();
   readSignpost: SceneHost['readSignpost'] = (pixel) => this.hooks.readSignpost(pixel);
   pray: SceneHost['pray'] = () => this.hooks.pray();
-  playCards: SceneHost['playCards'] = (table) => this.hooks.playCards(table);
+  playCards: SceneHost['playCards'] = (table) => this.boards.playCards(table);
 
   playAt(sound: number, position: Vec3, volume = 1, maxDistance = 24): void {
     audio.play3d(sound, position, volume, { maxDistance });

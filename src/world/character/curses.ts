@@ -4,6 +4,7 @@ import { enemyBasics } from '../../combat/foes/enemyBasics';
 import { flatDistance } from '../../core/maths/points';
 import { isFullMoon } from '../../land/weather/heavens';
 import { isDead } from '../../rules/character/vitals';
+import type { Entity } from '../../rules/entity';
 import { effectType } from '../../rules/magic/effects';
 import {
   frightenRoar,
@@ -14,7 +15,6 @@ import {
   lycanthropeMoveSound,
   morphSelf,
   racialSuppressInventory,
-  racialSuppressPopulationSpawns,
   racialSuppressTalk,
   updateSatiation,
 } from '../../rules/magic/lycanthropy';
@@ -34,6 +34,10 @@ const WARNS_EVERY = 12;
 /** Metres across which the beast is heard as it comes out. */
 const ROAR_HEARD = 20;
 
+/** Why the player can open no pack just now; null for a player who has hands. */
+export const handsRefusal = (player: Entity): string | null =>
+  racialSuppressInventory(player) ? t('lycanthropy.noHands') : null;
+
 export class Curses {
   readonly #undo: (() => void)[];
   #growl = 0;
@@ -46,14 +50,12 @@ export class Curses {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
-    const { hooks } = world;
-    hooks.talkTo.add('danger', () => {
+    const { hooks, talk } = world;
+    talk.begins.answer('curse', () => {
       if (!racialSuppressTalk(world.player)) return null;
       hudText(t('lycanthropy.noResponse'));
       return true;
     });
-    hooks.noHands = () => (racialSuppressInventory(world.player) ? t('lycanthropy.noHands') : null);
-    hooks.streetsShunned = () => racialSuppressPopulationSpawns(world.player);
     this.#undo = [
       hooks.spellCast.on(({ effects }) => {
         if (liveLycanthropy(world.player) && effects.some(({ type }) => type === SHAPECHANGE)) this.#change();

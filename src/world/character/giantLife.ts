@@ -44,13 +44,13 @@ export class GiantLife {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
-    const { hooks, played, doors } = world;
+    const { hooks, played, doors, talk } = world;
     doors.admits.answer('giant', ({ building }) => {
       const { buildingType } = building.data;
       const isNarrow = buildingType >= BUILDING.House1 && buildingType <= BUILDING.House6;
       return this.#isGiant && isNarrow ? { why: t('giant.door.barred') } : null;
     });
-    hooks.talkTo.add('event', (person) => (this.#isGiant && this.#isShooed(person) ? true : null));
+    talk.begins.answer('giant', (person) => (this.#isGiant && this.#isShooed(person) ? true : null));
     this.#undo = [
       hooks.foeDied.on((foe, byPlayer) => {
         if (this.#isGiant && byPlayer) this.#slain(foe);

@@ -24,6 +24,7 @@ import { hudText } from '../../ui/notify';
 import { pickFromList } from '../../ui/parts/pickFromList';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
+import { handsRefusal } from './curses';
 import { usePlayerItem } from './itemUse';
 import { QuickLoot } from './quickLoot';
 import type { Resting } from './resting';
@@ -115,7 +116,7 @@ export class PlayerWindows {
     changed: () => void,
   ): void {
     const { world } = this;
-    const pawed = world.hooks.noHands();
+    const pawed = handsRefusal(world.player);
     if (pawed) {
       hudText(pawed);
       return;

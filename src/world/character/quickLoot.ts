@@ -15,6 +15,7 @@ import { LootList } from '../../ui/hud/lootList';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
+import { handsRefusal } from './curses';
 
 type Wish = 'one' | 'all' | 'window';
 
@@ -61,7 +62,7 @@ export class QuickLoot {
     const wish = this.#wish;
     this.#wish = 'one';
     if (pile !== this.#pile || wish === 'window' || pile.items.length === 0) return false;
-    const refused = this.world.hooks.noHands();
+    const refused = handsRefusal(this.world.player);
     if (refused) {
       hudText(refused);
       return true;

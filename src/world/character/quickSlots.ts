@@ -30,6 +30,7 @@ import { itemName, refusalText } from '../../ui/inventory/itemWords';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
+import { handsRefusal } from './curses';
 import { usePlayerItem } from './itemUse';
 
 /** Seconds between two looks at what the slots hold, and for which a blade waits until the arm is free. */
@@ -85,7 +86,7 @@ export class QuickSlots implements QuickShelf {
 
   #useItem(item: ItemRecord): void {
     const { world, fights } = this;
-    const refused = isAffected(world.player, 'paralyze') ? t('combat.held') : world.hooks.noHands();
+    const refused = isAffected(world.player, 'paralyze') ? t('combat.held') : handsRefusal(world.player);
     if (refused) hudText(refused);
     else if (weaponKind(item) || (slotsFor(item).length > 0 && !hasUse(item))) this.#hold(item);
     else {

@@ -36,7 +36,7 @@ export class Friends {
     private readonly company: Company,
     private readonly household: Household,
   ) {
-    world.hooks.talkTopics.push((person) => this.#topics(person));
+    world.talk.topics.answer('friends', (person) => this.#topics(person));
     world.living.emigrants.push((town) =>
       this.#friends.filter((friend) => friend.town === town).map(({ res }) => res.id),
     );

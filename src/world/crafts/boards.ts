@@ -17,7 +17,7 @@ const GUARDS = { paid: 2, supplied: 1 } as const;
 
 /** Answers how to take it down. */
 export function postWork(world: WorldRuntime, work: Work): () => void {
-  const { hooks, data } = world;
+  const { hooks, data, boards } = world;
   const today = () => Math.floor(world.clock.worldMinutes / MINUTES_PER_DAY);
   const regionHere = () => data.maps.getRegionIndex(world.streamer.current.x, world.streamer.current.y);
   const postedHere = () => {
@@ -43,8 +43,8 @@ export function postWork(world: WorldRuntime, work: Work): () => void {
     const region = regionHere();
     return region !== null && isSupplied(work.record, region, today(), 'camp');
   };
-  hooks.boardPages.push({
-    label: () => t('prof.boardWork'),
+  boards.pages.answer('work', () => ({
+    label: t('prof.boardWork'),
     open: () => {
       const here = postedHere();
       if (!here) return;
@@ -65,7 +65,7 @@ export function postWork(world: WorldRuntime, work: Work): () => void {
         carrying: carriesGoods(),
       });
     },
-  });
+  }));
   return hooks.townFreed.on(() => {
     for (const row of postedHere()?.posted ?? []) {
       const isPaid = row.kind === 'contract' && !isOfficerOf(world.player, row.guild);

@@ -63,9 +63,9 @@ export class Stations {
     private readonly work: Work,
     private readonly furnishing: Furnishing,
   ) {
-    const { hooks, controller, homes } = world;
+    const { hooks, controller, homes, talk } = world;
     hooks.fires.push(() => this.#firesOfPlaces());
-    hooks.talkTopics.push((person) => this.#topics(person));
+    talk.topics.answer('stations', (person) => this.#topics(person));
     homes.workAt.answer('stations', (piece) => {
       const station = STATIONS.find((row) => row.piece === piece);
       if (station) this.#open([station.station], station.station, 'home');

@@ -37,7 +37,7 @@ export class Bounties implements HuntJournal {
     private readonly sites: LandSites,
   ) {
     registerHuntJournal(this);
-    world.hooks.boardSheets.push(() => this.#sheet());
+    world.boards.sheets.answer('bounties', () => this.#sheet());
     this.#undo = camps.cleared.on((band) => this.#pay(band));
   }
 

@@ -131,8 +131,8 @@ export class Breach {
     private readonly sites: LandSites,
     private readonly fires: OpenFires,
   ) {
-    const { hooks, played, controller, departing } = world;
-    hooks.rumour.add('event', () => this.#rumour());
+    const { hooks, played, controller, departing, talk } = world;
+    talk.rumour.answer('breach', () => this.#rumour());
     hooks.compassMarks.push(() => this.#marks);
     hooks.mapMarks.push(() => this.#onMap());
     this.#undo = [

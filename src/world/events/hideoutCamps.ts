@@ -84,8 +84,8 @@ export class HideoutCamps {
     private readonly fights: Fights,
     private readonly sites: LandSites,
   ) {
-    const { hooks } = world;
-    hooks.rumour.add('town', () => (Math.random() < TOLD ? this.rumour(Math.random()) : null));
+    const { hooks, talk } = world;
+    talk.rumour.answer('bands', () => (Math.random() < TOLD ? this.rumour(Math.random()) : null));
     this.folk = new BandFolk(
       fights,
       (site) => this.bandOfSite(site),

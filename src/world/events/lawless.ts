@@ -53,8 +53,8 @@ export function lawlessRumour(name: string, { lost, when, seed }: Fate): string 
 }
 
 export function tellOfLawless(world: WorldRuntime): () => void {
-  const { hooks, controller, data } = world;
-  hooks.rumour.add('usual', () => {
+  const { talk, controller, data } = world;
+  talk.rumour.answer('lawless', () => {
     const { x, y } = world.streamer.current;
     const away = ({ mapPixel }: LocationRecord) => Math.hypot(mapPixel.x - x, mapPixel.y - y);
     const region = data.maps.getRegion(data.maps.getRegionIndex(x, y) ?? -1);

@@ -6,6 +6,7 @@ import { type RaidEntry, raidOn } from '../../life/events/raidingParties';
 import { testCharacter } from '../../rules/testCharacter';
 import type { Foe } from '../../scenes/foes/foe';
 import type { Fights } from '../fights/fights';
+import { Subjects } from '../subjects/subjects';
 import type { WorldRuntime } from '../worldRuntime';
 import type { OpenFires } from './openFires';
 import { Raids } from './raids';
@@ -25,7 +26,8 @@ function friendIn(minute: number, before: (raids: Raids) => void = () => {}, lev
   const played = new Emitter<[seconds: number]>();
   const townFreed = new Emitter();
   const world = {
-    hooks: { rumour: { add: () => {} }, duty: { add: () => {} }, foeDied, townFreed, moreGuards: () => 0 },
+    ...new Subjects(),
+    hooks: { duty: { add: () => {} }, foeDied, townFreed, moreGuards: () => 0 },
     played,
     sharesLand: true,
     player: testCharacter({ level }),

@@ -66,8 +66,8 @@ export class Raids {
     private readonly fights: Fights,
     private readonly fires: OpenFires,
   ) {
-    const { hooks, played } = world;
-    hooks.rumour.add('danger', () => this.#rumour());
+    const { hooks, played, talk } = world;
+    talk.rumour.answer('raids', () => this.#rumour());
     hooks.duty.add('danger', () => this.#duty());
     this.#undo = [
       played.on((seconds) => this.#update(seconds)),

@@ -110,9 +110,9 @@ export class Wayfarers {
   ) {
     this.#roads = new RoadsAround(world.data);
     this.#remains = new RoadRemains(world, fights, (remains) => this.#isOver(remains));
-    const { hooks, controller } = world;
-    hooks.greeting.add('event', (person) => this.#greeting(person));
-    hooks.talkTopics.push((person) => this.#topics(person));
+    const { hooks, controller, talk } = world;
+    talk.greeting.answer('wayfarers', (person) => this.#greeting(person));
+    talk.topics.answer('wayfarers', (person) => this.#topics(person));
     hooks.duty.add('town', () => this.#duty());
     this.#undo = [
       world.played.on((seconds) => this.#update(seconds)),

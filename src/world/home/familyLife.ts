@@ -59,7 +59,7 @@ export class FamilyLife {
     /** The page goes on with the save in this slot. */
     private readonly goOn: (slot: number) => void,
   ) {
-    world.hooks.talkTopics.push((person) => this.#topics(person));
+    world.talk.topics.answer('family', (person) => this.#topics(person));
     world.hooks.nextOfKin = () => {
       const [heir] = saveGame.running && !saveGame.usesExternalStore ? this.#grown() : [];
       return heir ? { name: memberName(heir), rise: () => this.#begin(heir, this.#atHome(heir)) } : null;

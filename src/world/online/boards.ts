@@ -15,7 +15,7 @@ export function hangMarket(
   character: string,
   settle: (deal: Deal, then?: () => void) => void,
 ): void {
-  world.hooks.boardPages.push({ label: () => t('market.open'), open });
+  world.boards.pages.answer('market', () => ({ label: t('market.open'), open }));
 
   function open(): void {
     const location = world.location();

@@ -50,12 +50,12 @@ export class QuestTalk {
     private readonly covenCure: CovenCure,
     private readonly nearby: WorkNearby,
   ) {
-    const { hooks } = world;
-    hooks.personName.add('quest', (person) => people.roleOf(person)?.name ?? null);
-    hooks.talkTo.add('quest', (person) => this.#hears(person) || null);
-    hooks.greeting.add('quest', (person) => worded(questorGreeting(engine, this.#npcOf(person))));
-    hooks.rumour.add('quest', () => worded(questRumour(engine, engine.host.whereabouts().regionName)));
-    hooks.talkTopics.push((person) => this.#topics(person));
+    const { talk } = world;
+    talk.personName.answer('quest', (person) => people.roleOf(person)?.name ?? null);
+    talk.begins.answer('quest', (person) => this.#hears(person) || null);
+    talk.greeting.answer('quest', (person) => worded(questorGreeting(engine, this.#npcOf(person))));
+    talk.rumour.answer('quest', () => worded(questRumour(engine, engine.host.whereabouts().regionName)));
+    talk.topics.answer('quest', (person) => this.#topics(person));
   }
 
   #npcOf(person: StandingPerson): string {

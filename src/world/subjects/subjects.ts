@@ -1,11 +1,15 @@
 /** What features ask and tell each other, by subject. Each subject is a member of the world: `world.doors`. */
 
+import { Boards } from './boards';
 import { Doors } from './doors';
 import { Homes } from './homes';
+import { Talk } from './talk';
 
 export class Subjects {
   readonly doors = new Doors();
   readonly homes = new Homes();
+  readonly talk = new Talk();
+  readonly boards = new Boards();
 
   // The last field: it sees those above, and none of the world's own.
   readonly #all: readonly [string, object][] = Object.entries(this);

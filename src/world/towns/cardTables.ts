@@ -35,8 +35,9 @@ export class CardTables {
     private readonly talk: TownTalk,
   ) {
     this.#gambit = new GambitTables(world);
-    world.hooks.playCards = (table) =>
-      showCardTable(this.#host(table, this.#companyAt(table)), this.#sitDown(table));
+    world.boards.playCards.answer('cardTables', (table) =>
+      showCardTable(this.#host(table, this.#companyAt(table)), this.#sitDown(table)),
+    );
     world.hooks.layBattle = (...laid) => this.#gambit.lay(...laid);
   }
 

@@ -36,9 +36,9 @@ export class Household {
 
   constructor(private readonly world: WorldRuntime) {
     this.#family = { members: [this.#player()], bond: null, others: [] };
-    const { hooks, living } = world;
-    hooks.greeting.add('own', (person) => this.#talk(person)?.word ?? this.#fondWord(person));
-    hooks.talkTopics.push((person) => this.#topics(person));
+    const { talk, living } = world;
+    talk.greeting.answer('household', (person) => this.#talk(person)?.word ?? this.#fondWord(person));
+    talk.topics.answer('household', (person) => this.#topics(person));
     living.newcomers = (town, known) =>
       this.#family.members.flatMap((member) => residentOf(member, town, known));
     living.emigrants.push((town) =>

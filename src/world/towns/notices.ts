@@ -26,24 +26,24 @@ const ADVERTISERS: readonly number[] = [
 ];
 
 export function hangNotices(world: WorldRuntime, talk: TownTalk): void {
-  world.hooks.readNotices = () => {
+  world.boards.read.answer('notices', () => {
     const location = world.location();
     if (!location) return;
     const title = location.name;
     const pages = [
       {
-        label: () => t('market.notices'),
+        label: t('market.notices'),
         open: () => void messageBox(noticesAt(world, talk).join('\n\n'), { title }),
       },
-      ...world.hooks.boardPages,
+      ...world.boards.pages.all(),
     ];
-    const buttons = [...pages.map(({ label }) => label()), t('menu.sheet.close')];
+    const buttons = [...pages.map(({ label }) => label), t('menu.sheet.close')];
     void messageBox(t('market.board'), { buttons, title }).then((choice) => pages[choice]?.open());
-  };
+  });
 }
 
 function noticesAt(world: WorldRuntime, talk: TownTalk): string[] {
-  const { player, clock, streamer, hooks, data } = world;
+  const { player, clock, streamer, boards, data } = world;
   const { x, y } = streamer.current;
   const region = data.maps.getRegionIndex(x, y) ?? -1;
   const day = Math.floor(clock.ownMinutes / MINUTES_PER_DAY / HANGS);
@@ -52,8 +52,8 @@ function noticesAt(world: WorldRuntime, talk: TownTalk): string[] {
   const advertisers = sites.filter(({ building }) => ADVERTISERS.includes(building.data.buildingType));
   const sheets: string[] = [];
   if (standingIn(player, region).charges.length > 0) sheets.push(t('notice.wanted', { name: player.name }));
-  sheets.push(...hooks.boardSheets.flatMap((sheet) => sheet() ?? []));
-  const news = hooks.rumour.ask();
+  sheets.push(...boards.sheets.all());
+  const news = world.talk.rumour.first();
   if (news) sheets.push(news);
   for (let tries = 0; tries < 2 && advertisers.length > 0; tries++) {
     const site = pick(random, advertisers);

@@ -39,11 +39,11 @@ test('whoever robs somebody, saves and loads finds the purse empty and the door 
     };
     const thieving = new Thieving(around as unknown as WorldRuntime, {} as Fights);
     thieving.mode = 'steal';
-    return { hooks, thieving, doors: subjects.doors };
+    return { hooks, thieving, doors: subjects.doors, talk: subjects.talk };
   };
-  const goldOf = ({ hooks }: ReturnType<typeof begin>) => {
+  const goldOf = ({ talk }: ReturnType<typeof begin>) => {
     const before = player.gold;
-    hooks.talkTo.ask(sleeper);
+    talk.begins.first(sleeper);
     return player.gold - before;
   };
   const knockAt = ({ doors }: ReturnType<typeof begin>) =>

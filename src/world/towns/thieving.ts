@@ -62,12 +62,12 @@ export class Thieving {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
-    const { hooks, controller, doors } = world;
+    const { hooks, controller, doors, talk } = world;
     hooks.takesThings = () => this.mode === 'steal';
     hooks.manner = () =>
       this.mode === 'grab' ? '' : t(`steal.manner.${this.mode}`, { key: keyOf('grabMode') });
     hooks.touch = (thing) => (this.mode === 'info' ? hudText(thing.name() ?? '') : thing.use());
-    hooks.talkTo.add('own', (person) => {
+    talk.begins.answer('thieving', (person) => {
       if (this.mode !== 'steal') return null;
       this.#pickPocket(person);
       return true;

@@ -53,9 +53,9 @@ export class TownTalk {
     private readonly world: WorldRuntime,
     private readonly services: TownServices,
   ) {
-    const { hooks, controller, doors } = world;
-    hooks.personName.add('town', (person) => this.whoIs(person).name);
-    hooks.talkTo.add('town', (person) => {
+    const { hooks, controller, doors, boards, talk } = world;
+    talk.personName.answer('town', (person) => this.whoIs(person).name);
+    talk.begins.answer('town', (person) => {
       this.talkTo(person);
       return true;
     });
@@ -64,7 +64,7 @@ export class TownTalk {
       if (!target) charmPeople(world.player, spell);
     });
     doors.admits.answer('openingHours', (site) => this.#closedDoor(site));
-    hooks.boardSheets.push(() => {
+    boards.sheets.answer('holiday', () => {
       const today = holidayAt(world.minutes());
       return today && t(`holiday.${today.key}.about`);
     });
@@ -128,11 +128,11 @@ export class TownTalk {
       name: world.personName(person),
       about,
       greeting:
-        world.hooks.greeting.ask(person) ?? t(greetingFor(meeting, random), { name: world.player.name }),
+        world.talk.greeting.first(person) ?? t(greetingFor(meeting, random), { name: world.player.name }),
       // Read anew after each answer: whoever has joined a guild may ask for more. Small talk comes after what one has come for.
       topics: () => [
         ...this.services.topics(person, who),
-        ...world.hooks.talkTopics.flatMap((more) => more(person)),
+        ...world.talk.topics.all(person).flat(),
         ...asking,
       ],
     });
@@ -177,7 +177,7 @@ export class TownTalk {
     });
     const heard = Math.floor(random() * RUMOURS);
     let rumours = 0;
-    const news = world.hooks.rumour.each();
+    const news = world.talk.rumour.each();
     const town = world.townHere();
     return [
       ...(town

@@ -27,7 +27,7 @@ const IN_A_HURRY = { speedCautious: false, sleepModeInn: true, travelShip: true 
 /** Adds what drivers and seafarers offer to what they say. */
 export function offerPassages(world: WorldRuntime, life: PlayerLife): void {
   registerTravelFactions(modEnabled(MOD));
-  world.hooks.talkTopics.push(({ factionId }): readonly TalkTopic[] => {
+  world.talk.topics.answer('carriages', ({ factionId }): readonly TalkTopic[] => {
     if (!modEnabled(MOD)) return [];
     const byLand = factionId === FACTION.CarriageDrivers;
     if (!byLand && factionId !== FACTION.Seafarers) return [];

@@ -16,7 +16,7 @@ const STABLE_PRICE = 4;
 const MENDING = 1.5;
 
 export function keepStables(world: WorldRuntime, riding: Riding): void {
-  world.hooks.talkTopics.push((person) => [
+  world.talk.topics.answer('stables', (person) => [
     ...(isInnkeeper(person) ? stableTopics(world, riding) : []),
     ...(person.factionId === FACTION.CarriageDrivers ? [...stableTopics(world, riding), ...yard(world)] : []),
   ]);

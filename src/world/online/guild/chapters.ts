@@ -21,9 +21,11 @@ export class Chapters {
     private readonly service: AccountService,
     private readonly character: string,
   ) {
-    const { hooks } = world;
+    const { hooks, boards } = world;
     hooks.highestReview = () => REVIEW_MOST;
-    hooks.boardSheets.push(() => chapterRanksNote((world.player.guilds ?? []).map(({ guild }) => guild)));
+    boards.sheets.answer('guildRanks', () =>
+      chapterRanksNote((world.player.guilds ?? []).map(({ guild }) => guild)),
+    );
     this.#undo = world.played.on((seconds) => {
       this.#wait -= seconds;
       if (this.#wait <= 0) void this.#tell();

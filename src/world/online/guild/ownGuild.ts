@@ -31,7 +31,10 @@ export class OwnGuild {
     private readonly offers: Offers,
     private readonly settle: (deal: Deal) => void,
   ) {
-    world.hooks.boardPages.push({ label: () => t('charter.page'), open: () => this.#openCharter() });
+    world.boards.pages.answer('charter', () => ({
+      label: t('charter.page'),
+      open: () => this.#openCharter(),
+    }));
     this.#undo = client.notice.on((kind, args) => this.#hear(kind, args));
   }
 

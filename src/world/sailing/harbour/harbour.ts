@@ -37,7 +37,7 @@ export class Harbour {
     private readonly fleet: Fleet,
     private readonly desk: PrivateerDesk,
   ) {
-    world.hooks.talkTopics.push(({ factionId, flat }): readonly TalkTopic[] => {
+    world.talk.topics.answer('harbour', ({ factionId, flat }): readonly TalkTopic[] => {
       // Those on the quay sell as well as those aboard.
       const isSailor =
         factionId === FACTION.Seafarers || lookOfPicture(flat.archive, flat.record)?.startsWith('sailor');
