@@ -7,6 +7,7 @@
 import { isRecord, type Loose, numberOf, recordOf, recordsOf } from '../../src/core/loose';
 import { readGoods as readWorkGoods } from '../../src/rules/crafts/stores';
 import type { ItemRecord } from '../../src/rules/items/item';
+import { fieldsThat } from '../../src/rules/items/itemFields';
 import { readItemRecord } from '../../src/rules/items/readItem';
 import { countOf } from '../../src/rules/items/stacks';
 import type { Deal } from '../../src/rules/online/trade';
@@ -28,17 +29,11 @@ export interface Credit {
 
 export const newCredit = (now: number): Credit => ({ credit: MOST_CREDIT, creditAt: now });
 
-/** Changes with use or by the hour, and makes nothing another thing. */
-const PASSING: readonly (keyof ItemRecord)[] = [
-  'stackCount',
-  'currentCondition',
-  'timeEffectsLastRerolled',
-  'foodStage',
-  'poison',
-];
+/** Changes with use, and does not make it a different item. */
+const PASSING = fieldsThat('state');
 
 function kindOf(item: ItemRecord): string {
-  const lasting = Object.entries(item).filter(([field]) => !PASSING.some((passing) => passing === field));
+  const lasting = Object.entries(item).filter(([field]) => !PASSING.includes(field as keyof ItemRecord));
   return JSON.stringify(lasting.sort(([one], [other]) => (one < other ? -1 : 1)));
 }
 

@@ -5,7 +5,7 @@ import { QUALITIES } from '../../src/rules/crafts/professions';
 import type { ItemRecord } from '../../src/rules/items/item';
 import { countOf } from '../../src/rules/items/stacks';
 import { afterTax } from '../../src/rules/online/market';
-import { NO_GOODS } from '../../src/rules/online/trade';
+import { meetsOrder, NO_GOODS } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
 import { DEAREST, gold, goods, pieceOf, send, settle } from './counter';
 import { type Call, type Handlers, locked, played, Refusal } from './requests';
@@ -108,8 +108,7 @@ export const ORDERS: Handlers = {
       const item = pieceOf(call);
       const brought = countOf(item);
       if (order.character === character) throw new Refusal('marketOwn');
-      if (item.group !== order.item.group || item.templateIndex !== order.item.templateIndex)
-        throw new Refusal('marketNotGood');
+      if (!meetsOrder(order.item, item)) throw new Refusal('marketNotGood');
       if (brought > order.count) throw new Refusal('marketOrderFull');
       await sql`update orders set count = count - ${brought} where id = ${order.id}`;
       const settled = await settle(

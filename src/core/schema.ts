@@ -117,12 +117,11 @@ function readPart(schema: Walked, stored: unknown, at: readonly string[], unread
   const raw = notesOf(schema).prepare?.(stored) ?? stored;
   const { wrapped, options, entries, item, value, type } = schema;
   if (wrapped) {
-    const takesNull = type === 'nullable' || type === 'nullish';
-    if (raw === null && takesNull) return null;
+    if (raw === null && (type === 'nullable' || type === 'nullish')) return null;
     const read = raw === undefined ? undefined : readPart(wrapped, raw, at, unread);
     if (read !== undefined) return read;
     if (raw !== undefined && raw !== null) unread.push({ at, raw });
-    return v.getDefault(schema) ?? (takesNull ? null : undefined);
+    return v.getDefault(schema) ?? (type === 'nullable' ? null : undefined);
   }
   if (!hasParts(schema)) return readWhole(schema, raw);
   if (options && (type === 'union' || type === 'variant'))

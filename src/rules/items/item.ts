@@ -39,7 +39,8 @@ export interface Enchantment {
   readonly param: number;
 }
 
-export type Rarity = 'magic' | 'rare' | 'legendary' | 'aetheric' | 'gilded';
+export const RARITIES = ['magic', 'rare', 'legendary', 'aetheric', 'gilded'] as const;
+export type Rarity = (typeof RARITIES)[number];
 
 export interface ItemRecord {
   group: ItemGroup;

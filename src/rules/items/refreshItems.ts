@@ -1,27 +1,25 @@
-/** Brings things of older saves up to date with their kinds, and keeps what is their own. */
+/** Brings items of older saves up to date with their templates, and keeps what is their own. */
 
 import type { ItemRecord, ItemTemplate } from './item';
+import { fieldsThat } from './itemFields';
 import { ITEM_TEMPLATES } from './templates';
 
-/** A thing that is like all others of its kind: no metal, no magic, no story. A deed names its house. */
-function isPlain(item: ItemRecord): boolean {
-  return (
-    item.group !== 'Deeds' &&
-    item.material === undefined &&
-    item.rarity === undefined &&
-    item.message === undefined &&
-    !item.artifact &&
-    !item.enchantments?.length &&
-    !item.customEnchantments?.length
-  );
-}
+const OWN = fieldsThat('piece');
+
+/** Whether it is like all others of its kind. Kinds without a price, such as letters and deeds, are priced one by one. */
+const isPlain = (item: ItemRecord, { value }: ItemTemplate): boolean =>
+  value > 0 &&
+  OWN.every((field) => {
+    const own = item[field];
+    return own === undefined || own === null || own === false || (Array.isArray(own) && own.length === 0);
+  });
 
 function fromTemplate(item: ItemRecord, template: ItemTemplate): Partial<ItemRecord> {
   const { group, name, value } = template;
-  return isPlain(item) ? { group, name, value: item.lent ? 0 : value } : { group };
+  return isPlain(item, template) ? { group, name, value: item.lent ? 0 : value } : { group };
 }
 
-/** Refreshes a list in place; answers how many things were refreshed. */
+/** Refreshes a list in place; returns how many items were refreshed. */
 export function refreshItems(items: readonly (ItemRecord | null | undefined)[] | null | undefined): number {
   let refreshed = 0;
   for (const item of items ?? []) {

@@ -26,7 +26,8 @@ export function isStackable(item: ItemRecord): boolean {
 
 const isEmpty = (value: unknown) => value === undefined || value === null;
 
-function alike(a: unknown, b: unknown): boolean {
+/** Equal in all their parts; what is missing equals null. */
+export function alike(a: unknown, b: unknown): boolean {
   if (isEmpty(a) && isEmpty(b)) return true;
   if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) return Object.is(a, b);
   const keys = new Set([...Object.keys(a), ...Object.keys(b)]);

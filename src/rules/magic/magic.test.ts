@@ -5,6 +5,7 @@ import { attributeOf, isAffected } from '../character/attributes';
 import { wound } from '../combat/wound';
 import type { Entity, SpellEffect, SpellRecord } from '../entity';
 import { createFoe } from '../foes/createFoe';
+import { FOES } from '../foes/foeTable';
 import { attitudeOf } from '../guilds/factions';
 import { POWERS, powerType } from '../items/artifacts';
 import { equipItem, unequipItem } from '../items/equip';
@@ -365,6 +366,9 @@ it('spends a soul trap before the star, and one of a stack', () => {
   const trap = (count: number, soul: number | null) => ({ ...makeItem(274, count), trappedSoulType: soul });
   const star = { ...makeItem(141), trappedSoulType: 5 };
   const items = [trap(1, 4), star, trap(2, 5)];
+  // The last of the foes has a soul as any other.
+  const serpent = FOES.at(-1)!.id;
+  expect(consumeSoulVessel([trap(1, serpent)], serpent)).toMatchObject({ trappedSoulType: serpent });
   expect([43, -1, null].map((soul) => consumeSoulVessel(items, soul))).toEqual([null, null, null]);
   expect([consumeSoulVessel(items, 5), consumeSoulVessel(items, 5)]).toMatchObject([
     { stackCount: 1 },

@@ -7,7 +7,6 @@ import type { ItemRecord } from '../items/item';
 import { countOf } from '../items/stacks';
 
 const SOUL_TRAP = 274;
-const SOUL_KINDS = 43;
 const HOLDS_SOULS = powerType('HoldsSouls');
 
 export interface VesselTests {
@@ -44,8 +43,7 @@ export function consumeSoulVessel(
   options: VesselTests = {},
 ): ItemRecord | null {
   const tests = { ...TESTS, ...options };
-  if (!Array.isArray(items) || typeof soulType !== 'number' || !(soulType >= 0 && soulType < SOUL_KINDS))
-    return null;
+  if (!Array.isArray(items) || typeof soulType !== 'number') return null;
   const holding = items.filter((item) => item.trappedSoulType === soulType);
   const trap = holding.find(tests.isSoulTrap);
   if (trap) {

@@ -4,8 +4,9 @@ import { isRecord, wholeUpTo } from '../../core/loose';
 import type { Entity } from '../entity';
 import { unequipItem } from '../items/equip';
 import type { ItemRecord } from '../items/item';
+import { fieldsThat } from '../items/itemFields';
 import { readItemRecord } from '../items/readItem';
-import { addItemToList, countOf, sameKind, takeFromList } from '../items/stacks';
+import { addItemToList, alike, countOf, sameKind, takeFromList } from '../items/stacks';
 
 export interface Goods {
   /** As `readItemRecord` gives them, so that both sides and the service write the same. */
@@ -41,6 +42,19 @@ export function readDeals(value: unknown): readonly Deal[] {
       ? [{ id: deal['id'], gives, gets }]
       : [];
   });
+}
+
+/** Whether an item is what a buyer ordered: of the same kind, metal and powers, and in no worse condition. */
+export function meetsOrder(ordered: ItemRecord, item: ItemRecord): boolean {
+  const isSame = (field: keyof ItemRecord) => alike(ordered[field], item[field]);
+  const wear = ({ currentCondition, maxCondition }: ItemRecord) =>
+    maxCondition ? (currentCondition ?? 0) / maxCondition : 1;
+  return (
+    isSame('group') &&
+    isSame('templateIndex') &&
+    fieldsThat('piece').every(isSame) &&
+    wear(item) >= wear(ordered)
+  );
 }
 
 /** What one owns may be worn, and carries marks that no stranger sees. */

@@ -11,7 +11,7 @@ import { conditionWord } from '../../rules/items/condition';
 import type { ItemGroup, ItemRecord } from '../../rules/items/item';
 import { readItemRecord } from '../../rules/items/readItem';
 import { familiesOf, inItemSet, MARKET_VIEWS, type MarketView } from '../../rules/online/market';
-import { type Deal, readDeals } from '../../rules/online/trade';
+import { type Deal, meetsOrder, readDeals } from '../../rules/online/trade';
 import { askAmount } from '../inventory/askAmount';
 import { ItemPicture, ItemRow, itemId } from '../inventory/itemRow';
 import { sorted } from '../inventory/itemTabs';
@@ -123,10 +123,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
   /** A piece that somebody looks for, out of one's own pack. */
   const deliver = async (row: Listing) => {
     const name = itemName(row.item);
-    const own = trader.items.find(
-      ({ group, templateIndex, equipSlot }) =>
-        typeof equipSlot !== 'number' && group === row.item.group && templateIndex === row.item.templateIndex,
-    );
+    const own = trader.items.find((item) => typeof item.equipSlot !== 'number' && meetsOrder(row.item, item));
     const plain =
       own && readItemRecord({ ...own, stackCount: Math.min(own.stackCount ?? 1, row.count ?? 1) });
     if (!plain) notice.value = t('market.haveNone', { name });
