@@ -97,7 +97,9 @@ export class Revenants {
   /** It stands before the player's way, a little more than its kind. */
   async #bring(revenant: Revenant, atLair: boolean): Promise<void> {
     const level = this.world.player.level + revenant.rank * LEVELS_A_RANK;
-    const foe = await this.fights.challenge(revenant.mobileType, level, atLair);
+    const foe = await this.fights
+      .challenge(revenant.mobileType, level, atLair)
+      .catch((error: unknown) => console.warn('[foes] a revenant stays away:', error));
     if (!foe) {
       revenantWithdraws(revenant, this.#now);
       return;

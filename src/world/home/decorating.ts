@@ -3,6 +3,7 @@
  * was placed before can be taken up again.
  */
 
+import { Lifetime } from '../../core/lifetime';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { ItemRecord } from '../../rules/items/item';
 import { takeFromList } from '../../rules/items/stacks';
@@ -38,7 +39,10 @@ interface InHand {
 
 export class Decorating {
   #hand: InHand | null = null;
-  #on = false;
+  /** While pieces are moved about. */
+  #session: Lifetime | null = null;
+  /** Of the piece that was asked for last, while it is loading. */
+  #coming: Lifetime | null = null;
   /** The one that lies still for it. */
   #deck: OwnDeck | null = null;
   #taken: (() => void)[] = [];
@@ -64,8 +68,8 @@ export class Decorating {
   /** Begins to move things about. */
   begin(): void {
     const { place } = this.furnishing;
-    if (this.#on || !place || this.world.hooks.hands.full) return;
-    this.#on = true;
+    if (this.#session || !place || this.world.hooks.hands.full) return;
+    this.#session = new Lifetime();
     this.#takeHands(true);
     place.ground.yard?.stakeOut((x, z) => this.world.groundHeight(x, z));
     this.#deck = place.ground.deck;
@@ -80,9 +84,10 @@ export class Decorating {
   }
 
   stop(): void {
-    if (!this.#on) return;
+    if (!this.#session) return;
     this.#putBack();
-    this.#on = false;
+    this.#session.end();
+    this.#session = null;
     this.#takeHands(false);
     this.furnishing.arranging = false;
     this.#deck?.steady(false);
@@ -93,7 +98,7 @@ export class Decorating {
 
   /** Escape, or any window that comes up, puts the piece back; with empty hands one is done. */
   #layAside(): boolean {
-    if (!this.#on) return false;
+    if (!this.#session) return false;
     if (this.#hand) this.#putBack();
     else this.stop();
     return true;
@@ -104,6 +109,10 @@ export class Decorating {
     const { place } = this.furnishing;
     if (!place) return;
     this.begin();
+    if (!this.#session) return;
+    this.#coming?.end();
+    const coming = this.#session.part();
+    this.#coming = coming;
     const item = typeof what === 'string' ? null : what;
     const made: PlacedPiece = {
       key: typeof what === 'string' ? what : '',
@@ -115,11 +124,13 @@ export class Decorating {
       holds: [],
     };
     const { stage } = place.ground.scene;
-    await preparePieces(stage.art, [made]);
-    this.#take(new HeldPiece(this.world, stage, made), item ? { kind: 'pack', item } : { kind: 'stock' });
+    await coming.after(preparePieces(stage.art, [made]), () =>
+      this.#take(new HeldPiece(this.world, stage, made), item ? { kind: 'pack', item } : { kind: 'stock' }),
+    );
   }
 
   #take(held: HeldPiece, source: Source): void {
+    this.#coming?.end();
     this.#hand = { held, source, fits: false };
     this.#bar.show(decorKeys(true));
   }
@@ -129,7 +140,7 @@ export class Decorating {
     for (const take of this.#taken.splice(0)) take();
     this.furnishing.refresh();
     const { place } = this.furnishing;
-    if (!this.#on || !place) return;
+    if (!this.#session || !place) return;
     const { stage } = place.ground.scene;
     for (const piece of place.house.pieces) {
       if (piece === this.furnishing.lifted) continue;
@@ -150,6 +161,7 @@ export class Decorating {
     const { place } = this.furnishing;
     if (!place) return;
     this.begin();
+    if (!this.#session) return;
     this.furnishing.lifted = piece;
     const held = new HeldPiece(this.world, place.ground.scene.stage, { ...piece, yaw: 0 });
     this.#take(held, { kind: 'room', piece });
@@ -170,7 +182,7 @@ export class Decorating {
   }
 
   #pass(seconds: number): void {
-    if (!this.#on) return;
+    if (!this.#session) return;
     const { place } = this.furnishing;
     const hand = this.#hand;
     if (!place) this.stop();
@@ -239,7 +251,7 @@ export class Decorating {
   #draw(): void {
     const hand = this.#hand;
     const { place } = this.furnishing;
-    if (!this.#on || !place) return;
+    if (!this.#session || !place) return;
     place.ground.yard?.drawMarks(this.world.renderer);
     if (!hand) return;
     const { piece } = hand.held;

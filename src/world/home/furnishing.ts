@@ -4,6 +4,7 @@
  */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { Lifetime } from '../../core/lifetime';
 import { numberOf, recordOf } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
 import { addItemToList } from '../../rules/items/stacks';
@@ -20,6 +21,7 @@ import {
 } from '../../rules/property/furnishings';
 import type { HomeRecord } from '../../rules/property/homes';
 import { retextureSets } from '../../rules/property/retextureSets';
+import type { TownStage } from '../../scenes/exterior/townStage';
 import { preparePieces } from '../../scenes/interior/placedPieces';
 import type { BuildingSite, Scene } from '../../scenes/scene';
 import { t } from '../../text/textManager';
@@ -49,13 +51,15 @@ export class Furnishing {
   lifted: PlacedPiece | null = null;
   readonly #houses = new Map<string, FurnishedHouse>();
   #rooms: OwnPlace | null = null;
+  /** From the player's entering the rooms until they leave. */
+  #visit = new Lifetime();
   #yard: OwnPlace | null = null;
+  /** While the yard of this house stands or is loading. */
+  #stay: { readonly town: TownStage; readonly site: BuildingSite; readonly life: Lifetime } | null = null;
   /** Of the player's boat, while they stand on her and nobody steers. */
   #deck: OwnPlace | null = null;
-  /** The one whose deck is made ready. */
-  #boarded: Boat | null = null;
-  /** The yard whose pieces are on their way. */
-  #coming: unknown = null;
+  /** While the deck of this boat stands or is loading. */
+  #aboard: { readonly boat: Boat; readonly life: Lifetime } | null = null;
   #untilLook = 0;
   #day = 0;
   readonly #undo: (() => void)[];
@@ -75,7 +79,7 @@ export class Furnishing {
     });
     this.#undo = [
       controller.entered.on((scene) => void this.#enter(scene)),
-      controller.left.on(() => this.#leaveRooms()),
+      controller.left.on(() => this.#visit.end()),
       world.departing.on(() => this.#leaveAll()),
       world.drawing.on(() => this.#standing?.draw()),
       fleet.gone.on((boat) => this.#clearBoat(boat)),
@@ -119,23 +123,30 @@ export class Furnishing {
   }
 
   async #enter(scene: Scene): Promise<void> {
-    this.#leaveRooms();
+    this.#visit.end();
     const { world } = this;
     const { inner } = world.controller;
     const { site } = scene;
     if (!inner || !site || !this.holdings.owns(site)) return;
+    const visit = new Lifetime();
+    this.#visit = visit;
     const house = this.#houseOf(roomsOf(site.location.mapTableData.mapId, site.key));
-    await preparePieces(scene.stage.art, house.pieces);
-    if (world.controller.inner !== inner || this.#rooms) return;
-    this.#rooms = this.#putUp({
-      house,
-      scene,
-      site,
-      name: world.buildingName(site),
-      yard: null,
-      deck: null,
-      prefix: 'home/',
-      frame: () => ({ position: inner.toScene([0, 0, 0]), yaw: 0 }),
+    await visit.after(preparePieces(scene.stage.art, house.pieces), () => {
+      const rooms = this.#putUp({
+        house,
+        scene,
+        site,
+        name: world.buildingName(site),
+        yard: null,
+        deck: null,
+        prefix: 'home/',
+        frame: () => ({ position: inner.toScene([0, 0, 0]), yaw: 0 }),
+      });
+      this.#rooms = rooms;
+      visit.onEnd(() => {
+        rooms.release();
+        this.#rooms = null;
+      });
     });
   }
 
@@ -153,18 +164,10 @@ export class Furnishing {
     return place;
   }
 
-  #leaveRooms(): void {
-    this.#rooms?.release();
-    this.#rooms = null;
-  }
-
   #leaveAll(): void {
-    this.#leaveRooms();
+    this.#visit.end();
     this.#leaveDeck();
-    this.#yard?.ground.yard?.standsInTheWay([]);
-    this.#yard?.release();
-    this.#yard = null;
-    this.#coming = null;
+    this.#leaveYard();
   }
 
   // --- The yard
@@ -179,39 +182,49 @@ export class Furnishing {
     const town = this.world.townHere();
     const mayOwn = town?.isWhole && this.holdings.homes.length > 0;
     const site = mayOwn ? town.sites.find((one) => this.holdings.owns(one)) : undefined;
-    const { ground } = this.#yard ?? {};
-    if (ground && (ground.yard?.town !== town || ground.site !== site)) this.#leaveAll();
+    if (this.#stay && (this.#stay.town !== town || this.#stay.site !== site)) this.#leaveYard();
     if (!town || !site) return;
-    if (!this.#yard) void this.#layOut(town, site);
-    else if (!this.#yard.isUpToDate) this.#yard.show(this.lifted, this.arranging);
+    if (!this.#stay) void this.#layOut(town, site);
+    else if (this.#yard?.isUpToDate === false) this.#yard.show(this.lifted, this.arranging);
   }
 
-  async #layOut(town: NonNullable<ReturnType<WorldRuntime['townHere']>>, site: BuildingSite): Promise<void> {
-    if (this.#coming === town) return;
-    this.#coming = town;
+  async #layOut(town: TownStage, site: BuildingSite): Promise<void> {
+    const life = new Lifetime();
+    this.#stay = { town, site, life };
     const { scene } = this.world.controller;
     const { art } = scene.stage;
     const yard = Yard.around(town, site, (model) => art.data.mesh(model));
     if (!yard) return;
     const house = this.#houseOf(yardOf(site.location.mapTableData.mapId, site.key));
-    await preparePieces(art, house.pieces);
-    if (this.#coming !== town || this.#yard) return;
-    // Chests belong to the scene that the player is in: who has gone indoors finds the yard laid out on coming back.
-    if (this.world.controller.scene !== scene) {
-      this.#coming = null;
-      return;
-    }
-    this.#yard = this.#putUp({
-      house,
-      scene,
-      site,
-      name: t('decor.yard', { name: this.world.buildingName(site) }),
-      yard,
-      deck: null,
-      prefix: 'home/',
-      frame: () => ({ position: yard.corner, yaw: 0 }),
+    await life.after(preparePieces(art, house.pieces), () => {
+      // Chests belong to the scene that the player is in: the next look after coming out again lays the yard out.
+      if (this.world.controller.scene !== scene) {
+        this.#leaveYard();
+        return;
+      }
+      const place = this.#putUp({
+        house,
+        scene,
+        site,
+        name: t('decor.yard', { name: this.world.buildingName(site) }),
+        yard,
+        deck: null,
+        prefix: 'home/',
+        frame: () => ({ position: yard.corner, yaw: 0 }),
+      });
+      this.#yard = place;
+      this.#tellWalkers();
+      life.onEnd(() => {
+        yard.standsInTheWay([]);
+        place.release();
+        this.#yard = null;
+      });
     });
-    this.#tellWalkers();
+  }
+
+  #leaveYard(): void {
+    this.#stay?.life.end();
+    this.#stay = null;
   }
 
   #tellWalkers(): void {
@@ -226,32 +239,40 @@ export class Furnishing {
     const boat = under?.due === null ? under : null;
     // Whoever jumps on deck comes down on it again.
     const isOff = fleet.steered !== null || this.world.body.grounded;
-    if (this.#deck && this.#deck.ground.deck?.boat !== boat && isOff) this.#leaveDeck();
-    if (this.#deck && !this.#deck.isUpToDate) this.#deck.show(this.lifted, this.arranging);
-    if (boat && !this.#deck && this.#boarded !== boat) void this.#comeAboard(boat);
+    if (this.#aboard && this.#aboard.boat !== boat && isOff) this.#leaveDeck();
+    if (this.#deck?.isUpToDate === false) this.#deck.show(this.lifted, this.arranging);
+    if (boat && !this.#aboard) void this.#comeAboard(boat);
   }
 
   async #comeAboard(boat: Boat): Promise<void> {
     const { fleet } = this;
     const { scene } = this.world.controller;
-    this.#boarded = boat;
-    await preparePieces(scene.stage.art, boat.deck.pieces);
-    this.#boarded = null;
-    const isThere = this.world.controller.scene === scene && !fleet.steered && fleet.playersBoat() === boat;
-    if (isThere && !this.#deck) this.#deck = this.#putUp(deckOf(boat, fleet, scene));
+    const life = new Lifetime();
+    this.#aboard = { boat, life };
+    await life.after(preparePieces(scene.stage.art, boat.deck.pieces), () => {
+      if (this.world.controller.scene !== scene || fleet.steered || fleet.playersBoat() !== boat) {
+        this.#leaveDeck();
+        return;
+      }
+      const deck = this.#putUp(deckOf(boat, fleet, scene));
+      this.#deck = deck;
+      life.onEnd(() => {
+        deck.release();
+        this.#deck = null;
+        // A piece that was in hand is back.
+        fleet.furnish(boat, boat.deck.pieces);
+      });
+    });
   }
 
   #leaveDeck(): void {
-    const { deck } = this.#deck?.ground ?? {};
-    this.#deck?.release();
-    this.#deck = null;
-    // A piece that was in hand is back.
-    if (deck) this.fleet.furnish(deck.boat, deck.boat.deck.pieces);
+    this.#aboard?.life.end();
+    this.#aboard = null;
   }
 
   /** Whatever has become of a boat, what the player kept on her comes back. */
   #clearBoat(boat: Boat): void {
-    if (this.#deck?.ground.deck?.boat === boat) this.#leaveDeck();
+    if (this.#aboard?.boat === boat) this.#leaveDeck();
     const back = boat.chest.splice(0);
     let kept = 0;
     for (const { key, item, holds } of boat.deck.pieces.splice(0)) {

@@ -49,6 +49,9 @@ export class LivingTowns {
       const plan = this.planOf(location) ?? planTown(location, this.data.blocksOf(location));
       const { x, y } = location.mapPixel;
       const residents = yield* settle(housesOf(plan), mapId, this.data.maps.getClimateIndex(x, y));
+      // Another caller may have built it between two steps: people know only one town.
+      town = this.#towns.get(mapId);
+      if (town) return this.#present(town);
       const places = placesOf(plan);
       const inns = [...places.doors.keys()].filter((key) => places.types.get(key) === BUILDING.Tavern);
       town = new LivingTown(places, residents, {
@@ -74,6 +77,10 @@ export class LivingTowns {
         this.#towns.delete(oldest);
       }
     }
+    return this.#present(town);
+  }
+
+  #present(town: LivingTown): LivingTown {
     town.now = this.clock.worldMinutes;
     return town;
   }

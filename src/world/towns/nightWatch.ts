@@ -6,6 +6,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { figureArchive } from '../../core/codes/people';
 import { Emitter } from '../../core/emitter';
+import { Lifetime } from '../../core/lifetime';
 import { isNumber, numberOf, recordOf } from '../../core/loose';
 import { seededRandom } from '../../core/random';
 import type { Json, SaveSection } from '../../core/saveSection';
@@ -53,8 +54,9 @@ interface Watchman {
 export class NightWatch {
   readonly #gates = new Map<number, GateNight>();
   #watchman: Watchman | null = null;
+  /** While a watchman stands at the gate of this town or is loading. */
+  #post: { readonly town: TownStage; readonly life: Lifetime } | null = null;
   #untilLook = 0;
-  #coming = false;
   /** A gate was opened by night, by the key of its door: whoever plays along goes through it as well. */
   readonly opened = new Emitter<[gate: string]>();
   readonly #undo: readonly (() => void)[];
@@ -107,9 +109,8 @@ export class NightWatch {
     const isManned = isLocked && !gate.barred && !gate.unmanned;
     const nearest = isManned && !this.#isWithin(town) ? this.#nearest() : null;
     const away = nearest ? this.#awayFrom(nearest) : Infinity;
-    if (this.#watchman && (away > GONE || this.#watchman.town !== town)) this.#sendOff();
-    else if (!this.#watchman && !this.#coming && nearest && away < STANDS_WITHIN)
-      void this.#stand(town, nearest);
+    if (this.#post && (away > GONE || this.#post.town !== town)) this.#sendOff();
+    else if (!this.#post && nearest && away < STANDS_WITHIN) void this.#stand(town, nearest);
   }
 
   /** In the open only the walls of cities have doors that swing. */
@@ -180,12 +181,22 @@ export class NightWatch {
   // --- Whoever stands there
 
   async #stand(town: TownStage, leaf: StageDoor): Promise<void> {
+    const life = new Lifetime();
+    this.#post = { town, life };
+    const { art } = this.world.controller.scene.stage;
+    await life.after(art.showArchives([figureArchive('guard')]), () => {
+      const watchman = this.#putUp(town, leaf);
+      this.#watchman = watchman;
+      life.onEnd(() => {
+        if (!watchman.armed) this.#takeBody(watchman);
+        this.#watchman = null;
+      });
+    });
+  }
+
+  #putUp(town: TownStage, leaf: StageDoor): Watchman {
     const { stage } = this.world.controller.scene;
     const archive = figureArchive('guard');
-    this.#coming = true;
-    await stage.art.showArchives([archive]);
-    this.#coming = false;
-    if (this.world.controller.mode !== 'exterior' || !town.corner) return;
     const [ox, oz] = this.#wayOut(town, leaf);
     const wings = this.#wingsOf(leaf).map(({ position }) => position);
     const middle = (axis: 0 | 2) => wings.reduce((sum, at) => sum + at[axis], 0) / wings.length;
@@ -232,7 +243,7 @@ export class NightWatch {
     const watchman: Watchman = { town, creature, thing, person, armed: false };
     stage.creatures.add(creature);
     stage.things.add(thing);
-    this.#watchman = watchman;
+    return watchman;
   }
 
   async #speak({ town, thing, person }: Watchman): Promise<void> {
@@ -302,7 +313,7 @@ export class NightWatch {
   #fallen({ owner, feet, pile }: Foe): void {
     const watchman = this.#watchman;
     if (!watchman?.armed || owner !== 'watch') return;
-    this.#watchman = null;
+    this.#sendOff();
     const { location } = watchman.town.plan;
     const gate = this.#gateOf(watchman.town);
     gate.unmanned = true;
@@ -326,8 +337,8 @@ export class NightWatch {
   }
 
   #sendOff(): void {
-    if (this.#watchman && !this.#watchman.armed) this.#takeBody(this.#watchman);
-    this.#watchman = null;
+    this.#post?.life.end();
+    this.#post = null;
   }
 
   // --- Saves
