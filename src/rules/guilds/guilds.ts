@@ -8,9 +8,39 @@ import { type Entity, SKILLS, type Skill } from '../entity';
 import { reputationWith } from './factions';
 import type { Membership, StandingTimers } from './membership';
 
-const service: Cell<{ readonly name: string; readonly rank: number }> = (cell) => {
+/**
+ * What guilds do for their members, in the order in which it is offered. `TownServices` has the answer to each; its name
+ * in a sentence is the text `guild.service.<name>`.
+ */
+export const GUILD_SERVICES = [
+  'Healing',
+  'CureDisease',
+  'Blessing',
+  'BuySpells',
+  'Identify',
+  'Repair',
+  'Training',
+  'Teleport',
+  'BuyPotions',
+  'MakePotions',
+  'MakeSpells',
+  'BuyMagicItems',
+  'SellMagicItems',
+  'MakeMagicItems',
+  'BuySoulTraps',
+  'SellStolen',
+  'Library',
+  'Spymaster',
+  'GiftOfArmour',
+  'GiftOfHouse',
+  'Rooms',
+  'DaedraSummoning',
+] as const;
+export type GuildService = (typeof GUILD_SERVICES)[number];
+
+const service: Cell<{ readonly name: GuildService; readonly rank: number }> = (cell) => {
   const [name = '', rank = ''] = cell.split(':');
-  return { name, rank: whole(rank) };
+  return { name: oneOf(GUILD_SERVICES)(name), rank: whole(rank) };
 };
 
 const columns = {
@@ -59,6 +89,10 @@ export function guildServiceAllowed(guild: Guild, membership: Membership | null,
   if (guild.divine || guild.order) return byRank(guild, membership, wanted);
   return GUILD_SERVICE_RULES[guild.name]?.(membership, wanted) ?? byRank(guild, membership, wanted);
 }
+
+/** Whether a character may use a service in a hall of this guild. */
+export const mayUse = (character: Entity, guild: GuildRow, wanted: GuildService): boolean =>
+  guildServiceAllowed(guildOf(guild), membershipIn(character, guild.key), wanted);
 
 /** What a rank asks of one's best guild skill, and of two more. */
 const SKILL_FOR_RANK = [20, 25, 32, 40, 48, 56, 65, 75, 85, 95] as const;

@@ -4,7 +4,7 @@ import { hourText } from '../../core/clock';
 import { BUILDING, isTown } from '../../core/codes/places';
 import type { MutableVec3 } from '../../core/units';
 import { isDead } from '../../rules/character/vitals';
-import { GUILDS, guildOf, guildServiceAllowed, membershipIn } from '../../rules/guilds/guilds';
+import { GUILDS, mayUse } from '../../rules/guilds/guilds';
 import { templateNamed } from '../../rules/items/templates';
 import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
 import { poisonWarning } from '../../rules/magic/poisons';
@@ -114,9 +114,7 @@ export class Resting {
     const { player, clock } = this.world;
     if (this.ledger.rentedUntil(site) > clock.ownMinutes || this.world.homes.owns(site)) return true;
     const guild = GUILDS.find(({ faction }) => faction === site.building.data.factionId);
-    return (
-      guild !== undefined && guildServiceAllowed(guildOf(guild), membershipIn(player, guild.key), 'Rooms')
-    );
+    return guild !== undefined && mayUse(player, guild, 'Rooms');
   }
 
   #place(inOwnBed: boolean): RestPlace {

@@ -2,7 +2,7 @@
 
 import { BUILDING } from '../../core/codes/places';
 import { pick, type RandomSource } from '../../core/random';
-import { type GuildRow, guildOf, guildServiceAllowed, membershipIn } from '../../rules/guilds/guilds';
+import { type GuildRow, type GuildService, membershipIn } from '../../rules/guilds/guilds';
 import { drawBook } from '../../rules/items/books';
 import type { ItemRecord } from '../../rules/items/item';
 import { makeByName } from '../../rules/items/makeItem';
@@ -49,6 +49,9 @@ const STUFF = ['Steel', 'Steel', 'Silver', 'Elven'];
 const isMagic = ({ enchantments, rarity }: ItemRecord) => enchantments !== undefined || rarity !== undefined;
 const times = <T>(count: number, make: () => T): T[] => Array.from({ length: count }, make);
 
+/** What to ask for each service; null for one that is used without asking. */
+export type ServiceTopics = Readonly<Record<GuildService, (() => readonly TalkTopic[]) | null>>;
+
 export class GuildServices {
   /** Gives the member a house, if there is one to give. */
   giveHouse: (site: BuildingSite) => string | null = () => null;
@@ -58,10 +61,8 @@ export class GuildServices {
     private readonly ledger: TownLedger,
   ) {}
 
-  topics(site: BuildingSite, row: GuildRow): readonly TalkTopic[] {
+  topics(site: BuildingSite, row: GuildRow) {
     const { player, hooks } = this.world;
-    const may = (service: string) =>
-      guildServiceAllowed(guildOf(row), membershipIn(player, row.key), service);
     const rank = membershipIn(player, row.key)?.rank ?? 0;
     const opens = (label: string, show: () => unknown): TalkTopic => ({
       label,
@@ -70,27 +71,24 @@ export class GuildServices {
         return null;
       },
     });
-    const all: readonly (readonly [service: string, topic: () => TalkTopic])[] = [
-      ['BuyPotions', () => this.#sells(site, t('guild.potions'), this.#potions)],
-      ['MakePotions', () => opens(t('brew.title'), () => showPotionMaker(player))],
-      ['MakeSpells', () => opens(t('make.title'), () => showSpellMaker(player))],
-      ['BuyMagicItems', () => this.#sells(site, t('guild.magic'), this.#magic(site))],
-      ['SellMagicItems', () => this.#sells(site, t('guild.sellMagic'), null, isMagic)],
-      [
-        'MakeMagicItems',
-        () =>
-          opens(t('enchant.title'), () =>
-            showItemMaker(player, rank * DISCOUNT_A_RANK + hooks.enchantersDiscount()),
-          ),
+    return {
+      BuyPotions: () => [this.#sells(site, t('guild.potions'), this.#potions)],
+      MakePotions: () => [opens(t('brew.title'), () => showPotionMaker(player))],
+      MakeSpells: () => [opens(t('make.title'), () => showSpellMaker(player))],
+      BuyMagicItems: () => [this.#sells(site, t('guild.magic'), this.#magic(site))],
+      SellMagicItems: () => [this.#sells(site, t('guild.sellMagic'), null, isMagic)],
+      MakeMagicItems: () => [
+        opens(t('enchant.title'), () =>
+          showItemMaker(player, rank * DISCOUNT_A_RANK + hooks.enchantersDiscount()),
+        ),
       ],
-      ['BuySoulTraps', () => this.#sells(site, t('guild.souls'), SOUL_WARES)],
-      ['SellStolen', () => this.#sells(site, t('guild.fence'), null, () => true)],
-      ['Library', () => opens(t('guild.library'), () => this.#library(site))],
-      ['Spymaster', () => this.#secret()],
-      ['GiftOfArmour', () => this.#armour(row, rank)],
-      ['GiftOfHouse', () => this.#house(site, row)],
-    ];
-    return all.flatMap(([service, topic]) => (may(service) ? [topic()] : []));
+      BuySoulTraps: () => [this.#sells(site, t('guild.souls'), SOUL_WARES)],
+      SellStolen: () => [this.#sells(site, t('guild.fence'), null, () => true)],
+      Library: () => [opens(t('guild.library'), () => this.#library(site))],
+      Spymaster: () => [this.#secret()],
+      GiftOfArmour: () => [this.#armour(row, rank)],
+      GiftOfHouse: () => [this.#house(site, row)],
+    } satisfies Partial<ServiceTopics>;
   }
 
   #sells(

@@ -7,11 +7,13 @@ import { BUILDING } from '../../core/codes/places';
 import type { Person } from '../../life/towns/resident';
 import type { Skill } from '../../rules/entity';
 import {
+  GUILD_SERVICES,
   GUILDS,
   type GuildRow,
   guildOf,
   guildServiceAllowed,
   joinGuild,
+  mayUse,
   membershipIn,
   promote,
 } from '../../rules/guilds/guilds';
@@ -57,7 +59,7 @@ import { type Service, showServices } from '../../ui/trade/serviceList';
 import type { PlayerLife } from '../character/playerLife';
 import { sellsSteps } from '../travel/journeySettings';
 import type { WorldRuntime } from '../worldRuntime';
-import { GuildServices } from './guildServices';
+import { GuildServices, type ServiceTopics } from './guildServices';
 import { servesHouse } from './houseStaff';
 import { lessonsIn } from './lessons';
 import type { TownLedger } from './townLedger';
@@ -269,25 +271,35 @@ export class TownServices {
   #guild(site: BuildingSite, row: GuildRow): readonly TalkTopic[] {
     const { player } = this.world;
     const { quality } = site.building.data;
-    const may = (service: string) =>
-      guildServiceAllowed(guildOf(row), membershipIn(player, row.key), service);
-    return [
-      ...(may('Healing') ? [this.#healing()] : []),
-      ...(may('Blessing') ? [this.#blessing(row)] : []),
-      ...(may('BuySpells') ? [this.#spells(quality)] : []),
-      ...(may('Identify') ? [this.#naming(quality), this.#bench(REFORGE_GUILD_PAGES)] : []),
-      ...(may('Repair') ? [this.#repairs(quality)] : []),
-      ...(may('Training') ? [this.#training(row.skills, quality)] : []),
-      ...(may('Teleport') ? [this.#teleport()] : this.#soldStep(row)),
+    const topics: ServiceTopics = {
+      Healing: () => [this.#healing(row)],
+      CureDisease: () => (mayUse(player, row, 'Healing') ? [] : [this.#healing(row)]),
+      Blessing: () => [this.#blessing(row)],
+      BuySpells: () => [this.#spells(quality)],
+      Identify: () => [this.#naming(quality), this.#bench(REFORGE_GUILD_PAGES)],
+      Repair: () => [this.#repairs(quality)],
+      Training: () => [this.#training(row.skills, quality)],
+      Teleport: () => [this.#teleport()],
       ...this.guilds.topics(site, row),
+      // Members lie down in any bed of the hall: `Resting`.
+      Rooms: null,
+      // `Summoning` adds its topics, as it does for witches.
+      DaedraSummoning: null,
+    };
+    return [
+      ...GUILD_SERVICES.flatMap((service) =>
+        mayUse(player, row, service) ? (topics[service]?.() ?? []) : [],
+      ),
+      ...this.#soldStep(row),
       this.#membership(row),
     ];
   }
 
-  #healing(): TalkTopic {
+  /** Wounds and illnesses in one list, as far as the guild treats either. */
+  #healing(row: GuildRow): TalkTopic {
     const { player } = this.world;
     return this.#list(t('serve.heal'), t('serve.nothingToHeal'), () => [
-      ...(healingPrice(player) > 0
+      ...(mayUse(player, row, 'Healing') && healingPrice(player) > 0
         ? [
             {
               label: t('serve.wounds'),
@@ -296,7 +308,7 @@ export class TownServices {
             },
           ]
         : []),
-      ...(curingPrice(player) > 0
+      ...(mayUse(player, row, 'CureDisease') && curingPrice(player) > 0
         ? [
             {
               label: t('serve.illness'),
@@ -363,7 +375,7 @@ export class TownServices {
   /** What the highest have for nothing, others of the guild may buy, if the player wants it so. */
   #soldStep(row: GuildRow): readonly TalkTopic[] {
     const membership = membershipIn(this.world.player, row.key);
-    if (!membership || !sellsSteps()) return [];
+    if (!membership || !sellsSteps() || mayUse(this.world.player, row, 'Teleport')) return [];
     const highest = { ...membership, rank: row.titles.length - 1 };
     return guildServiceAllowed(guildOf(row), highest, 'Teleport') ? [this.#teleport(STEP_PRICE)] : [];
   }

@@ -7,7 +7,7 @@ import type { Quest } from '../../../quests/machine/quest';
 import { answerOffer } from '../../../quests/talk/offers';
 import { paragraphsOf } from '../../../quests/talk/paragraphs';
 import { factionOf } from '../../../rules/guilds/factions';
-import { GUILDS, guildOf, guildServiceAllowed, membershipIn } from '../../../rules/guilds/guilds';
+import { GUILDS, mayUse } from '../../../rules/guilds/guilds';
 import { pay } from '../../../rules/shops/services';
 import type { StandingPerson } from '../../../scenes/scene';
 import { t } from '../../../text/textManager';
@@ -69,8 +69,7 @@ export class Summoning {
     const { site } = person.scene;
     if (!site) return isWitch(person);
     const hall = GUILDS.find(({ faction }) => faction === site.building.data.factionId);
-    const membership = hall ? membershipIn(this.world.player, hall.key) : null;
-    return hall !== undefined && guildServiceAllowed(guildOf(hall), membership, 'DaedraSummoning');
+    return hall !== undefined && mayUse(this.world.player, hall, 'DaedraSummoning');
   }
 
   #call(prince: string, wish: string): null {
