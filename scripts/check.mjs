@@ -13,6 +13,7 @@ const checks = [
   ...service,
   ['node', 'scripts/stack.mjs'],
   ['node', 'scripts/words.mjs'],
+  ['node', 'scripts/texts.mjs'],
   ['node', 'scripts/unread.mjs'],
   ['node', 'scripts/effects.mjs'],
   ['node', 'scripts/answers.mjs'],

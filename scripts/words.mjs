@@ -1,5 +1,4 @@
-// No English outside the string table: finds texts in the code that a player would read and no translator would see,
-// and texts that the code asks the table for in vain.
+// No English outside the string table: finds texts in the code that a player would read and no translator would see.
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { parseAst } from 'vite';
@@ -27,16 +26,6 @@ const isWord = (text) => /\p{L}{2,}/u.test(text) && !/\{|^\S+\.\w+$/.test(text);
 const isSentence = (text) =>
   /(^|[^\w.#-])[A-Za-z][a-z']*,? [a-z']+ [a-z']+/.test(text) &&
   !/[{}=<>!]|var\(|\b\d+(px|rem|ms|%)/.test(text);
-
-const KNOWN = new Set(readFileSync('data/strings/en.csv', 'utf8').match(/^[\w.-]+(?=,)/gm));
-
-/** The keys that stand in a call of `t`, whichever of them it takes. */
-function* keysIn(node) {
-  if (node?.type === 'Literal') yield node;
-  if (node?.type !== 'ConditionalExpression') return;
-  yield* keysIn(node.consequent);
-  yield* keysIn(node.alternate);
-}
 
 const calleeOf = ({ callee }) => callee?.name ?? callee?.property?.name ?? callee?.object?.name ?? '';
 
@@ -74,9 +63,6 @@ function* textsIn(node, place) {
     case 'CallExpression':
     case 'NewExpression': {
       const name = calleeOf(node);
-      if (name === 't')
-        for (const { value, start } of keysIn(node.arguments[0]))
-          if (!KNOWN.has(value)) yield { text: value, at: start };
       if (SILENT.test(name) || node.callee?.object?.name === 'console') return;
       yield* textsIn(node.callee, undefined);
       yield* textsIn(node.arguments, TELLS.has(name) ? 'shown' : undefined);

@@ -43,7 +43,11 @@ export interface CombatCard {
   readonly critical: CriticalStrike & { readonly damage: { readonly min: number; readonly max: number } };
   /** Chance in percent of triple damage from behind; null for whoever has not learnt it. */
   readonly backstab: number | null;
-  readonly swings: readonly { readonly swing: Swing; readonly damage: number; readonly hit: number }[];
+  readonly swings: readonly {
+    readonly swing: Exclude<Swing, 'side'>;
+    readonly damage: number;
+    readonly hit: number;
+  }[];
   /** What the damage is made of. */
   readonly parts: {
     readonly roll: { readonly min: number; readonly max: number };
@@ -114,9 +118,7 @@ export function combatCard(attacker: Entity, target: Entity, weapon: ItemRecord 
       },
     },
     backstab: backstab >= BACKSTAB_FROM ? Math.min(100, backstab) : null,
-    swings: bySwing
-      .filter(([swing]) => swing !== 'side')
-      .map(([swing, modifiers]) => ({ swing, ...modifiers })),
+    swings: bySwing.flatMap(([swing, modifiers]) => (swing === 'side' ? [] : [{ swing, ...modifiers }])),
     parts: {
       roll: weapon
         ? { min: baseDamageMin(weapon), max: baseDamageMax(weapon) }

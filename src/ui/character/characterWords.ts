@@ -20,11 +20,11 @@ export function careerTraits(career: Career): Record<'pools' | 'gifts' | 'burden
     ...ABILITIES.filter((ability) => hasAbility(career, ability)).map(
       (ability) => [ability, t(`sheet.trait.${ability}`)] as const,
     ),
-    ...Object.entries(career.tolerances)
-      .filter(([, how]) => how !== 'normal')
-      .map(
-        ([what, how]) => [how, t(`sheet.tolerance.${how}`, { what: t(`sheet.against.${what}`) })] as const,
-      ),
+    ...Object.entries(career.tolerances).flatMap(([what, how]) =>
+      how === 'normal'
+        ? []
+        : [[how, t(`sheet.tolerance.${how}`, { what: t(`sheet.against.${what}`) })] as const],
+    ),
   ];
   const things = career.forbids.map((thing) => t(`sheet.thing.${thing}`)).join(', ');
   const linesOf = (isBurden: boolean) =>

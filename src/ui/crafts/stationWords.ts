@@ -15,7 +15,7 @@ import { nameOf, thingName } from '../../rules/tableNames';
 import { t } from '../words';
 
 /** Keys below `prof.page`: what the button says, and what is said while it goes on. */
-export const ACT_WORDS: Readonly<Record<Act, readonly [button: string, busy: string]>> = {
+export const ACT_WORDS = {
   make: ['craft.go', 'craft.atBench'],
   smelt: ['forge.smelt', 'forge.smelting'],
   burn: ['forge.burn', 'forge.burning'],
@@ -27,7 +27,7 @@ export const ACT_WORDS: Readonly<Record<Act, readonly [button: string, busy: str
   transmute: ['alchemy.transmute', 'alchemy.transmuting'],
   cook: ['fire.cook', 'fire.cooking'],
   brew: ['alchemy.go', 'alchemy.brewing'],
-};
+} as const satisfies Record<Act, readonly [button: string, busy: string]>;
 
 interface ControlWords {
   readonly how: string;
@@ -39,7 +39,7 @@ interface ControlWords {
   readonly down: string;
 }
 
-export const CONTROL_WORDS: Readonly<Record<Control, ControlWords>> = {
+export const CONTROL_WORDS = {
   heat: {
     how: 'anvil.heat',
     busy: 'anvil.crafting',
@@ -82,7 +82,7 @@ export const CONTROL_WORDS: Readonly<Record<Control, ControlWords>> = {
     setDown: 'fire.setAside',
     down: 'fire.down',
   },
-};
+} as const satisfies Record<Control, ControlWords>;
 
 /** Where a quick piece of work is called by a name of its own. */
 export const quickWord = (station: StationId): string =>

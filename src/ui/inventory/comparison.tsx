@@ -21,11 +21,12 @@ const held = ({ equip }: Entity): ItemRecord | null => {
   return hands.find((item) => item && !isShield(item)) ?? null;
 };
 
+const isOneOf = <Name extends string>(names: readonly Name[], name: string): name is Name =>
+  names.some((known) => known === name);
+
 function figureName(figure: Figure): string {
-  const attribute = ATTRIBUTES.find((name) => name === figure);
-  if (attribute) return attributeName(attribute);
-  const skill = SKILLS.find((name) => name === figure);
-  return skill ? skillName(skill) : t(`gear.figure.${figure}`);
+  if (isOneOf(ATTRIBUTES, figure)) return attributeName(figure);
+  return isOneOf(SKILLS, figure) ? skillName(figure) : t(`gear.figure.${figure}`);
 }
 
 const Line = ({ change: { figure, now, then } }: { readonly change: Change }) => (

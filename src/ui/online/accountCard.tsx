@@ -110,14 +110,14 @@ export function formFault(screen: keyof typeof FORMS, values: Values): string | 
 }
 
 const isSecret = (field: Field) => field !== 'handle' && field !== 'code';
-const LABELS: Readonly<Record<Field, string>> = {
+const LABELS = {
   handle: 'handle',
   password: 'password',
   oldPassword: 'oldPassword',
   code: 'code',
   newPassword: 'password',
   confirm: 'confirm',
-};
+} as const satisfies Record<Field, string>;
 const HINTS: Readonly<Partial<Record<Field, string>>> = { newPassword: 'passwordHint', code: 'codeHint' };
 
 function Input(props: {
@@ -447,8 +447,12 @@ function Wear(props: {
   const worn = useSignal(service.session);
   const holds = (list: unknown, one: string) => Array.isArray(list) && list.includes(one);
   const glyphs = GLYPHS.filter((glyph) => holds(held['glyphs'], glyph));
-  const auras = AURAS.filter((aura) => holds(held['auras'], aura));
-  const titles = TITLES.filter((title) => holds(held['titles'], title));
+  const auras = AURAS.filter((aura) => holds(held['auras'], aura)).map(
+    (aura) => [aura, t(`account.aura.${aura}`)] as const,
+  );
+  const titles = TITLES.filter((title) => holds(held['titles'], title)).map(
+    (title) => [title, t(`account.title.${title}`)] as const,
+  );
   const wear = async (what: 'glyph' | 'aura' | 'title', one: string, on: boolean, told: string) => {
     const answer = await ask('wear', 'wear', { [what]: one, on });
     if (!answer) return;
@@ -478,9 +482,8 @@ function Wear(props: {
         return (
           <>
             {own.length > 0 && <Section title={t(`account.wear.${what}`)} />}
-            {own.map((one) => {
+            {own.map(([one, name]) => {
               const on = worn.value?.[what] === one;
-              const name = t(`account.${what}.${one}`);
               const told = (now: boolean) =>
                 now ? t('account.flow.wearing', { what: name }) : t(`account.flow.${what}Removed`);
               return (

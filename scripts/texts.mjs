@@ -1,0 +1,155 @@
+// Every text that the code asks for exists, also where its key is put together: t(`guild.service.${name}`) needs a text
+// for each value that the type of `name` allows, and `decor.piece.${key}` one for each row of its table.
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import { SyntaxKind } from 'typescript/ast';
+import { API, TypeFlags } from 'typescript/sync';
+
+/** Keys with words from a table's column, whose type allows any text. */
+const FROM_TABLES = [
+  ['boats', 'name', 'sea.hull.*'],
+  ['furnishings', 'key', 'decor.piece.*'],
+  ['holidays', 'key', 'holiday.*.name', 'holiday.*.about'],
+  ['nimbrelCards', 'id', 'cards.nimbrelSet.*.rules', 'cards.nimbrelSet.*.flavor'],
+  ['nimbrelDecks', 'id', 'cards.nimbrel.deck.*'],
+  ['roomStyles', 'style', 'decor.style.*'],
+  ['seaGoods', 'name', 'sea.good.*'],
+  ['stars', 'sign', 'firm.sign.*'],
+];
+
+/** Keys that the types allow, but that are never shown. */
+const NEVER_SHOWN = [
+  // The window closes with this stage.
+  /^chargen\.stage\.done$/,
+  /^life\.need\.\w+\.0$/,
+  /^locks\.locking\.opens$/,
+  // Nobody trades in gold.
+  /^market\.group\.Currency$/,
+  // No recipe of a sculptor can be commissioned, and only two paths have recipes of their own.
+  /^prof\.page\.family\.sculptor$/,
+  /^prof\.needsPath\.(?!sculptor|transmuter)/,
+  // What is left of a node has no name.
+  /^prof\.node\.(rubble|stump)$/,
+  // Tools and nodes belong to those who gather.
+  /^prof\.page\.how\.(building|carpentry|jewelcrafting|outfitting|provisioning|smithing)$/,
+  /^prof\.work\.said\.open$/,
+  // These pages always offer something for a piece.
+  /^reforge\.nothing\.(codex|hone|salvage|scry)$/,
+  // They attack.
+  /^road\.(greet|hail|who)\.robbers$/,
+  // They always have a place of work.
+  /^talk\.self\.(courtier|guildsman|keeper|priest)$/,
+];
+
+const KNOWN = new Set(readFileSync('data/strings/en.csv', 'utf8').match(/^[\w.-]+(?=,)/gm));
+const isMissing = (key) => !KNOWN.has(key) && !NEVER_SHOWN.some((form) => form.test(key));
+const faults = new Set();
+
+for (const [table, column, ...forms] of FROM_TABLES) {
+  const file = `data/tables/${table}.csv`;
+  const [heading, ...rows] = readFileSync(file, 'utf8')
+    .split(/\r?\n/)
+    .filter((line) => line !== '' && !line.startsWith('#'))
+    .map((line) => line.split(','));
+  const place = heading.indexOf(column);
+  for (const row of rows)
+    for (const form of forms) {
+      const key = form.replace('*', row[place].replaceAll(' ', ''));
+      if (isMissing(key)) faults.add(`${file}: "${row[place]}" has no text ${key}`);
+    }
+}
+
+const api = new API({ cwd: process.cwd() });
+const [{ program, checker }] = api
+  .createSnapshot({ openProjects: [path.resolve('tsconfig.page.json')] })
+  .getProjects();
+
+/** Null for a type that allows any text. */
+function valuesOf(type) {
+  if (type.flags & TypeFlags.Union) {
+    const all = type.getTypes().map(valuesOf);
+    return all.includes(null) ? null : all.flat();
+  }
+  if (type.flags & (TypeFlags.Undefined | TypeFlags.Null)) return [];
+  return type.flags & (TypeFlags.StringLiteral | TypeFlags.NumberLiteral) ? [String(type.value)] : null;
+}
+
+/** Every text that an expression can be, or null. `given` has the arguments with which its function is called. */
+function textsOf(node, given = {}) {
+  switch (node.kind) {
+    case SyntaxKind.StringLiteral:
+    case SyntaxKind.NoSubstitutionTemplateLiteral:
+      return [node.text];
+    case SyntaxKind.ParenthesizedExpression:
+      return textsOf(node.expression, given);
+    case SyntaxKind.ConditionalExpression: {
+      const { left, operatorToken, right } = node.condition;
+      const asked = operatorToken?.kind === SyntaxKind.EqualsEqualsEqualsToken && given[left.text];
+      if (asked?.length === 1)
+        return textsOf(asked[0] === right.text ? node.whenTrue : node.whenFalse, given);
+      const [yes, no] = [textsOf(node.whenTrue, given), textsOf(node.whenFalse, given)];
+      return yes && no && [...yes, ...no];
+    }
+    case SyntaxKind.TemplateExpression: {
+      let texts = [node.head.text];
+      for (const { expression, literal } of node.templateSpans) {
+        const values = textsOf(expression, given);
+        if (!values) return null;
+        texts = texts.flatMap((start) => values.map((value) => start + value + literal.text));
+      }
+      return texts;
+    }
+    case SyntaxKind.Identifier:
+      if (given[node.text]) return given[node.text];
+  }
+  return valuesOf(checker.getTypeAtLocation(node));
+}
+
+function* callsIn(node) {
+  if (node.kind === SyntaxKind.CallExpression) yield node;
+  const children = [];
+  node.forEachChild((child) => void children.push(child));
+  for (const child of children) yield* callsIn(child);
+}
+
+/** The named function around a node: it may add the beginning of a key for its callers. */
+function functionAround(node) {
+  let around = node;
+  while (around && around.kind !== SyntaxKind.FunctionDeclaration && around.kind !== SyntaxKind.ArrowFunction)
+    around = around.parent;
+  const name = (around?.name ?? around?.parent.name)?.text;
+  return name === undefined ? null : { name, parameters: around.parameters };
+}
+
+const SOURCE = `${path.resolve('src').replaceAll(path.sep, '/')}/`;
+for (const name of program.getSourceFileNames()) {
+  if (!name.startsWith(SOURCE) || !/\bt\(/.test(readFileSync(name, 'utf8'))) continue;
+  const file = program.getSourceFile(name);
+  const calls = [...callsIn(file)];
+  const look = (node, texts) => {
+    for (const key of texts ?? []) {
+      if (!isMissing(key)) continue;
+      const line = file.text.slice(0, node.getStart(file)).split('\n').length;
+      faults.add(`${path.relative('.', name)}:${line}: there is no text ${key}`);
+    }
+  };
+  for (const call of calls) {
+    const [key] = call.arguments;
+    if (call.expression.text !== 't' || !key) continue;
+    const texts = textsOf(key);
+    look(call, texts);
+    const wrapper = texts ? null : functionAround(call);
+    if (!wrapper) continue;
+    for (const outer of calls.filter(({ expression }) => expression.text === wrapper.name)) {
+      const given = wrapper.parameters.map((parameter, place) => {
+        const argument = outer.arguments[place] ?? parameter.initializer;
+        return [parameter.name.text, argument && textsOf(argument)];
+      });
+      look(outer, textsOf(key, Object.fromEntries(given)));
+    }
+  }
+}
+api.close();
+
+for (const fault of faults) console.error(fault);
+if (faults.size > 0) process.exitCode = 1;
