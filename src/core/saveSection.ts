@@ -53,10 +53,17 @@ export function savedForm<const Fields extends v.ObjectEntries>(
   return form;
 }
 
+/** What may be written where a schema reads `T`: nothing is changed by writing, so all of it may be readonly. */
+export type Written<T> = T extends readonly (infer Entry)[]
+  ? readonly Written<Entry>[]
+  : T extends object
+    ? { readonly [field in keyof T]: Written<T[field]> }
+    : T;
+
 /** A section by its form. `load` gets every field with its type, also from an old or a damaged save. */
 export function section<T>(
   form: SavedForm<T>,
-  feature: { readonly write: () => T; readonly load: (saved: T) => void },
+  feature: { readonly write: () => Written<T>; readonly load: (saved: T) => void },
 ): SaveSection {
   return {
     key: form.key,

@@ -49,11 +49,11 @@ export const line = (longest: number) =>
 export const flag = () => v.optional(v.boolean(), false);
 
 export const list = <const S extends v.GenericSchema>(entry: S, most: number) =>
-  v.pipe(v.array(entry), v.maxLength(most), v.readonly());
+  v.pipe(v.array(entry), v.maxLength(most));
 
 /** Entries by name. Beware: JavaScript sorts names that are whole numbers. */
 export const book = <const S extends v.GenericSchema>(entry: S, most: number) =>
-  v.pipe(v.record(v.string(), entry), v.maxEntries(most), v.readonly());
+  v.pipe(v.record(v.string(), entry), v.maxEntries(most));
 
 /** The player's own time, or the time that all players share. */
 export type Clock = 'minutes' | 'days' | 'worldMinutes' | 'worldDays';
@@ -108,7 +108,7 @@ const LIMITS = ['max_length', 'max_entries', 'max_value'];
 
 /** Whether its parts can be read one by one: nothing but limits and notes follows in the pipe. */
 const hasParts = ({ pipe = [] }: Walked): boolean =>
-  pipe.slice(1).every(({ type }) => LIMITS.includes(type) || type === 'readonly' || type === 'metadata');
+  pipe.slice(1).every(({ type }) => LIMITS.includes(type) || type === 'metadata');
 
 const isObject = (raw: unknown): raw is Readonly<Record<string, unknown>> =>
   typeof raw === 'object' && raw !== null && !Array.isArray(raw);
