@@ -15,6 +15,8 @@ export interface SaveSection {
   /** The section's name in the save; never changes once released. */
   readonly key: string;
   readonly moments: Moments;
+  /** There is no game without it: if it cannot be loaded, neither can the save. */
+  readonly isRequired?: true;
   write(): Json;
   /**
    * Takes what any build wrote, or undefined for a save without this section. `unread` holds what earlier loadings could

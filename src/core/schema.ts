@@ -75,6 +75,8 @@ export function readStrict<const S extends v.GenericSchema>(schema: S, raw: unkn
 export interface Unread {
   readonly at: readonly string[];
   readonly raw: unknown;
+  /** The schema has no such field: another build's, which nobody misses here. */
+  readonly isUnknown?: true;
 }
 
 /** Undefined if the value as a whole cannot be read. Adds to `unread` what was left out. */
@@ -197,7 +199,7 @@ function readFields(
   for (const [name, value] of Object.entries(raw)) {
     if (Object.hasOwn(entries, name)) continue;
     if (schema.type === 'loose_object') read[name] = value;
-    else unread.push({ at: [...at, name], raw: value });
+    else unread.push({ at: [...at, name], raw: value, isUnknown: true });
   }
   return read;
 }

@@ -16,6 +16,7 @@ import { mountEnhancedMenu } from '../ui/menu/enhancedMenu';
 import { showIntro } from '../ui/menu/introScreen';
 import { showLoading } from '../ui/menu/loadingScreen';
 import { type MenuAction, takePickedSave, takePickedStart } from '../ui/menu/menuActions';
+import { showMissing } from '../ui/menu/missingParts';
 import { runEnhancedMenu } from '../ui/menu/pauseMenu';
 import { askToLoad, hasUnsavedPlay } from '../ui/menu/unsavedPlay';
 import { messageBox, say } from '../ui/notify';
@@ -142,13 +143,16 @@ export async function play(start: WorldStart): Promise<void> {
     if (leaveMenu) leaveMenu();
     else input.takePointer();
     stopKeys = [attachMessageBoxes(), ...gameKeys()];
+    showMissing(saveGame.missing);
   } catch (error) {
     stage.remove();
     if (pageWish('place') !== null) throw error;
     console.error('[game] the world could not be entered:', error);
     cover.lift();
     if (!leaveMenu) showMenu();
-    void messageBox(error instanceof Error ? error.message : String(error), { title: t('menu.rail.new') });
+    void messageBox(error instanceof Error ? error.message : String(error), {
+      title: t(start.save ? 'menu.rail.load' : 'menu.rail.new'),
+    });
   } finally {
     cover.lift();
   }

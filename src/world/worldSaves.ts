@@ -15,11 +15,12 @@ import { saveSections } from '../systems/saves/saveSections';
 import type { Save, SaveSummary } from '../systems/saves/saveSlots';
 import { captureWantedScreenshot } from '../systems/saves/screenshots';
 import { capturePendingScreenshot } from '../systems/saves/thumbnail';
+import { t } from '../text/textManager';
 import { placeOf, readPlace, type SavedPlace, writePlace } from './savedPlace';
 import type { WorldRuntime } from './worldRuntime';
 
 export interface WorldSaves {
-  /** Puts a save into the running world; answers where it has the player. */
+  /** Puts a save into the running world, and returns where the player is. Throws a sentence for the player. */
   restore(save: Save): SavedPlace | null;
   end(): void;
 }
@@ -48,9 +49,12 @@ export function beginSaves(
     {
       key: 'character',
       moments: { minutes: CHARACTER_MOMENTS },
+      isRequired: true,
       write: () => writeCharacter(world.player),
       load: (raw) => {
-        world.player = loadCharacter(raw) ?? world.player;
+        const character = loadCharacter(raw);
+        if (!character) throw new Error('no character');
+        world.player = character;
       },
     },
     {
@@ -99,7 +103,11 @@ export function beginSaves(
   return {
     restore(save) {
       place = null;
-      saveGame.restore(save);
+      try {
+        saveGame.restore(save);
+      } catch (error) {
+        throw new Error(t('menu.save.noCharacter'), { cause: error });
+      }
       played = save.info.played ?? 0;
       return place;
     },

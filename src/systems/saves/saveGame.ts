@@ -48,6 +48,8 @@ export class SaveGame {
   readonly slots: SaveSlots;
   /** What the player would lose by leaving now. */
   lastSave: SaveInfo | undefined;
+  /** Sections of the loaded save that the player has to do without, or a part of them: they could not be read. */
+  missing: readonly string[] = [];
   private played: Played | undefined;
 
   constructor(
@@ -62,6 +64,7 @@ export class SaveGame {
     const played: Played = { host, slots: null, isAutosaving: false };
     this.played = played;
     this.lastSave = undefined;
+    this.missing = [];
     this.sections.begin();
     return () => {
       if (this.played === played) this.played = undefined;
@@ -193,10 +196,17 @@ export class SaveGame {
     return (own.find((entry) => ownKindOf(entry) === 'quick') ?? own[0])?.slot ?? QUICK_SAVE_SLOT;
   }
 
-  /** Puts a save that was read into the running game's sections. */
+  /** Puts a save into the running game's sections. Throws if it cannot be played. */
   restore(save: Save): void {
-    this.sections.load(save.sections);
+    const missing = this.sections.load(save.sections);
     this.lastSave = save.info;
+    this.missing = missing.map(({ section }) => section);
+    if (!missing.some(({ isNew }) => isNew) || this.usesExternalStore) return;
+    try {
+      this.slots.keep(save);
+    } catch (error) {
+      console.warn('[save] the save could not be marked:', error);
+    }
   }
 }
 

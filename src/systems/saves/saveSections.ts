@@ -1,6 +1,6 @@
 /** The sections that make a save: each feature registers its own, and the save is what they write. */
 
-import { isRecord, recordOf, recordsOf } from '../../core/loose';
+import { recordOf, recordsOf } from '../../core/loose';
 import type { Json, Moments, SaveSection } from '../../core/saveSection';
 import type { Unread } from '../../core/schema';
 
@@ -19,6 +19,13 @@ function readUnread(raw: unknown): Map<string, Unread[]> {
   return new Map(entries);
 }
 
+/** What the player misses after loading, although the save still has it. */
+export interface Missing {
+  readonly section: string;
+  /** This save was the first in which it could not be read. */
+  readonly isNew: boolean;
+}
+
 /**
  * Nothing of a loaded save is lost, whatever this build makes of it:
  * - Sections that this build does not have are written back as they were.
@@ -28,6 +35,7 @@ function readUnread(raw: unknown): Map<string, Unread[]> {
 export class SaveSections {
   private readonly sections = new Map<string, SaveSection>();
   private untouched: SaveBody = {};
+  /** Sections that failed are in it as well, without parts: they are in `untouched` whole. */
   private unread = new Map<string, Unread[]>();
 
   /** Returns the function that removes the section, for a scene that ends. */
@@ -49,36 +57,49 @@ export class SaveSections {
     return new Map([...this.sections].map(([key, { moments }]) => [key, moments]));
   }
 
-  write(): SaveBody {
+  /** The whole save, or the sections with these keys and what could not be read of them. */
+  write(only?: readonly string[]): SaveBody {
+    const isAsked = ([key]: readonly [string, unknown]) => !only || only.includes(key);
     const body: Record<string, Json> = {};
-    for (const section of this.sections.values()) body[section.key] = section.write();
-    Object.assign(body, this.untouched);
-    const unread = [...this.unread].filter(([, parts]) => parts.length > 0);
+    for (const [key, section] of [...this.sections].filter(isAsked)) body[key] = section.write();
+    Object.assign(body, Object.fromEntries(Object.entries(this.untouched).filter(isAsked)));
+    const unread = [...this.unread].filter(isAsked);
     if (unread.length > 0) body[UNREAD] = Object.fromEntries(unread) as unknown as Json;
     return body;
   }
 
-  /** Hands every section its part, in the order of registering. Returns the sections that could not be loaded. */
-  load(body: SaveBody): readonly string[] {
+  /**
+   * Hands every section its part, in the order of registering. Returns what could not be read: a section that failed each
+   * time, single things only the first time. Throws if a required section fails.
+   */
+  load(body: SaveBody): readonly Missing[] {
     const untouched = Object.entries(body).filter(([key]) => !this.sections.has(key) && key !== UNREAD);
-    this.unread = readUnread(isRecord(body[UNREAD]) ? body[UNREAD] : {});
-    const failed: string[] = [];
+    const before = readUnread(body[UNREAD]);
+    this.unread = new Map([...before].filter(([key]) => !this.sections.has(key)));
+    const missing: Missing[] = [];
     for (const section of this.sections.values()) {
       const { key } = section;
       const part = Object.hasOwn(body, key) ? body[key] : undefined;
-      const unread = this.unread.get(key) ?? [];
-      this.unread.set(key, unread);
+      const known = before.get(key) ?? [];
+      const unread = [...known];
       try {
         section.load(part, unread);
+        const isNew = unread.some(
+          ({ raw, isUnknown }) => !isUnknown && !known.some((old) => old.raw === raw),
+        );
+        if (isNew) missing.push({ section: key, isNew });
+        if (unread.length > 0) this.unread.set(key, unread);
       } catch (error) {
+        if (section.isRequired) throw error;
         console.error(`[save] the section ${key} could not be loaded:`, error);
-        failed.push(key);
+        missing.push({ section: key, isNew: !before.has(key) });
+        this.unread.set(key, known);
         if (part !== undefined) untouched.push([key, part]);
         section.load(undefined);
       }
     }
     this.untouched = Object.fromEntries(untouched);
-    return failed;
+    return missing;
   }
 }
 

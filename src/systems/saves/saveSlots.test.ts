@@ -1,8 +1,10 @@
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { type Json, savedForm, section } from '../../core/saveSection';
+import { list, text } from '../../core/schema';
 import { memoryStorage, type PageStorage } from '../pageStorage';
 import { SaveGame } from './saveGame';
 import { SaveSections } from './saveSections';
-import { SaveSlots } from './saveSlots';
+import { newSave, SaveSlots } from './saveSlots';
 import { readShotStamp, stampShot } from './thumbnail';
 
 const ada = { name: 'Ada', level: 3, place: 'The Old Gate', gold: 12, minutes: 600 };
@@ -219,24 +221,93 @@ describe('slots for saves', () => {
   });
 });
 
-describe('save sections', () => {
-  it('keep what this build does not know, and what failed to load', () => {
+describe('a save that cannot be read whole', () => {
+  const SAVED = { boats: { gull: 1 }, homes: { inn: 2 }, quests: { none: 3 }, 'a later feature': [1] };
+  const CREW = savedForm('crew', { names: list(text(9), 9) });
+
+  /** A game whose section `broken` throws when it has something to load. */
+  function gameWith(broken: string, storage = memoryStorage()) {
     const sections = new SaveSections();
-    let health = 0;
-    sections.register({
-      key: 'body',
-      moments: {},
-      write: () => health,
-      load: (raw) => {
-        if (raw === 'broken') throw new Error('no number');
-        health = typeof raw === 'number' ? raw : 100;
-      },
-    });
-    const save = { body: 'broken', 'a later feature': [1] };
-    expect(sections.load(save)).toEqual(['body']);
-    expect(health).toBe(100);
-    expect(sections.write()).toEqual(save);
+    for (const key of ['boats', 'homes', 'quests'] as const) {
+      let value: Json = {};
+      sections.register({
+        key,
+        moments: {},
+        ...(key === 'quests' ? { isRequired: true } : {}),
+        write: () => value,
+        load: (raw = {}) => {
+          if (key === broken && Object.keys(raw as object).length > 0) throw new Error('unreadable');
+          value = raw;
+        },
+      });
+    }
+    let names: readonly string[] = [];
+    sections.register(section(CREW, { write: () => ({ names }), load: (saved) => ({ names } = saved) }));
+    const game = new SaveGame(storage, sections);
+    game.begin({ summary: () => ({ ...ada, life: 'ada' }) });
+    return { game, sections, names: () => names };
+  }
+
+  it.each(['boats', 'homes'])('keeps the part of %s, and says each time that it is missing', (broken) => {
+    const { sections } = gameWith(broken);
+    expect(sections.load(SAVED)).toEqual([{ section: broken, isNew: true }]);
+    const written = sections.write();
+    expect(written).toMatchObject(SAVED);
+    expect(sections.load(written)).toEqual([{ section: broken, isNew: false }]);
+    expect(sections.write()).toEqual(written);
+    // A build that can read it misses nothing.
+    const mended = gameWith('nothing').sections;
+    expect(mended.load(written)).toEqual([]);
+    expect(mended.write()).toEqual({ ...SAVED, crew: { names: [] } });
     sections.begin();
-    expect(sections.write()).toEqual({ body: 100 });
+    expect(sections.write()).not.toHaveProperty('a later feature');
+  });
+
+  it('says only once that a single thing is missing', () => {
+    const { sections, names } = gameWith('nothing');
+    expect(sections.load({ crew: { names: ['Ada', 7], ship: 'a later field' } })).toEqual([
+      { section: 'crew', isNew: true },
+    ]);
+    expect(names()).toEqual(['Ada']);
+    expect(sections.load(sections.write())).toEqual([]);
+    expect(sections.write(['crew'])).toMatchObject({
+      unread: { crew: [{ raw: 7 }, { raw: 'a later field' }] },
+    });
+  });
+
+  it('is refused without a required section, and stays as it is', () => {
+    const storage = memoryStorage();
+    const { game } = gameWith('quests', storage);
+    game.slots.write(1, ada, SAVED);
+    const before = storage.getItem('corvel.save.1');
+    const answer = game.slots.read(1);
+    expect(() => answer.ok && game.restore(answer.save)).toThrow('unreadable');
+    expect(storage.getItem('corvel.save.1')).toBe(before);
+  });
+
+  it('is never replaced by the game', async () => {
+    const storage = memoryStorage();
+    const whole = gameWith('nothing', storage).game;
+    for (const value of [1, 2, 3]) {
+      vi.setSystemTime(Date.now() + 1000);
+      whole.restore({ ...newSave(ada, { boats: { value } }, 0) });
+      await whole.autosave();
+    }
+    whole.quickSave();
+    const { game } = gameWith('boats', storage);
+    const first = game.slots.list();
+    for (const { slot } of first) {
+      const answer = game.slots.read(slot);
+      if (answer.ok) game.restore(answer.save);
+      expect(game.missing).toEqual(['boats']);
+    }
+    for (let times = 0; times < 5; times++) {
+      await game.autosave();
+      game.quickSave();
+    }
+    const stamps = game.slots.list().map(({ info }) => info?.stamp);
+    expect(stamps).toEqual(expect.arrayContaining(first.map(({ info }) => info?.stamp)));
+    // Saves that already went without it make room as usual.
+    expect(stamps).toHaveLength(first.length + 4);
   });
 });

@@ -48,6 +48,8 @@ export interface SaveInfo extends SaveSummary {
   readonly byItself?: true;
   /** Written by the quick-save key. In slot 0, saves of earlier versions are quick saves without this mark. */
   readonly quick?: true;
+  /** The game must not replace it: not all that is in it could be read. */
+  readonly kept?: true;
   /** What the player calls it. */
   readonly title?: string;
 }
@@ -87,7 +89,7 @@ export interface SlotEntry {
 export type OwnKind = 'quick' | 'auto';
 
 export function ownKindOf({ slot, info }: SlotEntry): OwnKind | null {
-  if (!info || info.title !== undefined) return null;
+  if (!info || info.kept || info.title !== undefined) return null;
   if (info.byItself) return 'auto';
   return info.quick || slot === QUICK_SAVE_SLOT ? 'quick' : null;
 }
@@ -209,6 +211,13 @@ export class SaveSlots {
     return true;
   }
 
+  /** From now on only the player may replace this save. */
+  keep({ info }: Save): void {
+    const slot = this.list().find((entry) => entry.info?.stamp === info.stamp)?.slot;
+    const answer = slot === undefined ? null : this.read(slot);
+    if (answer?.ok) this.put(slot!, { ...answer.save, info: { ...answer.save.info, kept: true } });
+  }
+
   remove(slot: number): void {
     for (const prefix of [SAVE_PREFIX, SAVE_INFO_PREFIX, SAVE_SHOT_PREFIX]) {
       this.storage.removeItem(prefix + slot);
@@ -287,6 +296,7 @@ export function readSaveInfo(raw: unknown): SaveInfo | undefined {
     ...(typeof raw['life'] === 'string' ? { life: text(raw['life']) } : {}),
     ...(raw['byItself'] === true ? { byItself: true } : {}),
     ...(raw['quick'] === true ? { quick: true } : {}),
+    ...(raw['kept'] === true ? { kept: true } : {}),
     ...(typeof raw['title'] === 'string' ? { title: textOf(raw['title']).slice(0, LONGEST_TITLE) } : {}),
     ...(typeof raw['played'] === 'number' ? { played: Math.max(0, numberOf(raw['played'])) } : {}),
     ...(raw['inBattle'] === true ? { inBattle: true } : {}),

@@ -4,7 +4,7 @@ import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
 import { type SaveTarget, saveGame } from '../../systems/saves/saveGame';
-import type { SlotEntry } from '../../systems/saves/saveSlots';
+import { ownKindOf, type SlotEntry } from '../../systems/saves/saveSlots';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { KeyButton } from '../parts/keyPrompt';
@@ -150,7 +150,7 @@ function SaveWindow(props: { close(): void; onSaved(): void }) {
   };
   const free = saveGame.slots.freeSlot();
   // The next autosaves would replace what is saved over one.
-  const own = shown.filter(({ info }) => !info?.byItself);
+  const own = shown.filter((entry) => ownKindOf(entry) !== 'auto');
   return (
     <Window title={t('menu.rail.save')} size="large" onClose={props.close} footer={own.length > 0 && keys}>
       {order}

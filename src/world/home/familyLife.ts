@@ -203,15 +203,14 @@ export class FamilyLife {
     const { world } = this;
     const { slots } = saveGame;
     const character = heirOf(world.player, heir);
-    const all = saveSections.write();
-    const sections: Record<string, Json> = Object.fromEntries(
-      INHERITED.flatMap((key) => (all[key] === undefined ? [] : [[key, all[key]]])),
-    );
+    const sections: Record<string, Json> = { ...saveSections.write(INHERITED) };
     sections['character'] = writeCharacter(character);
     sections['family'] = this.#familyOf(heir);
     // What lies about at home, which is kept with whoever is there.
     sections['foes'] = Object.fromEntries(
-      Object.entries(recordOf(all['foes'])).filter(([scene]) => world.homes.keepsScene(scene)),
+      Object.entries(recordOf(saveSections.write(['foes'])['foes'])).filter(([scene]) =>
+        world.homes.keepsScene(scene),
+      ),
     ) as Json;
     const slot = slots.freeSlot();
     const summary = {
