@@ -88,21 +88,33 @@ export class SaveKeeper {
     this.#seq = start.seq;
   }
 
-  /** Kept on this device when it answers; throws what the storage throws. */
+  /** Kept on this device when it returns. Throws what the storage throws, but the service gets the save anyway. */
   keep = (summary: SaveSummary, sections: SaveBody): SaveInfo => {
     const save = newSave(summary, sections, Date.now());
-    this.#store(save);
     this.#latest = save;
-    this.#begin();
+    try {
+      this.#store(save);
+    } finally {
+      this.#begin();
+    }
     return save.info;
   };
 
   #begin(): void {
     if (this.#sending) return;
-    const sending = this.#send();
+    // If `#sending` stayed set after an error, no later save would be sent.
+    const sending = this.#send().catch((error: unknown) => {
+      console.warn('[saves] not sent, will retry:', error);
+      this.#sending = null;
+      this.#retryLater();
+    });
     this.#sending = sending;
     underWay.add(sending);
     void sending.finally(() => underWay.delete(sending));
+  }
+
+  #retryLater(): void {
+    if (!this.#ended) this.#retry = setTimeout(() => this.#begin(), RETRY_MS);
   }
 
   #store(save: Save): void {
@@ -110,12 +122,21 @@ export class SaveKeeper {
     this.storage.setItem(PENDING + this.start.character, JSON.stringify(pending));
   }
 
+  /** Writes down that the save is on its way. Where the disk is full, the service has it all the same. */
+  #noteSent(save: Save): void {
+    try {
+      this.#store(save);
+    } catch (error) {
+      console.warn('[saves] not kept on this device:', error);
+    }
+  }
+
   async #send(): Promise<void> {
     clearTimeout(this.#retry);
     while (this.#latest && !this.#closed) {
       const save = this.#latest;
       this.#sent.push(save.info.stamp);
-      this.#store(save);
+      this.#noteSent(save);
       const answer = await this.service.ask('save', { id: this.start.character, save, seq: this.#seq });
       if (!answer.ok) {
         const { stamp, seq } = answer.args;
@@ -127,7 +148,7 @@ export class SaveKeeper {
         if (answer.code === 'lease' || answer.code === 'seq' || answer.code === 'auth') {
           this.#closed = true;
           this.lost(answer);
-        } else if (!this.#ended) this.#retry = setTimeout(() => this.#begin(), RETRY_MS);
+        } else this.#retryLater();
         break;
       }
       this.#seq = wholeUpTo(answer['seq'], Number.MAX_SAFE_INTEGER) ?? this.#seq + 1;
@@ -135,7 +156,7 @@ export class SaveKeeper {
       if (this.#latest === save) {
         this.#latest = null;
         this.storage.removeItem(PENDING + this.start.character);
-      } else this.#store(this.#latest);
+      } else this.#noteSent(this.#latest);
     }
     this.#sending = null;
   }

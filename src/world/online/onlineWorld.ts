@@ -398,7 +398,8 @@ export class OnlineWorld {
   save(): void {
     this.#untilSave = SAVES_EVERY;
     // Whoever has fallen was kept a moment before, with a breath left.
-    if (this.world.player.health > 0) saveGame.quickSave();
+    const kept = this.world.player.health > 0 ? saveGame.quickSave() : null;
+    if (kept?.ok === false && kept.reason === 'menu.save.failed') hudText(t(kept.reason));
   }
 
   #frame(): void {
