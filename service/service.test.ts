@@ -344,8 +344,10 @@ const saveWith = (gold: number, items: readonly ItemRecord[], deals: readonly st
 
 test('a save is kept only by the device that plays, on top of the one before it', async () => {
   const { service, character: id } = await join('Ann');
-  const save = saveWith(0, []);
+  // Players write what they like into their notes.
+  const save = { ...saveWith(0, []), notes: ['C:\\u0000', 'nul \u0000', 'half a letter \ud83d'] };
   expect(await service.ask('save', { id, save, seq: 0 })).toMatchObject({ ok: true, seq: 1 });
+  expect(await ask(service, 'copy', { id })).toMatchObject({ save });
   expect(await service.ask('save', { id, save, seq: 0 })).toMatchObject({ ok: false, code: 'seq' });
   const other = await join('Ben');
   expect(await other.service.ask('save', { id, save, seq: 1 })).toMatchObject({ code: 'noRealmCharacter' });
@@ -354,16 +356,21 @@ test('a save is kept only by the device that plays, on top of the one before it'
 test('everybody sees what stands in a yard, and nobody what lies in its chests', async () => {
   const [ann, ben] = [await join('Ann'), await join('Ben')];
   const chest = { key: 'chest', position: [4, 0, 9], holds: [{ name: 'Ring', templateIndex: 1 }] };
+  const sign = { key: 'sign \u0000', position: [5, 0, 9] };
   const sections = {
     holdings: { homes: [{ mapId: 4071, buildingKey: 3 }] },
-    furnishing: { houses: { 'in:4071:3': { pieces: [chest] }, 'yard:4071:3': { pieces: [chest] } } },
+    furnishing: { houses: { 'in:4071:3': { pieces: [chest] }, 'yard:4071:3': { pieces: [chest, sign] } } },
   };
   const keeps = (seq: number, kept: Loose) =>
     ask(ann.service, 'save', { id: ann.character, seq, save: { info: {}, sections: kept } });
   await keeps(0, sections);
   const seen = await ben.service.read('yards/4071');
   expect(readYards(seen)).toMatchObject([
-    { building: 3, owner: expect.stringContaining('Ann'), pieces: [{ key: 'chest', holds: [] }] },
+    {
+      building: 3,
+      owner: expect.stringContaining('Ann'),
+      pieces: [{ key: 'chest', holds: [] }, { key: sign.key }],
+    },
   ]);
   expect(JSON.stringify(seen)).not.toContain('Ring');
   expect(await ben.service.read('yards/4072')).toEqual({ ok: true, yards: [] });

@@ -7,7 +7,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { createServer, type Server } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { WebSocketServer } from 'ws';
-import { isRecord, type Loose } from '../src/core/loose';
+import { type Loose, parseRecord } from '../src/core/loose';
 import { Answering, isKnown, longestBody } from './accounts/answering';
 import { appoint } from './accounts/reports';
 import type { Documents, Reply } from './accounts/requests';
@@ -35,6 +35,8 @@ export interface ServiceOptions {
 }
 
 const MOST_IN_ROOM = 250;
+/** Levels to which a request may be nested; a save has about ten. */
+const MOST_LEVELS = 100;
 
 export class Service {
   private constructor(
@@ -148,12 +150,5 @@ async function readBody(request: IncomingMessage, longest: number): Promise<Loos
     if (length > longest) return null;
     parts.push(part);
   }
-  try {
-    const text = Buffer.concat(parts).toString('utf8');
-    // No text of the database can hold this sign.
-    const value: unknown = text.includes('\\u0000') ? null : JSON.parse(text);
-    return isRecord(value) ? value : null;
-  } catch {
-    return null;
-  }
+  return parseRecord(Buffer.concat(parts).toString('utf8'), MOST_LEVELS);
 }

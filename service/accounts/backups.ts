@@ -47,7 +47,7 @@ export const BACKUPS: Handlers = {
       const packed = await packSave(save);
       await sql`
         insert into backups (account, key, info, at, body)
-        values (${id}, ${key}, ${sql.json(info as never)}, ${now}, ${packed})
+        values (${id}, ${key}, ${sql.typed.json(info)}, ${now}, ${packed})
         on conflict (account, key) do update set info = excluded.info, at = excluded.at, body = excluded.body`;
       return { at: now };
     },

@@ -1,6 +1,7 @@
 /** The characters of the shared world. Each is played on one device at a time, and a save that is not built on the last one is refused. */
 
 import { isRecord, type Loose, plainText, recordOf, textOf, wholeUpTo } from '../../src/core/loose';
+import { isPeerId } from '../../src/rules/online/frames';
 import { type Deal, readDeals } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
 import { afterSave, newCredit, silverInSave } from './goods';
@@ -59,7 +60,7 @@ async function create(call: Call, origin: string | null): Promise<Character> {
   throw new Refusal('busy');
 }
 
-const stampOf = (save: Loose): string => textOf(recordOf(save['info'])['stamp']);
+const stampOf = (save: Loose): string => plainText(recordOf(save['info'])['stamp'], 100);
 
 async function keepSave(sql: Query, character: string, save: Loose): Promise<void> {
   const body = await packSave(save);
@@ -157,7 +158,7 @@ export const CHARACTERS: Handlers = {
       }
       // A save names the deals that are in it: they are told no more.
       const known = recordOf(recordOf(save['sections'])['online'])['deals'];
-      const named = Array.isArray(known) ? known.filter((id) => typeof id === 'string') : [];
+      const named = Array.isArray(known) ? known.filter(isPeerId) : [];
       if (named.length > 0)
         await sql`delete from deals where character = ${character.id} and id in ${sql(named)}`;
       const owned = afterSave(character, save, await unsavedDeals(call, character.id), now);
@@ -170,7 +171,7 @@ export const CHARACTERS: Handlers = {
           level = ${wholeUpTo(info['level'], 999) ?? character.level},
           place = ${plainText(info['place'], 200)},
           minutes_played = minutes_played + ${pause < LONGEST_PLAY ? Math.round(pause / 60_000) : 0},
-          gold = ${owned.gold}, silver = ${silverInSave(save)}, goods = ${sql.json(owned.goods)},
+          gold = ${owned.gold}, silver = ${silverInSave(save)}, goods = ${sql.typed.json(owned.goods)},
           credit = ${owned.credit}, credit_at = ${owned.creditAt},
           champions = ${ladder.champions}, bouts_won = ${ladder.boutsWon}
         where id = ${character.id}`;

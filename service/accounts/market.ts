@@ -86,7 +86,7 @@ export const MARKET: Handlers = {
       const map = wholeUpTo(body['map'], 0xffffffff) ?? 0;
       await sql`
         insert into listings (id, character, region, map, item, view, family, price, at)
-        values (${newId()}, ${character}, ${plainText(body['region'], 40)}, ${map}, ${sql.json(item)},
+        values (${newId()}, ${character}, ${plainText(body['region'], 40)}, ${map}, ${sql.typed.json(item)},
           ${viewOf(item)}, ${item.group}, ${price}, ${now})`;
       return settled;
     },

@@ -94,7 +94,7 @@ export const ORDERS: Handlers = {
       await sql`
         insert into orders (id, character, region, map, item, family, count, price, at)
         values (${newId()}, ${character}, ${plainText(body['region'], 40)}, ${wholeUpTo(body['map'], 0xffffffff) ?? 0},
-          ${sql.json(item)}, ${item.group}, ${count}, ${price}, ${now})`;
+          ${sql.typed.json(item)}, ${item.group}, ${count}, ${price}, ${now})`;
       return settled;
     },
 
@@ -141,7 +141,7 @@ export const ORDERS: Handlers = {
       await sql`
         insert into auctions (id, character, region, map, item, family, least, ends)
         values (${newId()}, ${character}, ${plainText(body['region'], 40)}, ${wholeUpTo(body['map'], 0xffffffff) ?? 0},
-          ${sql.json(item)}, ${item.group}, ${least}, ${now + LASTS})`;
+          ${sql.typed.json(item)}, ${item.group}, ${least}, ${now + LASTS})`;
       return settled;
     },
 

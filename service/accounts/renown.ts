@@ -85,7 +85,7 @@ export const RENOWN: Handlers = {
       const level = renownLevel(xp);
       const auras = aurasAt(level).filter((aura) => !before.auras.includes(aura));
       await sql`
-        update accounts set deeds = ${sql.json(sum)}, auras = auras || ${auras}::text[] where id = ${before.account}`;
+        update accounts set deeds = ${sql.typed.json(sum)}, auras = auras || ${auras}::text[] where id = ${before.account}`;
       return { xp, level, capped: added < wished, auras };
     },
   },

@@ -39,10 +39,10 @@ export async function carryOut(call: Pick<Call, 'sql'>, deals: ReadonlyMap<strin
   for (const { id, deal, owned } of after) {
     if (!owned) continue;
     await sql`
-      update characters set gold = ${owned.gold}, goods = ${sql.json(owned.goods)} where id = ${id}`;
+      update characters set gold = ${owned.gold}, goods = ${sql.typed.json(owned.goods)} where id = ${id}`;
     await sql`
       insert into deals (character, id, gives, gets)
-      values (${id}, ${deal.id}, ${sql.json(deal.gives)}, ${sql.json(deal.gets)})`;
+      values (${id}, ${deal.id}, ${sql.typed.json(deal.gives)}, ${sql.typed.json(deal.gets)})`;
   }
   return true;
 }
@@ -87,7 +87,7 @@ export const TRADES: Handlers = {
       if (!gives || !gets) throw new Refusal('badEntry');
       if (trade.agreed === null || trade.agreed === character) {
         await sql`
-          update trades set agreed = ${character}, gives = ${sql.json(gives)}, gets = ${sql.json(gets)}
+          update trades set agreed = ${character}, gives = ${sql.typed.json(gives)}, gets = ${sql.typed.json(gets)}
           where id = ${trade.id}`;
         return { state: trade.state };
       }

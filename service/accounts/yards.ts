@@ -12,7 +12,7 @@ export async function keepYards(sql: Query, character: string, save: Loose, now:
   for (const { town, building, pieces } of yards)
     await sql`
       insert into yards (character, town, building, since, pieces)
-      values (${character}, ${town}, ${building}, ${now}, ${sql.json(pieces as never)})
+      values (${character}, ${town}, ${building}, ${now}, ${sql.typed.json(pieces)})
       on conflict (character, town, building) do update set pieces = excluded.pieces`;
 }
 

@@ -6,9 +6,10 @@
 import postgres from 'postgres';
 import { isRecord, type Loose, recordOf, textOf } from '../../src/core/loose';
 
-export type Database = postgres.Sql<{ bigint: number }>;
+type Types = { readonly bigint: number; readonly json: unknown };
+export type Database = postgres.Sql<Types>;
 /** A transaction, or the database itself for a single question. */
-export type Query = postgres.ISql<{ bigint: number }>;
+export type Query = postgres.ISql<Types>;
 
 const CHANNEL = 'shared_world';
 /** Any two that migrate at once wait for each other; the number is this program's own. */
@@ -35,6 +36,8 @@ export async function openDatabase(url: string, connections = 10): Promise<Datab
     // Milliseconds and gold stay below 2^53.
     types: {
       bigint: { to: 20, from: [20], parse: Number, serialize: String },
+      // `sql.json` sends jsonb, which refuses a NUL and half a surrogate pair: a player may have written either.
+      json: { to: 114, from: [114, 3802], parse: JSON.parse, serialize: JSON.stringify },
     },
   });
   try {

@@ -46,7 +46,7 @@ export class KeptPlaces {
         await database`delete from kept_places where at < ${now - KEPT_FOR}`;
         await database`
           insert into kept_places (room, seen_by, state, at)
-          values (${name}, ${[...seenBy]}, ${database.json(kept as never)}, ${now})
+          values (${name}, ${[...seenBy]}, ${database.typed.json(kept)}, ${now})
           on conflict (room) do update set seen_by = excluded.seen_by, state = excluded.state, at = excluded.at`;
       })
       .catch((error: unknown) => console.error('[relay] a place could not be kept as it was left:', error));

@@ -15,6 +15,26 @@ export const recordOf = (raw: unknown): Loose => (isRecord(raw) ? raw : {});
 export const recordsOf = (raw: unknown): readonly Loose[] =>
   Array.isArray(raw) ? (raw as readonly unknown[]).filter(isRecord) : [];
 
+/** Whether lists and records in it lie within each other at most so deep. */
+function isShallow(value: unknown, levels: number): boolean {
+  if (typeof value !== 'object' || value === null) return true;
+  const inner: readonly unknown[] = Array.isArray(value) ? value : Object.values(value);
+  return levels > 0 && inner.every((one) => isShallow(one, levels - 1));
+}
+
+/**
+ * Parses a record from a stranger. Null for any other text, and for one that is nested deeper than `levels`: whoever
+ * walks through it, JSON.stringify for one, would run out of stack at some thousand.
+ */
+export function parseRecord(text: string, levels: number): Loose | null {
+  try {
+    const value: unknown = JSON.parse(text);
+    return isRecord(value) && isShallow(value, levels) ? value : null;
+  } catch {
+    return null;
+  }
+}
+
 export const isNumber = (raw: unknown): raw is number => typeof raw === 'number' && Number.isFinite(raw);
 
 export const numberOf = (raw: unknown, otherwise = 0): number => (isNumber(raw) ? raw : otherwise);

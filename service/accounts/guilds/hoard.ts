@@ -82,7 +82,7 @@ export const HOARD: Handlers = {
           throw new Refusal('guildVaultFull', { slots: VAULT_SLOTS, hallSlots: 0 });
         await sql`
           insert into guild_pieces (id, guild, item, giver)
-          values (${newId()}, ${guild.id}, ${sql.json(item)}, ${character.name})`;
+          values (${newId()}, ${guild.id}, ${sql.typed.json(item)}, ${character.name})`;
       }
       const settled = await settle(call, character.id, goods(item), NO_GOODS, 'badHeld');
       return { ...settled, ...(await newsOf(call, character.id)) };

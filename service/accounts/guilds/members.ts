@@ -137,7 +137,7 @@ export const GUILDS: Handlers = {
       const arms = armsIn(body);
       await sql`
         insert into guilds (id, name, key, tag, arms, grants, since, named_at)
-        values (${id}, ${name}, ${key}, ${tag}, ${sql.json({ ...arms })}, ${[...FIRST_GRANTS]}, ${now}, ${now})`;
+        values (${id}, ${name}, ${key}, ${tag}, ${sql.typed.json(arms)}, ${[...FIRST_GRANTS]}, ${now}, ${now})`;
       await sql`insert into guild_members ${sql({ character, guild: id, rank: MASTER })}`;
       await sql`delete from guild_wishes where character = ${character}`;
       await tellOfGuild(sql, id, character);
@@ -278,7 +278,7 @@ export const GUILDS: Handlers = {
       const arms = armsIn(body);
       if (JSON.stringify(arms) === JSON.stringify(readArms(guild.arms))) throw new Refusal('heraldrySame');
       await spend(call, guild, PRICES.arms);
-      await sql`update guilds set arms = ${sql.json({ ...arms })} where id = ${guild.id}`;
+      await sql`update guilds set arms = ${sql.typed.json(arms)} where id = ${guild.id}`;
       return newsOf(call, character.id);
     },
   },
