@@ -1,9 +1,11 @@
-/** Carries requests out: each in one transaction, a change once however often it is asked for, and nobody too often. */
+/** Carries requests out: each in one transaction, a change once however often it is sent, and nobody too often. */
 
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
 import postgres from 'postgres';
-import { type Loose, textOf } from '../../src/core/loose';
+import { type Loose, recordOf, textOf } from '../../src/core/loose';
+import { readStrict } from '../../src/core/schema';
 import { type Bucket, bucketOf, FULL_BUCKET } from '../../src/rules/online/buckets';
+import { REQUESTS, type RequestName, type Row } from '../../src/rules/online/requests';
 import { type Database, isAway, type Query } from '../database/database';
 import { ACCOUNTS } from './accounts';
 import { BACKUPS } from './backups';
@@ -20,7 +22,15 @@ import { endAuctions, ORDERS } from './orders';
 import { PARTIES } from './parties';
 import { RENOWN } from './renown';
 import { REPORTS } from './reports';
-import { type Call, type Handler, Refusal, type Reply } from './requests';
+import {
+  type Answers,
+  type Asked,
+  type Call,
+  findAsker,
+  type Handler,
+  Refusal,
+  type Reply,
+} from './requests';
 import { digest } from './secrets';
 import { crown, STAKES } from './stakes';
 import { STARS } from './stars';
@@ -38,8 +48,6 @@ const GROUPS = [
   STAKES,
   RENOWN,
   STARS,
-  LETTERS,
-  REPORTS,
   BACKUPS,
   YARDS,
   GUILDS,
@@ -47,6 +55,9 @@ const GROUPS = [
   CHARTERS,
   CHAPTERS,
 ];
+const ANSWERS: Answers<RequestName> = { ...LETTERS, ...REPORTS };
+const isRow = (name: string): name is RequestName => Object.hasOwn(REQUESTS, name);
+
 const QUESTIONS: Readonly<Record<string, Handler>> = Object.assign(
   {},
   ...GROUPS.map(({ questions }) => questions),
@@ -58,7 +69,25 @@ const LONGEST_SAVE = 8 * 1024 * 1024;
 const LONGEST = 256 * 1024;
 /** Milliseconds that an answer is kept for a repeat. */
 const KEPT = 10 * 60_000;
-const TIDIES_EVERY = 60_000;
+const JOBS_EVERY = 60_000;
+
+async function deleteExpired(sql: Query, now: number): Promise<void> {
+  await sql`delete from answers where at < ${now - KEPT}`;
+  // One that nobody has answered by now was cancelled long ago.
+  await sql`delete from trades where at < ${now - KEPT}`;
+  await sql`delete from relays where until < now() - interval '1 minute'`;
+}
+
+/** Every process runs these once a minute, each in its own transaction. */
+const JOBS: Readonly<Record<string, (sql: Query, now: number) => Promise<unknown>>> = {
+  endAuctions,
+  endCommissions,
+  // With a season ends its title, whether anybody plays on or not.
+  crown,
+  tendCharters,
+  crownChampions,
+  deleteExpired,
+};
 
 /**
  * Any request of a device, and of one address, behind which a whole school may sit; passwords and codes from one
@@ -79,6 +108,16 @@ const GUARDED: Readonly<Partial<Record<string, keyof typeof RULES>>> = {
   register: 'newcomer',
 };
 
+/** Reads the body and checks the right. Null for a body that is not as its row says. */
+function answererOf(name: RequestName, sent: Loose): ((call: Asked) => Promise<Loose>) | null {
+  const row: Row = REQUESTS[name];
+  const body = readStrict(row.body, sent);
+  if (body === undefined) return null;
+  // The table ties each answer to its row; a name that is known only now cannot.
+  const answer = ANSWERS[name] as (call: unknown, body: unknown) => Promise<Loose>;
+  return async (call) => answer({ ...call, ...(await findAsker(call, row, recordOf(body))) }, body);
+}
+
 /** Conditions of the database that a player may run into. */
 const BROKEN: Readonly<Partial<Record<string, string>>> = {
   username: 'handleTaken',
@@ -93,34 +132,36 @@ const TRY_AGAIN = ['40001', '40P01'];
 const REPEATED = 'answers_pkey';
 
 export const isKnown = (name: string): boolean =>
-  Object.hasOwn(QUESTIONS, name) || Object.hasOwn(CHANGES, name);
+  isRow(name) || Object.hasOwn(QUESTIONS, name) || Object.hasOwn(CHANGES, name);
 export const longestBody = (name: string): number =>
   ['save', 'bring', 'backUp'].includes(name) ? LONGEST_SAVE : LONGEST;
 
 export class Answering {
   readonly #buckets = new Map<string, Bucket>();
-  readonly #tidying: ReturnType<typeof setInterval>;
+  readonly #timer: ReturnType<typeof setInterval>;
   #isAway = false;
 
   constructor(
     private readonly database: Database,
     private readonly now: () => number,
   ) {
-    this.#tidying = setInterval(() => void this.#tidy().catch(() => {}), TIDIES_EVERY);
+    this.#timer = setInterval(() => {
+      const now = this.now();
+      for (const [who, { at }] of this.#buckets) if (now - (at ?? 0) > KEPT) this.#buckets.delete(who);
+      void this.#runJobs();
+    }, JOBS_EVERY);
   }
 
-  async #tidy(): Promise<void> {
-    const now = this.now();
-    for (const [who, { at }] of this.#buckets) if (now - (at ?? 0) > KEPT) this.#buckets.delete(who);
-    await this.database.begin((sql) => endAuctions(sql, now));
-    await this.database.begin((sql) => endCommissions(sql, now));
-    // With a season ends its title, whether anybody plays on or not.
-    await this.database.begin((sql) => crown(sql, now));
-    await this.database.begin((sql) => tendCharters(sql, now));
-    await this.database.begin((sql) => crownChampions(sql, now));
-    await this.database`delete from answers where at < ${now - KEPT}`;
-    await this.database`delete from trades where at < ${now - KEPT} and state <> 'waiting'`;
-    await this.database`delete from relays where until < now() - interval '1 minute'`;
+  async #runJobs(): Promise<void> {
+    for (const [name, job] of Object.entries(JOBS)) {
+      try {
+        await this.database.begin((sql) => job(sql, this.now()));
+      } catch (error) {
+        // The database is down: the next minute tries again.
+        if (isAway(error)) return;
+        console.error(`[service] job ${name} failed:`, error);
+      }
+    }
   }
 
   #mayAsk(rule: keyof typeof RULES, who: string): boolean {
@@ -145,17 +186,17 @@ export class Answering {
   }
 
   async answer(name: string, call: Omit<Call, 'sql' | 'now'>): Promise<Reply> {
-    const isChange = Object.hasOwn(CHANGES, name);
-    const handler = isChange ? CHANGES[name] : QUESTIONS[name];
-    if (!handler) return { ok: false, code: 'notFound' };
-    const rid = isChange ? textOf(call.body['rid']) : '';
+    const answerTo = isRow(name) ? answererOf(name, call.body) : (QUESTIONS[name] ?? CHANGES[name]);
+    if (!answerTo) return { ok: false, code: 'badEntry' };
+    const isOnce = isRow(name) ? (REQUESTS[name] as Row).once : Object.hasOwn(CHANGES, name);
+    const rid = isOnce ? textOf(call.body['rid']) : '';
     const memory = rid === '' ? null : new Memory(`${call.device} ${name} ${rid}`);
     for (let tries = 3; ; tries--) {
       try {
         const answer = await this.database.begin(async (sql): Promise<Reply> => {
           const before = await memory?.recall(sql);
           if (before) return before;
-          const reply: Reply = { ...(await handler({ ...call, sql, now: this.now() })), ok: true };
+          const reply: Reply = { ...(await answerTo({ ...call, sql, now: this.now() })), ok: true };
           await memory?.keep(sql, reply, this.now());
           return reply;
         });
@@ -181,7 +222,7 @@ export class Answering {
   }
 
   end(): void {
-    clearInterval(this.#tidying);
+    clearInterval(this.#timer);
   }
 }
 

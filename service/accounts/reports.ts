@@ -1,43 +1,38 @@
 /** What players tell of others to whoever keeps this world: a letter for each moderator, and a line for the host. */
 
-import { plainText, textOf } from '../../src/core/loose';
+import { plainText } from '../../src/core/loose';
 import { SUBJECT_MOST } from '../../src/rules/online/letters';
 import { type Database, notify } from '../database/database';
 import { bodyOf } from './letters';
-import { accountOf, type Handlers, played, Refusal } from './requests';
+import { type Answers, Refusal } from './requests';
 import { nameKey, newId } from './secrets';
 
 const [HOUR, PER_HOUR] = [3_600_000, 6];
 
-export const REPORTS: Handlers = {
-  questions: {},
-
-  changes: {
-    async report(call) {
-      const { sql, body, now } = call;
-      const { id, name } = await played(call, body['character']);
-      // One report after the other, or many at once would get past the limit.
-      const { id: writer } = await accountOf(call, 'change');
-      const words = bodyOf(body['body']);
-      const [about] = await sql<{ id: string; name: string }[]>`
-        select id, name from characters where id = ${textOf(body['who'])} and id <> ${id}`;
-      if (!about) throw new Refusal('noPlayer');
-      const [sent] = await sql<{ lately: number }[]>`
-        select count(*)::int as lately from reports where writer = ${writer} and at > ${now - HOUR}`;
-      if ((sent?.lately ?? 0) >= PER_HOUR) throw new Refusal('rate');
-      await sql`insert into reports ${sql({ id: newId(), writer, about: about.id, words, at: now })}`;
-      const subject = plainText(body['subject'], SUBJECT_MOST);
-      // Each reads it with the character that they have played last.
-      const moderators = await sql<{ id: string }[]>`
-        select distinct on (account) characters.id from characters join accounts on accounts.id = account
-        where 'mod' = any(glyphs) order by account, saved_at desc nulls last`;
-      for (const { id: reader } of moderators) {
-        await sql`insert into letters ${sql({ id: newId(), reader, writer, name, subject, body: words, at: now })}`;
-        await notify(sql, reader, 'letter', { name, subject });
-      }
-      console.log(`[report] ${name} about ${about.name}: ${words.replaceAll('\n', ' / ')}`);
-      return {};
-    },
+export const REPORTS: Answers<'report'> = {
+  async report({ sql, character, now }, { who, subject: title, body }) {
+    const { id, name, account: writer } = character;
+    // One report after the other, or many at once would get past the limit.
+    await sql`select from accounts where id = ${writer} for no key update`;
+    const words = bodyOf(body);
+    const [about] = await sql<{ id: string; name: string }[]>`
+      select id, name from characters where id = ${who} and id <> ${id}`;
+    if (!about) throw new Refusal('noPlayer');
+    const [sent] = await sql<{ lately: number }[]>`
+      select count(*)::int as lately from reports where writer = ${writer} and at > ${now - HOUR}`;
+    if ((sent?.lately ?? 0) >= PER_HOUR) throw new Refusal('rate');
+    await sql`insert into reports ${sql({ id: newId(), writer, about: about.id, words, at: now })}`;
+    const subject = plainText(title, SUBJECT_MOST);
+    // Each reads it with the character that they have played last.
+    const moderators = await sql<{ id: string }[]>`
+      select distinct on (account) characters.id from characters join accounts on accounts.id = account
+      where 'mod' = any(glyphs) order by account, saved_at desc nulls last`;
+    for (const { id: reader } of moderators) {
+      await sql`insert into letters ${sql({ id: newId(), reader, writer, name, subject, body: words, at: now })}`;
+      await notify(sql, reader, 'letter', { name, subject });
+    }
+    console.log(`[report] ${name} about ${about.name}: ${words.replaceAll('\n', ' / ')}`);
+    return {};
   },
 };
 

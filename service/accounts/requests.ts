@@ -2,6 +2,7 @@
 
 import type { Loose } from '../../src/core/loose';
 import type { ItemRecord } from '../../src/rules/items/item';
+import type { Body, ReplyField, RequestName, Right, RightTo, Row } from '../../src/rules/online/requests';
 import type { Query } from '../database/database';
 
 export type Reply =
@@ -29,6 +30,23 @@ export interface Call {
   readonly relay: string;
   readonly documents: Documents;
 }
+
+interface Found {
+  readonly anyone: object;
+  readonly account: { readonly account: Account };
+  readonly member: { readonly account: Account };
+  readonly character: { readonly character: Character };
+  readonly player: { readonly character: Character };
+}
+/** What an answer can rely on: the transaction, and whom the request's right has found. */
+export type Asked<R extends Right = 'anyone'> = Omit<Call, 'body'> & Found[R];
+
+export type Answers<N extends RequestName> = {
+  readonly [K in N]: (
+    call: Asked<RightTo<K>>,
+    body: Body<K>,
+  ) => Promise<Readonly<Record<ReplyField<K>, unknown>>>;
+};
 
 /** The texts that one agrees to with an account; the revision changes with either. */
 export interface Documents {
@@ -65,6 +83,7 @@ export interface Account {
 
 export interface Character {
   readonly id: string;
+  readonly account: string;
   readonly name: string;
   readonly level: number;
   readonly place: string;
@@ -87,6 +106,29 @@ export async function accountOf(
     ${use === 'change' ? sql`for no key update of accounts` : sql``}`;
   if (!account) throw new Refusal('auth');
   return account;
+}
+
+/**
+ * Finds who asks, as far as the request's right wants to know them, and refuses everybody else. An account that is to
+ * change is locked: its requests wait for each other, so that none gets past a limit.
+ */
+export async function findAsker(call: Asked, { by, once }: Row, body: Loose): Promise<Found[Right]> {
+  if (by === 'anyone') return {};
+  if (by === 'account' || by === 'member') {
+    const account = await accountOf(call, once ? 'change' : 'read');
+    if (by === 'member' && account.guest) throw new Refusal('guest');
+    return { account };
+  }
+  const { sql, device } = call;
+  const [character] = await sql<Character[]>`
+    select characters.* from devices join characters on characters.account = devices.account
+    where secret = ${device} and id = ${String(body['character'] ?? body['id'])}`;
+  if (!character) {
+    await accountOf(call);
+    throw new Refusal('noRealmCharacter');
+  }
+  if (by === 'player' && character.device !== device) throw new Refusal('lease');
+  return { character };
 }
 
 /** The caller's character. */
