@@ -1,12 +1,11 @@
 // Hosts the shared world: npm run online [options of the service]. With `--windows 2` two games open beside it.
 import { buildAll } from './build.mjs';
 import { installPackages, installService } from './install.mjs';
+import { keepOpen } from './restart.mjs';
 import { buildTool } from './run.mjs';
 import { fail, run, writeProvince } from './steps.mjs';
 
 const args = process.argv.slice(2);
-// The program notices by this line when whoever started it is gone.
-const options = { stdio: ['inherit', 'inherit', 'inherit', 'ipc'] };
 try {
   await installPackages();
   await installService();
@@ -14,12 +13,8 @@ try {
   if (args.includes('--windows')) {
     await buildAll();
     await writeProvince();
-    await run(
-      process.execPath,
-      ['--enable-source-maps', await buildTool('tools/online/main.ts'), ...args],
-      options,
-    );
-  } else await run(process.execPath, ['--enable-source-maps', service, ...args], options);
+    await run(process.execPath, ['--enable-source-maps', await buildTool('tools/online/main.ts'), ...args]);
+  } else await keepOpen(['--enable-source-maps', service, ...args]);
 } catch (error) {
   fail(error);
 }

@@ -106,6 +106,53 @@ async function babble(join: object | null, frames: number): Promise<number> {
   return sent;
 }
 
+/** Text that JSON reads, and that breaks what takes it for text, writes it again or stores it. */
+const HOSTILE: Readonly<Record<string, (longest: number) => string>> = {
+  'an object with a toString of its own': () => '{"toString":1}',
+  'nested lists': (longest) => '['.repeat(longest / 2) + ']'.repeat(longest / 2),
+  'a null character': () => '"\\u0000"',
+};
+
+test('a hostile value in any field of any frame ends nobody’s game', async () => {
+  const errors = vi.spyOn(console, 'error');
+  const [ann, ben, dan] = await Promise.all(['Ann', 'Ben', 'Dan'].map((name) => newPlayer(place, name)));
+  if (!ann || !ben || !dan) throw new Error('nobody there');
+  const token = dan.service.session?.token;
+  const join = { t: 'join', token, character: dan.character, room: 'dungeon.7', protocol: PROTOCOL };
+  ann.client.enter('land.1', LOOK);
+  let rolls = 0;
+  ann.client.rolled.on(() => rolls++);
+  for (const [what, write] of Object.entries(HOSTILE)) {
+    for (const field of [...FIELDS, 'inside']) {
+      const socket = new WebSocket(`${place.address.replace('https', 'wss')}/relay`, { ca: place.cert });
+      socket.on('error', () => {});
+      await new Promise((resolve) => socket.once('open', resolve));
+      socket.send(JSON.stringify(join));
+      await new Promise((resolve) => socket.once('message', resolve));
+      for (const [t, { length }] of Object.entries(LIMITS)) {
+        const frame = { t, to: dan.character, data: { k: 'hurt', inside: '@' }, [field]: '@' };
+        const text = JSON.stringify(frame);
+        const places = text.split('"@"').length - 1;
+        socket.send(
+          text.replaceAll('"@"', write(Math.max(0, 2 * Math.floor((length - text.length) / places / 2)))),
+        );
+      }
+      // Answered once everything before it was taken.
+      socket.ping();
+      await new Promise((resolve) => socket.once('pong', resolve).once('close', resolve));
+      socket.terminate();
+    }
+    const before = rolls;
+    await vi.waitFor(() => expect(ann.client.sendRoll({ n: 1, m: 6, k: 0 })).toBe(true), 5000);
+    await vi.waitFor(() => expect(rolls, what).toBeGreaterThan(before), 5000);
+  }
+  // Nor is the place closed to whoever comes after them.
+  ben.client.enter('dungeon.7', LOOK);
+  await vi.waitFor(() => expect(ben.client.status).toBe('open'), 5000);
+  for (const { client } of [ann, ben]) client.leave();
+  expect(errors).not.toHaveBeenCalled();
+}, 120_000);
+
 test('whoever sends nonsense is refused, and two who walk beside them go on seeing each other', async () => {
   const errors = vi.spyOn(console, 'error');
   const [ann, ben, cid] = await Promise.all(['Ann', 'Ben', 'Cid'].map((name) => newPlayer(place, name)));

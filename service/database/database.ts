@@ -5,6 +5,7 @@
 
 import postgres from 'postgres';
 import { isRecord, type Loose, recordOf, textOf } from '../../src/core/loose';
+import { contain } from '../contain';
 
 type Types = { readonly bigint: number; readonly json: unknown };
 export type Database = postgres.Sql<Types>;
@@ -83,8 +84,10 @@ export const notify = (sql: Query, to: string, kind: string, args: Loose = {}): 
 
 /** Settles when it listens; comes back by itself after the line to the database broke. */
 export async function hearAll(database: Database, heard: (message: Loose) => void): Promise<void> {
-  await database.listen(CHANNEL, (text) => {
-    const message: unknown = JSON.parse(text);
-    if (isRecord(message)) heard(message);
-  });
+  await database.listen(CHANNEL, (text) =>
+    contain('a notification', () => {
+      const message: unknown = JSON.parse(text);
+      if (isRecord(message)) heard(message);
+    }),
+  );
 }

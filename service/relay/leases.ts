@@ -3,6 +3,7 @@
  * rooms, and whoever asks next takes them over. The database's clock decides, nobody else's.
  */
 
+import { contain } from '../contain';
 import type { Database } from '../database/database';
 
 const BEATS_EVERY = 1000;
@@ -31,7 +32,9 @@ export class Leases {
 
   async begin(): Promise<void> {
     await this.#beat();
-    this.#timer = setInterval(() => void this.#beat().catch(() => this.#doubt()), BEATS_EVERY);
+    this.#timer = setInterval(() => {
+      void this.#beat().catch(() => contain('the leases', () => this.#doubt()));
+    }, BEATS_EVERY);
   }
 
   async #beat(): Promise<void> {

@@ -11,10 +11,12 @@ import { readPeerLook } from '../../src/rules/online/looks';
 import { type Room as PlaceInWorld, parseRoom, roomName, worldFrameCap } from '../../src/rules/online/rooms';
 import { worldMinutesAt } from '../../src/rules/online/worldTime';
 import { digest, newId } from '../accounts/secrets';
+import { contain } from '../contain';
 import { type Database, isAway, tellAll } from '../database/database';
 import { KeptPlaces, keepsPlace, type LeftPlace } from './keptPlaces';
 import { Leases } from './leases';
 import { Allowance, isKind, type Kind, LIMITS } from './limits';
+import { parseFrame } from './parseFrame';
 import { Member, type Player, Room } from './room';
 import { Tables } from './tables';
 import { Talk } from './talk';
@@ -99,7 +101,7 @@ export class Relay {
     );
     this.#places = new KeptPlaces(database, options.now);
     this.#talk = new Talk(database, options.now, () => this.#players());
-    this.#pings = setInterval(() => this.#ping(), PINGS_EVERY);
+    this.#pings = setInterval(() => contain('the pings', () => this.#ping()), PINGS_EVERY);
   }
 
   begin(): Promise<void> {
@@ -117,18 +119,15 @@ export class Relay {
       line.unanswered = 0;
     });
     socket.on('message', (data, isBinary) => {
-      const text = isBinary ? '' : String(data);
-      let frame: unknown;
-      try {
-        frame = JSON.parse(text);
-      } catch {
-        // Refused below.
-      }
-      if (!isRecord(frame) || !this.#take(line, frame, text.length))
-        line.refuse('refused', this.options.now());
+      const isDone = contain('a frame', () => {
+        const text = isBinary ? '' : String(data);
+        const frame = parseFrame(text);
+        if (!frame || !this.#take(line, frame, text.length)) line.refuse('refused', this.options.now());
+      });
+      if (!isDone) socket.terminate();
     });
     socket.on('close', () => {
-      this.#quit(line);
+      contain('a closed line', () => this.#quit(line));
       this.#lines.delete(line);
     });
     socket.on('error', () => socket.terminate());

@@ -6,12 +6,13 @@
 import type { WebSocket } from 'ws';
 import type { Loose } from '../../src/core/loose';
 import { crownAt } from '../../src/life/sea/crowns';
-import { type Pose, poseRow } from '../../src/rules/online/frames';
+import { isPeerId, type Pose, poseRow } from '../../src/rules/online/frames';
 import type { GuildBadge } from '../../src/rules/online/guilds/guild';
 import { glyphOfCharter, type Honours } from '../../src/rules/online/honours';
 import type { PeerLook } from '../../src/rules/online/looks';
 import { renownLevel } from '../../src/rules/online/renown';
 import { parseRoom } from '../../src/rules/online/rooms';
+import { contain } from '../contain';
 import type { LeftPlace } from './keptPlaces';
 
 const BUNDLES_EVERY = 100;
@@ -133,7 +134,7 @@ export class Room {
 
   /** Somebody by their id, on whichever side of the border. */
   find(id: unknown): Member | undefined {
-    return this.inside.get(String(id)) ?? this.outside.get(String(id));
+    return isPeerId(id) ? (this.inside.get(id) ?? this.outside.get(id)) : undefined;
   }
 
   enter(member: Member): void {
@@ -144,7 +145,7 @@ export class Room {
       this.seenBy.add(member.id);
     }
     if (!isKnown) this.tell({ t: 'peer', peer: member.news }, member);
-    this.#timer ??= setInterval(() => this.#tick(), BUNDLES_EVERY);
+    this.#timer ??= setInterval(() => contain('a room', () => this.#tick()), BUNDLES_EVERY);
   }
 
   leave(member: Member): void {

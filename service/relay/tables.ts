@@ -9,6 +9,7 @@ import { type Referee, SEATS, type TableGame } from '../../src/rules/cards/onlin
 import { beginGame, readSetup } from '../../src/rules/cards/online/referee';
 import { gameOfTable, IDLE_TURNS, readCrown, TURN_SECONDS } from '../../src/rules/online/tables';
 import { crown, payOut, putDown, type Rated, rate, vouchedDeck } from '../accounts/stakes';
+import { contain } from '../contain';
 import { type Database, tellAll } from '../database/database';
 import type { Member, Room } from './room';
 
@@ -106,7 +107,7 @@ export class Tables {
     if (!known && this.#tables.size >= MOST_TABLES) return this.#refuse(member, 'busy');
     const table = known ?? new Table(textOf(name), game);
     this.#tables.set(table.name, table);
-    this.#timer ??= setInterval(() => this.#tick(), 1000);
+    this.#timer ??= setInterval(() => contain('the card tables', () => this.#tick()), 1000);
     switch (op) {
       case 'look': {
         table.watching.add(member.id);

@@ -1,7 +1,9 @@
 /** Nimbrel Hand between two players: both lay their cards unseen, and all are turned up once both are done. */
 
+import * as v from 'valibot';
 import type { Loose } from '../../../core/loose';
 import type { RandomSource } from '../../../core/random';
+import { count, list, readStrict } from '../../../core/schema';
 import { isDeck } from '../nimbrel/collection';
 import {
   beginReveal,
@@ -16,6 +18,9 @@ import {
   takeBack,
 } from '../nimbrel/game';
 import { type GameEnd, potOfTwo, type Referee } from './game';
+
+/** The cards of a turn, each as its place in the hand at that moment and the holding that it goes to. */
+const LAYS = list(v.tuple([count(20), count(20)]), 12);
 
 export class NimbrelReferee implements Referee {
   readonly #game: NimbrelGame;
@@ -45,15 +50,12 @@ export class NimbrelReferee implements Referee {
     return potOfTwo(this.stake, this.end);
   }
 
-  /** The cards of a turn, each as its place in the hand at that moment and the holding that it goes to. */
   act(seat: number, { lays }: Loose): boolean {
     const side: Side = seat === 0 ? 0 : 1;
-    if (this.end || this.#done.has(side) || !Array.isArray(lays)) return false;
+    const read = readStrict(LAYS, lays);
+    if (this.end || this.#done.has(side) || !read) return false;
     takeBack(this.#game, side);
-    for (const one of lays.slice(0, 12) as readonly unknown[]) {
-      const [inHand, at] = Array.isArray(one) ? one.map(Number) : [];
-      if (Number.isInteger(inHand) && Number.isInteger(at)) lay(this.#game, side, inHand!, at!);
-    }
+    for (const [inHand, at] of read) lay(this.#game, side, inHand, at);
     this.#finish(side);
     return true;
   }

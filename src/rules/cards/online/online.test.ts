@@ -64,6 +64,7 @@ test('nobody sees what the other holds or has laid, and a turn needs both', () =
   for (let turn = 1; turn <= 6; turn++) {
     // Whatever can be paid goes to the first holding that takes it.
     const lays = hands(0)[0]!.flatMap(() => [0, 1, 2, 3].map((at) => [0, at]));
+    expect(game.act(0, { lays: [[{ toString: 1 }, 0]] })).toBe(false);
     expect(game.act(0, { lays: lays.slice(0, 4) })).toBe(true);
     expect(game.act(0, { lays: [] })).toBe(false);
     const pieces = JSON.stringify(recordsOf(seen(1)['holdings']).map(({ sides }) => (sides as unknown[])[1]));
