@@ -1,62 +1,87 @@
 /** From the menu into the world and back. */
 
-import { chargenSession } from '../rules/character/chargenSession';
+import { CharacterCreation } from '../rules/character/chargen';
+import type { Entity } from '../rules/entity';
 import { input } from '../systems/input/input';
 import { pageWish, reportLoaded } from '../systems/pageReport';
 import { saveGame } from '../systems/saves/saveGame';
 import { QUICK_SAVE_SLOT } from '../systems/saves/saveSlots';
 import { takeScreenshot } from '../systems/saves/screenshots';
 import { type BirthPlace, restartQueryForLegacy } from '../systems/startQuery';
-import type { EnterWorld, PrepareWorld, RunningWorld, WorldStart } from '../systems/worldStart';
+import type { EnterWorld, PrepareWorld, WorldStart } from '../systems/worldStart';
 import { t } from '../text/textManager';
 import { mountEnhancedChargen } from '../ui/character/enhancedChargen';
 import { ensureDataFolder } from '../ui/menu/dataPicker';
 import { showDeathScreen } from '../ui/menu/deathScreen';
 import { mountEnhancedMenu } from '../ui/menu/enhancedMenu';
 import { showIntro } from '../ui/menu/introScreen';
-import { showLoading } from '../ui/menu/loadingScreen';
+import { type LoadingScreen, showLoading } from '../ui/menu/loadingScreen';
 import { type MenuAction, takePickedSave, takePickedStart } from '../ui/menu/menuActions';
 import { showMissing } from '../ui/menu/missingParts';
 import { runEnhancedMenu } from '../ui/menu/pauseMenu';
 import { askToLoad, hasUnsavedPlay } from '../ui/menu/unsavedPlay';
 import { messageBox, say } from '../ui/notify';
 import { attachMessageBoxes } from '../ui/parts/messageBox';
-import { anyWindowOpen } from '../ui/parts/windowStack';
-import { newOnlineStart, onlineStart } from './online';
+import { anyWindowOpen, closeAllWindows } from '../ui/parts/windowStack';
+import { newOnlineStart, onlineStart, Refusal } from './online';
 
 /** Loaded by itself: the menu stands long before the world is here. */
 const worlds = import.meta.glob<{ readonly enterWorld: EnterWorld; readonly prepareWorld: PrepareWorld }>(
   '../world/enterWorld.ts',
 );
 
-let world: RunningWorld | undefined;
-let leaveMenu: (() => void) | undefined;
-let stopKeys: (() => void)[] = [];
+/**
+ * What the page shows. There is only one at a time, and what it holds ends with it: two worlds would share the page's
+ * saves and keys.
+ */
+type Page =
+  | { readonly at: 'blank' }
+  | { readonly at: 'menu'; end(): void }
+  /** A character is being created, in windows over the menu. */
+  | { readonly at: 'creating'; end(): void }
+  /** A world is being built. Nothing else can begin until it is there, has failed or is left. */
+  | { readonly at: 'loading'; end(): void }
+  /** `character` is the id of the one that is played in the shared world. */
+  | { readonly at: 'world'; readonly character: string | undefined; end(): void };
+
+let page: Page = { at: 'blank' };
+
+/** Ends what the page shows, with all windows over it. */
+function clearPage(): void {
+  closeAllWindows();
+  const last = page;
+  page = { at: 'blank' };
+  if (last.at !== 'blank') last.end();
+}
 
 /** Shows the main menu. */
 export function showMenu(): HTMLElement {
+  clearPage();
   const root = document.createElement('main');
   document.body.append(root);
   const unmount = mountEnhancedMenu(root, { onAction: (action) => void act(action) });
-  leaveMenu = () => {
-    unmount();
-    root.remove();
-    leaveMenu = undefined;
+  page = {
+    at: 'menu',
+    end() {
+      unmount();
+      root.remove();
+    },
   };
   return root;
 }
 
-/** The shared world's character that is played now. */
-let onlineCharacter: string | undefined;
-
 async function act(action: MenuAction): Promise<void> {
   if (action === 'new') await begin(false);
   else if (action === 'newOnline') await begin(true);
-  else if (action === 'online' || action === 'test') await play(takePickedStart() ?? {});
-  else if (action === 'load' && onlineCharacter !== undefined) await rejoin(onlineCharacter);
-  else if (action === 'load') await load(takePickedSave() ?? QUICK_SAVE_SLOT);
-  else if (action === 'leave') {
-    endWorld();
+  else if (action === 'online' || action === 'test') {
+    const start = takePickedStart() ?? {};
+    await play(() => start);
+  } else if (action === 'load') {
+    const character = page.at === 'world' ? page.character : undefined;
+    // The service has the character's save.
+    if (character !== undefined) await play(() => onlineStart(character));
+    else await load(takePickedSave() ?? QUICK_SAVE_SLOT);
+  } else if (action === 'leave') {
     showMenu();
     prepareWorlds();
   }
@@ -71,36 +96,28 @@ function prepareWorlds(begins = false): void {
   for (const open of Object.values(worlds)) requestIdleCallback(() => void prepare(open).catch(() => {}));
 }
 
-/** Somebody is being made: a second press on New Game begins no second one. */
-let creating = false;
-
-/** A new character first, then the world that it wakes in: one's own, or the shared one. */
-async function begin(online: boolean): Promise<void> {
-  if (creating) return;
-  creating = true;
+/** Creates a character and enters the player's own world, or the shared one. */
+async function begin(online: boolean, creation = new CharacterCreation()): Promise<void> {
+  const menu = page;
+  if (menu.at !== 'menu') return;
+  const creating: Page = { at: 'creating', end: menu.end };
+  page = creating;
+  let character: Entity | null = null;
   try {
     if (!(await ensureDataFolder())) return;
     if (!online) prepareWorlds(true);
-    const character = await mountEnhancedChargen();
-    if (!character) {
-      prepareWorlds();
-      return;
-    }
-    const start = online ? await newOnlineStart(character) : {};
-    if (!start) return;
-    chargenSession.leave(character);
-    await play(start);
+    character = await mountEnhancedChargen(creation);
   } finally {
-    creating = false;
+    if (page === creating) page = menu;
   }
-}
-
-/** Back into the shared world, where the service has the character. */
-async function rejoin(character: string): Promise<void> {
-  endWorld();
-  const start = await onlineStart(character);
-  if (start) await play(start);
-  else showMenu();
+  if (!character) {
+    prepareWorlds();
+    return;
+  }
+  const created = character;
+  const hasEntered = await play(() => (online ? newOnlineStart(created) : { character: created }));
+  // What the player has chosen is not lost: they can try again, or change it.
+  if (!hasEntered) await begin(online, creation);
 }
 
 /** Into an heir's life. Until it stands the address names it, so that a page that is loaded anew leads there as well. */
@@ -112,58 +129,101 @@ async function inherit(slot: number, place?: BirthPlace): Promise<void> {
 
 async function load(slot: number): Promise<void> {
   const answer = saveGame.slots.read(slot);
-  if (answer.ok) await play({ save: answer.save });
+  if (answer.ok) await play(() => ({ save: answer.save }));
   else await messageBox(t(`menu.save.${answer.fault}`), { title: t('menu.save.broken') });
 }
 
-/** Enters the world; a world that cannot be built says why and leads back to the menu. */
-export async function play(start: WorldStart): Promise<void> {
-  if (!(await ensureDataFolder())) return;
+/** Settles when no world is being built any more, not even one that was left meanwhile. */
+let builds: Promise<unknown> = Promise.resolve();
+
+/**
+ * Enters the world. `findStart` is called after the last world has ended, and so has written its save.
+ *
+ * False after a failure: then the menu is back, and the player has read why.
+ */
+export async function play(findStart: () => WorldStart | Promise<WorldStart>): Promise<boolean> {
+  const asking = page;
+  if (asking.at === 'loading' || !(await ensureDataFolder()) || page !== asking) return true;
+  clearPage();
   const cover = showLoading();
-  const [open] = Object.values(worlds);
-  const stage = document.createElement('main');
-  stage.style.cssText = 'position:fixed;inset:0';
+  const loading: Page = { at: 'loading', end: cover.lift };
+  page = loading;
+  const built = builds.then(() => build(loading, cover, findStart));
+  builds = built.catch(() => {});
   try {
-    if (!open) throw new Error('this build has no world');
-    const { enterWorld } = await open();
-    endWorld();
-    document.body.append(stage);
-    world = await enterWorld(stage, start, {
-      loading: (name) => cover.tell(name),
-      fallen: (death) => {
-        showDeathScreen({ onAction: (action) => void act(action) }, death);
-        // Whoever takes up an older save need not wait for it.
-        if (!start.online) prepareWorlds();
-      },
-      inherit: (slot, place) => void inherit(slot, place),
-      leave: () => void act('leave'),
-    });
-    onlineCharacter = start.online?.character;
-    // The menu gives the pointer back as it goes; after a load in the game nobody does.
-    if (leaveMenu) leaveMenu();
-    else input.takePointer();
-    stopKeys = [attachMessageBoxes(), ...gameKeys()];
-    showMissing(saveGame.missing);
+    await built;
+    return true;
   } catch (error) {
-    stage.remove();
-    if (pageWish('place') !== null) throw error;
-    console.error('[game] the world could not be entered:', error);
-    cover.lift();
-    if (!leaveMenu) showMenu();
-    void messageBox(error instanceof Error ? error.message : String(error), {
-      title: t(start.save ? 'menu.rail.load' : 'menu.rail.new'),
-    });
-  } finally {
-    cover.lift();
+    if (pageWish('place') !== null) {
+      clearPage();
+      throw error;
+    }
+    if (!(error instanceof Refusal)) console.error('[game] the world could not be entered:', error);
+    if (page !== loading) return true;
+    showMenu();
+    const why = error instanceof Error ? error.message : String(error);
+    await messageBox(why, { title: t('menu.enterFailed') });
+    return false;
   }
 }
 
-function endWorld(): void {
-  for (const stop of stopKeys) stop();
-  stopKeys = [];
-  world?.end();
-  world = undefined;
-  onlineCharacter = undefined;
+async function build(
+  loading: Page,
+  cover: LoadingScreen,
+  findStart: () => WorldStart | Promise<WorldStart>,
+): Promise<void> {
+  const [open] = Object.values(worlds);
+  if (!open) throw new Error('this build has no world');
+  const { enterWorld } = await open();
+  if (page !== loading) return;
+  const start = await findStart();
+  if (page !== loading) return;
+  const stage = document.createElement('main');
+  stage.style.cssText = 'position:fixed;inset:0';
+  document.body.append(stage);
+  let own = loading;
+  /** A world that was left may still be playing its last moments. */
+  const whileShown =
+    <Args extends unknown[]>(react: (...args: Args) => void) =>
+    (...args: Args) => {
+      if (page === own) react(...args);
+    };
+  try {
+    const world = await enterWorld(stage, start, {
+      loading: cover.tell,
+      fallen: whileShown((death) => {
+        showDeathScreen({ onAction: (action) => void act(action) }, death);
+        // Whoever takes up an older save need not wait for it.
+        if (!start.online) prepareWorlds();
+      }),
+      inherit: whileShown((slot, place) => void inherit(slot, place)),
+      leave: whileShown(() => void act('leave')),
+    });
+    const end = () => {
+      world.end();
+      stage.remove();
+    };
+    if (page !== own) {
+      end();
+      return;
+    }
+    // Windows that have opened meanwhile, as with a story's first words, belong to this world: they stay.
+    cover.lift();
+    const stopKeys = gameKeys();
+    own = {
+      at: 'world',
+      character: start.online?.character,
+      end() {
+        for (const stop of stopKeys) stop();
+        end();
+      },
+    };
+    page = own;
+    showMissing(saveGame.missing);
+  } catch (error) {
+    stage.remove();
+    throw error;
+  }
 }
 
 function gameKeys(): (() => void)[] {
@@ -202,11 +262,12 @@ function holdUnsavedPlay(): () => void {
 
 /** Begins the page: at the place that its address wishes for, or at the title and the menu. */
 export async function start(): Promise<{ readonly atMenu: Promise<void> }> {
+  attachMessageBoxes();
   const place = pageWish('place');
   if (place !== null) {
     // `?place=square&character=ID` stands there as a character of the shared world, for whoever is signed in already.
     const character = pageWish('character');
-    await play({ ...(character === null ? {} : await onlineStart(character)), place });
+    await play(async () => ({ ...(character === null ? {} : await onlineStart(character)), place }));
     // Nobody comes to the menu.
     return { atMenu: new Promise(() => {}) };
   }

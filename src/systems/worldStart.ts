@@ -1,12 +1,15 @@
 /** How the page's entry and the world meet: `src/world/enterWorld.ts` exports `enterWorld` of this form. */
 
 import type { Weather } from '../land/weather/weather';
+import type { Entity } from '../rules/entity';
 import type { Save } from './saves/saveSlots';
 import type { BirthPlace } from './startQuery';
 
 export interface WorldStart {
   /** The save to go on from; without one a new character begins. */
   readonly save?: Save;
+  /** The new character. */
+  readonly character?: Entity;
   /** Where to stand instead, for pictures and tests: `?place=NAME`. */
   readonly place?: string;
   /** To try things: nothing of it is stored. */

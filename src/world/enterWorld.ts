@@ -1,6 +1,5 @@
 /** The page's way into the world: a new character, a save, or a named place to look at. */
 
-import { chargenSession } from '../rules/character/chargenSession';
 import { switchToRareziLeveling } from '../rules/character/levelling';
 import { bringModItems } from '../rules/items/modItems';
 import { convertSaveForJoin, convertSaveForLeaving } from '../rules/online/convertSaveForJoin';
@@ -11,7 +10,7 @@ import { saveSections } from '../systems/saves/saveSections';
 import type { Save } from '../systems/saves/saveSlots';
 import { modWants } from '../systems/settings/modSettings';
 import { playBySharedRules } from '../systems/settings/sharedRules';
-import type { EnterWorld, OnlineStart, PrepareWorld, WorldPage } from '../systems/worldStart';
+import type { EnterWorld, OnlineStart, PrepareWorld, WorldPage, WorldStart } from '../systems/worldStart';
 import type { CompassMark } from '../ui/hud/compass';
 import { Hud } from '../ui/hud/hud';
 import { HurtFlash } from '../ui/hud/hurtFlash';
@@ -111,29 +110,37 @@ export const prepareWorld: PrepareWorld = async (begins) => {
 
 /** Everybody in the shared world plays by the same rules, from before it is built until it is left. */
 export const enterWorld: EnterWorld = async (stage, start, page) => {
+  const features = new Features();
   playBySharedRules(Boolean(start.online));
+  features.add({ end: () => playBySharedRules(false) });
   try {
-    const world = await buildWorld(stage, start, page);
-    return {
-      end: () => {
-        world.end();
-        playBySharedRules(false);
-      },
-    };
+    await buildWorld(features, stage, start, page);
   } catch (error) {
-    playBySharedRules(false);
+    // What stands already listens to keys, and has a place on the GPU.
+    features.end();
     throw error;
   }
+  return features;
 };
 
-const buildWorld: EnterWorld = async (stage, start, page) => {
+async function buildWorld(
+  features: Features,
+  stage: HTMLElement,
+  start: WorldStart,
+  page: WorldPage,
+): Promise<void> {
   page.loading('loading data');
   bringModItems(modWants);
   const world = await takeWorld();
-  world.show(stage, chargenSession.take() ?? readyCharacter(), Boolean(start.online));
+  features.add({
+    end() {
+      world.close();
+      world.canvas.remove();
+    },
+  });
+  world.show(stage, start.character ?? readyCharacter(), Boolean(start.online));
   if (start.online) switchToRareziLeveling(world.player);
   page.loading('indexing locations');
-  const features = new Features();
   const fights = features.add(new Fights(world));
   showHud(world, fights, stage, features);
   endAtDeath(world, fights, stage, page);
@@ -248,11 +255,6 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
   // After the saves, so that it ends before them: whoever leaves the shared world is kept there first.
   if (online) features.add(online);
   const autosave = online || start.test ? null : features.add(new Autosave(world, quests));
-  const end = () => {
-    features.end();
-    world.close();
-    world.canvas.remove();
-  };
   if (pageWish('hands') !== null) {
     const { KeyHands } = await import('./trials/keyHands');
     const { SeaHands } = await import('./trials/seaHands');
@@ -261,29 +263,23 @@ const buildWorld: EnterWorld = async (stage, start, page) => {
       seaHands: new SeaHands(world, sailing),
     });
   }
-  try {
-    const worldMinutes = online?.client.worldMinutes() ?? null;
-    page.loading('streaming world');
-    await standPlayer(world, start, {
-      restore: (save) => saves.restore(rehouse(onOwnClock(save, worldMinutes), world.data)),
-      begin: () => quests.beginStory(),
-      tries: async (door) => {
-        const { throughDoor } = await import('./trials/testDoors');
-        await throughDoor({ world, fights, sailing, riding }, door);
-      },
-      trials: async (place, places) => {
-        const { runTrials } = await import('./trials/runTrials');
-        return runTrials({ world, fights, quests, sailing, bank, furnishing }, place, places);
-      },
-    });
-    online?.begin();
-    autosave?.begin(!start.save);
-  } catch (error) {
-    end();
-    throw error;
-  }
-  return { end };
-};
+  const worldMinutes = online?.client.worldMinutes() ?? null;
+  page.loading('streaming world');
+  await standPlayer(world, start, {
+    restore: (save) => saves.restore(rehouse(onOwnClock(save, worldMinutes), world.data)),
+    begin: () => quests.beginStory(),
+    tries: async (door) => {
+      const { throughDoor } = await import('./trials/testDoors');
+      await throughDoor({ world, fights, sailing, riding }, door);
+    },
+    trials: async (place, places) => {
+      const { runTrials } = await import('./trials/runTrials');
+      return runTrials({ world, fights, quests, sailing, bank, furnishing }, place, places);
+    },
+  });
+  online?.begin();
+  autosave?.begin(!start.save);
+}
 
 /** Seconds between two looks at what has a mark: the strip itself follows the eye in every frame. */
 const MARKS_EVERY = 0.1;

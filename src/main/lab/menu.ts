@@ -20,6 +20,7 @@ import { showLoadWindow, showSaveWindow } from '../../ui/menu/savesWindow';
 import { showTestRoom } from '../../ui/menu/testRoomWindow';
 import { showTutorials } from '../../ui/menu/tutorialsWindow';
 import { messageBox } from '../../ui/notify';
+import { attachMessageBoxes } from '../../ui/parts/messageBox';
 import { showCorvmod } from '../../ui/settings/corvmodWindow';
 import { showControls } from '../../ui/settings/enhancedControls';
 import { showFeatures } from '../../ui/settings/featuresWindow';
@@ -105,6 +106,7 @@ function keepSomeSaves(): void {
 export async function show(stage: HTMLElement): Promise<void> {
   if (pageWish('saves') !== null) keepSomeSaves();
   speak(pageWish('words') ?? '');
+  attachMessageBoxes();
   mountEnhancedMenu(stage.appendChild(document.createElement('main')), host);
   turnTo(pageWish('page') || 'home');
   Object.assign(globalThis, { speak, turnTo, wear, missedByHands, menuPages: Object.keys(PAGES) });

@@ -6,7 +6,6 @@ import { input } from '../../systems/input/input';
 import { saveGame } from '../../systems/saves/saveGame';
 import type { SlotEntry } from '../../systems/saves/saveSlots';
 import { showOnline } from '../online/onlineWindow';
-import { attachMessageBoxes } from '../parts/messageBox';
 import { attachUiKeys } from '../parts/uiKeys';
 import { anyWindowOpen, inertUnderWindows } from '../parts/windowStack';
 import { showFeatures } from '../settings/featuresWindow';
@@ -82,8 +81,8 @@ function Home({ onAction }: MenuHost) {
     onAction('load');
   };
   const testRoom = () =>
-    showTestRoom((test) => {
-      pickStart({ test });
+    showTestRoom((start) => {
+      pickStart(start);
       onAction('test');
     });
   const version = window.corvelShell?.versions['app'];
@@ -137,7 +136,6 @@ function Home({ onAction }: MenuHost) {
 export function mountEnhancedMenu(root: HTMLElement, host: MenuHost): () => void {
   ensureEnhancedStyle();
   attachUiKeys();
-  const stopBoxes = attachMessageBoxes();
   const release = input.openWindow();
   root.classList.add('skin', 'menu');
   root.setAttribute('aria-label', t('menu.home.homeAria'));
@@ -154,7 +152,6 @@ export function mountEnhancedMenu(root: HTMLElement, host: MenuHost): () => void
     stopScene();
     stopMusic();
     stopInert();
-    stopBoxes();
     render(null, content);
     root.replaceChildren();
     root.classList.remove('skin', 'menu');

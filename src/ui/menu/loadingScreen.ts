@@ -1,4 +1,5 @@
 import { travelLoadingCaption } from '../../rules/travel/loadingCaption';
+import { input } from '../../systems/input/input';
 import { listScreenshots } from '../../systems/saves/screenshots';
 import { focusFirst } from '../parts/window';
 import { ensureEnhancedStyle } from '../skin/enhancedStyle';
@@ -9,8 +10,9 @@ export interface LoadingScreen {
   lift(): void;
 }
 
-/** Covers the page while the world is built, and keeps the keys from what lies beneath. */
+/** Covers the page while the world is built, and keeps the keys from what lies beneath and from the world. */
 export function showLoading(): LoadingScreen {
+  const release = input.openWindow();
   ensureEnhancedStyle();
   const beneath = [...document.querySelectorAll<HTMLElement>('body > :not([inert])')];
   for (const element of beneath) element.inert = true;
@@ -27,6 +29,7 @@ export function showLoading(): LoadingScreen {
       caption.textContent = travelLoadingCaption(stage);
     },
     lift: () => {
+      release();
       for (const element of beneath) element.inert = false;
       // A window that opened meanwhile could not take the light.
       focusFirst(document.querySelector<HTMLElement>('.layer:not([inert]) > .window > .body'));

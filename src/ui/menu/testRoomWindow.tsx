@@ -2,10 +2,15 @@
 
 import { useSignal } from '@preact/signals';
 import { WEATHERS, type Weather } from '../../land/weather/weather';
-import { chargenSession } from '../../rules/character/chargenSession';
 import { CLASSES, className } from '../../rules/character/classes';
 import { TEST_PRESETS, type TestPreset, testCharacter } from '../../rules/character/testCharacter';
-import { TEST_SEASONS, type TestDoor, type TestSeason, type TestStart } from '../../systems/worldStart';
+import {
+  TEST_SEASONS,
+  type TestDoor,
+  type TestSeason,
+  type TestStart,
+  type WorldStart,
+} from '../../systems/worldStart';
 import { ActionRow, ChoiceRow, Section } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -18,13 +23,12 @@ const DOORS = [
   ['sail', 'menu.test.setSail'],
 ] as const satisfies readonly (readonly [TestDoor, string])[];
 
-function TestRoom({ close, enter }: { close(): void; enter(start: TestStart): void }) {
+function TestRoom({ close, enter }: { close(): void; enter(start: WorldStart): void }) {
   const season = useSignal<TestSeason>('summer');
   const weather = useSignal<Weather>('sunny');
   const go = (preset: TestPreset, start: TestStart) => {
-    chargenSession.leave(testCharacter(preset));
     close();
-    enter(start);
+    enter({ character: testCharacter(preset), test: start });
   };
   return (
     <Window title={t('menu.test.title')} onClose={close}>
@@ -61,5 +65,5 @@ function TestRoom({ close, enter }: { close(): void; enter(start: TestStart): vo
   );
 }
 
-export const showTestRoom = (enter: (start: TestStart) => void): (() => void) =>
+export const showTestRoom = (enter: (start: WorldStart) => void): (() => void) =>
   showWindow((close) => <TestRoom close={close} enter={enter} />);

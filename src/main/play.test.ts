@@ -1,0 +1,85 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { WorldPage, WorldStart } from '../systems/worldStart';
+import { play, showMenu } from './play';
+
+/** Worlds that are being built, and what has become of them. */
+const { log, building } = vi.hoisted(() => ({
+  log: [] as string[],
+  building: [] as { readonly page: WorldPage; stand(): void; fail(): void }[],
+}));
+
+vi.mock('../world/enterWorld', () => ({
+  prepareWorld: async () => {},
+  enterWorld: (_stage: unknown, { place }: WorldStart, page: WorldPage) =>
+    new Promise((resolve, reject) => {
+      log.push(`${place} begins`);
+      building.push({
+        page,
+        stand: () => resolve({ end: () => log.push(`${place} ends`) }),
+        fail: () => reject(new Error('no ground')),
+      });
+    }),
+}));
+vi.mock('../ui/menu/dataPicker', () => ({ ensureDataFolder: async () => true }));
+vi.mock('../ui/menu/loadingScreen', () => ({ showLoading: () => ({ tell: () => {}, lift: () => {} }) }));
+vi.mock('../ui/menu/deathScreen', () => ({ showDeathScreen: () => log.push('death') }));
+vi.mock('../ui/menu/enhancedMenu', () => ({
+  mountEnhancedMenu: () => {
+    log.push('menu');
+    return () => log.push('no menu');
+  },
+}));
+vi.mock('../ui/menu/pauseMenu', () => ({}));
+vi.mock('../ui/notify', () => ({ messageBox: async (text: string) => log.push(text) }));
+
+const element = () => ({ style: {}, append: () => {}, remove: () => {} });
+vi.stubGlobal('document', { createElement: element, body: element() });
+vi.stubGlobal('window', { addEventListener: () => {}, removeEventListener: () => {} });
+vi.stubGlobal('location', { search: '' });
+vi.stubGlobal('requestIdleCallback', () => {});
+
+const enter = (place: string) => play(() => ({ place }));
+const isBuilt = (count: number) => vi.waitFor(() => expect(building).toHaveLength(count));
+
+beforeEach(() => {
+  showMenu();
+  log.length = 0;
+  building.length = 0;
+});
+
+it('two presses build one world, and the next one ends it before it begins', async () => {
+  const first = enter('a');
+  const second = enter('b');
+  await isBuilt(1);
+  building[0]!.stand();
+  await Promise.all([first, second]);
+  void enter('c');
+  await isBuilt(2);
+  expect(log).toEqual(['no menu', 'a begins', 'a ends', 'c begins']);
+  building[1]!.stand();
+});
+
+it('a world that is left while it loads ends when it is built, and only then another one begins', async () => {
+  const left = enter('a');
+  await isBuilt(1);
+  building[0]!.page.leave();
+  const next = enter('b');
+  building[0]!.stand();
+  await left;
+  await isBuilt(2);
+  building[1]!.stand();
+  await next;
+  // The first world's last moments play to their end.
+  building[0]!.page.fallen({ cause: null, heir: null, gold: 0 });
+  building[0]!.page.leave();
+  expect(log).toEqual(['no menu', 'a begins', 'menu', 'no menu', 'a ends', 'b begins']);
+});
+
+it('the menu returns with a sentence when the world cannot be built', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const failed = enter('a');
+  await isBuilt(1);
+  building[0]!.fail();
+  expect(await failed).toBe(false);
+  expect(log).toEqual(['no menu', 'a begins', 'menu', 'no ground']);
+});
