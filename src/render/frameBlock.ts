@@ -6,35 +6,63 @@ import type { View } from './view';
 
 export const MAX_POINT_LIGHTS = 16;
 
-/** The block's fields in floats from its start; each colour or direction takes four. */
-const FIELD = {
-  matrix: 0,
-  eye: 16,
-  source: 20,
-  sunlight: 24,
-  fromAbove: 28,
-  fromBelow: 32,
-  zenith: 36,
-  away: 40,
-  towards: 44,
-  sun: 48,
-  haze: 52,
-  screen: 56,
-  weather: 60,
-  lights: 64,
-  lightColours: 64 + MAX_POINT_LIGHTS * 4,
-  shadow: 64 + MAX_POINT_LIGHTS * 8,
-  shading: 64 + MAX_POINT_LIGHTS * 8 + 16,
-  grades: 64 + MAX_POINT_LIGHTS * 8 + 20,
-  drift: 64 + MAX_POINT_LIGHTS * 8 + 24,
-  screenRay: 64 + MAX_POINT_LIGHTS * 8 + 28,
-  cloudLit: 64 + MAX_POINT_LIGHTS * 8 + 40,
-  cloudShade: 64 + MAX_POINT_LIGHTS * 8 + 44,
-  masser: 64 + MAX_POINT_LIGHTS * 8 + 48,
-  secunda: 64 + MAX_POINT_LIGHTS * 8 + 52,
-  breakers: 64 + MAX_POINT_LIGHTS * 8 + 56,
-} as const;
-const FLOATS = FIELD.breakers + 4;
+/** Floats that a type takes in a block of uniforms. Other types would need padding between the fields. */
+const FLOATS_OF = { vec4: 4, mat3: 12, mat4: 16 } as const;
+
+/** The fields in their order; arrays with the number of their elements. */
+const FIELDS = {
+  matrix: ['mat4'], // from metres around the eye to the screen
+  eye: ['vec4'], // w: seconds
+  source: ['vec4'], // towards the light that throws shadows; w: how many point lights
+  sunlight: ['vec4'],
+  fromAbove: ['vec4'], // w: cloud cover
+  fromBelow: ['vec4'], // w: cloud darkness
+  zenith: ['vec4'], // w: stars
+  away: ['vec4'], // w: 1 outdoors, 0 indoors
+  towards: ['vec4'], // w: lightning
+  sun: ['vec4'], // towards it; w: day
+  haze: ['vec4'], // 1 / metres of sight, where the land's edge begins to fade, where it ends, submerged
+  screen: ['vec4'], // size in pixels, 1 / size
+  weather: ['vec4'], // wind east, wind north, wetness, snow
+  lights: ['vec4', MAX_POINT_LIGHTS], // around the eye; w: reach
+  lightColours: ['vec4', MAX_POINT_LIGHTS],
+  shadow: ['mat4'], // from metres around the eye to the shadow map
+  shading: ['vec4'], // 1 with shadows; share of windows with a lamp behind them; snow on roofs
+  /**
+   * What the player wants: plants that sway, detail of clouds (0 to 2), water (-1 flat, 0 dull, 1 mirrors), sky (0 a
+   * colour, 2 with high clouds).
+   */
+  grades: ['vec4'],
+  drift: ['vec4'], // how far the wind has carried the clouds, east and north
+  screenRay: ['mat3'], // right, up and ahead, as long as the view is wide, high and deep
+  cloudLit: ['vec4'], // w: how soft their edges are
+  cloudShade: ['vec4'],
+  masser: ['vec4'], // towards the moons
+  secunda: ['vec4'],
+  breakers: ['vec4'], // how far they have come on, where they are full, where they begin (metres from the shore)
+} as const satisfies Record<string, readonly [type: keyof typeof FLOATS_OF, count?: number]>;
+type Field = keyof typeof FIELDS;
+/** Fields that four numbers fill. */
+type VectorField = {
+  [Name in Field]: (typeof FIELDS)[Name] extends readonly ['vec4'] ? Name : never;
+}[Field];
+
+/** Where each field begins, in floats. */
+const FIELD = {} as Record<Field, number>;
+let floats = 0;
+let declarations = '';
+for (const [name, [type, count]] of Object.entries<readonly [keyof typeof FLOATS_OF, number?]>(FIELDS)) {
+  FIELD[name as Field] = floats;
+  floats += FLOATS_OF[type] * (count ?? 1);
+  declarations += `  ${type} ${name}${count === undefined ? '' : `[${count}]`};\n`;
+}
+const FLOATS = floats;
+
+export const FRAME_GLSL = `
+layout(std140) uniform Frame {
+${declarations}};
+`;
+
 /** Where the land's block begins: any card takes a multiple of this. */
 const LAND_AT = Math.ceil(FLOATS / 64) * 64;
 /** Of the ground and the sea: where the pieces of each shape begin. */
@@ -42,37 +70,6 @@ const FIRSTS = 20;
 /** Numbers that tell of a piece of land, and pieces that a frame may show. */
 export const PIECE_NUMBERS = 8;
 export const MOST_PIECES = 512;
-type Field = keyof typeof FIELD;
-
-export const FRAME_GLSL = `
-layout(std140) uniform Frame {
-  mat4 matrix;          // from metres around the eye to the screen
-  vec4 eye;             // w: seconds
-  vec4 source;          // towards the light that throws shadows; w: how many point lights
-  vec4 sunlight;
-  vec4 fromAbove;       // w: cloud cover
-  vec4 fromBelow;       // w: cloud darkness
-  vec4 zenith;          // w: stars
-  vec4 away;            // w: 1 outdoors, 0 indoors
-  vec4 towards;         // w: lightning
-  vec4 sun;             // towards it; w: day
-  vec4 haze;            // 1 / metres of sight, where the land's edge begins to fade, where it ends, submerged
-  vec4 screen;          // size in pixels, 1 / size
-  vec4 weather;         // wind east, wind north, wetness, snow
-  vec4 lights[${MAX_POINT_LIGHTS}];        // around the eye; w: reach
-  vec4 lightColours[${MAX_POINT_LIGHTS}];
-  mat4 shadow;          // from metres around the eye to the shadow map
-  vec4 shading;         // 1 with shadows; share of windows with a lamp behind them; snow on roofs
-  vec4 grades;          // what the player wants: plants that sway, detail of clouds (0 to 2), water (-1 flat, 0 dull, 1 mirrors), sky (0 a colour, 2 with high clouds)
-  vec4 drift;           // how far the wind has carried the clouds, east and north
-  mat3 screenRay;       // right, up and ahead, as long as the view is wide, high and deep
-  vec4 cloudLit;        // w: how soft their edges are
-  vec4 cloudShade;
-  vec4 masser;          // towards the moons
-  vec4 secunda;
-  vec4 breakers;        // how far they have come on, where they are full, where they begin (metres from the shore)
-};
-`;
 
 export class FrameBlock {
   readonly data = new Float32Array(LAND_AT + FIRSTS + MOST_PIECES * PIECE_NUMBERS);
@@ -108,7 +105,7 @@ export class FrameBlock {
     this.isLandNew = true;
   }
 
-  set(field: Field, x: number, y: number, z: number, w: number): void {
+  set(field: VectorField, x: number, y: number, z: number, w: number): void {
     const at = FIELD[field];
     this.data[at] = x;
     this.data[at + 1] = y;
@@ -116,11 +113,11 @@ export class FrameBlock {
     this.data[at + 3] = w;
   }
 
-  setColour(field: Field, colour: ArrayLike<number>, w: number): void {
+  setColour(field: VectorField, colour: ArrayLike<number>, w: number): void {
     this.set(field, colour[0]!, colour[1]!, colour[2]!, w);
   }
 
-  setLast(field: Field, w: number): void {
+  setLast(field: VectorField, w: number): void {
     this.data[FIELD[field] + 3] = w;
   }
 
