@@ -3,7 +3,7 @@ import { Emitter } from '../core/emitter';
 import { saveGame } from '../systems/saves/saveGame';
 import { Autosave } from './autosave';
 import type { WorldQuests } from './quests/worldQuests';
-import type { WorldRuntime } from './worldRuntime';
+import { testWorld } from './testWorld';
 
 const HOUR = 3600;
 
@@ -25,15 +25,15 @@ test.each([
     last = second;
     return true;
   });
-  const world = {
+  const world = testWorld({
     played,
     afterwards: (work: () => void) => work(),
     player: { health, maxHealth: 30 },
     body: { velocity: [0, 0, 0] },
     clock: { ownMinutes: 0 },
     controller: { mode: 'dungeon', inner: { plan: { key: 'cave' } } },
-    hooks: { inBattle: () => fights(second - last) },
-  } as unknown as WorldRuntime;
+  });
+  world.combat.inBattle.answer('fights', () => fights(second - last));
   const autosave = new Autosave(world, { engine: { quests: new Map() } } as unknown as WorldQuests);
   autosave.begin(true);
   for (; second < HOUR; second++) played.emit(1);

@@ -64,9 +64,9 @@ export class Autosave {
   }
 
   get #isWorthSaving(): boolean {
-    const { player, body, hooks } = this.world;
+    const { player, body, combat } = this.world;
     if (player.health <= 0 || body.velocity[1] <= FALLS) return false;
-    if (!hooks.inBattle()) return true;
+    if (!combat.inBattle()) return true;
     const wanted = (LATEST_IN_FIGHT_S - this.#sinceLast) / (LATEST_IN_FIGHT_S - MAX_INTERVAL_S);
     return player.health / player.maxHealth > Math.max(wanted, MIN_HEALTH);
   }

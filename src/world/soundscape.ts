@@ -269,7 +269,7 @@ export class Soundscape {
     const location = scene.location;
     const row = location?.mapTableData ?? null;
     const inDungeon = scene.mode === 'dungeon';
-    if (this.world.hooks.inBattle()) this.#battleUntil = audio.context.currentTime + BATTLE_LASTS;
+    if (this.world.combat.inBattle()) this.#battleUntil = audio.context.currentTime + BATTLE_LASTS;
     const mood = moodFor({
       inBattle: audio.context.currentTime < this.#battleUntil,
       dungeonType: inDungeon ? (row?.dungeonType ?? null) : null,

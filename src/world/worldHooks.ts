@@ -4,25 +4,18 @@
  */
 
 import type { LocationRecord } from '../assets/records';
-import type { Fighter } from '../combat/battlefield';
 import { Answers, answeredOnce } from '../core/answers';
-import { Emitter } from '../core/emitter';
 import type { Loose } from '../core/loose';
 import type { MapPixel, Vec3 } from '../core/units';
 import type { SoftBody } from '../player/playerMotor';
 import type { Crown } from '../rules/cards/gambit/army';
 import type { Battle } from '../rules/cards/gambit/battle';
 import type { TableGame } from '../rules/cards/online/game';
-import type { Swing } from '../rules/combat/blow';
-import type { Entity, SpellRecord } from '../rules/entity';
+import type { SpellRecord } from '../rules/entity';
 import type { ItemRecord } from '../rules/items/item';
 import type { QuestPlace } from '../rules/talk/keySubjectHints';
-import type { Foe } from '../scenes/foes/foe';
-import type { ItemPile } from '../scenes/foes/itemPiles';
-import type { Creature } from '../scenes/people/creatures';
 import type { BuildingSite } from '../scenes/scene';
-import type { TrapKind } from '../scenes/stage';
-import type { Aim, Thing } from '../scenes/things';
+import type { Thing } from '../scenes/things';
 import type { Heir } from '../systems/worldStart';
 import type { HallCard } from '../ui/arena/arenaWindow';
 import type { CommissionDesk } from '../ui/crafts/commissionDesk';
@@ -38,12 +31,6 @@ const OFFLINE: CheckpointGate = {
   duel: false,
   walkWaiting: false,
 };
-
-/** `about` stands under the name while one fights them. */
-export interface FoeCall {
-  readonly name: string;
-  readonly about: string;
-}
 
 /** What cannot wait for any quest: a cargo aboard, a term to be served. */
 export interface Duty {
@@ -78,19 +65,12 @@ export class WorldHooks {
   questPlace: (site: BuildingSite) => QuestPlace | null = () => null;
   /** The highest rank to which a guild's own review raises a member. */
   highestReview: () => number = () => Infinity;
-  /** The player goes to sleep for so many hours, in a bed or by a fire. */
-  readonly liesDown = new Emitter<[hours: number]>();
-  /** The player has broken a law, here or in another region. */
-  crime: (crime: string, region?: number) => void = () => {};
-  harmPlayer: (points: number, by: TrapKind) => void = () => {};
   /** Why nobody can rest now, wherever there is a bed. */
   readonly keptUp = new Answers<[], string>();
   /** Minutes until the player is woken, by a call or a bell; 0 for whoever cannot lie down at all. */
   readonly wakesIn = new Answers<[], number>();
   /** A court sends the player to fight for so many days; false where there is no arena. */
   sendToPit: (days: number) => Promise<boolean> = async () => false;
-  /** At the last moment: whether somebody keeps the player alive, and has seen to what comes of it. */
-  readonly savedFromDeath = new Answers<[], true>();
   /** Who takes up the tale of a player who has died. */
   nextOfKin: () => Heir | null = () => null;
   /** A choice before a dungeon is entered; null stays outside. */
@@ -144,8 +124,6 @@ export class WorldHooks {
    * to roofs and high shelves to do so.
    */
   readonly hands = { full: false, floats: false };
-  /** The player has taken something from the land by the work of their hands. */
-  readonly gathered = new Emitter();
   /** What the player knows of bare ground that they point at on the map. */
   knownGround: (pixel: MapPixel) => string = () => '';
   /** The player's hands are at some work in the wild: the button that uses things belongs to it. */
@@ -174,34 +152,10 @@ export class WorldHooks {
   manner: () => string = () => '';
   /** The player's hand on a thing. */
   touch: (thing: Thing) => void = (thing) => thing.use();
-  /** Shows what lies in remains, a heap or a chest; `changed` is called after something was taken or put in. */
-  openPile: (pile: ItemPile, changed: () => void) => void = () => {};
-  /** What the player reads on the remains of a foe of that name. */
-  remainsSign: (foe: Foe, name: string) => string = (_, name) => name;
-  /** The same for what may belong to somebody: true from whoever watches over it, and has seen to its opening. */
-  readonly guardedPile = new Answers<[pile: ItemPile, changed: () => void], true>();
   /** A newcomer says whether they want things explained. */
   explain: (wanted: boolean) => void = () => {};
-  /** Whether somebody is after the player. */
-  inBattle: () => boolean = () => false;
-  /** The player's blow, arrow or spell lands on somebody who does not fight. */
-  strikePerson: (creature: Creature, by: ItemRecord | SpellRecord | null) => void = () => {};
-  /** A blow of the player's that meets no foe: true when it was for another player. */
-  readonly strikeOther = new Answers<[weapon: ItemRecord | null, swing: Swing, reach: number], true>();
   /** A spell for others, when no foe is there for it; `pays` answers whether it came about. True when somebody got it. */
   castOnOther: (spell: SpellRecord, pays: () => boolean) => boolean = () => false;
-  /** The player speaks to a foe that was told to wait: true from whoever has something to say. */
-  readonly speakToFoe = new Answers<[foe: Foe], true>();
-  /** What a foe is called that has a name of its own, and whose it is. */
-  foeCall: (foe: Foe) => FoeCall | null = () => null;
-  /** The player has struck at a foe; `lost` is the health that it took, 0 for a miss. */
-  readonly foeStruck = new Emitter<[foe: Fighter, lost: number]>();
-  /** A foe has died, by the player's hand or another's. */
-  readonly foeDied = new Emitter<[foe: Foe, byPlayer: boolean, killer: Foe | null]>();
-  /** A blow of the player's has met nothing but walls and doors, as near as this. */
-  readonly wallStruck = new Emitter<[reach: number]>();
-  /** The town at hand is free of raiders, and the player had a part in it. */
-  readonly townFreed = new Emitter();
   /** How many more of the watch stand by the player when the town at hand is raided. */
   moreGuards: () => number = () => 0;
   /** Whether a camp of riders keeps the robbers of this land at home. */
@@ -214,12 +168,6 @@ export class WorldHooks {
   arenaHall: () => Promise<readonly Loose[] | null> = async () => [];
   /** What the arena's window tells of others. */
   arenaBoards: () => Promise<readonly HallCard[]> = async () => [];
-  /** The lord of a breach has fallen, by whoever it was. */
-  readonly breachClosed = new Emitter();
-  /** The player has killed somebody who did not fight. */
-  readonly personSlain = new Emitter<[creature: Creature]>();
-  /** A spell of the player's has reached somebody, or nobody: for effects that only the world can carry out. */
-  readonly spellCast = new Emitter<[spell: SpellRecord, target: Entity | null]>();
 
   /** What the online world says about keeping a character where it falls. */
   checkpointGate: () => CheckpointGate = () => OFFLINE;
@@ -243,7 +191,4 @@ export class WorldHooks {
   alone: () => boolean = () => false;
   /** Who goes with the player, asked every frame. */
   readonly party: (() => readonly PartyMember[])[] = [];
-
-  /** Told every frame, for the name on the HUD; null for nothing in view. */
-  readonly aimed = new Emitter<[aim: Aim | null, inReach: boolean]>();
 }

@@ -510,7 +510,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     const inReach = aim !== null && aim.distance <= Math.max(USE_REACH, aim.thing.reach);
     // Whoever is at work knows what on.
     this.target = inReach && !hooks.atWork() ? nameOfThing(aim.thing) : '';
-    hooks.aimed.emit(aim, inReach);
+    this.events.aimed.emit(aim, inReach);
     if (!aim || !inReach || !input.pressed('activate') || hooks.hands.full || hooks.atWork()) return;
     if (!hooks.strikesInstead()) hooks.touch(aim.thing);
   }
@@ -644,7 +644,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   };
   tryLock: SceneHost['tryLock'] = (lock, work) => this.doors.tryLock.first(lock, work) ?? false;
   lockName: SceneHost['lockName'] = (lock) => this.doors.lockName(lock);
-  harmPlayer: SceneHost['harmPlayer'] = (points, by) => this.hooks.harmPlayer(points, by);
+  harmPlayer: SceneHost['harmPlayer'] = (points, by) => this.combat.harmPlayer(points, by);
   showText: SceneHost['showText'] = (id) => void worldText(id).then((text) => text !== null && hudText(text));
 
   climbLadder(end: Vec3): void {

@@ -87,7 +87,7 @@ export function beginSaves(
         place: world.placeName(),
         minutes: world.clock.ownMinutes,
         played: Math.round(played),
-        ...(world.hooks.inBattle() ? { inBattle: true } : {}),
+        ...(world.combat.inBattle() ? { inBattle: true } : {}),
       }),
       refusal: () => refusal?.() ?? (world.changing ? 'menu.save.notHereWhy' : undefined),
       ...(keep ? { keep } : {}),

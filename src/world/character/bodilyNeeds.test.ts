@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest';
 import { writeModSetting } from '../../systems/settings/modSettings';
+import { testWorld } from '../testWorld';
 import { WorldHooks } from '../worldHooks';
-import type { WorldRuntime } from '../worldRuntime';
 import { BodilyNeeds } from './bodilyNeeds';
 
 it('the needs of the body can be turned off, and on again, while one plays', () => {
   const hooks = new WorldHooks();
-  const needs = new BodilyNeeds({ hooks } as WorldRuntime);
+  const needs = new BodilyNeeds(testWorld({ hooks }));
   writeModSetting('climatesCalories', 'TempHud', true);
   writeModSetting('climatesCalories', 'Enabled', false);
   expect([hooks.degrees(), needs.felt()]).toEqual([null, null]);

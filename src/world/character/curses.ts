@@ -50,20 +50,20 @@ export class Curses {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
-    const { hooks, talk } = world;
+    const { events, talk } = world;
     talk.begins.answer('curse', () => {
       if (!racialSuppressTalk(world.player)) return null;
       hudText(t('lycanthropy.noResponse'));
       return true;
     });
     this.#undo = [
-      hooks.spellCast.on(({ effects }) => {
+      events.spellCast.on(({ effects }) => {
         if (liveLycanthropy(world.player) && effects.some(({ type }) => type === SHAPECHANGE)) this.#change();
       }),
-      hooks.foeDied.on(({ entity }, byPlayer) => {
+      events.foeDied.on(({ entity }, byPlayer) => {
         if (byPlayer && entity.affinity === 'Human') this.#sate();
       }),
-      hooks.personSlain.on(() => this.#sate()),
+      events.personSlain.on(() => this.#sate()),
       world.played.on((seconds) => this.#live(seconds)),
     ];
   }

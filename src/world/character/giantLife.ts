@@ -44,7 +44,7 @@ export class GiantLife {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
-    const { hooks, played, doors, talk } = world;
+    const { events, played, doors, talk } = world;
     doors.admits.answer('giant', ({ building }) => {
       const { buildingType } = building.data;
       const isNarrow = buildingType >= BUILDING.House1 && buildingType <= BUILDING.House6;
@@ -52,7 +52,7 @@ export class GiantLife {
     });
     talk.begins.answer('giant', (person) => (this.#isGiant && this.#isShooed(person) ? true : null));
     this.#undo = [
-      hooks.foeDied.on((foe, byPlayer) => {
+      events.foeDied.on((foe, byPlayer) => {
         if (this.#isGiant && byPlayer) this.#slain(foe);
       }),
       played.on((seconds) => {

@@ -68,7 +68,7 @@ export class HeldTorch {
     private readonly fights: Fights,
   ) {
     this.#lying = new LyingLights(world, fights, () => figure('Throwing.Emission'));
-    world.hooks.guardedPile.add('event', (pile) => this.#pick(pile));
+    world.loot.guarded.answer('torch', (pile) => this.#pick(pile));
     this.#style();
     this.#undo = [
       watchMod(MOD, () => this.#style()),

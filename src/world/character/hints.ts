@@ -150,7 +150,7 @@ export class Hints {
     stage: HTMLElement,
   ) {
     this.#card = new HintCard(stage);
-    const { hooks, controller, played } = world;
+    const { hooks, controller, played, events } = world;
     hooks.explain = (wanted) => {
       this.#wanted = wanted;
       this.#things = world.player.items.length;
@@ -158,16 +158,16 @@ export class Hints {
     const keys = new Set(Object.values(HINTS).flatMap((hint) => (hint.done ? [] : hint.keys)));
     this.#undo = [
       ...[...keys].map((key) => input.onPressed(key, () => this.#pressed(key))),
-      hooks.aimed.on((aim, inReach) => {
+      events.aimed.on((aim, inReach) => {
         this.#looksAt = inReach && aim && aim.thing.name() !== null ? aim.thing.kind : null;
       }),
-      hooks.foeStruck.on(() => {
+      events.foeStruck.on(() => {
         this.#hasStruck = true;
       }),
-      hooks.spellCast.on(() => {
+      events.spellCast.on(() => {
         this.#hasCast = true;
       }),
-      hooks.gathered.on(() => {
+      events.gathered.on(() => {
         this.#hasGathered = true;
       }),
       controller.entered.on(() => {

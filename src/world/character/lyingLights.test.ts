@@ -3,7 +3,7 @@ import { makeByName } from '../../rules/items/makeItem';
 import { loadPiles, writeFoes } from '../../scenes/foes/savedFoes';
 import { testFight } from '../../scenes/foes/testFights';
 import type { Fights } from '../fights/fights';
-import type { WorldRuntime } from '../worldRuntime';
+import { testWorld } from '../testWorld';
 import { LyingLights } from './lyingLights';
 
 const burning = (name: string) => ({ ...makeByName(name), burnsFor: 30, alight: true });
@@ -14,9 +14,9 @@ test.each([
 ])('%s', (_, name, left) => {
   const { stage } = testFight();
   const clock = { ownMinutes: 0 };
-  const world = { clock, renderer: stage.stage.art.renderer, playAt: () => {} };
+  const world = testWorld({ clock, renderer: stage.stage.art.renderer, playAt: () => {} });
   const fights = { stage, peopled: Promise.resolve() };
-  const lights = new LyingLights(world as unknown as WorldRuntime, fights as unknown as Fights, () => 1);
+  const lights = new LyingLights(world, fights as unknown as Fights, () => 1);
   lights.update(1);
   lights.lay(burning(name), [0, 1, 0]);
   clock.ownMinutes = 31;

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import type { Fights } from '../fights/fights';
-import type { WorldRuntime } from '../worldRuntime';
+import { testWorld } from '../testWorld';
 import { OwnBearing } from './ownBearing';
 
 const standing = {
@@ -18,7 +18,7 @@ const standing = {
 
 function moveOf(more: Partial<typeof standing>): string {
   const now = { ...standing, ...more };
-  const world = {
+  const world = testWorld({
     player: { health: now.health },
     hooks: { rides: () => now.rides },
     body: {
@@ -34,10 +34,10 @@ function moveOf(more: Partial<typeof standing>): string {
       climber: { grip: null, move: null },
       sitter: { seatPose: () => (now.sits ? {} : null) },
     },
-  };
+  });
   const arm = { weapon: null, phase: now.phase, share: 0.5 };
   const fights = { struck: new Emitter(), weapon: { arm, guarding: false, rig: { lamp: { held: null } } } };
-  const bearing = new OwnBearing(world as unknown as WorldRuntime, fights as unknown as Fights);
+  const bearing = new OwnBearing(world, fights as unknown as Fights);
   bearing.update(0.1);
   return bearing.move;
 }

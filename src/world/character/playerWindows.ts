@@ -71,7 +71,7 @@ export class PlayerWindows {
     private readonly quick: QuickShelf,
     private readonly facts: Pick<SheetHost, 'felt' | 'law' | 'holdings' | 'family'>,
   ) {
-    world.hooks.openPile = (pile, changed) => this.openPile(pile, changed);
+    world.loot.open.answer('windows', (pile, changed) => this.openPile(pile, changed));
     this.#loot = new QuickLoot(world, fights, stage, (taken) => tellHaul(taken.map(asHaul)));
     resting.risen = () => this.offerLevel();
     this.#undo = [

@@ -43,7 +43,7 @@ export class QuickLoot {
         this.#on = on;
         if (!on) this.#look(null);
       }),
-      world.hooks.aimed.on((aim, inReach) => {
+      world.events.aimed.on((aim, inReach) => {
         if (this.#on) this.#look(inReach && aim?.thing.kind === 'loot' ? aim.thing : null);
       }),
       input.onPressed('takeAll', () => this.#use('all')),

@@ -32,7 +32,7 @@ export class Recall {
   readonly #undo: () => void;
 
   constructor(private readonly world: WorldRuntime) {
-    this.#undo = world.hooks.spellCast.on(({ effects }, target) => {
+    this.#undo = world.events.spellCast.on(({ effects }, target) => {
       if (effects.some(({ type }) => type === RECALL) && (target === null || target === world.player))
         this.#ask();
     });

@@ -196,7 +196,7 @@ export class Resting {
       hoursUntilMorning: () => Math.ceil((MORNING + 24 - clock.hour) % 24) || 24,
       noSleep: this.#noSleep(place),
       begin: (mode, hours) => {
-        if (mode === 'rest' && (place.bed || camps)) world.hooks.liesDown.emit(hours);
+        if (mode === 'rest' && (place.bed || camps)) world.events.liesDown.emit(hours);
         life.needs.byFire = camps && mode === 'rest';
         if (mode === 'meditate') session.startAct({ meditate: true });
         // A bed and a camp are made for it; elsewhere one lies down where one stands.

@@ -3,7 +3,7 @@ import { Answers } from '../../core/answers';
 import { Emitter } from '../../core/emitter';
 import type { Fights } from '../fights/fights';
 import { Subjects } from '../subjects/subjects';
-import type { WorldRuntime } from '../worldRuntime';
+import { testWorld } from '../testWorld';
 import type { Fellow } from './companion';
 import { Company } from './company';
 
@@ -16,17 +16,17 @@ function onTheRoad() {
     foeDied: new Emitter(),
   };
   const subjects = new Subjects();
-  const world = {
+  const world = testWorld({
     ...subjects,
     clock: { ownMinutes: 100 },
     player: { level: 3 },
     played: new Emitter(),
     hooks,
-  };
+  });
   return {
     hooks,
     doors: subjects.doors,
-    company: new Company(world as unknown as WorldRuntime, {} as Fights),
+    company: new Company(world, {} as Fights),
   };
 }
 

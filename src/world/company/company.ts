@@ -50,12 +50,12 @@ export class Company {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
-    const { hooks, played, doors } = world;
+    const { hooks, played, doors, events } = world;
     this.#minute = world.clock.ownMinutes;
     hooks.party.push(() => this.#companions);
     doors.barredIn.answer('wounded', () => this.#forWounded('company.notWithout'));
     hooks.keptUp.add('own', () => this.#forWounded('company.noRest'));
-    this.#undo = [hooks.foeDied.on((foe) => this.#fallen(foe)), played.on((seconds) => this.#pass(seconds))];
+    this.#undo = [events.foeDied.on((foe) => this.#fallen(foe)), played.on((seconds) => this.#pass(seconds))];
   }
 
   /** All whom a feature has go along now; whoever is not among them goes their own way. */

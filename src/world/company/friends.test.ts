@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import { Talk } from '../subjects/talk';
+import { testWorld } from '../testWorld';
 import type { Household } from '../towns/household';
-import type { WorldRuntime } from '../worldRuntime';
 import type { Fellow } from './companion';
 import type { Company } from './company';
 import { Friends } from './friends';
@@ -13,7 +13,7 @@ const piers = { town: 3, res: { id: '9.2', name: 'Piers', job: 'hand', look: 'gu
 function begin() {
   const living = { emigrants: [], fell: vi.fn() };
   const company = { lost: new Emitter<[who: Fellow]>(), keep: vi.fn() };
-  const world = { talk: new Talk(), living } as unknown as WorldRuntime;
+  const world = testWorld({ talk: new Talk(), living });
   const friends = new Friends(world, company as unknown as Company, {} as Household);
   const along = () => company.keep.mock.lastCall?.[1].map(({ name }: Fellow) => name);
   return { friends, company, living, along };

@@ -17,7 +17,7 @@ const GUARDS = { paid: 2, supplied: 1 } as const;
 
 /** Answers how to take it down. */
 export function postWork(world: WorldRuntime, work: Work): () => void {
-  const { hooks, data, boards } = world;
+  const { hooks, data, boards, events } = world;
   const today = () => Math.floor(world.clock.worldMinutes / MINUTES_PER_DAY);
   const regionHere = () => data.maps.getRegionIndex(world.streamer.current.x, world.streamer.current.y);
   const postedHere = () => {
@@ -66,7 +66,7 @@ export function postWork(world: WorldRuntime, work: Work): () => void {
       });
     },
   }));
-  return hooks.townFreed.on(() => {
+  return events.townFreed.on(() => {
     for (const row of postedHere()?.posted ?? []) {
       const isPaid = row.kind === 'contract' && !isOfficerOf(world.player, row.guild);
       const paid = isPaid ? payDefender(work.record, row) : null;

@@ -73,7 +73,7 @@ export class Gathering {
   #update(seconds: number): void {
     const work = this.#work;
     if (!work) return;
-    const { control, body, hooks } = this.world;
+    const { control, body, combat } = this.world;
     const { camera } = control;
     const [x, y, z] = [
       work.at[0] - camera.position[0],
@@ -81,7 +81,7 @@ export class Gathering {
       work.at[2] - camera.position[2],
     ];
     const away = Math.hypot(work.at[0] - body.pos[0], work.at[2] - body.pos[2]);
-    if (away > TOO_FAR || hooks.inBattle()) {
+    if (away > TOO_FAR || combat.inBattle()) {
       this.stop();
       return;
     }

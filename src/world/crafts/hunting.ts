@@ -31,9 +31,9 @@ export class Hunting {
     private readonly fights: Fights,
     private readonly work: Work,
   ) {
-    const { hooks } = world;
-    hooks.guardedPile.add('usual', (pile, changed) => this.#reach(pile, changed));
-    hooks.remainsSign = (foe, name) => this.#signOf(foe, name);
+    const { events, loot } = world;
+    loot.guarded.answer('hunting', (pile, changed) => this.#reach(pile, changed));
+    loot.remainsSign.answer('hunting', (foe, name) => this.#signOf(foe, name));
     // The knife of the quick keys is held for the player, whose eyes follow the line.
     work.putTo('hunting', () => {
       const [x, , z] = world.lookedAt()?.thing.position ?? [Infinity, 0, 0];
@@ -45,7 +45,7 @@ export class Hunting {
       return this.#signOf(foe, foe.entity.name);
     });
     this.#undo = [
-      hooks.foeDied.on((foe, byPlayer) => {
+      events.foeDied.on((foe, byPlayer) => {
         foe.isGame = byPlayer && hideOf(foe.entity.name) !== undefined;
       }),
       world.played.on((seconds) => this.#wait(seconds)),
@@ -59,7 +59,7 @@ export class Hunting {
       hide !== undefined &&
       rankIn(work.record.practice, 'hunting') >= hide.rank &&
       hasTool(world.player, KNIFE) &&
-      !world.hooks.inBattle() &&
+      !world.combat.inBattle() &&
       !this.#hadEnough(hide.rank)
     );
   }
@@ -81,7 +81,7 @@ export class Hunting {
   #reach(pile: ItemPile, changed: () => void): true | null {
     const foe = this.fights.stage?.foes.find(({ key }) => key === pile.key);
     if (!foe || !this.#canSkin(foe)) return null;
-    this.#pressed = { foe, seconds: 0, search: () => this.world.hooks.openPile(pile, changed) };
+    this.#pressed = { foe, seconds: 0, search: () => this.world.loot.open(pile, changed) };
     return true;
   }
 

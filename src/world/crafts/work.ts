@@ -242,7 +242,7 @@ export class Work {
     const lesson = craftResultText(null, { xp: learnt }, t(`prof.name.${profession}`));
     hudText(`${t('prof.gathered', { things })} ${lesson}`);
     this.tellRank(profession, before);
-    this.world.hooks.gathered.emit();
+    this.world.events.gathered.emit();
   }
 
   /** Says so when a piece of work has raised the player. */

@@ -46,8 +46,8 @@ export class AmbientText {
     if (this.#left > 0) return;
     const own = modSettingsOf(MOD);
     this.#left = Number(own['interval']);
-    const { controller, hooks } = this.world;
-    const isQuiet = controller.mode !== 'exterior' || hooks.inBattle();
+    const { controller, combat } = this.world;
+    const isQuiet = controller.mode !== 'exterior' || combat.inBattle();
     if (!modEnabled(MOD) || isQuiet || Math.random() * 100 >= Number(own['textChance'])) return;
     this.#line.show(this.#choose(), Number(own['textDisplayTime']));
     this.#left = Number(own['postTextInterval']);

@@ -8,7 +8,7 @@ import { drawName } from '../../rules/character/names';
 import type { Foe } from '../../scenes/foes/foe';
 import { t } from '../../text/textManager';
 import type { Fights } from '../fights/fights';
-import type { FoeCall } from '../worldHooks';
+import type { FoeCall } from '../subjects/combat';
 
 /** What the members and the leaders are, by those who hold the camp. */
 const RANKS = {

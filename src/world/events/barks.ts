@@ -70,11 +70,11 @@ export class Barks {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
-    const { hooks, played } = world;
+    const { events, played } = world;
     this.#undo = [
       played.on((seconds) => this.#look(seconds)),
-      hooks.foeStruck.on((fighter) => this.#complain(fighter)),
-      hooks.foeDied.on((dead, byPlayer) => {
+      events.foeStruck.on((fighter) => this.#complain(fighter)),
+      events.foeDied.on((dead, byPlayer) => {
         const friend = this.#friendOf(dead);
         if (friend) this.#bark(friend, byPlayer && Math.random() < 0.5 ? 'avenge' : 'down', dead);
       }),

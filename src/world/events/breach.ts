@@ -131,13 +131,13 @@ export class Breach {
     private readonly sites: LandSites,
     private readonly fires: OpenFires,
   ) {
-    const { hooks, played, controller, departing, talk } = world;
+    const { hooks, played, controller, departing, talk, events } = world;
     talk.rumour.answer('breach', () => this.#rumour());
     hooks.compassMarks.push(() => this.#marks);
     hooks.mapMarks.push(() => this.#onMap());
     this.#undo = [
       played.on((seconds) => this.#update(seconds)),
-      hooks.foeDied.on((foe) => this.#died(foe)),
+      events.foeDied.on((foe) => this.#died(foe)),
       controller.left.on(() => this.#putOut()),
       departing.on(() => this.#putOut()),
     ];
@@ -394,7 +394,7 @@ export class Breach {
     this.#sinceFall = 0;
     this.#fellAt = feet;
     hudText(t('breach.fallen', { lord: this.#lordName }));
-    this.world.hooks.breachClosed.emit();
+    this.world.events.breachClosed.emit();
   }
 
   /** Where the lord fell, a way out opens a little later. */

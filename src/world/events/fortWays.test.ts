@@ -1,11 +1,12 @@
 import { expect, it } from 'vitest';
+import type { MutableVec3 } from '../../core/units';
 import type { WildStage } from '../../scenes/exterior/wildStage';
 import type { Navigation } from '../navigation';
-import type { WorldRuntime } from '../worldRuntime';
+import { testWorld } from '../testWorld';
 import { FortWays } from './fortWays';
 
 it('the way to somebody far outside leads through the gate and then over open land, wherever the fort lies by now', async () => {
-  const origin = [1000, 50, -300];
+  const origin: MutableVec3 = [1000, 50, -300];
   const fort = { key: 'fort', origin, size: [40, 40], middle: [20, 0, 20] } as unknown as WildStage;
   const asked: number[][] = [];
   const gate = [20, 0, 0];
@@ -16,11 +17,8 @@ it('the way to somebody far outside leads through the gate and then over open la
       return 2;
     },
   };
-  const world = { groundHeight: () => origin[1], controller: { scene: { stage: {} } } };
-  const ways = new FortWays(
-    world as unknown as WorldRuntime,
-    { waysAround: async () => known } as unknown as Navigation,
-  );
+  const world = testWorld({ groundHeight: () => origin[1], controller: { scene: { stage: {} } } });
+  const ways = new FortWays(world, { waysAround: async () => known } as unknown as Navigation);
   expect(ways.of(fort)).toBeNull();
   await Promise.resolve();
   origin[0] = 0;

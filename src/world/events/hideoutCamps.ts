@@ -84,19 +84,19 @@ export class HideoutCamps {
     private readonly fights: Fights,
     private readonly sites: LandSites,
   ) {
-    const { hooks, talk } = world;
+    const { hooks, talk, combat, events } = world;
     talk.rumour.answer('bands', () => (Math.random() < TOLD ? this.rumour(Math.random()) : null));
     this.folk = new BandFolk(
       fights,
       (site) => this.bandOfSite(site),
       (band) => this.nameOf(band),
     );
-    hooks.foeCall = (foe) => this.folk.call(foe);
+    combat.foeCall.answer('bands', (foe) => this.folk.call(foe));
     hooks.compassMarks.push(() => this.#marks);
     hooks.mapMarks.push(() => this.marks());
     this.#undo = [
       world.played.on((seconds) => this.#look(seconds)),
-      hooks.foeDied.on((foe) => this.#fallen(foe)),
+      events.foeDied.on((foe) => this.#fallen(foe)),
     ];
   }
 

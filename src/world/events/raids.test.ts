@@ -6,8 +6,8 @@ import { type RaidEntry, raidOn } from '../../life/events/raidingParties';
 import { testCharacter } from '../../rules/testCharacter';
 import type { Foe } from '../../scenes/foes/foe';
 import type { Fights } from '../fights/fights';
-import { Subjects } from '../subjects/subjects';
-import type { WorldRuntime } from '../worldRuntime';
+import { testWorld } from '../testWorld';
+import { WorldHooks } from '../worldHooks';
 import type { OpenFires } from './openFires';
 import { Raids } from './raids';
 
@@ -22,12 +22,9 @@ function raidToday() {
 }
 
 function friendIn(minute: number, before: (raids: Raids) => void = () => {}, level = 5) {
-  const foeDied = new Emitter<[foe: Foe]>();
   const played = new Emitter<[seconds: number]>();
-  const townFreed = new Emitter();
-  const world = {
-    ...new Subjects(),
-    hooks: { duty: { add: () => {} }, foeDied, townFreed, moreGuards: () => 0 },
+  const world = testWorld({
+    hooks: new WorldHooks(),
     played,
     sharesLand: true,
     player: testCharacter({ level }),
@@ -36,7 +33,8 @@ function friendIn(minute: number, before: (raids: Raids) => void = () => {}, lev
     controller: { mode: 'interior' },
     streamer: { current: { x: 0, y: 0 } },
     data: { maps: { getRegionIndex: () => 0 } },
-  } as unknown as WorldRuntime;
+  });
+  const { townFreed, foeDied } = world.events;
   const raids = new Raids(world, { stage: null } as unknown as Fights, {} as OpenFires);
   let isFree = false;
   townFreed.on(() => {
@@ -57,7 +55,7 @@ test('whoever comes later goes on where the others are, and finds peace where th
     return friendIn(begins + 30, (raids) => raids.hear('ann', told.slice(-1)));
   };
   const slay = ({ foeDied }: typeof ann) =>
-    foeDied.emit({ owner: 'raid', ai: { seat: null } } as unknown as Foe);
+    foeDied.emit({ owner: 'raid', ai: { seat: null } } as unknown as Foe, true, null);
   for (let fallen = 1; fallen < strength; fallen++) slay(ann);
   const ben = comes();
   expect(ben.isFree()).toBe(false);
@@ -79,7 +77,7 @@ test('no raid comes for the sake of a beginner, who may stand by friends in thei
     raids.counted.on(({ n }) => {
       fallen = n;
     });
-    foeDied.emit({ owner: 'raid', ai: { seat: null } } as unknown as Foe);
+    foeDied.emit({ owner: 'raid', ai: { seat: null } } as unknown as Foe, true, null);
     return fallen;
   };
   expect(counts()).toBe(0);
@@ -96,8 +94,8 @@ test('each raider that falls counts once, whoever of two friends has struck it a
   for (let fallen = 1; fallen <= strength; fallen++) {
     expect([ann.isFree(), ben.isFree()]).toEqual([false, false]);
     const isAnns = fallen % 3 === 0;
-    ann.foeDied.emit(raider(isAnns));
-    ben.foeDied.emit(raider(!isAnns));
+    ann.foeDied.emit(raider(isAnns), true, null);
+    ben.foeDied.emit(raider(!isAnns), true, null);
   }
   expect([ann.isFree(), ben.isFree()]).toEqual([true, true]);
 });

@@ -66,12 +66,12 @@ export class Raids {
     private readonly fights: Fights,
     private readonly fires: OpenFires,
   ) {
-    const { hooks, played, talk } = world;
+    const { hooks, played, talk, events } = world;
     talk.rumour.answer('raids', () => this.#rumour());
     hooks.duty.add('danger', () => this.#duty());
     this.#undo = [
       played.on((seconds) => this.#update(seconds)),
-      hooks.foeDied.on((foe) => this.#fallen(foe)),
+      events.foeDied.on((foe) => this.#fallen(foe)),
     ];
   }
 
@@ -284,7 +284,7 @@ export class Raids {
     const { x, y } = streamer.current;
     changeLegalReputation(player, data.maps.getRegionIndex(x, y) ?? -1, THANKS);
     hudText(t('raid.free', { town: this.world.location()?.name ?? '', gold }));
-    this.world.hooks.townFreed.emit();
+    this.world.events.townFreed.emit();
   }
 
   /** What there is to do about it, for whoever is in the middle of it. */

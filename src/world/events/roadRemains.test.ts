@@ -3,7 +3,7 @@ import { Emitter } from '../../core/emitter';
 import { FloatingOrigin } from '../../core/floatingOrigin';
 import type { ItemRecord } from '../../rules/items/item';
 import type { Fights } from '../fights/fights';
-import type { WorldRuntime } from '../worldRuntime';
+import { testWorld } from '../testWorld';
 import { RoadRemains } from './roadRemains';
 
 it.each([
@@ -18,7 +18,7 @@ it.each([
   const fights = { stage: { piles: { seedPile, removePile: () => {} } } } as unknown as Fights;
   const art = { prepareModels: async () => {} };
   const stage = { art, collider: { addMesh: () => {}, removeBucket: () => {} } };
-  const world = {
+  const world = testWorld({
     drawing: new Emitter(),
     origin: new FloatingOrigin(),
     player: { level: 5 },
@@ -26,9 +26,9 @@ it.each([
     streamer: { standsAt: () => true, pixelAt: () => ({ x: 0, y: 0 }) },
     townOn: () => null,
     controller: { scene: { stage, waterAt: () => null } },
-    data: { mesh: () => ({ positions: [0, 0, 0], indices: [0] }) },
+    data: { mesh: () => ({ positions: new Float32Array(3), indices: new Uint32Array(1) }) },
     groundHeight: () => 0,
-  } as unknown as WorldRuntime;
+  });
   const told: string[] = [];
   const remains = new RoadRemains(world, fights, ({ key }) => told.push(key));
   remains.look([{ key: 'wagon', x: 10, z: 0, yaw: 0 }], [0, 0, 0]);

@@ -48,7 +48,7 @@ export class Squads {
   ) {
     this.#undo = [
       world.played.on((seconds) => this.#look(seconds)),
-      world.hooks.foeDied.on((foe) => this.#fallen(foe)),
+      world.events.foeDied.on((foe) => this.#fallen(foe)),
     ];
   }
 

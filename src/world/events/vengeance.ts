@@ -43,7 +43,7 @@ export class Vengeance {
     camps.hunters = ({ key }) => this.#grudges.has(key);
     this.#undo = [
       world.played.on((seconds) => this.#pass(seconds)),
-      world.hooks.foeDied.on((foe, byPlayer) => byPlayer && this.#remember(foe)),
+      world.events.foeDied.on((foe, byPlayer) => byPlayer && this.#remember(foe)),
     ];
   }
 

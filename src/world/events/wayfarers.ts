@@ -110,7 +110,7 @@ export class Wayfarers {
   ) {
     this.#roads = new RoadsAround(world.data);
     this.#remains = new RoadRemains(world, fights, (remains) => this.#isOver(remains));
-    const { hooks, controller, talk } = world;
+    const { hooks, controller, talk, events } = world;
     talk.greeting.answer('wayfarers', (person) => this.#greeting(person));
     talk.topics.answer('wayfarers', (person) => this.#topics(person));
     hooks.duty.add('town', () => this.#duty());
@@ -118,7 +118,7 @@ export class Wayfarers {
       world.played.on((seconds) => this.#update(seconds)),
       controller.left.on(() => this.#leaveAll()),
       world.departing.on(() => this.#leaveAll()),
-      hooks.foeStruck.on((foe) => {
+      events.foeStruck.on((foe) => {
         for (const party of this.#parties.values()) if (party.includes(foe)) this.#wrong(party);
       }),
     ];
@@ -320,7 +320,7 @@ export class Wayfarers {
 
   /** The player has struck one of them. */
   #wrong(party: RoadParty): void {
-    if (party.trip.row.key !== 'robbers') this.world.hooks.crime('Assault');
+    if (party.trip.row.key !== 'robbers') this.world.events.crime.emit('Assault');
     this.#drifters.set(party.trip.road.key, 'grudge');
     if (this.#escort?.trip.key === party.trip.key) this.#escort = null;
     this.#isOver(party.trip);

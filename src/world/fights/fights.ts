@@ -37,7 +37,7 @@ import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import { pickFromList } from '../../ui/parts/pickFromList';
 import { Navigation } from '../navigation';
-import type { FoeCall } from '../worldHooks';
+import type { FoeCall } from '../subjects/combat';
 import type { WorldRuntime } from '../worldRuntime';
 import { watchCombatRules } from './combatRules';
 import { FoeMemory } from './foeMemory';
@@ -91,7 +91,7 @@ export class Fights implements FightHost, OwnFight {
   readonly #undo: (() => void)[];
 
   constructor(private readonly world: WorldRuntime) {
-    const { control, controller, body, hooks } = world;
+    const { control, controller, body, combat } = world;
     this.player = new PlayerFighter(
       body,
       () => world.player,
@@ -99,11 +99,11 @@ export class Fights implements FightHost, OwnFight {
     );
     this.weapon = new PlayerWeapon(world, this);
     this.#memory = new FoeMemory(world);
-    hooks.harmPlayer = (points, by) => {
+    combat.harmPlayer.answer('fights', (points, by) => {
       if (this.#stage) (by === 'fire' ? showFlames : showDarts)(this.#stage, control.camera.yaw);
       this.harmPlayer(points, 'trap');
-    };
-    hooks.inBattle = () => this.enemiesNearby;
+    });
+    combat.inBattle.answer('fights', () => this.enemiesNearby);
     const { art } = controller.scene.stage;
     void art.showArchives([WEAPON_VIEW_ARCHIVE, HANDS_VIEW_ARCHIVE]).then(() => {
       // Without pictures one fights all the same, and sees the fight instead of a grey board.
@@ -334,7 +334,7 @@ export class Fights implements FightHost, OwnFight {
     this.#wanderers?.update(seconds, this.#whereabouts);
     this.#hunt?.update(seconds);
     if (this.#watched) this.#watch?.update(seconds, this.#whereabouts);
-    if (isDead(world.player) && !world.hooks.savedFromDeath.ask()) this.#fall();
+    if (isDead(world.player) && !world.combat.savedFromDeath.first()) this.#fall();
   }
 
   #draw(): void {
@@ -377,7 +377,7 @@ export class Fights implements FightHost, OwnFight {
 
   #callOf(entity: Entity): FoeCall {
     const foe = this.#stage?.foes.find((one) => one.entity === entity);
-    return (foe && this.world.hooks.foeCall(foe)) ?? { name: nameOf('foe', entity.name), about: '' };
+    return (foe && this.world.combat.foeCall(foe)) ?? { name: nameOf('foe', entity.name), about: '' };
   }
 
   foeName(foe: Entity): string {
@@ -402,13 +402,13 @@ export class Fights implements FightHost, OwnFight {
   pileSign(pile: ItemPile): string {
     const foe = this.#stage?.foes.find(({ key }) => key === pile.key);
     const name = this.pileName(pile);
-    return foe ? this.world.hooks.remainsSign(foe, name) : name;
+    return foe ? this.world.loot.remainsSign(foe, name) : name;
   }
 
   openPile(pile: ItemPile): void {
-    const { hooks } = this.world;
+    const { loot } = this.world;
     const changed = () => this.#stage?.piles.refresh(pile);
-    if (!hooks.guardedPile.ask(pile, changed)) hooks.openPile(pile, changed);
+    if (!loot.guarded.first(pile, changed)) loot.open(pile, changed);
   }
 
   playerStruck(lost: number, from: Fighter | null, by?: Mishap): void {
@@ -452,7 +452,7 @@ export class Fights implements FightHost, OwnFight {
   }
 
   foeStruck(foe: Fighter, lost: number): void {
-    this.world.hooks.foeStruck.emit(foe, lost);
+    this.world.events.foeStruck.emit(foe, lost);
     this.#shows(foe);
     if (isDown(foe)) this.#foeLeft = Math.min(this.#foeLeft, 1.2);
   }
@@ -461,7 +461,7 @@ export class Fights implements FightHost, OwnFight {
     const origin = { from: this.foeName(foe.entity), place: this.world.placeName() };
     for (const item of foe.loot) if (keepsCondition(item) && !isArrow(item)) item.provenance ??= origin;
     const slayer = this.#stage?.foes.find(({ ai }) => ai === killer) ?? null;
-    this.world.hooks.foeDied.emit(foe, killer === this.player, slayer);
+    this.world.events.foeDied.emit(foe, killer === this.player, slayer);
   }
 
   foeYielded(foe: Foe): void {
@@ -497,11 +497,11 @@ export class Fights implements FightHost, OwnFight {
 
   speakTo(foe: Foe): void {
     const name = this.foeName(foe.entity);
-    if (this.world.hooks.speakToFoe.ask(foe) === null) hudText(t('combat.saysNothing', { name }));
+    if (!this.world.combat.speakToFoe(foe)) hudText(t('combat.saysNothing', { name }));
   }
 
   spellForWorld(spell: SpellRecord, caster: Fighter, target: Fighter | null): void {
-    if (caster === this.player) this.world.hooks.spellCast.emit(spell, target?.entity ?? null);
+    if (caster === this.player) this.world.events.spellCast.emit(spell, target?.entity ?? null);
   }
 
   end(): void {

@@ -4,15 +4,15 @@ import { makeByName } from '../../rules/items/makeItem';
 import { DROPPED } from '../../scenes/foes/itemPiles';
 import { testFight } from '../../scenes/foes/testFights';
 import { Homes } from '../subjects/homes';
-import type { WorldRuntime } from '../worldRuntime';
+import { testWorld } from '../testWorld';
 import { FoeMemory } from './foeMemory';
 
-const world = {
+const world = testWorld({
   streamer: { current: { x: 1, y: 1 } },
   clock: { ownMinutes: 100 },
   homes: new Homes(),
   sceneAnchor: () => [0, 0, 0],
-};
+});
 world.homes.keepsScene.answer('holdings', () => false);
 const NEVER = new Promise<void>(() => {});
 
@@ -20,7 +20,7 @@ it.each([
   ['a rat that is still on its way', true],
   ['whoever has never been seen there', false],
 ])('whoever leaves before %s finds things as they left them, and nothing twice', async (_, isKnown) => {
-  const memory = new FoeMemory(world as unknown as WorldRuntime);
+  const memory = new FoeMemory(world);
   const visit = (footing: Promise<void> | null) => {
     const { stage, add } = testFight();
     const coming = memory.bringBack('cave', stage, footing);

@@ -81,9 +81,9 @@ export class PlayerBlows {
       this.fights.tellBroken();
       return;
     }
-    if (this.world.hooks.strikeOther.ask(weapon, swing, reach)) return;
+    if (this.world.combat.strikeOther.first(weapon, swing, reach)) return;
     const bystander = this.bystanderWithin(reach);
-    if (bystander) this.world.hooks.strikePerson(bystander, weapon);
+    if (bystander) this.world.combat.strikePerson(bystander, weapon);
     else this.#struckWall(weapon, reach);
   }
 
@@ -122,7 +122,7 @@ export class PlayerBlows {
     world.playAt(weapon ? SOUND.SwordClang : SOUND.FistSmackDeep, at, 0.6);
     if (weapon && sparks.walls) stage.bursts.show(EFFECT.spark, at, 0.4);
     if (hit.key !== null) controller.inner?.strike(hit.key);
-    world.hooks.wallStruck.emit(reach);
+    world.events.wallStruck.emit(reach);
   }
 
   /** Where something leaves the player's hands, so far before the eyes. */
@@ -157,6 +157,6 @@ export class PlayerBlows {
   /** An arrow or a spell has reached somebody who is no foe of the place. */
   land(mark: Creature, by: ItemRecord | SpellRecord, draw = 1): void {
     if (mark.rival) mark.rival(by, draw);
-    else this.world.hooks.strikePerson(mark, by);
+    else this.world.combat.strikePerson(mark, by);
   }
 }

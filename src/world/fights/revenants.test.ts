@@ -2,9 +2,8 @@ import { expect, test } from 'vitest';
 import { FOE } from '../../core/codes/foes';
 import { Emitter } from '../../core/emitter';
 import { testCharacter } from '../../rules/testCharacter';
-import type { Foe } from '../../scenes/foes/foe';
 import { testFight } from '../../scenes/foes/testFights';
-import type { WorldRuntime } from '../worldRuntime';
+import { testWorld } from '../testWorld';
 import type { Fights } from './fights';
 import { Revenants } from './revenants';
 
@@ -13,15 +12,14 @@ test.each([
   { ending: 'gets away', slain: false, defeated: false },
 ])('whoever fells two friends of the player is one foe to remember; it $ending', ({ slain, defeated }) => {
   const player = testCharacter();
-  const foeDied = new Emitter<[Foe, boolean, Foe | null]>();
-  const world = {
+  const world = testWorld({
     player,
-    hooks: { foeDied },
     controller: { mode: 'exterior', entered: new Emitter(), left: new Emitter() },
     played: new Emitter(),
     departing: new Emitter(),
     clock: { ownMinutes: 0 },
-  } as unknown as WorldRuntime;
+  });
+  const { foeDied } = world.events;
   new Revenants(world, {} as Fights);
   const { add } = testFight();
   const [orc, ...friends] = [add(FOE.Orc, 0, 5), add(FOE.Knight, 1, 5), add(FOE.Knight, 2, 5)];

@@ -31,9 +31,9 @@ export class Revenants {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
-    const { hooks, controller, played, departing } = world;
+    const { events, controller, played, departing } = world;
     this.#undo = [
-      hooks.foeDied.on((foe, _byPlayer, killer) => this.#fallen(foe, killer)),
+      events.foeDied.on((foe, _byPlayer, killer) => this.#fallen(foe, killer)),
       controller.entered.on(({ mode }) => {
         if (mode === 'dungeon') void this.#waitAtLair();
       }),

@@ -3,7 +3,7 @@ import { PlayerArm } from '../../combat/weapon/playerArm';
 import type { WeaponRig } from '../../combat/weapon/weaponRig';
 import { spellOf } from '../../rules/magic/spells';
 import { testCharacter } from '../../rules/testCharacter';
-import type { WorldRuntime } from '../worldRuntime';
+import { testWorld } from '../testWorld';
 import type { Fights } from './fights';
 import type { PlayerBlows } from './playerBlows';
 import { SpellHand } from './spellHand';
@@ -13,16 +13,16 @@ test('every spell asked for while the last one is still being cast follows it', 
   const [light, fire] = [spellOf(5)!, spellOf(14)!];
   const cast: string[] = [];
   const stage = { cast: (_: unknown, __: unknown, { name }: { name: string }) => void cast.push(name) };
-  const world = {
+  const world = testWorld({
     player,
     control: { look: [0, 0, 1], camera: { position: [0, 0, 0] } },
     hooks: { castOnOther: () => false },
     clock: { ownMinutes: 0 },
     playAt: () => {},
-  };
+  });
   const arm = new PlayerArm(() => player);
   const hand = new SpellHand(
-    world as unknown as WorldRuntime,
+    world,
     { stage, player } as unknown as Fights,
     arm,
     {} as WeaponRig,

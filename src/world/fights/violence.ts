@@ -35,7 +35,7 @@ export class Violence {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
-    world.hooks.strikePerson = (creature, by) => this.#strike(creature, by);
+    world.combat.strikePerson.answer('violence', (creature, by) => this.#strike(creature, by));
   }
 
   /** What the player's weapon or spell takes from somebody. */
@@ -56,7 +56,7 @@ export class Violence {
     const { stage } = this.fights;
     if (!stage) return;
     if (creature.takesArms) {
-      world.hooks.crime('Assault');
+      world.events.crime.emit('Assault');
       void this.fights.provoke(creature);
     }
     if (!creature.struck) return;
@@ -67,7 +67,7 @@ export class Violence {
     // Whoever dies of the first blow tells nobody of it.
     if (!known && damage < victim.health) {
       creature.living?.town.wronged(creature);
-      world.hooks.crime('Assault');
+      world.events.crime.emit('Assault');
     }
     const [x, y, z] = creature.feet;
     const middle = [x, y + creature.height * 0.6, z] as const;
@@ -89,8 +89,8 @@ export class Violence {
     creature.struck?.(true);
     living?.town.slain(creature);
     if (isSeen(this.world, [feet[0], feet[1] + height * 0.6, feet[2]], EYESIGHT))
-      this.world.hooks.crime('Murder');
-    this.world.hooks.personSlain.emit(creature);
+      this.world.events.crime.emit('Murder');
+    this.world.events.personSlain.emit(creature);
     const things = rollLoot(PURSE, { level: 1 });
     const { stage } = this.fights;
     const pile = stage?.piles.seedPile(things, creature.feet, {

@@ -6,10 +6,11 @@ import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { makeByName } from '../../rules/items/makeItem';
 import { spellOf } from '../../rules/magic/spells';
 import { testCharacter } from '../../rules/testCharacter';
+import type { SceneMode } from '../../scenes/scene';
 import type { Offer, Offers } from '../../ui/online/offers';
 import type { Fights } from '../fights/fights';
+import { testWorld } from '../testWorld';
 import { WorldHooks } from '../worldHooks';
-import type { WorldRuntime } from '../worldRuntime';
 import { Duelling } from './duelling';
 
 /** A duellist beside the player, and all that the player's game tells them. */
@@ -17,7 +18,7 @@ function meetBo() {
   const bo = { id: 'bo', name: 'Bo', feet: [1, 0, 0], height: 1.8, look: null } as unknown as PeerRecord;
   const hooks = new WorldHooks();
   const controller = {
-    mode: 'exterior',
+    mode: 'exterior' as SceneMode,
     scene: { location: null, site: null },
     changing: false,
     inner: null,
@@ -28,12 +29,12 @@ function meetBo() {
     bo.feet = null;
     return true;
   };
-  const world = {
+  const world = testWorld({
     hooks,
     player: testCharacter(),
     body: { pos: [0, 0, 0] },
     controller,
-  };
+  });
   const told: Loose[] = [];
   const client = {
     status: 'open',
@@ -57,7 +58,7 @@ function meetBo() {
     withdraw: () => {},
   };
   const duelling = new Duelling(
-    world as unknown as WorldRuntime,
+    world,
     { stage: null } as unknown as Fights,
     client as unknown as RareziSessionClient,
     offers as unknown as Offers,

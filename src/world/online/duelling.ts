@@ -81,15 +81,15 @@ export class Duelling {
     /** A bout on the sand counts for the season, and one in a crown's capital for its tourney. */
     private readonly lostTo: (peer: string, sand: boolean) => void,
   ) {
-    const { hooks } = world;
+    const { combat } = world;
     this.blows = new PeerBlows(
       world,
       fights,
       () => (this.live && this.#duel ? [this.#duel.peer] : []),
       (peer, blow) => this.#send(peer, 'blow', blow),
     );
-    hooks.savedFromDeath.add('own', () => this.#spared() || null);
-    hooks.strikeOther.add('own', (weapon, swing, reach) => this.blows.strike(weapon, swing, reach));
+    combat.savedFromDeath.answer('duel', () => this.#spared() || null);
+    combat.strikeOther.answer('duel', (weapon, swing, reach) => this.blows.strike(weapon, swing, reach));
     this.#undo = [
       client.duelled.on((from, data) => this.#hear(from, data)),
       client.peerLeft.on(({ id }) => {

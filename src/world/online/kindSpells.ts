@@ -38,7 +38,7 @@ export class KindSpells {
   ) {
     world.hooks.castOnOther = (spell, pays) => this.#cast(spell, pays);
     this.#undo = [
-      world.hooks.spellCast.on((spell, target) => {
+      world.events.spellCast.on((spell, target) => {
         if (spell.rangeType === RANGE.around && target === null) this.#spread(spell);
       }),
       client.acted.on((from, { k, to, spell }) => {

@@ -44,7 +44,7 @@ export class PeerBlows {
     /** Tells one of them what has reached them. */
     private readonly tell: (to: PeerRecord, blow: Loose) => void,
   ) {
-    this.end = world.hooks.spellCast.on((spell, target) => {
+    this.end = world.events.spellCast.on((spell, target) => {
       if (spell.rangeType !== RANGE.around || target) return;
       for (const peer of rivals()) if (metresTo(world, peer) <= AROUND) this.#reach(peer, spell, 1);
     });

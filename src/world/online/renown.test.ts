@@ -4,13 +4,13 @@ import type { AccountService, Answer } from '../../net/account/accountService';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { switches } from '../../rules/switches';
 import { testCharacter } from '../../rules/testCharacter';
+import { testWorld } from '../testWorld';
 import { WorldHooks } from '../worldHooks';
-import type { WorldRuntime } from '../worldRuntime';
 import { Renown } from './renown';
 
 test('seals grow with the name that the service tells of, and are asleep in the next game', async () => {
   const played = new Emitter<[number]>();
-  const world = { hooks: new WorldHooks(), played, player: testCharacter() } as unknown as WorldRuntime;
+  const world = testWorld({ hooks: new WorldHooks(), played, player: testCharacter() });
   const client = { notice: new Emitter(), sendRenownOrder: () => {} } as unknown as RareziSessionClient;
   let told = Promise.resolve<Answer>({ ok: true, level: 6 });
   const renown = new Renown(world, client, { ask: () => told } as AccountService, 'ada');

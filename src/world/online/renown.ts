@@ -40,15 +40,15 @@ export class Renown {
     private readonly service: AccountService,
     private readonly character: string,
   ) {
-    const { hooks } = world;
+    const { events } = world;
     this.#undo = [
-      hooks.foeDied.on(({ entity }, byPlayer) => {
+      events.foeDied.on(({ entity }, byPlayer) => {
         if (!byPlayer) return;
         this.count('felled');
         if (entity.careerIndex === FOE.SeaSerpent) this.count('serpents');
       }),
-      hooks.breachClosed.on(() => this.count('gates')),
-      hooks.townFreed.on(() => this.count('raids')),
+      events.breachClosed.on(() => this.count('gates')),
+      events.townFreed.on(() => this.count('raids')),
       client.notice.on((kind) => {
         if (kind === 'grandmaster') hudText(titleText(t('account.title.grandmaster')));
       }),

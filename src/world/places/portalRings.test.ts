@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { PORTAL_MARKER, type PortalSite } from '../../scenes/editor/portals';
-import type { WorldRuntime } from '../worldRuntime';
+import { testWorld } from '../testWorld';
 import { PortalRings } from './portalRings';
 
 const site: PortalSite = {
@@ -18,13 +18,13 @@ test.each([
   { marker: { name: 'door', portal: 'exit', teleporterKey: 'way' }, taken: false, by: null },
 ] as const)('walking into $marker moves the player by $by', ({ marker, taken, by }) => {
   const stepBy = vi.fn(async () => {});
-  const world = {
+  const world = testWorld({
     stepBy,
     playAt: () => {},
     body: { pos: [11, 1, 0.5] },
     origin: { register: () => () => {} },
-  };
-  const rings = new PortalRings(world as unknown as WorldRuntime);
+  });
+  const rings = new PortalRings(world);
   expect(rings._tryTeleporterPortals(site, marker as never)).toBe(taken);
   expect(stepBy.mock.calls).toEqual(by ? [[by]] : []);
 });

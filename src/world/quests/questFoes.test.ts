@@ -1,12 +1,11 @@
 import { expect, test } from 'vitest';
-import { Answers } from '../../core/answers';
 import { Emitter } from '../../core/emitter';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { FoeOrders } from '../../quests/questHost';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import { testFight } from '../../scenes/foes/testFights';
 import type { Fights } from '../fights/fights';
-import type { WorldRuntime } from '../worldRuntime';
+import { testWorld } from '../testWorld';
 import { QuestFoes } from './questFoes';
 
 test.each([
@@ -27,14 +26,13 @@ const ORDERS: FoeOrders = {
 };
 
 function foesOf(quest: string, level: number, stage: FightStage | null): QuestFoes {
-  const events = { played: new Emitter(), foeStruck: new Emitter(), foeDied: new Emitter() };
-  const world = {
-    ...events,
+  const world = testWorld({
+    played: new Emitter(),
     player: { level },
     controller: { scene: { stage: {} } },
     body: { pos: [0, 0, 0] },
-    hooks: { ...events, speakToFoe: new Answers(), raidSpots: () => [[0, 0, 0]] },
-  } as unknown as WorldRuntime;
+    hooks: { raidSpots: () => [[0, 0, 0]] },
+  });
   const found = { definition: { key: quest }, getFoe: () => null, resources: new Map() };
   const engine = { getQuest: () => found } as unknown as QuestEngine;
   return new QuestFoes(world, { stage } as unknown as Fights, () => engine);

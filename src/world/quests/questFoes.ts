@@ -71,12 +71,12 @@ export class QuestFoes {
     /** It is made later: its host is made of these answers. */
     private readonly engine: () => QuestEngine,
   ) {
-    const { foeStruck, foeDied, speakToFoe } = world.hooks;
-    speakToFoe.add('quest', ({ quest }) => (quest && engine().clickFoe(quest)) || null);
+    const { combat, events } = world;
+    combat.speakToFoe.answer('quest', ({ quest }) => quest != null && engine().clickFoe(quest));
     this.#undo = [
       world.played.on((seconds) => this.#notice(seconds)),
-      foeStruck.on((foe, lost) => this.#struck(foe, lost)),
-      foeDied.on(({ quest: ref }, byPlayer) => {
+      events.foeStruck.on((foe, lost) => this.#struck(foe, lost)),
+      events.foeDied.on(({ quest: ref }, byPlayer) => {
         if (!ref) return;
         this.remember();
         // One blow may wound and kill.

@@ -38,11 +38,11 @@ export class StoryDeeds {
 
   /** Until he has peace, whoever is in the streets of his city by night hears what he says. */
   #hearKing(): void {
-    const { controller, clock, hooks, body } = this.world;
+    const { controller, clock, combat, body } = this.world;
     const isNight = clock.hour >= DARK || clock.hour < DAWN;
     const hasPeace = this.engine.flags.has(this.#tables.id('globalVars', 'LysandusSatisfied') ?? -1);
     const waits = Math.abs(clock.ownMinutes - this.#called) < CALLS_EVERY;
-    if (!isNight || hasPeace || waits || controller.mode !== 'exterior' || hooks.inBattle()) return;
+    if (!isNight || hasPeace || waits || controller.mode !== 'exterior' || combat.inBattle()) return;
     if (!this.engine.running(THE_STORY) || !this.#isIn('CorvellineCity1')) return;
     this.#called = clock.ownMinutes;
     this.world.playAt(SOUND.NoiseEerieLoud, body.eye, 0.8);

@@ -240,7 +240,7 @@ export class WorldQuests {
   #listen(): readonly (() => void)[] {
     const { engine, world } = this;
     return [
-      world.hooks.spellCast.on(({ name }) => {
+      world.events.spellCast.on(({ name }) => {
         const spell = SPELLS.find((known) => known.name === name)?.id;
         if (spell !== undefined) engine.handle({ kind: 'cast', spell });
       }),

@@ -10,7 +10,7 @@ import type { FightStage } from '../../scenes/foes/fightStage';
 import { DROPPED, IN_FURNITURE } from '../../scenes/foes/itemPiles';
 import { Things } from '../../scenes/things';
 import { writeModSetting } from '../../systems/settings/modSettings';
-import type { WorldRuntime } from '../worldRuntime';
+import { testWorld } from '../testWorld';
 import { stowDeck } from './deckGoods';
 import { Fleet } from './fleet';
 import { MOD } from './seaMod';
@@ -22,7 +22,11 @@ const PLANKS = [
   ...[-4, 2, -18, 4, 2, -18, 4, 2, 18, -4, 2, 18],
   ...[-3, POOP, -18, 3, POOP, -18, 3, POOP, -11, -3, POOP, -11],
 ];
-const DRAWING = { positions: PLANKS, indices: [0, 2, 1, 0, 3, 2, 4, 6, 5, 4, 7, 6], subMeshes: [] };
+const DRAWING = {
+  positions: new Float32Array(PLANKS),
+  indices: new Uint32Array([0, 2, 1, 0, 3, 2, 4, 6, 5, 4, 7, 6]),
+  subMeshes: [],
+};
 const IDLE: MotorWish = {
   x: 0,
   z: 0,
@@ -54,7 +58,7 @@ async function inStorm(hull = galley) {
   };
   const stage = { collider, body, art, things: new Things() };
   const [played, drawing, departing] = [new Emitter<[number]>(), new Emitter(), new Emitter()];
-  const world = {
+  const world = testWorld({
     played,
     drawing,
     departing,
@@ -62,11 +66,11 @@ async function inStorm(hull = galley) {
     renderer,
     controller: { inner: null, mode: 'exterior', scene: { stage } },
     origin: new FloatingOrigin(),
-    streamer: { pixelTranslation: (_x: number, _y: number, into: number[]) => into.fill(0) },
+    streamer: { pixelTranslation: (_x, _y, into = [0, 0, 0]) => into.fill(0) as typeof into },
     sky: { environment: { minutes: 0, air: { wind: 16 } } },
     seaLevel: () => 0,
-  };
-  const fleet = new Fleet(world as unknown as WorldRuntime);
+  });
+  const fleet = new Fleet(world);
   const boat = fleet.add(hull, { x: 0, z: 0, yaw: 0.4 }, null);
   played.emit(0.1);
   await new Promise((done) => setTimeout(done));

@@ -1,14 +1,16 @@
 import { expect, it } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import { FloatingOrigin } from '../../core/floatingOrigin';
+import type { Vec3 } from '../../core/units';
 import { HULLS } from '../../life/sea/hulls';
 import { makeByName, makeItem } from '../../rules/items/makeItem';
 import { bringModItems } from '../../rules/items/modItems';
 import { ITEM_TEMPLATES, templateNamed } from '../../rules/items/templates';
 import { testCharacter } from '../../rules/testCharacter';
+import type { Scene } from '../../scenes/scene';
 import { usePlayerItem } from '../character/itemUse';
+import { testWorld } from '../testWorld';
 import { WorldHooks } from '../worldHooks';
-import type { WorldRuntime } from '../worldRuntime';
 import { Fleet } from './fleet';
 import type { SeaPorts } from './harbour/seaPorts';
 import { Packing } from './packing';
@@ -18,9 +20,9 @@ const [rowboat, galley] = [HULLS[0]!, HULLS.find(({ name }) => name === 'Large G
 
 /** The player stands in rooms called `rooms`. */
 function inRooms(rooms: string) {
-  const [left, other] = [new Emitter(), new Emitter<never[]>()];
-  const inner = { plan: { key: rooms }, waterAt: () => null, toScene: () => [0, 0, 0] };
-  const world = {
+  const left = new Emitter<[Scene]>();
+  const inner = { plan: { key: rooms }, waterAt: () => null, toScene: (): Vec3 => [0, 0, 0] };
+  const world = testWorld({
     hooks: new WorldHooks(),
     player: testCharacter(),
     controller: { mode: 'dungeon', inner, left, scene: { stage: { art: { showArchives: async () => {} } } } },
@@ -30,11 +32,14 @@ function inRooms(rooms: string) {
     streamer: { current: { x: 0, y: 0 } },
     playAt: () => {},
     renderer: {},
-    ...{ played: other, drawing: other, departing: other, origin: new FloatingOrigin() },
-  } as unknown as WorldRuntime;
+    played: new Emitter(),
+    drawing: new Emitter(),
+    departing: new Emitter(),
+    origin: new FloatingOrigin(),
+  });
   const fleet = new Fleet(world);
   new Packing(world, fleet, {} as SeaPorts);
-  return { world, fleet, leave: () => left.emit() };
+  return { world, fleet, leave: () => left.emit({} as Scene) };
 }
 
 it('a thing of every kind can be used, those of mods included', () => {

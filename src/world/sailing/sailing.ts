@@ -363,7 +363,7 @@ export class Sailing {
     const { world, fleet, helm } = this;
     const ferry = this.#ferry(boat);
     if (!ferry) return;
-    if (world.hooks.inBattle()) {
+    if (world.combat.inBattle()) {
       hudText(t('travel.enemies'));
       return;
     }

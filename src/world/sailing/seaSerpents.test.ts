@@ -5,7 +5,7 @@ import { HULLS } from '../../life/sea/hulls';
 import { loadFoes, writeFoes } from '../../scenes/foes/savedFoes';
 import { testFight } from '../../scenes/foes/testFights';
 import type { Fights } from '../fights/fights';
-import type { WorldRuntime } from '../worldRuntime';
+import { testWorld } from '../testWorld';
 import { type Boat, launch } from './boat';
 import type { Fleet } from './fleet';
 import { SeaSerpents } from './seaSerpents';
@@ -18,14 +18,13 @@ function atSea() {
   const played = new Emitter<[number]>();
   const fights = { stage, peopled: Promise.resolve() };
   const guns = { meetsBeast: (_: Vec3): boolean => false };
-  const world = {
+  const world = testWorld({
     played,
-    hooks: { foeDied: new Emitter() },
     player: { level: 20 },
     controller: { mode: 'exterior' },
     seaLevel: () => 0,
     playAt: () => {},
-  };
+  });
   const fleet = {
     playersBoat: () => own,
     pointOf: (_: Boat, place: Vec3) => [...place],
@@ -33,7 +32,7 @@ function atSea() {
     bursts: { show: () => {} },
   };
   const serpents = new SeaSerpents(
-    world as unknown as WorldRuntime,
+    world,
     fights as unknown as Fights,
     fleet as unknown as Fleet,
     guns as unknown as Gunfire,

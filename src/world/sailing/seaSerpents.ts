@@ -97,7 +97,7 @@ export class SeaSerpents {
     guns.meetsBeast = (at) => this.#shot(at);
     this.#undo = [
       world.played.on((seconds) => this.#pass(seconds)),
-      world.hooks.foeDied.on((foe) => {
+      world.events.foeDied.on((foe) => {
         if (foe === this.#foe) this.#slain(foe);
       }),
     ];
@@ -168,7 +168,7 @@ export class SeaSerpents {
     this.#sinceLook += seconds;
     if (this.#sinceLook < LOOKS_EVERY) return;
     this.#sinceLook = 0;
-    const isQuarry = boat.hull.crew > 0 && world.player.level >= LEAST_LEVEL && !world.hooks.inBattle();
+    const isQuarry = boat.hull.crew > 0 && world.player.level >= LEAST_LEVEL && !world.combat.inBattle();
     if (!isQuarry || !readSetting('Naval', 'NavalCombat') || this.fleet.depthUnder(boat) < DEEP) return;
     const today = Math.floor(world.clock.worldMinutes / MINUTES_PER_DAY);
     if (today === this.#met || !seaCreatureHunts(world.streamer.current, today)) return;

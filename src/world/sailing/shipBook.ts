@@ -154,7 +154,7 @@ export class ShipBook {
   }
 
   openChest(boat: Boat): void {
-    this.world.hooks.openPile(chestOf(boat, this.world.body.pos), () => {});
+    this.world.loot.open(chestOf(boat, this.world.body.pos), () => {});
   }
 
   #hold(boat: Boat): readonly Deal[] {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { SolidWorld } from '../../physics/solidWorld';
-import type { WorldRuntime } from '../worldRuntime';
+import { testWorld } from '../testWorld';
 import { Waters } from './waters';
 
 const SQUARE = [-1, 0, -1, 1, 0, -1, -1, 0, 1, 1, 0, 1];
@@ -18,6 +18,6 @@ it('in a flooded dungeon a boat floats over a floor, and not in the rock beside 
   lay(CEILING, 10, -3);
   lay(FLOOR, 10, -6);
   const controller = { inner: { waterAt: () => 0 }, scene: { stage: { collider } } };
-  const waters = new Waters({ controller } as unknown as WorldRuntime);
+  const waters = new Waters(testWorld({ controller }));
   expect([0, 10, 20].map((x) => waters.isOpen(x, 0))).toEqual([true, false, false]);
 });

@@ -1,8 +1,11 @@
 /** What features ask and tell each other, by subject. Each subject is a member of the world: `world.doors`. */
 
 import { Boards } from './boards';
+import { Combat } from './combat';
 import { Doors } from './doors';
+import { Events } from './events';
 import { Homes } from './homes';
+import { Loot } from './loot';
 import { Talk } from './talk';
 
 export class Subjects {
@@ -10,6 +13,9 @@ export class Subjects {
   readonly homes = new Homes();
   readonly talk = new Talk();
   readonly boards = new Boards();
+  readonly combat = new Combat();
+  readonly loot = new Loot();
+  readonly events = new Events();
 
   // The last field: it sees those above, and none of the world's own.
   readonly #all: readonly [string, object][] = Object.entries(this);

@@ -121,13 +121,13 @@ export class Holdings {
   }
 
   #passDays(): void {
-    const { clock, hooks } = this.world;
+    const { clock, events } = this.world;
     const day = Math.floor(clock.ownMinutes / 1440);
     if (day === this.#day) return;
     this.#day = day;
     for (const region of collectLoans(this.accounts, clock.ownMinutes)) {
       hudText(t('bank.defaulted'));
-      hooks.crime('LoanDefault', region);
+      events.crime.emit('LoanDefault', region);
     }
   }
 

@@ -67,17 +67,17 @@ export class Law {
     private readonly fights: Fights,
     private readonly life: PlayerLife,
   ) {
-    const { hooks } = world;
-    hooks.crime = (crime, region = this.#region) => this.#charge(crime, region);
+    const { events } = world;
     this.#undo = [
-      hooks.foeStruck.on((fighter) => {
+      events.crime.on((crime, region = this.#region) => this.#charge(crime, region)),
+      events.foeStruck.on((fighter) => {
         const foe = fights.stage?.foes.find(({ ai }) => ai === fighter);
         // Whoever came to help, and not to arrest.
         if (foe?.owner !== 'watch' || !fighter.ourSide || this.#struck.has(foe.key)) return;
         this.#struck.add(foe.key);
         this.#charge('Assault', this.#region);
       }),
-      hooks.foeDied.on(({ owner }, byPlayer) => {
+      events.foeDied.on(({ owner }, byPlayer) => {
         if (byPlayer && owner === 'watch') this.#charge('Murder', this.#region);
       }),
       world.played.on((seconds) => this.#patrol(seconds)),

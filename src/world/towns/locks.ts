@@ -51,7 +51,7 @@ export function goAtLock(
 
 /** Lets the player go at locks, until the answer is called. */
 export function openLocks(world: WorldRuntime, fights: Fights): () => void {
-  const { hooks, control, doors } = world;
+  const { events, control, doors } = world;
   doors.lockName.answer('locks', (lock) =>
     lock.watched ? t('watch.gateName') : lockWords(world, t('world.look.lockedDoor'), lock),
   );
@@ -69,8 +69,8 @@ export function openLocks(world: WorldRuntime, fights: Fights): () => void {
     return true;
   };
   const undo = [
-    hooks.wallStruck.on((reach) => void goAt(reach, { by: 'blow' })),
-    hooks.spellCast.on(({ effects, rangeType }) => {
+    events.wallStruck.on((reach) => void goAt(reach, { by: 'blow' })),
+    events.spellCast.on(({ effects, rangeType }) => {
       const reach = rangeType === RANGE.target ? SPELL_REACH : USE_REACH;
       const works = effects.flatMap((effect) => lockWorkOf(effect, world.player.level) ?? []);
       for (const work of works) if (!goAt(reach, work)) hudText(t('locks.noDoor'));

@@ -65,7 +65,7 @@ export class NightWatch {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
-    const { hooks, played, controller, departing, doors } = world;
+    const { events, played, controller, departing, doors } = world;
     doors.tryLock.answer('nightWatch', (lock, work) =>
       lock.watched && work.by === 'picks' ? this.#push() : null,
     );
@@ -73,7 +73,7 @@ export class NightWatch {
       played.on((seconds) => this.#pass(seconds)),
       controller.left.on(() => this.#sendOff()),
       departing.on(() => this.#sendOff()),
-      hooks.foeDied.on((foe) => this.#fallen(foe)),
+      events.foeDied.on((foe) => this.#fallen(foe)),
     ];
   }
 

@@ -1,11 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import { testCharacter } from '../../rules/testCharacter';
-import type { BuildingSite, StandingPerson } from '../../scenes/scene';
+import type { BuildingSite, Scene, StandingPerson } from '../../scenes/scene';
 import type { Fights } from '../fights/fights';
-import { Subjects } from '../subjects/subjects';
+import { testWorld } from '../testWorld';
 import { WorldHooks } from '../worldHooks';
-import type { WorldRuntime } from '../worldRuntime';
 import { Thieving } from './thieving';
 
 afterEach(() => {
@@ -25,10 +24,8 @@ test('whoever robs somebody, saves and loads finds the purse empty and the door 
   const player = testCharacter({ gold: 0 });
   const begin = () => {
     const hooks = new WorldHooks();
-    const subjects = new Subjects();
-    const controller = { entered: new Emitter() };
-    const around = {
-      ...subjects,
+    const controller = { entered: new Emitter<[Scene]>() };
+    const world = testWorld({
       hooks,
       controller,
       clock,
@@ -36,22 +33,22 @@ test('whoever robs somebody, saves and loads finds the purse empty and the door 
       arrived: new Emitter(),
       playAt: vi.fn(),
       body: {},
-    };
-    const thieving = new Thieving(around as unknown as WorldRuntime, {} as Fights);
+    });
+    const thieving = new Thieving(world, {} as Fights);
     thieving.mode = 'steal';
-    return { hooks, thieving, doors: subjects.doors, talk: subjects.talk };
+    return { world, thieving };
   };
-  const goldOf = ({ talk }: ReturnType<typeof begin>) => {
+  const goldOf = ({ world }: ReturnType<typeof begin>) => {
     const before = player.gold;
-    talk.begins.first(sleeper);
+    world.talk.begins.first(sleeper);
     return player.gold - before;
   };
-  const knockAt = ({ doors }: ReturnType<typeof begin>) =>
-    doors.breakIn(house, { why: 'locked' }, { by: 'opening', chance: 0 });
+  const knockAt = ({ world }: ReturnType<typeof begin>) =>
+    world.doors.breakIn(house, { why: 'locked' }, { by: 'opening', chance: 0 });
 
   const first = begin();
   expect(knockAt(first)).not.toBeNull();
-  expect(first.doors.breakIn(house, { why: 'locked' }, { by: 'opening', chance: 100 })).toBeNull();
+  expect(first.world.doors.breakIn(house, { why: 'locked' }, { by: 'opening', chance: 100 })).toBeNull();
   expect(goldOf(first)).toBeGreaterThan(0);
 
   const later = begin();

@@ -62,7 +62,7 @@ export class Thieving {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
-    const { hooks, controller, doors, talk } = world;
+    const { hooks, controller, doors, talk, loot } = world;
     hooks.takesThings = () => this.mode === 'steal';
     hooks.manner = () =>
       this.mode === 'grab' ? '' : t(`steal.manner.${this.mode}`, { key: keyOf('grabMode') });
@@ -79,7 +79,7 @@ export class Thieving {
     doors.doorName.answer('thieving', (site, name) =>
       this.mode === 'steal' && doors.refusal(site) ? lockWords(world, name, this.#lockOf(site)) : name,
     );
-    hooks.guardedPile.add('town', (pile, changed) => {
+    loot.guarded.answer('thieving', (pile, changed) => {
       if (pile.owner !== HOUSEHOLD) return null;
       if (this.mode === 'steal') this.#rummage(pile, changed);
       else hudText(t('steal.notYours'));
@@ -137,7 +137,7 @@ export class Thieving {
     const before = new Set(pile.items);
     const quality = controller.scene.site?.building.data.quality ?? 5;
     let caught = false;
-    this.world.hooks.openPile(pile, () => {
+    this.world.loot.open(pile, () => {
       changed();
       const gone = [...before].filter((item) => !pile.items.includes(item));
       for (const item of gone) before.delete(item);
@@ -146,7 +146,7 @@ export class Thieving {
       const kilograms = gone.reduce((sum, item) => sum + itemWeight(item), 0);
       if (Math.random() * 100 < calculateShopliftingChance(player, quality, kilograms)) return;
       caught = true;
-      this.world.hooks.crime('Theft');
+      this.world.events.crime.emit('Theft');
     });
   }
 
@@ -172,14 +172,14 @@ export class Thieving {
     if (lock.currentLockValue === 0) return null;
     const { opens, line } = goAtLock(world, fights, lock, work);
     if (work.by === 'blow' ? opens : !opens && work.by === 'picks' && this.#watched())
-      world.hooks.crime('BreakingAndEntering');
+      world.events.crime.emit('BreakingAndEntering');
     if (!opens) return { why: line };
     hudText(line);
     return null;
   }
 
   #pickPocket({ flat, who, nameSeed, factionId }: StandingPerson): void {
-    const { player, clock, hooks } = this.world;
+    const { player, clock, events } = this.world;
     const at = clock.ownMinutes;
     const last = this.#purses.get(nameSeed);
     if (last && isFresh(last, at)) {
@@ -198,7 +198,7 @@ export class Thieving {
       hudText(t('steal.purse', { gold }));
     } else {
       hudText(t('steal.caught'));
-      hooks.crime('Pickpocketing');
+      events.crime.emit('Pickpocketing');
     }
   }
 

@@ -53,14 +53,14 @@ export class TownTalk {
     private readonly world: WorldRuntime,
     private readonly services: TownServices,
   ) {
-    const { hooks, controller, doors, boards, talk } = world;
+    const { hooks, controller, doors, boards, talk, events } = world;
     talk.personName.answer('town', (person) => this.whoIs(person).name);
     talk.begins.answer('town', (person) => {
       this.talkTo(person);
       return true;
     });
     doors.buildingName.answer('sign', (site) => this.#signOf(site));
-    hooks.spellCast.on((spell, target) => {
+    events.spellCast.on((spell, target) => {
       if (!target) charmPeople(world.player, spell);
     });
     doors.admits.answer('openingHours', (site) => this.#closedDoor(site));

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { makeByName } from '../../rules/items/makeItem';
 import { freshTransport, leaveHorse, stable } from '../../rules/property/transport';
-import type { WorldRuntime } from '../worldRuntime';
+import { testWorld } from '../testWorld';
 import { AtHand } from './atHand';
 import type { Team, TeamHost } from './team';
 
@@ -15,9 +15,12 @@ it.each<[string, (horse: Horse) => void, number, boolean]>([
 ])('only a horse at hand is ridden, fed or given into a stable: one %s', (_, leave, away, isAtHand) => {
   const record = freshTransport();
   leave(record);
-  const world = { hooks: { compassMarks: [], mapMarks: [] }, player: { items: [makeByName('Horse')] } };
+  const world = testWorld({
+    hooks: { compassMarks: [], mapMarks: [] },
+    player: { items: [makeByName('Horse')] },
+  });
   const atHand = new AtHand(
-    world as unknown as WorldRuntime,
+    world,
     { record, transport: 'Foot', wishes: { persistence: true } } as unknown as TeamHost,
     { away: () => away } as unknown as Team,
   );

@@ -2,21 +2,21 @@ import { expect, it } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import { MAP_PIXEL_METRES } from '../../core/units';
 import type { CompassMark } from '../../ui/hud/compass';
-import type { WorldRuntime } from '../worldRuntime';
+import { testWorld } from '../testWorld';
 import { OwnMark } from './ownMark';
 
 function markIn(body: readonly [number, number, number]) {
   const compassMarks: (() => readonly CompassMark[])[] = [];
   const played = new Emitter<[seconds: number]>();
-  const world = {
+  const world = testWorld({
     hooks: { compassMarks },
     played,
     body: { pos: body },
     controller: { mode: 'exterior' },
     streamer: { pixelTranslation: (x: number, y: number) => [x * MAP_PIXEL_METRES, 0, y * MAP_PIXEL_METRES] },
     data: { maps: { getRegion: () => ({ name: 'Corvelline' }), getRegionIndex: () => 1 } },
-  };
-  const mark = new OwnMark(world as unknown as WorldRuntime);
+  });
+  const mark = new OwnMark(world);
   return { mark, played, shown: () => compassMarks.flatMap((marks) => marks()) };
 }
 

@@ -70,13 +70,13 @@ export class Saddle {
   }
 
   #trample(): void {
-    const { body, controller, hooks } = this.world;
+    const { body, controller, combat } = this.world;
     const [x, , z] = body.pos;
     const isHit = ({ feet, dead, struck, takesArms }: Creature) =>
       !dead && (struck ?? takesArms) !== undefined && Math.hypot(feet[0] - x, feet[2] - z) < TRAMPLES.within;
     const victim = controller.scene.stage.creatures.all.find(isHit);
     if (!victim) return;
     this.#untilTrample = TRAMPLES.every;
-    hooks.strikePerson(victim, null);
+    combat.strikePerson(victim, null);
   }
 }

@@ -337,7 +337,7 @@ export class Team {
       this.#place(horse, pos[0] - (dx / away) * distance, pos[2] - (dz / away) * distance);
       return;
     }
-    const flees = avoidsCombat && world.hooks.inBattle() && away < OUT_OF_IT;
+    const flees = avoidsCombat && world.combat.inBattle() && away < OUT_OF_IT;
     const short = flees ? OUT_OF_IT - away : away - distance;
     const speed = clamp(short * 1.4, 0, FASTEST);
     const walks = speed > 0.5;

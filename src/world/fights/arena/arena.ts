@@ -69,10 +69,10 @@ export class Arena {
         },
       },
     ]);
-    const { hooks, controller, played, doors } = world;
+    const { hooks, controller, played, doors, combat } = world;
     const isBusy = () => this.#pit.holds || (this.#sand.busy && this.#house.scene !== null);
     doors.barredIn.answer('arena', () => (isBusy() ? t('arena.pit.exitBarred') : null));
-    hooks.savedFromDeath.add('event', () => {
+    combat.savedFromDeath.answer('arena', () => {
       if (isBusy()) this.#spare();
       else if (fights.lastStruckBy?.owner === 'watch') this.#arrest();
       else return null;

@@ -141,7 +141,7 @@ export class Pit {
     if (this.#away < MISSED) return;
     this.#away = 0;
     term.fled = true;
-    this.world.hooks.crime('Escape', term.region);
+    this.world.events.crime.emit('Escape', term.region);
     hudText(t('arena.pit.escaped'));
     hudText(t('arena.stillHeld'));
   }

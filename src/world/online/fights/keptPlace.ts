@@ -37,7 +37,7 @@ export class KeptPlace {
     private readonly chests: SharedChests,
   ) {
     this.#undo = [
-      world.hooks.foeDied.on(this.#tellSoon),
+      world.events.foeDied.on(this.#tellSoon),
       chests.changed.on(this.#tellSoon),
       client.acted.on((_from, { k, rows }) => {
         if (k === 'moved') this.#doors?.obey(rows);

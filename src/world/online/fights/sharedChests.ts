@@ -91,7 +91,7 @@ export class SharedChests {
     const begin = () => new SharedLoot(() => client.isHost());
     this.#outside = begin();
     this.#inside = begin();
-    world.hooks.guardedPile.add('own', (pile) => this.#guard(pile));
+    world.loot.guarded.answer('otherPlayers', (pile) => this.#guard(pile));
     this.#undo = [
       client.looted.on((from, data) => this.#hear(from, data)),
       client.synced.on((from, data) =>

@@ -62,7 +62,7 @@ export class SharedFights {
         this.hear(from, data, whole);
       }),
       // Everybody sees it fall at the same moment.
-      world.hooks.foeDied.on(() => {
+      world.events.foeDied.on(() => {
         this.#toldAt = 0;
       }),
       world.controller.left.on(() => this.#leave()),

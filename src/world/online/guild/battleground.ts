@@ -54,8 +54,10 @@ export class Battleground {
       (peer, blow) => client.sendDuel(peer.id, { k: 'war', ...blow, sheet: sheetOf(world.player) }),
     );
     world.hooks.duty.add('quest', () => this.#duty());
-    world.hooks.savedFromDeath.add('danger', () => this.#fall());
-    world.hooks.strikeOther.add('danger', (weapon, swing, reach) => this.blows.strike(weapon, swing, reach));
+    world.combat.savedFromDeath.answer('guildBattle', () => this.#fall());
+    world.combat.strikeOther.answer('guildBattle', (weapon, swing, reach) =>
+      this.blows.strike(weapon, swing, reach),
+    );
     this.#undo = [
       client.notice.on((kind, args) => this.#hearNotice(kind, args)),
       client.duelled.on((from, data) => {

@@ -69,7 +69,7 @@ export class Journeys {
         clearTimeout(timer);
         this.#called = null;
         // Whoever was drawn into a fight meanwhile stays, and so does the party.
-        const isHeard = party.line.sendAct({ k: go && !world.hooks.inBattle() ? 'go' : 'stay' });
+        const isHeard = party.line.sendAct({ k: go && !world.combat.inBattle() ? 'go' : 'stay' });
         resolve(go && (isHeard || this.#goesAlone()));
       };
       this.#called = { to, waitsFor: new Set(here), setOut };

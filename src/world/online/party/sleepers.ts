@@ -26,7 +26,7 @@ export class Sleepers {
     private readonly resting: Resting,
   ) {
     this.#undo = [
-      world.hooks.liesDown.on((hours) => {
+      world.events.liesDown.on((hours) => {
         if (!this.#follows) party.line.sendAct({ k: 'sleep', hours });
       }),
       party.line.acted.on((from, { k, hours }) => {

@@ -102,7 +102,7 @@ export function landAnswers(world: WorldRuntime, sites: QuestSites, random: Rand
     },
     playSound: (sound) => voice.play(sound, world.body.eye),
     isHeld: () => world.doors.barredIn.first() !== null,
-    canBeReached: () => world.controller.mode === 'exterior' && !world.hooks.inBattle(),
+    canBeReached: () => world.controller.mode === 'exterior' && !world.combat.inBattle(),
     discoverLocation: ({ mapId }) => void knownPlaces.add(mapId),
     discoverByNumber: (mapId) => {
       if (maps.atMapId(mapId)) knownPlaces.add(mapId);

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { Emitter } from '../../../core/emitter';
 import { CROWNS } from '../../../life/sea/crowns';
-import type { WorldRuntime } from '../../worldRuntime';
+import { testWorld } from '../../testWorld';
 import type { Fleet } from '../fleet';
 import { PrivateerDesk } from './privateerDesk';
 import type { SeaPorts } from './seaPorts';
@@ -10,13 +10,13 @@ test('whoever attacks a ship is a pirate in the land of her crown, unless a lett
   const [crown] = CROWNS;
   const foe = CROWNS.find(({ name }) => name === crown!.foe)!;
   const crime = vi.fn();
-  const world = {
+  const world = testWorld({
     played: new Emitter(),
     clock: { ownMinutes: 1000 },
     player: { gold: 1000 },
-    hooks: { crime },
     data: { maps: { getRegionIndex: (x: number) => x } },
-  } as unknown as WorldRuntime;
+  });
+  world.events.crime.on(crime);
   const desk = new PrivateerDesk(world, {} as Fleet, {} as SeaPorts);
   desk.harmed(foe.name, 'attacked');
   expect(crime.mock.calls).toEqual([['Piracy', foe.x]]);

@@ -111,10 +111,10 @@ export class PrivateerDesk {
 
   /** What the crown holds of it is one thing, and what the law says in its land another. */
   #chargeWithPiracy(flag: string): void {
-    const { data, hooks } = this.world;
+    const { data, events } = this.world;
     const crown = CROWNS.find(({ name }) => name === flag);
     const region = crown && data.maps.getRegionIndex(crown.x, crown.y);
-    if (typeof region === 'number') hooks.crime('Piracy', region);
+    if (typeof region === 'number') events.crime.emit('Piracy', region);
   }
 
   buyMarque({ name }: Crown): string {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { GOODS } from '../../../life/sea/goods';
 import { HULLS } from '../../../life/sea/hulls';
-import type { WorldRuntime } from '../../worldRuntime';
+import { testWorld } from '../../testWorld';
 import type { Boat } from '../boat';
 import type { Fleet } from '../fleet';
 import { returnHired } from './shipyard';
@@ -19,9 +19,9 @@ test.each([
     ownPieces: (_boat: Boat, good: string) => (good === name ? own : 0),
     remove: (boat: Boat) => boats.splice(boats.indexOf(boat), 1),
   } as unknown as Fleet;
-  const world = { clock: { ownMinutes: 101 }, player: { gold: 0 } };
+  const world = testWorld({ clock: { ownMinutes: 101 }, player: { gold: 0 } });
   // The owner comes once, not at every look.
-  for (let look = 0; look < 2; look++) returnHired(world as WorldRuntime, fleet);
+  for (let look = 0; look < 2; look++) returnHired(world, fleet);
   expect(boats.map(({ uid }) => uid)).toEqual(left);
   expect(boats.every(({ due }) => due === 101 + 1440)).toBe(true);
   expect(Math.sign(world.player.gold)).toBe(paid);

@@ -6,7 +6,7 @@ import { SEA_SHIPS } from '../../../life/sea/ships';
 import { loadFoes, writeFoes } from '../../../scenes/foes/savedFoes';
 import { testFight } from '../../../scenes/foes/testFights';
 import type { Fights } from '../../fights/fights';
-import type { WorldRuntime } from '../../worldRuntime';
+import { testWorld } from '../../testWorld';
 import { type Boat, launch } from '../boat';
 import type { Fleet } from '../fleet';
 import { Boarding } from './boarding';
@@ -35,14 +35,14 @@ function decks() {
     isUp: () => true,
     isMissing: () => false,
   };
-  const world = {
+  const world = testWorld({
     played,
     departing: new Emitter(),
     player: { level: 6 },
     body: { pos: [0, 0, 0], place: () => {} },
-  };
+  });
   const boarding = new Boarding(
-    world as unknown as WorldRuntime,
+    world,
     fights as unknown as Fights,
     fleet as unknown as Fleet,
     { shipOf: () => ship } as unknown as ShipWorld,

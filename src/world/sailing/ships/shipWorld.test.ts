@@ -1,8 +1,9 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { Emitter } from '../../../core/emitter';
+import type { MutableVec3 } from '../../../core/units';
 import { HULLS } from '../../../life/sea/hulls';
 import { onHudText } from '../../../ui/notify';
-import type { WorldRuntime } from '../../worldRuntime';
+import { testWorld } from '../../testWorld';
 import { type Boat, launch } from '../boat';
 import type { Fleet } from '../fleet';
 import type { PrivateerDesk } from '../harbour/privateerDesk';
@@ -33,10 +34,10 @@ function atSea() {
     forget: () => {},
   };
   const renderer = {
-    createBillboardBatch: () => ({ positions: [[0, 0, 0]] }),
+    createBillboardBatch: () => ({ positions: [[0, 0, 0] as MutableVec3] }),
     destroyBillboardBatch: () => {},
   };
-  const world = {
+  const world = testWorld({
     played: new Emitter(),
     departing: new Emitter(),
     clock: { hour: 12, ownMinutes: 600 },
@@ -46,7 +47,7 @@ function atSea() {
     seaLevel: () => 0,
     playAt: () => {},
     renderer,
-  };
+  });
   const contract = { tried: false };
   const port = { shelters: false };
   const desk = {
@@ -59,7 +60,7 @@ function atSea() {
   const told: string[] = [];
   onTestFinished(onHudText((line) => told.push(line)));
   const ships = new ShipWorld(
-    world as unknown as WorldRuntime,
+    world,
     fleet as unknown as Fleet,
     { calm: () => {} } as unknown as Helm,
     desk as unknown as PrivateerDesk,
