@@ -1,7 +1,7 @@
 /** A save is a record of sections. Each feature registers one and alone knows what is in it. */
 
 import * as v from 'valibot';
-import { type Clock, momentsIn, putBack, readSaved, type Unread } from './schema';
+import { beginningOf, type Clock, momentsIn, putBack, readSaved, type Unread } from './schema';
 
 export type Json = null | boolean | number | string | readonly Json[] | { readonly [key: string]: Json };
 
@@ -37,22 +37,39 @@ const forms = new Map<string, SavedForm<unknown>>();
 /** All forms of the modules that are loaded, for tests that go over every section. */
 export const savedForms: ReadonlyMap<string, SavedForm<unknown>> = forms;
 
-/** Every field needs a default, or be a list or a book, so that a game can begin without the section. */
+/**
+ * The form of a section: the fields of a record, or a schema if it is a list, a book or a single value. Every field needs a
+ * default, or be a list or a book, so that a game can begin without the section.
+ */
 export function savedForm<const Fields extends v.ObjectEntries>(
   key: string,
   fields: Fields,
-): SavedForm<v.InferOutput<v.ObjectSchema<Fields, undefined>>> {
-  const schema = v.object(fields);
-  if (readSaved(schema, {}, []) === undefined)
+): SavedForm<v.InferOutput<v.ObjectSchema<Fields, undefined>>>;
+export function savedForm<const S extends v.GenericSchema>(
+  key: string,
+  schema: S,
+): SavedForm<v.InferOutput<S>>;
+export function savedForm(key: string, form: v.ObjectEntries | v.GenericSchema): SavedForm<unknown> {
+  const schema = isSchema(form) ? form : v.object(form);
+  if (readSaved(schema, beginningOf(schema), []) === undefined)
     throw new Error(`[save] a field of ${key} has no default value`);
   const moments: Record<string, string[]> = {};
   for (const [clock, path] of momentsIn(schema)) {
     moments[clock] ??= [];
     moments[clock].push(path);
   }
-  const form = { key, schema, moments } as unknown as SavedForm<v.InferOutput<typeof schema>>;
-  forms.set(key, form as SavedForm<unknown>);
-  return form;
+  const saved: SavedForm<unknown> = { key, schema: schema as v.GenericSchema<unknown>, moments };
+  forms.set(key, saved);
+  return saved;
+}
+
+const isSchema = (form: v.ObjectEntries | v.GenericSchema): form is v.GenericSchema =>
+  form['kind'] === 'schema';
+
+/** Takes what a section has loaded into a map that its owner keeps. */
+export function refill<Key, Entry>(map: Map<Key, Entry>, entries: Iterable<readonly [Key, Entry]>): void {
+  map.clear();
+  for (const [key, entry] of entries) map.set(key, entry);
 }
 
 /** What may be written where a schema reads `T`: nothing is changed by writing, so all of it may be readonly. */
@@ -72,10 +89,10 @@ export function section<T>(
     moments: form.moments,
     write: () => feature.write() as Json,
     load(saved, unread = []) {
-      const { raw, rest } = putBack(saved ?? {}, unread.splice(0));
+      const { raw, rest } = putBack(saved ?? beginningOf(form.schema), unread.splice(0));
       unread.push(...rest);
       const value = readSaved(form.schema, raw, unread);
-      if (value === undefined) throw new Error(`[save] ${form.key} is no record`);
+      if (value === undefined) throw new Error(`[save] ${form.key} has another form`);
       feature.load(value);
     },
   };

@@ -65,6 +65,13 @@ export const moment = (clock: Clock) => v.pipe(v.number(), v.finite(), v.metadat
 export const prepared = <const S extends v.GenericSchema>(schema: S, prepare: (raw: unknown) => unknown) =>
   v.pipe(schema, v.metadata({ prepare }));
 
+/** What is read where nothing was saved: lists and books begin empty, and a record has its fields' defaults. */
+export function beginningOf(schema: v.GenericSchema): unknown {
+  const { item, value, entries } = schema as Walked;
+  if (item) return [];
+  return value || entries ? {} : undefined;
+}
+
 /** Undefined if the value, or anything in it, is not as the schema says. */
 export function readStrict<const S extends v.GenericSchema>(schema: S, raw: unknown): Value<S> | undefined {
   const read = v.safeParse(schema, raw, { abortEarly: true });
@@ -92,6 +99,7 @@ export function readSaved<const S extends v.GenericSchema>(
 interface Walked extends v.GenericSchema {
   readonly entries?: Readonly<Record<string, Walked>>;
   readonly item?: Walked;
+  readonly items?: readonly Walked[];
   readonly value?: Walked;
   readonly wrapped?: Walked;
   readonly options?: readonly Walked[];
@@ -189,10 +197,10 @@ function readFields(
     const path = [...at, name];
     let value = readPart(field, stored, path, unread);
     if (value === undefined && !field.wrapped) {
-      // Lists and books begin empty; without any other field the record means nothing.
+      // Without a field that has no beginning the record means nothing.
       if (!field.item && !field.value) return undefined;
       if (stored !== undefined) unread.push({ at: path, raw: stored });
-      value = field.item ? [] : {};
+      value = beginningOf(field);
     }
     if (value !== undefined) read[name] = value;
   }
@@ -213,8 +221,13 @@ export function putBack(
   unread: readonly Unread[],
 ): { readonly raw: unknown; readonly rest: readonly Unread[] } {
   if (unread.length === 0) return { raw: saved, rest: [] };
-  const raw: unknown = structuredClone(saved);
+  let raw: unknown = structuredClone(saved);
   const rest = unread.filter((part) => {
+    // The whole section, which has nothing instead.
+    if (part.at.length === 0 && (raw === null || raw === undefined)) {
+      raw = part.raw;
+      return false;
+    }
     let parent = raw;
     for (const name of part.at.slice(0, -1)) {
       parent = isObject(parent) && Object.hasOwn(parent, name) ? parent[name] : undefined;
@@ -236,7 +249,7 @@ export function putBack(
 
 /** Where the value holds moments: paths such as `effects.*.since`, in which a star stands for every entry. */
 export function momentsIn(schema: v.GenericSchema, path = ''): readonly (readonly [Clock, string])[] {
-  const { wrapped, options = [], entries = {}, item, value } = schema as Walked;
+  const { wrapped, options = [], entries = {}, item, items = [], value } = schema as Walked;
   const { clock } = notesOf(schema as Walked);
   const under = (name: string) => (path ? `${path}.${name}` : name);
   const found = [
@@ -245,6 +258,7 @@ export function momentsIn(schema: v.GenericSchema, path = ''): readonly (readonl
     ...options.filter((option) => isObject(option)).flatMap((option) => momentsIn(option, path)),
     ...Object.entries(entries).flatMap(([name, field]) => momentsIn(field, under(name))),
     ...(item ? momentsIn(item, under('*')) : []),
+    ...items.flatMap((part, place) => momentsIn(part, under(String(place)))),
     ...(value ? momentsIn(value, under('*')) : []),
   ];
   return found.filter(

@@ -1,8 +1,9 @@
 /** The hour, the season and the weather over the player, as the picture and the ear need them. */
 
+import * as v from 'valibot';
 import type { WorldClock } from '../core/clock';
-import { recordOf } from '../core/loose';
-import type { Json, SaveSection } from '../core/saveSection';
+import { savedForm, section } from '../core/saveSection';
+import { flag } from '../core/schema';
 import type { MapPixel } from '../core/units';
 import { stormAhead, weatherAt, weatherOfClimate } from '../land/weather/chooseWeather';
 import { seasonAt } from '../land/weather/season';
@@ -13,6 +14,8 @@ import { readSetting } from '../systems/settings/settings';
 
 /** Game minutes after which the player looks up again. */
 const LOOKS_EVERY = 10;
+
+const SAVED = savedForm('weather', { weather: v.optional(v.picklist(WEATHERS)), held: flag() });
 
 export class SkyAbove {
   weather: Weather = 'sunny';
@@ -93,16 +96,11 @@ export class SkyAbove {
     environment.submerged = submerged;
   }
 
-  get section(): SaveSection {
-    return {
-      key: 'weather',
-      moments: {},
-      write: (): Json => ({ weather: this.weather, held: this.held }),
-      load: (raw) => {
-        const { weather, held } = recordOf(raw);
-        this.held = held === true;
-        if (WEATHERS.includes(weather as Weather)) this.set(weather as Weather);
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => ({ weather: this.weather, held: this.held }),
+    load: ({ weather, held }) => {
+      this.held = held;
+      if (weather) this.set(weather);
+    },
+  });
 }

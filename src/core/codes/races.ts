@@ -12,4 +12,5 @@ export const RACE_KEYS = [
 ] as const;
 export type RaceKey = (typeof RACE_KEYS)[number];
 
-export type Gender = 'male' | 'female';
+export const GENDERS = ['male', 'female'] as const;
+export type Gender = (typeof GENDERS)[number];

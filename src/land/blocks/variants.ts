@@ -33,7 +33,7 @@ export function setWorldDataVariants(variants?: WorldDataVariants | null): void 
 }
 
 /** All four tables as they can be set again, for the save. */
-export function getWorldDataVariants(): Required<WorldDataVariants> {
+export function getWorldDataVariants() {
   return {
     newLocationVariants: tables.newLocations,
     locationVariants: Object.fromEntries(tables.locations),

@@ -9,8 +9,18 @@ import { factionOf } from '../../rules/guilds/factions';
 import { coatedArchive } from './coats';
 import { coatFor, isSouthern, type Person, residentOf } from './resident';
 
-export type Job =
-  'keeper' | 'guildsman' | 'courtier' | 'priest' | 'guard' | 'hand' | 'child' | 'elder' | 'guest';
+export const JOBS = [
+  'keeper',
+  'guildsman',
+  'courtier',
+  'priest',
+  'guard',
+  'hand',
+  'child',
+  'elder',
+  'guest',
+] as const;
+export type Job = (typeof JOBS)[number];
 
 export interface Resident extends Person {
   /** Ordered by text comparison wherever residents are sorted. */

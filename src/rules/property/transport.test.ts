@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { readSaved } from '../../core/schema';
 import {
   command,
   deploy,
@@ -7,8 +8,8 @@ import {
   type HorseView,
   horseWhereabouts,
   leaveHorse,
-  loadTransport,
   stable,
+  TRANSPORT,
 } from './transport';
 
 describe('horse and wagon', () => {
@@ -43,7 +44,7 @@ describe('horse and wagon', () => {
   });
 
   it('come back from a damaged save beside their owner', () => {
-    expect(loadTransport({ WorldX: Number.NaN, HorseMode: 'Flying', WorldZ: 9 })).toEqual({
+    expect(readSaved(TRANSPORT, { WorldX: null, HorseMode: 'Flying', WorldZ: 9 }, [])).toEqual({
       ...freshTransport(),
       WorldZ: 9,
     });

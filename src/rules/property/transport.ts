@@ -1,51 +1,43 @@
 /** Horse and wagon: where they were left, and what the horse does there. */
 
-import { recordOf } from '../../core/loose';
+import * as v from 'valibot';
+import { flag, type Value } from '../../core/schema';
 import { facing } from '../../core/units';
 import type { Entity } from '../entity';
 import { countOf } from '../items/stacks';
 import { templateNamed } from '../items/templates';
 
-export type WagonMode = 'Deployed' | 'FollowingPlayer';
-export type HorseMode = 'WithPlayer' | 'LooseStationary' | 'FollowingPlayer' | 'HitchedToWagon';
-export type Transport = 'Foot' | 'Horse' | 'Cart';
-
-/** Saved as it is. */
-export interface HorseWagonRecord {
-  Version: number;
-  Mode: WagonMode;
-  /** World units on the ground plane, and the ways that they look. */
-  WorldX: number;
-  WorldZ: number;
-  HeadingX: number;
-  HeadingZ: number;
-  HorseMode: HorseMode;
-  /** 0 while the horse has no place of its own. */
-  HorseWorldX: number;
-  HorseWorldZ: number;
-  HorseHeadingX: number;
-  HorseHeadingZ: number;
-  WagonStabled: boolean;
-  HorseStabled: boolean;
-}
+const HORSE_MODES = ['WithPlayer', 'LooseStationary', 'FollowingPlayer', 'HitchedToWagon'] as const;
+const WAGON_MODES = ['Deployed', 'FollowingPlayer'] as const;
+export const TRANSPORTS = ['Foot', 'Horse', 'Cart'] as const;
+export type WagonMode = (typeof WAGON_MODES)[number];
+export type HorseMode = (typeof HORSE_MODES)[number];
+export type Transport = (typeof TRANSPORTS)[number];
 
 const VERSION = 7;
+const ZERO = v.optional(v.number(), 0);
+const ONE = v.optional(v.number(), 1);
 
-export const freshTransport = (): HorseWagonRecord => ({
-  Version: VERSION,
-  Mode: 'FollowingPlayer',
-  WorldX: 0,
-  WorldZ: 0,
-  HeadingX: 0,
-  HeadingZ: 1,
-  HorseMode: 'WithPlayer',
-  HorseWorldX: 0,
-  HorseWorldZ: 0,
-  HorseHeadingX: 0,
-  HorseHeadingZ: 1,
-  WagonStabled: false,
-  HorseStabled: false,
+/** Places are in world units on the ground plane. */
+export const TRANSPORT = v.object({
+  Version: v.optional(v.number(), VERSION),
+  Mode: v.optional(v.picklist(WAGON_MODES), 'FollowingPlayer'),
+  WorldX: ZERO,
+  WorldZ: ZERO,
+  HeadingX: ZERO,
+  HeadingZ: ONE,
+  HorseMode: v.optional(v.picklist(HORSE_MODES), 'WithPlayer'),
+  /** 0 while the horse has no place of its own. */
+  HorseWorldX: ZERO,
+  HorseWorldZ: ZERO,
+  HorseHeadingX: ZERO,
+  HorseHeadingZ: ONE,
+  WagonStabled: flag(),
+  HorseStabled: flag(),
 });
+export type HorseWagonRecord = Value<typeof TRANSPORT>;
+
+export const freshTransport = (): HorseWagonRecord => v.parse(TRANSPORT, {});
 
 const STANDS_ALONE: readonly HorseMode[] = ['LooseStationary', 'FollowingPlayer'];
 
@@ -115,22 +107,6 @@ export function leaveHorse(record: HorseWagonRecord, worldX: number, worldZ: num
   record.HorseHeadingX = headingX;
   record.HorseHeadingZ = headingZ;
   record.HorseStabled = false;
-}
-
-/** What a save has of it; what is damaged begins anew, with the horse beside its owner. */
-export function loadTransport(raw: unknown): HorseWagonRecord {
-  const record = freshTransport();
-  const saved = recordOf(raw);
-  for (const [field, first] of Object.entries(record)) {
-    const value = saved[field];
-    const isSound = typeof value === typeof first && (typeof value !== 'number' || Number.isFinite(value));
-    if (isSound) Object.assign(record, { [field]: value });
-  }
-  const modes: readonly HorseMode[] = ['WithPlayer', 'HitchedToWagon', ...STANDS_ALONE];
-  if (!modes.includes(record.HorseMode)) record.HorseMode = 'WithPlayer';
-  if (record.Mode !== 'Deployed') record.Mode = 'FollowingPlayer';
-  record.Version = VERSION;
-  return record;
 }
 
 const HORSE = templateNamed('Horse').index;

@@ -3,12 +3,13 @@
  * until somebody helps them up. Whoever has companions to bring says who they are (`keep`), and hears of the `lost`.
  */
 
+import * as v from 'valibot';
 import type { Fighter } from '../../combat/battlefield';
 import { figureArchive } from '../../core/codes/people';
 import { Emitter } from '../../core/emitter';
-import { numberOf, recordOf } from '../../core/loose';
 import { copyPoint } from '../../core/maths/points';
-import type { SaveSection } from '../../core/saveSection';
+import { refill, savedForm, section } from '../../core/saveSection';
+import { book, count, moment, type Value, within } from '../../core/schema';
 import type { MutableVec3 } from '../../core/units';
 import { coatedArchive } from '../../life/towns/coats';
 import type { FightStage } from '../../scenes/foes/fightStage';
@@ -34,13 +35,21 @@ const NOT_BEFORE_THE_EYES = 150;
 const WADES = 0.6;
 const DEFENDS_WITHIN = 28;
 
+const COMPANION = v.object({
+  level: v.optional(count(1000)),
+  health: v.optional(within(0, 1), 1),
+  down: v.nullable(moment('minutes')),
+});
+/** By id. */
+const SAVED = savedForm('company', book(COMPANION, 20));
+
 export class Company {
   /** Somebody has died, or was left behind. */
   readonly lost = new Emitter<[who: Fellow]>();
   readonly #companions: Companion[] = [];
   readonly #kept = new Map<string, readonly Fellow[]>();
   /** What a save knows of those who are not back yet. */
-  #saved = new Map<string, unknown>();
+  readonly #saved = new Map<string, Value<typeof COMPANION>>();
   #stage: FightStage | null = null;
   #untilLook = 0;
   #minute: number;
@@ -67,11 +76,11 @@ export class Company {
   }
 
   #join(who: Fellow): Companion {
-    const { level, health, down } = recordOf(this.#saved.get(who.id));
+    const saved = this.#saved.get(who.id);
     this.#saved.delete(who.id);
-    const companion = new Companion(who, numberOf(level, this.world.player.level));
-    companion.health = numberOf(health, 1);
-    if (typeof down === 'number') companion.down = down;
+    const companion = new Companion(who, saved?.level ?? this.world.player.level);
+    companion.health = saved?.health ?? 1;
+    companion.down = saved?.down ?? null;
     return companion;
   }
 
@@ -259,23 +268,19 @@ export class Company {
 
   // --- Saves
 
-  get section(): SaveSection {
-    return {
-      key: 'company',
-      moments: { minutes: ['*.down'] },
-      write: () =>
-        Object.fromEntries(
-          this.#companions.map(({ id, level, health, down }) => [id, { level, health, down }]),
-        ),
-      load: (raw) => {
-        this.#saved = new Map(Object.entries(recordOf(raw)));
-        this.#minute = this.world.clock.ownMinutes;
-        // Whoever has brought them reads their own section, and brings them again.
-        this.#kept.clear();
-        for (const companion of [...this.#companions]) this.#release(companion);
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () =>
+      Object.fromEntries(
+        this.#companions.map(({ id, level, health, down }) => [id, { level, health, down }]),
+      ),
+    load: (saved) => {
+      refill(this.#saved, Object.entries(saved));
+      this.#minute = this.world.clock.ownMinutes;
+      // Whoever has brought them reads their own section, and brings them again.
+      this.#kept.clear();
+      for (const companion of [...this.#companions]) this.#release(companion);
+    },
+  });
 
   end(): void {
     for (const undo of this.#undo) undo();

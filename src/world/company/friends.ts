@@ -1,12 +1,13 @@
 /** Friends whom the player has asked to come along: they leave their town for it, and come home when they are told to. */
 
-import { PERSON_LOOKS } from '../../core/codes/people';
-import { numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
-import type { Json, SaveSection } from '../../core/saveSection';
+import * as v from 'valibot';
+import { savedForm, section } from '../../core/saveSection';
+import { list } from '../../core/schema';
 import { pixelOf, type Vec3 } from '../../core/units';
 import { npcWorkplace } from '../../life/towns/npcWorkplace';
 import { personCardText } from '../../life/towns/personCard';
 import type { Job, Resident } from '../../life/towns/residents';
+import { RESIDENT } from '../../life/towns/savedResident';
 import type { StandingPerson } from '../../scenes/scene';
 import { t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/sheetHost';
@@ -26,6 +27,12 @@ interface Friend {
 const MOST = 2;
 /** The others are needed where they are, or too young or old for the road. */
 const FREE: readonly Job[] = ['hand', 'guest', 'guildsman'];
+
+/** Those who go with the player, and those who fell on the way. */
+const SAVED = savedForm(
+  'friends',
+  list(v.object({ town: v.number(), res: RESIDENT, fell: v.exactOptional(v.boolean()) }), 200),
+);
 
 export class Friends {
   #friends: readonly Friend[] = [];
@@ -118,44 +125,15 @@ export class Friends {
     return this.#fallen.map(({ res }) => ({ label: res.name, note: personCardText({ fate: 'died' }) }));
   }
 
-  get section(): SaveSection {
-    return {
-      key: 'friends',
-      moments: {},
-      write: () => {
-        const fallen = this.#fallen.map((friend) => ({ ...friend, fell: true }));
-        return JSON.parse(JSON.stringify([...this.#friends, ...fallen])) as Json;
-      },
-      load: (raw) => {
-        const read = (fell: boolean) =>
-          recordsOf(raw).flatMap((one) => ((one['fell'] === true) === fell && readFriend(one)) || []);
-        this.#fallen = read(true);
-        this.#goWith(read(false));
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => [...this.#friends, ...this.#fallen.map((friend) => ({ ...friend, fell: true }))],
+    load: (saved) => {
+      const those = (fallen: boolean) =>
+        saved.filter(({ fell = false }) => fell === fallen).map(({ town, res }) => ({ town, res }));
+      this.#fallen = those(true);
+      this.#goWith(those(false));
+    },
+  });
 }
 
 const idOf = ({ town, res }: Friend): string => `${town}/${res.id}`;
-
-function readFriend({ town, res }: Record<string, unknown>): Friend | null {
-  const { id, seed, job, look, coat, name, race, gender, home, work } = recordOf(res);
-  const known = PERSON_LOOKS.find((one) => one === look);
-  const isFree = FREE.find((one) => one === job);
-  if (typeof town !== 'number' || typeof id !== 'string' || !known || !isFree) return null;
-  return {
-    town,
-    res: {
-      id,
-      seed: numberOf(seed),
-      job: isFree,
-      look: known,
-      coat: numberOf(coat),
-      name: textOf(name),
-      race: race === 'alikri' ? 'alikri' : 'breton',
-      gender: gender === 'female' ? 'female' : 'male',
-      ...(typeof home === 'number' ? { home } : {}),
-      ...(typeof work === 'number' ? { work } : {}),
-    },
-  };
-}

@@ -1,7 +1,8 @@
 /** What the journal shows and does, what the player has put out of sight or pinned, and the notes that outlast a quest. */
 
-import { isRecord, recordOf } from '../../core/loose';
-import type { Json, SaveSection } from '../../core/saveSection';
+import * as v from 'valibot';
+import { savedForm, section } from '../../core/saveSection';
+import { list, moment, text } from '../../core/schema';
 import { abandonHunt, huntEntries } from '../../quests/journal/hunts';
 import { journalActions } from '../../quests/journal/journalActions';
 import { type ActiveEntry, type JournalModel, journalModel } from '../../quests/journal/journalModel';
@@ -21,8 +22,6 @@ import type { JournalHost, Note } from '../../ui/journal/questJournal';
 import type { TrackedQuest } from '../../ui/journal/questTracker';
 import { advicePages } from './host/smallVoice';
 
-/** Notes kept; the oldest make room. */
-const MOST_NOTES = 200;
 /** The day that an entry begins with. */
 const DATED = /^\d+[^:.]{2,40}:\s*/;
 
@@ -36,6 +35,14 @@ export interface Meanwhile {
 export interface Pressing extends Meanwhile {
   readonly timeLeft: number | null;
 }
+
+const SAVED = savedForm('questJournal', {
+  hidden: list(v.number(), 500),
+  pinned: v.nullable(text(20)),
+  changed: v.optional(v.number(), 0),
+  clearedAt: v.optional(moment('minutes'), -1),
+  notes: list(v.object({ at: moment('minutes'), rows: list(text(500), 20) }), 1000),
+});
 
 export class QuestJournalHost implements JournalHost {
   readonly #hidden = new Set<number>();
@@ -160,7 +167,6 @@ export class QuestJournalHost implements JournalHost {
 
   write(text: QuestText): void {
     this.#notes.push({ at: this.engine.time, rows: paragraphsOf(text) });
-    if (this.#notes.length > MOST_NOTES) this.#notes.shift();
   }
 
   strike(note: Note): void {
@@ -224,31 +230,21 @@ export class QuestJournalHost implements JournalHost {
     return { name: entry.name, text: entry.next ?? told, timeLeft: entry.timeLeft };
   }
 
-  get section(): SaveSection {
-    return {
-      key: 'questJournal',
-      moments: { minutes: ['notes.*.at', 'clearedAt'] },
-      write: () => ({
-        hidden: [...this.#hidden],
-        pinned: this.pinned,
-        changed: this.#changed,
-        clearedAt: this.#clearedAt,
-        notes: this.#notes.map(({ at, rows }) => ({ at, rows: [...rows] })),
-      }),
-      load: (raw) => this.#load(raw),
-    };
-  }
-
-  #load(raw: Json | undefined): void {
-    const { hidden, pinned, changed, notes, clearedAt } = recordOf(raw);
-    this.#hidden.clear();
-    for (const uid of Array.isArray(hidden) ? hidden : []) if (typeof uid === 'number') this.#hidden.add(uid);
-    this.pinned = typeof pinned === 'string' ? pinned : null;
-    this.#clearedAt = typeof clearedAt === 'number' ? clearedAt : -1;
-    this.#changed = typeof changed === 'number' ? changed : 0;
-    this.#notes = (Array.isArray(notes) ? notes : []).flatMap((note) => {
-      if (!isRecord(note) || typeof note['at'] !== 'number' || !Array.isArray(note['rows'])) return [];
-      return { at: note['at'], rows: note['rows'].map(String) };
-    });
-  }
+  readonly section = section(SAVED, {
+    write: () => ({
+      hidden: [...this.#hidden],
+      pinned: this.pinned,
+      changed: this.#changed,
+      clearedAt: this.#clearedAt,
+      notes: this.#notes,
+    }),
+    load: ({ hidden, pinned, changed, clearedAt, notes }) => {
+      this.#hidden.clear();
+      for (const uid of hidden) this.#hidden.add(uid);
+      this.pinned = pinned;
+      this.#changed = changed;
+      this.#clearedAt = clearedAt;
+      this.#notes = notes;
+    },
+  });
 }

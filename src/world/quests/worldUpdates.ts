@@ -1,8 +1,9 @@
 /** What quests change of the land until they change it again: a building, or the deck of a ship. */
 
+import * as v from 'valibot';
 import type { LocationRecord } from '../../assets/records';
-import { numberOf, recordOf } from '../../core/loose';
-import type { SaveSection } from '../../core/saveSection';
+import { savedForm, section } from '../../core/saveSection';
+import { book, list, text } from '../../core/schema';
 import {
   getWorldDataVariants,
   setWorldDataVariants,
@@ -18,6 +19,15 @@ const NOTHING_CHANGED = {
   blockVariants: {},
   buildingVariants: {},
 } satisfies WorldDataVariants;
+
+const CHANGES = book(text(40), 500);
+const SAVED = savedForm('worldVariants', {
+  newLocationVariants: list(text(40), 500),
+  locationVariants: CHANGES,
+  blockVariants: CHANGES,
+  buildingVariants: CHANGES,
+  aboard: v.nullable(v.number()),
+});
 
 export class WorldUpdates {
   /** The harbour in which the ship lies that the player is on. */
@@ -35,20 +45,15 @@ export class WorldUpdates {
     else console.warn(`[quest] no place of this land has ${change.block} to change`);
   }
 
-  readonly section: SaveSection = {
-    key: 'worldVariants',
-    moments: {},
-    write: () =>
-      JSON.parse(
-        JSON.stringify({ ...getWorldDataVariants(), aboard: this.aboard?.mapTableData.mapId ?? null }),
-      ),
-    load: (raw) => {
+  readonly section = section(SAVED, {
+    write: () => ({ ...getWorldDataVariants(), aboard: this.aboard?.mapTableData.mapId ?? null }),
+    load: ({ aboard, ...variants }) => {
       const { maps } = this.world.data;
-      const at = maps.atMapId(numberOf(recordOf(raw)['aboard'], -1));
+      const at = maps.atMapId(aboard ?? -1);
       this.aboard = at && maps.getLocation(at.region, at.location);
       const before = JSON.stringify(getWorldDataVariants());
-      setWorldDataVariants({ ...NOTHING_CHANGED, ...recordOf(raw) });
+      setWorldDataVariants(variants);
       if (JSON.stringify(getWorldDataVariants()) !== before) this.world.streamer.rebuildAll();
     },
-  };
+  });
 }

@@ -1,14 +1,15 @@
 /** The navigator: keeps the boat's track, knows the islands one has seen, and draws the chart. */
 
+import * as v from 'valibot';
 import { CLIMATE } from '../../core/codes/places';
-import { numberOf, recordOf, textOf } from '../../core/loose';
-import type { SaveSection } from '../../core/saveSection';
+import { savedForm, section } from '../../core/saveSection';
+import { list, text } from '../../core/schema';
 import { directionOf, isOnMap, MAP_PIXEL_METRES, WORLD_HEIGHT } from '../../core/units';
 import { noiseAt } from '../../land/ground/noise';
 import { islandNear } from '../../land/ground/outerGround';
 import { chamferDistanceField } from '../../land/water/chamfer';
 import { deepWaterDepth } from '../../land/water/deepWaterDepth';
-import { type IslandRecord, islandForCell } from '../../land/water/islands';
+import { DEEP_WATERS, type IslandRecord, islandForCell } from '../../land/water/islands';
 import { input } from '../../systems/input/input';
 import { readModSetting } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
@@ -32,6 +33,11 @@ const READING_HOURS = 1.5;
 const SIGHTED = 1;
 
 const setting = (key: string, otherwise: number): number => readModSetting(MOD, `Map.${key}`, otherwise);
+
+const SAVED = savedForm('seaChart', {
+  track: list(v.tuple([v.number(), v.number()]), MOST_MARKS),
+  islands: list(text(12), DEEP_WATERS.columns * DEEP_WATERS.rows),
+});
 
 export class Navigation {
   readonly #track: [x: number, y: number][] = [];
@@ -186,18 +192,12 @@ export class Navigation {
     return [...ports, ...islands, ...ships].filter(isOn);
   }
 
-  readonly section: SaveSection = {
-    key: 'seaChart',
-    moments: {},
-    write: () => ({ track: this.#track.map(([x, y]) => [x, y]), islands: [...this.#islands] }),
-    load: (raw) => {
-      const { track, islands } = recordOf(raw);
-      this.#track.length = 0;
-      for (const place of Array.isArray(track) ? (track as unknown[]) : []) {
-        if (Array.isArray(place)) this.#track.push([numberOf(place[0]), numberOf(place[1])]);
-      }
+  readonly section = section(SAVED, {
+    write: () => ({ track: this.#track, islands: [...this.#islands] }),
+    load: ({ track, islands }) => {
+      this.#track.splice(0, Infinity, ...track);
       this.#islands.clear();
-      for (const key of Array.isArray(islands) ? (islands as unknown[]) : []) this.#islands.add(textOf(key));
+      for (const key of islands) this.#islands.add(key);
     },
-  };
+  });
 }

@@ -1,10 +1,11 @@
 /** What lives in the deep comes up beside a ship: it lashes at hull and helmsman, spits, dives and rises again. */
 
+import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
 import { SOUND } from '../../core/codes/sounds';
-import { numberOf, recordOf } from '../../core/loose';
-import type { SaveSection } from '../../core/saveSection';
+import { savedForm, section } from '../../core/saveSection';
+import { moment } from '../../core/schema';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { strikeShip } from '../../life/sea/condition';
 import {
@@ -70,6 +71,8 @@ const KEY = 'seaSerpent';
 /** A ball that comes this near has hit it, and takes so much of its health. */
 const BALL = { near: 1.8, least: 14, more: 12 } as const;
 
+const SAVED = savedForm('seaSerpents', { met: v.optional(moment('worldDays'), -1) });
+
 export class SeaSerpents {
   #foe: Foe | null = null;
   #sinceLook = 0;
@@ -103,19 +106,15 @@ export class SeaSerpents {
     ];
   }
 
-  get section(): SaveSection {
-    return {
-      key: 'seaSerpents',
-      moments: { worldDays: ['met'] },
-      write: () => ({ met: this.#met }),
-      load: (raw) => {
-        this.#met = numberOf(recordOf(raw)['met'], -1);
-        this.#foe = null;
-        this.#stirs = null;
-        this.#searched = null;
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => ({ met: this.#met }),
+    load: ({ met }) => {
+      this.#met = met;
+      this.#foe = null;
+      this.#stirs = null;
+      this.#searched = null;
+    },
+  });
 
   #pass(seconds: number): void {
     const { stage } = this.fights;

@@ -1,8 +1,9 @@
 /** Sailors who come along ashore: they walk with the player as friends do, and are missed on board when they fall. */
 
-import { numberOf, recordOf } from '../../core/loose';
+import * as v from 'valibot';
 import { seededRandom } from '../../core/random';
-import type { SaveSection } from '../../core/saveSection';
+import { savedForm, section } from '../../core/saveSection';
+import { list } from '../../core/schema';
 import { handsAmong } from '../../life/sea/crew';
 import { drawName } from '../../rules/character/names';
 import { t } from '../../text/textManager';
@@ -14,6 +15,8 @@ import type { Fleet } from './fleet';
 
 /** Nobody leaves a ship to herself. */
 const MOST = 2;
+
+const SAVED = savedForm('shoreParty', { ship: v.optional(v.number(), 0), seeds: list(v.number(), MOST) });
 
 export class ShoreParty {
   /** Whose crew they are of, and who they are. */
@@ -75,18 +78,13 @@ export class ShoreParty {
       this.#goWith(this.#seeds.filter((one) => one !== seed));
   }
 
-  readonly section: SaveSection = {
-    key: 'shoreParty',
-    moments: {},
-    write: () => ({ ship: this.#ship, seeds: [...this.#seeds] }),
-    load: (raw) => {
-      const { ship, seeds } = recordOf(raw);
-      this.#ship = numberOf(ship);
-      this.#goWith(
-        (Array.isArray(seeds) ? (seeds as unknown[]) : []).slice(0, MOST).map((seed) => numberOf(seed)),
-      );
+  readonly section = section(SAVED, {
+    write: () => ({ ship: this.#ship, seeds: this.#seeds }),
+    load: ({ ship, seeds }) => {
+      this.#ship = ship;
+      this.#goWith(seeds);
     },
-  };
+  });
 }
 
 const idOf = (seed: number): string => `crew/${seed}`;

@@ -1,6 +1,7 @@
 /** What the player has seen of a dungeon: cells of its floors, as far as the eye reached. */
 
-import type { Json } from '../../core/saveSection';
+import * as v from 'valibot';
+import { book, prepared, text, type Value, whole } from '../../core/schema';
 import type { Vec3 } from '../../core/units';
 import type { ColliderQueries } from '../../physics/collider';
 
@@ -11,9 +12,36 @@ const SIGHT = 16;
 /** So many that no cell lies unseen between two of them, however wide the room. */
 const LOOKS = Math.ceil((2 * Math.PI * SIGHT) / CELL);
 
+/** The rows of a floor from its first seen row and column on, one bit for each cell. */
+const PACKED_FLOOR = v.object({
+  column: v.number(),
+  row: v.number(),
+  width: whole(1, 20_000),
+  bits: v.pipe(text(4000), v.base64()),
+});
+type PackedFloor = Value<typeof PACKED_FLOOR>;
+
+/** By floor. */
+export const SAVED_MAP = book(prepared(PACKED_FLOOR, packOld), 20);
+type SavedMap = Value<typeof SAVED_MAP>;
+
 export class ExploredMap {
+  /** Unpacked when the map is first looked at or added to. */
+  #floors: Map<number, Set<string>> | null = null;
+  /** Null once the player has seen more. */
+  #saved: SavedMap | null;
+
+  constructor(saved: SavedMap = {}) {
+    this.#saved = saved;
+  }
+
   /** Cells by floor, each as "column,row". */
-  readonly floors = new Map<number, Set<string>>();
+  get floors(): Map<number, Set<string>> {
+    this.#floors ??= new Map(
+      Object.entries(this.#saved ?? {}).map(([floor, cells]) => [Number(floor), new Set(unpack(cells))]),
+    );
+    return this.#floors;
+  }
 
   /** The floor of a height in the rooms' own frame. */
   static floorOf(height: number): number {
@@ -36,6 +64,7 @@ export class ExploredMap {
     const floor = ExploredMap.floorOf(at[1]);
     const seen = this.floors.get(floor) ?? new Set<string>();
     this.floors.set(floor, seen);
+    this.#saved = null;
     for (let look = 0; look < LOOKS; look++) {
       const angle = (look / LOOKS) * Math.PI * 2;
       const [east, north] = [Math.sin(angle), Math.cos(angle)];
@@ -46,18 +75,49 @@ export class ExploredMap {
     }
   }
 
-  write(): Json {
-    return Object.fromEntries([...this.floors].map(([floor, cells]) => [floor, [...cells]]));
+  write(): SavedMap {
+    this.#saved ??= Object.fromEntries(
+      [...this.floors.keys()].map((floor) => [floor, pack(this.cellsOf(floor))]),
+    );
+    return this.#saved;
   }
+}
 
-  static read(raw: unknown): ExploredMap {
-    const map = new ExploredMap();
-    if (typeof raw !== 'object' || raw === null) return map;
-    for (const [floor, cells] of Object.entries(raw)) {
-      if (!Array.isArray(cells) || !Number.isInteger(Number(floor))) continue;
-      const sound = cells.filter((cell) => typeof cell === 'string' && /^-?\d+,-?\d+$/.test(cell));
-      map.floors.set(Number(floor), new Set(sound));
-    }
-    return map;
+type Cell = readonly [column: number, row: number];
+
+function pack(cells: readonly Cell[]): PackedFloor {
+  const [columns, rows] = [cells.map(([column]) => column), cells.map(([, row]) => row)];
+  const least = (all: readonly number[]) => all.reduce((a, b) => Math.min(a, b), Infinity);
+  const [column, row] = cells.length > 0 ? [least(columns), least(rows)] : [0, 0];
+  const width = columns.reduce((most, one) => Math.max(most, one - column + 1), 1);
+  const height = rows.reduce((most, one) => Math.max(most, one - row + 1), 0);
+  const bytes = new Uint8Array(Math.ceil((width * height) / 8));
+  for (const [x, y] of cells) {
+    const bit = (y - row) * width + x - column;
+    bytes[bit >> 3]! |= 1 << (bit & 7);
   }
+  let text = '';
+  for (const byte of bytes) text += String.fromCharCode(byte);
+  return { column, row, width, bits: btoa(text) };
+}
+
+function unpack({ column, row, width, bits }: PackedFloor): readonly string[] {
+  const cells: string[] = [];
+  const text = atob(bits);
+  for (let bit = 0; bit < text.length * 8; bit++) {
+    if ((text.charCodeAt(bit >> 3) & (1 << (bit & 7))) === 0) continue;
+    cells.push(`${column + (bit % width)},${row + Math.floor(bit / width)}`);
+  }
+  return cells;
+}
+
+/** Saves of before list the cells, each as "column,row". */
+function packOld(raw: unknown): unknown {
+  if (!Array.isArray(raw)) return raw;
+  return pack(
+    raw.flatMap((cell): Cell[] => {
+      const [, column, row] = /^(-?\d{1,4}),(-?\d{1,4})$/.exec(String(cell)) ?? [];
+      return row === undefined ? [] : [[Number(column), Number(row)]];
+    }),
+  );
 }

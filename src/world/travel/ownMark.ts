@@ -1,7 +1,7 @@
 /** The place that the player has marked on the map: a cross there, and the way to it on the compass until one is there. */
 
-import { numberOf, recordOf } from '../../core/loose';
-import type { SaveSection } from '../../core/saveSection';
+import * as v from 'valibot';
+import { savedForm, section } from '../../core/saveSection';
 import { MAP_PIXEL_METRES, type MapPixel } from '../../core/units';
 import { t } from '../../text/textManager';
 import type { CompassMark } from '../../ui/hud/compass';
@@ -14,6 +14,10 @@ const HALF = MAP_PIXEL_METRES / 2;
 const REACHED = 250;
 /** Seconds between two looks at the way there. */
 const EVERY = 0.5;
+
+const PIXEL = v.pipe(v.number(), v.safeInteger());
+/** Both are absent while there is no mark. */
+const SAVED = savedForm('ownMark', { x: v.optional(PIXEL), y: v.optional(PIXEL) });
 
 export class OwnMark {
   #at: MapPixel | null = null;
@@ -57,18 +61,12 @@ export class OwnMark {
     hudText(t('travel.markReached'));
   }
 
-  get section(): SaveSection {
-    return {
-      key: 'ownMark',
-      moments: {},
-      write: () => this.#at ?? {},
-      load: (raw) => {
-        const { x, y } = recordOf(raw);
-        const at = { x: numberOf(x, Number.NaN), y: numberOf(y, Number.NaN) };
-        this.#at = Number.isSafeInteger(at.x) && Number.isSafeInteger(at.y) ? at : null;
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => this.#at ?? {},
+    load: ({ x, y }) => {
+      this.#at = x === undefined || y === undefined ? null : { x, y };
+    },
+  });
 
   end(): void {
     this.#unheard();

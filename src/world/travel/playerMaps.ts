@@ -3,8 +3,8 @@
 import { hourText } from '../../core/clock';
 import { CLIMATE, DUNGEON, LOCATION, type LocationType } from '../../core/codes/places';
 import { SOUND } from '../../core/codes/sounds';
-import { recordOf } from '../../core/loose';
-import type { SaveSection } from '../../core/saveSection';
+import { refill, savedForm, section } from '../../core/saveSection';
+import { book } from '../../core/schema';
 import { TOWN_BLOCK_METRES } from '../../core/units';
 import { areGatesLocked } from '../../life/towns/openingHours';
 import { poisonWarning } from '../../rules/magic/poisons';
@@ -30,13 +30,16 @@ import type { TownTalk } from '../towns/townTalk';
 import type { WorldRuntime } from '../worldRuntime';
 import { atlasOf } from './atlas';
 import { dungeonMapOf } from './dungeonPlan';
-import { CELL, ExploredMap } from './exploredMap';
+import { CELL, ExploredMap, SAVED_MAP } from './exploredMap';
 import { goesOneself, journeySettings, landMapSettings } from './journeySettings';
 import { passJourney, planFromHere, sailsTo, travelLand } from './journeyTime';
 import type { OwnMark } from './ownMark';
 import type { RoadJourney } from './roadJourney';
 
 const LOOK_EVERY = 0.5;
+/** Dungeons and houses whose explored maps are saved: the ones that the player was in last. */
+const MAX_MAPS = 400;
+const SAVED = savedForm('maps', book(SAVED_MAP, MAX_MAPS));
 const KINDS: Readonly<Partial<Record<LocationType, MapPlace['kind']>>> = {
   [LOCATION.City]: 'towns',
   [LOCATION.Hamlet]: 'towns',
@@ -82,6 +85,8 @@ export class PlayerMaps {
     if (!inner || this.#untilLook > 0) return;
     this.#untilLook = LOOK_EVERY;
     const map = this.#seen.get(inner.plan.key) ?? new ExploredMap();
+    // The latest place is the last in the map.
+    this.#seen.delete(inner.plan.key);
     this.#seen.set(inner.plan.key, map);
     const { body } = this.world;
     map.look(body.eye, inner.fromScene(body.pos), inner.stage.collider);
@@ -304,17 +309,14 @@ export class PlayerMaps {
     hudText(t('travel.arrived', { place: world.location()?.name ?? name, days: plan.days }));
   }
 
-  get section(): SaveSection {
-    return {
-      key: 'maps',
-      moments: {},
-      write: () => Object.fromEntries([...this.#seen].map(([key, map]) => [key, map.write()])),
-      load: (raw) => {
-        this.#seen.clear();
-        for (const [key, map] of Object.entries(recordOf(raw))) this.#seen.set(key, ExploredMap.read(map));
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => Object.fromEntries([...this.#seen].slice(-MAX_MAPS).map(([key, map]) => [key, map.write()])),
+    load: (maps) =>
+      refill(
+        this.#seen,
+        Object.entries(maps).map(([key, map]) => [key, new ExploredMap(map)]),
+      ),
+  });
 
   end(): void {
     for (const undo of this.#undo) undo();

@@ -3,9 +3,10 @@
  * told to do. `Team` shows both in the open; the record says where they are.
  */
 
+import * as v from 'valibot';
 import { SOUND } from '../../core/codes/sounds';
-import { recordOf, textOf } from '../../core/loose';
-import type { Json, SaveSection } from '../../core/saveSection';
+import { savedForm, section } from '../../core/saveSection';
+import { text } from '../../core/schema';
 import { hasWagon } from '../../rules/items/carry';
 import { gallopFactor, giftsOf } from '../../rules/property/horse';
 import { CART_COVERS } from '../../rules/property/retextureSets';
@@ -18,9 +19,10 @@ import {
   type HorseWagonRecord,
   hasHorse,
   leaveHorse,
-  loadTransport,
   recall,
   stable,
+  TRANSPORT,
+  TRANSPORTS,
   type Transport,
 } from '../../rules/property/transport';
 import {
@@ -60,6 +62,12 @@ const METRES_AN_HOUR = 3500;
 const SADDLE = 0.75;
 /** Seconds between two looks at settings, and at what one owns. */
 const LOOK_EVERY = 0.5;
+
+const SAVED = savedForm('transport', {
+  record: v.optional(TRANSPORT, freshTransport),
+  transport: v.optional(v.picklist(TRANSPORTS), 'Foot'),
+  cover: v.optional(text(40), ''),
+});
 
 export class Riding implements Buyer {
   transport: Transport = 'Foot';
@@ -456,26 +464,17 @@ export class Riding implements Buyer {
     ];
   }
 
-  get section(): SaveSection {
-    return {
-      key: 'transport',
-      moments: {},
-      write: () => {
-        const { record, transport, cover } = this;
-        return { record: { ...record }, transport, cover } as unknown as Json;
-      },
-      load: (raw) => {
-        const saved = recordOf(raw);
-        this.#team.takeDown();
-        this.record = loadTransport(saved['record']);
-        this.cover = textOf(saved['cover']);
-        this.#bought.remember();
-        const ride = saved['transport'];
-        this.transport = ride === 'Horse' || ride === 'Cart' ? ride : 'Foot';
-        this.world.body.saddle = this.transport === 'Foot' ? 0 : SADDLE;
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => ({ record: this.record, transport: this.transport, cover: this.cover }),
+    load: ({ record, transport, cover }) => {
+      this.#team.takeDown();
+      this.record = record;
+      this.cover = cover;
+      this.#bought.remember();
+      this.transport = transport;
+      this.world.body.saddle = transport === 'Foot' ? 0 : SADDLE;
+    },
+  });
 
   end(): void {
     this.#team.takeDown();

@@ -3,12 +3,13 @@
  * that follows a road leads on from wherever one halted, or along the road at hand to where it meets another.
  */
 
+import * as v from 'valibot';
 import { GAME_SECONDS_PER_SECOND } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
 import { RoadDirectionBits } from '../../core/codes/roads';
-import { isNumber, recordOf } from '../../core/loose';
 import { yawBetween } from '../../core/maths/scalar';
-import type { SaveSection } from '../../core/saveSection';
+import { savedForm, section } from '../../core/saveSection';
+import { flag, text } from '../../core/schema';
 import { MAP_PIXEL_METRES, type MapPixel } from '../../core/units';
 import { roadsAlone, waysAt } from '../../land/roads/roadMasks';
 import { RUN_SPEED, WALK_SPEED } from '../../player/bodySizes';
@@ -73,6 +74,12 @@ const spotNamed = (name: string, pixel: MapPixel): MapPlace => ({
   rank: 0,
   pixel,
 });
+
+/** Where the player is bound on foot. */
+const SAVED = savedForm(
+  'journey',
+  v.nullable(v.object({ name: text(80), x: v.number(), y: v.number(), cautious: flag() })),
+);
 
 export class RoadJourney {
   readonly #travel: TravelOptions<MapPlace>;
@@ -438,21 +445,20 @@ export class RoadJourney {
   }
 
   /** Whoever saves on the way goes on from there. */
-  readonly section: SaveSection = {
-    key: 'journey',
-    moments: {},
+  readonly section = section(SAVED, {
     write: () => {
       const goal = this.#travel.autopilot ? this.#goal : this.#halted;
       return goal && { name: goal.place.name, ...goal.place.pixel, cautious: goal.cautious };
     },
-    load: (raw) => {
-      const { name, x, y, cautious } = recordOf(raw);
-      const isKnown = typeof name === 'string' && isNumber(x) && isNumber(y);
-      this.#halted = isKnown ? { place: spotNamed(name, { x, y }), cautious: cautious === true } : null;
-      if (isKnown && goesOneself() && this.#followKey)
-        this.world.afterwards(() => hudText(t('walk.goOn', { key: this.#followKey, place: name })));
+    load: (goal) => {
+      this.#halted = goal && {
+        place: spotNamed(goal.name, { x: goal.x, y: goal.y }),
+        cautious: goal.cautious,
+      };
+      if (goal && goesOneself() && this.#followKey)
+        this.world.afterwards(() => hudText(t('walk.goOn', { key: this.#followKey, place: goal.name })));
     },
-  };
+  });
 
   end(): void {
     this.stop();

@@ -1,7 +1,8 @@
 /** One voyage in four is fought for on a deck, and ends where it was bound for all the same. */
 
+import * as v from 'valibot';
 import type { LocationRecord } from '../../../assets/records';
-import type { SaveSection } from '../../../core/saveSection';
+import { savedForm, section } from '../../../core/saveSection';
 import { type MapPixel, mapIdOf, pixelOf, type Vec3 } from '../../../core/units';
 import type { QuestEngine } from '../../../quests/machine/engine';
 import { modEnabled } from '../../../systems/settings/modSettings';
@@ -17,6 +18,8 @@ const GREAT_RAID = 'VUR_SHIP_ATTACK_PIRATE';
 const [DRESSED, TIDY] = ['VUR_SHIP_RAID', 'VUR_SHIP_BASE'] as const;
 /** Level from which the great ones have heard of one. */
 const KNOWN = 10;
+
+const SAVED = savedForm('voyage', v.optional(v.pipe(v.number(), v.integer()), 0));
 
 export class Voyages {
   /** The map number of the place that the ship goes on to when the deck is clear; 0 ashore. */
@@ -93,12 +96,10 @@ export class Voyages {
     if (quest === RAID || quest === GREAT_RAID) this.goOn();
   }
 
-  readonly section: SaveSection = {
-    key: 'voyage',
-    moments: {},
+  readonly section = section(SAVED, {
     write: () => this.#boundFor,
-    load: (raw) => {
-      this.#boundFor = typeof raw === 'number' && Number.isInteger(raw) ? raw : 0;
+    load: (boundFor) => {
+      this.#boundFor = boundFor;
     },
-  };
+  });
 }

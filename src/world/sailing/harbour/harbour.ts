@@ -1,10 +1,11 @@
 /** On the quay one speaks to whoever knows about boats, work, cargo, and what the crown thinks of one. */
 
+import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../../core/clock';
 import { FACTION } from '../../../core/codes/factions';
 import { lookOfPicture } from '../../../core/codes/people';
-import { isNumber, recordOf } from '../../../core/loose';
-import type { SaveSection } from '../../../core/saveSection';
+import { refill, savedForm, section } from '../../../core/saveSection';
+import { book, moment } from '../../../core/schema';
 import { crownOf, MARQUE, REFUSED_AT, rankOf } from '../../../life/sea/crowns';
 import { GOODS, type Good, quoteFor, stow, weightOf } from '../../../life/sea/goods';
 import { HULLS } from '../../../life/sea/hulls';
@@ -27,6 +28,9 @@ const PAGES = ['boats', 'work', 'cargo', 'crown'] as const;
 export type HarbourPage = (typeof PAGES)[number];
 /** A merchant has so much of each good, and this is how quickly they forget what was sold to them: pieces a day. */
 const FORGETS = 4;
+
+/** By port and good. */
+const SAVED = savedForm('harbours', book(v.object({ pieces: v.number(), day: moment('worldDays') }), 2000));
 
 export class Harbour {
   /** Pieces that the player sold in a port, less those bought there, and the day of the last deal. */
@@ -53,18 +57,10 @@ export class Harbour {
     });
   }
 
-  readonly section: SaveSection = {
-    key: 'harbours',
-    moments: { worldDays: ['*.day'] },
-    write: () => Object.fromEntries([...this.#sold].map(([key, deal]) => [key, { ...deal }])),
-    load: (raw) => {
-      this.#sold.clear();
-      for (const [key, deal] of Object.entries(recordOf(raw))) {
-        const { pieces, day } = recordOf(deal);
-        if (isNumber(pieces) && isNumber(day)) this.#sold.set(key, { pieces, day });
-      }
-    },
-  };
+  readonly section = section(SAVED, {
+    write: () => Object.fromEntries(this.#sold),
+    load: (sold) => refill(this.#sold, Object.entries(sold)),
+  });
 
   get #port(): Port | null {
     const reach = readModSetting(MOD, 'Controls.PortLocationSearchRange', 2);

@@ -3,9 +3,10 @@
  * holds of them. Ships at sea report what has happened (`victory`, `harmed`); whoever moors in a port is paid here.
  */
 
+import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../../core/clock';
-import { boundedOf, isNumber, isRecord, numberOf, recordOf, recordsOf, textOf } from '../../../core/loose';
-import type { Json, SaveSection } from '../../../core/saveSection';
+import { refill, savedForm, section } from '../../../core/saveSection';
+import { amount, book, count, flag, list, moment, text } from '../../../core/schema';
 import {
   CONTRACT_KINDS,
   type Contract,
@@ -58,6 +59,40 @@ interface Line {
   readonly key: string;
   readonly args: MessageArgs;
 }
+
+const MOST_SEEN = 40;
+
+const CONTRACT = v.object({
+  id: v.optional(text(40), ''),
+  kind: v.picklist(CONTRACT_KINDS),
+  crown: v.optional(text(40), ''),
+  from: v.optional(v.number(), 0),
+  to: v.optional(v.number(), 0),
+  good: v.optional(text(40), ''),
+  pieces: v.optional(count(1000), 0),
+  who: v.optional(text(40), ''),
+  wanted: v.optional(count(100), 1),
+  pay: amount(1e6),
+  days: v.optional(count(1000), 0),
+  until: moment('minutes'),
+  done: v.optional(count(100), 0),
+  tried: flag(),
+});
+const SAVED = savedForm('privateer', {
+  contracts: list(CONTRACT, MOST_CONTRACTS),
+  marque: v.nullable(v.object({ crown: text(40), until: moment('minutes') })),
+  standings: book(v.object({ notoriety: amount(100), merit: amount(1e6) }), CROWNS.length),
+  log: list(
+    v.object({
+      at: moment('minutes'),
+      key: text(40),
+      args: book(v.union([text(80), v.number()]), 4),
+    }),
+    MOST_LINES,
+  ),
+  seen: list(text(40), MOST_SEEN),
+  day: v.optional(moment('days'), 0),
+});
 
 export class PrivateerDesk {
   readonly contracts: Contract[] = [];
@@ -324,46 +359,25 @@ export class PrivateerDesk {
 
   // --- Saves
 
-  readonly section: SaveSection = {
-    key: 'privateer',
-    moments: { minutes: ['contracts.*.until', 'marque.until', 'log.*.at'], days: ['day'] },
-    write: () =>
-      JSON.parse(
-        JSON.stringify({
-          contracts: this.contracts,
-          marque: this.marque,
-          standings: Object.fromEntries(this.#standings),
-          log: this.#log,
-          seen: [...this.#seen].slice(-40),
-          day: this.#day,
-        }),
-      ) as Json,
-    load: (raw) => this.#load(recordOf(raw)),
-  };
-
-  #load(saved: ReturnType<typeof recordOf>): void {
-    this.contracts.splice(
-      0,
-      Infinity,
-      ...recordsOf(saved['contracts']).flatMap((one) => readContract(one) ?? []),
-    );
-    const { crown, until } = recordOf(saved['marque']);
-    this.marque =
-      CROWNS.some(({ name }) => name === crown) && isNumber(until) ? { crown: textOf(crown), until } : null;
-    this.#standings.clear();
-    for (const { name } of CROWNS) {
-      const { notoriety, merit } = recordOf(recordOf(saved['standings'])[name]);
-      this.#standings.set(name, { notoriety: boundedOf(notoriety, 0, 100), merit: boundedOf(merit, 0, 1e6) });
-    }
-    this.#log.length = 0;
-    for (const { at, key, args } of recordsOf(saved['log']))
-      if (isNumber(at) && typeof key === 'string' && isRecord(args))
-        this.#log.push({ at, key, args: args as MessageArgs });
-    this.#seen.clear();
-    for (const id of Array.isArray(saved['seen']) ? (saved['seen'] as unknown[]) : [])
-      this.#seen.add(textOf(id));
-    this.#day = numberOf(saved['day']);
-  }
+  readonly section = section(SAVED, {
+    write: () => ({
+      contracts: this.contracts,
+      marque: this.marque,
+      standings: Object.fromEntries(this.#standings),
+      log: this.#log,
+      seen: [...this.#seen].slice(-MOST_SEEN),
+      day: this.#day,
+    }),
+    load: ({ contracts, marque, standings, log, seen, day }) => {
+      this.contracts.splice(0, Infinity, ...contracts);
+      this.marque = marque;
+      refill(this.#standings, Object.entries(standings));
+      this.#log.splice(0, Infinity, ...log);
+      this.#seen.clear();
+      for (const id of seen) this.#seen.add(id);
+      this.#day = day;
+    },
+  });
 
   end(): void {
     this.#stop();
@@ -371,24 +385,3 @@ export class PrivateerDesk {
 }
 
 export const goodName = (good: string): string => t(`sea.good.${good.replaceAll(' ', '')}`);
-
-function readContract(raw: ReturnType<typeof recordOf>): Contract | null {
-  const kind = CONTRACT_KINDS.find((one) => one === raw['kind']);
-  if (!kind || !isNumber(raw['until']) || !isNumber(raw['pay'])) return null;
-  return {
-    id: textOf(raw['id']),
-    kind,
-    crown: textOf(raw['crown']),
-    from: numberOf(raw['from']),
-    to: numberOf(raw['to']),
-    good: textOf(raw['good']),
-    pieces: numberOf(raw['pieces']),
-    who: textOf(raw['who']),
-    wanted: numberOf(raw['wanted'], 1),
-    pay: raw['pay'],
-    days: numberOf(raw['days']),
-    until: raw['until'],
-    done: numberOf(raw['done']),
-    tried: raw['tried'] === true,
-  };
-}

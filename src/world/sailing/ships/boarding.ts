@@ -3,11 +3,12 @@
  * stands where the deck has room, and gives up when enough of their own are down.
  */
 
+import * as v from 'valibot';
 import { FOE } from '../../../core/codes/foes';
 import { figureArchive } from '../../../core/codes/people';
-import { type Loose, numberOf, recordOf } from '../../../core/loose';
 import { pick } from '../../../core/random';
-import type { Json, SaveSection } from '../../../core/saveSection';
+import { savedForm, section } from '../../../core/saveSection';
+import { list, text, type Value } from '../../../core/schema';
 import type { Vec3 } from '../../../core/units';
 import { crewYieldShare } from '../../../life/sea/crew';
 import type { Entity } from '../../../rules/entity';
@@ -25,7 +26,8 @@ import type { SeaShip } from './seaShip';
 import type { ShipWorld } from './shipWorld';
 
 /** `board`: on her deck. `defend`: on the player's own. */
-export type FightKind = 'board' | 'defend';
+const FIGHT_KINDS = ['board', 'defend'] as const;
+export type FightKind = (typeof FIGHT_KINDS)[number];
 
 /** Sailors for each of those who fight, and how many fight at most on either side. */
 const SAILORS_A_FIGHTER = 3;
@@ -42,6 +44,18 @@ const FRIEND = FOE.Warrior;
 /** Metres from the deck at which the player has given up the fight. */
 const GONE = 26;
 
+/** The scene saves those who fight, by their keys; here is what they fight for. The boats are known by their uids. */
+const SAVED_FIGHT = v.object({
+  kind: v.picklist(FIGHT_KINDS),
+  ship: v.number(),
+  own: v.number(),
+  foes: list(text(40), MOST_FOES),
+  friends: list(text(40), MOST_FRIENDS),
+  captain: v.optional(text(40), ''),
+});
+type SavedFight = Value<typeof SAVED_FIGHT>;
+const SAVED = savedForm('boarding', v.nullable(SAVED_FIGHT));
+
 interface Fight {
   readonly kind: FightKind;
   readonly ship: SeaShip;
@@ -52,7 +66,7 @@ interface Fight {
   /** Everybody is in their place. */
   begun: boolean;
   /** As a save tells of it, until everybody has come back out of that. */
-  readonly saved: Json;
+  readonly saved: SavedFight | null;
 }
 
 export interface BoardingStatus {
@@ -64,7 +78,7 @@ export interface BoardingStatus {
   readonly yieldAt: number;
 }
 
-const fightOf = (kind: FightKind, ship: SeaShip, own: Boat, saved: Json = null): Fight => ({
+const fightOf = (kind: FightKind, ship: SeaShip, own: Boat, saved: SavedFight | null = null): Fight => ({
   kind,
   ship,
   own,
@@ -83,7 +97,7 @@ export class Boarding {
   won: (ship: SeaShip, own: Boat, kind: FightKind) => void = () => {};
   #fight: Fight | null = null;
   /** A fight out of a save, until her deck is there again. */
-  #awaited: Loose | null = null;
+  #awaited: SavedFight | null = null;
   /** The scene that was searched for stragglers. */
   #seen: FightStage | null = null;
   readonly #undo: (() => void)[];
@@ -250,13 +264,10 @@ export class Boarding {
 
   // --- Saves
 
-  /** The scene keeps those who fight, wounds and all; here stands what they fight for. */
-  readonly section: SaveSection = {
-    key: 'boarding',
-    moments: {},
+  readonly section = section(SAVED, {
     write: () => {
       const fight = this.#fight;
-      if (!fight) return (this.#awaited as Json | null) ?? null;
+      if (!fight) return this.#awaited;
       const { own, ship, kind, foes, friends, captain, begun, saved } = fight;
       if (!begun && saved) return saved;
       return {
@@ -268,28 +279,27 @@ export class Boarding {
         captain: captain?.key ?? '',
       };
     },
-    load: (raw) => {
+    load: (saved) => {
       this.#end();
-      const saved = recordOf(raw);
-      this.#awaited = saved['kind'] === 'board' || saved['kind'] === 'defend' ? saved : null;
-      if (!this.#awaited) return;
+      this.#awaited = saved;
+      if (!saved) return;
       // Hooks hold them as they lay: else the sea would lift them away from the feet of those who come back.
-      for (const uid of [saved['own'], saved['ship']]) {
-        const deck = this.fleet.byUid(numberOf(uid));
+      for (const uid of [saved.own, saved.ship]) {
+        const deck = this.fleet.byUid(uid);
         if (deck) this.fleet.level.add(deck);
       }
     },
-  };
+  });
 
   /** A fight out of a save waits for its decks. */
   get awaited(): boolean {
     return this.#awaited !== null;
   }
 
-  #resume(saved: Loose): void {
+  #resume(saved: SavedFight): void {
     const { fleet, ships, fights } = this;
-    const own = fleet.byUid(numberOf(saved['own']));
-    const boat = fleet.byUid(numberOf(saved['ship']));
+    const own = fleet.byUid(saved.own);
+    const boat = fleet.byUid(saved.ship);
     const ship = boat && ships.shipOf(boat);
     // Nobody waits for a deck that never comes.
     if (!own || !ship || fleet.isMissing(own) || fleet.isMissing(ship.boat)) {
@@ -301,17 +311,16 @@ export class Boarding {
     fleet.makeFast(own);
     fleet.makeFast(ship.boat);
     this.#awaited = null;
-    const kind = saved['kind'] as FightKind;
-    const fight = fightOf(kind, ship, own, saved as Json);
+    const { kind } = saved;
+    const fight = fightOf(kind, ship, own, saved);
     this.#fight = fight;
     // They come back to the decks that now lie there.
     void fights.peopled.then(() => {
       if (stage.life.over || this.#fight !== fight) return;
-      const found = (list: unknown): Foe[] =>
-        stage.foes.filter(({ key }) => Array.isArray(list) && list.includes(key));
-      fight.foes.push(...found(saved['foes']));
-      fight.friends.push(...found(saved['friends']));
-      fight.captain = fight.foes.find(({ key }) => key === saved['captain']) ?? null;
+      const found = (keys: readonly string[]): Foe[] => stage.foes.filter(({ key }) => keys.includes(key));
+      fight.foes.push(...found(saved.foes));
+      fight.friends.push(...found(saved.friends));
+      fight.captain = fight.foes.find(({ key }) => key === saved.captain) ?? null;
       if (fight.foes.length > 0) this.#join(stage, fight);
       else {
         // It was saved before anybody stood there.
