@@ -128,7 +128,8 @@ async function trade(traders: readonly Trader[], no: number): Promise<void> {
   other.busy = true;
   const chance = Math.random();
   if (chance < 0.5) await swap(one, other, no);
-  else if (chance < 0.7 && hasGoods(one.entity, thing)) await one.deal('sell', { item: THING, price: PRICE });
+  else if (chance < 0.7 && hasGoods(one.entity, thing))
+    await one.deal('sell', { item: THING, price: PRICE, map: 5 });
   else if (chance < 0.9 && hasGoods(other.entity, price)) {
     const page = await other.request('market', { view: 'crafted', family: '' });
     const row = readListings(page['rows']).find(({ mine }) => !mine);

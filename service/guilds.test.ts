@@ -70,7 +70,7 @@ test('a guild takes in who asks, speaks among itself, and hands on what it holds
   await as(ben, 'payGuild', { gold: 400 });
   await as(ben, 'giveGuild', { item: logs });
   await as(ann, 'giveGuild', { item: dagger });
-  expect(await refused(ben, 'takePiece')).toBe('guildVault');
+  expect(await refused(ben, 'takePiece', { piece: 'dagger' })).toBe('guildVault');
   expect(await refused(ben, 'drawGold', { gold: 1 })).toBe('guildTreasury');
   await as(ben, 'takeStores', { material, count: 10 });
   expect(await refused(ann, 'leaveGuild')).toBe('guildMasterLeaves');
@@ -87,6 +87,17 @@ test('a guild takes in who asks, speaks among itself, and hands on what it holds
     [dagger.name, 1],
     [logs.name, 20],
   ]);
+});
+
+test('no more is taken from the vault than a day allows, however much is asked for at once', async () => {
+  const [ann, ben] = [await comes('Ann'), await comes('Ben')];
+  await as(ben, 'askGuild', { guild: await found(ann) });
+  await as(ann, 'inviteToGuild', { to: ben.character });
+  await as(ann, 'setGrants', { grants: [20, 5, 2, 1, 1] });
+  for (const player of [ann, ben]) await as(player, 'giveGuild', { item: dagger });
+  const { pieces } = readGuildNews(await as(ben, 'guild')).guild!;
+  const took = await Promise.all(pieces.map(({ id }) => refused(ben, 'takePiece', { piece: id })));
+  expect(took.sort()).toEqual(['guildVaultLimit', null]);
 });
 
 test('a Charter is held, fought for, and goes to whoever is left standing', async () => {

@@ -41,12 +41,14 @@ async function purse({ service, character: id }: Player) {
 test('whoever looks for something pays once, and has it once it is brought', async () => {
   const [ann, ben] = [await with_('Ann', 100, []), await with_('Ben', 0, [dagger, dagger])];
   const region = `r${ann.character}`;
-  const as = ({ character }: Player) => ({ character, region, item: dagger });
+  const as = ({ character }: Player) => ({ character, region, item: dagger, map: 5 });
   await ask(ann.service, 'order', { ...as(ann), price: 40, count: 2 });
   expect(await ann.service.ask('order', { ...as(ann), price: 40, count: 1 })).toMatchObject({
     code: 'realmGold',
   });
-  const [row] = recordsOf((await ask(ben.service, 'market', { region, view: 'orders' }))['rows']);
+  const [row] = recordsOf(
+    (await ask(ben.service, 'market', { character: ben.character, region, view: 'orders' }))['rows'],
+  );
   expect(row).toMatchObject({ price: 40, count: 2, mine: false });
   const deliver = () => ben.service.ask('deliver', { ...as(ben), listing: row?.['id'] });
   expect(await deliver()).toMatchObject({ ok: true });
@@ -65,11 +67,15 @@ test('an auction goes to the highest bid when its time is up, and the others hav
   const [ben, cid] = [await with_('Ben', 500, [], place), await with_('Cid', 500, [], place)];
   const region = `r${ann.character}`;
   const sell = (item: ItemRecord) =>
-    ann.service.ask('auction', { character: ann.character, region, item, price: 100 });
+    ann.service.ask('auction', { character: ann.character, region, item, price: 100, map: 5 });
   expect(await sell(dagger)).toMatchObject({ code: 'auctionNotMasterwork' });
   expect(await sell(finest)).toMatchObject({ ok: true });
   const look = async () =>
-    recordOf(recordsOf((await ask(ben.service, 'market', { region, view: 'auctions' }))['rows'])[0]);
+    recordOf(
+      recordsOf(
+        (await ask(ben.service, 'market', { character: ben.character, region, view: 'auctions' }))['rows'],
+      )[0],
+    );
   const listing = textOf((await look())['id']);
   const bid = ({ service, character }: Player, price: number) =>
     service.ask('bid', { character, region, listing, price });

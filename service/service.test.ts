@@ -238,7 +238,7 @@ test('a party is entered by invitation or code, hears its members wherever they 
   expect(await asks(ben, 'partyJoin', { code: joined?.code })).toMatchObject({ code: 'noInvite' });
   const { code } = readParty(recordOf(await asks(ann, 'party'))) ?? {};
   expect(await asks(cid, 'partyJoin', { code })).toMatchObject({ ok: true });
-  await asks(ann, 'partyLeave');
+  await asks(ann, 'partyLeave', { who: ann.character });
   expect(readParty(recordOf(await asks(cid, 'party')))).toMatchObject({ leader: cid.character });
   for (const line of [annSays, benHears, cidTries]) line.leave();
 });
@@ -498,9 +498,9 @@ test('a piece lies with the market until it is bought once, and its gold until i
   for (const { service, character: id } of [ben, cid])
     await ask(service, 'save', { id, save: saveWith(100, []), seq: 0 });
   await ask(ann.service, 'sell', offer);
-  const deed = { character: ann.character, region, item: thing('House Deed'), price: 5 };
+  const deed = { character: ann.character, region, item: thing('House Deed'), price: 5, map: 5 };
   expect(await ann.service.ask('sell', deed)).toMatchObject({ code: 'marketNotListable' });
-  const page = await ask(ben.service, 'market', { region, view: 'crafted', family: '' });
+  const page = await ask(ben.service, 'market', { character: ben.character, region, view: 'crafted' });
   const [row] = readListings(page['rows']);
   expect(row).toMatchObject({ price: 100, map: 5, mine: false });
   const buy = (who: Player, price: number) =>

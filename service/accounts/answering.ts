@@ -37,25 +37,24 @@ import { STARS } from './stars';
 import { TRADES } from './trades';
 import { YARDS } from './yards';
 
-const GROUPS = [
-  ACCOUNTS,
-  CHARACTERS,
-  TRADES,
-  MARKET,
-  ORDERS,
-  COMMISSIONS,
-  PARTIES,
-  STAKES,
-  RENOWN,
-  STARS,
-  BACKUPS,
-  YARDS,
-  GUILDS,
-  HOARD,
-  CHARTERS,
-  CHAPTERS,
-];
-const ANSWERS: Answers<RequestName> = { ...LETTERS, ...REPORTS };
+const GROUPS = [ACCOUNTS, CHARACTERS, BACKUPS];
+const ANSWERS: Answers<RequestName> = {
+  ...TRADES,
+  ...MARKET,
+  ...ORDERS,
+  ...COMMISSIONS,
+  ...STAKES,
+  ...RENOWN,
+  ...STARS,
+  ...PARTIES,
+  ...LETTERS,
+  ...REPORTS,
+  ...YARDS,
+  ...GUILDS,
+  ...HOARD,
+  ...CHARTERS,
+  ...CHAPTERS,
+};
 const isRow = (name: string): name is RequestName => Object.hasOwn(REQUESTS, name);
 
 const QUESTIONS: Readonly<Record<string, Handler>> = Object.assign(

@@ -1,6 +1,5 @@
 /** Pieces that players ask each other for. The pay lies with the boards until somebody has made the piece, or nobody will. */
 
-import { plainText, textOf, wholeUpTo } from '../../src/core/loose';
 import { COMMISSIONED, recipeOf } from '../../src/rules/crafts/commissions';
 import { HELD_DAYS } from '../../src/rules/crafts/guildOffice';
 import { QUALITIES } from '../../src/rules/crafts/professions';
@@ -8,8 +7,8 @@ import { madeFor } from '../../src/rules/crafts/writs';
 import { afterTax, MOST_ASKED } from '../../src/rules/online/market';
 import { NO_GOODS } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
-import { DEAREST, gold, goods, pieceOf, send, settle } from './counter';
-import { type Call, characterOf, type Handlers, locked, played, Refusal } from './requests';
+import { checkPrice, gold, goods, refuseUnlisted, send, settle } from './counter';
+import { type Answers, type Call, locked, Refusal } from './requests';
 import { nameKey, newId } from './secrets';
 
 const MOST_WAITING = 10;
@@ -34,18 +33,24 @@ export async function endCommissions(sql: Query, now: number): Promise<void> {
   for (const { character, pay } of over) await send({ sql }, character, gold(pay));
 }
 
-async function commissionOf({ sql, body, now }: Call): Promise<Commission> {
+/** Locks the commission until this request ends. */
+async function lockCommission({ sql, now }: Pick<Call, 'sql' | 'now'>, id: string): Promise<Commission> {
   const [found] = await sql<Commission[]>`
-    select * from commissions where id = ${textOf(body['commission'])} and ends > ${now} for update`;
+    select * from commissions where id = ${id} and ends > ${now} for update`;
   if (!found) throw new Refusal('marketGone');
   return found;
 }
 
-const takeDown = ({ sql }: Call, { id }: Commission) => sql`delete from commissions where id = ${id}`;
+const takeDown = ({ sql }: Pick<Call, 'sql'>, { id }: Commission) =>
+  sql`delete from commissions where id = ${id}`;
 
-/** Who is named, if anybody is. */
-async function crafterNamed({ sql, body }: Call, character: string): Promise<string | null> {
-  const name = textOf(body['crafter']).trim();
+/** Whom the commission names; null where anybody may make the piece. */
+async function findCrafter(
+  { sql }: Pick<Call, 'sql'>,
+  named: string,
+  character: string,
+): Promise<string | null> {
+  const name = named.trim();
   if (name === '') return null;
   const [crafter] = await sql<{ id: string; waiting: number }[]>`
     select id, (select count(*)::int from commissions where crafter = characters.id) as waiting
@@ -56,77 +61,70 @@ async function crafterNamed({ sql, body }: Call, character: string): Promise<str
   return crafter.id;
 }
 
-export const COMMISSIONS: Handlers = {
-  questions: {
-    /** One's own and those that one was asked for, wherever they hang, and here all that one could make. */
-    async commissions(call) {
-      const { sql, body, now } = call;
-      const { id } = await characterOf(call, body['character']);
-      const rows = await sql`
-        select commissions.id, region, recipe, quality, pay, poster.name as poster, crafter.name as crafter,
-          (ends - ${now})::float8 / 3600000 as hours, commissions.character = ${id} as mine,
-          coalesce(commissions.crafter = ${id}, false) as asked, named and commissions.crafter is null as gone
-        from commissions join characters poster on poster.id = commissions.character
-        left join characters crafter on crafter.id = commissions.crafter
-        where commissions.character = ${id} or ends > ${now}
-          and (commissions.crafter = ${id} or region = ${textOf(body['region'])} and not named)
-        order by mine desc, asked desc, ends desc limit 100`;
-      return { rows: [...rows] };
-    },
+export const COMMISSIONS: Answers<
+  'commissions' | 'commission' | 'fillCommission' | 'declineCommission' | 'withdrawCommission'
+> = {
+  /** One's own and those that one was asked for, wherever they hang, and here all that one could make. */
+  async commissions({ sql, now, character: { id } }, { region }) {
+    const rows = await sql`
+      select commissions.id, region, recipe, quality, pay, poster.name as poster, crafter.name as crafter,
+        (ends - ${now})::float8 / 3600000 as hours, commissions.character = ${id} as mine,
+        coalesce(commissions.crafter = ${id}, false) as asked, named and commissions.crafter is null as gone
+      from commissions join characters poster on poster.id = commissions.character
+      left join characters crafter on crafter.id = commissions.crafter
+      where commissions.character = ${id} or ends > ${now}
+        and (commissions.crafter = ${id} or region = ${region} and not named)
+      order by mine desc, asked desc, ends desc limit 100`;
+    return { rows: [...rows] };
   },
 
-  changes: {
-    async commission(call) {
-      const { sql, body, now } = call;
-      const { id: character } = await played(call, body['character']);
-      const recipe = COMMISSIONED.find(({ key }) => key === body['recipe']);
-      const quality = wholeUpTo(body['quality'], QUALITIES.length - 1);
-      const pay = wholeUpTo(body['pay'], DEAREST) ?? 0;
-      if (!recipe || quality === null) throw new Refusal('commissionRecipe');
-      if (pay < 1) throw new Refusal('badPrice', { max: DEAREST });
-      await locked(call, character);
-      const crafter = await crafterNamed(call, character);
-      const own = await sql`select from commissions where character = ${character}`;
-      if (own.length >= MOST_ASKED) throw new Refusal('commissionsMax', { max: MOST_ASKED });
-      const settled = await settle(call, character, gold(pay), NO_GOODS, 'realmGold');
-      const region = plainText(body['region'], 40);
-      const wish = { character, region, recipe: recipe.key, quality, pay, named: crafter !== null, crafter };
-      await sql`insert into commissions ${sql({ ...wish, id: newId(), ends: now + LASTS })}`;
-      return settled;
-    },
+  async commission(call, asked) {
+    const { sql, now } = call;
+    const character = call.character.id;
+    const { region, quality, pay } = asked;
+    const recipe = COMMISSIONED.find(({ key }) => key === asked.recipe);
+    if (!recipe || quality >= QUALITIES.length) throw new Refusal('commissionRecipe');
+    checkPrice(pay);
+    await locked(call, character);
+    const crafter = await findCrafter(call, asked.crafter, character);
+    const own = await sql`select from commissions where character = ${character}`;
+    if (own.length >= MOST_ASKED) throw new Refusal('commissionsMax', { max: MOST_ASKED });
+    const settled = await settle(call, character, gold(pay), NO_GOODS, 'realmGold');
+    const wish = { character, region, recipe: recipe.key, quality, pay, named: crafter !== null, crafter };
+    await sql`insert into commissions ${sql({ ...wish, id: newId(), ends: now + LASTS })}`;
+    return settled;
+  },
 
-    async fillCommission(call) {
-      const { id, name } = await played(call, call.body['character']);
-      const wanted = await commissionOf(call);
-      if (wanted.character === id) throw new Refusal('commissionSelf');
-      if (wanted.named && wanted.crafter !== id) throw new Refusal('commissionCrafter');
-      if (wanted.region !== textOf(call.body['region'])) throw new Refusal('commissionElsewhere');
-      const piece = pieceOf(call);
-      const recipe = recipeOf(wanted);
-      const would = recipe ? madeFor({ recipe, quality: wanted.quality }, [piece], name) : [];
-      if (would.length === 0) throw new Refusal('commissionPiece');
-      await takeDown(call, wanted);
-      const settled = await settle(call, id, goods(piece), gold(afterTax(wanted.pay)), 'badHeld');
-      await send(call, wanted.character, goods(piece));
-      return settled;
-    },
+  async fillCommission(call, { commission, region, item: piece }) {
+    const { id, name } = call.character;
+    const wanted = await lockCommission(call, commission);
+    if (wanted.character === id) throw new Refusal('commissionSelf');
+    if (wanted.named && wanted.crafter !== id) throw new Refusal('commissionCrafter');
+    if (wanted.region !== region) throw new Refusal('commissionElsewhere');
+    refuseUnlisted(piece);
+    const recipe = recipeOf(wanted);
+    const would = recipe ? madeFor({ recipe, quality: wanted.quality }, [piece], name) : [];
+    if (would.length === 0) throw new Refusal('commissionPiece');
+    await takeDown(call, wanted);
+    const settled = await settle(call, id, goods(piece), gold(afterTax(wanted.pay)), 'badHeld');
+    await send(call, wanted.character, goods(piece));
+    return settled;
+  },
 
-    /** Whoever was asked by name says no. */
-    async declineCommission(call) {
-      const { id } = await played(call, call.body['character']);
-      const asked = await commissionOf(call);
-      if (asked.crafter !== id) throw new Refusal('commissionNotYours');
-      await takeDown(call, asked);
-      await send(call, asked.character, gold(asked.pay));
-      return {};
-    },
+  /** Whoever was asked by name says no. */
+  async declineCommission(call, { commission }) {
+    const asked = await lockCommission(call, commission);
+    if (asked.crafter !== call.character.id) throw new Refusal('commissionNotYours');
+    await takeDown(call, asked);
+    await send(call, asked.character, gold(asked.pay));
+    return {};
+  },
 
-    async withdrawCommission(call) {
-      const { id } = await played(call, call.body['character']);
-      const own = await commissionOf(call);
-      if (own.character !== id) throw new Refusal('commissionNotYours');
-      await takeDown(call, own);
-      return settle(call, id, NO_GOODS, gold(own.pay), 'busy');
-    },
+  async withdrawCommission(call, { commission }) {
+    const { id } = call.character;
+    const own = await lockCommission(call, commission);
+    if (own.character !== id) throw new Refusal('commissionNotYours');
+    await takeDown(call, own);
+    return settle(call, id, NO_GOODS, gold(own.pay), 'busy');
   },
 };

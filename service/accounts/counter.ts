@@ -1,9 +1,8 @@
 /** The service's own side of a deal: what players hand over to the boards, and what comes back from them. */
 
-import type { Loose } from '../../src/core/loose';
 import type { ItemRecord } from '../../src/rules/items/item';
 import { inItemSet } from '../../src/rules/online/market';
-import { type Deal, type Goods, NO_GOODS, readGoods } from '../../src/rules/online/trade';
+import { type Deal, type Goods, NO_GOODS } from '../../src/rules/online/trade';
 import { notify } from '../database/database';
 import { type Call, Refusal } from './requests';
 import { newId } from './secrets';
@@ -22,19 +21,22 @@ export async function send({ sql }: Pick<Call, 'sql'>, character: string, gets: 
 
 /** The caller's side of a deal with the market. */
 export async function settle(
-  call: Call,
+  call: Pick<Call, 'sql'>,
   character: string,
   gives: Goods,
   gets: Goods,
   why: string,
-): Promise<Loose> {
+): Promise<{ readonly deal: Deal }> {
   const deal = { id: newId(), gives, gets };
   if (!(await carryOut(call, new Map([[character, deal]])))) throw new Refusal(why);
   return { deal };
 }
 
-export function pieceOf({ body }: Call): ItemRecord {
-  const [item] = readGoods({ items: [body['item']], gold: 0 })?.items ?? [];
-  if (!item || inItemSet(item)) throw new Refusal('marketNotListable');
-  return item;
+export function checkPrice(price: number): void {
+  if (price < 1 || price > DEAREST) throw new Refusal('badPrice', { max: DEAREST });
+}
+
+/** Some kinds are never handed on: they are money, or belong to one person alone. */
+export function refuseUnlisted(item: ItemRecord): void {
+  if (inItemSet(item)) throw new Refusal('marketNotListable');
 }

@@ -1,14 +1,14 @@
 /** What players look for and what they sell to the highest bid. Gold and goods lie with the market meanwhile. */
 
-import { type Loose, plainText, textOf, wholeUpTo } from '../../src/core/loose';
+import type { Loose } from '../../src/core/loose';
 import { QUALITIES } from '../../src/rules/crafts/professions';
 import type { ItemRecord } from '../../src/rules/items/item';
 import { countOf } from '../../src/rules/items/stacks';
 import { afterTax } from '../../src/rules/online/market';
-import { meetsOrder, NO_GOODS } from '../../src/rules/online/trade';
+import { NO_GOODS } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
-import { DEAREST, gold, goods, pieceOf, send, settle } from './counter';
-import { type Call, type Handlers, locked, played, Refusal } from './requests';
+import { checkPrice, gold, goods, refuseUnlisted, send, settle } from './counter';
+import { type Answers, type Call, locked, Refusal } from './requests';
 import { newId } from './secrets';
 
 const [MOST_ORDERS, MOST_PIECES] = [10, 100];
@@ -53,7 +53,7 @@ export async function endAuctions(sql: Query, now: number): Promise<void> {
 
 /** Rows of the two pages, in the form of a listing. */
 export async function ordersPage(
-  { sql }: Call,
+  { sql }: Pick<Call, 'sql'>,
   region: string,
   character: string,
 ): Promise<readonly Loose[]> {
@@ -63,7 +63,7 @@ export async function ordersPage(
     where region = ${region} and count > 0 order by orders.at desc limit 200`;
 }
 export async function auctionsPage(
-  { sql, now }: Call,
+  { sql, now }: Pick<Call, 'sql' | 'now'>,
   region: string,
   character: string,
 ): Promise<readonly Loose[]> {
@@ -76,85 +76,74 @@ export async function auctionsPage(
     where region = ${region} and ends > ${now} order by ends limit 200`;
 }
 
-export const ORDERS: Handlers = {
-  questions: {},
-
-  changes: {
-    async order(call) {
-      const { sql, body, now } = call;
-      const { id: character } = await played(call, body['character']);
-      const { stackCount: _, ...item } = pieceOf(call);
-      const price = wholeUpTo(body['price'], DEAREST) ?? 0;
-      const count = wholeUpTo(body['count'], MOST_PIECES) ?? 0;
-      if (price < 1 || count < 1) throw new Refusal('badPrice', { max: DEAREST });
+export const ORDERS: Answers<'order' | 'deliver' | 'withdrawOrder' | 'auction' | 'bid' | 'withdrawAuction'> =
+  {
+    async order(call, { item: { stackCount: _, ...item }, price, count, region, map }) {
+      const { sql, now } = call;
+      const character = call.character.id;
+      refuseUnlisted(item);
+      checkPrice(price);
+      if (count < 1 || count > MOST_PIECES) throw new Refusal('badQty', { max: MOST_PIECES });
       await locked(call, character);
       const own = await sql`select from orders where character = ${character} and count > 0`;
       if (own.length >= MOST_ORDERS) throw new Refusal('marketOrdersMax', { max: MOST_ORDERS });
       const settled = await settle(call, character, gold(price * count), NO_GOODS, 'realmGold');
       await sql`
-        insert into orders (id, character, region, map, item, family, count, price, at)
-        values (${newId()}, ${character}, ${plainText(body['region'], 40)}, ${wholeUpTo(body['map'], 0xffffffff) ?? 0},
-          ${sql.typed.json(item)}, ${item.group}, ${count}, ${price}, ${now})`;
+      insert into orders (id, character, region, map, item, family, count, price, at)
+      values (${newId()}, ${character}, ${region}, ${map},
+        ${sql.typed.json(item)}, ${item.group}, ${count}, ${price}, ${now})`;
       return settled;
     },
 
     /** Brings what somebody looks for. */
-    async deliver(call) {
-      const { sql, body } = call;
-      const { id: character } = await played(call, body['character']);
-      const order = await only(
-        sql<Order[]>`select * from orders where id = ${textOf(body['listing'])} for update`,
-      );
-      const item = pieceOf(call);
+    async deliver(call, { listing, item }) {
+      const { sql } = call;
+      const character = call.character.id;
+      const order = await only(sql<Order[]>`select * from orders where id = ${listing} for update`);
+      refuseUnlisted(item);
       const brought = countOf(item);
       if (order.character === character) throw new Refusal('marketOwn');
-      if (!meetsOrder(order.item, item)) throw new Refusal('marketNotGood');
+      if (item.group !== order.item.group || item.templateIndex !== order.item.templateIndex)
+        throw new Refusal('marketNotGood');
       if (brought > order.count) throw new Refusal('marketOrderFull');
       await sql`update orders set count = count - ${brought} where id = ${order.id}`;
-      const settled = await settle(
-        call,
-        character,
-        goods(item),
-        gold(afterTax(order.price * brought)),
-        'badHeld',
-      );
+      const pay = gold(afterTax(order.price * brought));
+      const settled = await settle(call, character, goods(item), pay, 'badHeld');
       await send(call, order.character, goods(item));
       return settled;
     },
 
-    async withdrawOrder(call) {
-      const { sql, body } = call;
-      const { id: character } = await played(call, body['character']);
-      const { count, price } = await only(sql<Order[]>`
-        delete from orders where id = ${textOf(body['listing'])} and character = ${character} returning *`);
+    async withdrawOrder(call, { listing }) {
+      const character = call.character.id;
+      const { count, price } = await only(call.sql<Order[]>`
+      delete from orders where id = ${listing} and character = ${character} returning *`);
       return settle(call, character, NO_GOODS, gold(count * price), 'busy');
     },
 
-    async auction(call) {
-      const { sql, body, now } = call;
-      const { id: character } = await played(call, body['character']);
-      const item = pieceOf(call);
+    async auction(call, { item, price: least, region, map }) {
+      const { sql, now } = call;
+      const character = call.character.id;
+      refuseUnlisted(item);
       if (item.made?.quality !== MASTERWORK) throw new Refusal('auctionNotMasterwork');
-      const least = wholeUpTo(body['price'], DEAREST) ?? 0;
-      if (least < 1) throw new Refusal('badPrice', { max: DEAREST });
+      checkPrice(least);
       const settled = await settle(call, character, goods(item), NO_GOODS, 'badHeld');
       await sql`
-        insert into auctions (id, character, region, map, item, family, least, ends)
-        values (${newId()}, ${character}, ${plainText(body['region'], 40)}, ${wholeUpTo(body['map'], 0xffffffff) ?? 0},
-          ${sql.typed.json(item)}, ${item.group}, ${least}, ${now + LASTS})`;
+      insert into auctions (id, character, region, map, item, family, least, ends)
+      values (${newId()}, ${character}, ${region}, ${map},
+        ${sql.typed.json(item)}, ${item.group}, ${least}, ${now + LASTS})`;
       return settled;
     },
 
-    async bid(call) {
-      const { sql, body, now } = call;
-      const { id: character } = await played(call, body['character']);
+    async bid(call, { listing, price: offer }) {
+      const { sql, now } = call;
+      const character = call.character.id;
       const auction = await only(sql<Auction[]>`
-        select * from auctions where id = ${textOf(body['listing'])} and ends > ${now} for update`);
-      const offer = wholeUpTo(body['price'], DEAREST) ?? 0;
+      select * from auctions where id = ${listing} and ends > ${now} for update`);
       if (auction.character === character) throw new Refusal('marketOwn');
       if (auction.bidder === character) throw new Refusal('auctionLeading');
       if (offer < (auction.bid === null ? auction.least : Math.ceil(auction.bid * MORE)))
         throw new Refusal('auctionLow');
+      checkPrice(offer);
       const settled = await settle(call, character, gold(offer), NO_GOODS, 'realmGold');
       await sql`update auctions set bid = ${offer}, bidder = ${character} where id = ${auction.id}`;
       if (auction.bidder !== null && auction.bid !== null)
@@ -162,14 +151,13 @@ export const ORDERS: Handlers = {
       return settled;
     },
 
-    async withdrawAuction(call) {
-      const { sql, body } = call;
-      const { id: character } = await played(call, body['character']);
+    async withdrawAuction(call, { listing }) {
+      const { sql } = call;
+      const character = call.character.id;
       const auction = await only(sql<Auction[]>`
-        select * from auctions where id = ${textOf(body['listing'])} and character = ${character} for update`);
+      select * from auctions where id = ${listing} and character = ${character} for update`);
       if (auction.bid !== null) throw new Refusal('auctionBidStanding');
       await sql`delete from auctions where id = ${auction.id}`;
       return settle(call, character, NO_GOODS, goods(auction.item), 'busy');
     },
-  },
-};
+  };

@@ -3,9 +3,8 @@
  * line; what their members tell each other meanwhile goes through a room of their own on a relay.
  */
 
-import { type Loose, textOf } from '../../src/core/loose';
 import { tellAll } from '../database/database';
-import { type Call, characterOf, type Handlers, played, Refusal } from './requests';
+import { type Answers, type Call, Refusal } from './requests';
 import { nameKey, newId } from './secrets';
 
 const MOST = 8;
@@ -24,21 +23,21 @@ interface Mate {
   readonly level: number;
 }
 
-/** The party that somebody belongs to, held until this request ends. */
-async function partyOf({ sql }: Call, character: string): Promise<Party | null> {
+/** The party that somebody belongs to, locked until this request ends. */
+async function lockParty({ sql }: Pick<Call, 'sql'>, character: string): Promise<Party | null> {
   const [party] = await sql<Party[]>`
     select parties.* from party_members join parties on parties.id = party
     where character = ${character} for update of parties`;
   return party ?? null;
 }
 
-const matesOf = ({ sql }: Call, { id }: Party) => sql<Mate[]>`
+const matesOf = ({ sql }: Pick<Call, 'sql'>, { id }: Party) => sql<Mate[]>`
   select id, name, level from party_members join characters on characters.id = character
   where party = ${id} order by no`;
 
-async function stateOf(call: Call, character: string): Promise<Loose> {
+async function stateOf(call: Pick<Call, 'sql' | 'now'>, character: string) {
   const { sql, now } = call;
-  const party = await partyOf(call, character);
+  const party = await lockParty(call, character);
   const invitations = await sql`
     select party, characters.id as inviter, characters.name from party_invitations
     join characters on characters.id = inviter
@@ -47,12 +46,12 @@ async function stateOf(call: Call, character: string): Promise<Loose> {
 }
 
 /** Tells all members that the party is another one, and its room who may stay. */
-async function announce(call: Call, party: Party): Promise<void> {
+async function announce(call: Pick<Call, 'sql'>, party: Party): Promise<void> {
   const members = (await matesOf(call, party)).map(({ id }) => id);
   await tellAll(call.sql, { k: 'party', party: party.id, members });
 }
 
-async function found(call: Call, leader: string): Promise<Party> {
+async function found(call: Pick<Call, 'sql'>, leader: string): Promise<Party> {
   const { sql } = call;
   const party = { id: newId(), leader, code: newId() };
   await sql`insert into parties ${sql(party)}`;
@@ -61,7 +60,7 @@ async function found(call: Call, leader: string): Promise<Party> {
 }
 
 /** The party goes on without somebody, led by whoever has been there longest; nobody misses an empty one. */
-async function part(call: Call, party: Party, character: string): Promise<void> {
+async function part(call: Pick<Call, 'sql'>, party: Party, character: string): Promise<void> {
   const { sql } = call;
   await sql`delete from party_members where character = ${character}`;
   const [next] = await matesOf(call, party);
@@ -72,110 +71,106 @@ async function part(call: Call, party: Party, character: string): Promise<void> 
 }
 
 /** Somebody is no more: their party goes on with another leader. */
-export async function goFromParty(call: Call, character: string): Promise<void> {
-  const party = await partyOf(call, character);
+export async function goFromParty(call: Pick<Call, 'sql'>, character: string): Promise<void> {
+  const party = await lockParty(call, character);
   if (party) await part(call, party, character);
 }
 
 /** The caller's party, which only its leader may change. */
-async function led(call: Call, character: string): Promise<Party> {
-  const party = await partyOf(call, character);
+async function lockLed(call: Pick<Call, 'sql'>, character: string): Promise<Party> {
+  const party = await lockParty(call, character);
   if (!party) throw new Refusal('noParty');
   if (party.leader !== character) throw new Refusal('partyLeader');
   return party;
 }
 
-/** The party that somebody was asked into, or whose code they were handed. */
-async function openParty({ sql, body, now }: Call, character: string): Promise<Party> {
+/** The party that somebody was asked into, or whose code they were handed; locked until this request ends. */
+async function lockOpenParty(
+  { sql, now }: Pick<Call, 'sql' | 'now'>,
+  character: string,
+  { party: asked, code }: { readonly party: string; readonly code: string },
+): Promise<Party> {
   const [party] = await sql<Party[]>`
-    select * from parties where code = ${textOf(body['code'])} or id in (
+    select * from parties where code = ${code} or id in (
       select party from party_invitations
-      where character = ${character} and party = ${textOf(body['party'])} and at > ${now - STANDS})
+      where character = ${character} and party = ${asked} and at > ${now - STANDS})
     for update`;
   if (!party) throw new Refusal('noInvite');
   return party;
 }
 
-export const PARTIES: Handlers = {
-  questions: {
-    async party(call) {
-      const { id } = await characterOf(call, call.body['character']);
-      return stateOf(call, id);
-    },
+export const PARTIES: Answers<
+  'party' | 'partyFound' | 'partyInvite' | 'partyJoin' | 'partyLeave' | 'partyLead'
+> = {
+  party: (call) => stateOf(call, call.character.id),
+
+  async partyFound(call) {
+    const { id } = call.character;
+    if (!(await lockParty(call, id))) await found(call, id);
+    return stateOf(call, id);
   },
 
-  changes: {
-    async partyFound(call) {
-      const { id } = await played(call, call.body['character']);
-      if (!(await partyOf(call, id))) await found(call, id);
-      return stateOf(call, id);
-    },
+  async partyInvite(call, { to, name: named }) {
+    const { sql, now } = call;
+    const { id, name } = call.character;
+    const [other] = await sql<Mate[]>`
+      select id, name from characters where id = ${to} or key = ${nameKey(named)}`;
+    if (!other) throw new Refusal('noPlayer');
+    const party = (await lockParty(call, id)) ?? (await found(call, id));
+    const mates = await matesOf(call, party);
+    if (mates.some((mate) => mate.id === other.id)) throw new Refusal('partyAlready', { name: other.name });
+    if (mates.length >= MOST) throw new Refusal('partyFull', { max: MOST });
+    const asked = await sql`
+      insert into party_invitations (character, party, inviter, at) values (${other.id}, ${party.id}, ${id}, ${now})
+      on conflict (character, party) do update set inviter = excluded.inviter, at = excluded.at
+        where party_invitations.at < ${now - AGAIN_AFTER} returning party`;
+    if (asked.length > 0) {
+      const args = { party: party.id, inviter: id, name };
+      await tellAll(sql, {
+        k: 'tell',
+        to: other.id,
+        frame: { t: 'notice', from: id, kind: 'invited', args },
+      });
+    }
+    return { ...(await stateOf(call, id)), name: other.name };
+  },
 
-    async partyInvite(call) {
-      const { sql, body, now } = call;
-      const { id, name } = await played(call, body['character']);
-      const [other] = await sql<Mate[]>`
-        select id, name from characters where id = ${textOf(body['to'])} or key = ${nameKey(textOf(body['name']))}`;
-      if (!other) throw new Refusal('noPlayer');
-      const party = (await partyOf(call, id)) ?? (await found(call, id));
-      const mates = await matesOf(call, party);
-      if (mates.some((mate) => mate.id === other.id)) throw new Refusal('partyAlready', { name: other.name });
-      if (mates.length >= MOST) throw new Refusal('partyFull', { max: MOST });
-      const asked = await sql`
-        insert into party_invitations (character, party, inviter, at) values (${other.id}, ${party.id}, ${id}, ${now})
-        on conflict (character, party) do update set inviter = excluded.inviter, at = excluded.at
-          where party_invitations.at < ${now - AGAIN_AFTER} returning party`;
-      if (asked.length > 0) {
-        const args = { party: party.id, inviter: id, name };
-        await tellAll(sql, {
-          k: 'tell',
-          to: other.id,
-          frame: { t: 'notice', from: id, kind: 'invited', args },
-        });
+  async partyJoin(call, asked) {
+    const { sql } = call;
+    const { id } = call.character;
+    const party = await lockOpenParty(call, id, asked);
+    const before = await lockParty(call, id);
+    if (before?.id !== party.id) {
+      if ((await matesOf(call, party)).length >= MOST) throw new Refusal('partyFull', { max: MOST });
+      if (before) await part(call, before, id);
+      await sql`insert into party_members (character, party) values (${id}, ${party.id})`;
+    }
+    await sql`delete from party_invitations where character = ${id} and party = ${party.id}`;
+    await announce(call, party);
+    return stateOf(call, id);
+  },
+
+  /** One leaves oneself; the leader can send somebody else away. */
+  async partyLeave(call, { who }) {
+    const { sql } = call;
+    const { id } = call.character;
+    const party = who === id ? await lockParty(call, id) : await lockLed(call, id);
+    if (party && (await matesOf(call, party)).some((mate) => mate.id === who)) {
+      if (who !== id) {
+        await sql`update parties set code = ${newId()} where id = ${party.id}`;
+        await sql`delete from party_invitations where character = ${who} and party = ${party.id}`;
       }
-      return { ...(await stateOf(call, id)), name: other.name };
-    },
+      await part(call, party, who);
+    }
+    return stateOf(call, id);
+  },
 
-    async partyJoin(call) {
-      const { sql, body } = call;
-      const { id } = await played(call, body['character']);
-      const party = await openParty(call, id);
-      const before = await partyOf(call, id);
-      if (before?.id !== party.id) {
-        if ((await matesOf(call, party)).length >= MOST) throw new Refusal('partyFull', { max: MOST });
-        if (before) await part(call, before, id);
-        await sql`insert into party_members (character, party) values (${id}, ${party.id})`;
-      }
-      await sql`delete from party_invitations where character = ${id} and party = ${party.id}`;
-      await announce(call, party);
-      return stateOf(call, id);
-    },
-
-    /** One leaves oneself; the leader can send somebody else away. */
-    async partyLeave(call) {
-      const { sql, body } = call;
-      const { id } = await played(call, body['character']);
-      const who = textOf(body['who']) || id;
-      const party = who === id ? await partyOf(call, id) : await led(call, id);
-      if (party && (await matesOf(call, party)).some((mate) => mate.id === who)) {
-        if (who !== id) {
-          await sql`update parties set code = ${newId()} where id = ${party.id}`;
-          await sql`delete from party_invitations where character = ${who} and party = ${party.id}`;
-        }
-        await part(call, party, who);
-      }
-      return stateOf(call, id);
-    },
-
-    async partyLead(call) {
-      const { sql, body } = call;
-      const { id } = await played(call, body['character']);
-      const party = await led(call, id);
-      const who = textOf(body['who']);
-      if (!(await matesOf(call, party)).some((mate) => mate.id === who)) throw new Refusal('noPlayer');
-      await sql`update parties set leader = ${who} where id = ${party.id}`;
-      await announce(call, party);
-      return stateOf(call, id);
-    },
+  async partyLead(call, { who }) {
+    const { id } = call.character;
+    const party = await lockLed(call, id);
+    if (!(await matesOf(call, party)).some((mate) => mate.id === who)) throw new Refusal('noPlayer');
+    await call.sql`update parties set leader = ${who} where id = ${party.id}`;
+    await announce(call, party);
+    return stateOf(call, id);
   },
 };

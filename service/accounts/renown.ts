@@ -1,12 +1,12 @@
 /** What characters are known for: deeds on the account's card, renown before others, and places in the arena's hall. */
 
-import { type Loose, recordOf, recordsOf, textOf } from '../../src/core/loose';
+import { type Loose, recordOf, recordsOf } from '../../src/core/loose';
 import { sanitizeArenaProgress } from '../../src/rules/arena/ladder';
 import { aurasAt } from '../../src/rules/online/honours';
 import { HOURLY, NO_DEEDS, readDeeds, renownLevel, xpOf } from '../../src/rules/online/renown';
 import { notify } from '../database/database';
 import { countBout } from './guilds/tourney';
-import { characterOf, type Handlers, played, Refusal } from './requests';
+import { type Answers, Refusal } from './requests';
 import { rate } from './stakes';
 
 const HOUR = 3_600_000;
@@ -28,65 +28,58 @@ export function ladderOf(save: Loose): { readonly champions: number; readonly bo
   return { champions: champs.filter(Boolean).length, boutsWon: Math.min(1_000_000, record.wins) };
 }
 
-export const RENOWN: Handlers = {
-  questions: {
-    /** The arena's hall: registered players by the champions that they have beaten. */
-    async arenaHall(call) {
-      const { id } = await characterOf(call, call.body['character']);
-      const hall = await call.sql`
-        select characters.name, champions, bouts_won, characters.id = ${id} as mine
-        from characters join accounts on accounts.id = account
-        where champions > 0 and not guest order by champions desc, bouts_won desc, characters.key limit ${IN_HALL}`;
-      return { hall: recordsOf([...hall]) };
-    },
+export const RENOWN: Answers<'arenaHall' | 'boutLost' | 'deeds'> = {
+  /** The arena's hall: registered players by the champions that they have beaten. */
+  async arenaHall({ sql, character }) {
+    const hall = await sql`
+      select characters.name, champions, bouts_won, characters.id = ${character.id} as mine
+      from characters join accounts on accounts.id = account
+      where champions > 0 and not guest order by champions desc, bouts_won desc, characters.key limit ${IN_HALL}`;
+    return { hall: recordsOf([...hall]) };
   },
 
-  changes: {
-    /** Told by whoever has lost: nobody makes up a defeat of their own. A bout at a capital is one of its tourney. */
-    async boutLost(call) {
-      const { id } = await played(call, call.body['character']);
-      const [winner] = await call.sql<{ id: string }[]>`
-        select id from characters where id = ${textOf(call.body['to'])} and id <> ${id}`;
-      if (!winner) throw new Refusal('badBout');
-      if (call.body['seat'] !== undefined) {
-        await countBout(call, winner.id, id);
-        return {};
-      }
-      const rated = await rate(call.sql, 'arena', [winner.id, id], call.now);
-      for (const [to, args] of rated) await notify(call.sql, to, 'bout', { ...args });
-      return { ...rated.get(id) };
-    },
+  /** Told by whoever has lost: nobody makes up a defeat of their own. A bout at a capital is one of its tourney. */
+  async boutLost(call, { to, seat }) {
+    const { id } = call.character;
+    const [winner] = await call.sql<{ id: string }[]>`
+      select id from characters where id = ${to} and id <> ${id}`;
+    if (!winner) throw new Refusal('badBout');
+    if (seat !== undefined) {
+      await countBout(call, seat, winner.id, id);
+      return { kept: null };
+    }
+    const rated = await rate(call.sql, 'arena', [winner.id, id], call.now);
+    for (const [who, args] of rated) await notify(call.sql, who, 'bout', { ...args });
+    return { kept: rated.get(id)?.kept };
+  },
 
-    /** The game tells what was done since it told last. */
-    async deeds(call) {
-      const { sql, body, now } = call;
-      const { id } = await played(call, body['character']);
-      const deeds = readDeeds(body);
-      const hour = Math.floor(now / HOUR);
-      // The account's other characters may be played at the same moment.
-      const [before] = await sql<Earned[]>`
-        select renown, renown_hour, renown_earned, account, deeds, auras
-        from characters join accounts on accounts.id = account where characters.id = ${id} for no key update`;
-      if (!before) throw new Refusal('noRealmCharacter');
-      const earned = before.renownHour === hour ? before.renownEarned : 0;
-      const wished = xpOf(deeds);
-      const added = Math.min(wished, HOURLY - earned);
-      const xp = before.renown + added;
-      await sql`
-        update characters set renown = ${xp}, renown_hour = ${hour}, renown_earned = ${earned + added}
-        where id = ${id}`;
-      const told = recordOf(before.deeds);
-      const sum = Object.fromEntries(
-        Object.keys(NO_DEEDS).map((deed) => [
-          deed,
-          (Number(told[deed]) || 0) + deeds[deed as keyof typeof deeds],
-        ]),
-      );
-      const level = renownLevel(xp);
-      const auras = aurasAt(level).filter((aura) => !before.auras.includes(aura));
-      await sql`
-        update accounts set deeds = ${sql.typed.json(sum)}, auras = auras || ${auras}::text[] where id = ${before.account}`;
-      return { xp, level, capped: added < wished, auras };
-    },
+  /** The game tells what was done since it told last. */
+  async deeds({ sql, now, character: { id } }, told) {
+    const deeds = readDeeds(told);
+    const hour = Math.floor(now / HOUR);
+    // The account's other characters may be played at the same moment.
+    const [before] = await sql<Earned[]>`
+      select renown, renown_hour, renown_earned, account, deeds, auras
+      from characters join accounts on accounts.id = account where characters.id = ${id} for no key update`;
+    if (!before) throw new Refusal('noRealmCharacter');
+    const earned = before.renownHour === hour ? before.renownEarned : 0;
+    const wished = xpOf(deeds);
+    const added = Math.min(wished, HOURLY - earned);
+    const xp = before.renown + added;
+    await sql`
+      update characters set renown = ${xp}, renown_hour = ${hour}, renown_earned = ${earned + added}
+      where id = ${id}`;
+    const known = recordOf(before.deeds);
+    const sum = Object.fromEntries(
+      Object.keys(NO_DEEDS).map((deed) => [
+        deed,
+        (Number(known[deed]) || 0) + deeds[deed as keyof typeof deeds],
+      ]),
+    );
+    const level = renownLevel(xp);
+    const auras = aurasAt(level).filter((aura) => !before.auras.includes(aura));
+    await sql`
+      update accounts set deeds = ${sql.typed.json(sum)}, auras = auras || ${auras}::text[] where id = ${before.account}`;
+    return { xp, level, capped: added < wished, auras };
   },
 };

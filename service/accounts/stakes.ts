@@ -1,13 +1,13 @@
 /** Gold that players stake at the card tables, and the boards on which a season's games count. */
 
-import { type Loose, recordOf, wholeUpTo } from '../../src/core/loose';
+import { type Loose, recordOf } from '../../src/core/loose';
 import { cardsInSave, copiesIn, isDeck } from '../../src/rules/cards/nimbrel/collection';
-import { TABLE_GAMES } from '../../src/rules/cards/online/game';
 import { GRANDMASTER } from '../../src/rules/online/honours';
+import type { RatedGame } from '../../src/rules/online/requests';
 import { NO_GOODS } from '../../src/rules/online/trade';
 import { type Query, tellAll } from '../database/database';
 import { savedBody } from './packing';
-import { accountOf, type Call, characterOf, type Handlers, locked, played, Refusal } from './requests';
+import { type Answers, locked, Refusal } from './requests';
 import { newId } from './secrets';
 import { carryOut } from './trades';
 
@@ -46,10 +46,6 @@ export async function putDown(
 
 export const payOut = (sql: Query, stake: string, pays: number) =>
   sql`update stakes set pays = ${pays} where id = ${stake} and pays is null`;
-
-/** Games at a table, and bouts on the arena's sand. */
-const RATED = [...TABLE_GAMES, 'arena'] as const;
-type RatedGame = (typeof RATED)[number];
 
 export interface Rated {
   /** Why it does not count: the end of a text key. */
@@ -141,69 +137,60 @@ export async function crown(sql: Query, now: number): Promise<string | null> {
   return best && fresh.length > 0 ? best.id : null;
 }
 
-const gameOf = ({ body }: Call): RatedGame => RATED.find((game) => game === body['game']) ?? 'gambit';
-
-export const STAKES: Handlers = {
-  questions: {
-    async board(call) {
-      const { sql, now, body } = call;
-      const season = seasonAt(now);
-      const { id } = await characterOf(call, body['character']);
-      const rows = await sql<Loose[]>`
-        select * from (
-          select rank() over (order by rating desc, wins desc)::int as rank, name, rating, wins, losses,
-            character = ${id} as mine
-          from ratings join characters on characters.id = character where season = ${season} and game = ${gameOf(call)}
-        ) places where rank <= ${ON_BOARD} or mine order by rank`;
-      const champion = gameOf(call) === 'gambit' ? await grandmaster(sql, season) : null;
-      return { data: { season, rows, champion: champion?.name ?? null } };
-    },
+export const STAKES: Answers<'board' | 'vouch' | 'stake' | 'cashOut'> = {
+  async board({ sql, now, character }, { game }) {
+    const season = seasonAt(now);
+    const rows = await sql<Loose[]>`
+      select * from (
+        select rank() over (order by rating desc, wins desc)::int as rank, name, rating, wins, losses,
+          character = ${character.id} as mine
+        from ratings join characters on characters.id = character where season = ${season} and game = ${game}
+      ) places where rank <= ${ON_BOARD} or mine order by rank`;
+    const champion = game === 'gambit' ? await grandmaster(sql, season) : null;
+    return { data: { season, rows, champion: champion?.name ?? null } };
   },
 
-  changes: {
-    /** For a ranked game of Nimbrel Hand one plays cards that one has: the last save tells. */
-    async vouch(call) {
-      const { sql, body, now } = call;
-      const { id: character } = await played(call, body['character']);
-      if ((await accountOf(call)).guest) throw new Refusal('rankedNeedsAccount');
-      const deck = Array.isArray(body['deck']) ? body['deck'].map(String) : [];
-      if (!isDeck(deck)) throw new Refusal('badDeck');
-      const save = recordOf(await savedBody(call, character));
-      const own = cardsInSave(recordOf(save['sections'])['cardTables']);
-      if (deck.some((id) => copiesIn(deck, id) > copiesIn(own, id))) throw new Refusal('customsCards');
-      const order = newId();
-      await sql`delete from vouchers where character = ${character}`;
-      await sql`insert into vouchers ${sql({ id: order, character, deck: deck.join(' '), at: now })}`;
-      return { order };
-    },
+  /** For a ranked game of Nimbrel Hand one plays cards that one has: the last save tells. */
+  async vouch(call, { deck }) {
+    const { sql, now } = call;
+    const { id: character, account } = call.character;
+    const [owner] = await sql<{ guest: boolean }[]>`select guest from accounts where id = ${account}`;
+    if (!owner || owner.guest) throw new Refusal('rankedNeedsAccount');
+    if (!isDeck(deck)) throw new Refusal('badDeck');
+    const save = recordOf(await savedBody(call, character));
+    const own = cardsInSave(recordOf(save['sections'])['cardTables']);
+    if (deck.some((id) => copiesIn(deck, id) > copiesIn(own, id))) throw new Refusal('customsCards');
+    const order = newId();
+    await sql`delete from vouchers where character = ${character}`;
+    await sql`insert into vouchers ${sql({ id: order, character, deck: deck.join(' '), at: now })}`;
+    return { order };
+  },
 
-    async stake(call) {
-      const { sql, body, now } = call;
-      const { id: character } = await played(call, body['character']);
-      const gold = wholeUpTo(body['gold'], DEAREST) ?? 0;
-      if (gold < 1) throw new Refusal('badStakes');
-      await locked(call, character);
-      const [waiting] = await sql<{ count: number }[]>`
-        select count(*)::int as count from stakes where character = ${character}`;
-      if ((waiting?.count ?? 0) >= MOST) throw new Refusal('cardsKeptFull');
-      const deal = { id: newId(), gives: { items: [], gold }, gets: NO_GOODS };
-      if (!(await carryOut(call, new Map([[character, deal]])))) throw new Refusal('cardsStakeFailed');
-      const id = newId();
-      await sql`insert into stakes ${sql({ id, character, gold, at: now })}`;
-      return { deal, stake: id };
-    },
+  async stake(call, { gold }) {
+    const { sql, now } = call;
+    const character = call.character.id;
+    if (gold < 1 || gold > DEAREST) throw new Refusal('badStakes');
+    await locked(call, character);
+    const [waiting] = await sql<{ count: number }[]>`
+      select count(*)::int as count from stakes where character = ${character}`;
+    if ((waiting?.count ?? 0) >= MOST) throw new Refusal('cardsKeptFull');
+    const deal = { id: newId(), gives: { items: [], gold }, gets: NO_GOODS };
+    if (!(await carryOut(call, new Map([[character, deal]])))) throw new Refusal('cardsStakeFailed');
+    const id = newId();
+    await sql`insert into stakes ${sql({ id, character, gold, at: now })}`;
+    return { deal, stake: id };
+  },
 
-    /** All that comes home from tables where the game is over. */
-    async cashOut(call) {
-      const { sql, body } = call;
-      const { id: character } = await played(call, body['character']);
-      const home = await sql<{ gold: number; pays: number | null }[]>`
-        delete from stakes where character = ${character} and ${isFree(sql)} returning gold, pays`;
-      const gold = home.reduce((sum, one) => sum + (one.pays ?? one.gold), 0);
-      if (gold === 0) return { gold };
-      const deal = { id: newId(), gives: NO_GOODS, gets: { items: [], gold } };
-      if (!(await carryOut(call, new Map([[character, deal]])))) throw new Refusal('cardsCashoutFailed');
-      return { gold, deal };
-    },
+  /** All that comes home from tables where the game is over. */
+  async cashOut(call) {
+    const { sql } = call;
+    const character = call.character.id;
+    const home = await sql<{ gold: number; pays: number | null }[]>`
+      delete from stakes where character = ${character} and ${isFree(sql)} returning gold, pays`;
+    const gold = home.reduce((sum, one) => sum + (one.pays ?? one.gold), 0);
+    if (gold === 0) return { gold, deal: null };
+    const deal = { id: newId(), gives: NO_GOODS, gets: { items: [], gold } };
+    if (!(await carryOut(call, new Map([[character, deal]])))) throw new Refusal('cardsCashoutFailed');
+    return { gold, deal };
   },
 };

@@ -4,10 +4,9 @@
  */
 
 import { isDeepStrictEqual } from 'node:util';
-import { textOf } from '../../src/core/loose';
-import { type Deal, type Goods, readGoods } from '../../src/rules/online/trade';
+import type { Deal, Goods } from '../../src/rules/online/trade';
 import { afterDeal } from './goods';
-import { type Call, type Handlers, locked, played, Refusal } from './requests';
+import { type Answers, type Asked, type Call, locked, Refusal } from './requests';
 
 /** Milliseconds that one side waits for the other. */
 const PATIENCE = 20_000;
@@ -47,13 +46,17 @@ export async function carryOut(call: Pick<Call, 'sql'>, deals: ReadonlyMap<strin
   return true;
 }
 
-/** The trade, held until this request ends, and who asks. */
-async function find(call: Call): Promise<{ readonly trade: Trade; readonly character: string }> {
+/**
+ * Locks the trade until this request ends. Whoever asks first begins it; one that has waited too long is cancelled.
+ * Refuses whoever is neither side.
+ */
+async function lockTrade(
+  call: Asked<'player'>,
+  { trade: id, with: other }: { readonly trade: string; readonly with: string },
+): Promise<Trade> {
   const { sql, now } = call;
-  const { id: character } = await played(call, call.body['character']);
-  const id = textOf(call.body['trade']);
-  const other = textOf(call.body['with']);
-  if (!/^[\w-]{8,40}$/.test(id) || other === character) throw new Refusal('badEntry');
+  const character = call.character.id;
+  if (other === character) throw new Refusal('badEntry');
   await sql`
     insert into trades (id, at, one, other, state)
     select ${id}, ${now}, ${character}, id, 'waiting' from characters where id = ${other}
@@ -63,48 +66,42 @@ async function find(call: Call): Promise<{ readonly trade: Trade; readonly chara
   // Somebody else's trade says nothing to strangers.
   const pair = [trade.one, trade.other];
   if (!pair.includes(character) || !pair.includes(other)) throw new Refusal('badEntry');
-  if (trade.state !== 'waiting' || now - trade.at <= PATIENCE) return { trade, character };
-  return { trade: await end(call, trade, 'cancelled'), character };
+  return trade.state !== 'waiting' || now - trade.at <= PATIENCE ? trade : end(call, trade, 'cancelled');
 }
 
-async function end({ sql }: Call, trade: Trade, state: Trade['state']): Promise<Trade> {
+async function end({ sql }: Pick<Call, 'sql'>, trade: Trade, state: Trade['state']): Promise<Trade> {
   await sql`update trades set state = ${state}, gives = null, gets = null where id = ${trade.id}`;
   return { ...trade, state };
 }
 
-export const TRADES: Handlers = {
-  questions: {
-    askTrade: async (call) => ({ state: (await find(call)).trade.state }),
+export const TRADES: Answers<'askTrade' | 'commitTrade' | 'cancelTrade'> = {
+  askTrade: async (call, asked) => ({ state: (await lockTrade(call, asked)).state }),
+
+  async commitTrade(call, asked) {
+    const { sql } = call;
+    const character = call.character.id;
+    const { gives, gets } = asked;
+    const trade = await lockTrade(call, asked);
+    if (trade.state !== 'waiting') return { state: trade.state };
+    if (trade.agreed === null || trade.agreed === character) {
+      await sql`
+        update trades set agreed = ${character}, gives = ${sql.typed.json(gives)}, gets = ${sql.typed.json(gets)}
+        where id = ${trade.id}`;
+      return { state: trade.state };
+    }
+    const { id, agreed } = trade;
+    const agree = isDeepStrictEqual(trade.gives, gets) && isDeepStrictEqual(trade.gets, gives);
+    const deals = new Map([
+      [character, { id, gives, gets }],
+      [agreed, { id, gives: gets, gets: gives }],
+    ]);
+    const done = agree && (await carryOut(call, deals));
+    return { state: (await end(call, trade, done ? 'committed' : 'cancelled')).state };
   },
 
-  changes: {
-    async commitTrade(call) {
-      const { sql } = call;
-      const { trade, character } = await find(call);
-      if (trade.state !== 'waiting') return { state: trade.state };
-      const gives = readGoods(call.body['gives']);
-      const gets = readGoods(call.body['gets']);
-      if (!gives || !gets) throw new Refusal('badEntry');
-      if (trade.agreed === null || trade.agreed === character) {
-        await sql`
-          update trades set agreed = ${character}, gives = ${sql.typed.json(gives)}, gets = ${sql.typed.json(gets)}
-          where id = ${trade.id}`;
-        return { state: trade.state };
-      }
-      const { id, agreed } = trade;
-      const agree = isDeepStrictEqual(trade.gives, gets) && isDeepStrictEqual(trade.gets, gives);
-      const deals = new Map([
-        [character, { id, gives, gets }],
-        [agreed, { id, gives: gets, gets: gives }],
-      ]);
-      const done = agree && (await carryOut(call, deals));
-      return { state: (await end(call, trade, done ? 'committed' : 'cancelled')).state };
-    },
-
-    /** Withdraws, unless the goods have changed hands already. */
-    async cancelTrade(call) {
-      const { trade } = await find(call);
-      return { state: (trade.state === 'waiting' ? await end(call, trade, 'cancelled') : trade).state };
-    },
+  /** Withdraws, unless the goods have changed hands already. */
+  async cancelTrade(call, asked) {
+    const trade = await lockTrade(call, asked);
+    return { state: (trade.state === 'waiting' ? await end(call, trade, 'cancelled') : trade).state };
   },
 };

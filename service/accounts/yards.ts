@@ -1,9 +1,9 @@
 /** Yards of players: kept as their saves tell of them, and shown to everybody who comes to the town. */
 
-import { type Loose, wholeUpTo } from '../../src/core/loose';
-import { LARGEST_KEY, yardsIn } from '../../src/rules/online/yards';
+import type { Loose } from '../../src/core/loose';
+import { yardsIn } from '../../src/rules/online/yards';
 import type { Query } from '../database/database';
-import { accountOf, type Handlers, Refusal } from './requests';
+import type { Answers } from './requests';
 
 export async function keepYards(sql: Query, character: string, save: Loose, now: number): Promise<void> {
   const yards = yardsIn(save);
@@ -16,18 +16,12 @@ export async function keepYards(sql: Query, character: string, save: Loose, now:
       on conflict (character, town, building) do update set pieces = excluded.pieces`;
 }
 
-export const YARDS: Handlers = {
-  questions: {
-    async yards(call) {
-      await accountOf(call);
-      const town = wholeUpTo(call.body['town'], LARGEST_KEY);
-      if (town === null) throw new Refusal('body');
-      const yards = await call.sql`
-        select distinct on (building) building, characters.name as owner, pieces
-        from yards join characters on characters.id = yards.character
-        where town = ${town} order by building, since, characters.id limit 60`;
-      return { yards: [...yards] };
-    },
+export const YARDS: Answers<'yards'> = {
+  async yards({ sql }, { town }) {
+    const yards = await sql`
+      select distinct on (building) building, characters.name as owner, pieces
+      from yards join characters on characters.id = yards.character
+      where town = ${town} order by building, since, characters.id limit 60`;
+    return { yards: [...yards] };
   },
-  changes: {},
 };

@@ -3,8 +3,8 @@
  * whoever fell themselves; the service says who has won, and what that brings.
  */
 
-import { type Loose, textOf, wholeUpTo } from '../../../src/core/loose';
-import { mapIdOf, pixelOf, WORLD_HEIGHT, WORLD_WIDTH } from '../../../src/core/units';
+import type { Loose } from '../../../src/core/loose';
+import { pixelOf } from '../../../src/core/units';
 import { crownAt } from '../../../src/life/sea/crowns';
 import { rollLoot } from '../../../src/rules/loot/lootTables';
 import {
@@ -17,13 +17,12 @@ import { CHARTER_PAYS } from '../../../src/rules/online/guilds/charters';
 import { PRICES } from '../../../src/rules/online/guilds/guild';
 import { notify, type Query } from '../../database/database';
 import { send } from '../counter';
-import { type Call, characterOf, type Handlers, played, Refusal } from '../requests';
+import { type Answers, type Call, Refusal } from '../requests';
 import { newId } from '../secrets';
-import { acting, guildOf, isAtWar, spend, tellMembers, tellOfGuild } from './guild';
+import { findGuild, isAtWar, lockGuildFor, spend, tellMembers, tellOfGuild } from './guild';
 import { tourneyAt } from './tourney';
 
 const [HOUR, DAY] = [3_600_000, 24 * 3_600_000];
-const HIGHEST_SEAT = mapIdOf({ x: WORLD_WIDTH - 1, y: WORLD_HEIGHT - 1 });
 /** What an Honour is: gold, renown, and something out of the loser's baggage. */
 const HONOUR = { gold: 250, xp: 300 } as const;
 /** Past battles that one reads of. */
@@ -122,15 +121,9 @@ export async function tendCharters(sql: Query, now: number): Promise<void> {
   }
 }
 
-function seatIn({ seat: raw }: Loose): number {
-  const seat = wholeUpTo(raw, HIGHEST_SEAT);
-  if (seat === null) throw new Refusal('badSeat');
-  return seat;
-}
-
-async function battleIn({ sql, body }: Call): Promise<Battle> {
+async function lockBattle({ sql }: Pick<Call, 'sql'>, id: string): Promise<Battle> {
   const [battle] = await sql<Battle[]>`
-    select * from battles where id = ${textOf(body['battle'])} and taken is null for update`;
+    select * from battles where id = ${id} and taken is null for update`;
   if (!battle) throw new Refusal('noEvent');
   return battle;
 }
@@ -174,7 +167,7 @@ async function pastOf(sql: Query, seat: number): Promise<readonly Loose[]> {
 }
 
 /** All that a town's board tells of its Charter. */
-async function charterOf({ sql, now }: Call, seat: number): Promise<Loose> {
+async function charterOf({ sql, now }: Pick<Call, 'sql' | 'now'>, seat: number) {
   const [holder] = await sql`
     select id, name, tag, arms from charters join guilds on id = guild where seat = ${seat}`;
   const [battle] = await sql<Battle[]>`select * from battles where seat = ${seat} and taken is null`;
@@ -186,109 +179,98 @@ async function charterOf({ sql, now }: Call, seat: number): Promise<Loose> {
   };
 }
 
-export const CHARTERS: Handlers = {
-  questions: {
-    async charter(call) {
-      await characterOf(call, call.body['character']);
-      return charterOf(call, seatIn(call.body));
-    },
+export const CHARTERS: Answers<
+  'charter' | 'ownBattle' | 'takeCharter' | 'giveUpCharter' | 'callBattle' | 'joinBattle' | 'fellInBattle'
+> = {
+  charter: (call, { seat }) => charterOf(call, seat),
 
-    /** The battle that somebody's guild is in, wherever that is. */
-    async ownBattle(call) {
-      const { sql, body, now } = call;
-      const { id } = await characterOf(call, body['character']);
-      const guild = await guildOf(call, id, 'read');
-      if (!guild) return { battle: null };
-      const [battle] = await sql<Battle[]>`
-        select * from battles where taken is null and ${guild.id} in (attacker, defender) for update`;
-      if (!battle || (await judge(sql, battle, now))) return { battle: null };
-      return { battle: await stateOf(sql, battle), town: battle.town };
-    },
+  /** The battle that somebody's guild is in, wherever that is. */
+  async ownBattle(call) {
+    const { sql, now, character } = call;
+    const guild = await findGuild(call, character.id);
+    if (!guild) return { battle: null, town: '' };
+    const [battle] = await sql<Battle[]>`
+      select * from battles where taken is null and ${guild.id} in (attacker, defender) for update`;
+    if (!battle || (await judge(sql, battle, now))) return { battle: null, town: '' };
+    return { battle: await stateOf(sql, battle), town: battle.town };
   },
 
-  changes: {
-    /** A Charter that nobody holds goes to whoever pays for it. */
-    async takeCharter(call) {
-      const { sql, body, now } = call;
-      const { guild } = await acting(call, 'callBattles');
-      const seat = seatIn(body);
-      const own = await sql`select from charters where guild = ${guild.id}`;
-      if (own.length > 0) throw new Refusal('guildSeat');
-      await spend(call, guild, PRICES.charter);
-      const [taken] = await sql`
-        insert into charters ${sql({ seat, guild: guild.id, paidAt: now })} on conflict do nothing returning seat`;
-      if (!taken) throw new Refusal('seatsSettling');
-      await tellOfGuild(sql, guild.id);
-      return charterOf(call, seat);
-    },
+  /** A Charter that nobody holds goes to whoever pays for it. */
+  async takeCharter(call, { seat }) {
+    const { sql, now } = call;
+    const guild = await lockGuildFor('callBattles', call);
+    const own = await sql`select from charters where guild = ${guild.id}`;
+    if (own.length > 0) throw new Refusal('guildSeat');
+    await spend(call, guild, PRICES.charter);
+    const [taken] = await sql`
+      insert into charters ${sql({ seat, guild: guild.id, paidAt: now })} on conflict do nothing returning seat`;
+    if (!taken) throw new Refusal('seatsSettling');
+    await tellOfGuild(sql, guild.id);
+    return charterOf(call, seat);
+  },
 
-    async giveUpCharter(call) {
-      const { sql, body } = call;
-      const { guild } = await acting(call, 'callBattles');
-      const seat = seatIn(body);
-      if (await isAtWar(sql, guild)) throw new Refusal('guildBattle');
-      const [gone] = await sql`
-        delete from charters where seat = ${seat} and guild = ${guild.id} returning seat`;
-      if (!gone) throw new Refusal('seatNotHeld');
-      await tellOfGuild(sql, guild.id);
-      return charterOf(call, seat);
-    },
+  async giveUpCharter(call, { seat }) {
+    const { sql } = call;
+    const guild = await lockGuildFor('callBattles', call);
+    if (await isAtWar(sql, guild)) throw new Refusal('guildBattle');
+    const [gone] = await sql`
+      delete from charters where seat = ${seat} and guild = ${guild.id} returning seat`;
+    if (!gone) throw new Refusal('seatNotHeld');
+    await tellOfGuild(sql, guild.id);
+    return charterOf(call, seat);
+  },
 
-    /** Both guilds have a few minutes to gather before the town. */
-    async callBattle(call) {
-      const { sql, body, now } = call;
-      const { guild } = await acting(call, 'callBattles');
-      const seat = seatIn(body);
-      const { town } = body;
-      if (!isPlaceName(town)) throw new Refusal('badSeat');
-      const [held] = await sql<{ guild: string }[]>`
-        select guild from charters where seat = ${seat} for update`;
-      if (!held) throw new Refusal('seatNotHeld');
-      if (held.guild === guild.id) throw new Refusal('seatHeldHere');
-      const own = await sql`select from charters where guild = ${guild.id}`;
-      if (own.length > 0) throw new Refusal('guildSeat');
-      if ((await isAtWar(sql, guild)) || (await isAtWar(sql, { id: held.guild })))
-        throw new Refusal('guildBattle');
-      const lately = await sql`select from battles where seat = ${seat} and ends > ${now - HOUR}`;
-      if (lately.length > 0) throw new Refusal('seatsSettling');
-      await spend(call, guild, PRICES.battle);
-      const begins = now + GATHERS_FOR;
-      const battle = { id: newId(), seat, town, attacker: guild.id, defender: held.guild, begins };
-      await sql`insert into battles ${sql({ ...battle, ends: begins + FIGHTS_FOR })}`;
-      const args = { town, guild: guild.name, minutes: GATHERS_FOR / 60_000 };
-      await tellMembers(sql, [guild.id, held.guild], 'battleCalled', args);
-      return charterOf(call, seat);
-    },
+  /** Both guilds have a few minutes to gather before the town. */
+  async callBattle(call, { seat, town }) {
+    const { sql, now } = call;
+    const guild = await lockGuildFor('callBattles', call);
+    if (!isPlaceName(town)) throw new Refusal('badSeat');
+    const [held] = await sql<{ guild: string }[]>`
+      select guild from charters where seat = ${seat} for update`;
+    if (!held) throw new Refusal('seatNotHeld');
+    if (held.guild === guild.id) throw new Refusal('seatHeldHere');
+    const own = await sql`select from charters where guild = ${guild.id}`;
+    if (own.length > 0) throw new Refusal('guildSeat');
+    if ((await isAtWar(sql, guild)) || (await isAtWar(sql, { id: held.guild })))
+      throw new Refusal('guildBattle');
+    const lately = await sql`select from battles where seat = ${seat} and ends > ${now - HOUR}`;
+    if (lately.length > 0) throw new Refusal('seatsSettling');
+    await spend(call, guild, PRICES.battle);
+    const begins = now + GATHERS_FOR;
+    const battle = { id: newId(), seat, town, attacker: guild.id, defender: held.guild, begins };
+    await sql`insert into battles ${sql({ ...battle, ends: begins + FIGHTS_FOR })}`;
+    const args = { town, guild: guild.name, minutes: GATHERS_FOR / 60_000 };
+    await tellMembers(sql, [guild.id, held.guild], 'battleCalled', args);
+    return charterOf(call, seat);
+  },
 
-    /** Somebody of either guild stands before the town. */
-    async joinBattle(call) {
-      const { sql, body, now } = call;
-      const { id: character } = await played(call, body['character']);
-      const guild = await guildOf(call, character, 'read');
-      const battle = await battleIn(call);
-      const isOne = guild?.id === battle.attacker || guild?.id === battle.defender;
-      if (!isOne || now < battle.begins) throw new Refusal('seatNotPledged');
-      const attacks = guild?.id === battle.attacker;
-      await sql`
-        insert into battle_fighters ${sql({ battle: battle.id, character, attacks, cameAt: now })}
-        on conflict do nothing`;
-      return { battle: await stateOf(sql, battle) };
-    },
+  /** Somebody of either guild stands before the town. */
+  async joinBattle(call, asked) {
+    const { sql, now } = call;
+    const character = call.character.id;
+    const guild = await findGuild(call, character);
+    const battle = await lockBattle(call, asked.battle);
+    const isOne = guild?.id === battle.attacker || guild?.id === battle.defender;
+    if (!isOne || now < battle.begins) throw new Refusal('seatNotPledged');
+    const attacks = guild?.id === battle.attacker;
+    await sql`
+      insert into battle_fighters ${sql({ battle: battle.id, character, attacks, cameAt: now })}
+      on conflict do nothing`;
+    return { battle: await stateOf(sql, battle) };
+  },
 
-    /** Told by whoever has fallen: nobody makes up a fall of somebody else's. */
-    async fellInBattle(call) {
-      const { sql, body, now } = call;
-      const { id: character } = await played(call, body['character']);
-      const battle = await battleIn(call);
-      const [fallen] = await sql<BattleFighter[]>`
-        update battle_fighters set down = true
-        where battle = ${battle.id} and character = ${character} and not down returning *`;
-      if (!fallen) throw new Refusal('seatNotPledged');
-      await sql`
-        update battle_fighters set felled = felled + 1
-        where battle = ${battle.id} and character = ${textOf(body['by'])} and attacks <> ${fallen.attacks}`;
-      const isOver = await judge(sql, battle, now);
-      return { battle: isOver ? null : await stateOf(sql, battle) };
-    },
+  /** Told by whoever has fallen: nobody makes up a fall of somebody else's. */
+  async fellInBattle(call, asked) {
+    const { sql, now, character } = call;
+    const battle = await lockBattle(call, asked.battle);
+    const [fallen] = await sql<BattleFighter[]>`
+      update battle_fighters set down = true
+      where battle = ${battle.id} and character = ${character.id} and not down returning *`;
+    if (!fallen) throw new Refusal('seatNotPledged');
+    await sql`
+      update battle_fighters set felled = felled + 1
+      where battle = ${battle.id} and character = ${asked.by} and attacks <> ${fallen.attacks}`;
+    const isOver = await judge(sql, battle, now);
+    return { battle: isOver ? null : await stateOf(sql, battle) };
   },
 };

@@ -4,7 +4,7 @@ import type { Loose } from '../../../src/core/loose';
 import { type GuildDeed, MASTER, mayDo } from '../../../src/rules/online/guilds/guild';
 import type { Arms } from '../../../src/rules/online/guilds/heraldry';
 import { type Query, tellAll } from '../../database/database';
-import { type Call, type Character, played, Refusal } from '../requests';
+import { type Asked, type Call, Refusal } from '../requests';
 
 export interface Guild {
   readonly id: string;
@@ -27,16 +27,23 @@ export interface OwnGuild extends Guild {
 const DAY = 24 * 3_600_000;
 export const dayOf = (now: number): number => Math.floor(now / DAY);
 
-/** The guild that somebody belongs to; held until this request ends when it is to change. */
-export async function guildOf(
-  { sql }: Pick<Call, 'sql'>,
-  character: string,
-  use: 'read' | 'change' = 'change',
-): Promise<OwnGuild | null> {
+/** The guild that somebody belongs to, or null. */
+export async function findGuild({ sql }: Pick<Call, 'sql'>, character: string): Promise<OwnGuild | null> {
   const [own] = await sql<OwnGuild[]>`
     select guilds.*, rank, taken, taken_on from guild_members join guilds on guilds.id = guild
-    where character = ${character} ${use === 'change' ? sql`for no key update of guilds` : sql``}`;
+    where character = ${character}`;
   return own ?? null;
+}
+
+/**
+ * The same, locked until the request ends. It is read only then: whoever comes second sees what the first has changed,
+ * such as the pieces that they have taken today.
+ */
+export async function lockGuild(call: Pick<Call, 'sql'>, character: string): Promise<OwnGuild | null> {
+  await call.sql`
+    select from guilds where id = (select guild from guild_members where character = ${character})
+    for no key update`;
+  return findGuild(call, character);
 }
 
 const WHY_NOT: Readonly<Partial<Record<GuildDeed, string>>> = {
@@ -45,16 +52,12 @@ const WHY_NOT: Readonly<Partial<Record<GuildDeed, string>>> = {
   takeStores: 'guildStores',
 };
 
-/** The caller's character and guild, if their rank allows what they are about. */
-export async function acting(
-  call: Call,
-  deed: GuildDeed,
-): Promise<{ readonly character: Character; readonly guild: OwnGuild }> {
-  const character = await played(call, call.body['character']);
-  const guild = await guildOf(call, character.id);
+/** Locks the caller's guild, if their rank allows what they are about. */
+export async function lockGuildFor(deed: GuildDeed, call: Asked<'player'>): Promise<OwnGuild> {
+  const guild = await lockGuild(call, call.character.id);
   if (!guild) throw new Refusal('noGuild');
   if (!mayDo(deed, guild.rank, guild.grants)) throw new Refusal(WHY_NOT[deed] ?? 'guildRank');
-  return { character, guild };
+  return guild;
 }
 
 /** Gold out of the treasury for something that the guild wants. */

@@ -1,6 +1,5 @@
 /** What a guild holds in common: gold in its treasury, pieces in its vault, materials in its Stores. */
 
-import { textOf, wholeUpTo } from '../../../src/core/loose';
 import { MATERIALS_OF_WORK } from '../../../src/rules/crafts/stores';
 import type { ItemRecord } from '../../../src/rules/items/item';
 import { makeItem } from '../../../src/rules/items/makeItem';
@@ -8,10 +7,10 @@ import { readItemRecord } from '../../../src/rules/items/readItem';
 import { countOf, sameKind } from '../../../src/rules/items/stacks';
 import { GUILD_STORES_HOLD, mayDo, VAULT_SLOTS } from '../../../src/rules/online/guilds/guild';
 import { MOST_GOODS, NO_GOODS } from '../../../src/rules/online/trade';
-import { DEAREST, gold, goods, pieceOf, send, settle } from '../counter';
-import { type Call, type Handlers, Refusal } from '../requests';
+import { DEAREST, gold, goods, refuseUnlisted, send, settle } from '../counter';
+import { type Answers, type Call, Refusal } from '../requests';
 import { newId } from '../secrets';
-import { acting, dayOf, type Guild, spend } from './guild';
+import { dayOf, type Guild, lockGuildFor, spend } from './guild';
 import { newsOf } from './news';
 
 /** Materials of one kind lie together, and one cannot tell them apart; whatever is more than that belongs in the vault. */
@@ -21,7 +20,7 @@ const isStuff = (item: ItemRecord): boolean =>
 const stuff = (material: number, count: number): ItemRecord => readItemRecord(makeItem(material, count))!;
 
 /** All of it goes to the last one who belonged to the guild. */
-export async function emptyHoard(call: Call, guild: Guild, heir: string): Promise<void> {
+export async function emptyHoard(call: Pick<Call, 'sql'>, guild: Guild, heir: string): Promise<void> {
   const { sql } = call;
   const pieces = await sql<{ item: ItemRecord }[]>`
     delete from guild_pieces where guild = ${guild.id} returning item`;
@@ -37,96 +36,94 @@ export async function emptyHoard(call: Call, guild: Guild, heir: string): Promis
     await send(call, heir, { items: items.slice(from, from + MOST_GOODS), gold: 0 });
 }
 
-export const HOARD: Handlers = {
-  questions: {},
+function checkGold(amount: number): void {
+  if (amount < 1 || amount > DEAREST) throw new Refusal('badGold', { max: DEAREST });
+}
 
-  changes: {
-    async payGuild(call) {
-      const { character, guild } = await acting(call, 'give');
-      const amount = wholeUpTo(call.body['gold'], DEAREST) ?? 0;
-      if (amount < 1) throw new Refusal('badGold', { max: DEAREST });
-      const settled = await settle(call, character.id, gold(amount), NO_GOODS, 'realmGold');
-      await call.sql`update guilds set gold = gold + ${amount} where id = ${guild.id}`;
-      return { ...settled, ...(await newsOf(call, character.id)) };
-    },
+export const HOARD: Answers<'payGuild' | 'drawGold' | 'giveGuild' | 'takePiece' | 'takeStores'> = {
+  async payGuild(call, { gold: amount }) {
+    const { character } = call;
+    const guild = await lockGuildFor('give', call);
+    checkGold(amount);
+    const settled = await settle(call, character.id, gold(amount), NO_GOODS, 'realmGold');
+    await call.sql`update guilds set gold = gold + ${amount} where id = ${guild.id}`;
+    return { ...settled, ...(await newsOf(call, character.id)) };
+  },
 
-    async drawGold(call) {
-      const { character, guild } = await acting(call, 'takeGold');
-      const amount = wholeUpTo(call.body['gold'], DEAREST) ?? 0;
-      if (amount < 1) throw new Refusal('badGold', { max: DEAREST });
-      await spend(call, guild, amount);
-      const settled = await settle(call, character.id, NO_GOODS, gold(amount), 'busy');
-      return { ...settled, ...(await newsOf(call, character.id)) };
-    },
+  async drawGold(call, { gold: amount }) {
+    const { character } = call;
+    const guild = await lockGuildFor('takeGold', call);
+    checkGold(amount);
+    await spend(call, guild, amount);
+    const settled = await settle(call, character.id, NO_GOODS, gold(amount), 'busy');
+    return { ...settled, ...(await newsOf(call, character.id)) };
+  },
 
-    /** A piece into the vault, or materials into the Stores. */
-    async giveGuild(call) {
-      const { sql } = call;
-      const { character, guild } = await acting(call, 'give');
-      const item = pieceOf(call);
-      if (isStuff(item)) {
-        const { templateIndex: material } = item;
-        const count = countOf(item);
-        const [kept] = await sql<{ count: number }[]>`
-          select coalesce(sum(count), 0)::int as count from guild_materials
-          where guild = ${guild.id} and material = ${material}`;
-        if ((kept?.count ?? 0) + count > GUILD_STORES_HOLD)
-          throw new Refusal('guildStoresFull', { max: GUILD_STORES_HOLD });
-        await sql`
-          insert into guild_materials ${sql({ guild: guild.id, material, giver: character.id, count })}
-          on conflict (guild, material, giver) do update set count = guild_materials.count + excluded.count`;
-      } else {
-        const [kept] = await sql<{ count: number }[]>`
-          select count(*)::int as count from guild_pieces where guild = ${guild.id}`;
-        if ((kept?.count ?? 0) >= VAULT_SLOTS)
-          throw new Refusal('guildVaultFull', { slots: VAULT_SLOTS, hallSlots: 0 });
-        await sql`
-          insert into guild_pieces (id, guild, item, giver)
-          values (${newId()}, ${guild.id}, ${sql.typed.json(item)}, ${character.name})`;
-      }
-      const settled = await settle(call, character.id, goods(item), NO_GOODS, 'badHeld');
-      return { ...settled, ...(await newsOf(call, character.id)) };
-    },
-
-    async takePiece(call) {
-      const { sql, body, now } = call;
-      const { character, guild } = await acting(call, 'takePieces');
-      const today = dayOf(now);
-      const taken = guild.takenOn === today ? guild.taken : 0;
-      if (taken >= (guild.grants[guild.rank] ?? 0)) throw new Refusal('guildVaultLimit');
-      const [piece] = await sql<{ item: ItemRecord }[]>`
-        delete from guild_pieces where id = ${textOf(body['piece'])} and guild = ${guild.id} returning item`;
-      if (!piece) throw new Refusal('guildVaultEmpty');
+  /** A piece into the vault, or materials into the Stores. */
+  async giveGuild(call, { item }) {
+    const { sql, character } = call;
+    const guild = await lockGuildFor('give', call);
+    refuseUnlisted(item);
+    if (isStuff(item)) {
+      const { templateIndex: material } = item;
+      const count = countOf(item);
+      const [kept] = await sql<{ count: number }[]>`
+        select coalesce(sum(count), 0)::int as count from guild_materials
+        where guild = ${guild.id} and material = ${material}`;
+      if ((kept?.count ?? 0) + count > GUILD_STORES_HOLD)
+        throw new Refusal('guildStoresFull', { max: GUILD_STORES_HOLD });
       await sql`
-        update guild_members set taken = ${taken + 1}, taken_on = ${today} where character = ${character.id}`;
-      const settled = await settle(call, character.id, NO_GOODS, goods(piece.item), 'busy');
-      return { ...settled, ...(await newsOf(call, character.id)) };
-    },
+        insert into guild_materials ${sql({ guild: guild.id, material, giver: character.id, count })}
+        on conflict (guild, material, giver) do update set count = guild_materials.count + excluded.count`;
+    } else {
+      const [kept] = await sql<{ count: number }[]>`
+        select count(*)::int as count from guild_pieces where guild = ${guild.id}`;
+      if ((kept?.count ?? 0) >= VAULT_SLOTS)
+        throw new Refusal('guildVaultFull', { slots: VAULT_SLOTS, hallSlots: 0 });
+      await sql`
+        insert into guild_pieces (id, guild, item, giver)
+        values (${newId()}, ${guild.id}, ${sql.typed.json(item)}, ${character.name})`;
+    }
+    const settled = await settle(call, character.id, goods(item), NO_GOODS, 'badHeld');
+    return { ...settled, ...(await newsOf(call, character.id)) };
+  },
 
-    /** One's own materials first; those of others are for whoever leads. */
-    async takeStores(call) {
-      const { sql, body } = call;
-      const { character, guild } = await acting(call, 'give');
-      const material = wholeUpTo(body['material'], 65_535) ?? -1;
-      const count = wholeUpTo(body['count'], GUILD_STORES_HOLD) ?? 0;
-      const shelves = await sql<{ giver: string; count: number }[]>`
-        select giver, count from guild_materials where guild = ${guild.id} and material = ${material}
-        order by giver <> ${character.id}, giver`;
-      const reachable = shelves.filter(
-        ({ giver }) => giver === character.id || mayDo('takeStores', guild.rank, guild.grants),
-      );
-      let left = count;
-      for (const shelf of reachable) {
-        const some = Math.min(left, shelf.count);
-        left -= some;
-        await sql`
-          update guild_materials set count = count - ${some}
-          where guild = ${guild.id} and material = ${material} and giver = ${shelf.giver}`;
-      }
-      const lies = shelves.reduce((sum, shelf) => sum + shelf.count, 0);
-      if (count < 1 || left > 0) throw new Refusal(lies < count ? 'guildStoresShort' : 'guildStoresMine');
-      const settled = await settle(call, character.id, NO_GOODS, goods(stuff(material, count)), 'busy');
-      return { ...settled, ...(await newsOf(call, character.id)) };
-    },
+  async takePiece(call, { piece: wanted }) {
+    const { sql, now, character } = call;
+    const guild = await lockGuildFor('takePieces', call);
+    const today = dayOf(now);
+    const taken = guild.takenOn === today ? guild.taken : 0;
+    if (taken >= (guild.grants[guild.rank] ?? 0)) throw new Refusal('guildVaultLimit');
+    const [piece] = await sql<{ item: ItemRecord }[]>`
+      delete from guild_pieces where id = ${wanted} and guild = ${guild.id} returning item`;
+    if (!piece) throw new Refusal('guildVaultEmpty');
+    await sql`
+      update guild_members set taken = ${taken + 1}, taken_on = ${today} where character = ${character.id}`;
+    const settled = await settle(call, character.id, NO_GOODS, goods(piece.item), 'busy');
+    return { ...settled, ...(await newsOf(call, character.id)) };
+  },
+
+  /** One's own materials first; those of others are for whoever leads. */
+  async takeStores(call, { material, count }) {
+    const { sql, character } = call;
+    const guild = await lockGuildFor('give', call);
+    const shelves = await sql<{ giver: string; count: number }[]>`
+      select giver, count from guild_materials where guild = ${guild.id} and material = ${material}
+      order by giver <> ${character.id}, giver`;
+    const reachable = shelves.filter(
+      ({ giver }) => giver === character.id || mayDo('takeStores', guild.rank, guild.grants),
+    );
+    let left = count;
+    for (const shelf of reachable) {
+      const some = Math.min(left, shelf.count);
+      left -= some;
+      await sql`
+        update guild_materials set count = count - ${some}
+        where guild = ${guild.id} and material = ${material} and giver = ${shelf.giver}`;
+    }
+    const lies = shelves.reduce((sum, shelf) => sum + shelf.count, 0);
+    if (count < 1 || left > 0) throw new Refusal(lies < count ? 'guildStoresShort' : 'guildStoresMine');
+    const settled = await settle(call, character.id, NO_GOODS, goods(stuff(material, count)), 'busy');
+    return { ...settled, ...(await newsOf(call, character.id)) };
   },
 };

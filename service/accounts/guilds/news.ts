@@ -3,7 +3,7 @@
 import type { Loose } from '../../../src/core/loose';
 import { mayDo } from '../../../src/rules/online/guilds/guild';
 import type { Call } from '../requests';
-import { dayOf, guildOf, type OwnGuild } from './guild';
+import { dayOf, findGuild, type OwnGuild } from './guild';
 
 /** Milliseconds that it stands when one asks the other. */
 export const STANDS = 7 * 24 * 3_600_000;
@@ -11,10 +11,10 @@ export const STANDS = 7 * 24 * 3_600_000;
 const LISTED = 40;
 
 /** All that the guild's window shows, for a member or for whoever looks for a guild. */
-export async function newsOf(call: Call, character: string): Promise<Loose> {
+export async function newsOf(call: Pick<Call, 'sql' | 'now'>, character: string) {
   const { sql, now } = call;
-  const own = await guildOf(call, character, 'read');
-  if (own) return { guild: await detailsOf(call, own, character) };
+  const own = await findGuild(call, character);
+  if (own) return { guild: await detailsOf(call, own, character), invitations: [], guilds: [] };
   const invitations = await sql`
     select id, name, tag, arms from guild_wishes join guilds on id = guild
     where character = ${character} and by_guild and at > ${now - STANDS} order by at`;
@@ -25,7 +25,7 @@ export async function newsOf(call: Call, character: string): Promise<Loose> {
   return { guild: null, invitations: [...invitations], guilds: [...guilds] };
 }
 
-async function detailsOf(call: Call, own: OwnGuild, character: string): Promise<Loose> {
+async function detailsOf(call: Pick<Call, 'sql' | 'now'>, own: OwnGuild, character: string): Promise<Loose> {
   const { sql, now } = call;
   const { id, name, tag, arms, words, gold, grants, rank } = own;
   const members = await sql`
@@ -44,7 +44,7 @@ async function detailsOf(call: Call, own: OwnGuild, character: string): Promise<
   };
 }
 
-async function hoardOf({ sql }: Call, guild: string, character: string): Promise<Loose> {
+async function hoardOf({ sql }: Pick<Call, 'sql'>, guild: string, character: string): Promise<Loose> {
   const pieces = await sql`select id, item, giver from guild_pieces where guild = ${guild} order by no`;
   const materials = await sql`
     select material, sum(count)::int as count, coalesce(sum(count) filter (where giver = ${character}), 0)::int as own

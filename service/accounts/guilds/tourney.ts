@@ -1,6 +1,6 @@
 /** The Royal Tourney: duels on the ground of a crown's capital count for a week's ladder, whose best wins a title. */
 
-import { type Loose, wholeUpTo } from '../../../src/core/loose';
+import type { Loose } from '../../../src/core/loose';
 import { mapIdOf } from '../../../src/core/units';
 import { CROWNS, crownAt } from '../../../src/life/sea/crowns';
 import { TOURNEY_LEAST, TOURNEY_PRIZE, weekOf } from '../../../src/rules/online/guilds/charters';
@@ -32,9 +32,13 @@ export async function tourneyAt(sql: Query, seat: number, now: number): Promise<
 }
 
 /** A duel at a capital is over; between guests it counts for nothing. */
-export async function countBout({ sql, body, now }: Call, winner: string, loser: string): Promise<void> {
-  const seat = wholeUpTo(body['seat'], 2 ** 31 - 1);
-  if (seat === null || !crownAt(seat)) throw new Refusal('badSeat');
+export async function countBout(
+  { sql, now }: Pick<Call, 'sql' | 'now'>,
+  seat: number,
+  winner: string,
+  loser: string,
+): Promise<void> {
+  if (!crownAt(seat)) throw new Refusal('badSeat');
   const [known] = await sql<{ registered: number }[]>`
     select count(*)::int as registered from characters join accounts on accounts.id = account
     where characters.id in (${winner}, ${loser}) and not guest`;

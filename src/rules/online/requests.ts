@@ -4,8 +4,17 @@
  */
 
 import * as v from 'valibot';
-import { line, text } from '../../core/schema';
+import { count, line, list, text, whole } from '../../core/schema';
+import { mapIdOf, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+import { TABLE_GAMES } from '../cards/online/game';
+import { readItemRecord } from '../items/readItem';
 import { isPeerId } from './frames';
+import { MERIT_MOST } from './guilds/chapters';
+import { LOWEST_RANK } from './guilds/guild';
+import { MARKET_VIEWS } from './market';
+import type { Deed } from './renown';
+import { readGoods } from './trade';
+import { LARGEST_KEY } from './yards';
 
 export type Right =
   | 'anyone'
@@ -40,26 +49,262 @@ export type Row = About &
   );
 
 const id = v.custom<string>(isPeerId);
+/** Where one names somebody or something else instead. */
+const idOrNone = v.optional(v.union([id, v.literal('')]), '');
+
+/** What one of the game's own readers takes, as it reads it. */
+const readBy = <T>(read: (raw: unknown) => T | null) =>
+  v.pipe(
+    v.custom<T>((raw) => read(raw) !== null),
+    v.transform((raw) => read(raw)!),
+  );
+const item = readBy(readItemRecord);
+const goods = readBy(readGoods);
+
+// Limits are generous where the answer itself says what is too much or too long, in words for the player.
+const words = text(10_000);
+const name = line(10_000);
+const sum = count(Number.MAX_SAFE_INTEGER);
+
+const region = line(40);
+/** A place, by its number on the map. */
+const map = count(0xffffffff);
+const seat = whole(0, mapIdOf({ x: WORLD_WIDTH - 1, y: WORLD_HEIGHT - 1 }));
+
+const deed = v.optional(sum, 0);
+const DEEDS = {
+  felled: deed,
+  duels: deed,
+  duelsWon: deed,
+  gates: deed,
+  raids: deed,
+  serpents: deed,
+} satisfies Readonly<Record<Deed, typeof deed>>;
+
+/** Games of which a season's board tells: those at a table, and bouts on the arena's sand. */
+const RATED = [...TABLE_GAMES, 'arena'] as const;
+export type RatedGame = (typeof RATED)[number];
+
 /** The body of a character's request. */
 const own = <const E extends v.ObjectEntries>(entries: E) => v.object({ character: id, ...entries });
+const ofListing = own({ listing: id });
+const ofCommission = own({ commission: id });
+const ofTrade = { trade: v.pipe(id, v.minLength(8)), with: id };
 
-/** Limits of texts are generous: the answer says itself what is too long, in words for the player. */
-const WORDS = 10_000;
+const PARTY = ['party', 'invitations'] as const;
+const GUILD = ['guild', 'invitations', 'guilds'] as const;
+const CHARTER = ['holder', 'battle', 'past', 'tourney'] as const;
 
 export const REQUESTS = {
-  // --- Letters
-  letters: { by: 'character', body: own({}), reply: ['letters'] },
-  sendLetter: {
+  // --- Goods that change hands
+  askTrade: { by: 'player', body: own(ofTrade), reply: ['state'] },
+  commitTrade: {
     by: 'player',
-    body: own({ to: line(WORDS), subject: line(WORDS), body: text(WORDS) }),
+    body: own({ ...ofTrade, gives: goods, gets: goods }),
     once: true,
-    reply: [],
+    weighsGoods: true,
+    reply: ['state'],
   },
+  cancelTrade: { by: 'player', body: own(ofTrade), once: true, reply: ['state'] },
+
+  market: {
+    by: 'character',
+    body: own({ region, view: v.picklist(MARKET_VIEWS), family: v.optional(line(40), '') }),
+    reply: ['rows', 'goldHeld'],
+  },
+  sell: {
+    by: 'player',
+    body: own({ item, price: sum, region, map }),
+    once: true,
+    weighsGoods: true,
+    reply: ['deal'],
+  },
+  buy: {
+    by: 'player',
+    body: own({ listing: id, price: sum }),
+    once: true,
+    weighsGoods: true,
+    reply: ['deal'],
+  },
+  withdraw: { by: 'player', body: ofListing, once: true, reply: ['deal'] },
+  collectGold: { by: 'player', body: own({ region }), once: true, reply: ['deal', 'gold'] },
+
+  order: {
+    by: 'player',
+    body: own({ item, price: sum, count: sum, region, map }),
+    once: true,
+    weighsGoods: true,
+    reply: ['deal'],
+  },
+  deliver: {
+    by: 'player',
+    body: own({ listing: id, item }),
+    once: true,
+    weighsGoods: true,
+    reply: ['deal'],
+  },
+  withdrawOrder: { by: 'player', body: ofListing, once: true, reply: ['deal'] },
+  auction: {
+    by: 'player',
+    body: own({ item, price: sum, region, map }),
+    once: true,
+    weighsGoods: true,
+    reply: ['deal'],
+  },
+  bid: {
+    by: 'player',
+    body: own({ listing: id, price: sum }),
+    once: true,
+    weighsGoods: true,
+    reply: ['deal'],
+  },
+  withdrawAuction: { by: 'player', body: ofListing, once: true, reply: ['deal'] },
+
+  commissions: { by: 'character', body: own({ region }), reply: ['rows'] },
+  commission: {
+    by: 'player',
+    body: own({ region, recipe: name, quality: sum, pay: sum, crafter: v.optional(name, '') }),
+    once: true,
+    weighsGoods: true,
+    reply: ['deal'],
+  },
+  fillCommission: {
+    by: 'player',
+    body: own({ commission: id, region, item }),
+    once: true,
+    weighsGoods: true,
+    reply: ['deal'],
+  },
+  declineCommission: { by: 'player', body: ofCommission, once: true, reply: [] },
+  withdrawCommission: { by: 'player', body: ofCommission, once: true, reply: ['deal'] },
+
+  // --- Card tables and boards
+  board: { by: 'character', body: own({ game: v.picklist(RATED) }), reply: ['data'] },
+  /** The service knows the player's cards from their last save. */
+  vouch: {
+    by: 'player',
+    body: own({ deck: list(text(60), 200) }),
+    once: true,
+    weighsGoods: true,
+    reply: ['order'],
+  },
+  stake: {
+    by: 'player',
+    body: own({ gold: sum }),
+    once: true,
+    weighsGoods: true,
+    reply: ['deal', 'stake'],
+  },
+  cashOut: { by: 'player', body: own({}), once: true, reply: ['deal', 'gold'] },
+
+  // --- What a character is known for
+  arenaHall: { by: 'character', body: own({}), reply: ['hall'] },
+  boutLost: {
+    by: 'player',
+    body: own({ to: id, seat: v.optional(seat) }),
+    once: true,
+    reply: ['kept'],
+  },
+  deeds: { by: 'player', body: own(DEEDS), once: true, reply: ['xp', 'level', 'capped', 'auras'] },
+  stars: { by: 'character', body: own({}), reply: ['stars', 'renown'] },
+  lightStar: { by: 'player', body: own({ star: text(60) }), once: true, reply: ['stars'] },
+  putOutStars: { by: 'player', body: own({}), once: true, reply: ['stars'] },
+
+  // --- Other players
+  party: { by: 'character', body: own({}), reply: PARTY },
+  partyFound: { by: 'player', body: own({}), once: true, reply: PARTY },
+  /** By their id for somebody whom one sees, else by name. */
+  partyInvite: {
+    by: 'player',
+    body: own({ to: idOrNone, name: v.optional(name, '') }),
+    once: true,
+    reply: [...PARTY, 'name'],
+  },
+  /** By an invitation, or by a code as the player has typed it. */
+  partyJoin: {
+    by: 'player',
+    body: own({ party: idOrNone, code: v.optional(name, '') }),
+    once: true,
+    reply: PARTY,
+  },
+  partyLeave: { by: 'player', body: own({ who: id }), once: true, reply: PARTY },
+  partyLead: { by: 'player', body: own({ who: id }), once: true, reply: PARTY },
+
+  letters: { by: 'character', body: own({}), reply: ['letters'] },
+  sendLetter: { by: 'player', body: own({ to: name, subject: name, body: words }), once: true, reply: [] },
   openLetter: { by: 'player', body: own({ letter: id }), once: true, reply: [] },
   burnLetter: { by: 'player', body: own({ letter: id }), once: true, reply: [] },
-  report: {
+  report: { by: 'player', body: own({ who: id, subject: name, body: words }), once: true, reply: [] },
+
+  yards: { by: 'account', body: v.object({ town: whole(0, LARGEST_KEY) }), reply: ['yards'] },
+
+  // --- Guilds of players
+  guild: { by: 'character', body: own({}), reply: GUILD },
+  foundGuild: {
     by: 'player',
-    body: own({ who: id, subject: line(WORDS), body: text(WORDS) }),
+    body: own({ name, tag: name, arms: v.unknown() }),
+    once: true,
+    reply: GUILD,
+  },
+  askGuild: { by: 'player', body: own({ guild: id }), once: true, reply: GUILD },
+  inviteToGuild: {
+    by: 'player',
+    body: own({ to: idOrNone, name: v.optional(name, '') }),
+    once: true,
+    reply: GUILD,
+  },
+  joinGuild: { by: 'player', body: own({ guild: id }), once: true, reply: GUILD },
+  refuseMember: { by: 'player', body: own({ who: id }), once: true, reply: GUILD },
+  leaveGuild: { by: 'player', body: own({}), once: true, reply: GUILD },
+  sendFromGuild: { by: 'player', body: own({ who: id }), once: true, reply: GUILD },
+  setRank: {
+    by: 'player',
+    body: own({ who: id, rank: whole(0, LOWEST_RANK) }),
+    once: true,
+    reply: GUILD,
+  },
+  setGuildWords: { by: 'player', body: own({ words: name }), once: true, reply: GUILD },
+  setGrants: { by: 'player', body: own({ grants: list(sum, 20) }), once: true, reply: GUILD },
+  renameGuild: { by: 'player', body: own({ name }), once: true, reply: GUILD },
+  setArms: { by: 'player', body: own({ arms: v.unknown() }), once: true, reply: GUILD },
+
+  payGuild: {
+    by: 'player',
+    body: own({ gold: sum }),
+    once: true,
+    weighsGoods: true,
+    reply: [...GUILD, 'deal'],
+  },
+  drawGold: { by: 'player', body: own({ gold: sum }), once: true, reply: [...GUILD, 'deal'] },
+  giveGuild: {
+    by: 'player',
+    body: own({ item }),
+    once: true,
+    weighsGoods: true,
+    reply: [...GUILD, 'deal'],
+  },
+  takePiece: { by: 'player', body: own({ piece: id }), once: true, reply: [...GUILD, 'deal'] },
+  takeStores: {
+    by: 'player',
+    body: own({ material: whole(0, 65_535), count: sum }),
+    once: true,
+    reply: [...GUILD, 'deal'],
+  },
+
+  charter: { by: 'character', body: own({ seat }), reply: CHARTER },
+  takeCharter: { by: 'player', body: own({ seat }), once: true, reply: CHARTER },
+  giveUpCharter: { by: 'player', body: own({ seat }), once: true, reply: CHARTER },
+  callBattle: { by: 'player', body: own({ seat, town: name }), once: true, reply: CHARTER },
+  ownBattle: { by: 'character', body: own({}), reply: ['battle', 'town'] },
+  joinBattle: { by: 'player', body: own({ battle: id }), once: true, reply: ['battle'] },
+  fellInBattle: { by: 'player', body: own({ battle: id, by: idOrNone }), once: true, reply: ['battle'] },
+
+  chairs: { by: 'character', body: own({}), reply: ['chairs'] },
+  merit: {
+    by: 'player',
+    body: own({
+      guilds: list(v.object({ guild: name, merit: count(MERIT_MOST), high: v.boolean() }), 12),
+    }),
     once: true,
     reply: [],
   },
