@@ -3,7 +3,7 @@
 import { FACTION } from '../core/codes/factions';
 import { BUILDING, CLIMATE, type Climate, DUNGEON, LOCATION } from '../core/codes/places';
 import type { SongMood } from '../core/codes/songs';
-import type { Weather } from '../land/weather/weather';
+import { WEATHER, type Weather } from '../land/weather/weather';
 
 export interface Surrounding {
   readonly inBattle: boolean;
@@ -63,8 +63,8 @@ export function moodFor(around: Surrounding): SongMood {
   if (around.inDungeon) return DUNGEONS[around.dungeonType ?? -1] ?? 'cave';
   if (around.building?.factionId === FACTION.MagesGuild) return 'mages';
   if (around.building) return BUILDINGS[around.building.buildingType] ?? 'shop';
-  if (around.weather === 'rain' || around.weather === 'thunder') return 'rain';
-  if (around.weather === 'snow') return 'snow';
+  const { song } = WEATHER[around.weather];
+  if (song) return song;
   if (around.locationType !== null) {
     if (!around.isDay) return 'townNight';
     return CITIES.includes(around.locationType) ? 'townDay' : 'village';

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { seededRandom } from '../core/random';
 import { atOnce } from '../core/steps';
 import type { MutableVec3, Vec3 } from '../core/units';
-import { AIR } from '../land/weather/weather';
+import { airOf } from '../land/weather/weather';
 import { figureSide } from './figures/figures';
 import { FrameBlock } from './frameBlock';
 import { powChainGlsl } from './lights/enhancedLighting';
@@ -126,7 +126,7 @@ test('whoever has slept until midnight finds no clouds in the light of noon', ()
   const view = new View();
   const litAt = (hour: number) => {
     const surroundings = { kind: 'outdoors' } as const;
-    const air = { ...AIR.cloudy };
+    const air = airOf('cloudy');
     const now = {
       minutes: hour * 60,
       seconds: 0,
@@ -146,7 +146,7 @@ test('no hour of the day flashes or goes black', () => {
   const light = new Daylight();
   let last = Number.NaN;
   for (let minute = 0; minute <= 1440; minute++) {
-    light.set(minute, AIR.cloudy);
+    light.set(minute, airOf('cloudy'));
     const sum = light.fromAbove[1] + light.sunlight[1];
     expect(sum).toBeGreaterThan(0.04);
     if (minute > 0) expect(Math.abs(sum - last)).toBeLessThan(0.06);

@@ -7,7 +7,15 @@ import { flag } from '../core/schema';
 import type { MapPixel } from '../core/units';
 import { stormAhead, weatherAt, weatherOfClimate } from '../land/weather/chooseWeather';
 import { seasonAt } from '../land/weather/season';
-import { AIR, airOver, driftAir, gatherStorm, WEATHERS, type Weather } from '../land/weather/weather';
+import {
+  airOf,
+  airOver,
+  driftAir,
+  FALLS,
+  gatherStorm,
+  WEATHERS,
+  type Weather,
+} from '../land/weather/weather';
 import type { Environment, Surroundings } from '../render/types';
 import type { WorldData } from '../scenes/worldData';
 import { readSetting } from '../systems/settings/settings';
@@ -33,7 +41,7 @@ export class SkyAbove {
   /** How near a thunderstorm is that has not come yet. */
   #ahead = 0;
   /** Where the air drifts to. */
-  readonly #coming = { ...AIR.sunny };
+  readonly #coming = airOf('sunny');
 
   constructor(
     private readonly clock: WorldClock,
@@ -43,7 +51,7 @@ export class SkyAbove {
       minutes: clock.worldMinutes,
       seconds: 0,
       season: seasonAt(clock.worldMinutes),
-      air: { ...AIR.sunny },
+      air: airOf('sunny'),
       surroundings: { kind: 'outdoors' },
       submerged: false,
     };
@@ -52,7 +60,7 @@ export class SkyAbove {
   /** Changes at once, as after a journey. */
   set(weather: Weather): void {
     this.weather = weather;
-    Object.assign(this.environment.air, AIR[weather]);
+    Object.assign(this.environment.air, airOf(weather));
   }
 
   /** Looks up the weather that lies over a map pixel now. */
@@ -88,7 +96,7 @@ export class SkyAbove {
     const climate = this.data.maps.getClimateIndex(at.x, at.y);
     const coming = airOver(this.weather, climate, this.omen, this.#coming);
     driftAir(environment.air, this.held ? coming : gatherStorm(coming, this.#ahead), seconds);
-    if (this.dry) environment.air.rain = environment.air.snow = 0;
+    if (this.dry) for (const fall of FALLS) environment.air[fall] = 0;
     environment.minutes = clock.worldMinutes;
     environment.seconds += seconds;
     environment.season = seasonAt(clock.worldMinutes);

@@ -14,6 +14,7 @@ import { SOUND } from '../core/codes/sounds';
 import { smoothstep } from '../core/maths/scalar';
 import type { Vec3 } from '../core/units';
 import { thunderAt } from '../land/weather/lightning';
+import { type Air, FALLS, type Fall } from '../land/weather/weather';
 import { readSounds } from '../systems/data/standInSounds';
 import { modEnabled, modSettingsOf } from '../systems/settings/modSettings';
 import { readSetting } from '../systems/settings/settings';
@@ -49,6 +50,16 @@ const HOLLOWED: ReadonlySet<number> = new Set([
   DUNGEON.VolcanicCaves,
   DUNGEON.ScorpionNest,
 ]);
+/** Null for what falls without a sound. */
+const FALL_SOUNDS: Readonly<Record<Fall, number | null>> = { rain: SOUND.RainLoop, snow: null };
+
+/** What is heard to fall; `strength` is 0 to 1. */
+const heardFalls = (air: Air) =>
+  FALLS.flatMap((fall) => {
+    const sound = FALL_SOUNDS[fall];
+    return sound !== null && air[fall] > 0.2 ? [{ sound, strength: air[fall] }] : [];
+  });
+
 /** Rain on a roof, at its hardest. */
 const THROUGH_ROOF = { soft: 0.14, loud: 0.4 } as const;
 /** Metres a second from which wind is heard, and at which it howls. */
@@ -169,23 +180,23 @@ export class Soundscape {
     if (sky.environment.submerged) return [{ sound: SOUND.UnderwaterLoop, volume: 0.7 }];
     if (scene.mode === 'dungeon') return [{ sound: SOUND.CaveLoop, volume: 0.35 }];
     const { air } = sky.environment;
+    const falls = heardFalls(air);
     if (scene.site) {
       const layers: Layer[] = [];
       if (scene.site.building.data.buildingType === BUILDING.Tavern)
         layers.push({ sound: SOUND.TavernLoop, volume: 0.4 });
       const through = modEnabled(AMBIENCE) ? THROUGH_ROOF.loud : THROUGH_ROOF.soft;
-      if (air.rain > 0.2) layers.push({ sound: SOUND.RainLoop, volume: air.rain * through });
+      for (const { sound, strength } of falls) layers.push({ sound, volume: strength * through });
       return layers;
     }
-    const layers: Layer[] = [];
-    if (air.rain > 0.2) layers.push({ sound: SOUND.RainLoop, volume: 0.2 + air.rain * 0.35 });
+    const layers: Layer[] = falls.map(({ sound, strength }) => ({ sound, volume: 0.2 + strength * 0.35 }));
     const wind = this.#loudnessOfWind(air.wind, body.pos[1] - this.world.seaLevel() > HIGH_UP);
     if (wind > 0) layers.push({ sound: SOUND.WindLoop, volume: wind });
     const inTown = (scene.location?.exterior.exteriorData.blockNames.length ?? 0) > 1;
-    if (!this.#isDay && air.rain < 0.2 && getPref('nightCrickets'))
+    if (!this.#isDay && falls.length === 0 && getPref('nightCrickets'))
       layers.push({ sound: SOUND.NightLoop, volume: 0.3 });
     else if (inTown && this.#isDay) layers.push({ sound: SOUND.TownLoop, volume: 0.3 });
-    else if (this.#isDay && air.rain < 0.2) layers.push({ sound: SOUND.ForestLoop, volume: 0.22 });
+    else if (this.#isDay && falls.length === 0) layers.push({ sound: SOUND.ForestLoop, volume: 0.22 });
     if (this.#nearSea(control.camera.position)) layers.push({ sound: SOUND.SeaLoop, volume: 0.45 });
     return layers;
   }
@@ -213,8 +224,7 @@ export class Soundscape {
     if (this.#untilCall > 0) return;
     const { controller, sky, control } = this.world;
     this.#untilCall = 6 + Math.random() * 16;
-    const { rain } = sky.environment.air;
-    const dry = rain < 0.2;
+    const dry = heardFalls(sky.environment.air).length === 0;
     let calls: readonly number[] = [];
     if (controller.mode === 'dungeon') {
       calls = [

@@ -6,7 +6,7 @@ import type { Season } from '../../core/codes/textures';
 import { smoothstep } from '../../core/maths/scalar';
 import { seededRandom } from '../../core/random';
 import type { MapPixel } from '../../core/units';
-import type { Weather } from './weather';
+import { WEATHER, WEATHERS, type Weather } from './weather';
 import { WEATHER_FEATURES, type WeatherFeatureKind, weatherFeatureAt } from './weatherMap';
 import { PREVAILING } from './wind';
 
@@ -38,8 +38,21 @@ const SKIES: Readonly<Record<Climate, Skies>> = {
   [CLIMATE.Woodlands]: { wet: 0.9, fog: 0.8, snow: true },
   [CLIMATE.Moor]: { wet: 1.1, fog: 1.4, snow: true },
 };
-/** Share of the quarter days with a kind of weather, where it has no place of its own and lies over a whole climate. */
-const DAYS = { storm: 0.06, wet: 0.2, fog: 0.12 } as const;
+/** How large it is there beside the usual one. */
+const sizeOf = (kind: WeatherFeatureKind, { wet, fog }: Skies): number =>
+  kind === 'fog' ? fog : kind === 'storm' ? wet * 0.7 : wet;
+
+const KINDS = WEATHERS.map((weather) => ({ weather, comes: WEATHER[weather].comes }));
+
+/** What may come in a season, and by an hour: fog rises in the night and the morning. */
+function* mayCome(minutes: number, { snow }: Skies, season: Season) {
+  const freezes = season === 'winter' && snow;
+  const isFogHour = minutes % MINUTES_PER_DAY < 600;
+  for (const { weather, comes } of KINDS) {
+    if (comes.sky === 'dry' || (comes.sky === 'fog' && !isFogHour)) continue;
+    if (!('frost' in comes) || comes.frost === freezes) yield { weather, ...comes };
+  }
+}
 
 /** Map pixels to the edge of the nearest storm, shower or bank of fog; below 0 under it, Infinity when none is near. */
 function awayFrom(kind: WeatherFeatureKind, minutes: number, { x, y }: MapPixel, scale: number): number {
@@ -68,43 +81,36 @@ function awayFrom(kind: WeatherFeatureKind, minutes: number, { x, y }: MapPixel,
 
 /** The weather over a map pixel, where storms and showers are places that the wind carries across the land. */
 export function weatherAt(minutes: number, at: MapPixel, climate: Climate, season: Season): Weather {
-  const { wet, fog, snow } = SKIES[climate];
-  const freezes = season === 'winter' && snow;
-  const isUnder = (kind: WeatherFeatureKind, scale: number) => awayFrom(kind, minutes, at, scale) < 0;
-  if (freezes && isUnder('snow', wet)) return 'snow';
-  if (!freezes && isUnder('storm', wet * 0.7)) return 'thunder';
-  if (!freezes && isUnder('rain', wet)) return 'rain';
-  if (isFogHour(minutes) && isUnder('fog', fog)) return 'fog';
+  const skies = SKIES[climate];
+  for (const { weather, sky } of mayCome(minutes, skies, season))
+    if (awayFrom(sky, minutes, at, sizeOf(sky, skies)) < 0) return weather;
   const slot = Math.floor(minutes / SLOT_MINUTES);
   return dryWeather(
     seededRandom(slot * 31 + Math.floor(at.x / 12) * 7919 + Math.floor(at.y / 12) * 104_729)(),
-    wet,
+    skies.wet,
   );
 }
 
 /** The weather of a whole climate: the same from one end of it to the other until the quarter of the day is over. */
 export function weatherOfClimate(minutes: number, climate: Climate, season: Season): Weather {
   const random = seededRandom(Math.floor(minutes / SLOT_MINUTES) * 6151 + climate * 104_729);
-  const { wet, fog, snow } = SKIES[climate];
-  const dice = random();
-  const falls = DAYS.wet * wet;
-  if (season === 'winter' && snow) return dice < falls ? 'snow' : dryWeather(random(), wet);
-  if (dice < DAYS.storm * wet) return 'thunder';
-  if (dice < falls) return 'rain';
-  return isFogHour(minutes) && dice > 1 - DAYS.fog * fog ? 'fog' : dryWeather(random(), wet);
+  const skies = SKIES[climate];
+  let dice = random();
+  for (const { weather, sky, days } of mayCome(minutes, skies, season)) {
+    dice -= days * (sky === 'fog' ? skies.fog : skies.wet);
+    if (dice < 0) return weather;
+  }
+  return dryWeather(random(), skies.wet);
 }
-
-const isFogHour = (minutes: number): boolean => minutes % MINUTES_PER_DAY < 600;
 
 function dryWeather(dice: number, wet: number): Weather {
   const clear = dice + (1 - wet) * 0.5;
-  if (clear > 0.45) return 'sunny';
-  return clear > 0.15 ? 'cloudy' : 'overcast';
+  return KINDS.find(({ comes }) => comes.sky === 'dry' && clear > comes.clearFrom)?.weather ?? 'overcast';
 }
 
 /** How near a thunderstorm is to a place that it has not reached: 0 out of hearing, 1 at its edge. */
 export function stormAhead(minutes: number, at: MapPixel, climate: Climate, season: Season): number {
-  const { wet, snow } = SKIES[climate];
-  if (season === 'winter' && snow) return 0;
-  return Math.min(1, Math.max(0, 1 - awayFrom('storm', minutes, at, wet * 0.7) / STORM_HEARD));
+  const skies = SKIES[climate];
+  if (season === 'winter' && skies.snow) return 0;
+  return Math.min(1, Math.max(0, 1 - awayFrom('storm', minutes, at, sizeOf('storm', skies)) / STORM_HEARD));
 }

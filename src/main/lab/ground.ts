@@ -21,7 +21,7 @@ import { facing, MAP_PIXEL_METRES } from '../../core/units';
 import { FAR_CLIMATES_SIDE, FAR_LAND_REACH } from '../../land/ground/farLand';
 import type { Ground } from '../../land/ground/ground';
 import { roadMasksAt } from '../../land/roads/roadMasks';
-import { AIR, type Weather } from '../../land/weather/weather';
+import { airOf, type Weather } from '../../land/weather/weather';
 import { landMapOf } from '../../land/wilderness/sites';
 import { PLAIN_LOOK, Renderer } from '../../render/renderer';
 import type { Camera, Environment, FlatPlacement, PlacedMesh } from '../../render/types';
@@ -73,7 +73,7 @@ export async function show(stage: HTMLElement): Promise<void> {
     minutes: wishNumber('day', 3) * MINUTES_PER_DAY + wishNumber('hour', 10) * 60,
     seconds: 0,
     season,
-    air: { ...AIR[(pageWish('weather') ?? 'sunny') as Weather] },
+    air: airOf((pageWish('weather') ?? 'sunny') as Weather),
     surroundings: { kind: 'outdoors' },
     submerged: pageWish('dive') !== null,
   };

@@ -4,7 +4,7 @@ import type { BodyLook, BodyStock, Clip, SkinMesh } from '../../assets/tarnwick/
 import { MATRIX, poseAt, restPose, standBones } from '../../assets/tarnwick/tarnSkin';
 import { clamp } from '../../core/maths/scalar';
 import type { Vec3 } from '../../core/units';
-import { AIR } from '../../land/weather/weather';
+import { airOf } from '../../land/weather/weather';
 import type { Renderer } from '../../render/renderer';
 import type { Body, Camera, Environment } from '../../render/types';
 import { plainRoom } from './plainRoom';
@@ -44,7 +44,7 @@ export class TarnStage {
     minutes: 720,
     seconds: 0,
     season: 'summer',
-    air: { ...AIR.sunny },
+    air: airOf('sunny'),
     surroundings: plainRoom(BACKGROUNDS[0]!),
     submerged: false,
   };

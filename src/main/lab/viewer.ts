@@ -10,7 +10,7 @@ import { RACE_KEYS } from '../../core/codes/races';
 import { FIGURE_POSES, type FigurePose, foeArchive } from '../../core/codes/textures';
 import { clamp } from '../../core/maths/scalar';
 import type { Vec3 } from '../../core/units';
-import { AIR } from '../../land/weather/weather';
+import { airOf } from '../../land/weather/weather';
 import { Renderer } from '../../render/renderer';
 import type { Camera, Environment, Figure } from '../../render/types';
 import { FOES, type FoeRow } from '../../rules/foes/foeTable';
@@ -170,7 +170,7 @@ export async function show(stage: HTMLElement): Promise<void> {
     minutes: 720,
     seconds: 0,
     season: 'summer',
-    air: { ...AIR.sunny },
+    air: airOf('sunny'),
     surroundings: plainRoom(BACKGROUNDS[0]!),
     submerged: false,
   };

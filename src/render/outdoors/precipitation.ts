@@ -1,6 +1,6 @@
 /** Rain and snow around the eye: one draw, and nothing for the script to do. */
 
-import type { Air } from '../../land/weather/weather';
+import { type Air, FALLS, type Fall, fallIn } from '../../land/weather/weather';
 import { CHANCE_GLSL } from '../gl/chanceGlsl';
 import { type Gpu, JOINING } from '../gl/gpu';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
@@ -16,6 +16,32 @@ const RAIN = {
 } as const;
 /** How far snow drifts aside on its way down. */
 const DRIFT = { plain: 0.5, fine: 1.4 } as const;
+
+interface Grains {
+  /** How many there are when it pours. */
+  readonly count: number;
+  /** Half the width in metres of the smallest and the largest, and half the length of a streak. */
+  readonly width: readonly [smallest: number, largest: number];
+  readonly length: number;
+  /** Strength of gusts, or for flakes how far they drift aside. */
+  readonly aside: number;
+  readonly isFlake: boolean;
+}
+
+const GRAINS: Readonly<Record<Fall, (falling: Falling) => Grains>> = {
+  rain({ fineRain }) {
+    const { width, length, gusts } = fineRain ? RAIN.fine : RAIN.plain;
+    const count = fineRain ? DROPS * FINER : DROPS;
+    return { count, width: [width, width], length, aside: gusts, isFlake: false };
+  },
+  snow: ({ flakes, flakeSize, fineSnow }) => ({
+    count: flakes,
+    width: flakeSize,
+    length: 0,
+    aside: fineSnow ? DRIFT.fine : DRIFT.plain,
+    isFlake: true,
+  }),
+};
 
 /** Every drop falls through its own column of a box that the eye carries along; what leaves below enters above. */
 const VERTEX = `${LIGHT_GLSL}
@@ -78,31 +104,19 @@ export class Precipitation {
   }
 
   draw(air: Air, falling: Falling): void {
-    if (air.rain < 0.02 && air.snow < 0.02) return;
+    if (fallIn(air) < 0.02) return;
     const { gl } = this.#gpu;
     this.#gpu.join(JOINING.film);
     this.#gpu.bindCorners(this.#empty);
     this.#program.use();
     gl.uniform1f(this.#program.place('square'), Number(falling.square));
-    const { width, length, gusts } = falling.fineRain ? RAIN.fine : RAIN.plain;
-    const drops = falling.fineRain ? DROPS * FINER : DROPS;
-    this.#drawKind(0, Math.floor(drops * air.rain), width, width, length, gusts);
-    const [smallest, largest] = falling.flakeSize;
-    const drift = falling.fineSnow ? DRIFT.fine : DRIFT.plain;
-    this.#drawKind(1, Math.floor(falling.flakes * air.snow), smallest, largest, 0, drift);
-  }
-
-  #drawKind(
-    snowing: number,
-    count: number,
-    smallest: number,
-    largest: number,
-    length: number,
-    aside: number,
-  ): void {
-    if (count === 0) return;
-    this.#gpu.gl.uniform4f(this.#program.place('grain'), smallest, largest, length, aside);
-    this.#gpu.gl.uniform1f(this.#program.place('snowing'), snowing);
-    this.#gpu.drawTriangles(count * 6);
+    for (const fall of FALLS) {
+      const { count, width, length, aside, isFlake } = GRAINS[fall](falling);
+      const drawn = Math.floor(count * air[fall]);
+      if (drawn === 0) continue;
+      gl.uniform4f(this.#program.place('grain'), width[0], width[1], length, aside);
+      gl.uniform1f(this.#program.place('snowing'), Number(isFlake));
+      this.#gpu.drawTriangles(drawn * 6);
+    }
   }
 }

@@ -1,6 +1,6 @@
 /** Faint streaks that drift by and show which way the wind blows: one small draw, and nothing for the script to do. */
 
-import type { Air } from '../../land/weather/weather';
+import { type Air, fallIn } from '../../land/weather/weather';
 import { CHANCE_GLSL } from '../gl/chanceGlsl';
 import { type Gpu, JOINING } from '../gl/gpu';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
@@ -80,9 +80,9 @@ export class Wisps {
     this.#empty = this.#gpu.gl.createVertexArray();
   }
 
-  /** Rain and snow show the wind by themselves. */
-  draw({ wind, rain, snow }: Air): void {
-    const share = Math.min(1, (wind - BREEZE) / (GALE - BREEZE)) * (1 - Math.min(1, (rain + snow) * 4));
+  /** Not in rain or snow: they show the wind already. */
+  draw(air: Air): void {
+    const share = Math.min(1, (air.wind - BREEZE) / (GALE - BREEZE)) * (1 - Math.min(1, fallIn(air) * 4));
     const count = Math.ceil(WISPS * share);
     if (count <= 0) return;
     this.#gpu.join(JOINING.film);

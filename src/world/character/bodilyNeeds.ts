@@ -5,6 +5,7 @@ import { GROUND } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
 import type { Vec3 } from '../../core/units';
 import { seasonAt } from '../../land/weather/season';
+import { fallIn } from '../../land/weather/weather';
 import { drinkAtWater, eatOnTheRoad } from '../../rules/survival/eat';
 import { arrive, liveNeeds, sleptFor } from '../../rules/survival/needs';
 import { ensureSurvival } from '../../rules/survival/survivalRecord';
@@ -51,7 +52,7 @@ export class BodilyNeeds {
       climate: world.climateHere(),
       winter: seasonAt(clock.worldMinutes) === 'winter',
       hour: clock.hour,
-      rain: Math.max(air.rain, air.snow),
+      rain: fallIn(air),
       sheltered: controller.mode !== 'exterior',
       inWater: body.isPlayerSwimming,
       byFire: this.byFire || this.#standsByFire(),

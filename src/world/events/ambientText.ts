@@ -1,17 +1,17 @@
 /** Now and then a line about where one is: the weather, the hour, the land. Under a roof it is quiet. */
 
 import { CLIMATE, type Climate } from '../../core/codes/places';
-import type { Weather } from '../../land/weather/weather';
+import { isTold } from '../../land/weather/weather';
 import { modEnabled, modSettingsOf } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { AmbientLine } from '../../ui/hud/ambientLine';
 import type { WorldRuntime } from '../worldRuntime';
 
 const MOD = 'ambientText';
-/** Lines of each kind. */
-const LINES = 4;
+/** Each kind has these lines: `ambient.<kind>.0` to `3`. */
+const LINES = [0, 1, 2, 3] as const;
 
-const LANDS: Readonly<Record<Climate, string>> = {
+const LANDS = {
   [CLIMATE.Sea]: 'shore',
   [CLIMATE.Desert]: 'desert',
   [CLIMATE.Badlands]: 'badlands',
@@ -22,9 +22,7 @@ const LANDS: Readonly<Record<Climate, string>> = {
   [CLIMATE.Highlands]: 'highlands',
   [CLIMATE.Woodlands]: 'woodlands',
   [CLIMATE.Moor]: 'moor',
-};
-/** Weathers with lines of their own. */
-const TOLD_OF: readonly Weather[] = ['fog', 'rain', 'thunder', 'snow'];
+} as const satisfies Record<Climate, string>;
 
 export class AmbientText {
   readonly #line: AmbientLine;
@@ -55,26 +53,24 @@ export class AmbientText {
 
   /** Nothing twice in a row. */
   #choose(): string {
-    const kinds = this.#kindsHere();
-    const choice = kinds.flatMap((kind) =>
-      Array.from({ length: LINES }, (_, line) => `ambient.${kind}.${line}`),
-    );
-    const fresh = choice.filter((key) => key !== this.#last);
+    const choice = this.#kindsHere().flatMap((kind) => LINES.map((line) => t(`ambient.${kind}.${line}`)));
+    const fresh = choice.filter((text) => text !== this.#last);
     this.#last = fresh[Math.floor(Math.random() * fresh.length)]!;
-    return t(this.#last);
+    return this.#last;
   }
 
-  #kindsHere(): readonly string[] {
+  #kindsHere() {
     const { controller, clock, sky } = this.world;
     const { hour } = clock;
     const isNight = hour < 5 || hour >= 21;
     const inTown = (controller.scene.location?.exterior.exteriorData.blockNames.length ?? 0) > 1;
-    const kinds: string[] = TOLD_OF.filter((weather) => weather === sky.weather);
-    if (hour >= 5 && hour < 7) kinds.push('dawn');
-    if (hour >= 18 && hour < 21) kinds.push('dusk');
-    if (inTown) kinds.push(isNight ? 'sleepingTown' : 'town');
-    else kinds.push(isNight ? 'night' : LANDS[this.world.climateHere()]);
-    return kinds;
+    const land = isNight ? 'night' : LANDS[this.world.climateHere()];
+    return [
+      ...(isTold(sky.weather) ? [sky.weather] : []),
+      ...(hour >= 5 && hour < 7 ? (['dawn'] as const) : []),
+      ...(hour >= 18 && hour < 21 ? (['dusk'] as const) : []),
+      inTown ? (isNight ? 'sleepingTown' : 'town') : land,
+    ] as const;
   }
 
   end(): void {

@@ -10,6 +10,7 @@ import { islandNear } from '../../land/ground/outerGround';
 import { chamferDistanceField } from '../../land/water/chamfer';
 import { deepWaterDepth } from '../../land/water/deepWaterDepth';
 import { DEEP_WATERS, type IslandRecord, islandForCell } from '../../land/water/islands';
+import { airOf } from '../../land/weather/weather';
 import { input } from '../../systems/input/input';
 import { readModSetting } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
@@ -80,7 +81,7 @@ export class Navigation {
     const fromNoon = Math.min(hour % 12, 12 - (hour % 12));
     if (readModSetting(MOD, 'Map.RestrictPositionReadingTime', false) && fromNoon > READING_HOURS)
       return t('sea.chart.wrongHour');
-    const isClear = ['sunny', 'cloudy'].includes(this.world.weather());
+    const isClear = airOf(this.world.weather()).cloudCover < 1;
     if (readModSetting(MOD, 'Map.RestrictPositionReadingWeather', false) && !isClear)
       return t('sea.chart.noSky');
     return null;
