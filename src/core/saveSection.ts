@@ -89,9 +89,7 @@ export function section<T>(
     moments: form.moments,
     write: () => feature.write() as Json,
     load(saved, unread = []) {
-      const { raw, rest } = putBack(saved ?? beginningOf(form.schema), unread.splice(0));
-      unread.push(...rest);
-      const value = readSaved(form.schema, raw, unread);
+      const value = readSaved(form.schema, putBack(saved ?? beginningOf(form.schema), unread), unread);
       if (value === undefined) throw new Error(`[save] ${form.key} has another form`);
       feature.load(value);
     },

@@ -214,37 +214,36 @@ function readFields(
 
 /**
  * Puts what an earlier reading left out back into a copy of the saved value, for another try. Entries go to the end of
- * their list. What has lost its place, or lay in an entry of a list, whose order may have changed, is answered in `rest`.
+ * their list. In `unread` stays what has lost its place, or was in an entry of a list, whose order may have changed.
  */
-export function putBack(
-  saved: unknown,
-  unread: readonly Unread[],
-): { readonly raw: unknown; readonly rest: readonly Unread[] } {
-  if (unread.length === 0) return { raw: saved, rest: [] };
+export function putBack(saved: unknown, unread: Unread[]): unknown {
+  if (unread.length === 0) return saved;
   let raw: unknown = structuredClone(saved);
-  const rest = unread.filter((part) => {
+  const isPut = ({ at, raw: part }: Unread): boolean => {
     // The whole section, which has nothing instead.
-    if (part.at.length === 0 && (raw === null || raw === undefined)) {
-      raw = part.raw;
-      return false;
+    if (at.length === 0 && (raw === null || raw === undefined)) {
+      raw = part;
+      return true;
     }
     let parent = raw;
-    for (const name of part.at.slice(0, -1)) {
+    for (const name of at.slice(0, -1)) {
       parent = isObject(parent) && Object.hasOwn(parent, name) ? parent[name] : undefined;
     }
-    const name = part.at.at(-1);
-    if (Array.isArray(parent)) parent.push(part.raw);
+    const name = at.at(-1);
+    if (Array.isArray(parent)) parent.push(part);
     else if (isObject(parent) && name !== undefined && !Object.hasOwn(parent, name)) {
+      // Not by assignment, which means something else for "__proto__".
       Object.defineProperty(parent, name, {
-        value: part.raw,
+        value: part,
         enumerable: true,
         writable: true,
         configurable: true,
       });
-    } else return true;
-    return false;
-  });
-  return { raw, rest };
+    } else return false;
+    return true;
+  };
+  unread.push(...unread.splice(0).filter((part) => !isPut(part)));
+  return raw;
 }
 
 /** Where the value holds moments: paths such as `effects.*.since`, in which a star stands for every entry. */

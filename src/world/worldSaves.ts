@@ -2,6 +2,7 @@
 
 import { textSeed } from '../core/maths/seed';
 import type { Json, SaveSection } from '../core/saveSection';
+import { putBack } from '../core/schema';
 import {
   birthmarksOf,
   CHARACTER_MOMENTS,
@@ -51,8 +52,8 @@ export function beginSaves(
       moments: { minutes: CHARACTER_MOMENTS },
       isRequired: true,
       write: () => writeCharacter(world.player),
-      load: (raw) => {
-        const character = loadCharacter(raw);
+      load: (saved, unread = []) => {
+        const character = loadCharacter(putBack(saved, unread), unread);
         if (!character) throw new Error('no character');
         world.player = character;
       },

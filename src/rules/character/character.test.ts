@@ -1,10 +1,12 @@
 import { describe, expect, it } from 'vitest';
 import { FOE } from '../../core/codes/foes';
 import { seededRandom } from '../../core/random';
+import type { Unread } from '../../core/schema';
 import type { Career, Entity, Skill } from '../entity';
 import { createFoe } from '../foes/createFoe';
 import { equipItem, wearRefusal } from '../items/equip';
 import { SLOT } from '../items/equipSlots';
+import { makeByName } from '../items/makeItem';
 import { wornItems } from '../items/worn';
 import { addEffect } from '../magic/activeEffects';
 import { castRefusal } from '../magic/cast';
@@ -366,5 +368,32 @@ describe('a saved character', () => {
       [],
     ]);
     expect(loadCharacter('nobody')).toBeNull();
+  });
+
+  const torch = makeByName('Torch').templateIndex;
+  it.each<[string, Record<string, unknown>, Partial<Entity>]>([
+    [
+      'an unknown crime',
+      { legal: { 3: { reputation: 'high', charges: ['Theft', 'Sneezing'] }, 4: null } },
+      { legal: { 3: { reputation: 0, charges: ['Theft'] } } },
+    ],
+    [
+      'timers that never end',
+      { standing: { penance: { a: 5, b: 'soon', c: null }, pardons: 3 } },
+      { standing: { challengeAt: {}, graceUntil: {}, penance: { a: 5 }, pardons: {}, warned: {} } },
+    ],
+    ['an unknown foe', { revenants: [{ mobileType: 9999 }, null] }, { revenants: [] }],
+    ['a light that is none', { light: { kind: 3, minutesLeft: 5 } }, { light: undefined }],
+  ])('with %s loses only that, and the save keeps it', (_, fields, expected) => {
+    const unread: Unread[] = [];
+    const loaded = loadCharacter({ ...(writeCharacter(testCharacter()) as object), ...fields }, unread)!;
+    for (const [field, value] of Object.entries(expected))
+      expect(loaded[field as keyof Entity]).toEqual(value);
+    expect(unread).not.toEqual([]);
+  });
+
+  it('has no torch that burns for ever', () => {
+    const light = { kind: torch, minutesLeft: 1e9, burning: true };
+    expect(loadCharacter({ light })?.light?.minutesLeft).toBeLessThan(1000);
   });
 });

@@ -1,48 +1,20 @@
 /** A character as a save keeps it. Loading mends what it finds and never refuses a character that can be mended. */
 
-import { isRecord, type Loose, numberOf, recordOf } from '../../core/loose';
+import { isRecord, type Loose } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
-import { ATTRIBUTES, type Attributes, type Career, type Entity, SKILLS, type SpellRecord } from '../entity';
-import { readRevenants } from '../foes/revenants';
-import { loadStandingTimers } from '../guilds/guilds';
+import { momentsIn, readSaved, type Unread } from '../../core/schema';
+import { ATTRIBUTES, type Entity, SKILLS } from '../entity';
 import { migrateItemConditions } from '../items/condition';
 import { restoreEquipment } from '../items/equip';
 import { SLOT_COUNT } from '../items/equipSlots';
-import { readLight } from '../items/lights';
-import { loadItems } from '../items/readItem';
 import { refreshItems } from '../items/refreshItems';
-import { loadLegal } from '../law/law';
 import { renameRarityItems } from '../loot/rarity';
-import { readForge } from '../loot/reforge';
-import { normalizeSpellRecord } from '../magic/spellRecord';
 import { CLASSES } from './classes';
+import { NO_CAREER, savedEntity } from './entityFields';
 import { refreshMaxima } from './vitals';
 
-/** Where a written character holds game minutes. */
-export const CHARACTER_MOMENTS: readonly string[] = [
-  'activeEffects.*.since',
-  'timeToBecomeVampireOrWerebeast',
-  'racialOverride.since',
-  'racialOverride.fedAt',
-  'racialOverride.changedAt',
-  'conflux.confluxUntil',
-  'conflux.castAt',
-  'items.*.timeEffectsLastRerolled',
-  'wagonItems.*.timeEffectsLastRerolled',
-  'survival.lastAte',
-  'survival.awakeSince',
-  'upkeep.fedAt',
-  'guilds.*.joinedAt',
-  'guilds.*.reviewedAt',
-  'revenants.*.dueAt',
-  'revenants.*.felledAt',
-  'revenants.*.broodedTo',
-  'standing.challengeAt.*',
-  'standing.graceUntil.*',
-  'standing.penance.*',
-  'standing.pardons.*',
-  'standing.warned.*',
-];
+/** Where a saved character holds game minutes. */
+export const CHARACTER_MOMENTS: readonly string[] = momentsIn(savedEntity).map(([, path]) => path);
 
 /** What never changes of a character from its creation on. */
 const BIRTHMARKS = ['name', 'race', 'gender', 'careerIndex', 'backStory'] as const;
@@ -57,79 +29,40 @@ export function writeCharacter(entity: Entity): Json {
   return JSON.parse(JSON.stringify(rest)) as Json;
 }
 
-type LooseEntity = { readonly [field in keyof Entity]?: unknown };
-
-function numbers<K extends string>(raw: unknown, keys: readonly K[], otherwise: (key: K) => number) {
-  const source = recordOf(raw);
-  return Object.fromEntries(keys.map((key) => [key, numberOf(source[key], otherwise(key))])) as Record<
-    K,
-    number
-  >;
-}
-
-/** What a class lacks when a save has lost it. */
-const NO_CAREER: Career = {
-  name: '',
-  attributes: Object.fromEntries(ATTRIBUTES.map((attribute) => [attribute, 50])) as Attributes,
-  primarySkills: [],
-  majorSkills: [],
-  minorSkills: [],
-  hitPointsPerLevel: 8,
-  tolerances: {},
-  expertIn: [],
-  forbids: [],
-};
-
-function loadCareer(raw: unknown, index: number): Career {
-  return isRecord(raw) ? { ...NO_CAREER, ...raw } : (CLASSES[index] ?? NO_CAREER);
-}
-
-function loadSpells(raw: unknown): SpellRecord[] {
-  return (Array.isArray(raw) ? raw : []).flatMap((spell: unknown) => {
-    const sound = normalizeSpellRecord(spell);
-    return sound ? [{ ...(spell as SpellRecord), ...sound }] : [];
-  });
-}
-
-const listOr = <T>(value: unknown): T[] => (Array.isArray(value) ? (value as T[]) : []);
-
-export function loadCharacter(raw: unknown): Entity | null {
+/** Null if it is no character at all. What cannot be read of it is added to `unread`. */
+export function loadCharacter(raw: unknown, unread: Unread[] = []): Entity | null {
   if (!isRecord(raw)) return null;
-  const saved: LooseEntity = raw;
-  const careerIndex = numberOf(saved.careerIndex, -1);
-  const career = loadCareer(saved.career, careerIndex);
-  const maxHealth = Math.max(1, numberOf(saved.maxHealth, 1));
+  const saved = readSaved(savedEntity, raw, unread) ?? {};
+  const { careerIndex = -1, maxHealth = 1 } = saved;
+  const career = saved.career ?? CLASSES[careerIndex] ?? NO_CAREER;
   const entity: Entity = {
-    ...(raw as unknown as Entity),
-    name: typeof saved.name === 'string' ? saved.name : '',
+    isPlayer: false,
+    name: '',
+    gender: 'male',
+    race: '',
+    skillUses: {},
+    fatigue: 1,
+    maxFatigue: 1,
+    magicka: 0,
+    maxMagicka: 0,
+    activeEffects: [],
+    timeToBecomeVampireOrWerebeast: 0,
+    spells: [],
+    items: [],
+    wagonItems: [],
+    ...saved,
     career,
     careerIndex,
-    level: Math.max(1, numberOf(saved.level, 1)),
-    ...(saved.grown === undefined ? {} : { grown: numberOf(saved.grown, 1) }),
-    attributes: numbers(saved.attributes, ATTRIBUTES, (key) => career.attributes[key]) satisfies Attributes,
-    skills: numbers(saved.skills, SKILLS, () => 0),
-    skillUses: recordOf(saved.skillUses),
-    maxHealth,
-    health: Math.min(maxHealth, numberOf(saved.health, maxHealth)),
-    maxFatigue: numberOf(saved.maxFatigue, 1),
-    fatigue: numberOf(saved.fatigue, 1),
-    maxMagicka: numberOf(saved.maxMagicka, 0),
-    magicka: numberOf(saved.magicka, 0),
-    gold: Math.max(0, Math.floor(numberOf(saved.gold, 0))),
-    timeToBecomeVampireOrWerebeast: numberOf(saved.timeToBecomeVampireOrWerebeast, 0),
-    activeEffects: listOr<Entity['activeEffects'][number]>(saved.activeEffects).filter(
-      (effect) => isRecord(effect) && typeof effect.kind === 'string' && Number.isFinite(effect.magnitude),
-    ),
-    spells: loadSpells(saved.spells),
-    light: readLight(saved.light),
-    ...(saved.forge ? { forge: readForge(saved.forge) } : {}),
-    ...(saved.revenants ? { revenants: readRevenants(saved.revenants) } : {}),
-    items: loadItems(saved.items),
-    wagonItems: loadItems(saved.wagonItems),
+    level: Math.max(1, saved.level ?? 1),
+    attributes: byName(ATTRIBUTES, (name) => saved.attributes?.[name] ?? career.attributes[name]),
+    skills: byName(SKILLS, (name) => saved.skills?.[name] ?? 0),
+    maxHealth: Math.max(1, maxHealth),
+    health: Math.min(Math.max(1, maxHealth), saved.health ?? maxHealth),
+    gold: Math.max(0, Math.floor(saved.gold ?? 0)),
     equip: { slots: new Array<null>(SLOT_COUNT).fill(null) },
   };
-  if (isRecord(saved.standing)) loadStandingTimers(entity, saved.standing);
-  if (saved.legal !== undefined) entity.legal = loadLegal(saved.legal);
+  // A foe that was out when the game was saved is back in its lair, or no other would ever come.
+  for (const revenant of entity.revenants ?? []) revenant.out = false;
   for (const items of [entity.items, entity.wagonItems]) {
     migrateItemConditions(items);
     refreshItems(items);
@@ -139,3 +72,6 @@ export function loadCharacter(raw: unknown): Entity | null {
   refreshMaxima(entity);
   return entity;
 }
+
+const byName = <Name extends string>(names: readonly Name[], get: (name: Name) => number) =>
+  Object.fromEntries(names.map((name) => [name, get(name)])) as Record<Name, number>;

@@ -4,7 +4,7 @@ import { seededRandom } from '../../core/random';
 import type { Revenant } from '../lifeRecords';
 import { testCharacter } from '../testCharacter';
 import { createFoe } from './createFoe';
-import { nextRevenantOut, readRevenants, recordRevenant, revenantAtLair, revenantNotice } from './revenants';
+import { nextRevenantOut, recordRevenant, revenantAtLair, revenantNotice } from './revenants';
 
 const friend = { name: 'Bryn' };
 const lair = { px: 3, py: 4 };
@@ -52,13 +52,11 @@ it('waits at a lair that the player knows, due or not, and never after its defea
   expect(revenantAtLair(haunted({ defeated: true }), lair, { now: 1e6 })).toBeNull();
 });
 
-it('tells its news once, to the living; who was out when the game was saved is in again', () => {
+it('tells its news once, to the living', () => {
   const ada = haunted({ out: true });
   const { health } = ada;
   ada.health = 0;
   expect(revenantNotice(ada, 0)).toBeNull();
   ada.health = health;
   expect([revenantNotice(ada, 0)?.notice, revenantNotice(ada, 0)]).toEqual(['slew', null]);
-  const [read] = readRevenants(JSON.parse(JSON.stringify([...ada.revenants!, null, { mobileType: 9999 }])));
-  expect(read).toEqual({ ...ada.revenants![0], out: false });
 });

@@ -1,11 +1,9 @@
 /** Foes who have felled somebody of the player's side and lived: they remember him, grow, and come back. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { numberOf, recordOf, recordsOf } from '../../core/loose';
 import type { RandomSource } from '../../core/random';
 import type { Entity } from '../entity';
 import type { LairPixel, Revenant } from '../lifeRecords';
-import { FOES } from './foeTable';
 
 /** What of a fight decides whether a foe may become one. */
 export interface FellingFoe {
@@ -148,34 +146,4 @@ export function revenantNotice(
   if (!revenant || !notice) return null;
   revenant.notice = null;
   return { revenant, notice };
-}
-
-/** From a save: whoever was out is back where it came from, or no other would ever come. */
-export function readRevenants(raw: unknown): Revenant[] {
-  return recordsOf(raw).flatMap((saved) => {
-    const mobileType = numberOf(saved['mobileType']);
-    if (!FOES.some(({ id }) => id === mobileType)) return [];
-    const { learned, notice } = saved;
-    const { px, py } = recordOf(saved['lair']);
-    return [
-      {
-        mobileType,
-        gender: saved['gender'] === 'female' ? 'female' : 'male',
-        felled: String(saved['felled'] ?? ''),
-        felledAt: numberOf(saved['felledAt']),
-        rank: Math.min(HIGHEST_RANK, Math.max(1, Math.floor(numberOf(saved['rank'])))),
-        dueAt: numberOf(saved['dueAt']),
-        out: false,
-        outAt: numberOf(saved['outAt']),
-        learned: Array.isArray(learned)
-          ? learned.filter((trait): trait is string => typeof trait === 'string')
-          : [],
-        lair: Number.isInteger(px) && Number.isInteger(py) ? { px: Number(px), py: Number(py) } : null,
-        lairKnown: saved['lairKnown'] === true,
-        notice: notice === 'slew' || notice === 'festered' || notice === 'deserted' ? notice : null,
-        defeated: saved['defeated'] === true,
-        broodedTo: numberOf(saved['broodedTo']),
-      } satisfies Revenant,
-    ];
-  });
 }

@@ -12,7 +12,6 @@ import {
   isOwnHall,
   joinGuild,
   lacksForRank,
-  loadStandingTimers,
   promote,
 } from './guilds';
 import { daysToReview, review, verdictOn } from './reviews';
@@ -58,18 +57,6 @@ it('takes in who is able, raises who has earned it, and lists both', () => {
     ['Affiliation', 'Rank'],
     ['Fighters Guild', 'Guard (rep:50)'],
   ]);
-});
-
-it('takes only finite numbers from a saved standing', () => {
-  const ada: Pick<Entity, 'standing'> = {};
-  const saved = { penance: { a: 5, b: 'soon', c: null, d: Number.POSITIVE_INFINITY }, pardons: 3 };
-  expect(loadStandingTimers(ada, saved)).toEqual({
-    challengeAt: {},
-    graceUntil: {},
-    penance: { a: 5 },
-    pardons: {},
-    warned: {},
-  });
 });
 
 it('tells a faction’s friends what was done to it, and its enemies the other way round', () => {

@@ -1,12 +1,11 @@
 /** Guilds, temples and orders: who belongs, who may rise, and what a member may use. */
 
 import guildsSource from '../../../data/tables/guilds.csv?raw';
-import { recordOf } from '../../core/loose';
 import { type Cell, list, oneOf, type Row, readTable, text, whole } from '../../core/table';
 import { engineText, fillPlaces } from '../../text/textManager';
 import { type Entity, SKILLS, type Skill } from '../entity';
 import { reputationWith } from './factions';
-import type { Membership, StandingTimers } from './membership';
+import type { Membership } from './membership';
 
 /**
  * What guilds do for their members, in the order in which it is offered. `TownServices` has the answer to each; its name
@@ -205,19 +204,4 @@ export function affiliationRows(
       return { cells: line(row?.name ?? guild, fillPlaces(format, row?.titles[rank] ?? '', reputation)) };
     }),
   ];
-}
-
-const TIMERS = ['challengeAt', 'graceUntil', 'penance', 'pardons', 'warned'] as const;
-
-/** Takes the standing of a save: finite numbers only. */
-export function loadStandingTimers(character: Pick<Entity, 'standing'>, saved: unknown): StandingTimers {
-  const source = recordOf(saved);
-  const standing = Object.fromEntries(
-    TIMERS.map((name) => {
-      const entries = Object.entries(recordOf(source[name]));
-      return [name, Object.fromEntries(entries.filter(([, value]) => Number.isFinite(value)))];
-    }),
-  ) as unknown as StandingTimers;
-  character.standing = standing;
-  return standing;
 }

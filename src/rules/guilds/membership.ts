@@ -22,3 +22,11 @@ export interface StandingTimers {
   pardons: Record<string, number>;
   warned: Record<string, number>;
 }
+
+export const noTimers = (): StandingTimers => ({
+  challengeAt: {},
+  graceUntil: {},
+  penance: {},
+  pardons: {},
+  warned: {},
+});

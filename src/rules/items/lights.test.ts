@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { testCharacter } from '../testCharacter';
-import { burnDown, burningLight, kindle, kindleAny, putOut, readLight, takeDown } from './lights';
+import { burnDown, burningLight, kindle, kindleAny, putOut, takeDown } from './lights';
 import { makeByName } from './makeItem';
 import { addItemToList, countOf } from './stacks';
 
@@ -34,14 +34,6 @@ test('a torch that is on a stack already burns once', () => {
   const found = { ...makeByName('Torch'), burnsFor: 50 };
   const kept = addItemToList(ada.items, found);
   expect([kindle(ada, found), kindle(ada, kept), countOf(kept)]).toEqual(['noFuel', null, 1]);
-});
-
-test('a save cannot make a torch that burns for ever', () => {
-  const torch = makeByName('Torch').templateIndex;
-  expect(readLight({ kind: torch, minutesLeft: 1e9, burning: true })?.minutesLeft).toBeLessThan(1000);
-  for (const broken of [null, {}, { kind: 3, minutesLeft: 5 }, { kind: torch, minutesLeft: Number.NaN }]) {
-    expect(readLight(broken)).toBeUndefined();
-  }
 });
 
 test('whatever is taken out of the hand knows how long it burns, and nothing is lost for another light', () => {

@@ -114,12 +114,3 @@ export function burnDown(entity: Entity, minutes: number): boolean {
   delete entity.light;
   return true;
 }
-
-/** What a save tells of it. */
-export function readLight(raw: unknown): Entity['light'] {
-  if (typeof raw !== 'object' || raw === null) return undefined;
-  const { kind: index, minutesLeft, burning } = raw as Record<string, unknown>;
-  const known = typeof index === 'number' ? lightKind(index) : undefined;
-  if (!known || typeof minutesLeft !== 'number' || !(minutesLeft > 0)) return undefined;
-  return { kind: known.index, minutesLeft: Math.min(known.lasts, minutesLeft), burning: burning === true };
-}

@@ -75,18 +75,10 @@ describe('the law', () => {
     expect([...prices, pardonPrice(ada, HERE, DAY * 400)]).toEqual([first * 2, first, first]);
   });
 
-  it('forgets nothing over a save, and believes no nonsense in one', () => {
+  it('forgets nothing over a save', () => {
     const ada = testCharacter();
     charge(ada, HERE, 'Theft');
     const saved = writeCharacter(ada) as Record<string, unknown>;
     expect(loadCharacter(saved)?.legal).toEqual(ada.legal);
-    const damaged = {
-      ...saved,
-      legal: { 3: { reputation: 'high', charges: ['Theft', 'Sneezing', 7] }, 4: null },
-    };
-    expect(loadCharacter(damaged)?.legal).toEqual({
-      3: { reputation: 0, charges: ['Theft'] },
-      4: { reputation: 0, charges: [] },
-    });
   });
 });

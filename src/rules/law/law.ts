@@ -7,8 +7,7 @@ import { readTable, text, whole } from '../../core/table';
 import { translate } from '../../text/textManager';
 import { attributeOf, skillOf } from '../character/attributes';
 import type { Entity } from '../entity';
-import { loadStandingTimers } from '../guilds/guilds';
-import type { StandingTimers } from '../guilds/membership';
+import { noTimers, type StandingTimers } from '../guilds/membership';
 import type { LegalStanding } from '../lifeRecords';
 import { pay } from '../shops/services';
 
@@ -64,8 +63,7 @@ export function charge(
   return true;
 }
 
-const timers = (character: Pick<Entity, 'standing'>): StandingTimers =>
-  character.standing ?? loadStandingTimers(character, null);
+const timers = (character: Pick<Entity, 'standing'>): StandingTimers => (character.standing ??= noTimers());
 
 /** Days for which the region does not want to see the character; 0 for whoever may come. */
 export function banishedFor(character: Pick<Entity, 'standing'>, region: number, now: number): number {
@@ -194,21 +192,4 @@ export function legalWord(
   if (reputation <= -8) return 'shady';
   if (reputation < 8) return 'unknown';
   return reputation < 40 ? 'decent' : 'honoured';
-}
-
-/** The standing of a save: known crimes and finite numbers only. */
-export function loadLegal(raw: unknown): Readonly<Record<number, LegalStanding>> {
-  if (typeof raw !== 'object' || raw === null) return {};
-  return Object.fromEntries(
-    Object.entries(raw as Record<string, Partial<Record<keyof LegalStanding, unknown>> | null>).map(
-      ([region, saved]) => {
-        const reputation = Number.isFinite(saved?.reputation) ? (saved?.reputation as number) : 0;
-        const charges = Array.isArray(saved?.charges) ? (saved.charges as unknown[]) : [];
-        return [
-          region,
-          { reputation, charges: charges.map(String).filter((crime) => crimeRow(crime) !== undefined) },
-        ];
-      },
-    ),
-  );
 }

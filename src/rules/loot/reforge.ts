@@ -4,7 +4,6 @@
  * piece and pressed into another, and a look into the smoke for the missing pieces of a set.
  */
 
-import { boundedOf, recordOf } from '../../core/loose';
 import { pick, type RandomSource } from '../../core/random';
 import type { Entity, Forge } from '../entity';
 import { unequipItem } from '../items/equip';
@@ -12,7 +11,7 @@ import type { ItemRecord } from '../items/item';
 import { makeItem } from '../items/makeItem';
 import { addItemToList, takeFromList } from '../items/stacks';
 import { reapplyHeldEnchantments } from '../magic/wornEffects';
-import { affixRow, LOOT_RARITIES, type LootRarity, TECHNIQUE } from './affixes';
+import { LOOT_RARITIES, type LootRarity, TECHNIQUE } from './affixes';
 import { isSettable } from './gems';
 import { ITEM_SETS, type ItemSet, setOf } from './itemSets';
 import { openLines, plainName, rarityName, type SetPiece } from './rarity';
@@ -44,17 +43,6 @@ export const forgeOf = (entity: Entity): Forge => {
   entity.forge ??= { essence: 0, patterns: [] };
   return entity.forge;
 };
-
-/** From a save: patterns that nobody knows any more are left out. */
-export function readForge(raw: unknown): Forge {
-  const { essence, patterns, kin } = recordOf(raw);
-  const known = (Array.isArray(patterns) ? patterns : []).filter((id) => affixRow(String(id)));
-  return {
-    essence: Math.floor(boundedOf(essence, 0, 1e6)),
-    patterns: known as string[],
-    ...(ITEM_SETS.some(({ key }) => key === kin) ? { kin: String(kin) } : {}),
-  };
-}
 
 /** Pieces with lines that can be worked on. */
 export const hasLines = (item: ItemRecord): item is ItemRecord & { rarity: LootRarity } =>

@@ -63,9 +63,9 @@ export const WORN_KEYS = [
   'Focus',
   'Conduit',
 ] as const;
-export type WornKey = (typeof WORN_KEYS)[number];
 
 /** What no spell lays: a skill raised by a gift, what is in one's blood, and a need that is felt and does nothing. */
-export type ConditionKey = 'fortifySkill' | 'disease' | 'infection' | 'need';
+const CONDITION_KEYS = ['fortifySkill', 'disease', 'infection', 'need'] as const;
 
-export type EffectKind = EffectKey | WornKey | ConditionKey;
+export const EFFECT_KINDS = [...EFFECT_KEYS, ...WORN_KEYS, ...CONDITION_KEYS] as const;
+export type EffectKind = (typeof EFFECT_KINDS)[number];

@@ -24,7 +24,7 @@ import { testCharacter } from '../testCharacter';
 import { passMinutes } from './activeEffects';
 import { applySpell, castRefusal, charmPeople } from './cast';
 import { contractDisease } from './diseases';
-import { EFFECT_KEYS, type EffectKey, type WornKey } from './effectKeys';
+import { EFFECT_KEYS, type EffectKey, type WORN_KEYS } from './effectKeys';
 import { EFFECTS, type Element, type Pool, subjectOf } from './effects';
 import { isParalysisImmune, shareThatHurts } from './immunities';
 import { isWearingHircineRing } from './lycanthropy';
@@ -157,6 +157,7 @@ describe('a spell at a lock', () => {
 });
 
 /** The same for what worn things do. */
+type WornKey = (typeof WORN_KEYS)[number];
 const WORN: Readonly<Record<WornKey, (bearer: Entity) => number>> = {
   ExtraSpellPoints: ({ maxMagicka }) => maxMagicka,
   Featherweight: entityMaxEncumbrance,

@@ -1,5 +1,6 @@
 /** Spells from outside: what data folders, mods and saves say loosely, brought into one form. */
 
+import * as v from 'valibot';
 import { isRecord } from '../../core/loose';
 import { RANGE, type SpellEffect, type SpellRecord } from '../entity';
 import { EFFECTS } from './effects';
@@ -30,3 +31,9 @@ export function normalizeSpellRecord(raw: unknown): SpellRecord | null {
     effects: kept,
   };
 }
+
+/** A spell in a save. Marks of its own, such as that the player made it, stay on it. */
+export const savedSpell = v.pipe(
+  v.custom<SpellRecord>((raw) => normalizeSpellRecord(raw) !== null),
+  v.transform((spell) => ({ ...spell, ...normalizeSpellRecord(spell) })),
+);
