@@ -307,7 +307,7 @@ function showHud(world: WorldRuntime, fights: Fights, stage: HTMLElement, featur
       for (const more of world.hooks.compassMarks) marks.push(...more());
       party.length = 0;
       for (const more of world.hooks.party) party.push(...more());
-      manner = world.hooks.manner();
+      manner = world.hands.manner();
     }
     hud.update({
       player: world.player,

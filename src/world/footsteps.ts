@@ -104,9 +104,9 @@ export class Footsteps {
   }
 
   #step(speed: number): void {
-    const { body, hooks } = this.world;
+    const { body, mount } = this.world;
     // Whoever rides hears hoofs.
-    if (hooks.rides() || !hooks.stepsHeard()) return;
+    if (mount.rides() || !mount.stepsHeard()) return;
     const ground = this.#underfoot();
     const volume = (body.crouching ? 0.06 : 0.14) + speed * 0.035;
     if (!modEnabled(MOD)) {

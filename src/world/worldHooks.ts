@@ -15,7 +15,6 @@ import type { SpellRecord } from '../rules/entity';
 import type { ItemRecord } from '../rules/items/item';
 import type { QuestPlace } from '../rules/talk/keySubjectHints';
 import type { BuildingSite } from '../scenes/scene';
-import type { Thing } from '../scenes/things';
 import type { Heir } from '../systems/worldStart';
 import type { HallCard } from '../ui/arena/arenaWindow';
 import type { CommissionDesk } from '../ui/crafts/commissionDesk';
@@ -84,74 +83,24 @@ export class WorldHooks {
   breathLeft: () => number | null = () => null;
   /** Degrees that the air feels like; null for whoever does not want to read it. */
   degrees: () => number | null = () => null;
-  /** How much faster than on foot one goes, on whatever carries one. */
-  pace: () => number = () => 1;
-  /** Whether the player sits on a horse, or behind one. */
-  rides: () => boolean = () => false;
-  /** Whether their steps, or the horse's, are heard. */
-  stepsHeard: () => boolean = () => true;
-  /** How much faster a long way over land passes, with the horse that comes along. */
-  journeyPace: () => number = () => 1;
   /** Whether one can reach into one's wagon from here. */
   wagonAtHand: () => boolean = () => false;
-  /** Whether there are pirates on these waters, and the beginning of their raid on the deck that the player is on. */
-  raidsAtSea: () => boolean = () => false;
-  raidAtSea: () => void = () => {};
   /** Where those stand who board the player's boat, the nearest to their own first; null ashore. */
   raidSpots: () => readonly Vec3[] | null = () => null;
-  /** Whether everything floats again on which people stood when the game was saved: before that nobody comes back. */
-  footing: () => boolean = () => true;
   /** What the player is about just now, whatever their quests are. */
   readonly duty = new Answers<[], Duty>();
-  /** The player gets out of the saddle, if they sit in one. */
-  dismount: () => void = () => {};
-  /** Whether the player steers a boat. */
-  steers: () => boolean = () => false;
-  /** Where that boat heads: whoever steers her sits and stands that way. */
-  heading: () => number | null = () => null;
-  /** The player lets go of a helm; false for whoever holds none. */
-  leaveHelm: () => boolean = () => false;
   /** An hour's work with a tool, and what came of it. */
   readonly work = new Answers<[item: ItemRecord], string>();
   /** The player is ready to set out on a journey: true once it is time, false when they stay after all. */
   setsOut: (to: MapPlace) => Promise<boolean> = async () => true;
-  /** A ship is on its way; true when the player has been kept from arriving. */
-  atSea: (to: MapPixel) => Promise<boolean> = async () => false;
-  /** Whoever has a ship pays for no passage. */
-  ownsShip: () => boolean = () => false;
-  /**
-   * The player carries pieces about: buttons set them down, and nobody strikes or opens anything. Whoever `floats` rises
-   * to roofs and high shelves to do so.
-   */
-  readonly hands = { full: false, floats: false };
   /** What the player knows of bare ground that they point at on the map. */
   knownGround: (pixel: MapPixel) => string = () => '';
-  /** The player's hands are at some work in the wild: the button that uses things belongs to it. */
-  atWork: () => boolean = () => false;
   /** Percent that whoever knows enchanting pays less for it. */
   enchantersDiscount: () => number = () => 0;
   /** Fires that burn in the open, where one can cook. */
   readonly fires: (() => Iterable<Vec3>)[] = [];
   /** More that one bumps into, beside people and the trees of the ground: adds what is near the player. */
   readonly inTheWay: ((to: SoftBody[]) => void)[] = [];
-  /** The player lays a ship's guns: the weapon in hand strikes nobody meanwhile. */
-  atGuns: () => boolean = () => false;
-  /** At a helm, at guns and with furniture in hand the keys of whoever walks do other things. */
-  get keysTaken(): boolean {
-    return this.steers() || this.atGuns() || this.hands.full;
-  }
-  /** Whether the button that uses things means a blow just now. */
-  strikesInstead: () => boolean = () => false;
-  /** Whether the wheel turns something else just now than the view. */
-  wheelTaken: () => boolean = () => false;
-  /** Whether the wheel draws the eye back, so that the player sees themselves. */
-  eyeLeaves: () => boolean = () => false;
-  /** Whether the player's hand means to take things away rather than to use them. */
-  takesThings: () => boolean = () => false;
-  /** What the player does with things instead of using them, beside the crosshair; empty for whoever just uses them. */
-  manner: () => string = () => '';
-  /** The player's hand on a thing. */
-  touch: (thing: Thing) => void = (thing) => thing.use();
   /** A newcomer says whether they want things explained. */
   explain: (wanted: boolean) => void = () => {};
   /** A spell for others, when no foe is there for it; `pays` answers whether it came about. True when somebody got it. */

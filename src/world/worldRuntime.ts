@@ -505,14 +505,14 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     this.#untilAim -= seconds;
     if (this.#untilAim > 0 && !input.pressed('activate')) return;
     this.#untilAim = AIMS_EVERY;
-    const { hooks } = this;
+    const { hands } = this;
     const aim = this.lookedAt();
     const inReach = aim !== null && aim.distance <= Math.max(USE_REACH, aim.thing.reach);
     // Whoever is at work knows what on.
-    this.target = inReach && !hooks.atWork() ? nameOfThing(aim.thing) : '';
+    this.target = inReach && !hands.atWork() ? nameOfThing(aim.thing) : '';
     this.events.aimed.emit(aim, inReach);
-    if (!aim || !inReach || !input.pressed('activate') || hooks.hands.full || hooks.atWork()) return;
-    if (!hooks.strikesInstead()) hooks.touch(aim.thing);
+    if (!aim || !inReach || !input.pressed('activate') || hands.full || hands.atWork()) return;
+    if (!hands.strikesInstead()) hands.touch(aim.thing);
   }
 
   lookedAt(): Aim | null {

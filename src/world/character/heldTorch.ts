@@ -149,7 +149,7 @@ export class HeldTorch {
   }
 
   #readKeys(seconds: number): void {
-    if (this.world.hooks.keysTaken) {
+    if (this.world.hands.keysTaken) {
       this.#windup = null;
       return;
     }

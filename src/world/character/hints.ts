@@ -101,7 +101,7 @@ const HINTS: Readonly<Record<string, Hint>> = {
   craft: { keys: ['professions'], when: ({ fight, hasGathered }) => hasGathered && !fight },
   ride: {
     keys: ['transport'],
-    when: ({ world, fight }) => hasHorse(world.player) && isOutside(world) && !world.hooks.rides() && !fight,
+    when: ({ world, fight }) => hasHorse(world.player) && isOutside(world) && !world.mount.rides() && !fight,
   },
   land: {
     keys: ['travelMap'],
@@ -114,7 +114,7 @@ const HINTS: Readonly<Record<string, Hint>> = {
   view: {
     keys: ['viewFarther', 'viewNearer'],
     byFingers: 'hint.viewFingers',
-    when: ({ world, fight, here }) => isOutside(world) && here > 60 && !fight && world.hooks.eyeLeaves(),
+    when: ({ world, fight, here }) => isOutside(world) && here > 60 && !fight && world.hands.eyeLeaves(),
   },
   map: { keys: ['automap'], when: ({ world, here }) => world.controller.mode === 'dungeon' && here > 60 },
 };

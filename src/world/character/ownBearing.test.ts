@@ -20,7 +20,6 @@ function moveOf(more: Partial<typeof standing>): string {
   const now = { ...standing, ...more };
   const world = testWorld({
     player: { health: now.health },
-    hooks: { rides: () => now.rides },
     body: {
       velocity: [0, now.rises, now.speed],
       height: 1.8,
@@ -37,6 +36,7 @@ function moveOf(more: Partial<typeof standing>): string {
   });
   const arm = { weapon: null, phase: now.phase, share: 0.5 };
   const fights = { struck: new Emitter(), weapon: { arm, guarding: false, rig: { lamp: { held: null } } } };
+  world.mount.rides.answer('riding', () => now.rides);
   const bearing = new OwnBearing(world, fights as unknown as Fights);
   bearing.update(0.1);
   return bearing.move;

@@ -64,9 +64,9 @@ export class OwnBearing {
   }
 
   #footing(): Footing {
-    const { body, control, hooks, player } = this.world;
+    const { body, control, mount, player } = this.world;
     if (player.health <= 0) return 'down';
-    if (hooks.rides()) return 'saddle';
+    if (mount.rides()) return 'saddle';
     if (control.sitter.seatPose()) return 'seat';
     if (control.climber.grip || control.climber.move) return 'wall';
     if (body.isPlayerSwimming) return 'water';

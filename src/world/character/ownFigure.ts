@@ -55,11 +55,11 @@ const FACES_VIEW: Readonly<Record<string, (deed: Deed) => boolean>> = {
 /** Where the player's figure faces after so many seconds: where they look, where they go, or the wall that they hang on. */
 export function turnedTo(
   yaw: number,
-  { control, body, hooks }: WorldRuntime,
+  { control, body, sea }: WorldRuntime,
   deed: Deed,
   seconds: number,
 ): number {
-  const heading = hooks.heading();
+  const heading = sea.heading();
   if (heading !== null) return heading;
   const { grip } = control.climber;
   if (grip) return yawOf(-grip.normal[0], -grip.normal[2]);
@@ -84,8 +84,8 @@ export class OwnFigure {
   ) {}
 
   get #wanted(): number {
-    const { hooks, player } = this.world;
-    if (hooks.rides()) return RIDERS_ARCHIVE + Number(player.gender === 'female');
+    const { mount, player } = this.world;
+    if (mount.rides()) return RIDERS_ARCHIVE + Number(player.gender === 'female');
     const beast = beastOf(player);
     if (beast) return foeArchive(BEAST_FOES[beast]);
     return foeArchive(LOOKS[setting('Graphics.OnFoot', '')] ?? FOE.Warrior);

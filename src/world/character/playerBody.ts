@@ -72,7 +72,7 @@ export class PlayerBody {
       this.#hasBodies = (await loadBodyStock()) !== null;
     };
     world.afterwards(() => void lookForBodies());
-    world.hooks.eyeLeaves = () => this.#looks;
+    world.hands.eyeLeaves.answer('playerBody', () => this.#looks);
     this.#undo = [
       tarnwickDataChanged.on(() => void lookForBodies()),
       world.played.on((seconds) => this.#pass(seconds)),
@@ -108,7 +108,7 @@ export class PlayerBody {
     const armed = !arm.drawn ? 'foot' : isBow(arm.weapon) ? 'bow' : 'blade';
     const onFoot = arm.phase === 'casting' ? 'spell' : armed;
     const ridden = arm.drawn ? 'horseReady' : 'horse';
-    const upright = this.world.hooks.pace() > 1 ? ridden : onFoot;
+    const upright = this.world.mount.pace() > 1 ? ridden : onFoot;
     const goes = isTransformedLycanthrope(this.world.player) ? 'beast' : upright;
     if (goes === this.#goes) return;
     this.#goes = goes;
@@ -130,7 +130,7 @@ export class PlayerBody {
 
   /** The wheel draws the eye back in steps, and the first one leads out of the head at once. */
   #scroll(): void {
-    if (this.world.hooks.hands.full) return;
+    if (this.world.hands.full) return;
     const steps = setting('CameraScrolling.ScrollableZOffset', true);
     const step = steps ? setting('CameraScrolling.ScrollIncrement', 0.5) : 0;
     const least = this.#usual / 2;
@@ -150,7 +150,7 @@ export class PlayerBody {
     const enabled = modEnabled(MOD);
     const looks = this.#looks;
     if (looks) {
-      if (!world.hooks.wheelTaken()) this.#scroll();
+      if (!world.hands.wheelTaken()) this.#scroll();
       this.#heed();
       this.#heedKeys();
     }
@@ -166,7 +166,7 @@ export class PlayerBody {
     else this.#view.begin();
     const hasShade = setting('Graphics.FirstPersonBillboard', 'shadowsOnly') === 'shadowsOnly';
     const isThere = !isGone && setting('Graphics.Enable', true);
-    this.#show(isThere && (outside || (enabled && hasShade && !world.hooks.rides())), !outside, seconds);
+    this.#show(isThere && (outside || (enabled && hasShade && !world.mount.rides())), !outside, seconds);
   }
 
   /** Whoever has no body in the round is a picture. */
@@ -194,17 +194,17 @@ export class PlayerBody {
 
   /** Where the eye stands for what one is about. */
   get #stand(): Stand {
-    const { hooks } = this.world;
-    if (hooks.steers() && setting('CameraOverrideBoat.Enable', true))
+    const { mount, sea } = this.world;
+    if (sea.steers() && setting('CameraOverrideBoat.Enable', true))
       return ABOARD[setting('CameraOverrideBoat.Target', '')] ?? USUAL;
-    if (hooks.rides() && setting('CameraOverrideMount.Enable', false)) return MOUNTED;
+    if (mount.rides() && setting('CameraOverrideMount.Enable', false)) return MOUNTED;
     const isArmed = this.fights.weapon.arm.drawn && setting('CameraOverrideWeapon.Enable', false);
     return isArmed ? ARMED : USUAL;
   }
 
   #wishes(): ShoulderWishes {
     const { far, aside, above } = this.#stand;
-    const ridden = this.world.hooks.rides() ? setting('Camera.RidingOffset', 1) : 0;
+    const ridden = this.world.mount.rides() ? setting('Camera.RidingOffset', 1) : 0;
     return {
       distance: this.#distance * far + ridden + (this.world.control.fallen ?? 0) * FALL.away,
       aside,

@@ -109,13 +109,13 @@ export class PlayerLife {
     const { player, clock, body } = this.world;
     if (this.#lived === null || Math.floor(clock.ownMinutes) !== Math.floor(this.#lived)) this.catchUp();
     const speed = lengthOf(body.velocity[0], body.velocity[2]);
-    const carried = this.world.hooks.pace() * this.#strokes.pace(seconds);
+    const carried = this.world.mount.pace() * this.#strokes.pace(seconds);
     const runs = body.grounded && speed > RUNNING_SPEED && carried === 1;
     const gait = body.isPlayerSwimming ? 'swim' : runs ? 'run' : 'walk';
     this.#untilFelt -= seconds;
     if (this.#untilFelt <= 0 || gait !== this.#gait) this.#feel(gait);
     body.pace = carried * this.#pace;
-    const { floats } = this.world.hooks.hands;
+    const { floats } = this.world.hands;
     body.levitating = this.#marvels?.levitates || floats;
     if (floats) this.#floated = true;
     else if (body.grounded) this.#floated = false;

@@ -37,7 +37,7 @@ export class QuickLoot {
     private readonly told: (taken: readonly ItemRecord[]) => void,
   ) {
     this.#list = new LootList(stage);
-    world.hooks.wheelTaken = () => this.#pile !== null;
+    world.hands.wheelTaken.answer('quickLoot', () => this.#pile !== null);
     this.#undo = [
       watchSetting('Gameplay', 'QuickLoot', (on) => {
         this.#on = on;

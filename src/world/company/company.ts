@@ -93,7 +93,7 @@ export class Company {
 
   #pass(seconds: number): void {
     // They sit in the boat somewhere: under way she has no planks that would bear them.
-    if (this.world.hooks.steers()) for (const companion of this.#companions) this.#takeDown(companion);
+    if (this.world.sea.steers()) for (const companion of this.#companions) this.#takeDown(companion);
     for (const { thing, foe } of this.#companions) if (thing && foe) copyPoint(thing.position, foe.shown);
     this.#untilLook -= seconds;
     if (this.#untilLook > 0 || this.#companions.length === 0) return;
@@ -152,9 +152,9 @@ export class Company {
 
   /** Where somebody can come up to the player; null in the saddle, on the water and in a cupboard. */
   #spot(): MutableVec3 | null {
-    const { body, control, hooks } = this.world;
+    const { body, control, hooks, mount, sea } = this.world;
     const { stage } = this.fights;
-    if (!stage || body.isPlayerSwimming || hooks.rides() || hooks.steers() || hooks.alone()) return null;
+    if (!stage || body.isPlayerSwimming || mount.rides() || sea.steers() || hooks.alone()) return null;
     const [x, y, z] = body.pos;
     const isTaken = (px: number, py: number, pz: number) =>
       (stage.waterAt(px, pz) ?? py) > py + WADES ||

@@ -62,7 +62,7 @@ export class Fishing {
   }
 
   #update(seconds: number): void {
-    const { body, control, controller, player, hooks, combat } = this.world;
+    const { body, control, controller, player, hands, combat } = this.world;
     this.#left -= seconds;
     if (this.#takeAway) {
       const [east, , north] = facing(control.camera.yaw);
@@ -73,7 +73,7 @@ export class Fishing {
     }
     if (this.#left > 0) return;
     this.#left = EVERY;
-    const isFree = !hooks.atWork() && !combat.inBattle() && !hooks.keysTaken;
+    const isFree = !hands.atWork() && !combat.inBattle() && !hands.keysTaken;
     const hasNet = isFree && hasTool(player, 'Fishing-Net');
     const wades = hasNet && this.#standsInWater();
     this.#level = hasNet && !wades ? this.#waterBelow() : null;

@@ -38,7 +38,7 @@ export class Gathering {
     stage: HTMLElement,
   ) {
     this.#view = new ReticleHand(stage);
-    world.hooks.atWork = () => this.#work !== null;
+    world.hands.atWork.answer('gathering', () => this.#work !== null);
     this.#undo = [
       world.played.on((seconds) => this.#update(seconds)),
       world.controller.left.on(() => this.stop()),

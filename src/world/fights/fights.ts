@@ -195,7 +195,7 @@ export class Fights implements FightHost, OwnFight {
     this.#sceneKey = inner?.plan.key ?? 'exterior';
     stage.life.onEnd(world.origin.register(stage));
     // Whoever stood on a ship comes back to her deck, and not to the bed of the sea.
-    const footing = inner ? null : world.until(() => stage.life.over || world.hooks.footing());
+    const footing = inner ? null : world.until(() => stage.life.over || world.sea.footing());
     const lives = async () => {
       await (this.#memory.bringBack(this.#sceneKey, stage, footing) ??
         populate(stage, scene, foesLevelFor(world.player, stage.danger), this.minutes()));

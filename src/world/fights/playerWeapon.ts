@@ -93,7 +93,7 @@ export class PlayerWeapon {
     this.#blows = new PlayerBlows(world, fights, this.arm, this.rig);
     this.#undo = [watchWeaponWidget(this.rig, this.arm), watchShieldWidget(this.rig.shield)];
     this.#spells = new SpellHand(world, fights, this.arm, this.rig, this.#blows);
-    world.hooks.strikesInstead = () => this.#strikesInstead();
+    world.hands.strikesInstead.answer('weapon', () => this.#strikesInstead());
     const isGuarding = () => this.guarding;
     setPlayerGuard(
       new ShieldGuard({
@@ -114,7 +114,7 @@ export class PlayerWeapon {
 
   update(seconds: number): void {
     const { arm, world } = this;
-    if (world.hooks.hands.full || world.hooks.atGuns()) {
+    if (world.hands.full || world.sea.atGuns()) {
       this.guarding = false;
       return;
     }
@@ -285,9 +285,8 @@ export class PlayerWeapon {
 
   /** The hands, over the world. */
   draw(): void {
-    const { control, hooks } = this.world;
-    const areSeen =
-      this.shown && !this.hidden && control.fallen === null && !hooks.hands.full && !hooks.atGuns();
+    const { control, hands, sea } = this.world;
+    const areSeen = this.shown && !this.hidden && control.fallen === null && !hands.full && !sea.atGuns();
     const { renderer } = this.world;
     const { light: tint, shines } = this.#aura;
     if (areSeen)

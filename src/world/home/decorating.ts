@@ -68,7 +68,7 @@ export class Decorating {
   /** Begins to move things about. */
   begin(): void {
     const { place } = this.furnishing;
-    if (this.#session || !place || this.world.hooks.hands.full) return;
+    if (this.#session || !place || this.world.hands.full) return;
     this.#session = new Lifetime();
     this.#takeHands(true);
     place.ground.yard?.stakeOut((x, z) => this.world.groundHeight(x, z));
@@ -80,7 +80,7 @@ export class Decorating {
   }
 
   #takeHands(taken: boolean): void {
-    Object.assign(this.world.hooks.hands, { full: taken, floats: taken });
+    Object.assign(this.world.hands, { full: taken, floats: taken });
   }
 
   stop(): void {

@@ -443,12 +443,12 @@ export class OnlineWorld {
     pose.z = Math.round((body.pos[2] - corner[2]) * 100) / 100;
     const seat = control.sitter.seatPose();
     // Whoever sits looks around with their head alone.
-    pose.a = Math.round((seat?.yaw ?? world.hooks.heading() ?? control.camera.yaw) * 100) / 100;
+    pose.a = Math.round((seat?.yaw ?? world.sea.heading() ?? control.camera.yaw) * 100) / 100;
     this.#bearing.update(seconds);
     pose.mv =
       MOVES.indexOf(this.#sea.sits ? 'sit' : this.#bearing.move) +
       (burningLight(player) ? CARRIES_LIGHT : 0) +
-      (world.hooks.rides() ? RIDES : 0) +
+      (world.mount.rides() ? RIDES : 0) +
       (this.fights.weapon.arm.drawn ? ARMED : 0) +
       (isConcealed(world.player) ? CONCEALED : 0);
     client.move(pose);

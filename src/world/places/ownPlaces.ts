@@ -297,9 +297,9 @@ export class OwnPlaces implements Site {
 
   open(): void {
     if (!this.#isOn) return;
-    const { controller, hooks } = this.world;
+    const { controller, hands } = this.world;
     if (controller.mode !== 'exterior') hudText(t('poi.onlyOutside'));
-    else if (hooks.hands.full && !this.#building.on) hudText(t('poi.handsFull'));
+    else if (hands.full && !this.#building.on) hudText(t('poi.handsFull'));
     else {
       void this.#read?.then(() => {
         this.#chooseSeen();

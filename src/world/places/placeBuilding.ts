@@ -99,7 +99,7 @@ export class PlaceBuilding {
   }
 
   begin(): void {
-    const { hands } = this.world.hooks;
+    const { hands } = this.world;
     if (this.on || hands.full) return;
     this.on = true;
     hands.full = true;
@@ -111,7 +111,7 @@ export class PlaceBuilding {
     if (!this.on) return;
     this.#putBack();
     this.on = false;
-    Object.assign(this.world.hooks.hands, { full: false, floats: false });
+    Object.assign(this.world.hands, { full: false, floats: false });
     this.#bar.hide();
     this.refresh();
     this.site.finish();
@@ -184,7 +184,7 @@ export class PlaceBuilding {
     const { poi } = this.site;
     const away = poi ? awayFrom(world.streamer, poi, world.body.pos) : 0;
     const isHere = away < POI_RADIUS;
-    world.hooks.hands.floats = isHere && this.#mayFloat;
+    world.hands.floats = isHere && this.#mayFloat;
     const hand = this.#hand;
     if (!hand) {
       if (isHere) this.#choose();

@@ -175,13 +175,13 @@ export class PortalRings implements PositionHolder {
   }
 
   step(): void {
-    const { hooks, control } = this.world;
+    const { hands, control } = this.world;
     let entered: Ring | null = null;
     for (const ring of this.#rings.values()) if (this.#isIn(ring)) entered = ring;
     const isNew = entered !== null && !this.#inside;
     this.#inside = entered !== null;
     // A boat that is steered through keeps her helmsman, and a journey its way.
-    if (!entered || !isNew || this.#isPassing || hooks.keysTaken || control.pilot) return;
+    if (!entered || !isNew || this.#isPassing || hands.keysTaken || control.pilot) return;
     if (!entered.light) hudText(t('poi.unlit'));
     this._tryTeleporterPortals(siteOf(this.world, entered.poi), entered.marker);
   }

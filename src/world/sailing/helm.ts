@@ -95,13 +95,13 @@ export class Helm implements BodyGuide {
     this.canvas = new Canvas(this.#wish, fleet.wind);
     this.#otherwise = world.body.guide;
     world.body.guide = this;
-    world.hooks.steers = () => this.#boat !== null;
-    world.hooks.heading = () => this.#boat?.motion.yaw ?? null;
-    world.hooks.leaveHelm = () => {
+    world.sea.steers.answer('helm', () => this.#boat !== null);
+    world.sea.heading.answer('helm', () => this.#boat?.motion.yaw ?? null);
+    world.sea.leaveHelm.answer('helm', () => {
       if (!this.#boat) return false;
       this.leave();
       return true;
-    };
+    });
     this.#undo = [
       world.played.on((seconds) => this.#steer(seconds)),
       // Whoever is taken elsewhere holds no helm any more.
@@ -131,7 +131,7 @@ export class Helm implements BodyGuide {
     }
     // The first boat is left as she ought to be, and not adrift; a horse waits ashore.
     this.letGo();
-    this.world.hooks.dismount();
+    this.world.mount.dismount();
     this.#boat = boat;
     this.fleet.steered = boat;
     this.#keys.claim();

@@ -55,8 +55,8 @@ export class Passenger implements BodyGuide {
       this.#leave();
       return;
     }
-    this.world.hooks.leaveHelm();
-    this.world.hooks.dismount();
+    this.world.sea.leaveHelm();
+    this.world.mount.dismount();
     this.#passage = passage;
     this.#seenYaw = passage.boat.motion.yaw;
     hudText(t('sea.aboardWith', { leave: keyOf('jump') }));

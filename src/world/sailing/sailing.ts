@@ -107,7 +107,7 @@ export class Sailing {
     this.#dial = new WindDial(stage);
     this.#waves = new CoastWaves(world, this.fleet);
     this.helm.carry = (boat, seconds) => this.#waves.carry(boat, seconds);
-    world.hooks.ownsShip = () => this.fleet.boats.some(({ hull }) => hasDeed(hull));
+    world.sea.ownsShip.answer('fleet', () => this.fleet.boats.some(({ hull }) => hasDeed(hull)));
     const ports = new SeaPorts(world.data.maps);
     void ports.lookAhead();
     this.desk = new PrivateerDesk(world, this.fleet, ports);
@@ -134,7 +134,7 @@ export class Sailing {
     );
     world.hooks.raidSpots = () => this.#raidSpots();
     world.hooks.duty.add('own', () => this.#voyage());
-    world.hooks.footing = () => this.#comesBack === null && !this.boarding.awaited;
+    world.sea.footing.answer('sailing', () => this.#comesBack === null && !this.boarding.awaited);
     this.ships.boards = (ship) => this.#boarded(ship);
     this.ships.taken = (ship) => this.boarding.shipTakenByOthers(ship);
     this.ships.lost = (boat) => this.#lose(boat);
@@ -199,7 +199,7 @@ export class Sailing {
       at: world.body.pos,
       models: { helm: this.activateBoat, chest: this.#openChest },
       hit: boat,
-      mode: world.hooks.takesThings() ? 'steal' : 'use',
+      mode: world.hands.takesThings() ? 'steal' : 'use',
       say: hudText,
       posOf: ({ position }) => position,
       aimed: ({ part }) => [root, ...root.children].find(({ name }) => name === part) ?? null,
@@ -240,8 +240,7 @@ export class Sailing {
     if (!own || this.boarding.on) return;
     hudText(t('sea.hail.boards'));
     helm.anchor();
-    if (world.hooks.raidsAtSea()) world.hooks.raidAtSea();
-    else this.boarding.begin('defend', ship, own);
+    if (!world.sea.raidByQuest()) this.boarding.begin('defend', ship, own);
   }
 
   /** Where raiders stand who come aboard: first along the rail that their ship lies at, then anywhere on deck. */
@@ -367,7 +366,7 @@ export class Sailing {
       hudText(t('travel.enemies'));
       return;
     }
-    world.hooks.dismount();
+    world.mount.dismount();
     helm.letGo();
     const plan = boardOrLeaveShip(
       { mapPixel: fleet.pixelOf(boat), isAboard: ferry.to === 'ashore' },

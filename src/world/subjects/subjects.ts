@@ -4,8 +4,11 @@ import { Boards } from './boards';
 import { Combat } from './combat';
 import { Doors } from './doors';
 import { Events } from './events';
+import { Hands } from './hands';
 import { Homes } from './homes';
 import { Loot } from './loot';
+import { Mount } from './mount';
+import { Sea } from './sea';
 import { Talk } from './talk';
 
 export class Subjects {
@@ -16,6 +19,9 @@ export class Subjects {
   readonly combat = new Combat();
   readonly loot = new Loot();
   readonly events = new Events();
+  readonly mount = new Mount();
+  readonly sea = new Sea();
+  readonly hands = new Hands(this.sea);
 
   // The last field: it sees those above, and none of the world's own.
   readonly #all: readonly [string, object][] = Object.entries(this);

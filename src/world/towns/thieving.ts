@@ -62,11 +62,14 @@ export class Thieving {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
-    const { hooks, controller, doors, talk, loot } = world;
-    hooks.takesThings = () => this.mode === 'steal';
-    hooks.manner = () =>
-      this.mode === 'grab' ? '' : t(`steal.manner.${this.mode}`, { key: keyOf('grabMode') });
-    hooks.touch = (thing) => (this.mode === 'info' ? hudText(thing.name() ?? '') : thing.use());
+    const { hands, controller, doors, talk, loot } = world;
+    hands.takesThings.answer('thieving', () => this.mode === 'steal');
+    hands.manner.answer('thieving', () =>
+      this.mode === 'grab' ? '' : t(`steal.manner.${this.mode}`, { key: keyOf('grabMode') }),
+    );
+    hands.touch.answer('thieving', (thing) =>
+      this.mode === 'info' ? hudText(thing.name() ?? '') : thing.use(),
+    );
     talk.begins.answer('thieving', (person) => {
       if (this.mode !== 'steal') return null;
       this.#pickPocket(person);

@@ -23,14 +23,14 @@ export const travelLand = ({ maps }: WorldData): TravelLand => ({
 });
 
 /** Whether a ship takes one from here to there: some put in at ports alone. */
-export function sailsTo({ data, streamer, hooks }: WorldRuntime, to: MapPixel): boolean {
+export function sailsTo({ data, streamer, sea }: WorldRuntime, to: MapPixel): boolean {
   const { onlyFromPorts, onlyToPorts } = passageSettings();
   const isReal = modWants('roleplayRealism', 'shipPorts');
   const isHarbour = ({ x, y }: MapPixel) => {
     const place = data.maps.placeOn(x, y);
     return place !== null && isPort(place);
   };
-  const leaves = isHarbour(streamer.current) || (!onlyFromPorts && (!isReal || hooks.ownsShip()));
+  const leaves = isHarbour(streamer.current) || (!onlyFromPorts && (!isReal || sea.ownsShip()));
   return leaves && (!onlyFromPorts || !onlyToPorts || isHarbour(to));
 }
 
@@ -40,11 +40,11 @@ export function planFromHere(
   to: MapPixel,
   options: JourneyChoices = travelMap.options,
 ): JourneyPlan {
-  const { data, streamer, hooks } = world;
+  const { data, streamer, mount, sea } = world;
   const choices = { ...options, travelShip: options.travelShip && sailsTo(world, to) };
   return planJourney(streamer.current, to, travelLand(data), choices, {
-    ownsShip: hooks.ownsShip(),
-    landPace: hooks.journeyPace(),
+    ownsShip: sea.ownsShip(),
+    landPace: mount.journeyPace(),
     ...passageSettings(),
   });
 }

@@ -304,7 +304,7 @@ export class PlayerMaps {
     const { speedCautious, sleepModeInn } = travelMap.options;
     const { aboard } = plan;
     passJourney(world, life, plan.minutes, { rests: speedCautious, atInns: sleepModeInn });
-    if (aboard && (await world.hooks.atSea(pixel))) return;
+    if (aboard && (await world.sea.waylaid(pixel))) return;
     await world.moveTo(aboard ? onQuay(world.data, pixel) : beforeTown(world.data, pixel));
     hudText(t('travel.arrived', { place: world.location()?.name ?? name, days: plan.days }));
   }

@@ -101,11 +101,11 @@ export class Riding implements Buyer {
     this.#saddle = new Saddle(world);
     this.#wear = new WagonWear(world);
     this.#bought = new NewTeam(world, this);
-    const { hooks, controller, clock } = world;
-    hooks.dismount = () => this.#getOff();
-    hooks.pace = () => PACES[this.transport] * this.#care();
-    hooks.rides = () => this.transport !== 'Foot';
-    hooks.journeyPace = () => this.#journeyPace();
+    const { mount, controller, clock } = world;
+    mount.dismount.answer('riding', () => this.#getOff());
+    mount.pace.answer('riding', () => PACES[this.transport] * this.#care());
+    mount.rides.answer('riding', () => this.transport !== 'Foot');
+    mount.journeyPace.answer('riding', () => this.#journeyPace());
     registerUpkeepItems(
       upkeepEngine(
         () => world.player,
@@ -165,8 +165,8 @@ export class Riding implements Buyer {
   // --- What can be done
 
   choose(): void {
-    const { player, controller, body, hooks } = this.world;
-    if (hooks.leaveHelm()) return;
+    const { player, controller, body, sea } = this.world;
+    if (sea.leaveHelm()) return;
     if (controller.mode !== 'exterior' || body.isPlayerSwimming) {
       hudText(t('ride.notHere'));
       return;
@@ -412,7 +412,7 @@ export class Riding implements Buyer {
       const speed = Math.hypot(body.velocity[0], body.velocity[2]);
       const before = Math.floor(this.#gone / STRIDE);
       this.#gone += body.grounded ? speed * seconds : 0;
-      const steps = Math.floor(this.#gone / STRIDE) !== before && world.hooks.stepsHeard();
+      const steps = Math.floor(this.#gone / STRIDE) !== before && world.mount.stepsHeard();
       if (steps) world.playAt(SOUND.HoofsTrot, body.pos, 0.5);
       if (metres > 0) rollWagon(this.#upkeep, metres);
       if (this.transport === 'Cart' && this.#isBroken) {

@@ -133,7 +133,7 @@ export class RoadJourney {
       },
       this.#settings,
     );
-    world.hooks.stepsHeard = () => this.#travel.autopilot === null || this.#settings.steps;
+    world.mount.stepsHeard.answer('journey', () => this.#travel.autopilot === null || this.#settings.steps);
     this.#undo = [
       watchJourneySettings(() => {
         this.#followKeys = followKeys();
@@ -179,15 +179,15 @@ export class RoadJourney {
 
   /** Game minutes for so many map pixels of road, at the pace of whoever goes them. */
   #minutesFor(pixels: number): number {
-    const { hooks } = this.world;
-    const speed = hooks.pace() > 1 ? RUN_SPEED * hooks.pace() : WALK_SPEED;
+    const { mount } = this.world;
+    const speed = mount.pace() > 1 ? RUN_SPEED * mount.pace() : WALK_SPEED;
     return (pixels * MAP_PIXEL_METRES * BENDS * GAME_SECONDS_PER_SECOND) / speed / 60;
   }
 
   /** On from where one halted, or along the road that one stands on. */
   #follow(): void {
     const { world } = this;
-    const isFree = world.target === '' && !world.hooks.keysTaken;
+    const isFree = world.target === '' && !world.hands.keysTaken;
     if (!goesOneself() || world.controller.mode !== 'exterior' || !isFree) return;
     const { current } = world.streamer;
     const goal = this.#halted?.place.pixel;
@@ -225,7 +225,7 @@ export class RoadJourney {
       wish.x = Math.sin(camera.yaw);
       wish.z = Math.cos(camera.yaw);
       // A horse has breath for both; one's own lasts for a mile or two.
-      wish.gait = world.hooks.pace() > 1 ? 'run' : 'walk';
+      wish.gait = world.mount.pace() > 1 ? 'run' : 'walk';
       // What is low is jumped.
       wish.jump = this.#settings.avoidsObstacles && this.#stuck > 1 && Math.floor(this.#stuck * 2) % 2 === 0;
     };

@@ -44,8 +44,8 @@ export class TravelView {
 
   async begin(): Promise<void> {
     this.#wanted = true;
-    const { player, controller, renderer, hooks } = this.world;
-    const rides = hooks.pace() > 1;
+    const { player, controller, renderer, mount } = this.world;
+    const rides = mount.pace() > 1;
     const archive = rides
       ? RIDERS_ARCHIVE + Number(player.gender === 'female')
       : await this.world.figures.archiveOf(playerLook(player));

@@ -163,7 +163,7 @@ export class KeyHands {
     let moments = 0;
     return this.#act(90, () => {
       this.#hold('KeyE', this.#wants(moments++));
-      return !this.world.hooks.atWork();
+      return !this.world.hands.atWork();
     });
   }
 

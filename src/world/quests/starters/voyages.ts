@@ -30,9 +30,12 @@ export class Voyages {
     private readonly engine: QuestEngine,
     private readonly updates: WorldUpdates,
   ) {
-    world.hooks.atSea = (to) => this.#raided(to);
-    world.hooks.raidsAtSea = () => modEnabled('veroRudedShips');
-    world.hooks.raidAtSea = () => engine.startQuest(this.#raid());
+    world.sea.waylaid.answer('quest', (to) => this.#raided(to));
+    world.sea.raidByQuest.answer('quest', () => {
+      if (!modEnabled('veroRudedShips')) return false;
+      engine.startQuest(this.#raid());
+      return true;
+    });
   }
 
   #raid(): string {

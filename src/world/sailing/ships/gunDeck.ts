@@ -54,7 +54,7 @@ export class GunDeck {
     stage: HTMLElement,
   ) {
     this.#panel = new ShipPanel(stage);
-    world.hooks.atGuns = () => this.#side !== null;
+    world.sea.atGuns.answer('gunDeck', () => this.#side !== null);
     this.#undo = [
       world.played.on((seconds) => this.#pass(seconds)),
       world.drawing.on(() => this.#drawMark()),

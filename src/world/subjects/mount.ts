@@ -1,0 +1,16 @@
+/** The player's horse and wagon, and how fast and loud the player goes with them. */
+
+import { answeredBy } from '../../core/query';
+
+export class Mount {
+  /** Whether the player sits on a horse, or behind one. */
+  readonly rides = answeredBy<[], boolean>()('riding');
+  /** The player gets out of the saddle, if they sit in one. */
+  readonly dismount = answeredBy<[], void>()('riding');
+  /** Speed relative to a player on foot. */
+  readonly pace = answeredBy<[], number>()('riding');
+  /** The same for long ways over land, with a horse that comes along. */
+  readonly journeyPace = answeredBy<[], number>()('riding');
+  /** Whether the player's steps, or the horse's, are heard. */
+  readonly stepsHeard = answeredBy<[], boolean>()('journey');
+}
