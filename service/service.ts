@@ -8,7 +8,8 @@ import { createServer, type Server } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { WebSocketServer } from 'ws';
 import { type Loose, parseRecord } from '../src/core/loose';
-import { Answering, isKnown, longestBody } from './accounts/answering';
+import { isRequest } from '../src/rules/online/requests';
+import { Answering, longestBody } from './accounts/answering';
 import { appoint } from './accounts/reports';
 import type { Documents, Reply } from './accounts/requests';
 import { digest } from './accounts/secrets';
@@ -127,19 +128,20 @@ function askedAt(url: string): Asked {
 
 async function replyTo(request: IncomingMessage, answering: Answering, documents: Documents): Promise<Reply> {
   const { name, told } = askedAt(request.url ?? '');
-  if (!isKnown(name)) return { ok: false, code: 'notFound' };
+  if (!isRequest(name)) return { ok: false, code: 'notFound' };
   if (request.method !== (told ? 'GET' : 'POST')) return { ok: false, code: 'method' };
   const token = /^Bearer (\S+)$/.exec(request.headers.authorization ?? '')?.[1];
   const device = token === undefined ? '' : digest(token);
-  if (!answering.admits(name, device, request.socket.remoteAddress ?? '')) return { ok: false, code: 'rate' };
+  if (!answering.takeTurn(name, device, request.socket.remoteAddress ?? ''))
+    return { ok: false, code: 'rate' };
   const length = told ? 0 : Number(request.headers['content-length'] ?? Number.POSITIVE_INFINITY);
   if (length > longestBody(name)) return { ok: false, code: 'body' };
-  if (!(await answering.hears(device, length))) return { ok: false, code: 'auth' };
+  if (!(await answering.maySend(device, length))) return { ok: false, code: 'auth' };
   const body = told ?? (await readBody(request, length));
   if (!body) return { ok: false, code: 'body' };
   // Whoever has found the service has found the relay: it is at the same address.
   const relay = `wss://${request.headers.host ?? ''}/relay`;
-  return answering.answer(name, { body, device, relay, documents });
+  return answering.answer(name, body, { device, relay, documents });
 }
 
 async function readBody(request: IncomingMessage, longest: number): Promise<Loose | null> {

@@ -22,23 +22,17 @@ import { endAuctions, ORDERS } from './orders';
 import { PARTIES } from './parties';
 import { RENOWN } from './renown';
 import { REPORTS } from './reports';
-import {
-  type Answers,
-  type Asked,
-  type Call,
-  findAsker,
-  type Handler,
-  Refusal,
-  type Reply,
-} from './requests';
+import { type Answers, type Caller, checkRight, Refusal, type Reply } from './requests';
 import { digest } from './secrets';
 import { crown, STAKES } from './stakes';
 import { STARS } from './stars';
 import { TRADES } from './trades';
 import { YARDS } from './yards';
 
-const GROUPS = [ACCOUNTS, CHARACTERS, BACKUPS];
 const ANSWERS: Answers<RequestName> = {
+  ...ACCOUNTS,
+  ...CHARACTERS,
+  ...BACKUPS,
   ...TRADES,
   ...MARKET,
   ...ORDERS,
@@ -55,13 +49,6 @@ const ANSWERS: Answers<RequestName> = {
   ...CHARTERS,
   ...CHAPTERS,
 };
-const isRow = (name: string): name is RequestName => Object.hasOwn(REQUESTS, name);
-
-const QUESTIONS: Readonly<Record<string, Handler>> = Object.assign(
-  {},
-  ...GROUPS.map(({ questions }) => questions),
-);
-const CHANGES: Readonly<Record<string, Handler>> = Object.assign({}, ...GROUPS.map(({ changes }) => changes));
 
 /** A save with everything in it has a few megabytes. */
 const LONGEST_SAVE = 8 * 1024 * 1024;
@@ -98,24 +85,6 @@ const RULES = {
   guess: bucketOf(10, 1 / 6),
   newcomer: bucketOf(40, 0.5),
 } as const;
-const GUARDED: Readonly<Partial<Record<string, keyof typeof RULES>>> = {
-  signIn: 'guess',
-  recover: 'guess',
-  newCodes: 'guess',
-  changePassword: 'guess',
-  guest: 'newcomer',
-  register: 'newcomer',
-};
-
-/** Reads the body and checks the right. Null for a body that is not as its row says. */
-function answererOf(name: RequestName, sent: Loose): ((call: Asked) => Promise<Loose>) | null {
-  const row: Row = REQUESTS[name];
-  const body = readStrict(row.body, sent);
-  if (body === undefined) return null;
-  // The table ties each answer to its row; a name that is known only now cannot.
-  const answer = ANSWERS[name] as (call: unknown, body: unknown) => Promise<Loose>;
-  return async (call) => answer({ ...call, ...(await findAsker(call, row, recordOf(body))) }, body);
-}
 
 /** Conditions of the database that a player may run into. */
 const BROKEN: Readonly<Partial<Record<string, string>>> = {
@@ -130,10 +99,8 @@ const BROKEN: Readonly<Partial<Record<string, string>>> = {
 const TRY_AGAIN = ['40001', '40P01'];
 const REPEATED = 'answers_pkey';
 
-export const isKnown = (name: string): boolean =>
-  isRow(name) || Object.hasOwn(QUESTIONS, name) || Object.hasOwn(CHANGES, name);
-export const longestBody = (name: string): number =>
-  ['save', 'bring', 'backUp'].includes(name) ? LONGEST_SAVE : LONGEST;
+export const longestBody = (name: RequestName): number =>
+  (REQUESTS[name] as Row).holdsSave ? LONGEST_SAVE : LONGEST;
 
 export class Answering {
   readonly #buckets = new Map<string, Bucket>();
@@ -163,39 +130,44 @@ export class Answering {
     }
   }
 
-  #mayAsk(rule: keyof typeof RULES, who: string): boolean {
+  /** Counts one more request; false when there were too many. */
+  #take(rule: keyof typeof RULES, who: string): boolean {
     const key = `${rule} ${who}`;
     const { pass, bucket } = RULES[rule](this.#buckets.get(key) ?? FULL_BUCKET, this.now());
     this.#buckets.set(key, bucket);
     return pass;
   }
 
-  /** Before the body is read: whether they may ask at all. */
-  admits(name: string, device: string, address: string): boolean {
-    const guard = GUARDED[name];
-    if (!this.#mayAsk('address', address) || (guard && !this.#mayAsk(guard, address))) return false;
-    return device === '' || this.#mayAsk('device', device);
+  /** Counts the request against all its limits, before its body is read. */
+  takeTurn(name: RequestName, device: string, address: string): boolean {
+    const { limit }: Row = REQUESTS[name];
+    if (!this.#take('address', address) || (limit && !this.#take(limit, address))) return false;
+    return device === '' || this.#take('device', device);
   }
 
-  /** Only somebody who is signed in may say so much that reading it is work. */
-  async hears(device: string, length: number): Promise<boolean> {
+  /** Only a device that is signed in may say so much that reading it is work. */
+  async maySend(device: string, length: number): Promise<boolean> {
     if (length <= LONGEST) return true;
     const known = await this.database`select from devices where secret = ${device}`;
     return known.length > 0;
   }
 
-  async answer(name: string, call: Omit<Call, 'sql' | 'now'>): Promise<Reply> {
-    const answerTo = isRow(name) ? answererOf(name, call.body) : (QUESTIONS[name] ?? CHANGES[name]);
-    if (!answerTo) return { ok: false, code: 'badEntry' };
-    const isOnce = isRow(name) ? (REQUESTS[name] as Row).once : Object.hasOwn(CHANGES, name);
-    const rid = isOnce ? textOf(call.body['rid']) : '';
-    const memory = rid === '' ? null : new Memory(`${call.device} ${name} ${rid}`);
+  async answer(name: RequestName, sent: Loose, caller: Caller): Promise<Reply> {
+    const row: Row = REQUESTS[name];
+    const body = readStrict(row.body, sent);
+    if (body === undefined) return { ok: false, code: 'badEntry' };
+    // `Answers` ties each answer to its row. TypeScript cannot follow a name that is known only now.
+    const answerTo = ANSWERS[name] as (call: unknown, body: unknown) => Promise<Loose>;
+    const rid = row.once ? textOf(sent['rid']) : '';
+    const memory = rid === '' ? null : new Memory(`${caller.device} ${name} ${rid}`);
     for (let tries = 3; ; tries--) {
       try {
         const answer = await this.database.begin(async (sql): Promise<Reply> => {
           const before = await memory?.recall(sql);
           if (before) return before;
-          const reply: Reply = { ...(await answerTo({ ...call, sql, now: this.now() })), ok: true };
+          const call = { ...caller, sql, now: this.now() };
+          const found = await checkRight(call, row, recordOf(body));
+          const reply: Reply = { ...(await answerTo({ ...call, ...found }, body)), ok: true };
           await memory?.keep(sql, reply, this.now());
           return reply;
         });

@@ -1,6 +1,6 @@
 /** The characters of the shared world. Each is played on one device at a time, and a save that is not built on the last one is refused. */
 
-import { isRecord, type Loose, plainText, recordOf, textOf, wholeUpTo } from '../../src/core/loose';
+import { type Loose, plainText, recordOf, wholeUpTo } from '../../src/core/loose';
 import { isPeerId } from '../../src/rules/online/frames';
 import { type Deal, readDeals } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
@@ -9,16 +9,7 @@ import { goFromGuild } from './guilds/members';
 import { packSave, savedBody } from './packing';
 import { goFromParty } from './parties';
 import { ladderOf } from './renown';
-import {
-  accountOf,
-  type Call,
-  type Character,
-  characterOf,
-  type Handlers,
-  locked,
-  played,
-  Refusal,
-} from './requests';
+import { type Answers, type Call, type Character, lock, Refusal } from './requests';
 import { nameKey, newId } from './secrets';
 import { keepYards } from './yards';
 
@@ -37,22 +28,23 @@ const entryOf = ({ id, name, level, place, savedAt, origin }: Character): Loose 
 });
 
 /** Nobody is turned away for their name: the second Ann is Ann II to others. */
-async function create(call: Call, origin: string | null): Promise<Character> {
-  const { sql, body, now } = call;
-  const account = await accountOf(call);
-  await sql`select from accounts where id = ${account.id} for update`;
+async function create(
+  { sql, account, now }: Call<'account'>,
+  wish: { readonly name: string; readonly level: number },
+  origin: string | null,
+): Promise<Character> {
   const own = await sql<
     Pick<Character, 'origin'>[]
   >`select origin from characters where account = ${account.id}`;
   if (own.length >= MOST) throw new Refusal('tooManyCharacters');
   if (origin !== null && own.some((one) => one.origin === origin)) throw new Refusal('customsAlready');
-  const wished = plainText(body['name'], 40).trim() || '?';
+  const wished = plainText(wish.name, 40).trim() || '?';
   const { credit, creditAt } = newCredit(now);
   for (const numeral of [...NUMERALS, ` ${newId().slice(0, 4)}`]) {
     const name = wished + numeral;
     const [character] = await sql<Character[]>`
       insert into characters (id, account, name, key, level, origin, credit, credit_at)
-      values (${newId()}, ${account.id}, ${name}, ${nameKey(name)}, ${wholeUpTo(body['level'], 999) ?? 1},
+      values (${newId()}, ${account.id}, ${name}, ${nameKey(name)}, ${wish.level},
         ${origin}, ${credit}, ${creditAt})
       on conflict (key) do nothing returning *`;
     if (character) return character;
@@ -70,113 +62,104 @@ async function keepSave(sql: Query, character: string, save: Loose): Promise<voi
 }
 
 /** Deals that the character's save does not know of, oldest first. */
-async function unsavedDeals({ sql }: Call, character: string): Promise<readonly Deal[]> {
+async function unsavedDeals({ sql }: Pick<Call, 'sql'>, character: string): Promise<readonly Deal[]> {
   return readDeals(await sql`select id, gives, gets from deals where character = ${character} order by no`);
 }
 
-export const CHARACTERS: Handlers = {
-  questions: {
-    async characters(call) {
-      const { id } = await accountOf(call);
-      const own = await call.sql<Character[]>`
-        select id, name, level, place, saved_at, origin from characters where account = ${id} order by key`;
-      return { characters: own.map(entryOf) };
-    },
+/** Their party and their guild go on without them. */
+async function remove(call: Pick<Call, 'sql'>, character: string): Promise<void> {
+  await goFromParty(call, character);
+  await goFromGuild(call, character);
+  await call.sql`delete from characters where id = ${character}`;
+}
 
-    /** A copy for the player's own saves; the character stays. */
-    async copy(call) {
-      const { id } = await characterOf(call, call.body['id']);
-      const save = await savedBody(call, id);
-      if (!save) throw new Refusal('noData');
-      return { save };
-    },
-
-    /** What has come to the character meanwhile, as from an auction. */
-    async deals(call) {
-      const { id } = await played(call, call.body['id']);
-      return { deals: await unsavedDeals(call, id) };
-    },
-
-    /** From now on this device plays it, and no other. */
-    async play(call) {
-      const { id } = await characterOf(call, call.body['id']);
-      const character = (await locked(call, id)).get(id)!;
-      await call.sql`update characters set device = ${call.device} where id = ${character.id}`;
-      return {
-        character: entryOf(character),
-        seq: character.seq,
-        save: await savedBody(call, character.id),
-        deals: await unsavedDeals(call, character.id),
-      };
-    },
+export const CHARACTERS: Answers<
+  'characters' | 'copy' | 'deals' | 'play' | 'create' | 'bring' | 'undoBring' | 'delete' | 'save'
+> = {
+  async characters({ sql, account }) {
+    const own = await sql<Character[]>`
+      select id, name, level, place, saved_at, origin from characters where account = ${account.id} order by key`;
+    return { characters: own.map(entryOf) };
   },
 
-  changes: {
-    create: async (call) => ({ character: entryOf(await create(call, null)) }),
+  /** A copy for the player's own saves; the character stays. */
+  async copy(call) {
+    const save = await savedBody(call, call.character.id);
+    if (!save) throw new Refusal('noData');
+    return { save };
+  },
 
-    /** An offline character comes in, once; its save stays as the device has it. */
-    async bring(call) {
-      const origin = textOf(call.body['origin']);
-      const { save } = call.body;
-      if (origin === '' || !isRecord(save)) throw new Refusal('body');
-      const character = await create(call, origin);
-      await keepSave(call.sql, character.id, save);
-      return { character: entryOf(character) };
-    },
+  deals: async (call) => ({ deals: await unsavedDeals(call, call.character.id) }),
 
-    /** Takes out one whose first save never arrived. */
-    async undoBring(call) {
-      const { id, savedAt } = await characterOf(call, call.body['id']);
-      if (savedAt !== null) throw new Refusal('busy');
-      await call.sql`delete from characters where id = ${id}`;
-      return {};
-    },
+  async play(call) {
+    const { sql, device } = call;
+    const character = (await lock(call, call.character.id)).get(call.character.id)!;
+    await sql`update characters set device = ${device} where id = ${character.id}`;
+    return {
+      character: entryOf(character),
+      seq: character.seq,
+      save: await savedBody(call, character.id),
+      deals: await unsavedDeals(call, character.id),
+    };
+  },
 
-    async delete(call) {
-      const { id } = await characterOf(call, call.body['id']);
-      const staked = await call.sql`select from stakes where character = ${id}`;
-      if (staked.length > 0) throw new Refusal('cardsHeld');
-      const bids = await call.sql`select from auctions where character = ${id} and bid is not null`;
-      if (bids.length > 0) throw new Refusal('bidStanding');
-      await goFromParty(call, id);
-      await goFromGuild(call, id);
-      await call.sql`delete from characters where id = ${id}`;
-      return {};
-    },
+  create: async (call, wish) => ({ character: entryOf(await create(call, wish, null)) }),
 
-    async save(call) {
-      const { sql, body, now } = call;
-      const { save, seq } = body;
-      if (!isRecord(save)) throw new Refusal('body');
-      const { id } = await played(call, body['id']);
-      const character = (await locked(call, id)).get(id)!;
-      if (seq !== character.seq) {
-        const [kept] = await sql<
-          { stamp: string }[]
-        >`select stamp from saves where character = ${character.id}`;
-        throw new Refusal('seq', { seq: character.seq, stamp: kept?.stamp ?? '' });
-      }
-      // A save names the deals that are in it: they are told no more.
-      const known = recordOf(recordOf(save['sections'])['online'])['deals'];
-      const named = Array.isArray(known) ? known.filter(isPeerId) : [];
-      if (named.length > 0)
-        await sql`delete from deals where character = ${character.id} and id in ${sql(named)}`;
-      const owned = afterSave(character, save, await unsavedDeals(call, character.id), now);
-      const info = recordOf(save['info']);
-      const pause = now - (character.savedAt ?? 0);
-      const ladder = ladderOf(save);
-      const told = sql`
-        update characters set
-          seq = seq + 1, saved_at = ${now},
-          level = ${wholeUpTo(info['level'], 999) ?? character.level},
-          place = ${plainText(info['place'], 200)},
-          minutes_played = minutes_played + ${pause < LONGEST_PLAY ? Math.round(pause / 60_000) : 0},
-          gold = ${owned.gold}, silver = ${silverInSave(save)}, goods = ${sql.typed.json(owned.goods)},
-          credit = ${owned.credit}, credit_at = ${owned.creditAt},
-          champions = ${ladder.champions}, bouts_won = ${ladder.boutsWon}
-        where id = ${character.id}`;
-      await Promise.all([told, keepSave(sql, character.id, save), keepYards(sql, character.id, save, now)]);
-      return { seq: character.seq + 1 };
-    },
+  /** An offline character comes in, once; its save stays as the device has it. */
+  async bring(call, { save, origin, ...wish }) {
+    const character = await create(call, wish, origin);
+    await keepSave(call.sql, character.id, save);
+    return { character: entryOf(character) };
+  },
+
+  /** Takes out one that was brought in and never played. */
+  async undoBring(call) {
+    const { id, savedAt, origin } = call.character;
+    if (savedAt !== null || origin === null) throw new Refusal('busy');
+    await remove(call, id);
+    return {};
+  },
+
+  async delete(call) {
+    const { sql } = call;
+    const { id } = call.character;
+    const staked = await sql`select from stakes where character = ${id}`;
+    if (staked.length > 0) throw new Refusal('cardsHeld');
+    const bids = await sql`select from auctions where character = ${id} and bid is not null`;
+    if (bids.length > 0) throw new Refusal('bidStanding');
+    await remove(call, id);
+    return {};
+  },
+
+  async save(call, { seq, save }) {
+    const { sql, now } = call;
+    const character = (await lock(call, call.character.id)).get(call.character.id)!;
+    if (seq !== character.seq) {
+      const [kept] = await sql<
+        { stamp: string }[]
+      >`select stamp from saves where character = ${character.id}`;
+      throw new Refusal('seq', { seq: character.seq, stamp: kept?.stamp ?? '' });
+    }
+    // A save names the deals that are in it: they are told no more.
+    const known = recordOf(recordOf(save['sections'])['online'])['deals'];
+    const named = Array.isArray(known) ? known.filter(isPeerId) : [];
+    if (named.length > 0)
+      await sql`delete from deals where character = ${character.id} and id in ${sql(named)}`;
+    const owned = afterSave(character, save, await unsavedDeals(call, character.id), now);
+    const info = recordOf(save['info']);
+    const pause = now - (character.savedAt ?? 0);
+    const ladder = ladderOf(save);
+    const told = sql`
+      update characters set
+        seq = seq + 1, saved_at = ${now},
+        level = ${wholeUpTo(info['level'], 999) ?? character.level},
+        place = ${plainText(info['place'], 200)},
+        minutes_played = minutes_played + ${pause < LONGEST_PLAY ? Math.round(pause / 60_000) : 0},
+        gold = ${owned.gold}, silver = ${silverInSave(save)}, goods = ${sql.typed.json(owned.goods)},
+        credit = ${owned.credit}, credit_at = ${owned.creditAt},
+        champions = ${ladder.champions}, bouts_won = ${ladder.boutsWon}
+      where id = ${character.id}`;
+    await Promise.all([told, keepSave(sql, character.id, save), keepYards(sql, character.id, save, now)]);
+    return { seq: character.seq + 1 };
   },
 };

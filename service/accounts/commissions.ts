@@ -8,7 +8,7 @@ import { afterTax, MOST_ASKED } from '../../src/rules/online/market';
 import { NO_GOODS } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
 import { checkPrice, gold, goods, refuseUnlisted, send, settle } from './counter';
-import { type Answers, type Call, locked, Refusal } from './requests';
+import { type Answers, type Call, lock, Refusal } from './requests';
 import { nameKey, newId } from './secrets';
 
 const MOST_WAITING = 10;
@@ -85,7 +85,7 @@ export const COMMISSIONS: Answers<
     const recipe = COMMISSIONED.find(({ key }) => key === asked.recipe);
     if (!recipe || quality >= QUALITIES.length) throw new Refusal('commissionRecipe');
     checkPrice(pay);
-    await locked(call, character);
+    await lock(call, character);
     const crafter = await findCrafter(call, asked.crafter, character);
     const own = await sql`select from commissions where character = ${character}`;
     if (own.length >= MOST_ASKED) throw new Refusal('commissionsMax', { max: MOST_ASKED });

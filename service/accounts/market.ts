@@ -5,7 +5,7 @@ import { afterTax, viewOf } from '../../src/rules/online/market';
 import { NO_GOODS } from '../../src/rules/online/trade';
 import { checkPrice, gold, goods, refuseUnlisted, settle } from './counter';
 import { auctionsPage, ordersPage } from './orders';
-import { type Answers, type Call, locked, Refusal } from './requests';
+import { type Answers, type Call, lock, Refusal } from './requests';
 import { newId } from './secrets';
 
 const MOST = 20;
@@ -65,7 +65,7 @@ export const MARKET: Answers<'market' | 'sell' | 'buy' | 'withdraw' | 'collectGo
     const character = call.character.id;
     refuseUnlisted(item);
     checkPrice(price);
-    await locked(call, character);
+    await lock(call, character);
     const [own] = await sql<
       { count: number }[]
     >`select count(*) from listings where character = ${character}`;

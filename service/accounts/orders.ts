@@ -8,7 +8,7 @@ import { afterTax } from '../../src/rules/online/market';
 import { NO_GOODS } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
 import { checkPrice, gold, goods, refuseUnlisted, send, settle } from './counter';
-import { type Answers, type Call, locked, Refusal } from './requests';
+import { type Answers, type Call, lock, Refusal } from './requests';
 import { newId } from './secrets';
 
 const [MOST_ORDERS, MOST_PIECES] = [10, 100];
@@ -84,7 +84,7 @@ export const ORDERS: Answers<'order' | 'deliver' | 'withdrawOrder' | 'auction' |
       refuseUnlisted(item);
       checkPrice(price);
       if (count < 1 || count > MOST_PIECES) throw new Refusal('badQty', { max: MOST_PIECES });
-      await locked(call, character);
+      await lock(call, character);
       const own = await sql`select from orders where character = ${character} and count > 0`;
       if (own.length >= MOST_ORDERS) throw new Refusal('marketOrdersMax', { max: MOST_ORDERS });
       const settled = await settle(call, character, gold(price * count), NO_GOODS, 'realmGold');

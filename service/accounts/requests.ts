@@ -1,4 +1,4 @@
-/** How requests reach whoever answers them, and what each of them can rely on. */
+/** What the answers to requests can rely on, and who may ask for them. */
 
 import type { Loose } from '../../src/core/loose';
 import type { ItemRecord } from '../../src/rules/items/item';
@@ -9,7 +9,7 @@ export type Reply =
   | (Loose & { readonly ok: true })
   | { readonly ok: false; readonly code: string; readonly args?: Readonly<Record<string, string | number>> };
 
-/** Thrown by whoever answers; nothing has been changed then. */
+/** Thrown by an answer; nothing has been changed then. */
 export class Refusal extends Error {
   constructor(
     readonly code: string,
@@ -19,48 +19,11 @@ export class Refusal extends Error {
   }
 }
 
-export interface Call {
-  /** The transaction of a request that changes something; the database itself for a question. */
-  readonly sql: Query;
-  readonly body: Loose;
-  /** The device's secret, as its digest; empty for nobody. */
-  readonly device: string;
-  readonly now: number;
-  /** Address of the relay, for sessions. */
-  readonly relay: string;
-  readonly documents: Documents;
-}
-
-interface Found {
-  readonly anyone: object;
-  readonly account: { readonly account: Account };
-  readonly member: { readonly account: Account };
-  readonly character: { readonly character: Character };
-  readonly player: { readonly character: Character };
-}
-/** What an answer can rely on: the transaction, and whom the request's right has found. */
-export type Asked<R extends Right = 'anyone'> = Omit<Call, 'body'> & Found[R];
-
-export type Answers<N extends RequestName> = {
-  readonly [K in N]: (
-    call: Asked<RightTo<K>>,
-    body: Body<K>,
-  ) => Promise<Readonly<Record<ReplyField<K>, unknown>>>;
-};
-
 /** The texts that one agrees to with an account; the revision changes with either. */
 export interface Documents {
   readonly terms: string;
   readonly privacy: string;
   readonly revision: string;
-}
-
-export type Handler = (call: Call) => Promise<Loose>;
-
-/** Questions may be asked as often as one likes; a change is carried out once, however often it is asked for. */
-export interface Handlers {
-  readonly questions: Readonly<Record<string, Handler>>;
-  readonly changes: Readonly<Record<string, Handler>>;
 }
 
 export interface Account {
@@ -91,72 +54,89 @@ export interface Character {
   readonly device: string | null;
   readonly seq: number;
   readonly savedAt: number | null;
+}
+
+/** With what it owns, which may be thousands of things. */
+export interface Bearer extends Character {
   readonly gold: number;
   readonly goods: readonly ItemRecord[];
   readonly credit: number;
   readonly creditAt: number;
 }
 
-export async function accountOf(
+export interface Caller {
+  /** The device's secret, as its digest; empty for nobody. */
+  readonly device: string;
+  /** Address of the relay, for sessions. */
+  readonly relay: string;
+  readonly documents: Documents;
+}
+
+/** What a right finds. */
+interface Found {
+  readonly anyone: object;
+  readonly account: { readonly account: Account };
+  readonly member: { readonly account: Account };
+  readonly character: { readonly character: Character };
+  readonly player: { readonly character: Character };
+}
+
+/** What an answer gets, by the right that its request asks for. */
+export type Call<R extends Right = 'anyone'> = Caller & {
+  /** The request's transaction. */
+  readonly sql: Query;
+  readonly now: number;
+} & Found[R];
+
+export type Answers<N extends RequestName> = {
+  readonly [K in N]: (
+    call: Call<RightTo<K>>,
+    body: Body<K>,
+  ) => Promise<Readonly<Record<ReplyField<K>, unknown>>>;
+};
+
+/** The account that the device is signed in to, or null. */
+export async function findAccount(
   { sql, device }: Pick<Call, 'sql' | 'device'>,
   use: 'read' | 'change' = 'read',
-): Promise<Account> {
+): Promise<Account | null> {
   const [account] = await sql<Account[]>`
     select accounts.* from devices join accounts on accounts.id = devices.account where secret = ${device}
     ${use === 'change' ? sql`for no key update of accounts` : sql``}`;
-  if (!account) throw new Refusal('auth');
-  return account;
+  return account ?? null;
 }
 
 /**
- * Finds who asks, as far as the request's right wants to know them, and refuses everybody else. An account that is to
- * change is locked: its requests wait for each other, so that none gets past a limit.
+ * Returns whom the request's right has found, and refuses everybody else. An account that is to change is locked: its
+ * requests wait for each other, so that none gets past a limit.
  */
-export async function findAsker(call: Asked, { by, once }: Row, body: Loose): Promise<Found[Right]> {
+export async function checkRight(call: Call, { by, once }: Row, body: Loose): Promise<Found[Right]> {
   if (by === 'anyone') return {};
   if (by === 'account' || by === 'member') {
-    const account = await accountOf(call, once ? 'change' : 'read');
+    const account = await findAccount(call, once ? 'change' : 'read');
+    if (!account) throw new Refusal('auth');
     if (by === 'member' && account.guest) throw new Refusal('guest');
     return { account };
   }
   const { sql, device } = call;
   const [character] = await sql<Character[]>`
-    select characters.* from devices join characters on characters.account = devices.account
+    select characters.id, characters.account, name, level, place, origin, device, seq, saved_at
+    from devices join characters on characters.account = devices.account
     where secret = ${device} and id = ${String(body['character'] ?? body['id'])}`;
-  if (!character) {
-    await accountOf(call);
-    throw new Refusal('noRealmCharacter');
-  }
+  if (!character) throw new Refusal((await findAccount(call)) ? 'noRealmCharacter' : 'auth');
   if (by === 'player' && character.device !== device) throw new Refusal('lease');
   return { character };
-}
-
-/** The caller's character. */
-export async function characterOf(call: Call, id: unknown): Promise<Character> {
-  const [found] = await call.sql<Character[]>`
-    select characters.* from devices join characters on characters.account = devices.account
-    where secret = ${call.device} and id = ${String(id)}`;
-  if (found) return found;
-  await accountOf(call);
-  throw new Refusal('noRealmCharacter');
-}
-
-/** The character that this device plays now; what it owns changes through nobody else. */
-export async function played(call: Call, id: unknown): Promise<Character> {
-  const character = await characterOf(call, id);
-  if (character.device !== call.device) throw new Refusal('lease');
-  return character;
 }
 
 /**
  * Characters as they are once every request before this one is through; nobody changes them until it ends. Always
  * locked in the same order, so that no two requests ever wait for each other.
  */
-export async function locked(
+export async function lock(
   { sql }: Pick<Call, 'sql'>,
   ...ids: readonly string[]
-): Promise<ReadonlyMap<string, Character>> {
-  const rows = await sql<Character[]>`
+): Promise<ReadonlyMap<string, Bearer>> {
+  const rows = await sql<Bearer[]>`
     select * from characters where id in ${sql([...ids])} order by id for no key update`;
   return new Map(rows.map((row) => [row.id, row]));
 }

@@ -7,7 +7,7 @@ import type { RatedGame } from '../../src/rules/online/requests';
 import { NO_GOODS } from '../../src/rules/online/trade';
 import { type Query, tellAll } from '../database/database';
 import { savedBody } from './packing';
-import { type Answers, locked, Refusal } from './requests';
+import { type Answers, lock, Refusal } from './requests';
 import { newId } from './secrets';
 import { carryOut } from './trades';
 
@@ -170,7 +170,7 @@ export const STAKES: Answers<'board' | 'vouch' | 'stake' | 'cashOut'> = {
     const { sql, now } = call;
     const character = call.character.id;
     if (gold < 1 || gold > DEAREST) throw new Refusal('badStakes');
-    await locked(call, character);
+    await lock(call, character);
     const [waiting] = await sql<{ count: number }[]>`
       select count(*)::int as count from stakes where character = ${character}`;
     if ((waiting?.count ?? 0) >= MOST) throw new Refusal('cardsKeptFull');

@@ -2,7 +2,7 @@
 
 import { starRefusal } from '../../src/rules/online/firmamentBook';
 import { renownLevel } from '../../src/rules/online/renown';
-import { type Answers, type Asked, Refusal } from './requests';
+import { type Answers, type Call, Refusal } from './requests';
 
 interface Sky {
   readonly stars: readonly string[];
@@ -10,14 +10,14 @@ interface Sky {
 }
 
 /** Locked for a change, so that two requests never spend the same renown. */
-async function skyOf({ sql, character }: Asked<'character'>, use: 'read' | 'change'): Promise<Sky> {
+async function skyOf({ sql, character }: Call<'character'>, use: 'read' | 'change'): Promise<Sky> {
   const [sky] = await sql<Sky[]>`
     select stars, renown from characters where id = ${character.id}
     ${use === 'change' ? sql`for no key update` : sql``}`;
   return { stars: sky!.stars, renown: renownLevel(sky!.renown) };
 }
 
-const keep = async ({ sql, character }: Asked<'player'>, stars: readonly string[]) => {
+const keep = async ({ sql, character }: Call<'player'>, stars: readonly string[]) => {
   await sql`update characters set stars = ${[...stars]} where id = ${character.id}`;
   return { stars };
 };

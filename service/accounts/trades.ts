@@ -6,7 +6,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { Deal, Goods } from '../../src/rules/online/trade';
 import { afterDeal } from './goods';
-import { type Answers, type Asked, type Call, locked, Refusal } from './requests';
+import { type Answers, type Call, lock, Refusal } from './requests';
 
 /** Milliseconds that one side waits for the other. */
 const PATIENCE = 20_000;
@@ -29,7 +29,7 @@ interface Trade {
  */
 export async function carryOut(call: Pick<Call, 'sql'>, deals: ReadonlyMap<string, Deal>): Promise<boolean> {
   const { sql } = call;
-  const bearers = await locked(call, ...deals.keys());
+  const bearers = await lock(call, ...deals.keys());
   const after = [...deals].map(([id, deal]) => {
     const bearer = bearers.get(id);
     return { id, deal, owned: bearer ? afterDeal(bearer, deal) : null };
@@ -51,7 +51,7 @@ export async function carryOut(call: Pick<Call, 'sql'>, deals: ReadonlyMap<strin
  * Refuses whoever is neither side.
  */
 async function lockTrade(
-  call: Asked<'player'>,
+  call: Call<'player'>,
   { trade: id, with: other }: { readonly trade: string; readonly with: string },
 ): Promise<Trade> {
   const { sql, now } = call;

@@ -4,7 +4,7 @@ import type { Loose } from '../../../src/core/loose';
 import { type GuildDeed, MASTER, mayDo } from '../../../src/rules/online/guilds/guild';
 import type { Arms } from '../../../src/rules/online/guilds/heraldry';
 import { type Query, tellAll } from '../../database/database';
-import { type Asked, type Call, Refusal } from '../requests';
+import { type Call, Refusal } from '../requests';
 
 export interface Guild {
   readonly id: string;
@@ -53,7 +53,7 @@ const WHY_NOT: Readonly<Partial<Record<GuildDeed, string>>> = {
 };
 
 /** Locks the caller's guild, if their rank allows what they are about. */
-export async function lockGuildFor(deed: GuildDeed, call: Asked<'player'>): Promise<OwnGuild> {
+export async function lockGuildFor(deed: GuildDeed, call: Call<'player'>): Promise<OwnGuild> {
   const guild = await lockGuild(call, call.character.id);
   if (!guild) throw new Refusal('noGuild');
   if (!mayDo(deed, guild.rank, guild.grants)) throw new Refusal(WHY_NOT[deed] ?? 'guildRank');

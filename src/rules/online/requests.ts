@@ -4,7 +4,8 @@
  */
 
 import * as v from 'valibot';
-import { count, line, list, text, whole } from '../../core/schema';
+import { isRecord, recordOf } from '../../core/loose';
+import { count, flag, line, list, text, whole } from '../../core/schema';
 import { mapIdOf, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { TABLE_GAMES } from '../cards/online/game';
 import { readItemRecord } from '../items/readItem';
@@ -85,7 +86,15 @@ const DEEDS = {
 const RATED = [...TABLE_GAMES, 'arena'] as const;
 export type RatedGame = (typeof RATED)[number];
 
-/** The body of a character's request. */
+const save = v.pipe(
+  v.custom<object>(isRecord),
+  v.transform((raw: object) => recordOf(raw)),
+);
+const key = v.pipe(line(200), v.nonEmpty());
+const level = v.optional(whole(1, 999), 1);
+
+/** What is about the character itself calls it `id`, everything else that it asks for `character`. */
+const itself = v.object({ id });
 const own = <const E extends v.ObjectEntries>(entries: E) => v.object({ character: id, ...entries });
 const ofListing = own({ listing: id });
 const ofCommission = own({ commission: id });
@@ -96,6 +105,113 @@ const GUILD = ['guild', 'invitations', 'guilds'] as const;
 const CHARTER = ['holder', 'battle', 'past', 'tourney'] as const;
 
 export const REQUESTS = {
+  // --- The account
+  /** The texts that one agrees to with an account. */
+  documents: { by: 'anyone', body: v.object({}), reply: ['terms', 'privacy', 'revision'] },
+  guest: { by: 'anyone', body: v.object({}), once: true, limit: 'newcomer', reply: ['session'] },
+  signIn: {
+    by: 'anyone',
+    body: v.object({ name, password: words }),
+    once: true,
+    limit: 'guess',
+    reply: ['session'],
+  },
+  /** A new account, or a name for the guest who asks. */
+  register: {
+    by: 'anyone',
+    body: v.object({
+      name,
+      password: words,
+      terms: v.boolean(),
+      privacy: v.boolean(),
+      documents: text(200),
+    }),
+    once: true,
+    limit: 'newcomer',
+    reply: ['session', 'codes'],
+  },
+  recover: {
+    by: 'anyone',
+    body: v.object({ name, code: words, password: words }),
+    once: true,
+    limit: 'guess',
+    reply: ['left'],
+  },
+  changePassword: {
+    by: 'member',
+    body: v.object({ old: words, password: words }),
+    once: true,
+    limit: 'guess',
+    reply: [],
+  },
+  newCodes: {
+    by: 'member',
+    body: v.object({ password: words, code: words }),
+    once: true,
+    limit: 'guess',
+    reply: ['codes'],
+  },
+  signOut: { by: 'account', body: v.object({ everywhere: flag() }), once: true, reply: [] },
+  record: {
+    by: 'account',
+    body: v.object({}),
+    reply: [
+      'name',
+      'guest',
+      'characters',
+      'registeredAt',
+      'minutesPlayed',
+      'silver',
+      'codesLeft',
+      'deeds',
+      'renown',
+      'held',
+    ],
+  },
+  lamp: { by: 'member', body: v.object({}), once: true, reply: ['isNew'] },
+  /** Puts an aura or a title on or takes it off, and shows or hides a glyph. */
+  wear: {
+    by: 'account',
+    body: v.object({
+      on: v.boolean(),
+      glyph: v.optional(name),
+      aura: v.optional(name),
+      title: v.optional(name),
+    }),
+    once: true,
+    reply: ['shown', 'aura', 'title'],
+  },
+
+  backups: { by: 'account', body: v.object({}), reply: ['backups'] },
+  backup: { by: 'account', body: v.object({ key }), reply: ['save'] },
+  backUp: { by: 'account', body: v.object({ key, save }), once: true, holdsSave: true, reply: ['at'] },
+  deleteBackup: { by: 'account', body: v.object({ key }), once: true, reply: [] },
+
+  // --- Characters
+  characters: { by: 'account', body: v.object({}), reply: ['characters'] },
+  create: { by: 'account', body: v.object({ name, level }), once: true, reply: ['character'] },
+  bring: {
+    by: 'account',
+    body: v.object({ name, level, save, origin: id }),
+    once: true,
+    holdsSave: true,
+    reply: ['character'],
+  },
+  undoBring: { by: 'character', body: itself, once: true, reply: [] },
+  delete: { by: 'character', body: itself, once: true, reply: [] },
+  copy: { by: 'character', body: itself, reply: ['save'] },
+  /** From then on this device plays it, and no other. */
+  play: { by: 'character', body: itself, reply: ['character', 'seq', 'save', 'deals'] },
+  save: {
+    by: 'player',
+    body: v.object({ id, seq: sum, save }),
+    once: true,
+    holdsSave: true,
+    reply: ['seq'],
+  },
+  /** What has come to the character since its last save, such as a piece won in an auction. */
+  deals: { by: 'player', body: itself, reply: ['deals'] },
+
   // --- Goods that change hands
   askTrade: { by: 'player', body: own(ofTrade), reply: ['state'] },
   commitTrade: {
@@ -312,6 +428,7 @@ export const REQUESTS = {
 
 type Rows = typeof REQUESTS;
 export type RequestName = keyof Rows;
+export const isRequest = (asked: string): asked is RequestName => Object.hasOwn(REQUESTS, asked);
 export type RightTo<N extends RequestName> = Rows[N]['by'];
 export type Body<N extends RequestName> = v.InferOutput<Rows[N]['body']>;
 export type ReplyField<N extends RequestName> = Rows[N]['reply'][number];
