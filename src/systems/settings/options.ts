@@ -1,6 +1,8 @@
 /**
- * Every option of the game: where it is kept, its default and its range.
- * Its label and note are the texts `options.<section>.<key>.name` and `.note`.
+ * Options that change the game: default and range of each. What changes only the interface is a preference in uiPrefs.ts.
+ *
+ * `Audio.Captions` has the texts `options.audio.captions.name` and `.note`, unless `OWN_WORDS` in ui/settings/optionWords
+ * names others. The settings window shows each section, except for what has a tile in featureTiles.ts.
  */
 
 import { oneOf, text } from '../../core/table';
@@ -19,13 +21,13 @@ export type OptionSpec =
       readonly format?: string;
       readonly offBelow?: number;
     }
-  /** Each value's label is the text `options.<section>.<key>.<value>`. */
+  /** Each value has a text as well: `options.<section>.<key>.<value>`. */
   | { readonly kind: 'choice'; readonly initial: string; readonly values: readonly string[] };
 
-const onOff = (initial: boolean) => ({ kind: 'switch', initial }) as const;
+export const onOff = (initial: boolean) => ({ kind: 'switch', initial }) as const;
 const part = (initial: number) =>
   ({ kind: 'slider', initial, min: 0, max: 1, step: 0.05, unit: 'percent' }) as const;
-const choice = <const Values extends readonly string[]>(initial: Values[number], values: Values) =>
+export const choice = <const Values extends readonly string[]>(initial: Values[number], values: Values) =>
   ({ kind: 'choice', initial, values }) as const;
 
 /** What the buttons at the lower right of a touched screen can do. */
@@ -218,7 +220,7 @@ export const OPTIONS = {
 export type Section = keyof typeof OPTIONS;
 export type OptionKey<S extends Section> = keyof (typeof OPTIONS)[S] & string;
 
-type Value<Spec> = Spec extends { kind: 'switch' }
+export type SpecValue<Spec> = Spec extends { kind: 'switch' }
   ? boolean
   : Spec extends { kind: 'slider' }
     ? number
@@ -226,7 +228,7 @@ type Value<Spec> = Spec extends { kind: 'switch' }
       ? Word
       : never;
 
-export type OptionValue<S extends Section, K extends OptionKey<S>> = Value<(typeof OPTIONS)[S][K]>;
+export type OptionValue<S extends Section, K extends OptionKey<S>> = SpecValue<(typeof OPTIONS)[S][K]>;
 
 /** The columns in which a table of options says what each may hold. */
 export const SPEC_COLUMNS = {

@@ -1,67 +1,99 @@
-/** Preferences of the interface: how the game shows itself, whatever is played. */
+/**
+ * Preferences of the interface: how the game shows itself, whatever is played. What changes the game is an option in
+ * options.ts.
+ */
 
 import type { Json } from '../../core/saveSection';
 import { UI_PREFS_KEY } from '../../core/shell';
 import { pageStorage } from '../pageStorage';
+import { choice, type OptionSpec, onOff, type SpecValue } from './options';
 import { RecordStore } from './recordStore';
 
-const DEFAULTS = {
-  /** The interface: page elements over the picture, or the windows of the data folder's own art. */
-  skin: 'enhanced' as 'enhanced' | 'classic',
+/** Where the settings window shows a preference, and which Restore resets it. */
+export type PrefGroup = 'look' | 'hud' | 'night' | 'picture';
+
+/** The settings window makes its row; `optionWords` says which texts it has. */
+const shown = <const Spec extends OptionSpec>(group: PrefGroup, spec: Spec) => ({
+  group,
+  spec,
+  initial: spec.initial as SpecValue<Spec>,
+});
+/** Has a component of its own in the settings window. */
+const own = <Value>(group: PrefGroup, initial: Value) => ({ group, spec: null, initial });
+/** Set elsewhere. */
+const elsewhere = <Value>(initial: Value) => ({ group: null, spec: null, initial });
+
+const scale = (min: number, max: number) =>
+  ({ kind: 'slider', initial: 1, min, max, step: 0.05, unit: 'percent' }) as const;
+
+const PREFS = {
+  /** Page elements over the picture, or the windows of the data folder's own art. */
+  skin: shown('look', choice('enhanced', ['enhanced', 'classic'])),
   /** The ink of headings. */
-  uiColour: 'ember' as 'ember' | 'forest' | 'sea' | 'plum',
-  /** A share of the usual size. */
-  textSize: 1,
-  /** A face of the computer's, for all but headings; none means the game's own. */
-  font: '' as string,
-  cursor: 'system' as 'system' | 'gauntlet',
-  /** How much is left stands on the three bars in figures. */
-  barNumbers: false,
-  hudScale: 1,
-  motion: 'system' as 'system' | 'full' | 'reduced',
-  fpsCounter: false,
-  crosshair: true,
-  calmHud: false,
+  uiColour: shown('look', choice('ember', ['ember', 'forest', 'sea', 'plum'])),
+  textSize: shown('look', scale(0.8, 1.4)),
+  /** A face of the computer's, for all but headings; empty for the game's own. */
+  font: own('look', '' as string),
+  cursor: shown('look', choice('system', ['system', 'gauntlet'])),
+  motion: shown('look', choice('system', ['system', 'full', 'reduced'])),
+  skipStartVideo: shown('look', onOff(false)),
+
+  hudScale: shown('hud', scale(0.7, 1.6)),
+  crosshair: shown('hud', onOff(true)),
+  fpsCounter: shown('hud', onOff(false)),
+  foeBar: shown('hud', choice('bar', ['bar', 'blade'])),
   /** While it is off, the pieces of the HUD can be moved in play. */
-  hudLocked: true,
+  hudLocked: shown('hud', onOff(true)),
   /** How far each moved piece of the HUD lies from its usual place. */
-  hudPlaces: {} as Record<string, readonly number[]>,
-  splitBars: false,
-  /** A card beside the pointer tells of the thing under it. */
-  itemHover: true,
-  quickSlots: 'hotbar' as 'hotbar' | 'diamond' | 'off',
-  foeBar: 'bar' as 'bar' | 'blade',
-  skipStartVideo: false,
-  techniqueMotion: 1,
-  nightCrickets: true,
-  distantHowl: true,
-  tarnSheathing: true,
-  /** One's own arms in the round, in place of painted hands. */
-  tarnArms: true,
-  /** None means English. */
-  language: '' as string,
-  languageOffered: false,
-  /** What the map of the land hides, and how one likes to travel. */
-  travel: {} as Record<string, boolean>,
+  hudPlaces: own('hud', {} as Record<string, readonly number[]>),
+  splitBars: shown('hud', onOff(false)),
+  /** A card beside the pointer describes the thing under it. */
+  itemHover: shown('hud', onOff(true)),
+  quickSlots: shown('hud', choice('hotbar', ['hotbar', 'diamond', 'off'])),
+  /** The three bars show their values as numbers. */
+  barNumbers: shown('hud', onOff(false)),
+
+  nightCrickets: shown('night', onOff(true)),
+  distantHowl: shown('night', onOff(true)),
+
+  /** How much the hands and the view give way to blows. */
+  techniqueMotion: own('picture', 1),
+  /** The player's own arms in the round, instead of painted hands. */
+  tarnArms: own('picture', true),
+
+  calmHud: elsewhere(false),
+  tarnSheathing: elsewhere(true),
+  /** Empty for English. */
+  language: elsewhere('' as string),
+  languageOffered: elsewhere(false),
+  /** What the map of the land hides, and how the player likes to travel. */
+  travel: elsewhere({} as Record<string, boolean>),
   /** Titles of texture mods in the order in which they load, and of those that are switched off. */
-  corvmodOrder: [] as string[],
-  corvmodsOff: [] as string[],
+  corvmodOrder: elsewhere([] as string[]),
+  corvmodsOff: elsewhere([] as string[]),
   /** Pixels along the longer side of the player's own pictures; 0 for all that they have. */
-  textureDetail: 256,
+  textureDetail: elsewhere(256),
   /** Features that All off turned off. */
-  featuresRestore: [] as string[],
+  featuresRestore: elsewhere([] as string[]),
   /** Features that the last sync with the shared world turned the other way. */
-  realmUndo: [] as string[],
+  realmUndo: elsewhere([] as string[]),
 };
 
-export type UiPrefs = typeof DEFAULTS;
-export const prefKeys = Object.keys(DEFAULTS) as readonly (keyof UiPrefs)[];
+export type UiPrefs = { [Key in keyof typeof PREFS]: (typeof PREFS)[Key]['initial'] };
+export const prefKeys = Object.keys(PREFS) as readonly (keyof UiPrefs)[];
+
+export const prefsIn = (groups: readonly PrefGroup[]): readonly (keyof UiPrefs)[] =>
+  prefKeys.filter((key) => groups.some((group) => group === PREFS[key].group));
+
+/** Null for a preference whose row is a component of its own. */
+export const prefSpec = (key: keyof UiPrefs): OptionSpec | null => PREFS[key].spec;
 
 const store = new RecordStore(pageStorage, UI_PREFS_KEY);
 
 export function getPref<K extends keyof UiPrefs>(key: K): UiPrefs[K] {
   const value = store.get([key]);
-  return (typeof value === typeof DEFAULTS[key] ? value : DEFAULTS[key]) as UiPrefs[K];
+  const { initial } = PREFS[key];
+  return (typeof value === typeof initial ? value : initial) as UiPrefs[K];
 }
 
 export function setPref<K extends keyof UiPrefs>(key: K, value: UiPrefs[K]): void {
@@ -73,11 +105,11 @@ export function resetPrefs(keys: readonly (keyof UiPrefs)[]): void {
 }
 
 export const changedPrefs = (keys: readonly (keyof UiPrefs)[]): number =>
-  keys.filter((key) => getPref(key) !== DEFAULTS[key]).length;
+  keys.filter((key) => getPref(key) !== PREFS[key].initial).length;
 
 export const onPrefChanged = (changed: () => void): (() => void) => store.changed.on(changed);
 
-/** Calls back with the preference now and after every change; answers the function that stops it. */
+/** Calls back with the preference now and after every change. Returns the unsubscribe function. */
 export function watchPref<K extends keyof UiPrefs>(key: K, use: (value: UiPrefs[K]) => void): () => void {
   use(getPref(key));
   return store.changed.on(([changed]) => {

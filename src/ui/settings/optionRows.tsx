@@ -5,7 +5,15 @@ import type { Json } from '../../core/saveSection';
 import { FEATURE_TILES } from '../../systems/settings/featureTiles';
 import { OPTIONS, type OptionSpec, type Section } from '../../systems/settings/options';
 import { readOption, specOf, watchOption, writeOption } from '../../systems/settings/settings';
-import { getPref, setPref, type UiPrefs, watchPref } from '../../systems/settings/uiPrefs';
+import {
+  getPref,
+  type PrefGroup,
+  prefSpec,
+  prefsIn,
+  setPref,
+  type UiPrefs,
+  watchPref,
+} from '../../systems/settings/uiPrefs';
 import { ChoiceRow, SliderRow, SwitchRow } from '../parts/rows';
 import { t } from '../words';
 import { choiceWords, optionWords } from './optionWords';
@@ -67,10 +75,16 @@ export function shownOptions(section: Section): readonly string[] {
 export const SectionRows = ({ section }: { readonly section: Section }) =>
   shownOptions(section).map((option) => <OptionRow key={option} section={section} option={option} />);
 
-export function PrefRow<K extends keyof UiPrefs>(props: { readonly pref: K; readonly spec: OptionSpec }) {
+function PrefRow<K extends keyof UiPrefs>(props: { readonly pref: K; readonly spec: OptionSpec }) {
   const { pref, spec } = props;
   const [value, setValue] = useState(() => getPref(pref));
   useEffect(() => watchPref(pref, setValue), [pref]);
   const write = (now: Json) => setPref(pref, now as UiPrefs[K]);
   return BoundRow({ section: 'prefs', option: pref, spec, value, write });
 }
+
+export const PrefRows = ({ group }: { readonly group: PrefGroup }) =>
+  prefsIn([group]).map((pref) => {
+    const spec = prefSpec(pref);
+    return spec && <PrefRow key={pref} pref={pref} spec={spec} />;
+  });

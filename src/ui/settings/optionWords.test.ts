@@ -3,11 +3,12 @@ import { ACTION_GROUPS, ACTIONS } from '../../systems/input/actions';
 import { FEATURE_TILES } from '../../systems/settings/featureTiles';
 import { modCatalogue } from '../../systems/settings/modSettings';
 import { OPTIONS, type OptionSpec } from '../../systems/settings/options';
+import { prefKeys, prefSpec } from '../../systems/settings/uiPrefs';
 import { hasText } from '../../text/textManager';
 import { choiceWords, modChoiceKey, optionWords } from './optionWords';
 
 /** These keys are put together from names in the code, so nothing else notices a missing text. */
-it('every option, feature and action has its words', () => {
+it('every option, preference, feature and action has its words', () => {
   const wanted: string[] = FEATURE_TILES.filter(({ kinds }) => !kinds.includes('mod')).flatMap(({ id }) => [
     `features.${id}.title`,
     `features.${id}.note`,
@@ -19,6 +20,12 @@ it('every option, feature and action has its words', () => {
       if (spec.kind === 'choice')
         wanted.push(...spec.values.map((value) => choiceWords(section, name, value)));
     }
+  }
+  for (const pref of prefKeys) {
+    const spec = prefSpec(pref);
+    if (spec) wanted.push(optionWords('prefs', pref).label);
+    if (spec?.kind === 'choice')
+      wanted.push(...spec.values.map((value) => choiceWords('prefs', pref, value)));
   }
   for (const { id, keys } of Object.values(modCatalogue)) {
     for (const [name, spec] of Object.entries(keys)) {

@@ -5,12 +5,14 @@ import type { ComponentChildren } from 'preact';
 import { useEffect, useState } from 'preact/hooks';
 import { languageName } from '../../systems/language/language';
 import { resetMods } from '../../systems/settings/modSettings';
-import type { Section as OptionSection, OptionSpec } from '../../systems/settings/options';
+import type { Section as OptionSection } from '../../systems/settings/options';
 import { isChanged, onSettingChanged, resetAllSettings, resetOption } from '../../systems/settings/settings';
 import {
   changedPrefs,
   onPrefChanged,
+  type PrefGroup,
   prefKeys,
+  prefsIn,
   resetPrefs,
   type UiPrefs,
 } from '../../systems/settings/uiPrefs';
@@ -24,7 +26,7 @@ import { t } from '../words';
 import { showControls } from './enhancedControls';
 import { FontRow } from './fontRow';
 import { showLanguages } from './languages';
-import { PrefRow, SectionRows, shownOptions } from './optionRows';
+import { PrefRows, SectionRows, shownOptions } from './optionRows';
 import { DecidedRow, FullScreenRow, MotionRow, PresetRow } from './ownRows';
 import { showPacks } from './packsWindow';
 import { showPadLayout } from './padLayout';
@@ -32,39 +34,18 @@ import { QuestRepairRow } from './questRepair';
 import { SyncRow } from './syncRow';
 import { TarnwickCard } from './tarnwickCard';
 
-/** What a tab sets: all that its Restore brings back. */
+/** What a tab sets, and its Restore resets. */
 interface TabOptions {
   readonly sections: readonly OptionSection[];
-  readonly prefs: readonly (keyof UiPrefs)[];
+  readonly prefs: readonly PrefGroup[];
 }
 
 const hasTouch = navigator.maxTouchPoints > 0;
 
 const TABS = {
-  video: { sections: ['Video'], prefs: ['techniqueMotion', 'tarnArms'] },
-  sound: { sections: ['Audio'], prefs: ['nightCrickets', 'distantHowl'] },
-  interface: {
-    sections: [],
-    prefs: [
-      'skin',
-      'uiColour',
-      'textSize',
-      'font',
-      'cursor',
-      'barNumbers',
-      'skipStartVideo',
-      'motion',
-      'hudScale',
-      'crosshair',
-      'fpsCounter',
-      'foeBar',
-      'hudLocked',
-      'hudPlaces',
-      'splitBars',
-      'quickSlots',
-      'itemHover',
-    ],
-  },
+  video: { sections: ['Video'], prefs: ['picture'] },
+  sound: { sections: ['Audio'], prefs: ['night'] },
+  interface: { sections: [], prefs: ['look', 'hud'] },
   others: { sections: ['Peers', 'Chat'], prefs: [] },
   controls: { sections: hasTouch ? ['Controls', 'Pad', 'Touch'] : ['Controls', 'Pad'], prefs: [] },
 } as const satisfies Record<string, TabOptions>;
@@ -78,17 +59,6 @@ const KEPT: readonly (keyof UiPrefs)[] = [
   ...(['skin', 'textSize', 'font', 'language', 'languageOffered'] as const),
   ...(['corvmodOrder', 'corvmodsOff'] as const),
 ];
-
-const share = (min: number, max: number): OptionSpec => ({
-  kind: 'slider',
-  initial: 1,
-  min,
-  max,
-  step: 0.05,
-  unit: 'percent',
-});
-const toggle: OptionSpec = { kind: 'switch', initial: false };
-const among = (...values: string[]): OptionSpec => ({ kind: 'choice', initial: values[0]!, values });
 
 async function resetEverything(): Promise<void> {
   const buttons = [t('menu.settings.resetYes'), t('keys.cancel')];
@@ -117,8 +87,7 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
       <DecidedRow id="musicDevice" />
       <ActionRow label={t('menu.packs.title')} note={t('menu.packs.blurb')} onPress={showPacks} />
       <Section title={t('menu.night.title')} />
-      <PrefRow pref="nightCrickets" spec={toggle} />
-      <PrefRow pref="distantHowl" spec={toggle} />
+      <PrefRows group="night" />
     </>
   ),
   interface: () => (
@@ -129,23 +98,10 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
         value={languageName(currentLanguage())}
         onPress={showLanguages}
       />
-      <PrefRow pref="skin" spec={among('enhanced', 'classic')} />
-      <PrefRow pref="uiColour" spec={among('ember', 'forest', 'sea', 'plum')} />
-      <PrefRow pref="textSize" spec={share(0.8, 1.4)} />
+      <PrefRows group="look" />
       <FontRow />
-      <PrefRow pref="cursor" spec={among('system', 'gauntlet')} />
-      <PrefRow pref="motion" spec={among('system', 'full', 'reduced')} />
-      <PrefRow pref="skipStartVideo" spec={toggle} />
       <Section title={t('options.prefs.hud')} />
-      <PrefRow pref="hudScale" spec={share(0.7, 1.6)} />
-      <PrefRow pref="crosshair" spec={toggle} />
-      <PrefRow pref="fpsCounter" spec={toggle} />
-      <PrefRow pref="foeBar" spec={among('bar', 'blade')} />
-      <PrefRow pref="hudLocked" spec={toggle} />
-      <PrefRow pref="splitBars" spec={toggle} />
-      <PrefRow pref="itemHover" spec={toggle} />
-      <PrefRow pref="quickSlots" spec={among('hotbar', 'diamond', 'off')} />
-      <PrefRow pref="barNumbers" spec={toggle} />
+      <PrefRows group="hud" />
       <ActionRow
         label={t('menu.hud.reset')}
         note={t('menu.hud.resetNote')}
@@ -194,9 +150,9 @@ function TabStatus({ tab }: { readonly tab: TabOptions }) {
     };
   }, []);
   const options = optionsOf(tab);
-  const changed =
-    options.filter(([section, key]) => isChanged(section, key)).length + changedPrefs(tab.prefs);
-  return <span>{t('menu.settings.tabStatus', { n: options.length + tab.prefs.length, changed })}</span>;
+  const prefs = prefsIn(tab.prefs);
+  const changed = options.filter(([section, key]) => isChanged(section, key)).length + changedPrefs(prefs);
+  return <span>{t('menu.settings.tabStatus', { n: options.length + prefs.length, changed })}</span>;
 }
 
 function SettingsWindow({ close, tab: first }: { close(): void; readonly tab: SettingsTab }) {
@@ -208,7 +164,7 @@ function SettingsWindow({ close, tab: first }: { close(): void; readonly tab: Se
     const title = t('menu.settings.restoreTabTitle', { tab: label(active.value) });
     if ((await messageBox(t('menu.settings.restoreTabBody'), { title, buttons })) !== 0) return;
     for (const [section, key] of optionsOf(tab)) resetOption(section, key);
-    resetPrefs(tab.prefs);
+    resetPrefs(prefsIn(tab.prefs));
   };
   return (
     <Window
