@@ -5,6 +5,7 @@
 
 import { clamp } from '../../core/maths/scalar';
 import { MAP_PIXEL_METRES, TILES_PER_PIXEL, WORLD_HEIGHT } from '../../core/units';
+import { vertexLayout } from '../../core/vertexLayout';
 import { type PressedRock, rockHeight } from '../wilderness/press';
 import { elevationOf, LEVEL_NOISE_BYTE } from './elevation';
 import { cubic, type HeightReader } from './heightSampler';
@@ -21,8 +22,12 @@ const SIDE = HALF * 2 + 1;
 export const FAR_LAND_REACH = BELT_PIXELS * 2 ** (BELTS - 1);
 /** Triangles are kept by the direction in which they lie: what is behind the eye is not drawn. */
 export const FAR_LAND_SECTORS = 8;
-/** Height, place east and north of the middle map pixel's corner: floats; slopes as signed bytes, climate, nothing. */
-export const FAR_LAND_VERTEX_BYTES = 16;
+export const FAR_LAND_VERTICES = vertexLayout({
+  point: 'float32x3', // height, then metres east and north of the middle map pixel's corner
+  slope: 'snorm8x2', // of the normal
+  climate: 'uint8x1',
+});
+const { slope: SLOPE, climate: CLIMATE } = FAR_LAND_VERTICES.at;
 
 /** The middle map pixel and the climates of the square around it, FAR_LAND_REACH and one more to each side, northwards. */
 export interface FarLandRequest {
@@ -81,7 +86,7 @@ export function buildFarLand(
   rocks: readonly PressedRock[] = [],
 ): FarLand {
   const heights = new CoarseHeights(reader, px, py);
-  const vertices = new ArrayBuffer(BELTS * SIDE * SIDE * FAR_LAND_VERTEX_BYTES);
+  const vertices = new ArrayBuffer(BELTS * SIDE * SIDE * FAR_LAND_VERTICES.bytes);
   const floats = new Float32Array(vertices);
   const bytes = new Int8Array(vertices);
   const sectors: number[][] = Array.from({ length: FAR_LAND_SECTORS }, () => []);
@@ -102,20 +107,20 @@ export function buildFarLand(
     const metres = step * MAP_PIXEL_METRES;
     for (let column = 0; column < SIDE; column++) {
       for (let row = 0; row < SIDE; row++) {
-        const point = belt * SIDE * SIDE + column * SIDE + row;
+        const first = (belt * SIDE * SIDE + column * SIDE + row) * FAR_LAND_VERTICES.bytes;
         const heightAt = (c: number, r: number) =>
           Math.max(0, grid[clamp(c, 0, SIDE - 1) * SIDE + clamp(r, 0, SIDE - 1)]!);
         const east = (heightAt(column + 1, row) - heightAt(column - 1, row)) / (2 * metres);
         const north = (heightAt(column, row + 1) - heightAt(column, row - 1)) / (2 * metres);
         const length = Math.hypot(1, east, north);
-        floats[point * 4] = grid[column * SIDE + row]!;
-        floats[point * 4 + 1] = ((column - HALF) * step + 0.5) * MAP_PIXEL_METRES;
-        floats[point * 4 + 2] = ((row - HALF) * step + 0.5) * MAP_PIXEL_METRES;
-        bytes[point * 16 + 12] = Math.round((-east / length) * 127);
-        bytes[point * 16 + 13] = Math.round((-north / length) * 127);
+        floats[first / 4] = grid[column * SIDE + row]!;
+        floats[first / 4 + 1] = ((column - HALF) * step + 0.5) * MAP_PIXEL_METRES;
+        floats[first / 4 + 2] = ((row - HALF) * step + 0.5) * MAP_PIXEL_METRES;
+        bytes[first + SLOPE] = Math.round((-east / length) * 127);
+        bytes[first + SLOPE + 1] = Math.round((-north / length) * 127);
         const across = Math.floor((column - HALF) * step + 0.5) + FAR_LAND_REACH;
         const up = Math.floor((row - HALF) * step + 0.5) + FAR_LAND_REACH;
-        bytes[point * 16 + 14] = climates[up * FAR_CLIMATES_SIDE + across] ?? 0;
+        bytes[first + CLIMATE] = climates[up * FAR_CLIMATES_SIDE + across] ?? 0;
         if (column < SIDE - 1 && row < SIDE - 1) addSquare(sectors, belt, column, row);
       }
     }

@@ -102,7 +102,8 @@ const LOWEST_PLACE = 1.6;
 export const UNLAID = 255;
 export const SURFACE_MASK = 0x7f;
 
-const QUARTER_SIDE = TILES_PER_PIXEL * 2;
+/** Surfaces along the edge of a map pixel: each tile has two by two. */
+export const SURFACE_SIDE = TILES_PER_PIXEL * 2;
 const QUARTER_METRES = TILE_METRES / 2;
 
 const ringed = new Float32Array(RING_SIDE * RING_SIDE);
@@ -148,17 +149,17 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
       const isFree = place ? tile < GROUND.Cobbles : tile !== GROUND.Field;
       return isFree && leavesDry(column * TILE_METRES, row * TILE_METRES);
     };
-    paintStrokes(surfaces, QUARTER_SIDE, waters, GROUND.Water, isWild);
+    paintStrokes(surfaces, SURFACE_SIDE, waters, GROUND.Water, isWild);
     takeTiles(tiles, surfaces, GROUND.Water);
   }
   if (ways.length > 0) {
-    paintStrokes(surfaces, QUARTER_SIDE, ways, GROUND.Track, (column, row) => {
+    paintStrokes(surfaces, SURFACE_SIDE, ways, GROUND.Track, (column, row) => {
       const laid = place !== null && place.tiles[tileIndex(column, row)] !== UNLAID;
       return !laid && heights[heightIndex(column, row)]! > 0.3;
     });
     takeTiles(tiles, surfaces, GROUND.Track);
     // The stones are for the eye: under the feet a road stays a road.
-    paintStrokes(surfaces, QUARTER_SIDE, pavingOf(ways), GROUND.Cobbles, (column, row) => {
+    paintStrokes(surfaces, SURFACE_SIDE, pavingOf(ways), GROUND.Cobbles, (column, row) => {
       const isRoad = tiles[tileIndex(column, row)] === GROUND.Track;
       return isRoad && isPaved(px, py, column, row);
     });
@@ -166,7 +167,7 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
   const [besideSite, besideRoad] = [leavesRoom(wild), leavesSight(wayside)];
   /** A tile may hold a road and still be a meadow; on the road itself nothing grows. */
   const isWay = (x: number, z: number) => {
-    const surface = surfaces[Math.floor(z / QUARTER_METRES) * QUARTER_SIDE + Math.floor(x / QUARTER_METRES)];
+    const surface = surfaces[Math.floor(z / QUARTER_METRES) * SURFACE_SIDE + Math.floor(x / QUARTER_METRES)];
     return surface === GROUND.Track || surface === GROUND.Cobbles;
   };
   const isFree = (x: number, z: number) =>
@@ -180,9 +181,9 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
 function takeTiles(tiles: Uint8Array, surfaces: Uint8Array, surface: GroundTile): void {
   for (let row = 0; row < TILES_PER_PIXEL; row++) {
     for (let column = 0; column < TILES_PER_PIXEL; column++) {
-      const first = row * 2 * QUARTER_SIDE + column * 2;
+      const first = row * 2 * SURFACE_SIDE + column * 2;
       let taken = 0;
-      for (const at of [first, first + 1, first + QUARTER_SIDE, first + QUARTER_SIDE + 1]) {
+      for (const at of [first, first + 1, first + SURFACE_SIDE, first + SURFACE_SIDE + 1]) {
         if (surfaces[at] === surface) taken++;
       }
       if (taken >= 2) tiles[tileIndex(column, row)] = surface;
@@ -279,14 +280,14 @@ function findWetSquares(heights: Float32Array): number {
 
 function markEven(surfaces: Uint8Array): Uint8Array {
   const marked = Uint8Array.from(surfaces);
-  for (let row = 0; row < QUARTER_SIDE; row++) {
-    const south = Math.max(row - 1, 0) * QUARTER_SIDE;
-    const here = row * QUARTER_SIDE;
-    const north = Math.min(row + 1, QUARTER_SIDE - 1) * QUARTER_SIDE;
-    for (let column = 0; column < QUARTER_SIDE; column++) {
+  for (let row = 0; row < SURFACE_SIDE; row++) {
+    const south = Math.max(row - 1, 0) * SURFACE_SIDE;
+    const here = row * SURFACE_SIDE;
+    const north = Math.min(row + 1, SURFACE_SIDE - 1) * SURFACE_SIDE;
+    for (let column = 0; column < SURFACE_SIDE; column++) {
       const own = surfaces[here + column]!;
       const west = Math.max(column - 1, 0);
-      const east = Math.min(column + 1, QUARTER_SIDE - 1);
+      const east = Math.min(column + 1, SURFACE_SIDE - 1);
       const even =
         surfaces[here + west] === own &&
         surfaces[here + east] === own &&
@@ -303,7 +304,7 @@ function markEven(surfaces: Uint8Array): Uint8Array {
 }
 
 function quarterTiles(tiles: Uint8Array): Uint8Array {
-  const side = QUARTER_SIDE;
+  const side = SURFACE_SIDE;
   const surfaces = new Uint8Array(side * side);
   for (let row = 0; row < TILES_PER_PIXEL; row++) {
     for (let column = 0; column < TILES_PER_PIXEL; column++) {

@@ -5,6 +5,7 @@
  */
 
 import { LIGHT_GLSL } from '../gl/lightGlsl';
+import { BODY_VERTICES } from './bodyMesh';
 
 /** Texels of a row that tell of one body: where it is, how it looks, and then three for each bone. */
 export const ROW = 96;
@@ -52,12 +53,7 @@ vec3 turned(vec3 own, vec2 way) {
 `;
 
 const BEND_GLSL = `
-layout(location = 0) in vec3 rest;
-layout(location = 1) in vec4 normal;
-layout(location = 2) in uvec4 look;   // ramp + 16 * grain, shade * 16, how much light counts, how much it shines
-layout(location = 3) in uvec4 carriers;
-layout(location = 4) in vec4 shares;
-
+${BODY_VERTICES.glsl}
 void bend(out vec3 at, out vec3 facing) {
   vec4 rows[3] = vec4[3](vec4(0.0), vec4(0.0), vec4(0.0));
   for (int carrier = 0; carrier < 4; carrier++) {

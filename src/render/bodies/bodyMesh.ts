@@ -1,12 +1,19 @@
 /** A body's mesh on the card, and who shows it. */
 
 import type { SkinMesh } from '../../assets/tarnwick/body';
+import { vertexLayout } from '../../core/vertexLayout';
+import { describeVertices } from '../gl/describeVertices';
 import type { Gpu } from '../gl/gpu';
 import type { BodyMesh } from '../types';
 
-/** Bytes a corner: place, normal, looks, bones and their shares. */
-const CORNER = 28;
-const [NORMAL, LOOK, BONES, SHARES] = [12, 16, 20, 24];
+export const BODY_VERTICES = vertexLayout({
+  rest: 'float32x3',
+  normal: 'snorm8x4',
+  look: 'uint8x4', // ramp + 16 * grain, shade * 16, how much light counts, how much it shines
+  carriers: 'uint8x4', // bones
+  shares: 'unorm8x4', // of each of them
+});
+const { normal: NORMAL, look: LOOK, carriers: BONES, shares: SHARES } = BODY_VERTICES.at;
 
 export class UploadedBody implements BodyMesh {
   readonly triangles: number;
@@ -43,12 +50,7 @@ export class UploadedBody implements BodyMesh {
     const indices = gl.createBuffer();
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, indices);
     gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, this.#indices, gl.STATIC_DRAW);
-    gl.vertexAttribPointer(0, 3, gl.FLOAT, false, CORNER, 0);
-    gl.vertexAttribPointer(1, 4, gl.BYTE, true, CORNER, NORMAL);
-    gl.vertexAttribIPointer(2, 4, gl.UNSIGNED_BYTE, CORNER, LOOK);
-    gl.vertexAttribIPointer(3, 4, gl.UNSIGNED_BYTE, CORNER, BONES);
-    gl.vertexAttribPointer(4, 4, gl.UNSIGNED_BYTE, true, CORNER, SHARES);
-    for (let attribute = 0; attribute < 5; attribute++) gl.enableVertexAttribArray(attribute);
+    describeVertices(gl, BODY_VERTICES);
     gpu.bindCorners(null);
     this.#buffers = [corners, indices];
   }
@@ -62,12 +64,12 @@ export class UploadedBody implements BodyMesh {
 
 function packCorners({ positions, normals, looks, bones, shares }: SkinMesh): ArrayBuffer {
   const count = positions.length / 3;
-  const corners = new ArrayBuffer(count * CORNER);
+  const corners = new ArrayBuffer(count * BODY_VERTICES.bytes);
   const floats = new Float32Array(corners);
   const turns = new Int8Array(corners);
   const bytes = new Uint8Array(corners);
   for (let corner = 0; corner < count; corner++) {
-    const at = corner * CORNER;
+    const at = corner * BODY_VERTICES.bytes;
     for (let axis = 0; axis < 3; axis++) {
       floats[at / 4 + axis] = positions[corner * 3 + axis]!;
       turns[at + NORMAL + axis] = Math.round(normals[corner * 3 + axis]! * 127);

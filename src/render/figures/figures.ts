@@ -2,12 +2,13 @@
 
 import { FIGURE_POSES, FIGURE_SIDES, type FigurePose } from '../../core/codes/textures';
 import type { MutableVec3, Vec3 } from '../../core/units';
+import { describeVertices } from '../gl/describeVertices';
 import type { Gpu } from '../gl/gpu';
 import type { Atlas, AtlasRecord, AtlasRect } from '../textures/atlas';
 import type { BillboardBatch, Figure } from '../types';
 import type { View } from '../view';
 import type { SpriteProgram } from './spriteProgram';
-import { describeSprites, leanByte, SPRITE_FLAGS, SpriteWriter } from './sprites';
+import { leanByte, SPRITE, SPRITE_FLAGS, SpriteWriter } from './sprites';
 
 const LEVEL = leanByte(0);
 /** Frames between two looks at where somebody is, as long as the eye rests. */
@@ -253,7 +254,7 @@ export class Figures {
       this.#gpu.bindCorners(vao);
       gl.bindBuffer(gl.ARRAY_BUFFER, buffer);
       gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#program.indicesFor(1));
-      describeSprites(gl);
+      describeVertices(gl, SPRITE);
       this.#gpu.bindCorners(null);
       this.#crowds.push({ writer: new SpriteWriter(128), vao, buffer, capacity: 0 });
     }

@@ -3,6 +3,7 @@
 import type { Steps } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { PLANT_NUMBERS } from '../../land/ground/plants';
+import { describeVertices } from '../gl/describeVertices';
 import { DrawList } from '../gl/drawList';
 import type { Gpu } from '../gl/gpu';
 import type { Places } from '../gl/places';
@@ -13,7 +14,7 @@ import type { Atlas, AtlasPage, AtlasRecord } from '../textures/atlas';
 import type { FlatPlacement, Standing } from '../types';
 import type { View } from '../view';
 import type { SpriteProgram } from './spriteProgram';
-import { describeSprites, leanByte, moveSprites, SPRITE_BYTES, SPRITE_FLAGS, SpriteWriter } from './sprites';
+import { leanByte, moveSprites, SPRITE, SPRITE_FLAGS, SpriteWriter } from './sprites';
 
 const WHITE = [1, 1, 1] as const;
 /** Contact shadows are drawn up to here. */
@@ -206,7 +207,7 @@ export class Flats {
     });
     if (!field) {
       const room = Math.max(FIRST_ROOM, count);
-      const sprites = new SharedBuffer(this.#gpu, 'ARRAY_BUFFER', SPRITE_BYTES * 4, room, MOST_ROOM);
+      const sprites = new SharedBuffer(this.#gpu, 'ARRAY_BUFFER', SPRITE.bytes * 4, room, MOST_ROOM);
       field = new FlatField(page, at, this.#places.take(at), sprites);
       this.#fields.push(field);
       first = sprites.take(count);
@@ -228,7 +229,7 @@ export class Flats {
     this.#gpu.bindCorners(field.vao);
     gl.bindBuffer(gl.ARRAY_BUFFER, buffer);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#program.indicesFor(capacity));
-    describeSprites(gl);
+    describeVertices(gl, SPRITE);
     this.#places.describe(field.slot);
     this.#gpu.bindCorners(null);
   }

@@ -1,15 +1,9 @@
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { PLACE_GLSL } from '../gl/places';
-import { SPRITE_FLAGS } from './sprites';
+import { ATLAS_GRID, ATLAS_SIDE } from '../textures/atlas';
+import { SPRITE, SPRITE_FLAGS } from './sprites';
 
-const SPRITE_GLSL = `${PLACE_GLSL}
-layout(location = 0) in vec3 foot;
-layout(location = 1) in vec2 size;
-layout(location = 2) in uvec4 rect;    // x, y, width, height on its layer
-layout(location = 3) in uvec4 playing; // frames, frames a second, columns between frames / 16, unused
-layout(location = 4) in uvec4 kind;    // layer, flags, lean east, lean north
-layout(location = 5) in vec4 tint;     // w: how solid
-`;
+const SPRITE_GLSL = `${PLACE_GLSL}${SPRITE.glsl}`;
 
 /** Upright, turned about its foot towards the eye; the corner is the vertex's number. */
 export const SPRITE_VERTEX = `${LIGHT_GLSL}${SPRITE_GLSL}
@@ -33,8 +27,8 @@ void main() {
   bool mirrored = (kind.y & ${SPRITE_FLAGS.mirrored}u) != 0u;
   float column = mirrored ? 1.0 - right : right;
   texel = vec3(
-    (float(rect.x) + frame * float(playing.z) * 16.0 + column * float(rect.z)) / 1024.0,
-    (float(rect.y) + (1.0 - up) * float(rect.w)) / 1024.0,
+    (float(rect.x) + frame * float(playing.z) * ${ATLAS_GRID}.0 + column * float(rect.z)) / ${ATLAS_SIDE}.0,
+    (float(rect.y) + (1.0 - up) * float(rect.w)) / ${ATLAS_SIDE}.0,
     float(kind.x));
   // Without a shape to light, it takes what falls on a body that stands there: most on the upper part.
   vec3 towardsEye = -vec3(way.x, 0.0, way.y);
@@ -67,7 +61,7 @@ void main() {
   if (colour.a < 0.5) discard;
   // What fades does so pixel by pixel, as things vanish in a world of pixels.
   if (shade.a < 1.0) {
-    ivec2 pixel = ivec2(texel.xy * 1024.0);
+    ivec2 pixel = ivec2(texel.xy * ${ATLAS_SIDE}.0);
     if (fract(float(pixel.x * 7 + pixel.y * 11) * 0.118) >= shade.a) discard;
   }
   shownColour = vec4(shown(mix(colour.rgb * colour.rgb * shade.rgb, air.rgb, air.a)), 1.0);
@@ -115,7 +109,7 @@ void main() {
   float up = float((gl_VertexID >> 1) & 1);
   vec2 way = normalize(lightSource.xz + vec2(0.0001));
   vec3 at = foot + (stands - middle) + vec3(way.y, 0.0, -way.x) * ((right - 0.5) * size.x) + vec3(0.0, up * size.y, 0.0);
-  texel = vec3((vec2(rect.xy) + vec2(right, 1.0 - up) * vec2(rect.zw)) / 1024.0, float(kind.x));
+  texel = vec3((vec2(rect.xy) + vec2(right, 1.0 - up) * vec2(rect.zw)) / ${ATLAS_SIDE}.0, float(kind.x));
   bool throws = (kind.y & ${SPRITE_FLAGS.glows}u) == 0u && tint.w > 0.5;
   gl_Position = throws ? lightMatrix * vec4(at, 1.0) : vec4(0.0, 0.0, 2.0, 1.0);
 }`;

@@ -1,9 +1,18 @@
 /** Upright pictures as the graphics card reads them: four equal vertices each, told apart by their number. */
 
-import type { AtlasRecord, AtlasRect } from '../textures/atlas';
+import { vertexLayout } from '../../core/vertexLayout';
+import { ATLAS_GRID, type AtlasRecord, type AtlasRect } from '../textures/atlas';
 
-export const SPRITE_BYTES = 40;
-const WORDS = SPRITE_BYTES / 4;
+export const SPRITE = vertexLayout({
+  foot: 'float32x3',
+  size: 'float32x2',
+  rect: 'uint16x4', // x, y, width, height on its layer
+  playing: 'uint8x4', // frames, frames a second, columns between frames / ATLAS_GRID, unused
+  kind: 'uint8x4', // layer, flags, lean east, lean north
+  tint: 'unorm8x4', // w: how solid
+});
+const { size: SIZE, rect: RECT, playing: PLAYING, kind: KIND, tint: TINT } = SPRITE.at;
+const WORDS = SPRITE.bytes / 4;
 
 export const SPRITE_FLAGS = {
   glows: 1,
@@ -37,16 +46,16 @@ export class SpriteWriter {
   }
 
   get capacity(): number {
-    return this.bytes.length / (SPRITE_BYTES * 4);
+    return this.bytes.length / (SPRITE.bytes * 4);
   }
 
   /** Bytes that the sprites written so far take. */
   get used(): number {
-    return this.count * SPRITE_BYTES * 4;
+    return this.count * SPRITE.bytes * 4;
   }
 
   #grow(capacity: number): void {
-    const bytes = new Uint8Array(capacity * SPRITE_BYTES * 4);
+    const bytes = new Uint8Array(capacity * SPRITE.bytes * 4);
     bytes.set(this.bytes);
     this.bytes = bytes;
     this.#floats = new Float32Array(bytes.buffer);
@@ -69,27 +78,26 @@ export class SpriteWriter {
     tint: ArrayLike<number>,
   ): void {
     if (this.count === this.capacity) this.#grow(this.capacity * 2);
-    const first = this.count++ * SPRITE_BYTES * 4;
+    const first = this.count++ * SPRITE.bytes * 4;
     const at = first / 4;
     for (let axis = 0; axis < 3; axis++) this.#floats[at + axis] = places[from + axis]!;
-    this.#floats[at + 3] = size[0]!;
-    this.#floats[at + 4] = size[1]!;
-    const short = (first + 20) / 2;
+    this.#floats[at + SIZE / 4] = size[0]!;
+    this.#floats[at + SIZE / 4 + 1] = size[1]!;
+    const short = (first + RECT) / 2;
     this.#shorts[short] = rect.x;
     this.#shorts[short + 1] = rect.y;
     this.#shorts[short + 2] = rect.width;
     this.#shorts[short + 3] = rect.height;
-    const byte = first + 28;
     const moves = playing !== null && playing.stride > 0;
-    this.bytes[byte] = moves ? playing.frames.length : 1;
-    this.bytes[byte + 1] = moves ? playing.framesPerSecond : 0;
-    this.bytes[byte + 2] = moves ? playing.stride / 16 : 0;
-    this.bytes[byte + 4] = rect.layer;
-    this.bytes[byte + 5] = flags;
-    this.bytes[byte + 6] = leanEast;
-    this.bytes[byte + 7] = leanNorth;
-    for (let i = 0; i < 3; i++) this.bytes[byte + 8 + i] = Math.min(255, tint[i]! * 255);
-    this.bytes[byte + 11] = size[2]! * 255;
+    this.bytes[first + PLAYING] = moves ? playing.frames.length : 1;
+    this.bytes[first + PLAYING + 1] = moves ? playing.framesPerSecond : 0;
+    this.bytes[first + PLAYING + 2] = moves ? playing.stride / ATLAS_GRID : 0;
+    this.bytes[first + KIND] = rect.layer;
+    this.bytes[first + KIND + 1] = flags;
+    this.bytes[first + KIND + 2] = leanEast;
+    this.bytes[first + KIND + 3] = leanNorth;
+    for (let i = 0; i < 3; i++) this.bytes[first + TINT + i] = Math.min(255, tint[i]! * 255);
+    this.bytes[first + TINT + 3] = size[2]! * 255;
     this.#floats.copyWithin(at + WORDS, at, at + WORDS);
     this.#floats.copyWithin(at + WORDS * 2, at, at + WORDS * 2);
   }
@@ -103,16 +111,6 @@ export function moveSprites(bytes: Uint8Array, dx: number, dy: number, dz: numbe
     floats[at + 1]! += dy;
     floats[at + 2]! += dz;
   }
-}
-
-export function describeSprites(gl: WebGL2RenderingContext): void {
-  gl.vertexAttribPointer(0, 3, gl.FLOAT, false, SPRITE_BYTES, 0);
-  gl.vertexAttribPointer(1, 2, gl.FLOAT, false, SPRITE_BYTES, 12);
-  gl.vertexAttribIPointer(2, 4, gl.UNSIGNED_SHORT, SPRITE_BYTES, 20);
-  gl.vertexAttribIPointer(3, 4, gl.UNSIGNED_BYTE, SPRITE_BYTES, 28);
-  gl.vertexAttribIPointer(4, 4, gl.UNSIGNED_BYTE, SPRITE_BYTES, 32);
-  gl.vertexAttribPointer(5, 4, gl.UNSIGNED_BYTE, true, SPRITE_BYTES, 36);
-  for (let attribute = 0; attribute < 6; attribute++) gl.enableVertexAttribArray(attribute);
 }
 
 /** Two triangles for each four vertices. */

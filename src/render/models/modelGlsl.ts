@@ -1,13 +1,9 @@
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { PLACE_GLSL } from '../gl/places';
 import { SHEET_LAYERS } from '../textures/sheets';
-import { MODEL_FLAGS, SHEET_SHIFT } from './staticBatch';
+import { MODEL_FLAGS, MODEL_VERTICES, SHEET_SHIFT } from './staticBatch';
 
-export const MODEL_VERTEX = `${LIGHT_GLSL}${PLACE_GLSL}
-layout(location = 0) in vec3 position;
-layout(location = 1) in vec4 normal;
-layout(location = 2) in vec2 uv;
-layout(location = 3) in uvec4 picture;
+export const MODEL_VERTEX = `${LIGHT_GLSL}${PLACE_GLSL}${MODEL_VERTICES.glsl}
 uniform mat3 turn;
 uniform mediump sampler2DArray colourMap;
 out vec3 at;
@@ -64,8 +60,7 @@ void main() {
 }`;
 
 /** Seen from the light: only where things are. */
-export const MODEL_SHADOW_VERTEX = `${PLACE_GLSL}
-layout(location = 0) in vec3 position;
+export const MODEL_SHADOW_VERTEX = `${PLACE_GLSL}${MODEL_VERTICES.glsl}
 uniform mat4 lightMatrix;
 uniform vec3 middle; // of what the light is seen to fall on
 

@@ -3,6 +3,7 @@
 import type { CpuMesh } from '../../assets/records';
 import { atOnce, type Steps } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
+import { describeVertices } from '../gl/describeVertices';
 import { type Gpu, JOINING } from '../gl/gpu';
 import type { Places } from '../gl/places';
 import { Program } from '../gl/program';
@@ -11,7 +12,7 @@ import type { Sheets } from '../textures/sheets';
 import type { GpuMesh, MeshExtras, PlacedMesh, Standing } from '../types';
 import type { View } from '../view';
 import { MODEL_SHADOW_VERTEX, MODEL_VERTEX, modelFragment, SHADOW_FRAGMENT } from './modelGlsl';
-import { type BatchMesh, buildBatch, describeVertices, type IndexRange, pairKeyRemap } from './staticBatch';
+import { type BatchMesh, buildBatch, type IndexRange, MODEL_VERTICES, pairKeyRemap } from './staticBatch';
 import { Statics } from './statics';
 
 const IDENTITY = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1] as const;
@@ -46,7 +47,7 @@ class UploadedMesh implements GpuMesh {
     const indices = gl.createBuffer();
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, indices);
     gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, this.batch.indices, gl.STATIC_DRAW);
-    describeVertices(gl);
+    describeVertices(gl, MODEL_VERTICES);
     gpu.bindCorners(null);
     this.#buffers = [vertices, indices];
   }

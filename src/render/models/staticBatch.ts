@@ -3,27 +3,24 @@
 import type { CpuMesh, SubMesh } from '../../assets/records';
 import { LIT_WINDOWS } from '../../core/codes/textures';
 import type { Steps } from '../../core/steps';
+import { vertexLayout } from '../../core/vertexLayout';
 import { hashPoint } from '../../land/ground/noise';
 import type { Sheet, SheetPlace } from '../textures/sheets';
 import type { PlacedMesh } from '../types';
 
-/**
- * Position (12 bytes), normal (3), a number that the corners of a window's pane share (1), place on the texture (8), then
- * layer, frames, frames a second and flags. A window has the layer of its lit twin in place of the frames a second.
- * Above the flags stands the sheet's index.
- */
-export const VERTEX_BYTES = 28;
+export const MODEL_VERTICES = vertexLayout({
+  position: 'float32x3',
+  normal: 'snorm8x4', // w: a number that the corners of a window's pane share
+  uv: 'float32x2',
+  /**
+   * Layer, frames, frames a second and flags. A window has the layer of its lit twin in place of the frames a second.
+   * Above the flags stands the sheet's index.
+   */
+  picture: 'uint8x4',
+});
+const { normal: NORMAL, uv: UV, picture: PICTURE } = MODEL_VERTICES.at;
 export const MODEL_FLAGS = { glows: 1, window: 2 } as const;
 export const SHEET_SHIFT = 2;
-
-/** Of the buffer that is bound, for the vertex array that is. */
-export function describeVertices(gl: WebGL2RenderingContext): void {
-  gl.vertexAttribPointer(0, 3, gl.FLOAT, false, VERTEX_BYTES, 0);
-  gl.vertexAttribPointer(1, 4, gl.BYTE, true, VERTEX_BYTES, 12);
-  gl.vertexAttribPointer(2, 2, gl.FLOAT, false, VERTEX_BYTES, 16);
-  gl.vertexAttribIPointer(3, 4, gl.UNSIGNED_BYTE, VERTEX_BYTES, 24);
-  for (let attribute = 0; attribute < 4; attribute++) gl.enableVertexAttribArray(attribute);
-}
 
 export interface IndexRange {
   readonly firstIndex: number;
@@ -183,7 +180,7 @@ class BatchWriter {
   constructor(corners: number) {
     this.#indices = new Uint32Array(corners);
     this.#far = new Uint32Array(corners);
-    this.#bytes = new ArrayBuffer(corners * VERTEX_BYTES);
+    this.#bytes = new ArrayBuffer(corners * MODEL_VERTICES.bytes);
     this.#floats = new Float32Array(this.#bytes);
     this.#signed = new Int8Array(this.#bytes);
     this.#unsigned = new Uint8Array(this.#bytes);
@@ -218,7 +215,7 @@ class BatchWriter {
   }
 
   #write(index: number, vertex: number, { mesh, matrix: m, place, lit }: Piece, pane: number): void {
-    const at = index * (VERTEX_BYTES / 4);
+    const first = index * MODEL_VERTICES.bytes;
     const x = mesh.positions[vertex * 3]!;
     const y = mesh.positions[vertex * 3 + 1]!;
     const z = mesh.positions[vertex * 3 + 2]!;
@@ -227,21 +224,21 @@ class BatchWriter {
     const nz = mesh.normals[vertex * 3 + 2]!;
     for (let axis = 0; axis < 3; axis++) {
       const value = m[axis]! * x + m[4 + axis]! * y + m[8 + axis]! * z + m[12 + axis]!;
-      this.#floats[at + axis] = value;
+      this.#floats[first / 4 + axis] = value;
       if (value < this.#box[axis]!) this.#box[axis] = value;
       if (value > this.#box[3 + axis]!) this.#box[3 + axis] = value;
-      this.#signed[at * 4 + 12 + axis] = (m[axis]! * nx + m[4 + axis]! * ny + m[8 + axis]! * nz) * 127;
+      this.#signed[first + NORMAL + axis] = (m[axis]! * nx + m[4 + axis]! * ny + m[8 + axis]! * nz) * 127;
     }
-    this.#floats[at + 4] = mesh.uvs[vertex * 2]!;
-    this.#floats[at + 5] = mesh.uvs[vertex * 2 + 1]!;
-    const byte = at * 4 + 24;
-    this.#unsigned[byte] = place.layer;
-    this.#unsigned[byte + 1] = place.frames;
-    this.#unsigned[byte + 2] = lit ? lit.layer : place.framesPerSecond;
+    this.#floats[(first + UV) / 4] = mesh.uvs[vertex * 2]!;
+    this.#floats[(first + UV) / 4 + 1] = mesh.uvs[vertex * 2 + 1]!;
+    this.#unsigned[first + PICTURE] = place.layer;
+    this.#unsigned[first + PICTURE + 1] = place.frames;
+    this.#unsigned[first + PICTURE + 2] = lit ? lit.layer : place.framesPerSecond;
     const flags = (place.glows ? MODEL_FLAGS.glows : 0) | (lit ? MODEL_FLAGS.window : 0);
-    this.#unsigned[byte + 3] = flags | (place.sheet.index << SHEET_SHIFT);
+    this.#unsigned[first + PICTURE + 3] = flags | (place.sheet.index << SHEET_SHIFT);
     if (lit)
-      this.#signed[byte - 9] = hashPoint(Math.round(m[12]! * 8) + pane, Math.round(m[14]! * 8), 5) * 127;
+      this.#signed[first + NORMAL + 3] =
+        hashPoint(Math.round(m[12]! * 8) + pane, Math.round(m[14]! * 8), 5) * 127;
   }
 
   finish(runs: readonly BatchRun[]): BatchMesh {
@@ -271,7 +268,7 @@ class BatchWriter {
         box[low + 3] = Math.max(box[low + 3]!, cell[low + 3]!);
       }
     }
-    const vertices = this.#bytes.slice(0, this.#vertexCount * VERTEX_BYTES);
+    const vertices = this.#bytes.slice(0, this.#vertexCount * MODEL_VERTICES.bytes);
     const cells = new Float32Array(this.#boxes.length * box.length);
     for (const [cell, around] of this.#boxes.entries()) cells.set(around, cell * box.length);
     return { vertices, indices, runs, far, box, cells };

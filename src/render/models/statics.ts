@@ -4,6 +4,7 @@
  */
 
 import type { MutableVec3, Vec3 } from '../../core/units';
+import { describeVertices } from '../gl/describeVertices';
 import { DrawList } from '../gl/drawList';
 import type { Gpu } from '../gl/gpu';
 import type { Places } from '../gl/places';
@@ -13,7 +14,7 @@ import { Standings, StandingThing } from '../standings';
 import type { Sheet, Sheets } from '../textures/sheets';
 import type { Standing } from '../types';
 import { BOX_NUMBERS, type Frustum, type View } from '../view';
-import { type BatchMesh, type CellRange, describeVertices, VERTEX_BYTES } from './staticBatch';
+import { type BatchMesh, type CellRange, MODEL_VERTICES } from './staticBatch';
 
 /** Metres that a pixel shows of what is drawn with small pictures, all kinds at once: nobody sees a difference. */
 const FAR_PIXEL = 0.25;
@@ -21,7 +22,7 @@ const FAR_PIXEL = 0.25;
 const QUARTER_REACH = 3000;
 /** Corners and indices that a quarter has room for at first. */
 const [CORNERS, INDICES] = [4096, 16_384];
-const FLOATS = VERTEX_BYTES / 4;
+const FLOATS = MODEL_VERTICES.bytes / 4;
 
 interface SheetList {
   readonly sheet: Sheet;
@@ -46,8 +47,8 @@ class Quarter {
     this.origin = [...origin];
     this.grounded = grounded;
     this.slot = slot;
-    const corners = vertices.byteLength / VERTEX_BYTES;
-    this.corners = new SharedBuffer(gpu, 'ARRAY_BUFFER', VERTEX_BYTES, Math.max(CORNERS, corners));
+    const corners = vertices.byteLength / MODEL_VERTICES.bytes;
+    this.corners = new SharedBuffer(gpu, 'ARRAY_BUFFER', MODEL_VERTICES.bytes, Math.max(CORNERS, corners));
     this.indices = new SharedBuffer(gpu, 'ELEMENT_ARRAY_BUFFER', 4, Math.max(INDICES, indices.length));
   }
 
@@ -122,7 +123,7 @@ export class Statics {
       quarter = new Quarter(this.#gpu, at, grounded, slot, mesh);
       this.#quarters.push(quarter);
     }
-    const firstCorner = quarter.corners.take(mesh.vertices.byteLength / VERTEX_BYTES);
+    const firstCorner = quarter.corners.take(mesh.vertices.byteLength / MODEL_VERTICES.bytes);
     const firstIndex = quarter.indices.take(mesh.indices.length);
     const [x, y, z] = quarter.origin;
     moveMesh(mesh, at[0] - x, at[1] - y, at[2] - z, firstCorner);
@@ -146,7 +147,7 @@ export class Statics {
     this.#gpu.bindCorners(quarter.vao);
     gl.bindBuffer(gl.ARRAY_BUFFER, quarter.corners.buffer);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, quarter.indices.buffer);
-    describeVertices(gl);
+    describeVertices(gl, MODEL_VERTICES);
     this.#places.describe(quarter.slot);
     this.#gpu.bindCorners(null);
   }
@@ -154,7 +155,7 @@ export class Statics {
   release(standing: Standing): boolean {
     if (!(standing instanceof StaticBatch) || !this.#batches.delete(standing)) return false;
     const { quarter, mesh, firstCorner, firstIndex } = standing;
-    quarter.corners.release(firstCorner, mesh.vertices.byteLength / VERTEX_BYTES);
+    quarter.corners.release(firstCorner, mesh.vertices.byteLength / MODEL_VERTICES.bytes);
     quarter.indices.release(firstIndex, mesh.indices.length);
     if (quarter.corners.isEmpty) this.#clear(quarter);
     return true;

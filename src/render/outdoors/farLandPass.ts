@@ -3,7 +3,8 @@
 import { CLIMATE, CLIMATE_COUNT, type Climate, FIRST_CLIMATE } from '../../core/codes/places';
 import type { Season } from '../../core/codes/textures';
 import { MAP_PIXEL_METRES, type MutableVec3, type Vec3 } from '../../core/units';
-import { FAR_LAND_SECTORS, FAR_LAND_VERTEX_BYTES, type FarLand } from '../../land/ground/farLand';
+import { FAR_LAND_SECTORS, FAR_LAND_VERTICES, type FarLand } from '../../land/ground/farLand';
+import { describeVertices } from '../gl/describeVertices';
 import { DrawList } from '../gl/drawList';
 import type { Gpu } from '../gl/gpu';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
@@ -37,10 +38,7 @@ const WHITE: Readonly<Partial<Record<Climate, number>>> = {
   [CLIMATE.Moor]: 0.65,
 };
 
-const VERTEX = `${LIGHT_GLSL}
-layout(location = 0) in vec3 point; // height, east, north
-layout(location = 1) in vec4 slope;
-layout(location = 2) in uint climate;
+const VERTEX = `${LIGHT_GLSL}${FAR_LAND_VERTICES.glsl}
 uniform vec3 offset;
 uniform vec3 tints[${CLIMATE_COUNT}];
 uniform vec3 place; // corner of the middle map pixel, in map pixels; metres from it up to which the land itself stands
@@ -58,7 +56,7 @@ void main() {
   float sunk = max(away.x, away.y) < place.z ? 40.0 + 0.12 * max(point.x, 0.0) : 0.0;
   elevation = point.x;
   at = offset + vec3(point.y, max(point.x, 0.0) - sunk, point.z);
-  facing = vec3(slope.x, sqrt(max(0.0, 1.0 - dot(slope.xy, slope.xy))), slope.y);
+  facing = vec3(slope.x, sqrt(max(0.0, 1.0 - dot(slope, slope))), slope.y);
   tint = tints[clamp(int(climate) - ${FIRST_CLIMATE}, 0, ${CLIMATE_COUNT - 1})];
   air = airBefore(at);
   gl_Position = matrix * vec4(at, 1.0);
@@ -149,10 +147,7 @@ export class FarLandPass {
     const corners = gl.createBuffer();
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, corners);
     gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, indices, gl.STATIC_DRAW);
-    gl.vertexAttribPointer(0, 3, gl.FLOAT, false, FAR_LAND_VERTEX_BYTES, 0);
-    gl.vertexAttribPointer(1, 4, gl.BYTE, true, FAR_LAND_VERTEX_BYTES, 12);
-    gl.vertexAttribIPointer(2, 1, gl.UNSIGNED_BYTE, FAR_LAND_VERTEX_BYTES, 14);
-    for (const place of [0, 1, 2]) gl.enableVertexAttribArray(place);
+    describeVertices(gl, FAR_LAND_VERTICES);
     this.#gpu.bindCorners(null);
     this.#buffers = [points, corners];
   }

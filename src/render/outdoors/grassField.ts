@@ -10,7 +10,8 @@ import type { Steps } from '../../core/steps';
 import type { MutableVec3 } from '../../core/units';
 import { hashPoint, noiseAt } from '../../land/ground/noise';
 import type { SpriteProgram } from '../figures/spriteProgram';
-import { describeSprites, leanByte, SPRITE_BYTES, SPRITE_FLAGS, SpriteWriter } from '../figures/sprites';
+import { leanByte, SPRITE, SPRITE_FLAGS, SpriteWriter } from '../figures/sprites';
+import { describeVertices } from '../gl/describeVertices';
 import { DrawList } from '../gl/drawList';
 import type { Gpu } from '../gl/gpu';
 import type { Places } from '../gl/places';
@@ -72,7 +73,7 @@ export class GrassField {
   /** Where the tuft at hand stands, and its width, height and opacity. */
   readonly #place = new Float32Array(3);
   readonly #size = Float32Array.of(0, 0, 1);
-  readonly #zeros = new Uint8Array(MOST_PER_CELL * SPRITE_BYTES * 4);
+  readonly #zeros = new Uint8Array(MOST_PER_CELL * SPRITE.bytes * 4);
   readonly #point: GroundPoint = {
     height: 0,
     east: 0,
@@ -178,7 +179,7 @@ export class GrassField {
     gl.bindBuffer(gl.ARRAY_BUFFER, this.#buffer);
     gl.bufferData(gl.ARRAY_BUFFER, this.#zeros.length * SIDE * SIDE, gl.DYNAMIC_DRAW);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#program.indicesFor(MOST_PER_CELL * SIDE * SIDE));
-    describeSprites(gl);
+    describeVertices(gl, SPRITE);
     this.#places.describe(this.#slot);
     this.#gpu.bindCorners(null);
   }

@@ -1,8 +1,12 @@
+import { GROUND, GROUND_SURFACES } from '../../core/codes/ground';
 import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES } from '../../core/units';
-import { SURFACE_MASK } from '../../land/ground/ground';
+import { SURFACE_MASK, SURFACE_SIDE } from '../../land/ground/ground';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { POINT_BITS } from './groundMesh';
 import { type LAND_KIND, pieceGlsl } from './groundPieces';
+
+/** Of the surfaces that people have laid; their numbers follow each other, as their records do. */
+const FIRST_LAID = GROUND.Cobbles;
 
 /**
  * What the card is told of a map pixel beside its place: its page with its place among eight times eight others, then the
@@ -114,7 +118,7 @@ float climateLayer(vec2 region) {
 
 float recordOf(uint surface) {
   // The sea's own tile is its water; what lies below is sand.
-  return surface < 4u ? max(float(surface), 1.0) : float(surface) - 36.0;
+  return surface < ${FIRST_LAID}u ? max(float(surface), ${GROUND.Earth}.0) : float(surface) - ${FIRST_LAID - GROUND_SURFACES.indexOf(FIRST_LAID)}.0;
 }
 
 /** Where surfaces meet, the brighter grain of one stands out of the other. The surface at hand has its colour already. */
@@ -126,7 +130,7 @@ vec3 meeting(vec2 wavering, vec2 texel, float first, vec2 along, vec2 across, ui
   int i = 0;
   do {
     ivec2 corner = ivec2(i & 1, i >> 1);
-    uint surface = texelFetch(surfacesMap, ivec3(clamp(ivec2(cell) + corner, 0, 255), page), 0).r & ${SURFACE_MASK}u;
+    uint surface = texelFetch(surfacesMap, ivec3(clamp(ivec2(cell) + corner, 0, ${SURFACE_SIDE - 1}), page), 0).r & ${SURFACE_MASK}u;
     vec3 colour = own;
     if (surface != here) colour = textureGrad(colourMap, vec3(texel, first + recordOf(surface)), along, across).rgb;
     vec2 near = mix(1.0 - share, share, vec2(corner));
@@ -166,7 +170,7 @@ void main() {
   float first = climateLayer(region);
 
   vec2 wavering = uv - 0.5 + (fine.gb - 0.5) * 1.1;
-  uint surface = texelFetch(surfacesMap, ivec3(clamp(ivec2(wavering + 0.5), 0, 255), page), 0).r;
+  uint surface = texelFetch(surfacesMap, ivec3(clamp(ivec2(wavering + 0.5), 0, ${SURFACE_SIDE - 1}), page), 0).r;
   bool even = surface > ${SURFACE_MASK}u;
   surface &= ${SURFACE_MASK}u;
   vec2 texel = fract(uv);
@@ -191,13 +195,13 @@ void main() {
   if (!even && dot(at, at) < 160000.0) albedo = meeting(wavering, texel, first, along, across, surface, own, albedo);
   albedo *= albedo;
   // What the sea has ground down is sand, whatever soil the country has.
-  float sandy = surface <= 1u ? smoothstep(9.0, 4.0, elevation + patches * 3.0) * smoothstep(0.5, 0.3, albedo.b) : 0.0;
+  float sandy = surface <= ${GROUND.Earth}u ? smoothstep(9.0, 4.0, elevation + patches * 3.0) * smoothstep(0.5, 0.3, albedo.b) : 0.0;
   albedo = mix(albedo, vec3(0.34, 0.27, 0.165) * (0.55 + 3.2 * albedo.g), sandy);
   // Wide patches of drier and lusher ground: no eye finds the repeat of the texture.
   float lush = wide.g * 0.6 + patches * 0.4;
   vec3 patchTint = mix(vec3(2.05, 1.8, 1.2), vec3(1.15, 1.38, 1.22), lush) * (0.8 + 0.4 * grain);
   // Snow keeps its white, and what people lay its own colour.
-  patchTint = surface < 4u ? patchTint : vec3(1.2 + 0.25 * grain);
+  patchTint = surface < ${FIRST_LAID}u ? patchTint : vec3(1.2 + 0.25 * grain);
   albedo *= mix(patchTint, vec3(1.05 + 0.1 * grain), smoothstep(0.2, 0.5, albedo.b));
 
   if (prints.z > 0.0) {
@@ -218,6 +222,6 @@ void main() {
   vec3 light = skylightOn(normal) + sunlight.rgb * (max(dot(normal, source.xyz), 0.0) * wide.b * reached(at, normal));
   light += lampsOn(at, normal, 0.1);
   vec3 colour = albedo * light;
-  if (surface == 0u && elevation > 0.9) colour = flowing(colour, light, region);
+  if (surface == ${GROUND.Water}u && elevation > 0.9) colour = flowing(colour, light, region);
   shownColour = vec4(shown(mix(colour, air.rgb, air.a)), 1.0);
 }`;

@@ -10,7 +10,7 @@ import { heightIndex } from '../../core/groundGrid';
 import { clamp } from '../../core/maths/scalar';
 import type { Steps } from '../../core/steps';
 import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES, type Vec3 } from '../../core/units';
-import { GROUND_SQUARES, type GroundPicture, SURFACE_MASK } from '../../land/ground/ground';
+import { GROUND_SQUARES, type GroundPicture, SURFACE_MASK, SURFACE_SIDE } from '../../land/ground/ground';
 import type { FrameBlock } from '../frameBlock';
 import type { Gpu } from '../gl/gpu';
 import { Program, TEXTURE_UNIT } from '../gl/program';
@@ -27,7 +27,6 @@ import { GroundPieces, WHOLE } from './groundPieces';
 
 /** Map pixels that may be up at a time: a view of 6 all around, and some that are on their way out. */
 const PAGES = 192;
-const SURFACE_SIDE = 256;
 const SQUARE_METRES = MAP_PIXEL_METRES / GROUND_SQUARES;
 const ALL_SQUARES = (1 << (GROUND_SQUARES * GROUND_SQUARES)) - 1;
 /** Metres from the eye up to which a map pixel is drawn in squares. */

@@ -1,10 +1,12 @@
 /** Marks that lie on floors and walls: blood, soot, footprints. */
 
 import type { Vec3 } from '../../core/units';
+import { vertexLayout } from '../../core/vertexLayout';
+import { describeVertices } from '../gl/describeVertices';
 import { type Gpu, JOINING } from '../gl/gpu';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { Program } from '../gl/program';
-import type { Atlas, AtlasPage } from '../textures/atlas';
+import { ATLAS_SIDE, type Atlas, type AtlasPage } from '../textures/atlas';
 import type { View } from '../view';
 
 export interface DecalMark {
@@ -19,10 +21,15 @@ export interface DecalMark {
   readonly keepsShape?: boolean;
 }
 
-const VERTEX = `${LIGHT_GLSL}
-layout(location = 0) in vec4 point;  // w: opacity
-layout(location = 1) in vec3 normal;
-layout(location = 2) in vec3 uv;
+const VERTICES = vertexLayout({
+  point: 'float32x4', // w: opacity
+  normal: 'float32x3',
+  uv: 'float32x3', // z: layer
+});
+const FLOATS = VERTICES.bytes / 4;
+const [NORMAL, UV] = [VERTICES.at.normal / 4, VERTICES.at.uv / 4];
+
+const VERTEX = `${LIGHT_GLSL}${VERTICES.glsl}
 uniform vec3 offset;
 out vec3 at;
 out vec3 facing;
@@ -53,7 +60,6 @@ void main() {
   shownColour = vec4(shown(throughAir(colour.rgb * colour.rgb * light, at)), colour.a * solid);
 }`;
 
-const FLOATS = 10;
 const MOST = 1024;
 
 interface Run {
@@ -91,10 +97,7 @@ export class Decals {
     gl.bindBuffer(gl.ARRAY_BUFFER, this.#buffer);
     gl.bufferData(gl.ARRAY_BUFFER, this.#data.byteLength, gl.DYNAMIC_DRAW);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.indicesFor(MOST));
-    gl.vertexAttribPointer(0, 4, gl.FLOAT, false, FLOATS * 4, 0);
-    gl.vertexAttribPointer(1, 3, gl.FLOAT, false, FLOATS * 4, 16);
-    gl.vertexAttribPointer(2, 3, gl.FLOAT, false, FLOATS * 4, 28);
-    for (let attribute = 0; attribute < 3; attribute++) gl.enableVertexAttribArray(attribute);
+    describeVertices(gl, VERTICES);
     this.#gpu.bindCorners(null);
   }
 
@@ -134,12 +137,12 @@ export class Decals {
       this.#data[at + 1] = mark.position[1] + uy * a + vy * b + ny * 0.012;
       this.#data[at + 2] = mark.position[2] + uz * a + vz * b + nz * 0.012;
       this.#data[at + 3] = mark.opacity;
-      this.#data[at + 4] = nx;
-      this.#data[at + 5] = ny;
-      this.#data[at + 6] = nz;
-      this.#data[at + 7] = (rect.x + (corner & 1 ? rect.width : 0)) / 1024;
-      this.#data[at + 8] = (rect.y + (corner & 2 ? 0 : rect.height)) / 1024;
-      this.#data[at + 9] = rect.layer;
+      this.#data[at + NORMAL] = nx;
+      this.#data[at + NORMAL + 1] = ny;
+      this.#data[at + NORMAL + 2] = nz;
+      this.#data[at + UV] = (rect.x + (corner & 1 ? rect.width : 0)) / ATLAS_SIDE;
+      this.#data[at + UV + 1] = (rect.y + (corner & 2 ? 0 : rect.height)) / ATLAS_SIDE;
+      this.#data[at + UV + 2] = rect.layer;
     }
     this.#count++;
   }

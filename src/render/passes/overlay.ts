@@ -3,7 +3,7 @@
 import { type Gpu, JOINING } from '../gl/gpu';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { Program } from '../gl/program';
-import type { Atlas } from '../textures/atlas';
+import { ATLAS_SIDE, type Atlas } from '../textures/atlas';
 import type { OverlayPicture } from '../types';
 import type { WorldFrame } from './worldFrame';
 
@@ -18,7 +18,7 @@ out vec3 shade;
 
 void main() {
   vec2 corner = vec2(gl_VertexID & 1, (gl_VertexID >> 1) & 1);
-  texel = vec3((rect.xy + vec2(corner.x, 1.0 - corner.y) * rect.zw) / 1024.0, layer);
+  texel = vec3((rect.xy + vec2(corner.x, 1.0 - corner.y) * rect.zw) / ${ATLAS_SIDE}.0, layer);
   vec3 before = vec3(0.0, -0.3, 0.0);
   shade = skylightOn(vec3(0.0, 0.4, 0.0)) + sunlight.rgb * 0.55 + lampsOn(before, vec3(0.0, 1.0, 0.0), 0.8);
   shade = mix(vec3(0.9), shade, takesLight) * tint;
@@ -43,7 +43,7 @@ in vec3 shade;
 out vec4 shownColour;
 
 float metalAt(vec2 at) {
-  vec2 kept = clamp(at * 1024.0, rect.xy + 0.5, rect.xy + rect.zw - 0.5) / 1024.0;
+  vec2 kept = clamp(at * ${ATLAS_SIDE}.0, rect.xy + 0.5, rect.xy + rect.zw - 0.5) / ${ATLAS_SIDE}.0;
   float solid = textureLod(colourMap, vec3(kept, texel.z), 0.0).a;
   return step(0.95, solid) * step(solid, 0.99);
 }
@@ -62,7 +62,7 @@ float scratchAt(vec2 pixel) {
 
 void main() {
   vec4 colour = texture(colourMap, texel);
-  vec2 pixel = floor(texel.xy * 1024.0);
+  vec2 pixel = floor(texel.xy * ${ATLAS_SIDE}.0);
   float seconds = eye.w;
   // Waves run along the blade, one against the other.
   float play = 0.55 + 0.25 * sin(pixel.y * 0.32 - seconds * 5.0 + sin(pixel.x * 0.21 + seconds * 2.0) * 1.6)
@@ -73,15 +73,15 @@ void main() {
     float anything = 0.0;
     for (int corner = 0; corner < 4; corner++) {
       vec2 beside = vec2(corner & 1, corner >> 1) * 2.0 - 1.0;
-      vec2 at = clamp(texel.xy * 1024.0 + beside * ${GLEAM_REACH}.0, rect.xy + 0.5, rect.xy + rect.zw - 0.5);
-      anything += textureLod(colourMap, vec3(at / 1024.0, texel.z), 3.0).a;
+      vec2 at = clamp(texel.xy * ${ATLAS_SIDE}.0 + beside * ${GLEAM_REACH}.0, rect.xy + 0.5, rect.xy + rect.zw - 0.5);
+      anything += textureLod(colourMap, vec3(at / ${ATLAS_SIDE}.0, texel.z), 3.0).a;
     }
     if (anything <= 0.0) discard;
     float near = 0.0;
     for (int ring = 1; ring <= ${GLEAM_REACH}; ring++) {
       for (int side = 0; side < 8; side++) {
         float turn = float(side) * 0.7854;
-        float there = metalAt(texel.xy + vec2(cos(turn), sin(turn)) * float(ring) / 1024.0);
+        float there = metalAt(texel.xy + vec2(cos(turn), sin(turn)) * float(ring) / ${ATLAS_SIDE}.0);
         near = max(near, there * (1.0 - float(ring - 1) / ${GLEAM_REACH}.0));
       }
     }

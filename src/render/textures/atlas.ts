@@ -9,10 +9,12 @@ import type { Gpu } from '../gl/gpu';
 import type { Archives } from './archives';
 import { bled, colourPixels, fitted, halved, type Pixels } from './pixels';
 
-const SIDE = 1024;
+/** Pixels of a layer from edge to edge. */
+export const ATLAS_SIDE = 1024;
 /** Smaller versions of a picture; each begins on a pixel of its own. */
 const LEVELS = 5;
-const GRID = 1 << (LEVELS - 1);
+/** Pictures, and the frames of a row, begin on multiples of so many pixels. */
+export const ATLAS_GRID = 1 << (LEVELS - 1);
 /** Each record has its share of all layers, but of no more than so many of them. */
 const SHARES = 64;
 const MOST_SHARED = 16;
@@ -208,7 +210,7 @@ export class Atlas {
   /** One with each step. Pictures of the player's own may be far larger than those that there is room for. */
   *#picturesOf({ archive, record, dye }: Asked): Steps<readonly Pixels[]> {
     const { frames } = this.#archives.record(archive, record);
-    const room = (SIDE * SIDE * Math.min(MOST_SHARED, this.#maxPages * this.#layers)) / SHARES;
+    const room = (ATLAS_SIDE * ATLAS_SIDE * Math.min(MOST_SHARED, this.#maxPages * this.#layers)) / SHARES;
     const pictures: Pixels[] = [];
     for (const frame of frames) {
       yield;
@@ -225,8 +227,8 @@ export class Atlas {
     const { key, archive, record } = asked;
     const texture = this.#archives.record(archive, record);
     const pictures = yield* this.#picturesOf(asked);
-    const stride = Math.ceil((pictures[0]!.width + 1) / GRID) * GRID;
-    const inRow = stride * pictures.length <= SIDE;
+    const stride = Math.ceil((pictures[0]!.width + 1) / ATLAS_GRID) * ATLAS_GRID;
+    const inRow = stride * pictures.length <= ATLAS_SIDE;
     const height = Math.max(...pictures.map((picture) => picture.height));
     const row = inRow ? this.#allocate(stride * pictures.length, height, key) : null;
     const frames: AtlasRect[] = [];
@@ -296,8 +298,8 @@ export class Atlas {
     height: number,
     key: number,
   ): { page: AtlasPage; layer: number; x: number; y: number } {
-    const w = Math.min(SIDE, Math.ceil((width + 1) / GRID) * GRID);
-    const h = Math.min(SIDE, Math.ceil((height + 1) / GRID) * GRID);
+    const w = Math.min(ATLAS_SIDE, Math.ceil((width + 1) / ATLAS_GRID) * ATLAS_GRID);
+    const h = Math.min(ATLAS_SIDE, Math.ceil((height + 1) / ATLAS_GRID) * ATLAS_GRID);
     for (const page of this.pages) {
       for (const [index, layer] of page.layers.entries()) {
         const spot = findSpot(layer, w, h);
@@ -340,7 +342,7 @@ export class Atlas {
     const { gl } = this.#gpu;
     const texture = gl.createTexture();
     this.#gpu.fillColours(texture);
-    gl.texStorage3D(gl.TEXTURE_2D_ARRAY, LEVELS, gl.RGBA8, SIDE, SIDE, this.#layers);
+    gl.texStorage3D(gl.TEXTURE_2D_ARRAY, LEVELS, gl.RGBA8, ATLAS_SIDE, ATLAS_SIDE, this.#layers);
     this.#applyFilter();
     gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE);
     gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE);
@@ -367,14 +369,15 @@ function keyOf(archive: number, record: number, dye: number = DYES.Unchanged): n
 
 function findSpot(layer: AtlasLayer, width: number, height: number): { x: number; y: number } | null {
   const shelf = layer.shelves.find(
-    (known) => known.x + width <= SIDE && height <= known.height && known.height <= height * 1.5 + GRID,
+    (known) =>
+      known.x + width <= ATLAS_SIDE && height <= known.height && known.height <= height * 1.5 + ATLAS_GRID,
   );
   if (shelf) {
     const x = shelf.x;
     shelf.x += width;
     return { x, y: shelf.y };
   }
-  if (layer.bottom + height > SIDE) return null;
+  if (layer.bottom + height > ATLAS_SIDE) return null;
   const y = layer.bottom;
   layer.shelves.push({ y, height, x: width });
   layer.bottom += height;

@@ -1,0 +1,10 @@
+import type { VertexLayout } from '../../core/vertexLayout';
+
+/** Lets the vertex array that is bound read the buffer that is bound. */
+export function describeVertices(gl: WebGL2RenderingContext, { attributes, bytes }: VertexLayout): void {
+  for (const [location, { of, count, at, isInteger }] of attributes.entries()) {
+    if (isInteger) gl.vertexAttribIPointer(location, count, gl[of], bytes, at);
+    else gl.vertexAttribPointer(location, count, gl[of], of !== 'FLOAT', bytes, at);
+    gl.enableVertexAttribArray(location);
+  }
+}
