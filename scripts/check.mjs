@@ -15,7 +15,7 @@ const checks = [
   ['node', 'scripts/words.mjs'],
   ['node', 'scripts/texts.mjs'],
   ['node', 'scripts/unread.mjs'],
-  ['node', 'scripts/effects.mjs'],
+  ['node', 'scripts/rows.mjs'],
   ['node', 'scripts/answers.mjs'],
 ];
 

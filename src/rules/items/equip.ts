@@ -5,28 +5,18 @@ import { reapplyHeldEnchantments } from '../magic/wornEffects';
 import { switches } from '../switches';
 import { usedAs } from './artifacts';
 import { isBroken } from './condition';
-import { type EquipSlot, SLOT } from './equipSlots';
+import { type EquipSlot, SLOT, slotsAt } from './equipSlots';
 import type { ItemRecord } from './item';
 import { materialOf } from './materials';
 import { templateOf } from './templates';
 import { isBow, isShield, isTwoHanded, weaponKind } from './weapons';
-
-const PAIRS: Readonly<Record<string, readonly EquipSlot[]>> = {
-  Amulet: [SLOT.Amulet0, SLOT.Amulet1],
-  Ring: [SLOT.Ring0, SLOT.Ring1],
-  Bracelet: [SLOT.Bracelet0, SLOT.Bracelet1],
-  Bracer: [SLOT.Bracer0, SLOT.Bracer1],
-  Mark: [SLOT.Mark0, SLOT.Mark1],
-  Charm: [SLOT.Charm0, SLOT.Charm1],
-};
 
 /** The slots a thing may take, best first; none for what is only carried. */
 export function slotsFor(item: ItemRecord): readonly EquipSlot[] {
   const worn = templateOf(item.templateIndex)?.worn;
   if (!worn) return [];
   if (switches.bowsLeft && isBow(item)) return [SLOT.LeftHand];
-  const single = SLOT[worn as keyof typeof SLOT];
-  const slots = PAIRS[worn] ?? (single === undefined ? [] : [single]);
+  const slots = slotsAt(worn);
   return weaponKind(item)?.hands === 'Either' ? [...slots, SLOT.LeftHand] : slots;
 }
 

@@ -32,6 +32,21 @@ export const SLOT = {
 export type EquipSlot = (typeof SLOT)[keyof typeof SLOT];
 export const SLOT_COUNT = 27;
 
+const PAIRS = {
+  Amulet: [SLOT.Amulet0, SLOT.Amulet1],
+  Ring: [SLOT.Ring0, SLOT.Ring1],
+  Bracelet: [SLOT.Bracelet0, SLOT.Bracelet1],
+  Bracer: [SLOT.Bracer0, SLOT.Bracer1],
+  Mark: [SLOT.Mark0, SLOT.Mark1],
+  Charm: [SLOT.Charm0, SLOT.Charm1],
+} as const;
+
+/** Where a thing is worn or held, as the column `worn` of items.csv says it. */
+export type WornAt = keyof typeof SLOT | keyof typeof PAIRS;
+export const WORN_AT = Object.keys({ ...SLOT, ...PAIRS }) as readonly WornAt[];
+export const slotsAt = (place: WornAt): readonly EquipSlot[] =>
+  place in PAIRS ? PAIRS[place as keyof typeof PAIRS] : [SLOT[place as keyof typeof SLOT]];
+
 /** Armour slots from head to feet. */
 export const BODY_SLOTS = [
   SLOT.Head,

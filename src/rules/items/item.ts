@@ -1,5 +1,7 @@
 /** The item record: a plain record that lies in one list at a time and is saved with it. */
 
+import type { WornAt } from './equipSlots';
+
 export const ITEM_GROUPS = [
   'Drugs',
   'UselessItems1',
@@ -123,7 +125,7 @@ export interface ItemTemplate {
   /** Enchantment it can carry, before its material counts. */
   readonly enchantmentPoints: number;
   /** Where it is worn or held; null for what is only carried. */
-  readonly worn: string | null;
+  readonly worn: WornAt | null;
   /** 1 found everywhere to 20 never found by chance. */
   readonly rarity: number;
   readonly variants: number;

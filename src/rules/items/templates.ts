@@ -3,6 +3,7 @@
 import itemsSource from '../../../data/tables/items.csv?raw';
 import { ITEM_ARCHIVE, ITEM_WORLD_ARCHIVE } from '../../core/codes/textures';
 import { number, oneOf, optional, readTable, text, whole } from '../../core/table';
+import { WORN_AT } from './equipSlots';
 import { ITEM_GROUPS, type ItemGroup, type ItemRecord, type ItemTemplate } from './item';
 
 const rows = readTable('items', itemsSource, {
@@ -14,7 +15,7 @@ const rows = readTable('items', itemsSource, {
   value: number,
   hitPoints: whole,
   enchantment: whole,
-  worn: optional(text),
+  worn: optional(oneOf(WORN_AT)),
   rarity: whole,
   variants: whole,
   flags: text,

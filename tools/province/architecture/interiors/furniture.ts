@@ -337,8 +337,12 @@ export type Furniture = keyof typeof FURNITURE;
 
 /** What is sold to furnish a house has numbers that stay, since saves name them. */
 export function addFurnitureModels(store: ModelStore): void {
+  const drawn: Readonly<Record<string, Draw>> = FURNITURE;
   for (const { key, model } of FURNISHINGS) {
-    if (model !== null) store.named(`furniture ${key}`, FURNITURE[key as Furniture], model);
+    if (model === null) continue;
+    const draw = drawn[key];
+    if (!draw) throw new Error(`[province] no drawing for furniture "${key}"`);
+    store.named(`furniture ${key}`, draw, model);
   }
 }
 

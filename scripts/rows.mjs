@@ -1,15 +1,16 @@
-// Nothing is sold that does nothing: whatever a spell, a potion or an enchanted thing can do must be read by the game.
+// Rows that need code: what a spell, a potion or an enchanted thing can do must be read by the game, and furniture drawn.
 import { readdirSync, readFileSync } from 'node:fs';
 
+const rowsOf = (table) =>
+  readFileSync(`data/tables/${table}.csv`, 'utf8')
+    .split(/\r?\n/)
+    .filter((line) => line !== '' && !line.startsWith('#'))
+    .slice(1)
+    .map((row) => row.split(','));
+
 /** Keys of a table's rows, without those that the code answers as a kind: attributes and skills. */
-function keysOf(table) {
-  const lines = readFileSync(`data/tables/${table}.csv`, 'utf8').split(/\r?\n/);
-  const rows = lines.filter((line) => line !== '' && !line.startsWith('#')).slice(1);
-  return rows
-    .map((row) => row.split(','))
-    .filter(([, , kind]) => kind !== 'attribute' && kind !== 'skill')
-    .map(([, key]) => key);
-}
+const keysOf = (table) =>
+  rowsOf(table).flatMap(([, key, kind]) => (kind === 'attribute' || kind === 'skill' ? [] : [key]));
 
 /** Whoever only shows an effect does not count. */
 const sourceOf = (...folders) =>
@@ -34,5 +35,12 @@ const idle = ['effects', 'enchantments'].flatMap((table) =>
     .filter((key) => !isRead(key))
     .map((key) => `data/tables/${table}.csv: nothing in the game reads "${key}"`),
 );
-for (const fault of idle) console.error(fault);
-if (idle.length > 0) process.exit(1);
+const DRAWINGS = 'tools/province/architecture/interiors/furniture.ts';
+const drawings = readFileSync(DRAWINGS, 'utf8');
+const undrawn = rowsOf('furnishings')
+  .filter(([key, , , model]) => model !== '-' && !new RegExp(`^  ${key}[:(,]`, 'm').test(drawings))
+  .map(([key]) => `data/tables/furnishings.csv: ${DRAWINGS} has no drawing for "${key}"`);
+
+const faults = [...idle, ...undrawn];
+for (const fault of faults) console.error(fault);
+if (faults.length > 0) process.exit(1);
