@@ -73,11 +73,7 @@ export function refill<Key, Entry>(map: Map<Key, Entry>, entries: Iterable<reado
 }
 
 /** What may be written where a schema reads `T`: nothing is changed by writing, so all of it may be readonly. */
-export type Written<T> = T extends readonly (infer Entry)[]
-  ? readonly Written<Entry>[]
-  : T extends object
-    ? { readonly [field in keyof T]: Written<T[field]> }
-    : T;
+export type Written<T> = T extends object ? { readonly [field in keyof T]: Written<T[field]> } : T;
 
 /** A section by its form. `load` gets every field with its type, also from an old or a damaged save. */
 export function section<T>(

@@ -48,6 +48,9 @@ export const line = (longest: number) =>
 /** False when absent. */
 export const flag = () => v.optional(v.boolean(), false);
 
+/** A field of older saves that nothing needs any more. */
+export const retired = v.optional(v.unknown());
+
 export const list = <const S extends v.GenericSchema>(entry: S, most: number) =>
   v.pipe(v.array(entry), v.maxLength(most));
 

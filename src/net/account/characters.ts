@@ -90,7 +90,8 @@ export class SaveKeeper {
 
   /** Kept on this device when it returns. Throws what the storage throws, but the service gets the save anyway. */
   keep = (summary: SaveSummary, sections: SaveBody): SaveInfo => {
-    const save = newSave(summary, sections, Date.now());
+    // A copy: it is sent later, and the sections may hand over what they go on changing.
+    const save = JSON.parse(JSON.stringify(newSave(summary, sections, Date.now()))) as Save;
     this.#latest = save;
     try {
       this.#store(save);

@@ -51,16 +51,17 @@ function completed(raw: unknown): unknown {
   };
 }
 
-const savedItem = prepared(
+/** An item in a save, also of a mod that is switched off. */
+export const savedItem = prepared(
   v.looseObject(entriesOf(Object.keys(ITEM_FIELDS) as (keyof ItemRecord)[])),
   completed,
-);
+) as unknown as Schema<ItemRecord>;
 
 const withoutLent = (raw: unknown): unknown =>
   Array.isArray(raw) ? raw.filter((item) => !(isRecord<ItemRecord>(item) && item.lent)) : raw;
 
 /**
- * Items in a save, also of mods that are switched off. `most` is the limit for adding, which is the feature's to keep.
+ * Items in a save. `most` is the limit for adding, which is the feature's to keep.
  * What was lent to the player, as in the arena, does not come back.
  */
 export const savedItems = (most: number) =>

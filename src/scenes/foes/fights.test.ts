@@ -4,6 +4,7 @@ import { AI_FRAME_CAP_SECONDS, AI_TICK_SECONDS } from '../../combat/foes/enemyAI
 import { DOOR_CROUCHING_HEIGHT } from '../../combat/foes/enemyBody';
 import { FOE } from '../../core/codes/foes';
 import { CLIMATE } from '../../core/codes/places';
+import { readSaved, type Unread } from '../../core/schema';
 import type { Vec3 } from '../../core/units';
 import { CROUCH_HEIGHT, STAND_HEIGHT } from '../../player/bodySizes';
 import { createFoe } from '../../rules/foes/createFoe';
@@ -11,7 +12,7 @@ import { isArrow } from '../../rules/items/condition';
 import { makeByName } from '../../rules/items/makeItem';
 import { spellOf } from '../../rules/magic/spells';
 import type { Creature } from '../people/creatures';
-import { loadFoes, readKept, writeFoes } from './savedFoes';
+import { loadFoes, savedScene, writeFoes } from './savedFoes';
 import { StreetHunt } from './streetHunt';
 import { type TestFight, testFight } from './testFights';
 import { Wanderers, type Whereabouts } from './wanderers';
@@ -344,11 +345,12 @@ describe('what flies', () => {
     bones.entity.health -= 3;
     fight.player.entity.magicka = 500;
     fight.stage.cast(fight.player, null, spellOf(14)!, [20, 1, 0], [1, 0, 0]);
-    const saved = JSON.parse(JSON.stringify(writeFoes(fight.stage, [5, 0, 5], 100)));
-
-    expect(readKept(saved, 200)).toBeNull();
+    const unread: Unread[] = [];
+    const written = JSON.parse(JSON.stringify(writeFoes(fight.stage, [5, 0, 5], 100)));
+    const saved = readSaved(savedScene, written, unread)!;
+    expect(unread).toEqual([]);
     const later = testFight();
-    await loadFoes(later.stage, readKept(saved, 50)!, [5, 0, 5]);
+    await loadFoes(later.stage, saved, [5, 0, 5]);
     const [again, rat] = later.stage.foes;
     expect(again!.entity.health).toBe(bones.entity.health);
     expect(apart(again!.feet, bones.feet)).toBeLessThan(0.01);

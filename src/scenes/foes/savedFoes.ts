@@ -1,52 +1,106 @@
 /** Foes, what flies and what lies about, as a save keeps them: places are told from a point that never moves. */
 
+import * as v from 'valibot';
 import type { Fighter } from '../../combat/battlefield';
 import type { Missile } from '../../combat/missiles';
-import {
-  boundedOf,
-  isNumber,
-  isRecord,
-  type Loose,
-  numberOf,
-  recordOf,
-  recordsOf,
-  textOf,
-} from '../../core/loose';
-import type { Json } from '../../core/saveSection';
+import type { Written } from '../../core/saveSection';
+import { flag, list, moment, retired, type Value, within } from '../../core/schema';
 import type { MutableVec3, Vec3 } from '../../core/units';
+import { savedEntity } from '../../rules/character/entityFields';
 import { loadCharacter, writeCharacter } from '../../rules/character/savedCharacter';
-import type { SpellRecord } from '../../rules/entity';
 import { FOES } from '../../rules/foes/foeTable';
 import { makeArrows } from '../../rules/items/makeItem';
-import { loadItems } from '../../rules/items/readItem';
-import { normalizeSpellRecord } from '../../rules/magic/spellRecord';
+import { loadItems, savedItem, savedItems } from '../../rules/items/readItem';
+import { savedSpell } from '../../rules/magic/spellRecord';
 import type { FightStage } from './fightStage';
-import type { Foe, FoeQuest } from './foe';
-import { isOwner } from './foeOwner';
+import type { Foe } from './foe';
+import { OWNERS } from './foeOwner';
 import { DROPPED, HEAP_RECORD, type ItemPile, restingPlace } from './itemPiles';
 
-type SavedPile = Pick<ItemPile, 'key' | 'owner' | 'label' | 'record' | 'items'> & { readonly position: Vec3 };
-type JsonRecord = { readonly [key: string]: Json };
+const point = v.tuple([v.number(), v.number(), v.number()]);
+const text = v.optional(v.string(), '');
+const number = v.optional(v.number(), 0);
 
-const plain = (value: unknown): Json => JSON.parse(JSON.stringify(value)) as Json;
-const placed = (point: Vec3, anchor: Vec3): Json =>
-  point.map((value, axis) => Math.round((value - anchor[axis]!) * 1000) / 1000);
+/** What a save keeps of the foes of a scene. Places count from a point that never moves. */
+export const savedScene = v.object({
+  /** When the player left it. */
+  at: moment('minutes'),
+  /** The map pixel that the places count from: the player may come back by another way. */
+  pixel: v.optional(v.tuple([v.number(), v.number()])),
+  foes: v.optional(
+    list(
+      v.object({
+        key: v.string(),
+        owner: v.optional(v.picklist(Object.keys(OWNERS) as (keyof typeof OWNERS)[]), 'wanderer'),
+        quest: v.nullable(v.object({ uid: v.number(), symbol: v.string() })),
+        site: text,
+        archive: v.nullable(v.number()),
+        size: v.optional(within(0.2, 5), 1),
+        entity: savedEntity,
+        feet: point,
+        yaw: number,
+        detected: flag(),
+        /** The key of the one it fights. */
+        fights: text,
+        stance: v.optional(v.picklist(['free', 'waits', 'yielded', 'leaves']), 'free'),
+        yielded: retired,
+        calmed: flag(),
+        ourSide: flag(),
+        team: v.nullable(v.number()),
+        feuds: flag(),
+        diedAt: v.nullable(moment('minutes')),
+        game: flag(),
+        loot: savedItems(100),
+      }),
+      100,
+    ),
+  ),
+  piles: list(
+    v.object({
+      key: v.string(),
+      owner: v.string(),
+      label: v.nullable(v.string()),
+      record: v.nullable(v.number()),
+      at: point,
+      items: savedItems(200),
+    }),
+    100,
+  ),
+  missiles: list(
+    v.object({
+      at: point,
+      velocity: point,
+      owner: v.string(),
+      load: v.variant('kind', [
+        v.object({ kind: v.literal('arrow'), bow: savedItem, draw: v.optional(v.number(), 1) }),
+        v.object({ kind: v.literal('spell'), spell: savedSpell }),
+      ]),
+      age: number,
+    }),
+    100,
+  ),
+});
+export type SavedScene = Written<Value<typeof savedScene>>;
+type SavedFoe = NonNullable<SavedScene['foes']>[number];
+type SavedMissile = SavedScene['missiles'][number];
 
-function vector(value: unknown): MutableVec3 | null {
-  if (!Array.isArray(value) || value.length !== 3) return null;
-  const parts = value.map((part) => numberOf(part, Number.NaN));
-  return parts.every(Number.isFinite) ? (parts as MutableVec3) : null;
-}
+type LyingPile = Pick<ItemPile, 'key' | 'owner' | 'label' | 'record' | 'items'> & { readonly position: Vec3 };
 
-const unplaced = (value: unknown, anchor: Vec3): MutableVec3 | null => {
-  const point = vector(value);
-  return point && [point[0] + anchor[0], point[1] + anchor[1], point[2] + anchor[2]];
+const plain = <T>(value: T): T => JSON.parse(JSON.stringify(value)) as T;
+const placed = ([x, y, z]: Vec3, anchor: Vec3): [number, number, number] => {
+  const rounded = (value: number) => Math.round(value * 1000) / 1000;
+  return [rounded(x - anchor[0]), rounded(y - anchor[1]), rounded(z - anchor[2])];
 };
+const unplaced = (from: Vec3, anchor: Vec3): MutableVec3 => [
+  from[0] + anchor[0],
+  from[1] + anchor[1],
+  from[2] + anchor[2],
+];
 
 /** Whoever lies wounded beside the player is no body of this place. */
 const belongsHere = (foe: Foe): boolean => foe.saved || (foe.dead && foe.owner !== 'companion');
 
-export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): JsonRecord {
+export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): SavedScene {
   const keyOf = (fighter: Fighter) =>
     fighter === stage.player ? 'player' : (stage.foes.find(({ ai }) => ai === fighter)?.key ?? '');
   return {
@@ -58,7 +112,7 @@ export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): Jso
       site: foe.site,
       archive: foe.figure?.archive ?? null,
       size: foe.figure?.scale ?? 1,
-      entity: writeCharacter(foe.entity),
+      entity: writeCharacter(foe.entity) as SavedFoe['entity'],
       feet: placed(foe.feet, anchor),
       yaw: foe.yaw,
       detected: foe.ai.detected,
@@ -82,20 +136,22 @@ export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): Jso
         items: plain(pile.items),
       }),
     ),
-    missiles: stage.missiles.flying
-      .filter(({ load }) => load.kind !== 'thrown')
-      .map(({ position, velocity, owner, load, age }) => ({
-        at: placed(position, anchor),
-        velocity: [...velocity],
-        owner: keyOf(owner),
-        load: plain(load),
-        age,
-      })),
+    missiles: stage.missiles.flying.flatMap(({ position, velocity, owner, load, age }) =>
+      load.kind === 'thrown'
+        ? []
+        : {
+            at: placed(position, anchor),
+            velocity: plain(velocity),
+            owner: keyOf(owner),
+            load: plain(load),
+            age,
+          },
+    ),
   };
 }
 
 /** What is still in the air as one saves or leaves lies on the ground afterwards. */
-const thrownThings = ({ missiles, stage }: FightStage): SavedPile[] =>
+const thrownThings = ({ missiles, stage }: FightStage): LyingPile[] =>
   missiles.flying.flatMap(({ load, position }, index) =>
     load.kind === 'thrown'
       ? {
@@ -109,102 +165,79 @@ const thrownThings = ({ missiles, stage }: FightStage): SavedPile[] =>
       : [],
   );
 
-/** What is still known of a scene; null when nobody was there, or too long ago. */
-export function readKept(raw: Json | undefined, since: number): Loose | null {
-  return isRecord(raw) && (numberOf(raw['at'], -Infinity) >= since || isAwaited(raw)) ? raw : null;
-}
-
 /** Whether a quest waits for somebody there: then nobody else moves in. */
-export const isAwaited = (kept: Json): boolean =>
-  recordsOf(recordOf(kept)['foes']).some((foe) => foe['owner'] === 'quest' && foe['diedAt'] === null);
+export const isAwaited = ({ foes = [] }: SavedScene): boolean =>
+  foes.some(({ owner, diedAt }) => owner === 'quest' && diedAt === null);
 
-/** The quest that somebody in a save belongs to. */
-function questOf(raw: unknown): FoeQuest | null {
-  const { uid, symbol } = recordOf(raw);
-  return isNumber(uid) && typeof symbol === 'string' ? { uid, symbol } : null;
-}
-
-function takeUp(foe: Foe, saved: Loose, { mercy }: FightStage): void {
+function takeUp(foe: Foe, saved: SavedFoe, { mercy }: FightStage): void {
   const { ai, figure } = foe;
   foe.saved = true;
-  foe._diedAt = isNumber(saved['diedAt']) ? saved['diedAt'] : null;
-  foe.isGame = saved['game'] === true;
-  ai.calmed = saved['calmed'] === true;
-  ai.ourSide = saved['ourSide'] === true;
-  ai.team = isNumber(saved['team']) ? saved['team'] : null;
-  ai.feuds = saved['feuds'] === true;
-  if (figure) figure.scale = boundedOf(saved['size'], 0.2, 5, 1);
-  if (saved['stance'] === 'yielded') mercy.yield(foe, false);
-  else if (saved['stance'] === 'waits') mercy.hold(foe);
+  foe._diedAt = saved.diedAt;
+  foe.isGame = saved.game;
+  ai.calmed = saved.calmed;
+  ai.ourSide = saved.ourSide;
+  ai.team = saved.team;
+  ai.feuds = saved.feuds;
+  if (figure) figure.scale = saved.size;
+  if (saved.stance === 'yielded') mercy.yield(foe, false);
+  else if (saved.stance === 'waits') mercy.hold(foe);
 }
 
 /** Lays down again what a save or an earlier visit has left lying about. */
-export function loadPiles(stage: FightStage, raw: Loose, anchor: Vec3): void {
-  for (const pile of recordsOf(raw['piles'])) {
-    const at = unplaced(pile['at'], anchor);
-    if (!at) continue;
-    stage.piles.seedPile(loadItems(pile['items']), at, {
-      key: String(pile['key']),
-      owner: String(pile['owner']),
-      label: typeof pile['label'] === 'string' ? pile['label'] : null,
-      record: typeof pile['record'] === 'number' ? pile['record'] : null,
-    });
-  }
+export function loadPiles(stage: FightStage, { piles }: SavedScene, anchor: Vec3): void {
+  for (const { items, at, key, owner, label, record } of piles)
+    stage.piles.seedPile(loadItems(items), unplaced(at, anchor), { key, owner, label, record });
 }
 
-/** Brings back whoever was there, and what was in the air; what cannot be read stays away. */
-export async function loadFoes(stage: FightStage, raw: Loose, anchor: Vec3): Promise<void> {
-  const foes = recordsOf(raw['foes']).flatMap((saved) => {
-    const entity = loadCharacter(saved['entity']);
-    const feet = unplaced(saved['feet'], anchor);
-    const known = entity && FOES.some(({ id }) => id === entity.careerIndex);
-    const archive = isNumber(saved['archive']) ? saved['archive'] : undefined;
-    return known && feet ? [{ saved, entity, feet, archive }] : [];
+/** Brings back the foes that were there, and what was in the air. */
+export async function loadFoes(
+  stage: FightStage,
+  { foes: known = [], missiles }: SavedScene,
+  anchor: Vec3,
+): Promise<void> {
+  const foes = known.flatMap((saved) => {
+    const entity = loadCharacter(saved.entity);
+    return entity && FOES.some(({ id }) => id === entity.careerIndex) ? [{ saved, entity }] : [];
   });
   await Promise.all([
     stage.prepare(foes.map(({ entity }) => entity.careerIndex)),
-    stage.stage.art.showArchives(foes.flatMap(({ archive }) => archive ?? [])),
+    stage.stage.art.showArchives(foes.flatMap(({ saved }) => saved.archive ?? [])),
   ]);
   if (stage.life.over) return;
   const fighters = new Map<string, Fighter>([['player', stage.player]]);
-  for (const { saved, entity, feet, archive } of foes) {
+  for (const { saved, entity } of foes) {
+    const { key, owner, quest, site, yaw, archive } = saved;
     const foe = stage.add(entity, {
-      feet,
-      yaw: numberOf(saved['yaw']),
-      key: String(saved['key']),
-      owner: isOwner(saved['owner']) ? saved['owner'] : 'wanderer',
-      quest: questOf(saved['quest']),
-      site: textOf(saved['site']),
-      loot: loadItems(saved['loot']),
-      ...(archive === undefined ? {} : { archive }),
+      feet: unplaced(saved.feet, anchor),
+      yaw,
+      key,
+      owner,
+      quest,
+      site,
+      loot: loadItems(saved.loot),
+      ...(archive === null ? {} : { archive }),
     });
     takeUp(foe, saved, stage);
     fighters.set(foe.key, foe.ai);
   }
   for (const { saved } of foes) {
-    const target = fighters.get(String(saved['fights']));
-    const foe = stage.foes.find(({ key }) => key === saved['key']);
-    if (foe && !foe.dead && target && saved['detected'] === true) foe.ai.struckBy(target, 0, stage);
+    const target = fighters.get(saved.fights);
+    const foe = stage.foes.find(({ key }) => key === saved.key);
+    if (foe && !foe.dead && target && saved.detected) foe.ai.struckBy(target, 0, stage);
   }
-  for (const saved of recordsOf(raw['missiles'])) {
-    const missile = readMissile(saved, anchor, fighters);
-    if (missile) stage.missiles.add(missile);
+  for (const saved of missiles) {
+    const owner = fighters.get(saved.owner);
+    if (owner) stage.missiles.add(missileOf(saved, owner, anchor));
   }
 }
 
-function readMissile(saved: Loose, anchor: Vec3, fighters: ReadonlyMap<string, Fighter>): Missile | null {
-  const position = unplaced(saved['at'], anchor);
-  const velocity = vector(saved['velocity']);
-  const owner = fighters.get(String(saved['owner']));
-  const load = saved['load'];
-  if (!position || !velocity || !owner || !isRecord(load)) return null;
-  const common = { position, velocity, owner, age: numberOf(saved['age']), spent: false };
-  if (load['kind'] === 'arrow') {
-    const [bow] = loadItems([load['bow'] ?? null]);
-    return bow
-      ? { ...common, load: { kind: 'arrow', bow, arrow: makeArrows(1), draw: numberOf(load['draw'], 1) } }
-      : null;
-  }
-  const spell = normalizeSpellRecord(load['spell']);
-  return spell ? { ...common, load: { kind: 'spell', spell: spell as SpellRecord } } : null;
+function missileOf({ at, velocity, age, load }: SavedMissile, owner: Fighter, anchor: Vec3): Missile {
+  return {
+    position: unplaced(at, anchor),
+    velocity: [...velocity],
+    owner,
+    age,
+    spent: false,
+    load: plain(load.kind === 'arrow' ? { ...load, arrow: makeArrows(1) } : load) as Missile['load'],
+  };
 }

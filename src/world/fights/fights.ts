@@ -8,7 +8,7 @@ import { SOUND } from '../../core/codes/sounds';
 import { HANDS_VIEW_ARCHIVE, WEAPON_VIEW_ARCHIVE } from '../../core/codes/textures';
 import { Emitter } from '../../core/emitter';
 import { seededRandom } from '../../core/random';
-import type { SaveSection } from '../../core/saveSection';
+import { section } from '../../core/saveSection';
 import { type MutableVec3, TOWN_BLOCK_METRES, type Vec3 } from '../../core/units';
 import { foesLevelFor } from '../../rules/character/masterSkills';
 import { hurt, isDead } from '../../rules/character/vitals';
@@ -40,7 +40,7 @@ import { Navigation } from '../navigation';
 import type { FoeCall } from '../subjects/combat';
 import type { WorldRuntime } from '../worldRuntime';
 import { watchCombatRules } from './combatRules';
-import { FoeMemory } from './foeMemory';
+import { FoeMemory, SAVED_FOES } from './foeMemory';
 import { shakeView } from './hurtShake';
 import type { OwnFight } from './ownFight';
 import { PlayerWeapon } from './playerWeapon';
@@ -295,20 +295,16 @@ export class Fights implements FightHost, OwnFight {
   }
 
   /** Foes, wounds, spells in flight and what lies about, scene by scene. */
-  get section(): SaveSection {
-    return {
-      key: 'foes',
-      moments: { minutes: ['*.at', '*.foes.*.diedAt'] },
-      write: () => {
-        this.#remember();
-        return this.#memory.write();
-      },
-      load: (raw) => {
-        this.#memory.load(raw);
-        this.#down = false;
-      },
-    };
-  }
+  readonly section = section(SAVED_FOES, {
+    write: () => {
+      this.#remember();
+      return this.#memory.write();
+    },
+    load: (scenes) => {
+      this.#memory.load(scenes);
+      this.#down = false;
+    },
+  });
 
   // --- The frame
 

@@ -1,23 +1,33 @@
 /** What is known of the foes of each scene that the player has left, and when others have moved in there. */
 
 import { FORGOTTEN_DAYS, MINUTES_PER_DAY } from '../../core/clock';
-import { type Loose, recordOf, recordsOf } from '../../core/loose';
-import type { Json } from '../../core/saveSection';
+import { refill, savedForm } from '../../core/saveSection';
+import { book } from '../../core/schema';
 import type { MapPixel } from '../../core/units';
 import type { ItemRecord } from '../../rules/items/item';
 import { loadItems } from '../../rules/items/readItem';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import { DROPPED } from '../../scenes/foes/itemPiles';
-import { isAwaited, loadFoes, loadPiles, readKept, writeFoes } from '../../scenes/foes/savedFoes';
+import {
+  isAwaited,
+  loadFoes,
+  loadPiles,
+  type SavedScene,
+  savedScene,
+  writeFoes,
+} from '../../scenes/foes/savedFoes';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Scenes that are remembered. */
+/** Scenes that are remembered, beside the player's own houses and those with a quest's people. */
 const KEPT = 32;
 
+/** By scene. */
+export const SAVED_FOES = savedForm('foes', book(savedScene, KEPT + 30));
+
 export class FoeMemory {
-  readonly #scenes = new Map<string, Json>();
+  readonly #scenes = new Map<string, SavedScene>();
   /** What was known of the scene at hand when the player came. */
-  #known: Loose | null = null;
+  #known: SavedScene | null = null;
 
   constructor(private readonly world: WorldRuntime) {}
 
@@ -25,11 +35,14 @@ export class FoeMemory {
   keep(sceneKey: string, stage: FightStage, isPeopled: boolean): void {
     const { streamer, clock, homes } = this.world;
     const known = isPeopled ? null : this.#known;
-    const { x, y } = (known && pixelOf(known)) ?? streamer.current;
+    const { x, y } = pixelOf(known) ?? streamer.current;
     const now = writeFoes(stage, this.world.sceneAnchor({ x, y }), clock.ownMinutes);
     const { at, piles } = now;
     this.#scenes.delete(sceneKey);
-    this.#scenes.set(sceneKey, { ...(isPeopled ? now : { at, ...known, piles }), pixel: [x, y] } as Json);
+    this.#scenes.set(sceneKey, {
+      ...(isPeopled ? now : { at, missiles: [], ...known, piles }),
+      pixel: [x, y],
+    });
     const passing = [...this.#scenes].flatMap(([key, kept]) =>
       homes.keepsScene(key) || isAwaited(kept) ? [] : key,
     );
@@ -45,12 +58,12 @@ export class FoeMemory {
     const since = homes.keepsScene(sceneKey)
       ? Number.NEGATIVE_INFINITY
       : clock.ownMinutes - FORGOTTEN_DAYS * MINUTES_PER_DAY;
-    const kept = readKept(this.#scenes.get(sceneKey), since);
-    this.#known = kept;
-    if (!kept) return null;
+    const kept = this.#scenes.get(sceneKey);
+    this.#known = kept && (kept.at >= since || isAwaited(kept)) ? kept : null;
+    if (!this.#known || !kept) return null;
     const anchor = () => this.world.sceneAnchor(pixelOf(kept));
     loadPiles(stage, kept, anchor());
-    if (!('foes' in kept)) return null;
+    if (!kept.foes) return null;
     const comeBack = async () => {
       await footing;
       if (!stage.life.over) await loadFoes(stage, kept, anchor());
@@ -60,23 +73,20 @@ export class FoeMemory {
 
   /** Takes up all that the player has put down in a scene that they are not in. */
   takeDropped(sceneKey: string): ItemRecord[] {
-    const piles = recordsOf(recordOf(this.#scenes.get(sceneKey))['piles']);
+    const { piles = [] } = this.#scenes.get(sceneKey) ?? {};
     this.#scenes.delete(sceneKey);
     return piles.filter(({ owner }) => owner === DROPPED).flatMap(({ items }) => loadItems(items));
   }
 
-  write(): Json {
+  write(): Readonly<Record<string, SavedScene>> {
     return Object.fromEntries(this.#scenes);
   }
 
-  load(raw: Json | undefined): void {
-    this.#scenes.clear();
-    for (const [key, state] of Object.entries(recordOf(raw))) this.#scenes.set(key, state as Json);
+  load(scenes: Readonly<Record<string, SavedScene>>): void {
+    refill(this.#scenes, Object.entries(scenes));
   }
 }
 
-/** The map pixel that the places of a kept scene count from; the player may come back by another way. */
-function pixelOf({ pixel }: Loose): MapPixel | undefined {
-  const [x, y] = Array.isArray(pixel) ? (pixel as readonly unknown[]) : [];
-  return typeof x === 'number' && typeof y === 'number' ? { x, y } : undefined;
+function pixelOf(scene: SavedScene | null): MapPixel | undefined {
+  return scene?.pixel && { x: scene.pixel[0], y: scene.pixel[1] };
 }

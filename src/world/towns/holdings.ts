@@ -1,13 +1,14 @@
 /** What belongs to the player in the land: accounts, and houses with their chests. */
 
+import * as v from 'valibot';
 import { Emitter } from '../../core/emitter';
-import { type Loose, numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
-import type { Json, SaveSection } from '../../core/saveSection';
+import { refill, savedForm, section } from '../../core/saveSection';
+import { amount, book, flag, list, moment, retired, text } from '../../core/schema';
 import type { MapPixel, Vec3 } from '../../core/units';
 import { HULLS } from '../../life/sea/hulls';
 import { holdsThings } from '../../rules/items/containerFlats';
 import type { ItemRecord } from '../../rules/items/item';
-import { loadItems } from '../../rules/items/readItem';
+import { savedItems } from '../../rules/items/readItem';
 import { addItemToList } from '../../rules/items/stacks';
 import { type BankAccount, collectLoans } from '../../rules/property/accounts';
 import { type HomeRecord, isHome } from '../../rules/property/homes';
@@ -24,10 +25,38 @@ import type { WorldRuntime } from '../worldRuntime';
 /** The ships of older saves, by their number there. */
 const OLD_SHIPS = [null, 'Small Ship', 'Large Galley'];
 
-function readPixel(raw: unknown): MapPixel | null {
-  const { x, y } = recordOf(raw);
-  return Number.isInteger(x) && Number.isInteger(y) ? { x: x as number, y: y as number } : null;
-}
+const SAVED = savedForm('holdings', {
+  accounts: list(
+    v.object({
+      region: v.number(),
+      rarezi: flag(),
+      accountGold: amount(1e12),
+      loan: amount(1e12),
+      loanDue: moment('minutes'),
+      defaulted: v.exactOptional(v.boolean()),
+    }),
+    200,
+  ),
+  homes: list(
+    v.object({
+      region: v.number(),
+      location: text(200),
+      mapId: v.number(),
+      buildingKey: v.number(),
+      price: v.exactOptional(v.number()),
+      crossed: v.exactOptional(v.boolean()),
+    }),
+    100,
+  ),
+  /** By the house's scene and the chest's place in it. */
+  chests: book(savedItems(200), 300),
+  ashore: retired,
+  /** Of older saves: now all ships belong to the fleet. */
+  ship: v.optional(
+    v.object({ kind: v.number(), mapPixel: v.nullable(v.object({ x: v.number(), y: v.number() })) }),
+  ),
+});
+type OldShip = NonNullable<v.InferOutput<typeof SAVED.schema>['ship']>;
 
 /** A place on the deck of a ship that lies in the harbour, once its block stands. */
 export async function deckIn(world: WorldRuntime, pixel: MapPixel): Promise<Vec3 | null> {
@@ -151,59 +180,26 @@ export class Holdings {
     ];
   }
 
-  get section(): SaveSection {
-    return {
-      key: 'holdings',
-      moments: { minutes: ['accounts.*.loanDue', 'chests.*.*.timeEffectsLastRerolled'] },
-      write: () =>
-        JSON.parse(
-          JSON.stringify({
-            accounts: this.accounts,
-            homes: this.homes,
-            chests: Object.fromEntries([...this.#chests].filter(([, items]) => items.length > 0)),
-          }),
-        ) as Json,
-      load: (raw) => this.#load(recordOf(raw)),
-    };
-  }
-
-  #load({ accounts, homes, ship, chests }: Loose): void {
-    this.#day = 0;
-    this.accounts.splice(
-      0,
-      Infinity,
-      ...recordsOf(accounts).map((account) => ({
-        region: numberOf(account['region']),
-        rarezi: account['rarezi'] === true,
-        accountGold: Math.max(0, numberOf(account['accountGold'])),
-        loan: Math.max(0, numberOf(account['loan'])),
-        loanDue: numberOf(account['loanDue']),
-        ...(account['defaulted'] === true ? { defaulted: true } : {}),
-      })),
-    );
-    this.homes.splice(
-      0,
-      Infinity,
-      ...recordsOf(homes).map((home) => ({
-        region: numberOf(home['region']),
-        location: textOf(home['location']),
-        mapId: numberOf(home['mapId']),
-        buildingKey: numberOf(home['buildingKey']),
-        price: numberOf(home['price']),
-        ...(home['crossed'] === true ? { crossed: true } : {}),
-      })),
-    );
-    this.#mendOldShip(recordOf(ship));
-    this.#chests.clear();
-    for (const [key, items] of Object.entries(recordOf(chests))) this.#chests.set(key, loadItems(items));
-  }
+  readonly section = section(SAVED, {
+    write: () => ({
+      accounts: this.accounts,
+      homes: this.homes,
+      chests: Object.fromEntries([...this.#chests].filter(([, items]) => items.length > 0)),
+    }),
+    load: ({ accounts, homes, chests, ship }) => {
+      this.#day = 0;
+      this.accounts.splice(0, Infinity, ...accounts);
+      this.homes.splice(0, Infinity, ...homes);
+      refill(this.#chests, Object.entries(chests));
+      if (ship) this.#mendOldShip(ship);
+    },
+  });
 
   /** Older saves have a bank's ship here; the fleet knows her only if the player has been to her harbour since. */
-  #mendOldShip({ kind, mapPixel }: Loose): void {
-    const hull = HULLS.find(({ name }) => name === OLD_SHIPS[numberOf(kind)]);
-    const harbour = readPixel(mapPixel);
+  #mendOldShip({ kind, mapPixel }: OldShip): void {
+    const hull = HULLS.find(({ name }) => name === OLD_SHIPS[kind]);
     const { boats } = this.fleet;
-    if (hull && harbour && !boats.some((boat) => boat.hull === hull)) this.fleet.sendTo(hull, harbour);
+    if (hull && mapPixel && !boats.some((boat) => boat.hull === hull)) this.fleet.sendTo(hull, mapPixel);
   }
 
   end(): void {

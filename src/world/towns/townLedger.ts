@@ -1,12 +1,13 @@
 /** What towns keep of the player: rented rooms, shelves as they were left, the last lesson. */
 
+import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { isNumber, recordOf } from '../../core/loose';
 import { type RandomSource, seededRandom } from '../../core/random';
-import type { Json, SaveSection } from '../../core/saveSection';
+import { refill, savedForm, section } from '../../core/saveSection';
+import { book, moment } from '../../core/schema';
 import { extraLootCount } from '../../rules/crafts/foragingLaw';
 import type { ItemRecord } from '../../rules/items/item';
-import { loadItems } from '../../rules/items/readItem';
+import { savedItems } from '../../rules/items/readItem';
 import { rollLoot } from '../../rules/loot/lootTables';
 import { stockShop } from '../../rules/shops/stock';
 import type { BuildingSite } from '../../scenes/scene';
@@ -21,10 +22,14 @@ export interface Ware {
   fill(random: RandomSource): ItemRecord[];
 }
 
-interface Shelves {
-  readonly filled: number;
-  readonly items: ItemRecord[];
-}
+const SAVED = savedForm('towns', {
+  /** Rented rooms by house, and until when. */
+  rooms: book(moment('minutes'), 100),
+  /** `filled` is the number of the period in which the shop was stocked. */
+  shelves: book(v.object({ filled: v.number(), items: savedItems(100) }), 60),
+  lastLesson: v.nullable(moment('minutes')),
+});
+type Shelves = v.InferOutput<typeof SAVED.schema>['shelves'][string];
 
 const keyOf = ({ key, location }: BuildingSite): string => `${location.mapTableData.mapId}/${key}`;
 
@@ -48,6 +53,7 @@ export class TownLedger {
 
   /** Nights follow on those that are paid already. */
   rent(site: BuildingSite, now: number, minutes: number): void {
+    for (const [key, until] of this.#rooms) if (until < now) this.#rooms.delete(key);
     this.#rooms.set(keyOf(site), Math.max(now, this.rentedUntil(site)) + minutes);
   }
 
@@ -73,29 +79,21 @@ export class TownLedger {
     return items;
   }
 
-  get section(): SaveSection {
-    return {
-      key: 'towns',
-      moments: { minutes: ['rooms.*', 'lastLesson'] },
-      write: (): Json =>
-        ({
-          rooms: Object.fromEntries(this.#rooms),
-          shelves: Object.fromEntries(this.#shelves),
-          lastLesson: this.lastLesson,
-        }) as unknown as Json,
-      load: (raw) => {
-        this.#rooms.clear();
-        this.#shelves.clear();
-        const { rooms, shelves, lastLesson } = recordOf(raw);
-        this.lastLesson = isNumber(lastLesson) ? lastLesson : null;
-        for (const [key, until] of Object.entries(recordOf(rooms))) {
-          if (isNumber(until)) this.#rooms.set(key, until);
-        }
-        for (const [key, kept] of Object.entries(recordOf(shelves))) {
-          const { filled, items } = recordOf(kept);
-          if (isNumber(filled)) this.#shelves.set(key, { filled, items: loadItems(items) });
-        }
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => {
+      // Shops that were stocked earlier have new things by now.
+      const latest = Math.max(...[...this.#shelves.values()].map(({ filled }) => filled));
+      const current = [...this.#shelves].filter(([, { filled }]) => filled === latest);
+      return {
+        rooms: Object.fromEntries(this.#rooms),
+        shelves: Object.fromEntries(current),
+        lastLesson: this.lastLesson,
+      };
+    },
+    load: ({ rooms, shelves, lastLesson }) => {
+      this.lastLesson = lastLesson;
+      refill(this.#rooms, Object.entries(rooms));
+      refill(this.#shelves, Object.entries(shelves));
+    },
+  });
 }
