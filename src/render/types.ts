@@ -195,7 +195,7 @@ export interface Figure {
   /** Left and right change places. */
   mirrored: boolean;
   /** Only the patch of shade at its feet is drawn. */
-  unseen: boolean;
+  onlyShade: boolean;
   readonly tint: MutableVec3;
   visible: boolean;
   /** Whether it stood in the view of the last picture: what nobody sees may cost less. */
@@ -220,7 +220,7 @@ export interface Body {
   readonly tint: MutableVec3;
   visible: boolean;
   /** Only its shade on the ground is drawn. */
-  unseen: boolean;
+  onlyShade: boolean;
   /** One's own arms, before the eye: drawn over all that stands there, and without any shade on the ground. */
   held: boolean;
   /** Light plays on the metal that one bone carries: a colour and how strong it is, 0 to 1. */

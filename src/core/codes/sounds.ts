@@ -217,7 +217,9 @@ export const isVoice = (sound: number): boolean =>
   (sound >= SOUND.WhinnyLoud && sound <= SOUND.Moo) ||
   [SOUND.Hah, SOUND.PlayerHurt, SOUND.MeowSoft, SOUND.Vengeance].some((voice) => voice === sound);
 
+/** The volume "Surroundings" sets these: every `…Loop`, and single sounds that belong to the place. */
 const SURROUNDINGS: ReadonlySet<number> = new Set([
+  ...Object.entries(SOUND).flatMap(([name, sound]) => (name.endsWith('Loop') ? [sound] : [])),
   SOUND.Thunder1,
   SOUND.Thunder2,
   SOUND.Thunder3,
@@ -235,9 +237,7 @@ const SURROUNDINGS: ReadonlySet<number> = new Set([
   SOUND.WolfHowl,
 ]);
 
-/** Weather, water and whatever else belongs to the place and to nobody. */
-export const isOfSurroundings = (sound: number): boolean =>
-  SURROUNDINGS.has(sound) || (sound >= SOUND.RainLoop && sound <= SOUND.UnderwaterLoop);
+export const isOfSurroundings = (sound: number): boolean => SURROUNDINGS.has(sound);
 
 /** One of the three voices of a foe: from afar, near by, and when it strikes. */
 export function foeVoice(foe: number, voice: 0 | 1 | 2): number {

@@ -50,7 +50,7 @@ class StandingBody implements Body {
   opacity = 1;
   readonly tint: MutableVec3 = [1, 1, 1];
   visible = true;
-  unseen = false;
+  onlyShade = false;
   held = false;
   gleam: Body['gleam'] = null;
   readonly matrices: Float32Array;
@@ -59,7 +59,7 @@ class StandingBody implements Body {
   isFar = false;
 
   get kind(): number {
-    return this.held ? BODY_KIND.held : this.unseen ? BODY_KIND.unseen : BODY_KIND.stands;
+    return this.held ? BODY_KIND.held : this.onlyShade ? BODY_KIND.onlyShade : BODY_KIND.stands;
   }
 
   constructor(mesh: BodyMesh, bones: number) {
@@ -210,7 +210,7 @@ export class Bodies {
     const near = this.#rows;
     this.#writeAll(mesh, BODY_KIND.stands, true, litHands);
     const far = this.#rows;
-    this.#writeAll(mesh, BODY_KIND.unseen, false, litHands);
+    this.#writeAll(mesh, BODY_KIND.onlyShade, false, litHands);
     setRows(mesh.near, first, near);
     setRows(mesh.far, near, far);
     setRows(mesh.shaded, held, this.#rows);

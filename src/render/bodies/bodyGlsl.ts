@@ -13,7 +13,7 @@ export const HEADER = 5;
 export const MOST_BONES = Math.floor((ROW - HEADER) / 3);
 
 /** What is drawn of a body: all of it, its shade on the ground alone, or what is held before the eye over all else. */
-export const BODY_KIND = { stands: 0, unseen: 1, held: 2 } as const;
+export const BODY_KIND = { stands: 0, onlyShade: 1, held: 2 } as const;
 
 const PLACE_GLSL = `
 uniform highp sampler2D bonesMap;

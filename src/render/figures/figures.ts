@@ -26,7 +26,7 @@ class StandingFigure implements Figure {
   scale = 1;
   opacity = 1;
   mirrored = false;
-  unseen = false;
+  onlyShade = false;
   readonly tint: MutableVec3 = [1, 1, 1];
   visible = true;
   inSight = true;
@@ -198,7 +198,7 @@ export class Figures {
       SPRITE_FLAGS.stands |
       (shown.glows ? SPRITE_FLAGS.glows : 0) |
       (figure.mirrored ? SPRITE_FLAGS.mirrored : 0) |
-      (figure.unseen ? SPRITE_FLAGS.unseen : 0);
+      (figure.onlyShade ? SPRITE_FLAGS.onlyShade : 0);
     const size = this.#size;
     size[0] = shown.worldWidth * scale;
     size[1] = shown.worldHeight * scale;

@@ -24,7 +24,7 @@ export const SPRITE_FLAGS = {
   /** Too small to be seen from far off. */
   fades: 16,
   /** Only its shade on the ground is seen. */
-  unseen: 32,
+  onlyShade: 32,
 } as const;
 
 /** Steepness of the ground under a foot as a byte: 64 to a metre a metre, level at 128. */

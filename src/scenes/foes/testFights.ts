@@ -68,7 +68,7 @@ export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = 
     scale: 1,
     opacity: 1,
     mirrored: false,
-    unseen: false,
+    onlyShade: false,
     tint: [1, 1, 1],
     visible: true,
     inSight: true,

@@ -22,7 +22,7 @@ export class HeldLight {
   /** Goes where they go, in each frame. */
   follow(carrier: Body): void {
     const body = this.#body;
-    body.visible = carrier.visible && !carrier.unseen;
+    body.visible = carrier.visible && !carrier.onlyShade;
     body.opacity = carrier.opacity;
     body.scale = carrier.scale;
     body.yaw = carrier.yaw;

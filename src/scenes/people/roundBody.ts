@@ -103,7 +103,7 @@ export class RoundBody {
     const horse = this.#horse;
     horse.rig.step(seconds);
     horse.body.visible = body.visible;
-    horse.body.unseen = body.unseen;
+    horse.body.onlyShade = body.onlyShade;
     horse.body.opacity = body.opacity;
     horse.body.yaw = body.yaw;
     copyPoint(horse.body.position, body.position);

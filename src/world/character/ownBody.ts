@@ -47,7 +47,7 @@ export class OwnBody {
   }
 
   get isSeen(): boolean {
-    return this.#round.body?.visible === true && !this.#round.body.unseen;
+    return this.#round.body?.visible === true && !this.#round.body.onlyShade;
   }
 
   /** False for whoever is better seen as a picture: a beast, and all who want it so. */
@@ -77,7 +77,7 @@ export class OwnBody {
     const wished = setting('Animation.BillboardScale', 1) + setting('Animation.FineBillboardScale', 0);
     body.scale = wished * statureOf(world.player);
     body.visible = true;
-    body.unseen = fromWithin;
+    body.onlyShade = fromWithin;
     const [x, y, z] = control.camera.position;
     const [eastwards, up, northwards] = world.body.eye;
     const away = Math.hypot(x - eastwards, y - up, z - northwards);

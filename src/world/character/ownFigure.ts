@@ -111,7 +111,7 @@ export class OwnFigure {
     copyPoint(figure.position, body.shown);
     const wished = setting('Animation.BillboardScale', 1) + setting('Animation.FineBillboardScale', 0);
     figure.scale = clamp(wished, 0.4, 2.2) * statureOf(world.player);
-    figure.unseen = fromWithin;
+    figure.onlyShade = fromWithin;
     const walks = Math.hypot(body.velocity[0], body.velocity[2]) > WALKS_FROM;
     const strikes = this.fights.weapon.arm.busy;
     if (fromWithin) figure.yaw = control.camera.yaw;
