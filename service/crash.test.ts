@@ -9,6 +9,7 @@ import path from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { type Loose, recordOf } from '../src/core/loose';
 import type { Json } from '../src/core/saveSection';
+import { askAs, type OwnBody, type OwnRequest } from '../src/net/account/accountService';
 import { openCharacter, SaveKeeper } from '../src/net/account/characters';
 import { readListings } from '../src/net/account/market';
 import { loadCharacter, writeCharacter } from '../src/rules/character/savedCharacter';
@@ -87,12 +88,12 @@ class Trader {
     await this.save();
   }
 
-  request(name: string, body: Loose): Promise<Loose> {
+  request<N extends OwnRequest>(name: N, body: OwnBody<N>): Promise<Loose> {
     const { service, character } = this.player;
-    return service.ask(name, { character, region: REGION, ...body });
+    return askAs(service, character, name, body);
   }
 
-  async deal(name: string, body: Loose): Promise<void> {
+  async deal<N extends OwnRequest>(name: N, body: OwnBody<N>): Promise<void> {
     const answer = await this.request(name, body);
     for (const deal of readDeals([answer['deal']])) this.settle(deal);
     await this.save();
@@ -129,12 +130,12 @@ async function trade(traders: readonly Trader[], no: number): Promise<void> {
   const chance = Math.random();
   if (chance < 0.5) await swap(one, other, no);
   else if (chance < 0.7 && hasGoods(one.entity, thing))
-    await one.deal('sell', { item: THING, price: PRICE, map: 5 });
+    await one.deal('sell', { region: REGION, item: THING, price: PRICE, map: 5 });
   else if (chance < 0.9 && hasGoods(other.entity, price)) {
-    const page = await other.request('market', { view: 'crafted', family: '' });
+    const page = await other.request('market', { region: REGION, view: 'crafted' });
     const row = readListings(page['rows']).find(({ mine }) => !mine);
     if (row) await other.deal('buy', { listing: row.id, price: row.price });
-  } else await one.deal('collectGold', {});
+  } else await one.deal('collectGold', { region: REGION });
   one.busy = false;
   other.busy = false;
 }

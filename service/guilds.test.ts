@@ -12,7 +12,7 @@ import { FIGHTS_FOR, GATHERS_FOR } from '../src/rules/online/guilds/battle';
 import { TOURNEY_PRIZE } from '../src/rules/online/guilds/charters';
 import { FIRST_ARMS } from '../src/rules/online/guilds/heraldry';
 import { readDeals } from '../src/rules/online/trade';
-import { ask, LOOK, type Player } from '../tools/drive/onlinePlayer';
+import { ask, asks, LOOK, type Player } from '../tools/drive/onlinePlayer';
 import { crownChampions } from './accounts/guilds/tourney';
 import { openDatabase } from './database/database';
 import { databaseUrl, join, register, start, until } from './testing/realm';
@@ -33,12 +33,15 @@ async function comes(name: string, where?: Parameters<typeof join>[1]): Promise<
   return player;
 }
 
-const as = ({ service, character }: Player, request: string, body: Loose = {}) =>
-  ask(service, request, { ...body, character });
-const refused = async ({ service, character }: Player, request: string, body: Loose = {}) => {
-  const answer = await service.ask(request, { ...body, character });
+async function as(...request: Parameters<typeof asks>): Promise<Loose> {
+  const answer = await asks(...request);
+  if (!answer.ok) throw new Error(`${request[1]}: ${answer.code}`);
+  return answer;
+}
+async function refused(...request: Parameters<typeof asks>): Promise<string | null> {
+  const answer = await asks(...request);
   return answer.ok ? null : answer.code;
-};
+}
 async function found(player: Player): Promise<string> {
   const sign = `${founded++}`.padStart(2, '0');
   const news = await as(player, 'foundGuild', { name: `Wolves ${sign}`, tag: `W${sign}`, arms: FIRST_ARMS });

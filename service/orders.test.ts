@@ -1,7 +1,7 @@
 /** What players look for and what they sell to the highest bid: no thing and no coin is lost on the way. */
 
 import { expect, test } from 'vitest';
-import { numberOf, recordOf, recordsOf, textOf } from '../src/core/loose';
+import { type Loose, numberOf, recordOf, recordsOf, textOf } from '../src/core/loose';
 import { COMMISSIONED } from '../src/rules/crafts/commissions';
 import { HELD_DAYS } from '../src/rules/crafts/guildOffice';
 import { QUALITIES } from '../src/rules/crafts/professions';
@@ -10,7 +10,7 @@ import { makeByName, makeItem } from '../src/rules/items/makeItem';
 import { readItemRecord } from '../src/rules/items/readItem';
 import { templateNamed } from '../src/rules/items/templates';
 import { readDeals } from '../src/rules/online/trade';
-import { ask, type Player } from '../tools/drive/onlinePlayer';
+import { ask, asks, type Player } from '../tools/drive/onlinePlayer';
 import { join, start } from './testing/realm';
 
 const dagger: ItemRecord = readItemRecord(makeItem(templateNamed('Dagger').index))!;
@@ -50,9 +50,10 @@ test('whoever looks for something pays once, and has it once it is brought', asy
     (await ask(ben.service, 'market', { character: ben.character, region, view: 'orders' }))['rows'],
   );
   expect(row).toMatchObject({ price: 40, count: 2, mine: false });
-  const deliver = () => ben.service.ask('deliver', { ...as(ben), listing: row?.['id'] });
+  const listing = textOf(row?.['id']);
+  const deliver = () => ben.service.ask('deliver', { ...as(ben), listing });
   expect(await deliver()).toMatchObject({ ok: true });
-  await ask(ann.service, 'withdrawOrder', { ...as(ann), listing: row?.['id'] });
+  await ask(ann.service, 'withdrawOrder', { ...as(ann), listing });
   expect(await deliver()).toMatchObject({ code: 'marketGone' });
   expect([await purse(ann), await purse(ben)]).toEqual([
     { gold: -40, items: 1 },
@@ -78,7 +79,7 @@ test('an auction goes to the highest bid when its time is up, and the others hav
     );
   const listing = textOf((await look())['id']);
   const bid = ({ service, character }: Player, price: number) =>
-    service.ask('bid', { character, region, listing, price });
+    service.ask('bid', { character, listing, price });
   expect(await bid(ben, 99)).toMatchObject({ code: 'auctionLow' });
   expect(await bid(ben, 100)).toMatchObject({ ok: true });
   expect(await bid(ben, 200)).toMatchObject({ code: 'auctionLeading' });
@@ -112,23 +113,25 @@ test('a commissioned piece is paid once, and whoever is asked by name may say no
     });
   const open = async () =>
     recordsOf((await ask(eve.service, 'commissions', { character: eve.character, region }))['rows']);
-  const act = (request: string, id: unknown, item?: ItemRecord, where = region) =>
-    eve.service.ask(request, { character: eve.character, region: where, commission: id, item });
+  const fill = (row: Loose | undefined, item: ItemRecord, where = region) =>
+    asks(eve, 'fillCommission', { region: where, commission: textOf(row?.['id']), item });
 
   await post('eve');
   const [asked] = await open();
   expect(asked).toMatchObject({ asked: true, mine: false, poster: 'Dan' });
   expect(numberOf(asked?.['hours'])).toBeCloseTo(HELD_DAYS * 24, 0);
-  expect(await act('declineCommission', asked?.['id'])).toMatchObject({ ok: true });
+  expect(await asks(eve, 'declineCommission', { commission: textOf(asked?.['id']) })).toMatchObject({
+    ok: true,
+  });
   await post('');
   const [row] = await open();
   const poor = readItemRecord({ ...made, made: { by: 'Eve', quality: 0 } })!;
-  expect(await act('fillCommission', row?.['id'], poor)).toMatchObject({ code: 'commissionPiece' });
-  expect(await act('fillCommission', row?.['id'], made, 'far')).toMatchObject({
+  expect(await fill(row, poor)).toMatchObject({ code: 'commissionPiece' });
+  expect(await fill(row, made, 'far')).toMatchObject({
     code: 'commissionElsewhere',
   });
-  expect(await act('fillCommission', row?.['id'], made)).toMatchObject({ ok: true });
-  expect(await act('fillCommission', row?.['id'], made)).toMatchObject({ code: 'marketGone' });
+  expect(await fill(row, made)).toMatchObject({ ok: true });
+  expect(await fill(row, made)).toMatchObject({ code: 'marketGone' });
   expect([await purse(dan), await purse(eve)]).toEqual([
     { gold: -100, items: 1 },
     { gold: 95, items: -1 },

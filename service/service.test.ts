@@ -1,7 +1,7 @@
 /** Players of the shared world against its service and a real database, over real sockets. */
 
 import { expect, test, vi } from 'vitest';
-import { type Loose, recordOf, recordsOf } from '../src/core/loose';
+import { type Loose, recordOf, recordsOf, textOf } from '../src/core/loose';
 import { openCharacter, SaveKeeper } from '../src/net/account/characters';
 import { readListings } from '../src/net/account/market';
 import { readParty } from '../src/net/account/party';
@@ -13,10 +13,10 @@ import { templateNamed } from '../src/rules/items/templates';
 import { readAccountRecord } from '../src/rules/online/account';
 import type { HeardLine, HeardRoll } from '../src/rules/online/frames';
 import { readLetters } from '../src/rules/online/letters';
-import { readDeals } from '../src/rules/online/trade';
+import { type Goods, readDeals } from '../src/rules/online/trade';
 import { readYards } from '../src/rules/online/yards';
 import { socketOver } from '../tools/drive/onlineLine';
-import { ask, LOOK, type Player } from '../tools/drive/onlinePlayer';
+import { ask, asks, LOOK, type Player } from '../tools/drive/onlinePlayer';
 import { at, join, place, register, running, start, until } from './testing/realm';
 
 async function meet(room = 'land.1', where = place): Promise<[Player, Player]> {
@@ -138,7 +138,7 @@ test('deeds make a character known as far as an hour allows, and the room sees i
 
 test('renown lights stars, one a level and along their lines, and a character keeps them', async () => {
   const ann = await join('Anja');
-  const sky = (request: string, star = '') => ann.service.ask(request, { character: ann.character, star });
+  const sky = (request: 'stars' | 'lightStar' | 'putOutStars', star = '') => asks(ann, request, { star });
   expect(await sky('lightStar', 'plough1')).toMatchObject({ code: 'firmPoints' });
   await ask(ann.service, 'deeds', { character: ann.character, gates: 1 });
   expect(await sky('lightStar', 'plough2')).toMatchObject({ code: 'firmStart' });
@@ -163,10 +163,8 @@ test('three bouts a day count between the same two, however many are told at onc
 
 test('a letter reaches whoever is away, and nobody is buried under them', async () => {
   const [ann, ben] = [await join('Anna'), await join('Benn')];
-  const asks = ({ service, character }: Player, name: string, body: Loose = {}) =>
-    service.ask(name, { character, ...body });
   const [peer] = recordsOf((await ask(ben.service, 'characters'))['characters']);
-  const letter = { to: peer?.['name'], subject: 'Rats', body: 'Two of them.\nBring <b>cheese</b>.' };
+  const letter = { to: textOf(peer?.['name']), subject: 'Rats', body: 'Two of them.\nBring <b>cheese</b>.' };
   expect(await asks(ann, 'sendLetter', letter)).toMatchObject({ code: 'mailNeedsAccount' });
   for (const player of [ann, ben]) await register(player);
   expect(await asks(ann, 'sendLetter', { ...letter, to: 'Nobody of that name' })).toMatchObject({
@@ -180,22 +178,20 @@ test('a letter reaches whoever is away, and nobody is buried under them', async 
   expect(first).toMatchObject({ subject: 'Rats', body: letter.body, read: false });
   expect(more).toHaveLength(5);
   // Nobody else opens or burns it.
-  expect(await asks(ann, 'openLetter', { letter: first?.id })).toMatchObject({ code: 'noLetter' });
-  await asks(ann, 'burnLetter', { letter: first?.id });
-  expect(await asks(ben, 'openLetter', { letter: first?.id })).toMatchObject({ ok: true });
+  expect(await asks(ann, 'openLetter', { letter: first!.id })).toMatchObject({ code: 'noLetter' });
+  await asks(ann, 'burnLetter', { letter: first!.id });
+  expect(await asks(ben, 'openLetter', { letter: first!.id })).toMatchObject({ ok: true });
 });
 
 test('a party is entered by invitation or code, hears its members wherever they are, and keeps others out', async () => {
   const [ann, ben, cid] = [await join('Ann'), await join('Ben'), await join('Cid')];
-  const asks = (who: Player, name: string, body: Loose = {}) =>
-    who.service.ask(name, { character: who.character, ...body });
   const invited: Loose[] = [];
   ben.client.notice.on((kind, args) => kind === 'invited' && invited.push(args));
   ben.client.enter('land.2', LOOK);
   await until(() => ben.client.status === 'open');
   expect(await asks(ann, 'partyInvite', { to: ben.character })).toMatchObject({ ok: true });
   await until(() => invited.length === 1);
-  const { party } = invited[0] ?? {};
+  const party = textOf(invited[0]?.['party']);
   expect(await asks(cid, 'partyJoin', { party })).toMatchObject({ code: 'noInvite' });
   const joined = readParty(recordOf(await asks(ben, 'partyJoin', { party })));
   expect(joined).toMatchObject({ id: party, leader: ann.character });
@@ -235,8 +231,8 @@ test('a party is entered by invitation or code, hears its members wherever they 
   expect(await asks(ben, 'partyLeave', { who: ann.character })).toMatchObject({ code: 'partyLeader' });
   expect(await asks(ann, 'partyLeave', { who: ben.character })).toMatchObject({ ok: true });
   await until(() => benHears.status !== 'open');
-  expect(await asks(ben, 'partyJoin', { code: joined?.code })).toMatchObject({ code: 'noInvite' });
-  const { code } = readParty(recordOf(await asks(ann, 'party'))) ?? {};
+  expect(await asks(ben, 'partyJoin', { code: joined!.code })).toMatchObject({ code: 'noInvite' });
+  const { code } = readParty(recordOf(await asks(ann, 'party')))!;
   expect(await asks(cid, 'partyJoin', { code })).toMatchObject({ ok: true });
   await asks(ann, 'partyLeave', { who: ann.character });
   expect(readParty(recordOf(await asks(cid, 'party')))).toMatchObject({ leader: cid.character });
@@ -452,7 +448,7 @@ test('goods change hands in the service, and each side hears of it until its sav
   const gold = { items: [], gold: 50 };
   await ask(ann.service, 'save', { id: ann.character, save: saveWith(0, sword.items), seq: 0 });
   await ask(ben.service, 'save', { id: ben.character, save: saveWith(60, []), seq: 0 });
-  const say = (who: Player, other: Player, gives: Loose, gets: Loose, id = trade) =>
+  const say = (who: Player, other: Player, gives: Goods, gets: Goods, id = trade) =>
     who.service.ask('commitTrade', {
       trade: id,
       character: who.character,
@@ -504,7 +500,7 @@ test('a piece lies with the market until it is bought once, and its gold until i
   const [row] = readListings(page['rows']);
   expect(row).toMatchObject({ price: 100, map: 5, mine: false });
   const buy = (who: Player, price: number) =>
-    who.service.ask('buy', { character: who.character, region, listing: row?.id, price });
+    who.service.ask('buy', { character: who.character, listing: row!.id, price });
   expect(await buy(ann, 100)).toMatchObject({ code: 'marketOwn' });
   expect(await buy(ben, 90)).toMatchObject({ code: 'marketPriceMoved' });
   // Both press at the same moment.
@@ -520,28 +516,22 @@ test('an account is made, recovered once a code, and its password opens nothing 
   const silver = { info: {}, sections: { work: { goods: { silver: 35 } } } };
   await ask(service, 'save', { id, save: silver, seq: 0 });
   const name = `Ger${Math.floor(Math.random() * 1e9)}`;
-  const { revision } = await ask(service, 'documents');
-  const register = (body: Loose) =>
-    service.ask('register', {
-      password: 'longenough',
-      terms: true,
-      privacy: true,
-      documents: revision,
-      ...body,
-    });
+  const documents = textOf((await ask(service, 'documents')).revision);
+  const agreed = { password: 'longenough', terms: true, privacy: true, documents };
+  const register = (body: Partial<typeof agreed> & { readonly name: string }) =>
+    service.ask('register', { ...agreed, ...body });
   expect(await service.ask('lamp')).toMatchObject({ code: 'guest' });
   expect(await register({ name: 'a@b.cd' })).toMatchObject({ code: 'handleEmail' });
   expect(await register({ name, documents: 'older' })).toMatchObject({ code: 'termsStale' });
   const made = await register({ name });
-  const [code] = (made as Loose)['codes'] as string[];
+  const [code = ''] = (made as Loose)['codes'] as string[];
   expect(service.session).toMatchObject({ name, guest: false });
   for (const isNew of [true, false]) expect(await service.ask('lamp')).toMatchObject({ ok: true, isNew });
   expect(await service.ask('wear', { title: 'lamp', on: true })).toMatchObject({ title: 'lamp' });
   const record = readAccountRecord(await ask(service, 'record'));
   expect(record).toMatchObject({ silver: 35, registeredAt: expect.any(Number) });
   const { service: another } = await join('Ben');
-  const taken = { name: name.toUpperCase(), password: 'longenough', terms: true, privacy: true };
-  expect(await another.ask('register', { ...taken, documents: revision })).toMatchObject({
+  expect(await another.ask('register', { ...agreed, name: name.toUpperCase() })).toMatchObject({
     code: 'handleTaken',
   });
   const recovery = { name, code, password: 'another-one' };

@@ -5,7 +5,7 @@ import postgres from 'postgres';
 import { type Loose, recordOf, textOf } from '../../src/core/loose';
 import { readStrict } from '../../src/core/schema';
 import { type Bucket, bucketOf, FULL_BUCKET } from '../../src/rules/online/buckets';
-import { REQUESTS, type RequestName, type Row } from '../../src/rules/online/requests';
+import { type RequestName, rowOf } from '../../src/rules/online/requests';
 import { type Database, isAway, type Query } from '../database/database';
 import { ACCOUNTS } from './accounts';
 import { BACKUPS } from './backups';
@@ -99,8 +99,7 @@ const BROKEN: Readonly<Partial<Record<string, string>>> = {
 const TRY_AGAIN = ['40001', '40P01'];
 const REPEATED = 'answers_pkey';
 
-export const longestBody = (name: RequestName): number =>
-  (REQUESTS[name] as Row).holdsSave ? LONGEST_SAVE : LONGEST;
+export const longestBody = (name: RequestName): number => (rowOf(name).holdsSave ? LONGEST_SAVE : LONGEST);
 
 export class Answering {
   readonly #buckets = new Map<string, Bucket>();
@@ -140,7 +139,7 @@ export class Answering {
 
   /** Counts the request against all its limits, before its body is read. */
   takeTurn(name: RequestName, device: string, address: string): boolean {
-    const { limit }: Row = REQUESTS[name];
+    const { limit } = rowOf(name);
     if (!this.#take('address', address) || (limit && !this.#take(limit, address))) return false;
     return device === '' || this.#take('device', device);
   }
@@ -153,7 +152,7 @@ export class Answering {
   }
 
   async answer(name: RequestName, sent: Loose, caller: Caller): Promise<Reply> {
-    const row: Row = REQUESTS[name];
+    const row = rowOf(name);
     const body = readStrict(row.body, sent);
     if (body === undefined) return { ok: false, code: 'badEntry' };
     // `Answers` ties each answer to its row. TypeScript cannot follow a name that is known only now.

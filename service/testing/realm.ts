@@ -3,6 +3,7 @@
 import { rmSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, vi } from 'vitest';
+import { textOf } from '../../src/core/loose';
 import type { Pose } from '../../src/rules/online/frames';
 import { ask, newPlayer, type Player, passingFolder } from '../../tools/drive/onlinePlayer';
 import type { Place } from '../../tools/online/host';
@@ -58,8 +59,8 @@ export async function join(name: string, where = place): Promise<Player> {
 
 /** Gives a guest an account with a name, and their character back to them. */
 export async function register({ service, character }: Player): Promise<void> {
-  const { revision } = await ask(service, 'documents');
+  const documents = textOf((await ask(service, 'documents')).revision);
   const account = { name: `U${character.replace(/\W/g, '').slice(-12)}`, password: 'long enough' };
-  await ask(service, 'register', { ...account, terms: true, privacy: true, documents: revision });
+  await ask(service, 'register', { ...account, terms: true, privacy: true, documents });
   await ask(service, 'play', { id: character });
 }

@@ -88,7 +88,7 @@ export class Friends {
   async known(friend: number): Promise<Known> {
     const service = new AccountClient(createFileStorage(this.storageOf(friend)), fetchOver(this.hosted.cert));
     const [first] = (await ask(service, 'characters'))['characters'] as { id: string; name: string }[];
-    const { seq, deals } = await ask(service, 'play', { id: first?.id });
+    const { seq, deals } = await ask(service, 'play', { id: first?.id ?? '' });
     return { name: first?.name ?? '', seq: Number(seq), deals: readDeals(deals) };
   }
 

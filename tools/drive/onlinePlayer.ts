@@ -4,10 +4,19 @@ import { chmodSync, mkdtempSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { createFileStorage } from '../../app/lib/fileStorage';
-import { type Loose, recordOf, textOf } from '../../src/core/loose';
+import { recordOf, textOf } from '../../src/core/loose';
 import { AccountClient, SERVICE_KEY } from '../../src/net/account/accountClient';
+import {
+  type Answer,
+  type Asked,
+  askAs,
+  type Granted,
+  type OwnBody,
+  type OwnRequest,
+} from '../../src/net/account/accountService';
 import { RareziSessionClient } from '../../src/net/relay/sessionClient';
 import type { PeerLook } from '../../src/rules/online/looks';
+import type { RequestName } from '../../src/rules/online/requests';
 import { memoryStorage, type PageStorage } from '../../src/systems/pageStorage';
 import type { Hosted, Place } from '../online/host';
 import { fetchOver, socketOver } from './onlineLine';
@@ -49,11 +58,23 @@ export interface Player {
   readonly client: RareziSessionClient;
 }
 
-export async function ask(service: AccountClient, name: string, body: Loose = {}): Promise<Loose> {
-  const answer = await service.ask(name, body);
+/** Throws when it is refused. */
+export async function ask<N extends RequestName>(
+  service: AccountClient,
+  name: N,
+  ...body: Asked<N>
+): Promise<Granted<N>> {
+  const answer = await service.ask(name, ...body);
   if (!answer.ok) throw new Error(`${name}: ${answer.code}`);
   return answer;
 }
+
+/** Asks in the name of the player's character; a refusal is an answer, too. */
+export const asks = <N extends OwnRequest>(
+  { service, character }: Pick<Player, 'service' | 'character'>,
+  name: N,
+  body = {} as OwnBody<N>,
+): Promise<Answer<N>> => askAs(service, character, name, body);
 
 function unsteady(send: typeof fetch, trouble: Trouble): typeof fetch {
   return async (...request) => {

@@ -7,9 +7,10 @@ import { Emitter } from '../../core/emitter';
 import { isRecord, type Loose } from '../../core/loose';
 import { ONLINE_KEY } from '../../core/shell';
 import { type AccountSession, readSession } from '../../rules/online/account';
+import type { RequestName } from '../../rules/online/requests';
 import { fetchTextWithTimeout } from '../../systems/data/fetchText';
 import { type PageStorage, pageStorage } from '../../systems/pageStorage';
-import { type AccountService, type Answer, refused } from './accountService';
+import { type AccountService, type Answer, type Asked, type Refused, refused } from './accountService';
 
 export const SESSION_KEY = 'corvel.account.session';
 export const SERVICE_KEY = 'corvel.online.service';
@@ -136,7 +137,7 @@ export class AccountClient implements AccountService {
    * Asks once, and once more when the line broke: every request has a number, by which the service knows one that it
    * has carried out already.
    */
-  async ask(name: string, body: Loose = {}): Promise<Answer> {
+  async ask<N extends RequestName>(name: N, ...[body]: Asked<N>): Promise<Answer<N>> {
     const { address } = this;
     if (address === null) return refused('offline');
     const text = JSON.stringify({ ...body, rid: crypto.randomUUID() });
@@ -144,7 +145,7 @@ export class AccountClient implements AccountService {
     if (!answer) return refused('offline');
     if (answer.ok && 'session' in answer) this.#keep(answer['session']);
     if (!answer.ok && answer.code === 'auth') this.forget();
-    return answer;
+    return answer as Answer<N>;
   }
 
   /** A text that the service keeps for everybody who is signed in; null when it does not come in time. */
@@ -157,7 +158,7 @@ export class AccountClient implements AccountService {
     );
   }
 
-  async #post(address: string, name: string, body: string): Promise<Answer | null> {
+  async #post(address: string, name: string, body: string): Promise<Received | null> {
     const token = this.session?.token;
     try {
       const response = await this.request(`${address}/account/${name}`, {
@@ -178,7 +179,9 @@ export class AccountClient implements AccountService {
   }
 }
 
-function readAnswer(value: unknown): Answer {
+type Received = (Loose & { readonly ok: true }) | Refused;
+
+function readAnswer(value: unknown): Received {
   if (!isRecord(value)) return refused('server');
   if (value['ok'] === true) return { ...value, ok: true };
   const given = isRecord(value['args']) ? value['args'] : {};

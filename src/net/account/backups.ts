@@ -2,7 +2,7 @@
 
 import { isNumber, recordsOf, textOf } from '../../core/loose';
 import { readSaveInfo, type SaveInfo, type SlotEntry } from '../../systems/saves/saveSlots';
-import type { AccountService, Answer } from './accountService';
+import type { AccountService, Refused } from './accountService';
 
 export interface Backup {
   readonly key: string;
@@ -27,9 +27,7 @@ export interface BackupRows {
 /** The same for a character's slot on every computer. */
 export const backupKey = ({ slot, info }: Known): string => `${info.life ?? info.name} ${slot}`;
 
-export async function listBackups(
-  service: AccountService,
-): Promise<readonly Backup[] | Extract<Answer, { ok: false }>> {
+export async function listBackups(service: AccountService): Promise<readonly Backup[] | Refused> {
   const answer = await service.ask('backups');
   if (!answer.ok) return answer;
   return recordsOf(answer['backups']).flatMap(({ key, info, at }) => {

@@ -10,12 +10,10 @@ import { type PageStorage, pageStorage } from '../../systems/pageStorage';
 import type { SaveBody } from '../../systems/saves/saveSections';
 import { newSave, readSave, type Save, type SaveInfo, type SaveSummary } from '../../systems/saves/saveSlots';
 import type { OnlineStart } from '../../systems/worldStart';
-import type { AccountService, Answer } from './accountService';
+import type { AccountService, Refused } from './accountService';
 
 const PENDING = 'corvel.realm.';
 const RETRY_MS = 15_000;
-
-type Refused = Extract<Answer, { ok: false }>;
 
 interface PendingSave {
   /** The service's save that it follows. */

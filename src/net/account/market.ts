@@ -4,6 +4,7 @@ import { isRecord, type Loose, plainText, wholeUpTo } from '../../core/loose';
 import type { ItemGroup, ItemRecord } from '../../rules/items/item';
 import { readItemRecord } from '../../rules/items/readItem';
 import type { MarketView } from '../../rules/online/market';
+import type { OwnBody } from './accountService';
 
 /** A piece that hangs on a board. */
 export interface Listing {
@@ -40,7 +41,7 @@ export interface MarketBoard {
 }
 
 /** What the service is asked for a page; silver is what it takes when nothing is said. */
-export function marketRequest(state: MarketState, { region, hubs }: MarketBoard): Loose {
+export function marketRequest(state: MarketState, { region, hubs }: MarketBoard): Loose & OwnBody<'market'> {
   const { view, family, tier, materials, currency, fields, pieces } = state;
   return {
     region,

@@ -1,6 +1,7 @@
 /** A season's board: who has won how much against others, best first, and the player's own place. */
 
 import { numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
+import type { RatedGame } from '../../rules/online/requests';
 import type { AccountService } from './accountService';
 
 export interface BoardRow {
@@ -19,11 +20,11 @@ export interface SeasonBoard {
   readonly champion: string | null;
 }
 
-/** `game` is one of the card tables' games, or `arena`; null when the board could not be read. */
+/** Null when the board could not be read. */
 export async function readSeasonBoard(
   service: AccountService,
   character: string,
-  game: string,
+  game: RatedGame,
 ): Promise<SeasonBoard | null> {
   const answer = await service.ask('board', { character, game });
   if (!answer.ok) return null;

@@ -428,7 +428,11 @@ export const REQUESTS = {
 
 type Rows = typeof REQUESTS;
 export type RequestName = keyof Rows;
+export const rowOf = (request: RequestName): Row => REQUESTS[request];
 export const isRequest = (asked: string): asked is RequestName => Object.hasOwn(REQUESTS, asked);
 export type RightTo<N extends RequestName> = Rows[N]['by'];
+/** What the game sends. */
+export type Sent<N extends RequestName> = v.InferInput<Rows[N]['body']>;
+/** The same as the service reads it. */
 export type Body<N extends RequestName> = v.InferOutput<Rows[N]['body']>;
 export type ReplyField<N extends RequestName> = Rows[N]['reply'][number];

@@ -62,18 +62,14 @@ function BackupsWindow({ close }: { close(): void }) {
     busy.value = false;
     await look();
   };
-  const ask = async (name: string, body: Parameters<typeof service.ask>[1]) => {
-    const answer = await service.ask(name, body);
-    return answer.ok ? null : refusalText(answer);
-  };
   const backUp = async ({ entry, state }: Row) => {
     const isNewer = state.kind === 'newer';
     if (isNewer && !(await sure(t('menu.cloud.replaceNewer'), state.backup, t('menu.cloud.backUp')))) return;
     await act(async () => {
       const read = saveGame.slots.read(entry.slot);
       if (!read.ok) return t(`menu.save.${read.fault}`);
-      const trouble = await ask('backUp', { key: backupKey(entry), save: read.save });
-      return trouble && `${t('menu.cloud.bad')}: ${trouble}`;
+      const answer = await service.ask('backUp', { key: backupKey(entry), save: read.save });
+      return answer.ok ? null : `${t('menu.cloud.bad')}: ${refusalText(answer)}`;
     });
   };
   /** Over the save that the player has agreed to replace, or into a free slot. */
@@ -98,7 +94,10 @@ function BackupsWindow({ close }: { close(): void }) {
   };
   const remove = async (backup: Backup) => {
     if (await sure(t('menu.cloud.deleteBackupAsk'), backup, t('menu.cloud.deleteBackup')))
-      await act(() => ask('deleteBackup', { key: backup.key }));
+      await act(async () => {
+        const answer = await service.ask('deleteBackup', { key: backup.key });
+        return answer.ok ? null : refusalText(answer);
+      });
   };
 
   const rows = backups.value && matchBackups(saveGame.slots.list(), backups.value);

@@ -5,7 +5,7 @@ import type { ComponentChildren } from 'preact';
 import { useEffect } from 'preact/hooks';
 import { isRecord, type Loose } from '../../core/loose';
 import type { AccountClient } from '../../net/account/accountClient';
-import { type Answer, refusalText } from '../../net/account/accountService';
+import { type AccountService, type Refused, refusalText } from '../../net/account/accountService';
 import {
   type AccountRecord,
   isEmail,
@@ -25,7 +25,11 @@ import { type Agreed, Agreement, NOT_AGREED } from './agreement';
 import { useAlive } from './useAlive';
 import './onlineWindow.css';
 
-type Granted = Extract<Answer, { ok: true }>;
+/** Asks one thing at a time, and shows a refusal; null after one. */
+type Ask = <Granted extends { readonly ok: true }>(
+  button: string,
+  request: () => Promise<Granted | Refused>,
+) => Promise<Granted | null>;
 
 type Screen = 'login' | 'register' | 'in' | 'password' | 'recover' | 'codes' | 'code';
 
@@ -42,49 +46,40 @@ interface Form {
   readonly fields: readonly Field[];
   readonly blurb?: string;
   readonly act: string;
-  readonly request: string;
-  readonly body: (values: Values) => Loose;
+  send(service: AccountService, values: Values): Promise<{ readonly ok: true } | Refused>;
 }
 
 const FORMS: Readonly<Record<Exclude<Screen, 'in' | 'code'>, Form>> = {
   login: {
     fields: ['handle', 'password'],
     act: 'signIn',
-    request: 'signIn',
-    body: ({ handle, password }) => ({ name: handle, password }),
+    send: (service, { handle, password }) => service.ask('signIn', { name: handle, password }),
   },
   register: {
     fields: ['handle', 'newPassword', 'confirm'],
     act: 'createAccount',
-    request: 'register',
-    body: ({ handle, newPassword, terms, privacy, documents }) => ({
-      name: handle,
-      password: newPassword,
-      terms,
-      privacy,
-      documents,
-    }),
+    send: (service, { handle, newPassword, terms, privacy, documents }) =>
+      service.ask('register', { name: handle, password: newPassword, terms, privacy, documents }),
   },
   password: {
     fields: ['oldPassword', 'newPassword', 'confirm'],
     blurb: 'password',
     act: 'changePassword',
-    request: 'changePassword',
-    body: ({ oldPassword, newPassword }) => ({ old: oldPassword, password: newPassword }),
+    send: (service, { oldPassword, newPassword }) =>
+      service.ask('changePassword', { old: oldPassword, password: newPassword }),
   },
   recover: {
     fields: ['handle', 'code', 'newPassword', 'confirm'],
     blurb: 'recover',
     act: 'setPassword',
-    request: 'recover',
-    body: ({ handle, code, newPassword }) => ({ name: handle, code, password: newPassword }),
+    send: (service, { handle, code, newPassword }) =>
+      service.ask('recover', { name: handle, code, password: newPassword }),
   },
   codes: {
     fields: ['password', 'code'],
     blurb: 'codes',
     act: 'makeCodes',
-    request: 'newCodes',
-    body: ({ password, code }) => ({ password, code }),
+    send: (service, { password, code }) => service.ask('newCodes', { password, code }),
   },
 };
 
@@ -260,10 +255,10 @@ function AccountCard({ service, close }: { readonly service: AccountClient; clos
     notice.value = '';
     screen.value = to;
   };
-  const ask = async (button: string, request: string, body: Loose = {}): Promise<Granted | null> => {
+  const ask: Ask = async (button, request) => {
     if (busy.value !== '') return null;
     busy.value = button;
-    const answer = await service.ask(request, body);
+    const answer = await request();
     if (!alive.current) return null;
     busy.value = '';
     if (answer.ok) return answer;
@@ -290,8 +285,8 @@ function AccountCard({ service, close }: { readonly service: AccountClient; clos
     const fault = formFault(from, values.value);
     notice.value = fault ?? '';
     if (fault !== null) return;
-    const { act, request, body } = FORMS[from];
-    const answer = await ask(act, request, body(values.value));
+    const form = FORMS[from];
+    const answer: Loose | null = await ask(form.act, () => form.send(service, values.value));
     if (!answer) return;
     if (Array.isArray(answer['codes'])) {
       codes.value = answer['codes'].map(String);
@@ -307,7 +302,7 @@ function AccountCard({ service, close }: { readonly service: AccountClient; clos
     }
   };
   const signOut = async (everywhere: boolean) => {
-    if (!(await ask('signingOut', 'signOut', { everywhere }))) return;
+    if (!(await ask('signingOut', () => service.ask('signOut', { everywhere })))) return;
     service.forget();
     turn('login');
     notice.value = t(everywhere ? 'account.flow.signedOutAll' : 'account.flow.signedOut');
@@ -401,7 +396,11 @@ function AccountCard({ service, close }: { readonly service: AccountClient; clos
             )}
           </div>
           {at === 'login' && (
-            <Button onPress={() => void ask('guest', 'guest').then((answer) => answer && close())}>
+            <Button
+              onPress={() =>
+                void ask('guest', () => service.ask('guest')).then((answer) => answer && close())
+              }
+            >
               {label('guest') ?? t('online.guest')}
             </Button>
           )}
@@ -440,7 +439,7 @@ function AccountCard({ service, close }: { readonly service: AccountClient; clos
 function Wear(props: {
   readonly service: AccountClient;
   readonly held: Loose;
-  ask(button: string, request: string, body: Loose): Promise<Granted | null>;
+  readonly ask: Ask;
   tell(text: string): void;
 }) {
   const { service, held, ask, tell } = props;
@@ -454,7 +453,7 @@ function Wear(props: {
     (title) => [title, t(`account.title.${title}`)] as const,
   );
   const wear = async (what: 'glyph' | 'aura' | 'title', one: string, on: boolean, told: string) => {
-    const answer = await ask('wear', 'wear', { [what]: one, on });
+    const answer = await ask('wear', () => service.ask('wear', { [what]: one, on }));
     if (!answer) return;
     service.dress(answer);
     worn.value = service.session;

@@ -3,7 +3,7 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import { numberOf } from '../../core/loose';
-import { type AccountService, type Answer, refusalText } from '../../net/account/accountService';
+import { type AccountService, refusalText } from '../../net/account/accountService';
 import {
   firmamentBuildCode,
   STARS,
@@ -34,8 +34,8 @@ interface Sky {
   readonly renown: number;
 }
 
-export const starsOf = (answer: Answer & { readonly ok: true }): readonly string[] =>
-  Array.isArray(answer['stars']) ? answer['stars'].filter((key) => starOf(key)) : [];
+export const starsOf = ({ stars }: { readonly stars: unknown }): readonly string[] =>
+  Array.isArray(stars) ? stars.filter((key) => starOf(key)) : [];
 
 /** Why the stars cannot be read, by what the service said. */
 const FAILS: Readonly<Record<string, string>> = {

@@ -3,7 +3,13 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import type { Loose } from '../../core/loose';
-import { type AccountService, refusalText } from '../../net/account/accountService';
+import {
+  type AccountService,
+  askAs,
+  type OwnBody,
+  type OwnRequest,
+  refusalText,
+} from '../../net/account/accountService';
 import { type Listing, marketRequest, readListings, searchListings } from '../../net/account/market';
 import type { Entity } from '../../rules/entity';
 import { planCarryTransfer } from '../../rules/items/carry';
@@ -102,21 +108,22 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
   }, [view.value, family.value]);
 
   /** Asks for something that moves goods; they move here once the service has said so. */
-  const deal = async (
-    request: string,
-    body: Loose,
+  const deal = async <N extends OwnRequest>(
+    request: N,
+    body: OwnBody<N>,
     told: (answer: Loose) => string,
     settle = host.settle,
   ) => {
     if (busy.value) return;
     busy.value = true;
-    const answer = await service.ask(request, { ...body, character, region });
-    const [settled] = answer.ok ? readDeals([answer['deal']]) : [];
+    const answer = await askAs(service, character, request, body);
+    const granted: Loose = answer.ok ? answer : {};
+    const [settled] = readDeals([granted['deal']]);
     // Also when the window has gone: the goods are the player's.
     if (settled) settle(settled);
     if (!alive.current) return;
     busy.value = false;
-    notice.value = answer.ok ? told(answer) : refusalText(answer);
+    notice.value = answer.ok ? told(granted) : refusalText(answer);
     await look();
   };
 
@@ -170,7 +177,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
     const request = view.value === 'orders' ? 'order' : view.value === 'auctions' ? 'auction' : 'sell';
     const dearest = Math.max(100, plain.value * (plain.stackCount ?? 1) * 10);
     askAmount(t('market.priceOf', { name: itemName(item) }), Math.ceil(dearest / 100) * 100, (price) => {
-      void deal(request, { item: plain, price, count: 1, map: host.map }, () =>
+      void deal(request, { item: plain, price, count: 1, region, map: host.map }, () =>
         t('market.listed', { name: itemName(item) }),
       );
     });
@@ -179,7 +186,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
     const amount = held.value;
     void deal(
       'collectGold',
-      {},
+      { region },
       (answer) => t('market.collected', { gold: gold(Number(answer['gold'] ?? amount)), region: regionName }),
       host.settleGold,
     );

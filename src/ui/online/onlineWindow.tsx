@@ -3,7 +3,7 @@
 import { useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { accountClient as service } from '../../net/account/accountClient';
-import { type Answer, refusalText } from '../../net/account/accountService';
+import { type Refused, refusalText } from '../../net/account/accountService';
 import { listCharacters, openCharacter } from '../../net/account/characters';
 import { originOf } from '../../net/account/origin';
 import type { OnlineCharacter } from '../../rules/online/account';
@@ -107,7 +107,7 @@ function OnlineWindow({ host, close }: { readonly host: OnlineHost; close(): voi
     const answer = await listCharacters(service);
     if (!alive.current) return;
     if (Array.isArray(answer)) list.value = answer as readonly OnlineCharacter[];
-    else notice.value = refusalText(answer as Extract<Answer, { ok: false }>);
+    else notice.value = refusalText(answer as Refused);
     version.value++;
   };
   useEffect(() => {

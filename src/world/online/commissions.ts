@@ -2,7 +2,13 @@
 
 import type { Loose } from '../../core/loose';
 import { boundedOf, recordsOf, textOf } from '../../core/loose';
-import { type AccountService, refusalText } from '../../net/account/accountService';
+import {
+  type AccountService,
+  askAs,
+  type OwnBody,
+  type OwnRequest,
+  refusalText,
+} from '../../net/account/accountService';
 import { COMMISSIONED } from '../../rules/crafts/commissions';
 import { readItemRecord } from '../../rules/items/readItem';
 import { afterTax, MARKET_TAX, MOST_ASKED } from '../../rules/online/market';
@@ -47,10 +53,15 @@ export function hangCommissions(
     const placeOf = (other: string) =>
       other === region ? '' : (data.maps.getRegion(Number(other))?.name ?? other);
     /** Asks for something that moves goods; they move here once the service has said so. */
-    const change = async (request: string, body: Loose, told: string): Promise<string> => {
-      const answer = await service.ask(request, { ...body, character, region });
+    const change = async <N extends OwnRequest>(
+      request: N,
+      body: OwnBody<N>,
+      told: string,
+    ): Promise<string> => {
+      const answer = await askAs(service, character, request, body);
       if (!answer.ok) return refusalText(answer);
-      const [deal] = readDeals([answer['deal']]);
+      const granted: Loose = answer;
+      const [deal] = readDeals([granted['deal']]);
       if (deal) settle(deal);
       return told;
     };
@@ -67,7 +78,7 @@ export function hangCommissions(
       post: ({ recipe, quality, pay, crafter }) =>
         change(
           'commission',
-          { recipe: recipe.key, quality, pay, crafter },
+          { region, recipe: recipe.key, quality, pay, crafter },
           t('prof.work.comm.done', { crafter: crafter || t('prof.anybody') }),
         ),
       withdraw: ({ id, pay }) =>
@@ -82,7 +93,7 @@ export function hangCommissions(
         const told = other
           ? t('prof.work.fill.filled', { piece: name, poster: other, paid })
           : t('prof.work.fill.filledNone', { piece: name, paid });
-        return change('fillCommission', { commission: id, item: plain }, told);
+        return change('fillCommission', { commission: id, region, item: plain }, told);
       },
       decline: ({ id }) => change('declineCommission', { commission: id }, t('prof.work.declined')),
     };

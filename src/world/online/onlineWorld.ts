@@ -7,7 +7,7 @@ import { GAME_SECONDS_PER_SECOND } from '../../core/clock';
 import { type Loose, numberOf, recordOf, textOf } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
 import { accountClient } from '../../net/account/accountClient';
-import { type AccountService, MOVES_NOTHING, refusalText } from '../../net/account/accountService';
+import { type AccountService, refusalText } from '../../net/account/accountService';
 import { SaveKeeper } from '../../net/account/characters';
 import { EVENT_KINDS } from '../../net/relay/chatCommands';
 import { RareziSessionClient } from '../../net/relay/sessionClient';
@@ -17,6 +17,7 @@ import { burningLight } from '../../rules/items/lights';
 import { isConcealed } from '../../rules/magic/concealment';
 import { ONLINE_SECTION } from '../../rules/online/convertSaveForJoin';
 import { ARMED, CARRIES_LIGHT, CONCEALED, MOVES, RIDES } from '../../rules/online/frames';
+import { rowOf } from '../../rules/online/requests';
 import { isWorldRoom } from '../../rules/online/rooms';
 import { type Deal, readDeals, settleDeal } from '../../rules/online/trade';
 import { SHARED_PACE } from '../../rules/online/worldTime';
@@ -95,6 +96,16 @@ export class OnlineWorld {
     const { session } = accountClient;
     return session && { relay: session.relay, token: session.token, character: this.start.character };
   };
+  /** The service lets nobody give away what it has not heard of, so it gets a save first. Play goes on meanwhile. */
+  readonly #service: AccountService = {
+    ask: async (name, ...body) => {
+      if (rowOf(name).weighsGoods) {
+        this.save();
+        await this.keeper.settled();
+      }
+      return accountClient.ask(name, ...body);
+    },
+  };
   readonly #strangers = new Strangers(accountClient, () => this.start.character);
   readonly client = new RareziSessionClient({ seat: this.#seat, ignored: this.#strangers.ids });
   readonly keeper: SaveKeeper;
@@ -171,7 +182,7 @@ export class OnlineWorld {
     this.keeper = features.add(
       new SaveKeeper(accountClient, start, (answer) => this.#lose(refusalText(answer))),
     );
-    this.#trading = features.add(new Trading(world, client, offers, character, settle, this.#reported));
+    this.#trading = features.add(new Trading(world, client, offers, character, settle, this.#service));
     this.#renown = features.add(new Renown(world, client, accountClient, character));
     this.#firmament = features.add(new Firmament(world, accountClient, character, this.#renown.growSeals));
     this.#duelling = features.add(
@@ -228,16 +239,12 @@ export class OnlineWorld {
         aimed: () => peerInAim(world, client, HAILS)?.name ?? '',
       }),
     );
-    const service: AccountService = {
-      ask: async (name, body) => {
-        if (!MOVES_NOTHING.includes(name)) await this.#reported();
-        return accountClient.ask(name, body);
-      },
-    };
-    this.#cards = features.add(new CardGames(world, client, service, character, settle, collection));
-    this.#guild = features.add(new GuildLife(world, fights, client, service, character, offers, settle));
-    hangMarket(world, holdings, service, character, settle);
-    hangCommissions(world, service, character, settle);
+    this.#cards = features.add(new CardGames(world, client, this.#service, character, settle, collection));
+    this.#guild = features.add(
+      new GuildLife(world, fights, client, this.#service, character, offers, settle),
+    );
+    hangMarket(world, holdings, this.#service, character, settle);
+    hangCommissions(world, this.#service, character, settle);
     this.#listen();
     world.hooks.checkpointGate = () => ({
       rarezi: true,
@@ -385,15 +392,6 @@ export class OnlineWorld {
     const deals = answer.ok ? readDeals(answer['deals']) : [];
     for (const deal of deals) this.settle(deal, () => hudText(t('market.came')));
   }
-
-  /**
-   * What the player has found and spent is known to the service: it lets nobody give away what it has not heard of. Play
-   * goes on meanwhile.
-   */
-  readonly #reported = async (): Promise<void> => {
-    this.save();
-    await this.keeper.settled();
-  };
 
   save(): void {
     this.#untilSave = SAVES_EVERY;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Emitter } from '../../core/emitter';
-import type { AccountService, Answer } from '../../net/account/accountService';
+import type { AccountService } from '../../net/account/accountService';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { switches } from '../../rules/switches';
 import { testCharacter } from '../../rules/testCharacter';
@@ -12,15 +12,15 @@ test('seals grow with the name that the service tells of, and are asleep in the 
   const played = new Emitter<[number]>();
   const world = testWorld({ hooks: new WorldHooks(), played, player: testCharacter() });
   const client = { notice: new Emitter(), sendRenownOrder: () => {} } as unknown as RareziSessionClient;
-  let told = Promise.resolve<Answer>({ ok: true, level: 6 });
-  const renown = new Renown(world, client, { ask: () => told } as AccountService, 'ada');
+  let told = Promise.resolve({ ok: true, level: 6 });
+  const renown = new Renown(world, client, { ask: () => told } as unknown as AccountService, 'ada');
   renown.count('felled');
   played.emit(1000);
   await told;
   expect(switches.renown).toBe(6);
   // What was done last is told as one leaves, and answered afterwards.
   renown.count('felled');
-  told = Promise.resolve<Answer>({ ok: true, level: 7 });
+  told = Promise.resolve({ ok: true, level: 7 });
   renown.end();
   await told;
   expect(switches.renown).toBe(0);

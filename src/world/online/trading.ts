@@ -1,7 +1,7 @@
 /** Trades with other players: one at a time, and the account service settles them. */
 
 import type { Loose } from '../../core/loose';
-import { accountClient } from '../../net/account/accountClient';
+import type { AccountService, Answer } from '../../net/account/accountService';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { type Settlement, TradeSession } from '../../net/relay/tradeSession';
@@ -35,8 +35,7 @@ export class Trading {
     private readonly offers: Offers,
     private readonly character: string,
     private readonly settle: (deal: Deal) => void,
-    /** Settles once the service knows what the player owns by now. */
-    private readonly reported: () => Promise<void>,
+    private readonly service: AccountService,
   ) {
     this.#undo = [
       client.traded.on((from, data) => this.#hear(from, data)),
@@ -107,18 +106,15 @@ export class Trading {
 
   #begin(peer: PeerRecord, id: string): void {
     const facts = { trade: id, character: this.character, with: peer.id };
-    const ask = async (request: string, goods: Loose): Promise<Settlement | null> => {
-      const answer = await accountClient.ask(request, { ...facts, ...goods });
-      const state = answer.ok ? answer['state'] : null;
+    const stateIn = (answer: Answer<'commitTrade' | 'cancelTrade'>): Settlement | null => {
+      const state = answer.ok ? answer.state : null;
       return state === 'waiting' || state === 'committed' || state === 'cancelled' ? state : null;
     };
     const session = new TradeSession({
       send: (data) => this.client.sendTrade(peer.id, { ...data, id }),
-      commit: async (gives: Goods, gets: Goods) => {
-        await this.reported();
-        return ask('commitTrade', { gives, gets });
-      },
-      withdraw: () => ask('cancelTrade', {}),
+      commit: async (gives: Goods, gets: Goods) =>
+        stateIn(await this.service.ask('commitTrade', { ...facts, gives, gets })),
+      withdraw: async () => stateIn(await this.service.ask('cancelTrade', facts)),
       settled: (gives, gets) => this.settle({ id, gives, gets }),
     });
     this.#running = { id, peer, session };

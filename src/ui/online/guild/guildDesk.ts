@@ -4,9 +4,16 @@ import { type Signal, useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import type { Emitter } from '../../../core/emitter';
 import type { Loose } from '../../../core/loose';
-import { type AccountService, refusalText } from '../../../net/account/accountService';
+import {
+  type AccountService,
+  askAs,
+  type OwnBody,
+  type OwnRequest,
+  refusalText,
+} from '../../../net/account/accountService';
 import { type GuildNews, readGuildNews } from '../../../net/account/guild';
 import type { Entity } from '../../../rules/entity';
+import type { ReplyField } from '../../../rules/online/requests';
 import { type Deal, readDeals } from '../../../rules/online/trade';
 import { useAlive } from '../useAlive';
 
@@ -22,6 +29,11 @@ export interface GuildHost {
   settle(deal: Deal): void;
 }
 
+/** Requests that are answered with the news of the guild. */
+type GuildRequest = {
+  [N in OwnRequest]: 'guild' extends ReplyField<N> ? N : never;
+}[OwnRequest];
+
 export interface GuildDesk {
   readonly news: Signal<GuildNews | null>;
   readonly notice: Signal<string>;
@@ -29,7 +41,7 @@ export interface GuildDesk {
   readonly self: string;
   townOf(seat: number): string;
   /** One thing at a time; what came of it is told. */
-  act(request: string, body?: Loose, told?: string): void;
+  act<N extends GuildRequest>(request: N, body: OwnBody<N>, told?: string): void;
 }
 
 export function useGuildDesk({ service, character, trader, changed, settle, townOf }: GuildHost): GuildDesk {
@@ -47,11 +59,12 @@ export function useGuildDesk({ service, character, trader, changed, settle, town
     void look();
     return changed.on(() => void look());
   }, []);
-  const ask = async (request: string, body: Loose, told: string) => {
+  const ask = async <N extends GuildRequest>(request: N, body: OwnBody<N>, told: string) => {
     if (busy.value) return;
     busy.value = true;
-    const answer = await service.ask(request, { ...body, character });
-    const [deal] = answer.ok ? readDeals([answer['deal']]) : [];
+    const answer = await askAs(service, character, request, body);
+    const granted: Loose = answer.ok ? answer : {};
+    const [deal] = readDeals([granted['deal']]);
     // Also when the window has gone: the goods are the player's.
     if (deal) settle(deal);
     if (!alive.current) return;
@@ -65,6 +78,6 @@ export function useGuildDesk({ service, character, trader, changed, settle, town
     trader,
     self: character,
     townOf,
-    act: (request, body = {}, told = '') => void ask(request, body, told),
+    act: (request, body, told = '') => void ask(request, body, told),
   };
 }

@@ -57,8 +57,10 @@ function OwnThings({ desk, of }: Pick<PageProps, 'desk'> & { of(item: ItemRecord
   const give = (item: ItemRecord) => {
     const told = t('guilds.gave', { name: itemName(item) });
     const all = countOf(item);
-    const hand = (stackCount: number) =>
-      desk.act('giveGuild', { item: readItemRecord({ ...item, stackCount }) }, told);
+    const hand = (stackCount: number) => {
+      const piece = readItemRecord({ ...item, stackCount });
+      if (piece) desk.act('giveGuild', { item: piece }, told);
+    };
     if (all === 1) hand(1);
     else askAmount(itemName(item), all, hand);
   };

@@ -215,7 +215,7 @@ export function SettingsPage({ desk, guild }: PageProps) {
       ))}
       <ActionRow
         label={t('guilds.setGrants')}
-        onPress={() => desk.act('setGrants', { grants: grants.value }, t('guilds.saved'))}
+        onPress={() => desk.act('setGrants', { grants: [...grants.value] }, t('guilds.saved'))}
       />
       <Section title={t('guilds.rename')} />
       <AskRow

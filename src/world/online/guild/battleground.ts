@@ -124,8 +124,8 @@ export class Battleground {
   async #ask(): Promise<void> {
     this.#asking = true;
     const { service, character } = this;
-    if (this.#isThere && !this.#joined) {
-      const joined = await service.ask('joinBattle', { character, battle: this.#battle?.record.s });
+    if (this.#battle && this.#isThere && !this.#joined) {
+      const joined = await service.ask('joinBattle', { character, battle: this.#battle.record.s });
       this.#joined = joined.ok;
       this.#health = this.world.player.health;
       if (joined.ok) hudText(t('guilds.battle.begins'));

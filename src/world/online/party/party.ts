@@ -6,7 +6,7 @@
 import { Emitter } from '../../../core/emitter';
 import type { Loose } from '../../../core/loose';
 import { accountClient } from '../../../net/account/accountClient';
-import { refusalText } from '../../../net/account/accountService';
+import { askAs, type OwnBody, refusalText } from '../../../net/account/accountService';
 import {
   type PartyInvitation,
   type PartyState,
@@ -20,6 +20,8 @@ import { roomName } from '../../../rules/online/rooms';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import type { Offers } from '../../../ui/online/offers';
+
+type PartyRequest = 'partyFound' | 'partyInvite' | 'partyJoin' | 'partyLeave' | 'partyLead';
 
 /** Milliseconds that a question after an invitation stands. */
 const ASKS_FOR = 45_000;
@@ -109,8 +111,8 @@ export class Party {
   }
 
   /** Null when it was done, else why not. */
-  async #change(request: string, body: Loose): Promise<string | null> {
-    const answer = await accountClient.ask(request, { character: this.character, ...body });
+  async #change<N extends PartyRequest>(request: N, body: OwnBody<N>): Promise<string | null> {
+    const answer = await askAs(accountClient, this.character, request, body);
     if (!answer.ok) return refusalText(answer);
     this.#take(answer);
     return null;
