@@ -16,7 +16,6 @@ const checks = [
   ['node', 'scripts/texts.mjs'],
   ['node', 'scripts/unread.mjs'],
   ['node', 'scripts/rows.mjs'],
-  ['node', 'scripts/answers.mjs'],
 ];
 
 function run([command, ...args]) {

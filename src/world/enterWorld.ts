@@ -45,6 +45,7 @@ import { keepDungeonAir } from './dungeonAir';
 import { AmbientText } from './events/ambientText';
 import { Herds } from './events/herds';
 import { tellOfLawless } from './events/lawless';
+import { OpenFires } from './events/openFires';
 import { WildLife } from './events/wildLife';
 import { WildPlaces } from './events/wildPlaces';
 import { beginWorldEvents } from './events/worldEvents';
@@ -95,7 +96,6 @@ import { PlayerMaps } from './travel/playerMaps';
 import { Riding } from './travel/riding';
 import { RoadJourney } from './travel/roadJourney';
 import { keepStables } from './travel/stables';
-import { markRoads } from './travel/wayside';
 import { turnWindmills } from './windmills';
 import { raiseWorld, takeWorld } from './worldAtHand';
 import type { WorldRuntime } from './worldRuntime';
@@ -142,11 +142,9 @@ async function buildWorld(
   if (start.online) switchToRareziLeveling(world.player);
   page.loading('indexing locations');
   const fights = features.add(new Fights(world));
-  showHud(world, fights, stage, features);
-  endAtDeath(world, fights, stage, page);
-
-  features.add(new Hints(world, fights, stage));
   const life = features.add(new PlayerLife(world, fights));
+  showHud(world, fights, life, stage, features);
+  const hints = features.add(new Hints(world, fights, stage));
   features.add({ end: openLocks(world, fights) });
   const ledger = features.add(new TownLedger());
   const services = new TownServices(world, life, ledger);
@@ -169,29 +167,30 @@ async function buildWorld(
   features.add(new OwnPlaces(world, stage));
   const bank = new Bank(world, holdings, furnishing, talk, sailing.fleet, services);
   services.guilds.giveHouse = (site) => bank.give(site);
-  features.add(new Arena(world, fights, services));
-  const { collection } = features.add(new CardTables(world, talk));
+  const arena = features.add(new Arena(world, fights, services));
+  const tables = features.add(new CardTables(world, talk));
   features.add(new Revenants(world, fights));
   features.add(new PlayerBody(world, fights));
   const riding = features.add(new Riding(world, fights, stage));
   keepStables(world, riding);
   offerPassages(world, life);
-  markRoads(world);
-  goForaging(world, fights, life);
   const work = features.add(new Work(world, fights, stage));
-  features.add({ end: postWork(world, work) });
+  const supplies = features.add(postWork(world, work));
   features.add(new Fishing(world, work));
   features.add(new Hunting(world, fights, work));
   features.add(new Stations(world, work, furnishing));
   features.add(new TownWater(world));
-  features.add(new OwnFire(world, (fuel) => work.burnFromBag(fuel)));
+  const fires = features.add(new OpenFires(world));
+  features.add(new OwnFire(world, fires, (fuel) => work.burnFromBag(fuel)));
   const journey = features.add(new RoadJourney(world, fights, stage));
   const ownMark = features.add(new OwnMark(world));
-  const maps = features.add(new PlayerMaps(world, fights, life, talk, journey, ownMark));
+  const maps = features.add(new PlayerMaps(world, fights, life, talk, journey, ownMark, work));
   services.openTeleportMap = (price) => maps.openTeleportMap(price);
-  const law = features.add(new Law(world, fights, life));
+  const law = features.add(new Law(world, fights, life, arena));
   const gates = features.add(new NightWatch(world, fights));
-  const quests = features.add(await WorldQuests.open(world, fights, company));
+  const soundscape = features.add(new Soundscape(world));
+  const quests = features.add(await WorldQuests.open(world, fights, { company, sailing, hints, soundscape }));
+  goForaging(world, fights, life, quests);
   const household = features.add(new Household(world));
   const friends = features.add(new Friends(world, company, household));
   const quick = features.add(new QuickSlots(world, fights, stage));
@@ -202,7 +201,8 @@ async function buildWorld(
       page.inherit(slot, place);
     }),
   );
-  const resting = new Resting(world, fights, life, ledger);
+  endAtDeath(world, fights, family, stage, page);
+  const resting = new Resting(world, fights, life, ledger, company, arena);
   const giants = features.add(new GiantLife(world, fights));
   const windows = features.add(
     new PlayerWindows(world, fights, stage, resting, quick, {
@@ -210,6 +210,7 @@ async function buildWorld(
       law: () => law.lines(),
       holdings: () => [...holdings.lines(), ...sailing.lines(), ...riding.lines(), ...giants.lines()],
       family: () => [...household.lines(), ...family.heirs(), ...friends.fallen()],
+      wagonAtHand: () => riding.wagonAtHand,
     }),
   );
   riding.openWagon = () => windows.openInventory();
@@ -223,8 +224,7 @@ async function buildWorld(
   features.add(new WildLife(world, fights));
   features.add(new WildPlaces(world));
   features.add(new Herds(world));
-  const events = features.add(beginWorldEvents(world, fights, life));
-  features.add(new Soundscape(world));
+  const events = features.add(beginWorldEvents(world, fights, life, fires, supplies));
   features.add(new Footsteps(world));
   features.add({ end: keepDungeonAir(world) });
   features.add({ end: plantFloodedRooms(world) });
@@ -238,7 +238,7 @@ async function buildWorld(
     ? await playOnline(
         world,
         fights,
-        { holdings, sailing, maps, resting, collection },
+        { holdings, sailing, maps, resting, quests, arena, tables },
         start.online,
         page,
         stage,
@@ -284,14 +284,20 @@ async function buildWorld(
 /** Seconds between two looks at what has a mark: the strip itself follows the eye in every frame. */
 const MARKS_EVERY = 0.1;
 
-function showHud(world: WorldRuntime, fights: Fights, stage: HTMLElement, features: Features): void {
+function showHud(
+  world: WorldRuntime,
+  fights: Fights,
+  life: PlayerLife,
+  stage: HTMLElement,
+  features: Features,
+): void {
   const hud = features.add(new Hud(stage));
   const flash = features.add(new HurtFlash(stage));
   fights.struck.on((lost, from) => {
     if (lost > 0) flash.show(lost / world.player.maxHealth, from && fights.turnTo(from));
   });
-  const marks: CompassMark[] = [];
-  const party: PartyMember[] = [];
+  let marks: readonly CompassMark[] = [];
+  let party: readonly PartyMember[] = [];
   let manner = '';
   let untilLook = 0;
   const lookAgain = () => {
@@ -303,10 +309,8 @@ function showHud(world: WorldRuntime, fights: Fights, stage: HTMLElement, featur
     untilLook -= seconds;
     if (untilLook <= 0) {
       untilLook = MARKS_EVERY;
-      marks.length = 0;
-      for (const more of world.hooks.compassMarks) marks.push(...more());
-      party.length = 0;
-      for (const more of world.hooks.party) party.push(...more());
+      marks = world.hud.compassMarks.all().flat();
+      party = world.hud.party.all().flat();
       manner = world.hands.manner();
     }
     hud.update({
@@ -318,8 +322,8 @@ function showHud(world: WorldRuntime, fights: Fights, stage: HTMLElement, featur
       target: world.target,
       manner,
       foe: fights.foe,
-      breath: world.hooks.breathLeft(),
-      degrees: world.hooks.degrees,
+      breath: life.breathLeft,
+      degrees: life.needs.degreesShown,
       party,
     });
   });
@@ -330,17 +334,23 @@ function showHud(world: WorldRuntime, fights: Fights, stage: HTMLElement, featur
 const DEATH_CLAIMS = 0.1;
 
 /** Whoever falls sees the world go dark, and then chooses what is next. */
-function endAtDeath(world: WorldRuntime, fights: Fights, stage: HTMLElement, page: WorldPage): void {
+function endAtDeath(
+  world: WorldRuntime,
+  fights: Fights,
+  family: FamilyLife,
+  stage: HTMLElement,
+  page: WorldPage,
+): void {
   const checkpoint = new DeathCheckpoint(() => world.player);
   fights.fallen.on(() => {
-    const { player, hooks } = world;
-    const gate = hooks.checkpointGate();
+    const { player, others } = world;
+    const gate = others.checkpointGate();
     const gold = allowsCheckpoint(gate) ? Math.floor(player.gold * DEATH_CLAIMS) : 0;
     player.gold -= gold;
     checkpoint.write(gate, { lost: false, quickSave: () => saveGame.quickSave().ok }, () => false);
     void playDeath({
       play: fallDown(world, stage),
-      after: () => page.fallen({ cause: fights.causeOfDeath, heir: hooks.nextOfKin(), gold }),
+      after: () => page.fallen({ cause: fights.causeOfDeath, heir: family.nextOfKin(), gold }),
     });
   });
 }

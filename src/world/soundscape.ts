@@ -87,8 +87,7 @@ export class Soundscape {
   #untilCall = 4;
 
   constructor(private readonly world: WorldRuntime) {
-    const { controller, hooks, origin, drawn } = world;
-    hooks.playSong = (name) => this.#playStory(name);
+    const { controller, origin, drawn } = world;
     this.#undo = [
       controller.left.on(() => audio.silence()),
       controller.entered.on(() => {
@@ -312,7 +311,8 @@ export class Soundscape {
   }
 
   /** Folders that do not have the song of a story have one for a fight. */
-  #playStory(name: string): void {
+  /** A quest calls for a song, which plays until another place or hour has one of its own. */
+  playStory(name: string): void {
     const number = Number(/\d+/.exec(name)?.[0] ?? 0);
     const { battle } = SONG_MOODS;
     const song = this.#songs?.getSong(name) ?? this.#songs?.getSong(battle[number % battle.length]!);

@@ -57,7 +57,7 @@ import { SkyAbove } from './skyAbove';
 import { WorldStreamer } from './streaming/worldStreamer';
 import { Subjects } from './subjects/subjects';
 import { LivingTowns } from './towns/livingTowns';
-import { WorldHooks } from './worldHooks';
+import { prayOutdoors, signReader } from './travel/wayside';
 
 /** A frame of ten seconds (a laptop that slept) lets a quarter of one pass. */
 const LONGEST_FRAME = 0.25;
@@ -84,7 +84,6 @@ const EYE = 1.7;
 export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandAround {
   readonly clock = new WorldClock(0);
   readonly origin = new FloatingOrigin();
-  readonly hooks = new WorldHooks();
   readonly living: LivingTowns;
   /** Players in their own gear, as they see each other. */
   readonly figures: WornFigures;
@@ -93,6 +92,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   readonly body: PlayerMotor;
   readonly control: PlayerControl;
   readonly streamer: WorldStreamer;
+  readonly readSignpost: SceneHost['readSignpost'];
   readonly controller: SceneController;
   readonly sky: SkyAbove;
   /** An open window stops the world, unless there are others in it. */
@@ -155,6 +155,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     this.body = new PlayerMotor(collider);
     this.control = new PlayerControl(this.body, input);
     this.sky = new SkyAbove(this.clock, data);
+    this.readSignpost = signReader(data);
     this.living = new LivingTowns(
       data,
       this.clock,
@@ -494,7 +495,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     const { scene } = controller;
     if (scene.mode !== 'exterior' || this.landStands) {
       this.#obstacles.find();
-      for (const add of this.hooks.inTheWay) add(this.body.others);
+      this.events.seeksObstacles.emit(this.body.others);
       control.move(seconds);
     }
     scene.update(seconds);
@@ -620,7 +621,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
 
   enterDungeon(plan: TownPlan, way: Found<Portal>): void {
     if (!this.mayLeave()) return;
-    void this.hooks.mayEnterDungeon(plan.location).then((may) => {
+    void this.others.mayEnterDungeon(plan.location).then((may) => {
       if (may) void this.controller.enterDungeon(plan.location, way);
     });
   }
@@ -656,8 +657,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   }
 
   readNotices: SceneHost['readNotices'] = () => this.boards.read();
-  readSignpost: SceneHost['readSignpost'] = (pixel) => this.hooks.readSignpost(pixel);
-  pray: SceneHost['pray'] = () => this.hooks.pray();
+  pray: SceneHost['pray'] = () => hudText(prayOutdoors(this.player, this.streamer.current));
   playCards: SceneHost['playCards'] = (table) => this.boards.playCards(table);
 
   playAt(sound: number, position: Vec3, volume = 1, maxDistance = 24): void {

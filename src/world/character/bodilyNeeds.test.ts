@@ -1,15 +1,13 @@
 import { expect, it } from 'vitest';
 import { writeModSetting } from '../../systems/settings/modSettings';
 import { testWorld } from '../testWorld';
-import { WorldHooks } from '../worldHooks';
 import { BodilyNeeds } from './bodilyNeeds';
 
 it('the needs of the body can be turned off, and on again, while one plays', () => {
-  const hooks = new WorldHooks();
-  const needs = new BodilyNeeds(testWorld({ hooks }));
+  const needs = new BodilyNeeds(testWorld({}));
   writeModSetting('climatesCalories', 'TempHud', true);
   writeModSetting('climatesCalories', 'Enabled', false);
-  expect([hooks.degrees(), needs.felt()]).toEqual([null, null]);
+  expect([needs.degreesShown(), needs.felt()]).toEqual([null, null]);
   writeModSetting('climatesCalories', 'Enabled', true);
   needs.end();
 });

@@ -40,7 +40,6 @@ export class BodilyNeeds {
       this.#isRead = switches.needs !== 'off' && readModSetting(RULES, 'TempHud', false);
     };
     choose();
-    world.hooks.degrees = () => (this.#isRead ? this.#degrees() : null);
     this.end = watchMod(RULES, choose);
   }
 
@@ -61,15 +60,18 @@ export class BodilyNeeds {
 
   /** Within walls it is warm enough. */
   #standsByFire(): boolean {
-    const { clock, controller, hooks, body } = this.world;
+    const { clock, controller, crafts, body } = this.world;
     const minute = Math.floor(clock.ownMinutes);
     if (minute === this.#lookedAt) return this.#isWarmed;
     this.#lookedAt = minute;
     const [x, , z] = body.pos;
     const isNear = ([fx, , fz]: Vec3) => Math.hypot(fx - x, fz - z) < WARMS;
-    this.#isWarmed = controller.mode === 'exterior' && hooks.fires.some((fires) => [...fires()].some(isNear));
+    this.#isWarmed = controller.mode === 'exterior' && crafts.fires.all().flat().some(isNear);
     return this.#isWarmed;
   }
+
+  /** For the HUD; null for a player who does not want to read them. */
+  readonly degreesShown = (): number | null => (this.#isRead ? this.#degrees() : null);
 
   /** The temperature that one feels, and how wet one is; nothing for whoever does not mind. */
   felt(): string | null {

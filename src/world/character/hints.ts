@@ -150,11 +150,7 @@ export class Hints {
     stage: HTMLElement,
   ) {
     this.#card = new HintCard(stage);
-    const { hooks, controller, played, events } = world;
-    hooks.explain = (wanted) => {
-      this.#wanted = wanted;
-      this.#things = world.player.items.length;
-    };
+    const { controller, played, events } = world;
     const keys = new Set(Object.values(HINTS).flatMap((hint) => (hint.done ? [] : hint.keys)));
     this.#undo = [
       ...[...keys].map((key) => input.onPressed(key, () => this.#pressed(key))),
@@ -178,6 +174,12 @@ export class Hints {
       }),
       played.on((seconds) => this.#pass(seconds)),
     ];
+  }
+
+  /** A newcomer says whether they want things explained. */
+  explain(wanted: boolean): void {
+    this.#wanted = wanted;
+    this.#things = this.world.player.items.length;
   }
 
   #pass(seconds: number): void {

@@ -29,7 +29,7 @@ export function usePlayerItem(
   release: (spell: SpellRecord) => void,
 ): string | null {
   const { player } = world;
-  if (item.quest && world.hooks.useQuestItem.ask(item.quest)) return null;
+  if (item.quest && world.quests.useItem(item.quest)) return null;
   if (isMap(item)) return readMap(world, item);
   if (item.group === 'Books') {
     world.playAt(SOUND.PageTurn, world.body.eye);
@@ -64,7 +64,7 @@ export function usePlayerItem(
   if (givesLight(item)) return useLight(player, item);
   const answer = useRegistered(item, player.items);
   if (answer) return answer.text;
-  const worked = world.hooks.work.ask(item);
+  const worked = world.crafts.useTool.first(item);
   if (worked) return worked;
   const used = useItem(player, item);
   if (!used) return t('gear.noUse');

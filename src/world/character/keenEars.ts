@@ -6,7 +6,7 @@ import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 
 export function listenForFoes(world: WorldRuntime, fights: Fights): void {
-  world.hooks.compassMarks.push(() => {
+  world.hud.compassMarks.answer('keenEars', () => {
     const reach = hearsFoesFrom(world.player);
     const [x, , z] = world.body.pos;
     return (reach > 0 ? (fights.stage?.fighters ?? []) : []).flatMap(({ detected, feet }): CompassMark[] => {

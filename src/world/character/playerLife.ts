@@ -64,11 +64,6 @@ export class PlayerLife {
     const { body } = world;
     this.needs = new BodilyNeeds(world);
     this.#strokes = new Strokes(world);
-    world.hooks.breathLeft = () => {
-      if (this.#breath === 0) return null;
-      const most = breathSeconds(world.player);
-      return Number.isFinite(most) ? Math.max(0, 1 - this.#breath / most) : null;
-    };
     this.#undo = [
       this.needs.end,
       this.#strokes.end,
@@ -82,6 +77,13 @@ export class PlayerLife {
         if (harm > 0) fights.playerStruck(harm, null, 'fall');
       }),
     ];
+  }
+
+  /** Share of the breath that a diver has left; null with the head above water. */
+  get breathLeft(): number | null {
+    if (this.#breath === 0) return null;
+    const most = breathSeconds(this.world.player);
+    return Number.isFinite(most) ? Math.max(0, 1 - this.#breath / most) : null;
   }
 
   /** Lets the time pass that the clock has gone on, however it did: by playing, resting, travelling. */

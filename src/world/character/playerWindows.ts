@@ -69,7 +69,9 @@ export class PlayerWindows {
     stage: HTMLElement,
     private readonly resting: Resting,
     private readonly quick: QuickShelf,
-    private readonly facts: Pick<SheetHost, 'felt' | 'law' | 'holdings' | 'family'>,
+    private readonly facts: Pick<SheetHost, 'felt' | 'law' | 'holdings' | 'family'> & {
+      wagonAtHand(): boolean;
+    },
   ) {
     world.loot.open.answer('windows', (pile, changed) => this.openPile(pile, changed));
     this.#loot = new QuickLoot(world, fights, stage, (taken) => tellHaul(taken.map(asHaul)));
@@ -128,7 +130,7 @@ export class PlayerWindows {
       weapon: () => this.fights.weapon.arm.weapon,
       other,
       looting,
-      wagonAtHand: world.hooks.wagonAtHand(),
+      wagonAtHand: this.facts.wagonAtHand(),
       use: (item) => this.#use(item),
       canUse: (item) => hasUse(item) || givesLight(item),
       changed,
@@ -153,7 +155,7 @@ export class PlayerWindows {
       cast: (spell) => fights.weapon.castSpell(spell),
       ...this.facts,
       minutes: () => world.clock.ownMinutes,
-      highestRank: () => world.hooks.highestReview(),
+      highestRank: () => world.others.highestReview,
       endEffect: (effect) => endEffects(world.player, (other) => other === effect),
       levelUp: () => mountEnhancedLevelUp(world.player),
       rest: () => this.rest(),

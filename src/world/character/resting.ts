@@ -29,6 +29,8 @@ import { type RestHost, showRestWindow } from '../../ui/character/restWindow';
 import type { CompassMark } from '../../ui/hud/compass';
 import { dateText } from '../../ui/journal/dates';
 import { hudText } from '../../ui/notify';
+import type { Company } from '../company/company';
+import type { Arena } from '../fights/arena/arena';
 import type { Fights } from '../fights/fights';
 import type { TownLedger } from '../towns/townLedger';
 import type { WorldRuntime } from '../worldRuntime';
@@ -57,11 +59,13 @@ export class Resting {
     private readonly fights: Fights,
     private readonly life: PlayerLife,
     private readonly ledger: TownLedger,
+    private readonly company: Company,
+    private readonly arena: Arena,
   ) {
     this.#camp = new Camp(world);
     this.end = world.controller.entered.on((scene) => this.#addBeds(scene));
     world.homes.lieDown.answer('resting', () => void this.open(undefined, true));
-    world.hooks.compassMarks.push(() => this.#ownBed());
+    world.hud.compassMarks.answer('bed', () => this.#ownBed());
   }
 
   /** The beds of a house, and the places under the ground where others have slept. */
@@ -158,7 +162,7 @@ export class Resting {
     const { isPlayerSwimming, grounded } = body;
     const warning = isThirsty(player, clock.ownMinutes)
       ? t('rest.refusal.thirst')
-      : (this.world.hooks.keptUp.ask() ?? poisonWarning(player));
+      : (this.company.keepsUp ?? poisonWarning(player));
     const isBeast = isTransformedLycanthrope(player);
     const verdict = restGate(this.fights.enemiesNearby, isPlayerSwimming, grounded, warning, isBeast);
     if (verdict.kind !== 'rest') {
@@ -205,7 +209,7 @@ export class Resting {
         else session.begin(mode);
       },
       hour: () => {
-        const wakesIn = world.hooks.wakesIn.ask() ?? Number.POSITIVE_INFINITY;
+        const wakesIn = this.arena.wakesIn;
         const minutes = Math.min(60, wakesIn);
         const sleeps = !session.meditates && session.mode !== 'loiter';
         clock.advance(minutes);

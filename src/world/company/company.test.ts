@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest';
-import { Answers } from '../../core/answers';
 import { Emitter } from '../../core/emitter';
 import type { Fights } from '../fights/fights';
-import { Subjects } from '../subjects/subjects';
 import { testWorld } from '../testWorld';
 import type { Fellow } from './companion';
 import { Company } from './company';
@@ -10,24 +8,8 @@ import { Company } from './company';
 const friend = { id: 'a', name: 'Orla', look: 'guard', gender: 'female', seed: 4 } as unknown as Fellow;
 
 function onTheRoad() {
-  const hooks = {
-    party: [],
-    keptUp: new Answers<[], string>(),
-    foeDied: new Emitter(),
-  };
-  const subjects = new Subjects();
-  const world = testWorld({
-    ...subjects,
-    clock: { ownMinutes: 100 },
-    player: { level: 3 },
-    played: new Emitter(),
-    hooks,
-  });
-  return {
-    hooks,
-    doors: subjects.doors,
-    company: new Company(world, {} as Fights),
-  };
+  const world = testWorld({ clock: { ownMinutes: 100 }, player: { level: 3 }, played: new Emitter() });
+  return { world, company: new Company(world, {} as Fights) };
 }
 
 test('whoever comes along again has recovered from what an old save tells of them', () => {
@@ -42,8 +24,8 @@ test('whoever comes along again has recovered from what an old save tells of the
 });
 
 test('nobody goes or sleeps by mistake while a friend lies wounded', () => {
-  const { hooks, doors, company } = onTheRoad();
-  const whyNot = () => [doors.barredIn.first(), hooks.keptUp.ask()];
+  const { world, company } = onTheRoad();
+  const whyNot = () => [world.doors.barredIn.first(), company.keepsUp];
   company.keep('friends', [friend]);
   expect(whyNot()).toEqual([null, null]);
   company.keep('friends', []);

@@ -59,11 +59,10 @@ export class Company {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
-    const { hooks, played, doors, events } = world;
+    const { played, doors, events, hud } = world;
     this.#minute = world.clock.ownMinutes;
-    hooks.party.push(() => this.#companions);
+    hud.party.answer('company', () => this.#companions);
     doors.barredIn.answer('wounded', () => this.#forWounded('company.notWithout'));
-    hooks.keptUp.add('own', () => this.#forWounded('company.noRest'));
     this.#undo = [events.foeDied.on((foe) => this.#fallen(foe)), played.on((seconds) => this.#pass(seconds))];
   }
 
@@ -152,9 +151,9 @@ export class Company {
 
   /** Where somebody can come up to the player; null in the saddle, on the water and in a cupboard. */
   #spot(): MutableVec3 | null {
-    const { body, control, hooks, mount, sea } = this.world;
+    const { body, control, combat, mount, sea } = this.world;
     const { stage } = this.fights;
-    if (!stage || body.isPlayerSwimming || mount.rides() || sea.steers() || hooks.alone()) return null;
+    if (!stage || body.isPlayerSwimming || mount.rides() || sea.steers() || combat.alone()) return null;
     const [x, y, z] = body.pos;
     const isTaken = (px: number, py: number, pz: number) =>
       (stage.waterAt(px, pz) ?? py) > py + WADES ||
@@ -237,6 +236,11 @@ export class Company {
 
   #lie(companion: Companion, minutes: number, isQuiet: boolean): void {
     if (companion.who.endures ? isQuiet : minutes > HOLD_OUT) this.#lose(companion);
+  }
+
+  /** Why the player cannot rest now, wherever there is a bed. */
+  get keepsUp(): string | null {
+    return this.#forWounded('company.noRest');
   }
 
   /** Why the player neither goes nor sleeps: nobody lets the wounded die by mistake. */

@@ -15,9 +15,16 @@ import { carriesGoods, type Work } from './work';
 /** More of the watch who stand by whoever defends a town: for a guild's pay, and behind walls that are kept up. */
 const GUARDS = { paid: 2, supplied: 1 } as const;
 
-/** Answers how to take it down. */
-export function postWork(world: WorldRuntime, work: Work): () => void {
-  const { hooks, data, boards, events } = world;
+/** What a region's towns have in store makes them and their roads safer. */
+export interface Supplies {
+  /** How many more of the watch stand by the player when the town that they are in is raided. */
+  moreGuards(): number;
+  /** Whether a camp of riders keeps the robbers of this land at home. */
+  ridersOut(): boolean;
+}
+
+export function postWork(world: WorldRuntime, work: Work): Supplies & { end(): void } {
+  const { data, boards, events } = world;
   const today = () => Math.floor(world.clock.worldMinutes / MINUTES_PER_DAY);
   const regionHere = () => data.maps.getRegionIndex(world.streamer.current.x, world.streamer.current.y);
   const postedHere = () => {
@@ -30,18 +37,6 @@ export function postWork(world: WorldRuntime, work: Work): () => void {
   const seatOf = (region: number) => {
     const { mapTable, mapNames } = data.maps.getRegion(region) ?? { mapTable: [], mapNames: [] };
     return mapNames[mapTable.findIndex(({ locationType }) => locationType === LOCATION.City)] ?? '';
-  };
-  hooks.moreGuards = () => {
-    const region = regionHere();
-    if (region === null) return 0;
-    return (
-      (paysDefenders(work.record, region, today()) ? GUARDS.paid : 0) +
-      (isSupplied(work.record, region, today(), 'stockpile') ? GUARDS.supplied : 0)
-    );
-  };
-  hooks.ridersOut = () => {
-    const region = regionHere();
-    return region !== null && isSupplied(work.record, region, today(), 'camp');
   };
   boards.pages.answer('work', () => ({
     label: t('prof.boardWork'),
@@ -61,16 +56,31 @@ export function postWork(world: WorldRuntime, work: Work): () => void {
         posted,
         hoursLeft: ((posted[0]?.until ?? day) * MINUTES_PER_DAY - clock.worldMinutes) / 60,
         commissions:
-          hooks.playersCommissions(region) ?? townsCrafters(record, player, { region, regionName, day }),
+          world.others.commissions(region) ?? townsCrafters(record, player, { region, regionName, day }),
         carrying: carriesGoods(),
       });
     },
   }));
-  return events.townFreed.on(() => {
+  const end = events.townFreed.on(() => {
     for (const row of postedHere()?.posted ?? []) {
       const isPaid = row.kind === 'contract' && !isOfficerOf(world.player, row.guild);
       const paid = isPaid ? payDefender(work.record, row) : null;
       if (paid) hudText(paidText(paid));
     }
   });
+  return {
+    moreGuards: () => {
+      const region = regionHere();
+      if (region === null) return 0;
+      return (
+        (paysDefenders(work.record, region, today()) ? GUARDS.paid : 0) +
+        (isSupplied(work.record, region, today(), 'stockpile') ? GUARDS.supplied : 0)
+      );
+    },
+    ridersOut: () => {
+      const region = regionHere();
+      return region !== null && isSupplied(work.record, region, today(), 'camp');
+    },
+    end,
+  };
 }

@@ -3,7 +3,7 @@
 import { takeFromList } from '../../rules/items/stacks';
 import { templateNamed } from '../../rules/items/templates';
 import { t } from '../../text/textManager';
-import { CAMP_FIRE, OpenFires } from '../events/openFires';
+import { CAMP_FIRE, type OpenFires } from '../events/openFires';
 import { dryGroundAhead } from '../openGround';
 import type { WorldRuntime } from '../worldRuntime';
 
@@ -15,24 +15,24 @@ const BURNS = 120;
 const AWAY = 1.7;
 
 export class OwnFire {
-  readonly #fires: OpenFires;
   #out: (() => void) | null = null;
   #until = 0;
   readonly #undo: (() => void)[];
 
   constructor(
     private readonly world: WorldRuntime,
+    private readonly fires: OpenFires,
     /** Takes a piece of wood out of the Materials Bag; false when there is none. */
     private readonly fromBag: (fuel: readonly number[]) => boolean,
   ) {
-    this.#fires = new OpenFires(world);
-    world.hooks.work.add('own', (item) => (item.templateIndex === TINDERBOX ? this.#light() : null));
+    world.crafts.useTool.answer('ownFire', (item) =>
+      item.templateIndex === TINDERBOX ? this.#light() : null,
+    );
     this.#undo = [
       world.played.on(() => {
         if (this.#out && world.clock.ownMinutes > this.#until) this.#douse();
       }),
       world.departing.on(() => this.#douse()),
-      this.#fires.end,
     ];
   }
 
@@ -43,7 +43,7 @@ export class OwnFire {
     const wood = player.items.find(({ templateIndex }) => FUEL.includes(templateIndex));
     if (!(wood && takeFromList(player.items, wood, 1)) && !this.fromBag(FUEL)) return t('prof.fire.noWood');
     this.#douse();
-    this.#out = this.#fires.light(CAMP_FIRE, [spot]);
+    this.#out = this.fires.light(CAMP_FIRE, [spot]);
     this.#until = clock.ownMinutes + BURNS;
     return t('prof.fire.lit');
   }

@@ -63,8 +63,8 @@ export class Stations {
     private readonly work: Work,
     private readonly furnishing: Furnishing,
   ) {
-    const { hooks, controller, homes, talk } = world;
-    hooks.fires.push(() => this.#firesOfPlaces());
+    const { crafts, controller, homes, talk } = world;
+    crafts.fires.answer('places', () => [...this.#firesOfPlaces()]);
     talk.topics.answer('stations', (person) => this.#topics(person));
     homes.workAt.answer('stations', (piece) => {
       const station = STATIONS.find((row) => row.piece === piece);
@@ -112,11 +112,12 @@ export class Stations {
 
   #lookForFires(seconds: number): void {
     this.#left -= seconds;
-    const { controller, hooks, body } = this.world;
+    const { controller, crafts, body } = this.world;
     if (this.#left > 0 || controller.mode !== 'exterior') return;
     this.#left = EVERY;
-    const near = hooks.fires
-      .flatMap((fires) => [...fires()])
+    const near = crafts.fires
+      .all()
+      .flat()
       .filter((at) => Math.hypot(at[0] - body.pos[0], at[2] - body.pos[2]) < NEAR);
     const isAt = ([x, , z]: Vec3) => {
       return (other: Vec3) => Math.hypot(other[0] - x, other[2] - z) < SAME_PLACE;

@@ -40,13 +40,13 @@ export class WildNodes {
     this.#undo = [
       world.played.on((seconds) => this.#update(seconds)),
       world.departing.on(() => this.#clear()),
+      world.events.seeksObstacles.on((to) => this.#addTrunks(to)),
       book.changed.on((site) => {
         for (const grove of this.#groves.values())
           if (!site || grove.nodes.some((node) => node.site === site)) grove.stale = true;
         this.#left = 0;
       }),
     ];
-    world.hooks.inTheWay.push((to) => this.#addTrunks(to));
   }
 
   #update(seconds: number): void {

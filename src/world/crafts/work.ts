@@ -84,9 +84,10 @@ export class Work {
     stage: HTMLElement,
   ) {
     this.gathering = new Gathering(world, stage);
-    world.hooks.enchantersDiscount = () => makerDiscount(rankIn(this.record.practice, 'enchanting'));
-    world.hooks.knownGround = (pixel) => this.#veinsOn(pixel);
-    world.hooks.work.add('town', (item) => this.#useTool(item));
+    world.crafts.enchantersDiscount.answer('work', () =>
+      makerDiscount(rankIn(this.record.practice, 'enchanting')),
+    );
+    world.crafts.useTool.answer('work', (item) => this.#useTool(item));
     this.#stop = input.onPressed('professions', () => this.openPages());
     this.#book = new NodeBook(world, {
       name: (site) => this.#nameOf(site),
@@ -119,7 +120,7 @@ export class Work {
   }
 
   /** Whoever carries a pick reads the land for what it hides. */
-  #veinsOn({ x, y }: MapPixel): string {
+  veinsOn({ x, y }: MapPixel): string {
     if (!hasTool(this.world.player, 'Pick-Axe')) return '';
     const ores = veinsOn(x, y, this.world.data.maps.getClimateIndex(x, y));
     return t('prof.veins', {

@@ -95,9 +95,8 @@ export class Barks {
   #triumph(): void {
     const victor = this.fights.stage?.foes.find((foe) => !foe.dead && foe.ai.target?.entity.isPlayer);
     if (!victor) return;
-    const { checkpointGate } = this.world.hooks;
     // Whoever rises again has something left.
-    const takes = checkpointGate().rarezi ? 'spare' : this.world.player.gold > 0 ? 'loot' : 'strip';
+    const takes = this.world.sharesLand ? 'spare' : this.world.player.gold > 0 ? 'loot' : 'strip';
     this.#silentFor = PAUSE;
     this.#bark(victor, 'laugh');
     this.#later(SEARCHES_AFTER, victor, takes);

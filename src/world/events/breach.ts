@@ -131,10 +131,10 @@ export class Breach {
     private readonly sites: LandSites,
     private readonly fires: OpenFires,
   ) {
-    const { hooks, played, controller, departing, talk, events } = world;
+    const { hud, played, controller, departing, talk, events } = world;
     talk.rumour.answer('breach', () => this.#rumour());
-    hooks.compassMarks.push(() => this.#marks);
-    hooks.mapMarks.push(() => this.#onMap());
+    hud.compassMarks.answer('breach', () => this.#marks);
+    hud.mapMarks.answer('breach', () => this.#onMap());
     this.#undo = [
       played.on((seconds) => this.#update(seconds)),
       events.foeDied.on((foe) => this.#died(foe)),

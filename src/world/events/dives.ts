@@ -25,7 +25,7 @@ export function sendDivers(world: WorldRuntime, fights: Fights, camps: HideoutCa
           diveOf(one, world.clock.worldMinutes) === 'inside',
       );
     // What stands in a shared dungeon is the same for everybody.
-    if (!band || !inner || !stage || world.hooks.checkpointGate().rarezi) return;
+    if (!band || !inner || !stage || world.sharesLand) return;
     // Those whom the player has met there before come back with the place.
     await fights.peopled;
     await stage.prepare([...DIVERS]);

@@ -27,6 +27,7 @@ import { t } from '../../text/textManager';
 import type { CompassMark } from '../../ui/hud/compass';
 import type { MapPlace } from '../../ui/map/mapPlaces';
 import { hudText } from '../../ui/notify';
+import type { Supplies } from '../crafts/boards';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { BandFolk, captiveNames, isThrall } from './bandFolk';
@@ -83,8 +84,9 @@ export class HideoutCamps {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
     private readonly sites: LandSites,
+    private readonly supplies: Supplies,
   ) {
-    const { hooks, talk, combat, events } = world;
+    const { hud, talk, combat, events } = world;
     talk.rumour.answer('bands', () => (Math.random() < TOLD ? this.rumour(Math.random()) : null));
     this.folk = new BandFolk(
       fights,
@@ -92,8 +94,8 @@ export class HideoutCamps {
       (band) => this.nameOf(band),
     );
     combat.foeCall.answer('bands', (foe) => this.folk.call(foe));
-    hooks.compassMarks.push(() => this.#marks);
-    hooks.mapMarks.push(() => this.marks());
+    hud.compassMarks.answer('bands', () => this.#marks);
+    hud.mapMarks.answer('bands', () => this.marks());
     this.#undo = [
       world.played.on((seconds) => this.#look(seconds)),
       events.foeDied.on((foe) => this.#fallen(foe)),
@@ -205,7 +207,7 @@ export class HideoutCamps {
 
   /** The court's riders keep them at home today. */
   get robbersStayIn(): boolean {
-    if (this.world.hooks.ridersOut()) return true;
+    if (this.supplies.ridersOut()) return true;
     const band = this.#robbers;
     return band !== null && ridersAt(band, this.world.clock.worldMinutes);
   }

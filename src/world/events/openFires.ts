@@ -41,10 +41,10 @@ export class OpenFires {
 
   constructor(private readonly world: WorldRuntime) {
     const { camera } = world.control;
-    world.hooks.compassMarks.push(() =>
+    world.hud.compassMarks.answer('fires', () =>
       addFireMarks([], this.#places(), [camera.position[0], camera.position[2]]),
     );
-    world.hooks.fires.push(() => this.#places());
+    world.crafts.fires.answer('openFires', () => [...this.#places()]);
     this.end = world.played.on((seconds) => {
       this.#time += seconds;
       const frame = Math.floor(this.#time * PER_SECOND);

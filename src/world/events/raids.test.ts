@@ -7,7 +7,6 @@ import { testCharacter } from '../../rules/testCharacter';
 import type { Foe } from '../../scenes/foes/foe';
 import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
-import { WorldHooks } from '../worldHooks';
 import type { OpenFires } from './openFires';
 import { Raids } from './raids';
 
@@ -24,7 +23,6 @@ function raidToday() {
 function friendIn(minute: number, before: (raids: Raids) => void = () => {}, level = 5) {
   const played = new Emitter<[seconds: number]>();
   const world = testWorld({
-    hooks: new WorldHooks(),
     played,
     sharesLand: true,
     player: testCharacter({ level }),
@@ -35,7 +33,9 @@ function friendIn(minute: number, before: (raids: Raids) => void = () => {}, lev
     data: { maps: { getRegionIndex: () => 0 } },
   });
   const { townFreed, foeDied } = world.events;
-  const raids = new Raids(world, { stage: null } as unknown as Fights, {} as OpenFires);
+  const raids = new Raids(world, { stage: null } as unknown as Fights, {} as OpenFires, {
+    moreGuards: () => 0,
+  });
   let isFree = false;
   townFreed.on(() => {
     isFree = true;

@@ -16,8 +16,9 @@ import type { Foe } from '../../scenes/foes/foe';
 import { modEnabled } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
+import type { Supplies } from '../crafts/boards';
 import type { Fights } from '../fights/fights';
-import type { Duty } from '../worldHooks';
+import type { Duty } from '../subjects/hud';
 import type { WorldRuntime } from '../worldRuntime';
 import { type OpenFires, SMOKE } from './openFires';
 
@@ -65,10 +66,11 @@ export class Raids {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
     private readonly fires: OpenFires,
+    private readonly supplies: Pick<Supplies, 'moreGuards'>,
   ) {
-    const { hooks, played, talk, events } = world;
+    const { hud, played, talk, events } = world;
     talk.rumour.answer('raids', () => this.#rumour());
-    hooks.duty.add('danger', () => this.#duty());
+    hud.duty.answer('raid', () => this.#duty());
     this.#undo = [
       played.on((seconds) => this.#update(seconds)),
       events.foeDied.on((foe) => this.#fallen(foe)),
@@ -138,7 +140,7 @@ export class Raids {
     const most = clamp(FEWEST + Math.floor(this.world.player.level / 3), FEWEST, MOST);
     const toCome = this.#leftOf(raid);
     if (!this.#isSpared && raiders.length < Math.min(most, toCome)) void this.#send(raid);
-    void this.fights.rally(GUARDS + this.world.hooks.moreGuards());
+    void this.fights.rally(GUARDS + this.supplies.moreGuards());
   }
 
   #begin(raid: Raid): void {

@@ -26,8 +26,8 @@ import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { PlayerLife } from '../character/playerLife';
 import { type Fights, isAmongHouses } from '../fights/fights';
 import { beforeTown } from '../landings';
+import type { Duty } from '../subjects/hud';
 import { passJourney, planFromHere } from '../travel/journeyTime';
-import type { Duty } from '../worldHooks';
 import type { WorldRuntime } from '../worldRuntime';
 import type { HideoutCamps } from './hideoutCamps';
 import { askForPeople, askWhoPays } from './hirers';
@@ -110,10 +110,10 @@ export class Wayfarers {
   ) {
     this.#roads = new RoadsAround(world.data);
     this.#remains = new RoadRemains(world, fights, (remains) => this.#isOver(remains));
-    const { hooks, controller, talk, events } = world;
+    const { hud, controller, talk, events } = world;
     talk.greeting.answer('wayfarers', (person) => this.#greeting(person));
     talk.topics.answer('wayfarers', (person) => this.#topics(person));
-    hooks.duty.add('town', () => this.#duty());
+    hud.duty.answer('wayfarers', () => this.#duty());
     this.#undo = [
       world.played.on((seconds) => this.#update(seconds)),
       controller.left.on(() => this.#leaveAll()),

@@ -44,7 +44,7 @@ export class WildPlaces {
   readonly #stop: () => void;
 
   constructor(private readonly world: WorldRuntime) {
-    world.hooks.mapMarks.push(() => this.#marks());
+    world.hud.mapMarks.answer('wildPlaces', () => this.#marks());
     this.#stop = world.played.on((seconds) => this.#look(seconds));
   }
 

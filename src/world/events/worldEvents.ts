@@ -2,6 +2,7 @@
 
 import type { SaveSection } from '../../core/saveSection';
 import type { PlayerLife } from '../character/playerLife';
+import type { Supplies } from '../crafts/boards';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { Barks } from './barks';
@@ -11,7 +12,7 @@ import { CagedPeople } from './captives';
 import { sendDivers } from './dives';
 import { HideoutCamps } from './hideoutCamps';
 import { LandSites } from './landSites';
-import { OpenFires } from './openFires';
+import type { OpenFires } from './openFires';
 import { Raids } from './raids';
 import { Squads } from './squads';
 import { Vengeance } from './vengeance';
@@ -24,11 +25,16 @@ export interface WorldEvents {
   end(): void;
 }
 
-export function beginWorldEvents(world: WorldRuntime, fights: Fights, life: PlayerLife): WorldEvents {
+export function beginWorldEvents(
+  world: WorldRuntime,
+  fights: Fights,
+  life: PlayerLife,
+  fires: OpenFires,
+  supplies: Supplies,
+): WorldEvents {
   const sites = new LandSites(world.data);
-  const fires = new OpenFires(world);
-  const camps = new HideoutCamps(world, fights, sites);
-  const raids = new Raids(world, fights, fires);
+  const camps = new HideoutCamps(world, fights, sites, supplies);
+  const raids = new Raids(world, fights, fires, supplies);
   const breach = new Breach(world, fights, sites, fires);
   const stopDivers = sendDivers(world, fights, camps);
   const voices = [new Barks(world, fights), new Squads(world, fights, camps), new CagedPeople(world, camps)];
@@ -48,7 +54,6 @@ export function beginWorldEvents(world: WorldRuntime, fights: Fights, life: Play
       for (const event of all) event.end();
       for (const voice of voices) voice.end();
       stopDivers();
-      fires.end();
     },
   };
 }

@@ -16,7 +16,6 @@ test('every spell asked for while the last one is still being cast follows it', 
   const world = testWorld({
     player,
     control: { look: [0, 0, 1], camera: { position: [0, 0, 0] } },
-    hooks: { castOnOther: () => false },
     clock: { ownMinutes: 0 },
     playAt: () => {},
   });

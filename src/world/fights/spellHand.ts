@@ -83,12 +83,12 @@ export class SpellHand {
   #aim(spell: SpellRecord, way: 'cast' | 'releaseSpell'): void {
     const { stage, player } = this.fights;
     if (!stage) return;
-    const { control, hooks, clock } = this.world;
+    const { control, others, clock } = this.world;
     const { look } = control;
     const target = spell.rangeType === RANGE.touch ? this.blows.foeWithin(TOUCH) : null;
     const pays = () =>
       way === 'releaseSpell' || payForSpell(this.world.player, spell, clock.ownMinutes) === null;
-    if (!target && hooks.castOnOther(spell, pays)) return;
+    if (!target && others.castOnOther(spell, pays)) return;
     const reach = spell.rangeType === RANGE.touch ? TOUCH : SHOT;
     const mark = !target && isHostile(spell) ? this.blows.bystanderWithin(reach) : null;
     const strike = () => mark && this.blows.land(mark, spell);

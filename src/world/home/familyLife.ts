@@ -15,6 +15,7 @@ import type { HomeRecord } from '../../rules/property/homes';
 import type { StandingPerson } from '../../scenes/scene';
 import { saveGame } from '../../systems/saves/saveGame';
 import { saveSections } from '../../systems/saves/saveSections';
+import type { Heir } from '../../systems/worldStart';
 import { t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/sheetHost';
 import { hudText, messageBox } from '../../ui/notify';
@@ -60,14 +61,16 @@ export class FamilyLife {
     private readonly goOn: (slot: number) => void,
   ) {
     world.talk.topics.answer('family', (person) => this.#topics(person));
-    world.hooks.nextOfKin = () => {
-      const [heir] = saveGame.running && !saveGame.usesExternalStore ? this.#grown() : [];
-      return heir ? { name: memberName(heir), rise: () => this.#begin(heir, this.#atHome(heir)) } : null;
-    };
     const stops = [world.played.on(() => this.#passDays()), holdings.gone.on((home) => this.#moveOut(home))];
     this.end = () => {
       for (const stop of stops) stop();
     };
+  }
+
+  /** Who goes on with the game of a player who has died. */
+  nextOfKin(): Heir | null {
+    const [heir] = saveGame.running && !saveGame.usesExternalStore ? this.#grown() : [];
+    return heir ? { name: memberName(heir), rise: () => this.#begin(heir, this.#atHome(heir)) } : null;
   }
 
   #passDays(): void {

@@ -7,6 +7,7 @@ import { readSeasonBoard } from '../../net/account/seasonBoard';
 import { t } from '../../text/textManager';
 import type { HallCard } from '../../ui/arena/arenaWindow';
 import { tierName } from '../../ui/arena/hallLines';
+import type { Others } from '../subjects/others';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** A bout on the sand counts for the season, and one in a crown's capital for its tourney; whoever has lost says so. */
@@ -18,13 +19,16 @@ export const boutTeller =
     else if (crownAt(seat)) void service.ask('boutLost', { character, to, seat });
   };
 
-export function hangArenaHall({ hooks }: WorldRuntime, service: AccountService, character: string): void {
-  hooks.arenaHall = async () => {
+export const arenaOfOthers = (
+  service: AccountService,
+  character: string,
+): Pick<Others, 'arenaHall' | 'arenaBoards'> => ({
+  async arenaHall() {
     const answer = await service.ask('arenaHall', { character });
     // One's own place stands in the first line already.
     return answer.ok ? recordsOf(answer['hall']).filter(({ mine }) => mine !== true) : null;
-  };
-  hooks.arenaBoards = async () => {
+  },
+  async arenaBoards() {
     const [answer, board] = await Promise.all([
       service.ask('arenaHall', { character }),
       readSeasonBoard(service, character, 'arena'),
@@ -46,5 +50,5 @@ export function hangArenaHall({ hooks }: WorldRuntime, service: AccountService, 
       empty: rows.length === 0 ? t('arena.hall.none') : null,
     });
     return [card('champions', hall), card('season', bouts)];
-  };
-}
+  },
+});

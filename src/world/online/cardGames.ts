@@ -8,7 +8,6 @@ import { type AccountService, refusalText } from '../../net/account/accountServi
 import { readSeasonBoard } from '../../net/account/seasonBoard';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { TableSeat, toggleSeasonBoard, vouchRankedDeck } from '../../net/relay/tableSeat';
-import type { CardCollection } from '../../rules/cards/nimbrel/collection';
 import { readBattle } from '../../rules/cards/online/gambit';
 import { TABLE_GAMES, type TableGame } from '../../rules/cards/online/game';
 import { crownsOf, gameOfTable, readTableState, type TableState, tableName } from '../../rules/online/tables';
@@ -16,6 +15,7 @@ import { type Deal, readDeals } from '../../rules/online/trade';
 import { hasText, t } from '../../text/textManager';
 import { type Brought, showPlayersTable } from '../../ui/cards/playersTable';
 import { hudText } from '../../ui/notify';
+import type { CardTables } from '../towns/cardTables';
 import type { WorldRuntime } from '../worldRuntime';
 import { roomCorner } from './sharedPlace';
 import { TableMotion } from './tableMotion';
@@ -64,10 +64,8 @@ export class CardGames {
     private readonly service: AccountService,
     private readonly character: string,
     private readonly settle: (deal: Deal) => void,
-    private readonly collection: CardCollection,
+    private readonly tables: Pick<CardTables, 'collection' | 'gambit'>,
   ) {
-    world.hooks.playWithOthers = (at, game) => this.#sitDown(at, game);
-    world.hooks.playersAt = (at, game) => this.#seated.get(this.#nameOf(game, at)) ?? [];
     this.#undo = [
       client.tabled.on((message) => this.#hear(message)),
       world.controller.left.on(() => {
@@ -118,7 +116,12 @@ export class CardGames {
     this.#around = around;
   }
 
-  #sitDown(at: Vec3, game: TableGame): void {
+  /** Names of those who sit there. */
+  playersAt(at: Vec3, game: TableGame): readonly string[] {
+    return this.#seated.get(this.#nameOf(game, at)) ?? [];
+  }
+
+  sitDown(at: Vec3, game: TableGame): void {
     const table = this.#nameOf(game, at);
     const { client, world } = this;
     const changed = new Emitter();
@@ -160,7 +163,7 @@ export class CardGames {
         get gold() {
           return world.player.gold;
         },
-        collection: this.collection,
+        collection: this.tables.collection,
         lookOf: (id) => client.peers.get(id)?.look ?? null,
         sit: () => send('sit'),
         ready: (brought) => void this.#ready(open, send, brought),
@@ -255,7 +258,7 @@ export class CardGames {
       told.seats.flatMap((seat) => (seat && !(seat.away && told.end) ? seat.name : [])),
     );
     const at = gameOfTable(told.table) === 'gambit' && this.#around.get(told.table);
-    if (at && told.view) this.world.hooks.layBattle(at, readBattle(told.view), crownsOf(told));
+    if (at && told.view) this.tables.gambit.lay(at, readBattle(told.view), crownsOf(told));
   }
 
   end(): void {

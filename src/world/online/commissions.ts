@@ -14,8 +14,9 @@ import { readItemRecord } from '../../rules/items/readItem';
 import { afterTax, MARKET_TAX, MOST_ASKED } from '../../rules/online/market';
 import { type Deal, readDeals } from '../../rules/online/trade';
 import { t } from '../../text/textManager';
-import type { CommissionDesk, Commissioned } from '../../ui/crafts/commissionDesk';
+import type { Commissioned } from '../../ui/crafts/commissionDesk';
 import { itemName } from '../../ui/inventory/itemWords';
+import type { Others } from '../subjects/others';
 import type { WorldRuntime } from '../worldRuntime';
 
 function readRow(row: Loose, placeOf: (region: string) => string): Commissioned[] {
@@ -41,14 +42,14 @@ function readRow(row: Loose, placeOf: (region: string) => string): Commissioned[
   ];
 }
 
-export function hangCommissions(
-  { player, hooks, data }: WorldRuntime,
+export function commissionDesks(
+  { player, data }: WorldRuntime,
   service: AccountService,
   character: string,
   settle: (deal: Deal) => void,
-): void {
+): Others['commissions'] {
   const money = (gold: number) => t('trade.price', { gold });
-  hooks.playersCommissions = (regionIndex): CommissionDesk => {
+  return (regionIndex) => {
     const region = String(regionIndex);
     const placeOf = (other: string) =>
       other === region ? '' : (data.maps.getRegion(Number(other))?.name ?? other);

@@ -10,27 +10,26 @@ import type { SceneMode } from '../../scenes/scene';
 import type { Offer, Offers } from '../../ui/online/offers';
 import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
-import { WorldHooks } from '../worldHooks';
 import { Duelling } from './duelling';
 
 /** A duellist beside the player, and all that the player's game tells them. */
 function meetBo() {
   const bo = { id: 'bo', name: 'Bo', feet: [1, 0, 0], height: 1.8, look: null } as unknown as PeerRecord;
-  const hooks = new WorldHooks();
   const controller = {
     mode: 'exterior' as SceneMode,
     scene: { location: null, site: null },
     changing: false,
     inner: null,
   };
-  hooks.alone = () => controller.mode === 'dungeon';
-  hooks.stepOntoSand = async () => {
-    controller.mode = 'dungeon';
-    bo.feet = null;
-    return true;
+  const arena = {
+    isHere: true,
+    stepOntoSand: async () => {
+      controller.mode = 'dungeon';
+      bo.feet = null;
+      return true;
+    },
   };
   const world = testWorld({
-    hooks,
     player: testCharacter(),
     body: { pos: [0, 0, 0] },
     controller,
@@ -57,9 +56,11 @@ function meetBo() {
     },
     withdraw: () => {},
   };
+  world.combat.alone.answer('arena', () => controller.mode === 'dungeon');
   const duelling = new Duelling(
     world,
     { stage: null } as unknown as Fights,
+    arena,
     client as unknown as RareziSessionClient,
     offers as unknown as Offers,
     () => {},

@@ -13,6 +13,7 @@ import { hasText, t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Offers } from '../../ui/online/offers';
 import type { PeerRow } from '../../ui/online/peerCard';
+import type { Arena } from '../fights/arena/arena';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { metresTo, PeerBlows } from './peerBlows';
@@ -75,6 +76,7 @@ export class Duelling {
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
+    private readonly arena: Pick<Arena, 'isHere' | 'stepOntoSand'>,
     private readonly client: RareziSessionClient,
     private readonly offers: Offers,
     private readonly count: (deed: 'duels' | 'duelsWon') => void,
@@ -128,7 +130,7 @@ export class Duelling {
     if (own === null) {
       const open = { label: t('duel.ask'), why, act: () => this.#ask(peer, false) };
       const sand = { label: t('duel.askSand'), why, act: () => this.#ask(peer, true) };
-      return this.world.hooks.hasArena() ? [open, sand] : [open];
+      return this.arena.isHere ? [open, sand] : [open];
     }
     return [
       { label: t('duel.accept'), why, act: () => this.#accept() },
@@ -194,7 +196,7 @@ export class Duelling {
     duel.state = 'going';
     duel.at = performance.now();
     this.offers.withdraw('duel');
-    void this.world.hooks.stepOntoSand(side).then((isThere) => {
+    void this.arena.stepOntoSand(side).then((isThere) => {
       if (this.#duel !== duel) return;
       if (isThere) this.#bouts.begin(duel.peer.id, this.client, roomOf(this.world, null), performance.now());
       else this.#end('drawn');
@@ -263,8 +265,8 @@ export class Duelling {
   }
 
   #isBrokenOff({ peer, sand }: Duel): boolean {
-    const { controller, hooks } = this.world;
-    if (sand ? !hooks.alone() : controller.mode !== 'exterior') return true;
+    const { controller, combat } = this.world;
+    if (sand ? !combat.alone() : controller.mode !== 'exterior') return true;
     // Whoever has just come, or dresses anew, stands nowhere for a moment.
     return peer.feet !== null && metresTo(this.world, peer) > DUEL_GROUND;
   }

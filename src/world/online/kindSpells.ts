@@ -36,7 +36,6 @@ export class KindSpells {
     private readonly client: RareziSessionClient,
     private readonly party: Party,
   ) {
-    world.hooks.castOnOther = (spell, pays) => this.#cast(spell, pays);
     this.#undo = [
       world.events.spellCast.on((spell, target) => {
         if (spell.rangeType === RANGE.around && target === null) this.#spread(spell);
@@ -73,7 +72,8 @@ export class KindSpells {
     return [{ label: t('online.cast'), why: isNear() ? '' : t('online.castFar'), act }];
   }
 
-  #cast(spell: SpellRecord, pays: () => boolean): boolean {
+  /** A spell that the player casts at somebody: true if they got it. */
+  cast(spell: SpellRecord, pays: () => boolean): boolean {
     const { rangeType } = spell;
     if (!this.client.castOk || (rangeType !== RANGE.touch && rangeType !== RANGE.target)) return false;
     const kind = readKindSpell(spell);

@@ -12,11 +12,11 @@ import { SaveKeeper } from '../../net/account/characters';
 import { EVENT_KINDS } from '../../net/relay/chatCommands';
 import { RareziSessionClient } from '../../net/relay/sessionClient';
 import { statusLine } from '../../net/relay/statusLine';
-import type { CardCollection } from '../../rules/cards/nimbrel/collection';
 import { burningLight } from '../../rules/items/lights';
 import { isConcealed } from '../../rules/magic/concealment';
 import { ONLINE_SECTION } from '../../rules/online/convertSaveForJoin';
 import { ARMED, CARRIES_LIGHT, CONCEALED, MOVES, RIDES } from '../../rules/online/frames';
+import { REVIEW_MOST } from '../../rules/online/guilds/chapters';
 import { rowOf } from '../../rules/online/requests';
 import { isWorldRoom } from '../../rules/online/rooms';
 import { type Deal, readDeals, settleDeal } from '../../rules/online/trade';
@@ -30,16 +30,18 @@ import { OwnBearing } from '../character/ownBearing';
 import type { Breach } from '../events/breach';
 import type { Raids } from '../events/raids';
 import { Features } from '../features';
+import type { Arena } from '../fights/arena/arena';
 import type { Fights } from '../fights/fights';
 import type { Sailing } from '../sailing/sailing';
+import type { CardTables } from '../towns/cardTables';
 import type { Holdings } from '../towns/holdings';
 import type { NightWatch } from '../towns/nightWatch';
 import type { WorldRuntime } from '../worldRuntime';
-import { boutTeller, hangArenaHall } from './arenaHall';
+import { arenaOfOthers, boutTeller } from './arenaHall';
 import { hangMarket } from './boards';
 import { CardGames } from './cardGames';
 import { Chat } from './chat';
-import { hangCommissions } from './commissions';
+import { commissionDesks } from './commissions';
 import { Duelling } from './duelling';
 import { ElbowRoom } from './elbowRoom';
 import { KeptPlace } from './fights/keptPlace';
@@ -78,10 +80,11 @@ const HAILS = 30;
 const REMEMBERED = 100;
 
 /** Features of the world that those who play with others share something of. */
-export interface OnlineNeighbours extends Pick<FellowshipDeps, 'maps' | 'resting'> {
+export interface OnlineNeighbours extends Pick<FellowshipDeps, 'maps' | 'resting' | 'quests'> {
   readonly holdings: Holdings;
   readonly sailing: Sailing;
-  readonly collection: CardCollection;
+  readonly arena: Arena;
+  readonly tables: CardTables;
 }
 
 /** What happens between the towns to everybody at once. */
@@ -148,7 +151,7 @@ export class OnlineWorld {
     private readonly start: OnlineStart,
     private readonly page: WorldPage,
     stage: HTMLElement,
-    { holdings, sailing, maps, resting, collection }: OnlineNeighbours,
+    { holdings, sailing, maps, resting, quests, arena, tables }: OnlineNeighbours,
   ) {
     const { client } = this;
     const { character } = start;
@@ -174,6 +177,7 @@ export class OnlineWorld {
         offers,
         maps,
         resting,
+        quests,
         strangers,
         openGuild: () => this.#guild.open(),
       }),
@@ -189,13 +193,13 @@ export class OnlineWorld {
       new Duelling(
         world,
         fights,
+        arena,
         client,
         offers,
         this.#renown.count,
         boutTeller(world, accountClient, character),
       ),
     );
-    hangArenaHall(world, accountClient, character);
     this.#sharedFights = features.add(new SharedFights(world, fights, client));
     this.#chests = features.add(new SharedChests(world, fights, client, this.#sharedFights.canonOf));
     this.#place = features.add(new KeptPlace(world, fights, client, this.#sharedFights, this.#chests));
@@ -239,20 +243,28 @@ export class OnlineWorld {
         aimed: () => peerInAim(world, client, HAILS)?.name ?? '',
       }),
     );
-    this.#cards = features.add(new CardGames(world, client, this.#service, character, settle, collection));
+    this.#cards = features.add(new CardGames(world, client, this.#service, character, settle, tables));
     this.#guild = features.add(
       new GuildLife(world, fights, client, this.#service, character, offers, settle),
     );
     hangMarket(world, holdings, this.#service, character, settle);
-    hangCommissions(world, this.#service, character, settle);
     this.#listen();
-    world.hooks.checkpointGate = () => ({
-      rarezi: true,
-      spawned: this.#began,
-      seatOut: client.trouble === 'seat',
-      duel: this.#duelling.live,
-      walkWaiting: false,
-    });
+    world.others = {
+      ...this.#fellowship.others,
+      ...arenaOfOthers(accountClient, character),
+      commissions: commissionDesks(world, this.#service, character, settle),
+      playCards: (table, game) => this.#cards.sitDown(table, game),
+      playersAt: (table, game) => this.#cards.playersAt(table, game),
+      castOnOther: (spell, pays) => this.#kindSpells.cast(spell, pays),
+      highestReview: REVIEW_MOST,
+      checkpointGate: () => ({
+        rarezi: true,
+        spawned: this.#began,
+        seatOut: client.trouble === 'seat',
+        duel: this.#duelling.live,
+        walkWaiting: false,
+      }),
+    };
   }
 
   #listen(): void {

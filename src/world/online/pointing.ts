@@ -42,8 +42,8 @@ export class Pointing {
       client.acted.on((from, data) => this.#hear(from, client.peers.get(from)?.name, data)),
       line.acted.on((from, data) => this.#hear(from, line.peers.get(from)?.name, data)),
     ];
-    world.hooks.compassMarks.push(() => this.#marks());
-    world.hooks.mapMarks.push(() => this.#places());
+    world.hud.compassMarks.answer('pointing', () => this.#marks());
+    world.hud.mapMarks.answer('pointing', () => this.#places());
   }
 
   /** False indoors, where no compass helps. */

@@ -133,7 +133,7 @@ export class RemotePlayers {
     this.#plates = new Nameplates(stage);
     this.#sounds = new PeerSounds(world);
     this.#bodies = new PeerBodies(world.wardrobe);
-    world.hooks.mapMarks.push(() => this.#places());
+    world.hud.mapMarks.answer('players', () => this.#places());
     this.#undo = [
       client.peerCame.on((peer) => this.#guests.set(peer.id, new Guest(peer))),
       client.peerLeft.on(({ id }) => {

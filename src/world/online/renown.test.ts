@@ -5,12 +5,11 @@ import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { switches } from '../../rules/switches';
 import { testCharacter } from '../../rules/testCharacter';
 import { testWorld } from '../testWorld';
-import { WorldHooks } from '../worldHooks';
 import { Renown } from './renown';
 
 test('seals grow with the name that the service tells of, and are asleep in the next game', async () => {
   const played = new Emitter<[number]>();
-  const world = testWorld({ hooks: new WorldHooks(), played, player: testCharacter() });
+  const world = testWorld({ played, player: testCharacter() });
   const client = { notice: new Emitter(), sendRenownOrder: () => {} } as unknown as RareziSessionClient;
   let told = Promise.resolve({ ok: true, level: 6 });
   const renown = new Renown(world, client, { ask: () => told } as unknown as AccountService, 'ada');

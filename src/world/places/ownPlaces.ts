@@ -58,7 +58,7 @@ export class OwnPlaces implements Site {
     this.#rings = new PortalRings(world);
     this.#near = new NearPlaces(world, this.#rings);
     this.#building = new PlaceBuilding(world, this, this.#rings, hud);
-    world.hooks.mapMarks.push(() =>
+    world.hud.mapMarks.answer('ownPlaces', () =>
       this.#isOn ? this.#editor.entries.map((entry) => this.#markOf(entry)) : [],
     );
     const leave = () => this.#building.stop();

@@ -31,11 +31,10 @@ function foesOf(quest: string, level: number, stage: FightStage | null): QuestFo
     player: { level },
     controller: { scene: { stage: {} } },
     body: { pos: [0, 0, 0] },
-    hooks: { raidSpots: () => [[0, 0, 0]] },
   });
   const found = { definition: { key: quest }, getFoe: () => null, resources: new Map() };
   const engine = { getQuest: () => found } as unknown as QuestEngine;
-  return new QuestFoes(world, { stage } as unknown as Fights, () => engine);
+  return new QuestFoes(world, { stage } as unknown as Fights, { raidSpots: () => [[0, 0, 0]] }, () => engine);
 }
 
 test.each<[string, (foes: QuestFoes, takeDown: () => void) => void, readonly string[]]>([

@@ -15,6 +15,7 @@ import { applySpell } from '../../rules/magic/cast';
 import { spellOf } from '../../rules/magic/spells';
 import type { Foe } from '../../scenes/foes/foe';
 import type { Fights } from '../fights/fights';
+import type { Sailing } from '../sailing/sailing';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Spot } from './questPeople';
 
@@ -68,6 +69,7 @@ export class QuestFoes {
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
+    private readonly sailing: Pick<Sailing, 'raidSpots'>,
     /** It is made later: its host is made of these answers. */
     private readonly engine: () => QuestEngine,
   ) {
@@ -197,7 +199,7 @@ export class QuestFoes {
     const haunt = HAUNTS.find(({ quest }) => quest === key);
     if (haunt && this.world.player.level < haunt.level) return false;
     const { collider } = this.world.controller.scene.stage;
-    const deck = this.world.hooks.raidSpots();
+    const deck = this.sailing.raidSpots();
     if (deck && deck.length > 0) {
       const { pos } = this.world.body;
       this.#bring(orders, count, () => {

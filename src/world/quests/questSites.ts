@@ -113,10 +113,10 @@ export class QuestSites {
 
   /** Whether a place stands on the player's map: towns always do. */
   isOnMap({ mapId }: QuestSite): boolean {
-    const { data, hooks } = this.world;
+    const { data, quests } = this.world;
     const at = data.maps.atMapId(mapId);
     const row = at && data.maps.getRegion(at.region)?.mapTable[at.location];
-    return !row || isTown(row.locationType) || row.discovered || hooks.knownPlaces.has(mapId);
+    return !row || isTown(row.locationType) || row.discovered || quests.knownPlaces.has(mapId);
   }
 
   /** Houses are called by the family that lives there, so that one can ask for them. */

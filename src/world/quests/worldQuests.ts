@@ -21,8 +21,11 @@ import { input } from '../../systems/input/input';
 import { watchSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
+import type { Hints } from '../character/hints';
 import type { Company } from '../company/company';
 import type { Fights } from '../fights/fights';
+import type { Sailing } from '../sailing/sailing';
+import type { Soundscape } from '../soundscape';
 import type { WorldRuntime } from '../worldRuntime';
 import { Askers } from './askers';
 import { landAnswers } from './host/landAnswers';
@@ -52,6 +55,14 @@ import { WorldUpdates } from './worldUpdates';
 
 const FIRST_STORIES = ['_BRISIEN', '_TUTOR__', 'TWOSWIM1'];
 
+/** Other features that quests give orders to. */
+export interface QuestNeighbours {
+  readonly company: Company;
+  readonly sailing: Sailing;
+  readonly hints: Hints;
+  readonly soundscape: Soundscape;
+}
+
 export class WorldQuests {
   readonly engine: QuestEngine;
   readonly sites: QuestSites;
@@ -72,19 +83,19 @@ export class WorldQuests {
   /** Somebody has spoken, or a door leads on: the card says what comes next before the minute is over. */
   #isCardOld = false;
 
-  static async open(world: WorldRuntime, fights: Fights, company: Company): Promise<WorldQuests> {
-    return new WorldQuests(world, fights, company, await openQuestLibrary());
+  static async open(world: WorldRuntime, fights: Fights, near: QuestNeighbours): Promise<WorldQuests> {
+    return new WorldQuests(world, fights, near, await openQuestLibrary());
   }
 
   private constructor(
     private readonly world: WorldRuntime,
     fights: Fights,
-    company: Company,
+    private readonly near: QuestNeighbours,
     library: QuestLibrary,
   ) {
     this.sites = new QuestSites(world);
     this.travels = new QuestTravels(world, this.sites);
-    this.foes = new QuestFoes(world, fights, () => this.engine);
+    this.foes = new QuestFoes(world, fights, near.sailing, () => this.engine);
     this.engine = new QuestEngine(this.#host(), library);
     const { engine, sites } = this;
     this.#mounts = new QuestMounts(world, fights, engine, this.foes);
@@ -93,12 +104,12 @@ export class WorldQuests {
       engine,
       (site) => sites.isOnMap(site),
       () => this.#meanwhile(work),
-      (key, name) => world.hooks.shareQuest(key, name),
+      (key, name) => world.others.shareQuest(key, name),
       () => this.#duty(),
     );
     const hud = world.canvas.parentElement ?? document.body;
     this.#news = new QuestNews(hud, engine, this.#journal, (site) => wayTo(world, site));
-    this.#company = new QuestCompany(world, engine, company);
+    this.#company = new QuestCompany(world, engine, near.company);
     this.#story = new StoryDeeds(world, engine);
     this.#letters = new QuestLetters(world, engine);
     this.#firstLetter = new FirstLetter(world, engine);
@@ -123,7 +134,7 @@ export class WorldQuests {
       ...playerAnswers(world, random),
       ...landAnswers(world, this.sites, random),
       ...telling,
-      ...throughSmallVoice(telling, (wanted) => world.hooks.explain(wanted)),
+      ...throughSmallVoice(telling, (wanted) => this.near.hints.explain(wanted)),
       ...this.foes.answers,
       whereabouts: () => travels.whereabouts(),
       moveTo: (site, marker) => void travels.moveTo(site, marker),
@@ -139,14 +150,14 @@ export class WorldQuests {
         this.#journal.write(text);
         hudText(t('quest.news.note'));
       },
-      playSong: (name) => world.hooks.playSong(name),
+      playSong: (name) => this.near.soundscape.playStory(name),
       updateWorld: (change) => this.#updates.update(change),
     };
   }
 
   /** Houses that a quest or the card on the screen leads to have a name, as the den of one's own guild, and whoever is expected there is let in at any hour. */
   #answerForHouses(): void {
-    const { hooks, doors } = this.world;
+    const { quests, doors } = this.world;
     /** What people have said of the way to each of them. */
     const toldOf = new Map<string, QuestPlace>();
     const isOfQuest = ({ location: { mapTableData }, key }: BuildingSite) =>
@@ -162,48 +173,54 @@ export class WorldQuests {
       isHouse(site) && isKnown(site) ? this.sites.nameOf(site) : null,
     );
     doors.admits.answer('quest', (site) => (isOfQuest(site) ? 'open' : null));
-    hooks.questPlace = (site) => {
+    quests.placeTold.answer('quest', (site) => {
       if (!isOfQuest(site)) return null;
       const key = `${site.location.mapTableData.mapId}/${site.key}`;
       const told = toldOf.get(key) ?? { questPlaceResourceHintTypeReceived: 'None' };
       toldOf.set(key, told);
       return told;
-    };
+    });
   }
 
   #answerForThings(): void {
     const { engine, world } = this;
-    world.hooks.useQuestItem.add('quest', (ref) => {
+    world.quests.useItem.answer('quest', (ref) => {
       const hasText = engine.use(ref);
-      return this.#story.used(ref) || hasText || null;
+      return this.#story.used(ref) || hasText;
     });
-    world.hooks.joinQuest = (key) => {
-      // What people offer can be handed on; what comes by itself cannot.
-      const isWork = engine.library.rows.some(({ name }) => name === key);
-      if (!isWork || isStory(key) || engine.running(key)) return null;
-      return () => void engine.startQuest(key);
-    };
-    world.hooks.tellWork = (tool) => {
-      const tale = taleOfWork(world, tool);
-      return tale !== null && engine.library.definition(tale) !== undefined
-        ? engine.startQuest(tale) !== null
-        : false;
-    };
+  }
+
+  /** What takes on a quest that somebody else has; null if it is nothing for the player. */
+  joinQuest(key: string): (() => void) | null {
+    const { engine } = this;
+    // What people offer can be handed on; what comes by itself cannot.
+    const isWork = engine.library.rows.some(({ name }) => name === key);
+    if (!isWork || isStory(key) || engine.running(key)) return null;
+    return () => void engine.startQuest(key);
+  }
+
+  /** Begins the tale of work with a tool, which counts the hours and the sweat: false if there is none. */
+  tellWork(tool: string): boolean {
+    const { engine, world } = this;
+    const tale = taleOfWork(world, tool);
+    return tale !== null && engine.library.definition(tale) !== undefined
+      ? engine.startQuest(tale) !== null
+      : false;
   }
 
   #showMarks(): () => void {
     let isOn = true;
-    this.world.hooks.compassMarks.push(() =>
+    this.world.hud.compassMarks.answer('quest', () =>
       isOn ? questMarks(this.world, this.engine, this.#journal) : [],
     );
-    this.world.hooks.mapMarks.push(() => goalOnMap(this.#journal));
+    this.world.hud.mapMarks.answer('quest', () => goalOnMap(this.#journal));
     return watchSetting('Gameplay', 'QuestMarks', (on) => {
       isOn = on;
     });
   }
 
   #duty(): Pressing | null {
-    const duty = this.world.hooks.duty.ask();
+    const duty = this.world.hud.duty.first();
     if (!duty) return null;
     const { name, task, timeLeft, to } = duty;
     return { name, text: task, timeLeft, site: to && this.sites.town(to) };
@@ -300,7 +317,7 @@ export class WorldQuests {
   }
 
   get sections(): readonly SaveSection[] {
-    const { knownPlaces } = this.world.hooks;
+    const { knownPlaces } = this.world.quests;
     const running = questSection(this.engine);
     return [
       {

@@ -10,7 +10,6 @@ import { testCharacter } from '../../rules/testCharacter';
 import type { Scene } from '../../scenes/scene';
 import { usePlayerItem } from '../character/itemUse';
 import { testWorld } from '../testWorld';
-import { WorldHooks } from '../worldHooks';
 import { Fleet } from './fleet';
 import type { SeaPorts } from './harbour/seaPorts';
 import { Packing } from './packing';
@@ -23,7 +22,6 @@ function inRooms(rooms: string) {
   const left = new Emitter<[Scene]>();
   const inner = { plan: { key: rooms }, waterAt: () => null, toScene: (): Vec3 => [0, 0, 0] };
   const world = testWorld({
-    hooks: new WorldHooks(),
     player: testCharacter(),
     controller: { mode: 'dungeon', inner, left, scene: { stage: { art: { showArchives: async () => {} } } } },
     body: { eye: [0, 0, 0], pos: [0, 0, 0], groundKey: null },

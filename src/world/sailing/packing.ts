@@ -32,7 +32,7 @@ export class Packing {
     private readonly fleet: Fleet,
     private readonly ports: SeaPorts,
   ) {
-    world.hooks.work.add('event', (item) => this.useBoatItem(item));
+    world.crafts.useTool.answer('boat', (item) => this.useBoatItem(item));
     world.controller.left.on(() => this.#leave());
   }
 

@@ -16,7 +16,7 @@ import { hudText } from '../../ui/notify';
 import type { Company } from '../company/company';
 import type { Fights } from '../fights/fights';
 import { isPort, onQuay } from '../landings';
-import type { Duty } from '../worldHooks';
+import type { Duty } from '../subjects/hud';
 import type { WorldRuntime } from '../worldRuntime';
 import { BOARDING_REACH } from './afloat';
 import type { Berth, Boat, BoatVerb } from './boat';
@@ -132,8 +132,7 @@ export class Sailing {
       this.#ashore,
       () => void this.navigation.openSeaChart(),
     );
-    world.hooks.raidSpots = () => this.#raidSpots();
-    world.hooks.duty.add('own', () => this.#voyage());
+    world.hud.duty.answer('voyage', () => this.#voyage());
     world.sea.footing.answer('sailing', () => this.#comesBack === null && !this.boarding.awaited);
     this.ships.boards = (ship) => this.#boarded(ship);
     this.ships.taken = (ship) => this.boarding.shipTakenByOthers(ship);
@@ -243,8 +242,8 @@ export class Sailing {
     if (!world.sea.raidByQuest()) this.boarding.begin('defend', ship, own);
   }
 
-  /** Where raiders stand who come aboard: first along the rail that their ship lies at, then anywhere on deck. */
-  #raidSpots(): readonly Vec3[] | null {
+  /** Where raiders stand who come aboard: first along the rail that their ship lies at, then anywhere on deck. Null ashore. */
+  raidSpots(): readonly Vec3[] | null {
     const { fleet, helm } = this;
     const deck = fleet.playersBoat();
     if (!deck || helm.boat) return null;

@@ -24,18 +24,18 @@ export class SeaMarks {
   readonly #shown: Mark[] = [];
 
   constructor(
-    { hooks, controller }: WorldRuntime,
+    { hud, controller }: WorldRuntime,
     private readonly fleet: Fleet,
     ships: readonly SeaShip[],
   ) {
-    hooks.mapMarks.push(() =>
+    hud.mapMarks.answer('sea', () =>
       fleet.boats.flatMap((boat): MapPlace[] => {
         const pixel = fleet.pixelOf(boat);
         if (boat.within !== '' || !isOnMap(pixel.x, pixel.y)) return [];
         return [{ name: callOf(boat, fleet.boats), region: '', kind: 'spots', rank: 1, pixel }];
       }),
     );
-    hooks.compassMarks.push(() => {
+    hud.compassMarks.answer('sea', () => {
       this.#shown.length = 0;
       if (controller.mode !== 'exterior') return this.#shown;
       for (const { boat, mood, chases } of ships) {

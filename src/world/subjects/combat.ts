@@ -29,6 +29,8 @@ export class Combat {
   readonly strikePerson = answeredBy<[creature: Creature, by: ItemRecord | SpellRecord | null], void>()(
     'violence',
   );
+  /** Whether nobody may stand by the player, as on the sand of an arena. */
+  readonly alone = answeredBy<[], boolean>()('arena');
   /** The player speaks to a foe that was told to wait: false if it has nothing to say. */
   readonly speakToFoe = answeredBy<[foe: Foe], boolean>()('quest');
   /** For a foe that has a name of its own. */

@@ -2,6 +2,7 @@
 
 import type { Fighter } from '../../combat/battlefield';
 import { Emitter } from '../../core/emitter';
+import type { SoftBody } from '../../player/playerMotor';
 import type { Entity, SpellRecord } from '../../rules/entity';
 import type { Foe } from '../../scenes/foes/foe';
 import type { Creature } from '../../scenes/people/creatures';
@@ -27,6 +28,8 @@ export class Events {
   readonly gathered = new Emitter();
   /** The player goes to sleep, in a bed or by a fire. */
   readonly liesDown = new Emitter<[hours: number]>();
+  /** Before each step of the player: adds what they may bump into, beside people and the trees of the ground. */
+  readonly seeksObstacles = new Emitter<[to: SoftBody[]]>();
   /** What the player looks at, several times a second; null for nothing in view. */
   readonly aimed = new Emitter<[aim: Aim | null, inReach: boolean]>();
 }

@@ -2,12 +2,16 @@
 
 import { Boards } from './boards';
 import { Combat } from './combat';
+import { Crafts } from './crafts';
 import { Doors } from './doors';
 import { Events } from './events';
 import { Hands } from './hands';
 import { Homes } from './homes';
+import { HudFacts } from './hud';
 import { Loot } from './loot';
 import { Mount } from './mount';
+import { ALONE, type Others } from './others';
+import { Quests } from './quests';
 import { Sea } from './sea';
 import { Talk } from './talk';
 
@@ -22,6 +26,12 @@ export class Subjects {
   readonly mount = new Mount();
   readonly sea = new Sea();
   readonly hands = new Hands(this.sea);
+  readonly crafts = new Crafts();
+  readonly quests = new Quests();
+  readonly hud = new HudFacts();
+
+  /** Replaced once, by the online world: read it here whenever it is needed. */
+  others: Others = ALONE;
 
   // The last field: it sees those above, and none of the world's own.
   readonly #all: readonly [string, object][] = Object.entries(this);

@@ -101,7 +101,7 @@ export class Bank {
   open(site: BuildingSite): void {
     const { world, holdings } = this;
     const region = site.location.regionIndex;
-    const account = accountOf(holdings.accounts, region, world.hooks.checkpointGate().rarezi);
+    const account = accountOf(holdings.accounts, region, world.sharesLand);
     showBank({
       title: world.buildingName(site),
       figures: () => [

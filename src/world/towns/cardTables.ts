@@ -28,17 +28,16 @@ const PLAYS: readonly string[] = ['guest', 'elder', 'hand', 'guildsman'];
 export class CardTables {
   readonly #purses = new Purses();
   readonly collection = new CardCollection();
-  readonly #gambit: GambitTables;
+  readonly gambit: GambitTables;
 
   constructor(
     private readonly world: WorldRuntime,
     private readonly talk: TownTalk,
   ) {
-    this.#gambit = new GambitTables(world);
+    this.gambit = new GambitTables(world);
     world.boards.playCards.answer('cardTables', (table) =>
       showCardTable(this.#host(table, this.#companyAt(table)), this.#sitDown(table)),
     );
-    world.hooks.layBattle = (...laid) => this.#gambit.lay(...laid);
   }
 
   #companyAt([x, , z]: Vec3): StandingPerson[] {
@@ -92,11 +91,11 @@ export class CardTables {
   #host(table: Vec3, others: readonly StandingPerson[]): CardsHost {
     const { world } = this;
     // Where many play, the regulars play for fun: the shared world's gold is in its service's keeping.
-    const forGold = !world.hooks.checkpointGate().rarezi;
+    const forGold = !world.sharesLand;
     const nameOf = (person: StandingPerson) => world.personName(person);
     const willing = (bigBlind: number) =>
       others.filter((person) => !forGold || this.#purseOf(person) >= bigBlind * BUY_IN.least);
-    const { playWithOthers } = world.hooks;
+    const { playCards } = world.others;
     const company = others.map((person) => ({
       ...this.talk.whoIs(person),
       name: nameOf(person),
@@ -111,9 +110,9 @@ export class CardTables {
       },
     }));
     return {
-      withOthers: playWithOthers && ((game) => playWithOthers(table, game)),
-      playersAt: (game) => world.hooks.playersAt(table, game),
-      gambit: () => this.#gambit.open(table, company),
+      withOthers: playCards && ((game) => playCards(table, game)),
+      playersAt: (game) => world.others.playersAt(table, game),
+      gambit: () => this.gambit.open(table, company),
       you: world.player.name,
       collection: this.collection,
       forGold,
@@ -169,6 +168,6 @@ export class CardTables {
   }
 
   end(): void {
-    this.#gambit.end();
+    this.gambit.end();
   }
 }

@@ -62,7 +62,7 @@ export class GuildServices {
   ) {}
 
   topics(site: BuildingSite, row: GuildRow) {
-    const { player, hooks } = this.world;
+    const { player, crafts } = this.world;
     const rank = membershipIn(player, row.key)?.rank ?? 0;
     const opens = (label: string, show: () => unknown): TalkTopic => ({
       label,
@@ -79,7 +79,7 @@ export class GuildServices {
       SellMagicItems: () => [this.#sells(site, t('guild.sellMagic'), null, isMagic)],
       MakeMagicItems: () => [
         opens(t('enchant.title'), () =>
-          showItemMaker(player, rank * DISCOUNT_A_RANK + hooks.enchantersDiscount()),
+          showItemMaker(player, rank * DISCOUNT_A_RANK + crafts.enchantersDiscount()),
         ),
       ],
       BuySoulTraps: () => [this.#sells(site, t('guild.souls'), SOUL_WARES)],

@@ -34,6 +34,7 @@ import { showToldScene } from '../../ui/journal/toldScene';
 import { hudText, messageBox } from '../../ui/notify';
 import { anyWindowOpen } from '../../ui/parts/windowStack';
 import type { PlayerLife } from '../character/playerLife';
+import type { Arena } from '../fights/arena/arena';
 import type { Fights } from '../fights/fights';
 import { beforeBuilding, beforeTown } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
@@ -66,6 +67,7 @@ export class Law {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
     private readonly life: PlayerLife,
+    private readonly arena: Arena,
   ) {
     const { events } = world;
     this.#undo = [
@@ -235,7 +237,7 @@ export class Law {
     const inPit = t('law.pit', { days });
     const buttons = [...(player.gold >= gold ? [t('law.pay', { gold })] : []), inPit, inCell];
     const answer = buttons[await inCourt(t('law.sentence', { gold, days }), buttons)];
-    if (answer === inPit && (await this.world.hooks.sendToPit(days))) return false;
+    if (answer === inPit && (await this.arena.sentence(days))) return false;
     if (answer !== inCell && answer !== inPit && pay(player, gold)) return false;
     const rows = [t('law.inCell'), t('law.released', { days })];
     await showToldScene({

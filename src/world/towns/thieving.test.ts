@@ -4,7 +4,6 @@ import { testCharacter } from '../../rules/testCharacter';
 import type { BuildingSite, Scene, StandingPerson } from '../../scenes/scene';
 import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
-import { WorldHooks } from '../worldHooks';
 import { Thieving } from './thieving';
 
 afterEach(() => {
@@ -23,10 +22,8 @@ test('whoever robs somebody, saves and loads finds the purse empty and the door 
   const clock = { ownMinutes: 1000, worldMinutes: 1000, advance: vi.fn() };
   const player = testCharacter({ gold: 0 });
   const begin = () => {
-    const hooks = new WorldHooks();
     const controller = { entered: new Emitter<[Scene]>() };
     const world = testWorld({
-      hooks,
       controller,
       clock,
       player,

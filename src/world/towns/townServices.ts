@@ -401,7 +401,7 @@ export class TownServices {
     return {
       label: t('serve.promote'),
       answer: () => {
-        const highest = this.world.hooks.highestReview();
+        const highest = this.world.others.highestReview;
         if (membership.rank >= highest && highest < HEAD) return chairWords();
         const title = promote(player, row, highest);
         if (title === null) {

@@ -53,7 +53,7 @@ export class TownTalk {
     private readonly world: WorldRuntime,
     private readonly services: TownServices,
   ) {
-    const { hooks, controller, doors, boards, talk, events } = world;
+    const { hud, controller, doors, boards, talk, events } = world;
     talk.personName.answer('town', (person) => this.whoIs(person).name);
     talk.begins.answer('town', (person) => {
       this.talkTo(person);
@@ -68,7 +68,7 @@ export class TownTalk {
       const today = holidayAt(world.minutes());
       return today && t(`holiday.${today.key}.about`);
     });
-    hooks.compassMarks.push(() => this.#compassMarks());
+    hud.compassMarks.answer('town', () => this.#compassMarks());
     controller.entered.on(({ site }) => {
       if (site && this.isMarked(site)) this.#marked = null;
     });
@@ -236,7 +236,7 @@ export class TownTalk {
 
   /** A house of a quest: one can ask for it, and once somebody has marked it, it is on the map. */
   #isSought(site: BuildingSite, askable: boolean): boolean {
-    const told = this.world.hooks.questPlace(site)?.questPlaceResourceHintTypeReceived;
+    const told = this.world.quests.placeTold(site)?.questPlaceResourceHintTypeReceived;
     return told === 'LocationWasMarkedOnMap' || (askable && told !== undefined);
   }
 
@@ -296,7 +296,7 @@ export class TownTalk {
     const hints = new KeySubjectHints({
       isPlayerInside: () => this.world.controller.mode !== 'exterior',
       buildingCompassDirection: () => this.#directionTo(town, site),
-      questPlace: () => this.world.hooks.questPlace(site),
+      questPlace: () => this.world.quests.placeTold(site),
       markOnMap: () => this.mark(site),
     });
     hints.currentKeySubjectBuildingKey = buildingKey;

@@ -16,7 +16,6 @@ it.each<[string, (horse: Horse) => void, number, boolean]>([
   const record = freshTransport();
   leave(record);
   const world = testWorld({
-    hooks: { compassMarks: [], mapMarks: [] },
     player: { items: [makeByName('Horse')] },
   });
   const atHand = new AtHand(

@@ -31,10 +31,9 @@ export class AtHand {
     private readonly host: TeamHost,
     private readonly team: Team,
   ) {
-    const { hooks } = world;
-    hooks.wagonAtHand = () => this.#reachesWagon();
-    hooks.compassMarks.push(() => this.#compassMarks());
-    hooks.mapMarks.push(() => this.#onMap());
+    const { hud } = world;
+    hud.compassMarks.answer('horse', () => this.#compassMarks());
+    hud.mapMarks.answer('horse', () => this.#onMap());
   }
 
   whereabouts(): ReturnType<typeof horseWhereabouts> {
@@ -62,7 +61,8 @@ export class AtHand {
     return this.team.away(record.WorldX, record.WorldZ) < metres;
   }
 
-  #reachesWagon(): boolean {
+  /** Whether the player can reach into their wagon from here. */
+  reachesWagon(): boolean {
     const inside = this.world.controller.mode !== 'exterior';
     // One that stands nowhere is no nearer to a room than to a vault.
     if (inside && this.host.record.Mode !== 'Deployed') return false;

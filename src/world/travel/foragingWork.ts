@@ -11,6 +11,7 @@ import { itemLabel } from '../../ui/inventory/itemWords';
 import type { PlayerLife } from '../character/playerLife';
 import type { Fights } from '../fights/fights';
 import { playTool } from '../handSounds';
+import type { WorldQuests } from '../quests/worldQuests';
 import type { WorldRuntime } from '../worldRuntime';
 
 const NOON = 12;
@@ -19,7 +20,7 @@ const WORTH_THE_WORK: readonly string[] = ['Wood-Axe', 'Fishing-Net', 'Basket'];
 /** Metres around one in which water is near enough for a net. */
 const BANK = 12;
 
-export function goForaging(world: WorldRuntime, fights: Fights, life: PlayerLife): void {
+export function goForaging(world: WorldRuntime, fights: Fights, life: PlayerLife, quests: WorldQuests): void {
   const byWater = () => {
     const { scene } = world.controller;
     const [x, , z] = world.body.pos;
@@ -32,7 +33,7 @@ export function goForaging(world: WorldRuntime, fights: Fights, life: PlayerLife
       return surface !== null && surface > world.groundHeight(px, pz);
     });
   };
-  world.hooks.work.add('usual', (item) => {
+  world.crafts.useTool.answer('foraging', (item) => {
     const { player, clock, controller } = world;
     const fletched = fletchArrows(item, player.items);
     if (fletched) return fletched.text;
@@ -50,7 +51,7 @@ export function goForaging(world: WorldRuntime, fights: Fights, life: PlayerLife
       foesNear: fights.enemiesNearby,
       byWater: byWater(),
     };
-    if (forageRefusal(player, tool, site) === null && world.hooks.tellWork(tool)) {
+    if (forageRefusal(player, tool, site) === null && quests.tellWork(tool)) {
       playTool(world, tool);
       const own = WORTH_THE_WORK.includes(tool) ? findWith(tool, site, Math.random) : null;
       if (own) addItemToList(player.items, own);

@@ -1,15 +1,12 @@
 import { expect, it } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import { MAP_PIXEL_METRES } from '../../core/units';
-import type { CompassMark } from '../../ui/hud/compass';
 import { testWorld } from '../testWorld';
 import { OwnMark } from './ownMark';
 
 function markIn(body: readonly [number, number, number]) {
-  const compassMarks: (() => readonly CompassMark[])[] = [];
   const played = new Emitter<[seconds: number]>();
   const world = testWorld({
-    hooks: { compassMarks },
     played,
     body: { pos: body },
     controller: { mode: 'exterior' },
@@ -17,7 +14,7 @@ function markIn(body: readonly [number, number, number]) {
     data: { maps: { getRegion: () => ({ name: 'Corvelline' }), getRegionIndex: () => 1 } },
   });
   const mark = new OwnMark(world);
-  return { mark, played, shown: () => compassMarks.flatMap((marks) => marks()) };
+  return { mark, played, shown: () => world.hud.compassMarks.all().flat() };
 }
 
 it('leads to the marked place, also after a save, and goes once one is there', () => {

@@ -26,7 +26,7 @@ export class OwnMark {
   readonly #unheard: () => void;
 
   constructor(private readonly world: WorldRuntime) {
-    world.hooks.compassMarks.push(() => this.#marks);
+    world.hud.compassMarks.answer('ownMark', () => this.#marks);
     this.#unheard = world.played.on((seconds) => {
       this.#left -= seconds;
       if (this.#left <= 0) this.#point();

@@ -23,6 +23,7 @@ import { showTravelMap } from '../../ui/map/travelMap';
 import { hudText } from '../../ui/notify';
 import { anyWindowOpen, closeAllWindows } from '../../ui/parts/windowStack';
 import type { PlayerLife } from '../character/playerLife';
+import type { Work } from '../crafts/work';
 import type { Fights } from '../fights/fights';
 import { beforeTown, onQuay } from '../landings';
 import { landWishes } from '../pictureSettings';
@@ -67,6 +68,7 @@ export class PlayerMaps {
     private readonly talk: TownTalk,
     private readonly onFoot: RoadJourney,
     private readonly own: OwnMark,
+    private readonly work: Work,
   ) {
     // Drawn while one plays, so that the map opens at once.
     world.afterwards(() => {
@@ -120,7 +122,7 @@ export class PlayerMaps {
       z: (pz - south) / TOWN_BLOCK_METRES,
     });
     const sites = talk.namedSites();
-    const marks = world.hooks.compassMarks.flatMap((more) => more());
+    const marks = world.hud.compassMarks.all().flat();
     showTownMap({
       name: town.plan.location.name,
       width,
@@ -169,7 +171,7 @@ export class PlayerMaps {
   #places(): readonly MapPlace[] {
     return this.world.data.maps.regions.flatMap(({ index, name, mapTable }) =>
       mapTable.flatMap(({ mapId, locationType, dungeonType, ...row }, place): MapPlace[] => {
-        const discovered = row.discovered || this.world.hooks.knownPlaces.has(mapId);
+        const discovered = row.discovered || this.world.quests.knownPlaces.has(mapId);
         const isGraveyard = dungeonType === DUNGEON.Cemetery;
         const kind = KINDS[locationType] ?? (dungeonType === null || isGraveyard ? 'homes' : 'dungeons');
         if (!discovered && kind !== 'towns') return [];
@@ -215,7 +217,7 @@ export class PlayerMaps {
     showTravelMap({
       here,
       atlas,
-      places: [...this.#places(), ...world.hooks.mapMarks.flatMap((marks) => marks())],
+      places: [...this.#places(), ...world.hud.mapMarks.all().flat()],
       gold: world.player.gold,
       get options() {
         return travelMap.options;
@@ -239,7 +241,7 @@ export class PlayerMaps {
       spotAt: (pixel) => {
         if (!landMapSettings().anywhere || land.climateAt(pixel.x, pixel.y) === CLIMATE.Sea) return null;
         const region = maps.getRegion(maps.getRegionIndex(pixel.x, pixel.y) ?? -1)?.name ?? '';
-        const about = world.hooks.knownGround(pixel);
+        const about = this.work.veinsOn(pixel);
         return { name: t('travel.spot', { ...pixel }), region, kind: 'spots', rank: 0, pixel, about };
       },
       plan: (to, options) => planFromHere(world, to, options),
@@ -274,7 +276,7 @@ export class PlayerMaps {
       hudText(t('walk.noWay'));
       return;
     }
-    if (this.mayTravel() && (await this.world.hooks.setsOut(to))) await this.#travel(to, plan);
+    if (this.mayTravel() && (await this.world.others.setsOut(to))) await this.#travel(to, plan);
   }
 
   /** Goes where somebody else has chosen to go. */

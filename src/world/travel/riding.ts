@@ -154,6 +154,10 @@ export class Riding implements Buyer {
     return horse * wagonFactor(this.#upkeep, readSetting('World', 'WagonUpkeep'));
   }
 
+  get wagonAtHand(): boolean {
+    return this.#atHand.reachesWagon();
+  }
+
   /** A horse that comes along makes every way over land shorter. */
   #journeyPace(): number {
     if (!hasHorse(this.world.player) || !this.#atHand.horse) return 1;

@@ -350,7 +350,7 @@ export class RoadJourney {
     this.stop();
     hudText(
       meets
-        ? t('walk.atCrossroads', { ways: world.hooks.readSignpost({ x, y }), key: this.#followKey })
+        ? t('walk.atCrossroads', { ways: world.readSignpost({ x, y }), key: this.#followKey })
         : t('walk.arrived', { place: place || this.#travel.destinationName, hours }),
     );
   }

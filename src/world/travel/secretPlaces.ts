@@ -4,18 +4,18 @@ import { pick } from '../../core/random';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** What tells the player of one such place and answers its name; null for whoever knows them all. */
-export function secretPlace({ data, hooks, streamer }: WorldRuntime): (() => string) | null {
+export function secretPlace({ data, quests, streamer }: WorldRuntime): (() => string) | null {
   const { maps } = data;
   const { x, y } = streamer.current;
   const region = maps.getRegionIndex(x, y) ?? -1;
   const unknown = (maps.getRegion(region)?.mapTable ?? []).flatMap(
     ({ mapId, dungeonType, discovered }, place) =>
-      dungeonType !== null && !discovered && !hooks.knownPlaces.has(mapId) ? [{ mapId, place }] : [],
+      dungeonType !== null && !discovered && !quests.knownPlaces.has(mapId) ? [{ mapId, place }] : [],
   );
   if (unknown.length === 0) return null;
   return () => {
     const { mapId, place } = pick(Math.random, unknown);
-    hooks.knownPlaces.add(mapId);
+    quests.knownPlaces.add(mapId);
     return maps.getLocation(region, place)?.name ?? '';
   };
 }

@@ -71,7 +71,7 @@ export class Team {
     private readonly world: WorldRuntime,
     private readonly host: TeamHost,
   ) {
-    world.hooks.inTheWay.push((to) => {
+    world.events.seeksObstacles.on((to) => {
       // Whoever drives it sits on it.
       if (this.#wagon && host.transport !== 'Cart') to.push(...this.#wagon.body.bulk);
     });

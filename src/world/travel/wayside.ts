@@ -5,29 +5,30 @@ import { RoadDirectionBits } from '../../core/codes/roads';
 import { directionOf, type MapPixel, mapIdOf } from '../../core/units';
 import { hashPoint } from '../../land/ground/noise';
 import { waysAt } from '../../land/roads/roadMasks';
+import type { Entity } from '../../rules/entity';
 import { GUILDS } from '../../rules/guilds/guilds';
 import { prayAtShrine } from '../../rules/shops/services';
 import type { WorldData } from '../../scenes/worldData';
 import { t } from '../../text/textManager';
-import { hudText } from '../../ui/notify';
-import type { WorldRuntime } from '../worldRuntime';
 
 /** Nobody carves the name of a town that lies farther along the way than so many map pixels. */
 const FARTHEST = 60;
 
-export function markRoads(world: WorldRuntime): void {
+/** Returns what reads the signpost on a map pixel. It keeps what it has read, as a long way may lead to a town. */
+export function signReader(data: WorldData): (pixel: MapPixel) => string {
   const known = new Map<number, string>();
-  world.hooks.readSignpost = (pixel) => {
-    const text = known.get(mapIdOf(pixel)) ?? signAt(world.data, pixel);
+  return (pixel) => {
+    const text = known.get(mapIdOf(pixel)) ?? signAt(data, pixel);
     known.set(mapIdOf(pixel), text);
     return text;
   };
-  world.hooks.pray = () => {
-    const { x, y } = world.streamer.current;
-    const temples = GUILDS.filter(({ kind }) => kind === 'divine');
-    const god = temples[Math.floor(hashPoint(x, y, 743) * temples.length)]?.name ?? '';
-    hudText(prayAtShrine(world.player, god) ? t('wayside.prayed', { god }) : t('serve.blessedAlready'));
-  };
+}
+
+/** The player kneels before a shrine in the open. Returns what they read. */
+export function prayOutdoors(player: Entity, { x, y }: MapPixel): string {
+  const temples = GUILDS.filter(({ kind }) => kind === 'divine');
+  const god = temples[Math.floor(hashPoint(x, y, 743) * temples.length)]?.name ?? '';
+  return prayAtShrine(player, god) ? t('wayside.prayed', { god }) : t('serve.blessedAlready');
 }
 
 /** The first town along each way, and where one goes for it. */

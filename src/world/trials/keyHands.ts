@@ -368,7 +368,7 @@ export class KeyHands {
     let isOver = false;
     world.haste = HASTE;
     // In the shared world it is drawn, and others are told: somebody may come at any time.
-    world.unseen = world.waits && !world.hooks.checkpointGate().rarezi;
+    world.unseen = world.waits && !world.sharesLand;
     return new Promise((resolve) => {
       const end = (done: boolean) => {
         if (isOver) return;

@@ -46,7 +46,10 @@ function awaitRaid(world: WorldRuntime): void {
 
 async function standAtBreach(world: WorldRuntime): Promise<void> {
   const find = () =>
-    world.hooks.mapMarks.flatMap((marks) => marks()).find(({ name }) => name === t('breach.title'));
+    world.hud.mapMarks
+      .all()
+      .flat()
+      .find(({ name }) => name === t('breach.title'));
   await world.until(() => find() !== undefined);
   await world.moveTo(inMiddle(find()!.pixel, 34, -30, -0.85));
 }

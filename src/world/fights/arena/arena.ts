@@ -69,7 +69,7 @@ export class Arena {
         },
       },
     ]);
-    const { hooks, controller, played, doors, combat } = world;
+    const { controller, played, doors, combat } = world;
     const isBusy = () => this.#pit.holds || (this.#sand.busy && this.#house.scene !== null);
     doors.barredIn.answer('arena', () => (isBusy() ? t('arena.pit.exitBarred') : null));
     combat.savedFromDeath.answer('arena', () => {
@@ -78,10 +78,7 @@ export class Arena {
       else return null;
       return true;
     });
-    hooks.alone = () => this.#house.scene !== null;
-    hooks.hasArena = () => this.#house.isHere;
-    hooks.stepOntoSand = (side) => this.#house.enter((scene) => this.#house.mark(scene, side));
-    hooks.sendToPit = (days) => this.#pit.sentence(days);
+    combat.alone.answer('arena', () => this.#house.scene !== null);
     this.#undo = [
       played.on((seconds) => {
         this.#sand.update(seconds);
@@ -91,6 +88,26 @@ export class Arena {
         for (const part of [this.#sand, this.#keepers, this.#pit]) part.leave();
       }),
     ];
+  }
+
+  /** Whether there is an arena under the town that the player is in. */
+  get isHere(): boolean {
+    return this.#house.isHere;
+  }
+
+  /** Takes the player onto the sand, to one side or the other: false where there is no way. */
+  stepOntoSand(side: 0 | 1): Promise<boolean> {
+    return this.#house.enter((scene) => this.#house.mark(scene, side));
+  }
+
+  /** A court sends the player to fight for so many days: false where there is no arena. */
+  sentence(days: number): Promise<boolean> {
+    return this.#pit.sentence(days);
+  }
+
+  /** Game minutes until a sleeper is called to the sand. */
+  get wakesIn(): number {
+    return this.#pit.wakesIn;
   }
 
   // --- The ladder
@@ -105,7 +122,7 @@ export class Arena {
       holders: TIERS.map(({ champion }) => foeRow(champion).name),
       you: player.name,
       gold: player.gold,
-      others: this.world.hooks.arenaBoards(),
+      others: this.world.others.arenaBoards(),
       fight: () => {
         if (bout) void this.#call(bout);
       },
@@ -113,8 +130,8 @@ export class Arena {
   }
 
   async #tellHall(): Promise<void> {
-    const { player, hooks } = this.world;
-    const hall = await hooks.arenaHall();
+    const { player, others } = this.world;
+    const hall = await others.arenaHall();
     const lines = arenaHallLines({ hall, me: { ladder: this.#progress } }, player.name);
     const trouble = hall ? [] : ['', t('account.refusal.offline')];
     await messageBox([...lines, ...trouble].join('\n'), { title: t('arena.ladder.hall') });

@@ -22,7 +22,7 @@ import { buzz } from '../../../systems/input/haptics';
 import { t } from '../../../text/textManager';
 import type { CompassMark } from '../../../ui/hud/compass';
 import { hudText } from '../../../ui/notify';
-import type { Duty } from '../../worldHooks';
+import type { Duty } from '../../subjects/hud';
 import type { WorldRuntime } from '../../worldRuntime';
 import { type ArenaHouse, OWN_SIDE } from './arenaHouse';
 import type { Keepers } from './keepers';
@@ -53,10 +53,8 @@ export class Pit {
     private readonly sand: Sand,
     private readonly keepers: Keepers,
   ) {
-    // Nobody sleeps through the call.
-    world.hooks.wakesIn.add('event', () => (this.holds ? untilCall(this.term!, this.#now) : null));
-    world.hooks.duty.add('event', () => (this.holds && this.term ? this.#duty(this.term) : null));
-    world.hooks.compassMarks.push(() => this.#wayToSand());
+    world.hud.duty.answer('arena', () => (this.holds && this.term ? this.#duty(this.term) : null));
+    world.hud.compassMarks.answer('arena', () => this.#wayToSand());
     world.doors.tryBarredWay.answer('arena', (why) => this.#tryGate(why));
   }
 
@@ -67,6 +65,12 @@ export class Pit {
 
   get #now(): number {
     return this.world.clock.ownMinutes;
+  }
+
+  /** Nobody sleeps through the call: minutes until it comes, and 0 for a player who cannot lie down at all. */
+  get wakesIn(): number {
+    const minutes = this.term && this.holds ? untilCall(this.term, this.#now) : null;
+    return minutes ?? Number.POSITIVE_INFINITY;
   }
 
   /** Whoever is called sees where to. */

@@ -17,7 +17,7 @@ import {
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import type { Fights } from '../../fights/fights';
-import type { Duty } from '../../worldHooks';
+import type { Duty } from '../../subjects/hud';
 import type { WorldRuntime } from '../../worldRuntime';
 import { PeerBlows } from '../peerBlows';
 import { PeerFighter } from '../peerFighter';
@@ -53,7 +53,7 @@ export class Battleground {
       () => (this.#joined ? [...client.peers.values()].filter(({ id }) => this.isAgainst(id)) : []),
       (peer, blow) => client.sendDuel(peer.id, { k: 'war', ...blow, sheet: sheetOf(world.player) }),
     );
-    world.hooks.duty.add('quest', () => this.#duty());
+    world.hud.duty.answer('guildBattle', () => this.#duty());
     world.combat.savedFromDeath.answer('guildBattle', () => this.#fall());
     world.combat.strikeOther.answer('guildBattle', (weapon, swing, reach) =>
       this.blows.strike(weapon, swing, reach),

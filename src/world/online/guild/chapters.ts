@@ -21,8 +21,7 @@ export class Chapters {
     private readonly service: AccountService,
     private readonly character: string,
   ) {
-    const { hooks, boards } = world;
-    hooks.highestReview = () => REVIEW_MOST;
+    const { boards } = world;
     boards.sheets.answer('guildRanks', () =>
       chapterRanksNote((world.player.guilds ?? []).map(({ guild }) => guild)),
     );

@@ -13,6 +13,8 @@ import type { Offers } from '../../../ui/online/offers';
 import { type PartyHost, showPartyWindow } from '../../../ui/online/partyWindow';
 import type { PeerRow } from '../../../ui/online/peerCard';
 import type { Resting } from '../../character/resting';
+import type { WorldQuests } from '../../quests/worldQuests';
+import type { Others } from '../../subjects/others';
 import type { PlayerMaps } from '../../travel/playerMaps';
 import type { WorldRuntime } from '../../worldRuntime';
 import { playerLook } from '../playerLook';
@@ -30,6 +32,7 @@ export interface FellowshipDeps {
   readonly offers: Offers;
   readonly maps: PlayerMaps;
   readonly resting: Resting;
+  readonly quests: WorldQuests;
   readonly strangers: Strangers;
   openGuild(): void;
 }
@@ -48,13 +51,13 @@ export class Fellowship {
     client: RareziSessionClient,
     private readonly deps: FellowshipDeps,
   ) {
-    const { seat, character, offers, maps, resting, strangers } = deps;
+    const { seat, character, offers, maps, resting, quests, strangers } = deps;
     this.party = new Party(client, seat, character, () => playerLook(world.player), offers);
     this.#mates = new Mates(world, client, this.party, character);
     this.#journeys = new Journeys(world, this.party, this.#mates, maps, offers);
     this.instances = new Instances(world, this.party, this.#mates, character);
     this.#sleepers = new Sleepers(world, this.party, this.#mates, resting);
-    this.#quests = new SharedQuests(world, this.party, offers);
+    this.#quests = new SharedQuests(this.party, offers, quests);
     this.#undo = [
       input.onPressed('party', () => this.#open()),
       client.notice.on((kind, args) => {
@@ -69,6 +72,13 @@ export class Fellowship {
       }),
     ];
   }
+
+  /** What the party decides together. */
+  readonly others: Pick<Others, 'mayEnterDungeon' | 'setsOut' | 'shareQuest'> = {
+    mayEnterDungeon: (location) => this.instances.choose(location),
+    setsOut: (to) => this.#journeys.call(to),
+    shareQuest: (key, name) => this.#quests.share(key, name),
+  };
 
   /** The character stands in the world, and finds its party again, or the one that a link led it to. */
   async begin(): Promise<void> {

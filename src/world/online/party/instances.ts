@@ -20,7 +20,6 @@ export class Instances {
     private readonly mates: Mates,
     private readonly character: string,
   ) {
-    world.hooks.mayEnterDungeon = (location) => this.#choose(location);
     this.#stop = world.controller.entered.on(({ mode }) => {
       if (mode !== 'dungeon') this.#owner = null;
     });
@@ -54,7 +53,8 @@ export class Instances {
     return [...new Set(owners)].filter((owner) => this.party.isMate(owner));
   }
 
-  async #choose({ name, mapTableData: { mapId } }: LocationRecord): Promise<boolean> {
+  /** False if the player stays outside. */
+  async choose({ name, mapTableData: { mapId } }: LocationRecord): Promise<boolean> {
     const owners = [null, this.character, ...this.#opened(mapId)];
     const buttons = owners.map((owner) => {
       if (owner === null) return t('instance.door.public');

@@ -41,7 +41,6 @@ export class Journeys {
     private readonly maps: PlayerMaps,
     private readonly offers: Offers,
   ) {
-    world.hooks.setsOut = (to) => this.#call(to);
     this.#stop = party.line.acted.on((from, data) => {
       const { k } = data;
       if (k === 'along') this.#hearAnswer(from);
@@ -55,7 +54,7 @@ export class Journeys {
   // --- The leader
 
   /** Settles with true when it is time to go. */
-  #call(to: MapPlace): Promise<boolean> {
+  call(to: MapPlace): Promise<boolean> {
     const { party, mates, world } = this;
     if (!party.leads || this.#called) return Promise.resolve(this.#called === null);
     const here = mates.around(GATHERED);

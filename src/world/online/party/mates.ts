@@ -57,9 +57,9 @@ export class Mates {
         this.#told = '';
       }),
     ];
-    world.hooks.party.push(() => this.#faces);
-    world.hooks.compassMarks.push(() => this.#marks());
-    world.hooks.mapMarks.push(() => this.#places());
+    world.hud.party.answer('players', () => this.#faces);
+    world.hud.compassMarks.answer('party', () => this.#marks());
+    world.hud.mapMarks.answer('party', () => this.#places());
   }
 
   newsOf(id: string): MateNews | null {

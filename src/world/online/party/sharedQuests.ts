@@ -3,7 +3,7 @@
 import { plainText } from '../../../core/loose';
 import { t } from '../../../text/textManager';
 import type { Offers } from '../../../ui/online/offers';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { WorldQuests } from '../../quests/worldQuests';
 import type { Party } from './party';
 
 /** Milliseconds that the question stands. */
@@ -14,16 +14,14 @@ const LONGEST_NAME = 80;
 export class SharedQuests {
   readonly end: () => void;
 
-  constructor(world: WorldRuntime, party: Party, offers: Offers) {
-    const { hooks } = world;
-    hooks.shareQuest = (key, name) =>
-      party.state && party.state.members.length > 1
-        ? () =>
-            t(party.line.sendAct({ k: 'quest', key, name }) ? 'quest.shared' : 'quest.notShared', { name })
-        : null;
+  constructor(
+    private readonly party: Party,
+    offers: Offers,
+    quests: Pick<WorldQuests, 'joinQuest'>,
+  ) {
     this.end = party.line.acted.on((from, data) => {
       if (data['k'] !== 'quest' || !party.isMate(from)) return;
-      const join = hooks.joinQuest(plainText(data['key'], LONGEST_KEY));
+      const join = quests.joinQuest(plainText(data['key'], LONGEST_KEY));
       if (!join) return;
       const name = plainText(data['name'], LONGEST_NAME).trim();
       offers.make({
@@ -35,5 +33,13 @@ export class SharedQuests {
         },
       });
     });
+  }
+
+  /** What tells the party of a quest, and returns what the player reads of it; null without a party. */
+  share(key: string, name: string): (() => string) | null {
+    const { party } = this;
+    if (!party.state || party.state.members.length < 2) return null;
+    return () =>
+      t(party.line.sendAct({ k: 'quest', key, name }) ? 'quest.shared' : 'quest.notShared', { name });
   }
 }

@@ -48,7 +48,7 @@ const KINDS = [
 
 export function landAnswers(world: WorldRuntime, sites: QuestSites, random: RandomSource) {
   const { maps } = world.data;
-  const { knownPlaces } = world.hooks;
+  const { knownPlaces } = world.quests;
   const voice = new QuestAudioSource();
   const people = () => (SOUTHERN.includes(world.climateHere()) ? 'alikri' : 'breton');
   const regionHere = () => {
