@@ -52,6 +52,8 @@ test('whoever looks for something pays once, and has it once it is brought', asy
   expect(row).toMatchObject({ price: 40, count: 2, mine: false });
   const listing = textOf(row?.['id']);
   const deliver = () => ben.service.ask('deliver', { ...as(ben), listing });
+  const honed = { ...dagger, honed: 1 };
+  expect(await asks(ben, 'deliver', { listing, item: honed })).toMatchObject({ code: 'marketNotGood' });
   expect(await deliver()).toMatchObject({ ok: true });
   await ask(ann.service, 'withdrawOrder', { ...as(ann), listing });
   expect(await deliver()).toMatchObject({ code: 'marketGone' });

@@ -5,7 +5,7 @@ import { QUALITIES } from '../../src/rules/crafts/professions';
 import type { ItemRecord } from '../../src/rules/items/item';
 import { countOf } from '../../src/rules/items/stacks';
 import { afterTax } from '../../src/rules/online/market';
-import { NO_GOODS } from '../../src/rules/online/trade';
+import { meetsOrder, NO_GOODS } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
 import { checkPrice, gold, goods, refuseUnlisted, send, settle } from './counter';
 import { type Answers, type Call, lock, Refusal } from './requests';
@@ -76,88 +76,87 @@ export async function auctionsPage(
     where region = ${region} and ends > ${now} order by ends limit 200`;
 }
 
-export const ORDERS: Answers<'order' | 'deliver' | 'withdrawOrder' | 'auction' | 'bid' | 'withdrawAuction'> =
-  {
-    async order(call, { item: { stackCount: _, ...item }, price, count, region, map }) {
-      const { sql, now } = call;
-      const character = call.character.id;
-      refuseUnlisted(item);
-      checkPrice(price);
-      if (count < 1 || count > MOST_PIECES) throw new Refusal('badQty', { max: MOST_PIECES });
-      await lock(call, character);
-      const own = await sql`select from orders where character = ${character} and count > 0`;
-      if (own.length >= MOST_ORDERS) throw new Refusal('marketOrdersMax', { max: MOST_ORDERS });
-      const settled = await settle(call, character, gold(price * count), NO_GOODS, 'realmGold');
-      await sql`
+type OrderRequest = 'order' | 'deliver' | 'withdrawOrder' | 'auction' | 'bid' | 'withdrawAuction';
+
+export const ORDERS: Answers<OrderRequest> = {
+  async order(call, { item: { stackCount: _, ...item }, price, count, region, map }) {
+    const { sql, now } = call;
+    const character = call.character.id;
+    refuseUnlisted(item);
+    checkPrice(price);
+    if (count < 1 || count > MOST_PIECES) throw new Refusal('badQty', { max: MOST_PIECES });
+    await lock(call, character);
+    const own = await sql`select from orders where character = ${character} and count > 0`;
+    if (own.length >= MOST_ORDERS) throw new Refusal('marketOrdersMax', { max: MOST_ORDERS });
+    const settled = await settle(call, character, gold(price * count), NO_GOODS, 'realmGold');
+    await sql`
       insert into orders (id, character, region, map, item, family, count, price, at)
       values (${newId()}, ${character}, ${region}, ${map},
         ${sql.typed.json(item)}, ${item.group}, ${count}, ${price}, ${now})`;
-      return settled;
-    },
+    return settled;
+  },
 
-    /** Brings what somebody looks for. */
-    async deliver(call, { listing, item }) {
-      const { sql } = call;
-      const character = call.character.id;
-      const order = await only(sql<Order[]>`select * from orders where id = ${listing} for update`);
-      refuseUnlisted(item);
-      const brought = countOf(item);
-      if (order.character === character) throw new Refusal('marketOwn');
-      if (item.group !== order.item.group || item.templateIndex !== order.item.templateIndex)
-        throw new Refusal('marketNotGood');
-      if (brought > order.count) throw new Refusal('marketOrderFull');
-      await sql`update orders set count = count - ${brought} where id = ${order.id}`;
-      const pay = gold(afterTax(order.price * brought));
-      const settled = await settle(call, character, goods(item), pay, 'badHeld');
-      await send(call, order.character, goods(item));
-      return settled;
-    },
+  /** Brings what somebody looks for. */
+  async deliver(call, { listing, item }) {
+    const { sql } = call;
+    const character = call.character.id;
+    const order = await only(sql<Order[]>`select * from orders where id = ${listing} for update`);
+    refuseUnlisted(item);
+    const brought = countOf(item);
+    if (order.character === character) throw new Refusal('marketOwn');
+    if (!meetsOrder(order.item, item)) throw new Refusal('marketNotGood');
+    if (brought > order.count) throw new Refusal('marketOrderFull');
+    await sql`update orders set count = count - ${brought} where id = ${order.id}`;
+    const pay = gold(afterTax(order.price * brought));
+    const settled = await settle(call, character, goods(item), pay, 'badHeld');
+    await send(call, order.character, goods(item));
+    return settled;
+  },
 
-    async withdrawOrder(call, { listing }) {
-      const character = call.character.id;
-      const { count, price } = await only(call.sql<Order[]>`
+  async withdrawOrder(call, { listing }) {
+    const character = call.character.id;
+    const { count, price } = await only(call.sql<Order[]>`
       delete from orders where id = ${listing} and character = ${character} returning *`);
-      return settle(call, character, NO_GOODS, gold(count * price), 'busy');
-    },
+    return settle(call, character, NO_GOODS, gold(count * price), 'busy');
+  },
 
-    async auction(call, { item, price: least, region, map }) {
-      const { sql, now } = call;
-      const character = call.character.id;
-      refuseUnlisted(item);
-      if (item.made?.quality !== MASTERWORK) throw new Refusal('auctionNotMasterwork');
-      checkPrice(least);
-      const settled = await settle(call, character, goods(item), NO_GOODS, 'badHeld');
-      await sql`
+  async auction(call, { item, price: least, region, map }) {
+    const { sql, now } = call;
+    const character = call.character.id;
+    refuseUnlisted(item);
+    if (item.made?.quality !== MASTERWORK) throw new Refusal('auctionNotMasterwork');
+    checkPrice(least);
+    const settled = await settle(call, character, goods(item), NO_GOODS, 'badHeld');
+    await sql`
       insert into auctions (id, character, region, map, item, family, least, ends)
       values (${newId()}, ${character}, ${region}, ${map},
         ${sql.typed.json(item)}, ${item.group}, ${least}, ${now + LASTS})`;
-      return settled;
-    },
+    return settled;
+  },
 
-    async bid(call, { listing, price: offer }) {
-      const { sql, now } = call;
-      const character = call.character.id;
-      const auction = await only(sql<Auction[]>`
+  async bid(call, { listing, price: offer }) {
+    const { sql, now } = call;
+    const character = call.character.id;
+    const auction = await only(sql<Auction[]>`
       select * from auctions where id = ${listing} and ends > ${now} for update`);
-      if (auction.character === character) throw new Refusal('marketOwn');
-      if (auction.bidder === character) throw new Refusal('auctionLeading');
-      if (offer < (auction.bid === null ? auction.least : Math.ceil(auction.bid * MORE)))
-        throw new Refusal('auctionLow');
-      checkPrice(offer);
-      const settled = await settle(call, character, gold(offer), NO_GOODS, 'realmGold');
-      await sql`update auctions set bid = ${offer}, bidder = ${character} where id = ${auction.id}`;
-      if (auction.bidder !== null && auction.bid !== null)
-        await send(call, auction.bidder, gold(auction.bid));
-      return settled;
-    },
+    if (auction.character === character) throw new Refusal('marketOwn');
+    if (auction.bidder === character) throw new Refusal('auctionLeading');
+    if (offer < (auction.bid === null ? auction.least : Math.ceil(auction.bid * MORE)))
+      throw new Refusal('auctionLow');
+    checkPrice(offer);
+    const settled = await settle(call, character, gold(offer), NO_GOODS, 'realmGold');
+    await sql`update auctions set bid = ${offer}, bidder = ${character} where id = ${auction.id}`;
+    if (auction.bidder !== null && auction.bid !== null) await send(call, auction.bidder, gold(auction.bid));
+    return settled;
+  },
 
-    async withdrawAuction(call, { listing }) {
-      const { sql } = call;
-      const character = call.character.id;
-      const auction = await only(sql<Auction[]>`
+  async withdrawAuction(call, { listing }) {
+    const { sql } = call;
+    const character = call.character.id;
+    const auction = await only(sql<Auction[]>`
       select * from auctions where id = ${listing} and character = ${character} for update`);
-      if (auction.bid !== null) throw new Refusal('auctionBidStanding');
-      await sql`delete from auctions where id = ${auction.id}`;
-      return settle(call, character, NO_GOODS, goods(auction.item), 'busy');
-    },
-  };
+    if (auction.bid !== null) throw new Refusal('auctionBidStanding');
+    await sql`delete from auctions where id = ${auction.id}`;
+    return settle(call, character, NO_GOODS, goods(auction.item), 'busy');
+  },
+};
