@@ -1,4 +1,4 @@
-/** Signing in, and what belongs to the account itself. */
+/** Accounts: sign-in, passwords, recovery codes, and what an account wears. */
 
 import { randomInt } from 'node:crypto';
 import {
@@ -22,7 +22,7 @@ const newCode = (): string =>
     .replace(/(.{4})(?=.)/g, '$1-');
 const codeDigest = (code: string): string => digest(code.toUpperCase().replaceAll(/[^A-Z0-9]/g, ''));
 
-/** A new device of the account: its secret is told once. */
+/** Adds a device to the account. Its secret is sent once and stored only as a digest. */
 async function signIn(account: Account, { sql, relay, now }: Call) {
   const token = newSecret();
   await sql`insert into devices (secret, account, seen_at) values (${digest(token)}, ${account.id}, ${now})`;
@@ -30,13 +30,13 @@ async function signIn(account: Account, { sql, relay, now }: Call) {
   return { session: { token, relay, name, guest, glyphs: shown, aura, title, nameAsAt: since } };
 }
 
-/** Ends what these devices do, on every relay; `kept` goes on. */
+/** Signs all devices of the account out, on every relay, except `kept`. */
 async function signOut({ sql }: Call, account: Account, kept = ''): Promise<void> {
   await sql`delete from devices where account = ${account.id} and secret <> ${kept}`;
   await tellAll(sql, { k: 'signedOut', account: account.id, kept });
 }
 
-/** The account of that name, or nothing; locked until the request ends. */
+/** Locks the account of that name until the request ends; undefined if there is none. */
 async function lockNamed({ sql }: Call, name: string): Promise<Account | undefined> {
   const [account] = await sql<Account[]>`
     select * from accounts where key = ${nameKey(name)} and not guest for update`;
@@ -54,7 +54,7 @@ async function setCodes({ sql }: Call, { id }: Account): Promise<readonly string
   return codes;
 }
 
-/** Answers how many are left. */
+/** Returns how many are left. */
 async function useCode({ sql }: Call, account: Account, code: string): Promise<number> {
   const used = codeDigest(code);
   if (!account.codes.includes(used)) throw new Refusal('badCode');
@@ -110,7 +110,7 @@ export const ACCOUNTS: Answers<
 
   async signIn(call, { name, password }) {
     const account = await lockNamed(call, name);
-    // The same time and the same words for a name that nobody has.
+    // An unknown name takes the same time and gets the same refusal.
     const isRight = await isPassword(password, account?.password);
     if (!account || !isRight) throw new Refusal('badLogin');
     return signIn(account, call);
@@ -136,7 +136,7 @@ export const ACCOUNTS: Answers<
       returning *`;
     if (!account) throw new Refusal('handleTaken');
     const codes = await setCodes(call, account);
-    // The device goes on under its new secret.
+    // The device has a new secret now.
     const session = await signIn(account, call);
     await sql`delete from devices where secret = ${device}`;
     return { ...session, codes };
@@ -178,7 +178,7 @@ export const ACCOUNTS: Answers<
     return {};
   },
 
-  /** Somebody has spoken to a lamp, which has a title to give. */
+  /** A talking lamp gives a title to the player who speaks to it. */
   async lamp({ sql, account }) {
     const isNew = !account.titles.includes('lamp');
     if (isNew) await sql`update accounts set titles = array_append(titles, 'lamp') where id = ${account.id}`;
@@ -202,7 +202,7 @@ export const ACCOUNTS: Answers<
     }
     await sql`
       update accounts set aura = ${aura}, title = ${title}, shown = ${[...shown]} where id = ${account.id}`;
-    // The secret that the device has stays; it alone knows it.
+    // The client merges these into the session that it has: only it knows the secret.
     return { shown, aura, title };
   },
 };

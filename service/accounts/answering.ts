@@ -1,4 +1,4 @@
-/** Carries requests out: each in one transaction, a change once however often it is sent, and nobody too often. */
+/** Handles requests: one transaction each, idempotent changes, rate limits. Also runs the background jobs. */
 
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
 import postgres from 'postgres';
@@ -50,16 +50,16 @@ const ANSWERS: Answers<RequestName> = {
   ...CHAPTERS,
 };
 
-/** A save with everything in it has a few megabytes. */
+/** Bytes of a body. The largest saves have a few megabytes. */
 const LONGEST_SAVE = 8 * 1024 * 1024;
 const LONGEST = 256 * 1024;
-/** Milliseconds that an answer is kept for a repeat. */
+/** Milliseconds that an answer is stored for a repeated request. */
 const KEPT = 10 * 60_000;
 const JOBS_EVERY = 60_000;
 
 async function deleteExpired(sql: Query, now: number): Promise<void> {
   await sql`delete from answers where at < ${now - KEPT}`;
-  // One that nobody has answered by now was cancelled long ago.
+  // Those that still wait were cancelled long ago: a side waits 20 seconds.
   await sql`delete from trades where at < ${now - KEPT}`;
   await sql`delete from relays where until < now() - interval '1 minute'`;
 }
@@ -68,7 +68,7 @@ async function deleteExpired(sql: Query, now: number): Promise<void> {
 const JOBS: Readonly<Record<string, (sql: Query, now: number) => Promise<unknown>>> = {
   endAuctions,
   endCommissions,
-  // With a season ends its title, whether anybody plays on or not.
+  // The title ends with its season, even if no further game is played.
   crown,
   tendCharters,
   crownChampions,
@@ -76,8 +76,8 @@ const JOBS: Readonly<Record<string, (sql: Query, now: number) => Promise<unknown
 };
 
 /**
- * Any request of a device, and of one address, behind which a whole school may sit; passwords and codes from one
- * address; new accounts from one address.
+ * Limits for all requests of a device and of an address, behind which a whole school may be; for guessed passwords and
+ * codes from an address; for new accounts from an address.
  */
 const RULES = {
   device: bucketOf(60, 10),
@@ -86,7 +86,7 @@ const RULES = {
   newcomer: bucketOf(40, 0.5),
 } as const;
 
-/** Conditions of the database that a player may run into. */
+/** Refusals for violated constraints of the database. */
 const BROKEN: Readonly<Partial<Record<string, string>>> = {
   username: 'handleTaken',
   character_origin: 'customsAlready',
@@ -95,7 +95,7 @@ const BROKEN: Readonly<Partial<Record<string, string>>> = {
   guild_members_pkey: 'guildAlready',
   charter_of_guild: 'guildSeat',
 };
-/** Somebody else came first; asked again it goes through, or finds the answer. */
+/** Another transaction came first: a second try succeeds, or finds the stored answer. */
 const TRY_AGAIN = ['40001', '40P01'];
 const REPEATED = 'answers_pkey';
 
@@ -129,7 +129,7 @@ export class Answering {
     }
   }
 
-  /** Counts one more request; false when there were too many. */
+  /** Counts one more request; false if the limit is reached. */
   #take(rule: keyof typeof RULES, who: string): boolean {
     const key = `${rule} ${who}`;
     const { pass, bucket } = RULES[rule](this.#buckets.get(key) ?? FULL_BUCKET, this.now());
@@ -144,7 +144,7 @@ export class Answering {
     return device === '' || this.#take('device', device);
   }
 
-  /** Only a device that is signed in may say so much that reading it is work. */
+  /** Long bodies are read only from devices that are signed in. */
   async maySend(device: string, length: number): Promise<boolean> {
     if (length <= LONGEST) return true;
     const known = await this.database`select from devices where secret = ${device}`;
@@ -196,7 +196,7 @@ export class Answering {
   }
 }
 
-/** The answer to one request. It may hold a secret, so the request itself is the key to it. */
+/** The stored answer to one request. It may hold a secret, so it is encrypted with a key made from the request. */
 class Memory {
   readonly #id: string;
   readonly #key: Buffer;

@@ -1,11 +1,11 @@
-/** Copies of a player's own saves, in case a computer is lost. The service keeps them and never looks into them. */
+/** Backups of the player's own saves. The service stores them and reads only what the list of backups shows. */
 
 import { recordOf } from '../../src/core/loose';
 import { packSave, unpackSave } from './packing';
 import { type Answers, Refusal } from './requests';
 
 const MOST = 60;
-/** What a list shows of a save is short. */
+/** Characters of JSON that the list may show of a save. */
 const LONGEST_INFO = 4000;
 
 export const BACKUPS: Answers<'backups' | 'backup' | 'backUp' | 'deleteBackup'> = {

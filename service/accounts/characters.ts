@@ -1,4 +1,4 @@
-/** The characters of the shared world. Each is played on one device at a time, and a save that is not built on the last one is refused. */
+/** Characters of the shared world. One device plays a character at a time, and a save must follow the last one. */
 
 import { type Loose, plainText, recordOf, wholeUpTo } from '../../src/core/loose';
 import { isPeerId } from '../../src/rules/online/frames';
@@ -14,7 +14,7 @@ import { nameKey, newId } from './secrets';
 import { keepYards } from './yards';
 
 const MOST = 12;
-/** A pause between two saves that is longer was no play. */
+/** Milliseconds: a longer gap between two saves does not count as time played. */
 const LONGEST_PLAY = 15 * 60_000;
 const NUMERALS = ['', ' II', ' III', ' IV', ' V', ' VI', ' VII', ' VIII', ' IX', ' X'];
 
@@ -27,7 +27,7 @@ const entryOf = ({ id, name, level, place, savedAt, origin }: Character): Loose 
   brought: origin !== null,
 });
 
-/** Nobody is turned away for their name: the second Ann is Ann II to others. */
+/** A name that is taken gets a number: the second Ann is called Ann II. */
 async function create(
   { sql, account, now }: Call<'account'>,
   wish: { readonly name: string; readonly level: number },
@@ -61,12 +61,12 @@ async function keepSave(sql: Query, character: string, save: Loose): Promise<voi
     on conflict (character) do update set stamp = excluded.stamp, body = excluded.body`;
 }
 
-/** Deals that the character's save does not know of, oldest first. */
+/** Deals that are not in the character's save yet, oldest first. */
 async function unsavedDeals({ sql }: Pick<Call, 'sql'>, character: string): Promise<readonly Deal[]> {
   return readDeals(await sql`select id, gives, gets from deals where character = ${character} order by no`);
 }
 
-/** Their party and their guild go on without them. */
+/** Takes the character out of its party and its guild first. */
 async function remove(call: Pick<Call, 'sql'>, character: string): Promise<void> {
   await goFromParty(call, character);
   await goFromGuild(call, character);
@@ -82,7 +82,7 @@ export const CHARACTERS: Answers<
     return { characters: own.map(entryOf) };
   },
 
-  /** A copy for the player's own saves; the character stays. */
+  /** For the player's own saves. */
   async copy(call) {
     const save = await savedBody(call, call.character.id);
     if (!save) throw new Refusal('noData');
@@ -105,14 +105,14 @@ export const CHARACTERS: Answers<
 
   create: async (call, wish) => ({ character: entryOf(await create(call, wish, null)) }),
 
-  /** An offline character comes in, once; its save stays as the device has it. */
+  /** An offline character may be brought in once. */
   async bring(call, { save, origin, ...wish }) {
     const character = await create(call, wish, origin);
     await keepSave(call.sql, character.id, save);
     return { character: entryOf(character) };
   },
 
-  /** Takes out one that was brought in and never played. */
+  /** Only for a character that was brought in and never played. */
   async undoBring(call) {
     const { id, savedAt, origin } = call.character;
     if (savedAt !== null || origin === null) throw new Refusal('busy');
@@ -140,7 +140,7 @@ export const CHARACTERS: Answers<
       >`select stamp from saves where character = ${character.id}`;
       throw new Refusal('seq', { seq: character.seq, stamp: kept?.stamp ?? '' });
     }
-    // A save names the deals that are in it: they are told no more.
+    // A save names the deals that are in it. They need not be sent again.
     const known = recordOf(recordOf(save['sections'])['online'])['deals'];
     const named = Array.isArray(known) ? known.filter(isPeerId) : [];
     if (named.length > 0)

@@ -1,4 +1,4 @@
-/** Pieces that players ask each other for. The pay lies with the boards until somebody has made the piece, or nobody will. */
+/** Commissions: pieces that players order from other players. The service holds the pay until the piece is delivered. */
 
 import { COMMISSIONED, recipeOf } from '../../src/rules/crafts/commissions';
 import { HELD_DAYS } from '../../src/rules/crafts/guildOffice';
@@ -25,7 +25,7 @@ interface Commission {
   readonly pay: number;
 }
 
-/** What nobody has made in time is paid back. */
+/** Pays back commissions that have run out. */
 export async function endCommissions(sql: Query, now: number): Promise<void> {
   const over = await sql<Commission[]>`
     delete from commissions where id in (
@@ -44,7 +44,7 @@ async function lockCommission({ sql, now }: Pick<Call, 'sql' | 'now'>, id: strin
 const takeDown = ({ sql }: Pick<Call, 'sql'>, { id }: Commission) =>
   sql`delete from commissions where id = ${id}`;
 
-/** Whom the commission names; null where anybody may make the piece. */
+/** The crafter that the commission names; null if any player may fill it. */
 async function findCrafter(
   { sql }: Pick<Call, 'sql'>,
   named: string,
@@ -64,7 +64,7 @@ async function findCrafter(
 export const COMMISSIONS: Answers<
   'commissions' | 'commission' | 'fillCommission' | 'declineCommission' | 'withdrawCommission'
 > = {
-  /** One's own and those that one was asked for, wherever they hang, and here all that one could make. */
+  /** The character's own, those that name them, and all open ones of this region. */
   async commissions({ sql, now, character: { id } }, { region }) {
     const rows = await sql`
       select commissions.id, region, recipe, quality, pay, poster.name as poster, crafter.name as crafter,
@@ -111,7 +111,7 @@ export const COMMISSIONS: Answers<
     return settled;
   },
 
-  /** Whoever was asked by name says no. */
+  /** For the crafter that the commission names. */
   async declineCommission(call, { commission }) {
     const asked = await lockCommission(call, commission);
     if (asked.crafter !== call.character.id) throw new Refusal('commissionNotYours');

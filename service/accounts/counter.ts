@@ -1,4 +1,4 @@
-/** The service's own side of a deal: what players hand over to the boards, and what comes back from them. */
+/** Deals between a player and the service, which holds goods for the market, the guilds and the card tables. */
 
 import type { ItemRecord } from '../../src/rules/items/item';
 import { inItemSet } from '../../src/rules/online/market';
@@ -13,13 +13,13 @@ export const DEAREST = 10_000_000;
 export const gold = (amount: number): Goods => ({ items: [], gold: amount });
 export const goods = (item: ItemRecord): Goods => ({ items: [item], gold: 0 });
 
-/** Somebody who has not asked gets something: it comes to them at once if they play, else when they do. */
+/** Gives a character something without a request of theirs. Their game fetches it now, or when they play next. */
 export async function send({ sql }: Pick<Call, 'sql'>, character: string, gets: Goods): Promise<void> {
   const deal: Deal = { id: newId(), gives: NO_GOODS, gets };
   if (await carryOut({ sql }, new Map([[character, deal]]))) await notify(sql, character, 'deals');
 }
 
-/** The caller's side of a deal with the market. */
+/** Carries out the caller's side of a deal. Refuses with `why` if they do not have what they give. */
 export async function settle(
   call: Pick<Call, 'sql'>,
   character: string,
@@ -36,7 +36,7 @@ export function checkPrice(price: number): void {
   if (price < 1 || price > DEAREST) throw new Refusal('badPrice', { max: DEAREST });
 }
 
-/** Some kinds are never handed on: they are money, or belong to one person alone. */
+/** Refuses kinds that are never listed: money, and what belongs to one person. */
 export function refuseUnlisted(item: ItemRecord): void {
   if (inItemSet(item)) throw new Refusal('marketNotListable');
 }

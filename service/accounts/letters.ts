@@ -1,4 +1,4 @@
-/** Letters between characters, kept until their reader burns them. */
+/** Letters between characters. They are stored until their reader burns them. */
 
 import { plainText } from '../../src/core/loose';
 import { BODY_MOST, LINES_MOST, SUBJECT_MOST } from '../../src/rules/online/letters';
@@ -9,7 +9,7 @@ import { nameKey, newId } from './secrets';
 const MOST = 60;
 const [HOUR, PER_HOUR, PER_PLAYER] = [3_600_000, 30, 6];
 
-/** The lines of a letter, each as plain as a line of the chat. */
+/** The text of a letter without hidden characters; refuses one that is too long or empty. */
 export function bodyOf(written: string): string {
   const lines = written.replace(/\r\n?/g, '\n').trim().split('\n');
   if (lines.length > LINES_MOST) throw new Refusal('bodyLines', { max: LINES_MOST });
@@ -28,7 +28,7 @@ export const LETTERS: Answers<'letters' | 'sendLetter' | 'openLetter' | 'burnLet
 
   async sendLetter({ sql, character, now }, { to, subject: about, body }) {
     const { id, name, account } = character;
-    // One letter after the other, or many at once would get past the limits.
+    // Locked, so that parallel letters cannot pass the limits.
     const [writer] = await sql<{ guest: boolean; muted: boolean }[]>`
       select guest, muted_until > ${now} as muted from accounts where id = ${account} for no key update`;
     if (!writer || writer.guest) throw new Refusal('mailNeedsAccount');

@@ -1,4 +1,4 @@
-/** The market: pieces lie with the service until somebody buys them or they are taken back; gold waits to be collected. */
+/** The market. The service holds listed pieces until they are sold or taken back, and the gold until it is collected. */
 
 import type { ItemRecord } from '../../src/rules/items/item';
 import { afterTax, viewOf } from '../../src/rules/online/market';
@@ -21,7 +21,7 @@ interface Listing {
   readonly price: number;
 }
 
-/** Locks the listing until this request ends: whoever comes second finds it gone. */
+/** Locks the listing until the request ends. A second buyer waits, and then finds it gone. */
 async function lockListing({ sql }: Pick<Call, 'sql'>, id: string): Promise<Listing> {
   const [listing] = await sql<Listing[]>`select * from listings where id = ${id} for update`;
   if (!listing) throw new Refusal('marketGone');

@@ -1,4 +1,4 @@
-/** What players look for and what they sell to the highest bid. Gold and goods lie with the market meanwhile. */
+/** Buy orders and auctions. The service holds their gold and goods until they end. */
 
 import type { Loose } from '../../src/core/loose';
 import { QUALITIES } from '../../src/rules/crafts/professions';
@@ -13,7 +13,7 @@ import { newId } from './secrets';
 
 const [MOST_ORDERS, MOST_PIECES] = [10, 100];
 const MASTERWORK = QUALITIES.indexOf('masterwork');
-/** Milliseconds that an auction lasts, and how much more than the last one a bid has to be. */
+/** Milliseconds that an auction lasts, and the factor by which a bid must exceed the last one. */
 const [LASTS, MORE] = [12 * 3_600_000, 1.05];
 
 interface Order {
@@ -40,7 +40,7 @@ async function only<Row extends object>(rows: Promise<readonly Row[]>): Promise<
   return row;
 }
 
-/** Auctions whose time is up: the piece goes to the highest bid, and the gold to the seller; without one, it comes back. */
+/** Ends auctions whose time is up. Without a bid the piece goes back to its seller. */
 export async function endAuctions(sql: Query, now: number): Promise<void> {
   const over = await sql<Auction[]>`
     delete from auctions where id in (
@@ -51,7 +51,7 @@ export async function endAuctions(sql: Query, now: number): Promise<void> {
   }
 }
 
-/** Rows of the two pages, in the form of a listing. */
+/** Both pages return rows in the form of a listing. */
 export async function ordersPage(
   { sql }: Pick<Call, 'sql'>,
   region: string,
@@ -96,7 +96,7 @@ export const ORDERS: Answers<OrderRequest> = {
     return settled;
   },
 
-  /** Brings what somebody looks for. */
+  /** Fills an order, or a part of it. */
   async deliver(call, { listing, item }) {
     const { sql } = call;
     const character = call.character.id;

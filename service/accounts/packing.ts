@@ -1,4 +1,4 @@
-/** Saves as the database keeps them: compressed, since they are words and numbers by the megabyte. */
+/** Saves are stored compressed. */
 
 import { promisify } from 'node:util';
 import { gunzip, gzip } from 'node:zlib';

@@ -1,6 +1,6 @@
 /**
- * Parties: who belongs together, who leads, and who was asked to come along. They outlast a night's sleep and a broken
- * line; what their members tell each other meanwhile goes through a room of their own on a relay.
+ * Parties: members, leader and invitations. They outlive a lost connection. What members say to each other goes through
+ * a room of their own on a relay.
  */
 
 import { tellAll } from '../database/database';
@@ -8,7 +8,7 @@ import { type Answers, type Call, Refusal } from './requests';
 import { nameKey, newId } from './secrets';
 
 const MOST = 8;
-/** Milliseconds that an invitation stands, and between two that somebody is told of. */
+/** Milliseconds that an invitation is valid, and until a repeated one notifies the player again. */
 const [STANDS, AGAIN_AFTER] = [10 * 60_000, 20_000];
 
 interface Party {
@@ -23,7 +23,7 @@ interface Mate {
   readonly level: number;
 }
 
-/** The party that somebody belongs to, locked until this request ends. */
+/** Locks the character's party until the request ends; null if there is none. */
 async function lockParty({ sql }: Pick<Call, 'sql'>, character: string): Promise<Party | null> {
   const [party] = await sql<Party[]>`
     select parties.* from party_members join parties on parties.id = party
@@ -45,7 +45,7 @@ async function stateOf(call: Pick<Call, 'sql' | 'now'>, character: string) {
   return { party: party && { ...party, members: await matesOf(call, party) }, invitations };
 }
 
-/** Tells all members that the party is another one, and its room who may stay. */
+/** Notifies all members of a change, and the relay who may stay in the party's room. */
 async function announce(call: Pick<Call, 'sql'>, party: Party): Promise<void> {
   const members = (await matesOf(call, party)).map(({ id }) => id);
   await tellAll(call.sql, { k: 'party', party: party.id, members });
@@ -59,7 +59,7 @@ async function found(call: Pick<Call, 'sql'>, leader: string): Promise<Party> {
   return party;
 }
 
-/** The party goes on without somebody, led by whoever has been there longest; nobody misses an empty one. */
+/** Removes a member. The longest member leads next; an empty party is deleted. */
 async function part(call: Pick<Call, 'sql'>, party: Party, character: string): Promise<void> {
   const { sql } = call;
   await sql`delete from party_members where character = ${character}`;
@@ -70,13 +70,13 @@ async function part(call: Pick<Call, 'sql'>, party: Party, character: string): P
   await announce(call, party);
 }
 
-/** Somebody is no more: their party goes on with another leader. */
+/** For a character that is deleted. */
 export async function goFromParty(call: Pick<Call, 'sql'>, character: string): Promise<void> {
   const party = await lockParty(call, character);
   if (party) await part(call, party, character);
 }
 
-/** The caller's party, which only its leader may change. */
+/** Locks the caller's party. Refuses everybody but its leader. */
 async function lockLed(call: Pick<Call, 'sql'>, character: string): Promise<Party> {
   const party = await lockParty(call, character);
   if (!party) throw new Refusal('noParty');
@@ -84,7 +84,7 @@ async function lockLed(call: Pick<Call, 'sql'>, character: string): Promise<Part
   return party;
 }
 
-/** The party that somebody was asked into, or whose code they were handed; locked until this request ends. */
+/** Locks the party that the invitation or the code is for. */
 async function lockOpenParty(
   { sql, now }: Pick<Call, 'sql' | 'now'>,
   character: string,
@@ -150,7 +150,7 @@ export const PARTIES: Answers<
     return stateOf(call, id);
   },
 
-  /** One leaves oneself; the leader can send somebody else away. */
+  /** Members may leave; the leader may also remove others. */
   async partyLeave(call, { who }) {
     const { sql } = call;
     const { id } = call.character;

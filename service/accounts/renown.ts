@@ -1,4 +1,4 @@
-/** What characters are known for: deeds on the account's card, renown before others, and places in the arena's hall. */
+/** Deeds and renown of characters, and the arena's hall of fame. */
 
 import { type Loose, recordOf, recordsOf } from '../../src/core/loose';
 import { sanitizeArenaProgress } from '../../src/rules/arena/ladder';
@@ -21,7 +21,7 @@ interface Earned {
   readonly auras: readonly string[];
 }
 
-/** How far a save has come on the arena's ladder. */
+/** The character's place on the arena's ladder, read from a save. */
 export function ladderOf(save: Loose): { readonly champions: number; readonly boutsWon: number } {
   const { arena } = recordOf(save['sections']);
   const { champs, record } = sanitizeArenaProgress(recordOf(arena)['progress']);
@@ -29,7 +29,7 @@ export function ladderOf(save: Loose): { readonly champions: number; readonly bo
 }
 
 export const RENOWN: Answers<'arenaHall' | 'boutLost' | 'deeds'> = {
-  /** The arena's hall: registered players by the champions that they have beaten. */
+  /** Registered players by the number of champions they have beaten. */
   async arenaHall({ sql, character }) {
     const hall = await sql`
       select characters.name, champions, bouts_won, characters.id = ${character.id} as mine
@@ -38,7 +38,7 @@ export const RENOWN: Answers<'arenaHall' | 'boutLost' | 'deeds'> = {
     return { hall: recordsOf([...hall]) };
   },
 
-  /** Told by whoever has lost: nobody makes up a defeat of their own. A bout at a capital is one of its tourney. */
+  /** Reported by the loser, who has no reason to lie. A bout at a capital counts for its tourney. */
   async boutLost(call, { to, seat }) {
     const { id } = call.character;
     const [winner] = await call.sql<{ id: string }[]>`
@@ -53,11 +53,11 @@ export const RENOWN: Answers<'arenaHall' | 'boutLost' | 'deeds'> = {
     return { kept: rated.get(id)?.kept };
   },
 
-  /** The game tells what was done since it told last. */
+  /** Adds what the character has done since the last report. */
   async deeds({ sql, now, character: { id } }, told) {
     const deeds = readDeeds(told);
     const hour = Math.floor(now / HOUR);
-    // The account's other characters may be played at the same moment.
+    // Locked: another character of the account may report at the same time.
     const [before] = await sql<Earned[]>`
       select renown, renown_hour, renown_earned, account, deeds, auras
       from characters join accounts on accounts.id = account where characters.id = ${id} for no key update`;

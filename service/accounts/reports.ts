@@ -1,4 +1,4 @@
-/** What players tell of others to whoever keeps this world: a letter for each moderator, and a line for the host. */
+/** Reports about players: a letter to each moderator, and a line in the log. */
 
 import { plainText } from '../../src/core/loose';
 import { SUBJECT_MOST } from '../../src/rules/online/letters';
@@ -12,7 +12,7 @@ const [HOUR, PER_HOUR] = [3_600_000, 6];
 export const REPORTS: Answers<'report'> = {
   async report({ sql, character, now }, { who, subject: title, body }) {
     const { id, name, account: writer } = character;
-    // One report after the other, or many at once would get past the limit.
+    // Locked, so that parallel reports cannot pass the limit.
     await sql`select from accounts where id = ${writer} for no key update`;
     const words = bodyOf(body);
     const [about] = await sql<{ id: string; name: string }[]>`
@@ -23,7 +23,7 @@ export const REPORTS: Answers<'report'> = {
     if ((sent?.lately ?? 0) >= PER_HOUR) throw new Refusal('rate');
     await sql`insert into reports ${sql({ id: newId(), writer, about: about.id, words, at: now })}`;
     const subject = plainText(title, SUBJECT_MOST);
-    // Each reads it with the character that they have played last.
+    // It goes to the character that the moderator has played last.
     const moderators = await sql<{ id: string }[]>`
       select distinct on (account) characters.id from characters join accounts on accounts.id = account
       where 'mod' = any(glyphs) order by account, saved_at desc nulls last`;
@@ -36,7 +36,7 @@ export const REPORTS: Answers<'report'> = {
   },
 };
 
-/** From now on these accounts have a glyph, which gives its rights, and no others. */
+/** Gives a glyph, and the rights that come with it, to these accounts, and takes it from all others. */
 export async function appoint(
   database: Database,
   glyph: 'mod' | 'dev',

@@ -1,4 +1,4 @@
-/** What the answers to requests can rely on, and who may ask for them. */
+/** The types of answers to requests, and the check of who may ask. */
 
 import type { Loose } from '../../src/core/loose';
 import type { ItemRecord } from '../../src/rules/items/item';
@@ -9,7 +9,7 @@ export type Reply =
   | (Loose & { readonly ok: true })
   | { readonly ok: false; readonly code: string; readonly args?: Readonly<Record<string, string | number>> };
 
-/** Thrown by an answer; nothing has been changed then. */
+/** Thrown by an answer. Rolls the request's transaction back. */
 export class Refusal extends Error {
   constructor(
     readonly code: string,
@@ -19,7 +19,7 @@ export class Refusal extends Error {
   }
 }
 
-/** The texts that one agrees to with an account; the revision changes with either. */
+/** The texts that the player agrees to. The revision changes with either. */
 export interface Documents {
   readonly terms: string;
   readonly privacy: string;
@@ -33,7 +33,7 @@ export interface Account {
   readonly password: string | null;
   readonly codes: readonly string[];
   readonly since: number;
-  /** When it got its username; null for a guest. */
+  /** Milliseconds of the wall clock; null for a guest. */
   readonly registeredAt: number | null;
   readonly glyphs: readonly string[];
   readonly auras: readonly string[];
@@ -56,7 +56,7 @@ export interface Character {
   readonly savedAt: number | null;
 }
 
-/** With what it owns, which may be thousands of things. */
+/** A character with its goods, which may be thousands of items. */
 export interface Bearer extends Character {
   readonly gold: number;
   readonly goods: readonly ItemRecord[];
@@ -65,14 +65,14 @@ export interface Bearer extends Character {
 }
 
 export interface Caller {
-  /** The device's secret, as its digest; empty for nobody. */
+  /** Digest of the device's secret; empty if it is not signed in. */
   readonly device: string;
-  /** Address of the relay, for sessions. */
+  /** URL of the relay, for new sessions. */
   readonly relay: string;
   readonly documents: Documents;
 }
 
-/** What a right finds. */
+/** What the check of a right looks up. */
 interface Found {
   readonly anyone: object;
   readonly account: { readonly account: Account };
@@ -81,7 +81,7 @@ interface Found {
   readonly player: { readonly character: Character };
 }
 
-/** What an answer gets, by the right that its request asks for. */
+/** What an answer gets, by the right of its request. */
 export type Call<R extends Right = 'anyone'> = Caller & {
   /** The request's transaction. */
   readonly sql: Query;
@@ -107,8 +107,8 @@ export async function findAccount(
 }
 
 /**
- * Returns whom the request's right has found, and refuses everybody else. An account that is to change is locked: its
- * requests wait for each other, so that none gets past a limit.
+ * Refuses callers without the right; otherwise returns their account or character. An account is locked for a change, so
+ * that parallel requests cannot pass a limit.
  */
 export async function checkRight(call: Call, { by, once }: Row, body: Loose): Promise<Found[Right]> {
   if (by === 'anyone') return {};
@@ -129,8 +129,8 @@ export async function checkRight(call: Call, { by, once }: Row, body: Loose): Pr
 }
 
 /**
- * Characters as they are once every request before this one is through; nobody changes them until it ends. Always
- * locked in the same order, so that no two requests ever wait for each other.
+ * Locks characters until the request ends, and returns their current state. Always in the order of their ids, so that two
+ * requests cannot deadlock.
  */
 export async function lock(
   { sql }: Pick<Call, 'sql'>,

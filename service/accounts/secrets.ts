@@ -1,4 +1,4 @@
-/** Secrets and how they are kept: only their digests ever reach the database. */
+/** Ids, secrets and passwords. Only digests of secrets reach the database. */
 
 import { createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
@@ -18,12 +18,12 @@ export async function hashPassword(password: string): Promise<string> {
 
 const nobody = hashPassword(newSecret());
 
-/** Takes the same time for a name that nobody has. */
+/** Takes the same time if there is no password to compare with. */
 export async function isPassword(password: string, kept: string | null | undefined): Promise<boolean> {
   const [salt = '', hash = ''] = (kept ?? (await nobody)).split('.');
   const given = await derive(password, Buffer.from(salt, 'base64url'), 32);
   return timingSafeEqual(given, Buffer.from(hash, 'base64url')) && typeof kept === 'string';
 }
 
-/** What two names have in common that nobody could tell apart. */
+/** Equal for names that look the same. */
 export const nameKey = (name: string): string => name.normalize('NFKC').toLowerCase();

@@ -1,4 +1,4 @@
-/** Gold that players stake at the card tables, and the boards on which a season's games count. */
+/** Gold that is staked at card tables, and the boards of a season's rated games. */
 
 import { type Loose, recordOf } from '../../src/core/loose';
 import { cardsInSave, copiesIn, isDeck } from '../../src/rules/cards/nimbrel/collection';
@@ -11,15 +11,15 @@ import { type Answers, lock, Refusal } from './requests';
 import { newId } from './secrets';
 import { carryOut } from './trades';
 
-/** Stakes that wait to be settled, and the dearest. */
+/** Open stakes of a character, and gold of one stake. */
 const [MOST, DEAREST] = [6, 100_000];
-/** Games against one opponent that count in a day, a week and a season. */
+/** Rated games against the same opponent in a day, a week and a season. */
 const COUNTED = { day: 3, week: 9, season: 24 } as const;
 const DAY = 24 * 3_600_000;
-/** How much a game moves a rating at most. */
+/** Points by which one game changes a rating at most. */
 const SWING = 32;
 const ON_BOARD = 10;
-/** The lock of the database under which the title changes hands. */
+/** Number of the database lock under which the title is given. */
 const CROWNING = 4190;
 
 const seasonAt = (now: number): number => {
@@ -27,11 +27,11 @@ const seasonAt = (now: number): number => {
   return (date.getUTCFullYear() - 2000) * 12 + date.getUTCMonth();
 };
 
-/** Stakes whose table has said what comes back, that were never put down, or whose table is gone. */
+/** Stakes that are settled, that never reached a table, or whose relay is gone. */
 const isFree = (sql: Query) => sql`
   (pays is not null or relay is null or not exists (select from relays where relays.id = relay and until > now()))`;
 
-/** Takes a stake to a table; answers the gold, or null when it is no stake of theirs. */
+/** Binds a stake to a table. Returns its gold, or null if the character has no such stake. */
 export async function putDown(
   sql: Query,
   stake: string,
@@ -48,20 +48,20 @@ export const payOut = (sql: Query, stake: string, pays: number) =>
   sql`update stakes set pays = ${pays} where id = ${stake} and pays is null`;
 
 export interface Rated {
-  /** Why it does not count: the end of a text key. */
+  /** Whether it counts, or why not: the end of a text key. */
   readonly kept: 'counted' | 'guest' | 'foeGuest' | 'kept' | 'keptPair' | 'keptSeason';
   readonly rating: number;
   readonly change: number;
 }
 
-/** The deck that the realm has vouched for with this order. */
+/** Takes the deck that was approved under this id; null if there is none. */
 export async function vouchedDeck(sql: Query, order: string, character: string): Promise<string | null> {
   const [voucher] = await sql<{ deck: string }[]>`
     delete from vouchers where id = ${order} and character = ${character} returning deck`;
   return voucher?.deck ?? null;
 }
 
-/** A game is over between two characters; answers what the board makes of it for each of them. */
+/** Rates a finished game. Returns the result for each of the two characters. */
 export async function rate(
   sql: Query,
   game: RatedGame,
@@ -106,7 +106,7 @@ export async function rate(
   ]);
 }
 
-/** Who leads the season's board of the army game, once they have played enough, and against enough others. */
+/** The leader of the army game's board, or null until they have played enough games and opponents. */
 async function grandmaster(
   sql: Query,
   season: number,
@@ -121,9 +121,9 @@ async function grandmaster(
   return met && met.foes >= GRANDMASTER.foes ? best : null;
 }
 
-/** The title goes to whoever leads the board now; answers their character when they did not have it. */
+/** Gives the title to the current leader. Returns their character if the title is new to them. */
 export async function crown(sql: Query, now: number): Promise<string | null> {
-  // One at a time: two would wait for each other's accounts.
+  // One at a time: two could deadlock on each other's accounts.
   await sql`select pg_advisory_xact_lock(${CROWNING})`;
   const best = await grandmaster(sql, seasonAt(now));
   const before = await sql`
@@ -150,7 +150,7 @@ export const STAKES: Answers<'board' | 'vouch' | 'stake' | 'cashOut'> = {
     return { data: { season, rows, champion: champion?.name ?? null } };
   },
 
-  /** For a ranked game of Nimbrel Hand one plays cards that one has: the last save tells. */
+  /** Approves a deck for a ranked game: the character's last save must hold all its cards. */
   async vouch(call, { deck }) {
     const { sql, now } = call;
     const { id: character, account } = call.character;
@@ -181,7 +181,7 @@ export const STAKES: Answers<'board' | 'vouch' | 'stake' | 'cashOut'> = {
     return { deal, stake: id };
   },
 
-  /** All that comes home from tables where the game is over. */
+  /** Pays out all stakes of finished games. */
   async cashOut(call) {
     const { sql } = call;
     const character = call.character.id;

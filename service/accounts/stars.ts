@@ -1,4 +1,4 @@
-/** The Firmament: which stars a character has lit with their renown. */
+/** The Firmament: stars that a character has lit with its renown. */
 
 import { starRefusal } from '../../src/rules/online/firmamentBook';
 import { renownLevel } from '../../src/rules/online/renown';
@@ -9,7 +9,7 @@ interface Sky {
   readonly renown: number;
 }
 
-/** Locked for a change, so that two requests never spend the same renown. */
+/** Locked for a change, so that parallel requests cannot spend the same renown. */
 async function skyOf({ sql, character }: Call<'character'>, use: 'read' | 'change'): Promise<Sky> {
   const [sky] = await sql<Sky[]>`
     select stars, renown from characters where id = ${character.id}

@@ -1,6 +1,6 @@
 /**
- * Trades between players. Each side hands in what it gives and gets; when both say the same, the goods have changed
- * hands, and both hear so as often as they ask. A trade ends once, whatever is lost on the way.
+ * Trades between players. Each side sends what it gives and gets. If both agree, the goods change hands in one
+ * transaction, and both sides may ask for the result as often as they like.
  */
 
 import { isDeepStrictEqual } from 'node:util';
@@ -8,7 +8,7 @@ import type { Deal, Goods } from '../../src/rules/online/trade';
 import { afterDeal } from './goods';
 import { type Answers, type Call, lock, Refusal } from './requests';
 
-/** Milliseconds that one side waits for the other. */
+/** Milliseconds after which a trade that only one side has agreed to is cancelled. */
 const PATIENCE = 20_000;
 
 interface Trade {
@@ -17,15 +17,15 @@ interface Trade {
   readonly one: string;
   readonly other: string;
   readonly state: 'waiting' | 'committed' | 'cancelled';
-  /** The side that has agreed first, and to what. */
+  /** The side that agreed first, and to what. */
   readonly agreed: string | null;
   readonly gives: Goods | null;
   readonly gets: Goods | null;
 }
 
 /**
- * Goods change hands here, for all sides or for none, whatever becomes of the message that tells of it. False when
- * somebody does not have what they would give.
+ * Carries out a deal for all sides or for none. Returns false, and changes nothing, if a side does not have what it
+ * gives.
  */
 export async function carryOut(call: Pick<Call, 'sql'>, deals: ReadonlyMap<string, Deal>): Promise<boolean> {
   const { sql } = call;
@@ -47,8 +47,8 @@ export async function carryOut(call: Pick<Call, 'sql'>, deals: ReadonlyMap<strin
 }
 
 /**
- * Locks the trade until this request ends. Whoever asks first begins it; one that has waited too long is cancelled.
- * Refuses whoever is neither side.
+ * Locks the trade until the request ends. The first request creates it; one that has waited too long is cancelled.
+ * Refuses everybody but its two sides.
  */
 async function lockTrade(
   call: Call<'player'>,
@@ -63,7 +63,7 @@ async function lockTrade(
     on conflict (id) do nothing`;
   const [trade] = await sql<Trade[]>`select * from trades where id = ${id} for update`;
   if (!trade) throw new Refusal('noPlayer');
-  // Somebody else's trade says nothing to strangers.
+  // Ids of trades are not secret.
   const pair = [trade.one, trade.other];
   if (!pair.includes(character) || !pair.includes(other)) throw new Refusal('badEntry');
   return trade.state !== 'waiting' || now - trade.at <= PATIENCE ? trade : end(call, trade, 'cancelled');
@@ -99,7 +99,7 @@ export const TRADES: Answers<'askTrade' | 'commitTrade' | 'cancelTrade'> = {
     return { state: (await end(call, trade, done ? 'committed' : 'cancelled')).state };
   },
 
-  /** Withdraws, unless the goods have changed hands already. */
+  /** Has no effect on a trade that was carried out. */
   async cancelTrade(call, asked) {
     const trade = await lockTrade(call, asked);
     return { state: (trade.state === 'waiting' ? await end(call, trade, 'cancelled') : trade).state };

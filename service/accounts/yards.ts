@@ -1,4 +1,4 @@
-/** Yards of players: kept as their saves tell of them, and shown to everybody who comes to the town. */
+/** Yards of players, copied from their saves and shown to everybody in the town. */
 
 import type { Loose } from '../../src/core/loose';
 import { yardsIn } from '../../src/rules/online/yards';

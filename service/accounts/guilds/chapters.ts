@@ -1,4 +1,4 @@
-/** The classic guilds' chapters: Merit as games tell of it, and who has the chairs for it this week. */
+/** Chapters of the classic guilds: Merit that characters earn, and this week's chairs. */
 
 import {
   CHAIRS,
@@ -11,7 +11,7 @@ import { weekOf } from '../../../src/rules/online/guilds/charters';
 import { type Answers, Refusal } from '../requests';
 
 export const CHAPTERS: Answers<'chairs' | 'merit'> = {
-  /** They change with the week: nobody has to be told. */
+  /** Chairs change only with the week, so no notification is needed. */
   async chairs({ sql, now, character }) {
     const week = weekOf(now);
     const chairs = await sql<{ guild: string; place: number }[]>`

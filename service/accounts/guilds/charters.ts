@@ -1,6 +1,6 @@
 /**
- * Charters of towns and the battles that guilds fight for them. Games tell who has come and who has fallen, and only
- * whoever fell themselves; the service says who has won, and what that brings.
+ * Charters of towns and the battles that guilds fight for them. Players report their own arrival and their own fall; the
+ * service decides who has won, and pays the rewards.
  */
 
 import type { Loose } from '../../../src/core/loose';
@@ -23,9 +23,9 @@ import { findGuild, isAtWar, lockGuildFor, spend, tellMembers, tellOfGuild } fro
 import { tourneyAt } from './tourney';
 
 const [HOUR, DAY] = [3_600_000, 24 * 3_600_000];
-/** What an Honour is: gold, renown, and something out of the loser's baggage. */
+/** An Honour also brings one item. */
 const HONOUR = { gold: 250, xp: 300 } as const;
-/** Past battles that one reads of. */
+/** Past battles that a town's board shows. */
 const REMEMBERED = 5;
 
 interface Battle {
@@ -50,7 +50,7 @@ interface BattleFighter {
 const fightersOf = (sql: Query, { id }: Battle) => sql<BattleFighter[]>`
   select * from battle_fighters where battle = ${id} order by came_at`;
 
-/** Nobody need wait for the bell when a side has come and fallen, or has not come at all by half-time. */
+/** A battle ends early if a side has fallen, or has not come by half-time. */
 function isDecided({ begins, ends }: Battle, fighters: readonly BattleFighter[], now: number): boolean {
   if (now < begins) return false;
   const stands = (attacks: boolean) =>
@@ -60,7 +60,7 @@ function isDecided({ begins, ends }: Battle, fighters: readonly BattleFighter[],
   return now >= ends || (isOver && (!stands(true) || !stands(false)));
 }
 
-/** Honours of two guilds against each other are earned once in a month. */
+/** Two guilds earn Honours against each other once a month. */
 async function isSpent(sql: Query, { id, attacker, defender, ends }: Battle): Promise<boolean> {
   const month = new Date(ends);
   const since = Date.UTC(month.getUTCFullYear(), month.getUTCMonth());
@@ -86,7 +86,7 @@ async function honour(sql: Query, battle: Battle, fighters: readonly BattleFight
   }
 }
 
-/** Says who has won, if it is time to. */
+/** Ends the battle if it is decided; false if it goes on. */
 async function judge(sql: Query, battle: Battle, now: number): Promise<boolean> {
   const fighters = await fightersOf(sql, battle);
   if (!isDecided(battle, fighters, now)) return false;
@@ -105,7 +105,7 @@ async function judge(sql: Query, battle: Battle, now: number): Promise<boolean> 
   return true;
 }
 
-/** Battles whose time is up are judged, and held Charters pay for each day. */
+/** Ends battles whose time is up, and pays guilds for each day that they hold a Charter. */
 export async function tendCharters(sql: Query, now: number): Promise<void> {
   const over = await sql<Battle[]>`
     select * from battles where taken is null and ends <= ${now} order by id limit 20 for update skip locked`;
@@ -128,7 +128,7 @@ async function lockBattle({ sql }: Pick<Call, 'sql'>, id: string): Promise<Battl
   return battle;
 }
 
-/** Who fights there and how they fare, by their characters. */
+/** The battle as the game shows it. */
 async function stateOf(sql: Query, battle: Battle): Promise<Loose> {
   const fighters = await fightersOf(sql, battle);
   const roll = fighters.map(({ character, attacks, down }) => [
@@ -166,7 +166,7 @@ async function pastOf(sql: Query, seat: number): Promise<readonly Loose[]> {
   });
 }
 
-/** All that a town's board tells of its Charter. */
+/** All that a town's board shows of its Charter. */
 async function charterOf({ sql, now }: Pick<Call, 'sql' | 'now'>, seat: number) {
   const [holder] = await sql`
     select id, name, tag, arms from charters join guilds on id = guild where seat = ${seat}`;
@@ -184,7 +184,7 @@ export const CHARTERS: Answers<
 > = {
   charter: (call, { seat }) => charterOf(call, seat),
 
-  /** The battle that somebody's guild is in, wherever that is. */
+  /** The battle of the character's guild, in any town. */
   async ownBattle(call) {
     const { sql, now, character } = call;
     const guild = await findGuild(call, character.id);
@@ -195,7 +195,7 @@ export const CHARTERS: Answers<
     return { battle: await stateOf(sql, battle), town: battle.town };
   },
 
-  /** A Charter that nobody holds goes to whoever pays for it. */
+  /** Buys a Charter that no guild holds. */
   async takeCharter(call, { seat }) {
     const { sql, now } = call;
     const guild = await lockGuildFor('callBattles', call);
@@ -220,7 +220,7 @@ export const CHARTERS: Answers<
     return charterOf(call, seat);
   },
 
-  /** Both guilds have a few minutes to gather before the town. */
+  /** The battle begins some minutes later, so that both guilds can come. */
   async callBattle(call, { seat, town }) {
     const { sql, now } = call;
     const guild = await lockGuildFor('callBattles', call);
@@ -244,7 +244,7 @@ export const CHARTERS: Answers<
     return charterOf(call, seat);
   },
 
-  /** Somebody of either guild stands before the town. */
+  /** Sent when a member of either guild has arrived. */
   async joinBattle(call, asked) {
     const { sql, now } = call;
     const character = call.character.id;
@@ -259,7 +259,7 @@ export const CHARTERS: Answers<
     return { battle: await stateOf(sql, battle) };
   },
 
-  /** Told by whoever has fallen: nobody makes up a fall of somebody else's. */
+  /** Reported by the fallen player, who has no reason to lie. */
   async fellInBattle(call, asked) {
     const { sql, now, character } = call;
     const battle = await lockBattle(call, asked.battle);

@@ -1,4 +1,4 @@
-/** What everything that concerns a guild begins with: whose it is, what their rank allows, and who hears of it. */
+/** Guilds: looking one up, the rights of ranks, and notifications to members. */
 
 import type { Loose } from '../../../src/core/loose';
 import { type GuildDeed, MASTER, mayDo } from '../../../src/rules/online/guilds/guild';
@@ -17,7 +17,7 @@ export interface Guild {
   readonly namedAt: number;
 }
 
-/** A guild as one of its members stands in it. */
+/** A guild with the standing of one of its members. */
 export interface OwnGuild extends Guild {
   readonly rank: number;
   readonly taken: number;
@@ -27,7 +27,7 @@ export interface OwnGuild extends Guild {
 const DAY = 24 * 3_600_000;
 export const dayOf = (now: number): number => Math.floor(now / DAY);
 
-/** The guild that somebody belongs to, or null. */
+/** The character's guild, or null. */
 export async function findGuild({ sql }: Pick<Call, 'sql'>, character: string): Promise<OwnGuild | null> {
   const [own] = await sql<OwnGuild[]>`
     select guilds.*, rank, taken, taken_on from guild_members join guilds on guilds.id = guild
@@ -36,8 +36,8 @@ export async function findGuild({ sql }: Pick<Call, 'sql'>, character: string): 
 }
 
 /**
- * The same, locked until the request ends. It is read only then: whoever comes second sees what the first has changed,
- * such as the pieces that they have taken today.
+ * The same, locked until the request ends. It is read after it is locked: a second request sees what the first has
+ * changed, such as the number of pieces taken today.
  */
 export async function lockGuild(call: Pick<Call, 'sql'>, character: string): Promise<OwnGuild | null> {
   await call.sql`
@@ -52,7 +52,7 @@ const WHY_NOT: Readonly<Partial<Record<GuildDeed, string>>> = {
   takeStores: 'guildStores',
 };
 
-/** Locks the caller's guild, if their rank allows what they are about. */
+/** Locks the caller's guild. Refuses ranks that may not do this. */
 export async function lockGuildFor(deed: GuildDeed, call: Call<'player'>): Promise<OwnGuild> {
   const guild = await lockGuild(call, call.character.id);
   if (!guild) throw new Refusal('noGuild');
@@ -60,7 +60,7 @@ export async function lockGuildFor(deed: GuildDeed, call: Call<'player'>): Promi
   return guild;
 }
 
-/** Gold out of the treasury for something that the guild wants. */
+/** Pays from the treasury. */
 export async function spend(
   { sql }: Pick<Call, 'sql'>,
   { id }: Pick<Guild, 'id'>,
@@ -75,11 +75,11 @@ export async function spend(
 export const isAtWar = async (sql: Query, { id }: Pick<Guild, 'id'>): Promise<boolean> =>
   (await sql`select from battles where taken is null and ${id} in (attacker, defender)`).length > 0;
 
-/** Every relay learns anew who belongs to the guild, and its members read that something is new. */
+/** Makes relays reload the members, and notifies these of a change. */
 export const tellOfGuild = (sql: Query, guild: string, character = ''): Promise<void> =>
   tellAll(sql, { k: 'guild', guild, character });
 
-/** Tells all members who play. */
+/** Notifies all members who are online. */
 export const tellMembers = (
   sql: Query,
   guilds: readonly string[],
@@ -87,7 +87,7 @@ export const tellMembers = (
   args: Loose,
 ): Promise<void> => tellAll(sql, { k: 'toGuilds', guilds, frame: { t: 'notice', kind, args } });
 
-/** Somebody who led it is gone: whoever has stood highest for longest leads. */
+/** The new leader is the highest member, and of several the one who joined first. */
 export async function crownNext({ sql }: Pick<Call, 'sql'>, guild: string): Promise<void> {
   await sql`
     update guild_members set rank = ${MASTER} where character = (

@@ -1,4 +1,4 @@
-/** What a guild holds in common: gold in its treasury, pieces in its vault, materials in its Stores. */
+/** What a guild owns: gold in its treasury, pieces in its vault, materials in its Stores. */
 
 import { MATERIALS_OF_WORK } from '../../../src/rules/crafts/stores';
 import type { ItemRecord } from '../../../src/rules/items/item';
@@ -13,13 +13,13 @@ import { newId } from '../secrets';
 import { dayOf, type Guild, lockGuildFor, spend } from './guild';
 import { newsOf } from './news';
 
-/** Materials of one kind lie together, and one cannot tell them apart; whatever is more than that belongs in the vault. */
+/** The Stores only count materials. One with anything special about it belongs in the vault. */
 const isStuff = (item: ItemRecord): boolean =>
   MATERIALS_OF_WORK.has(item.templateIndex) && sameKind(stuff(item.templateIndex, 1), item);
-/** As it comes out of a save. */
+/** In the form in which items are compared. */
 const stuff = (material: number, count: number): ItemRecord => readItemRecord(makeItem(material, count))!;
 
-/** All of it goes to the last one who belonged to the guild. */
+/** Gives everything to the last member. */
 export async function emptyHoard(call: Pick<Call, 'sql'>, guild: Guild, heir: string): Promise<void> {
   const { sql } = call;
   const pieces = await sql<{ item: ItemRecord }[]>`
@@ -59,7 +59,7 @@ export const HOARD: Answers<'payGuild' | 'drawGold' | 'giveGuild' | 'takePiece' 
     return { ...settled, ...(await newsOf(call, character.id)) };
   },
 
-  /** A piece into the vault, or materials into the Stores. */
+  /** Pieces go to the vault, materials to the Stores. */
   async giveGuild(call, { item }) {
     const { sql, character } = call;
     const guild = await lockGuildFor('give', call);
@@ -103,7 +103,7 @@ export const HOARD: Answers<'payGuild' | 'drawGold' | 'giveGuild' | 'takePiece' 
     return { ...settled, ...(await newsOf(call, character.id)) };
   },
 
-  /** One's own materials first; those of others are for whoever leads. */
+  /** Takes the member's own materials first. Only leaders may take those of others. */
   async takeStores(call, { material, count }) {
     const { sql, character } = call;
     const guild = await lockGuildFor('give', call);

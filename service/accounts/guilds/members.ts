@@ -1,4 +1,4 @@
-/** Guilds of players: founding one, finding one, and who stands where in it. */
+/** Guilds of players: founding, joining, ranks and settings. */
 
 import { plainText } from '../../../src/core/loose';
 import {
@@ -39,9 +39,9 @@ import {
 import { emptyHoard } from './hoard';
 import { newsOf, STANDS } from './news';
 
-/** Guilds that one can ask at a time. */
+/** Guilds that a character can ask at a time. */
 const MOST_WISHES = 5;
-/** Milliseconds between two questions to the same one that they are told of. */
+/** Milliseconds until a repeated request or invitation notifies the other side again. */
 const AGAIN_AFTER = 20_000;
 
 async function isAskedIn(
@@ -55,7 +55,7 @@ async function isAskedIn(
   return asked.length > 0;
 }
 
-/** One asks the other; false when that is nothing new: nobody is told of it again and again. */
+/** Stores a request or an invitation; false if the other side was notified a moment ago. */
 async function wish(
   { sql, now }: Pick<Call, 'sql' | 'now'>,
   guild: string,
@@ -69,10 +69,10 @@ async function wish(
   return told.length > 0;
 }
 
-/** Takes somebody in, whoever has asked whom. */
+/** Adds a member. */
 async function takeIn(call: Pick<Call, 'sql'>, guild: string, character: string): Promise<void> {
   const { sql } = call;
-  // Two who come at once must not both be the last one.
+  // Locked, so that parallel requests cannot pass the limit of members.
   await sql`select from guilds where id = ${guild} for no key update`;
   const [counted] = await sql<{ members: number; same: number; already: number }[]>`
     select count(*) filter (where guild = ${guild})::int as members,
@@ -88,7 +88,7 @@ async function takeIn(call: Pick<Call, 'sql'>, guild: string, character: string)
   await tellOfGuild(sql, guild, character);
 }
 
-/** Somebody goes: what the last one leaves behind goes with them. */
+/** Removes a member. The last one takes all that the guild owns, and the guild is deleted. */
 export async function goFromGuild(call: Pick<Call, 'sql'>, character: string): Promise<void> {
   const { sql } = call;
   const guild = await lockGuild(call, character);
@@ -126,7 +126,7 @@ async function checkMayBelong(
   return known;
 }
 
-/** Refuses whoever is no member. */
+/** Another member of the guild; refuses if there is none of that id. */
 async function findMember(
   { sql }: Pick<Call, 'sql'>,
   { id }: Guild,
@@ -175,7 +175,7 @@ export const GUILDS: Answers<
     return newsOf(call, character);
   },
 
-  /** Whoever wants to belong to a guild asks it. */
+  /** Asks to be let in, or accepts an invitation. */
   async askGuild(call, asked) {
     const { sql, now } = call;
     const { id: character, name } = call.character;
@@ -199,7 +199,7 @@ export const GUILDS: Answers<
     return newsOf(call, character);
   },
 
-  /** Asks somebody in, or takes in whoever has asked. */
+  /** Invites a character, or accepts one who has asked. */
   async inviteToGuild(call, { to, name: named }) {
     const { sql, now, character } = call;
     const guild = await lockGuildFor('invite', call);
@@ -226,7 +226,7 @@ export const GUILDS: Answers<
     return newsOf(call, character);
   },
 
-  /** Somebody who has asked is not taken in. */
+  /** Declines a character who has asked. */
   async refuseMember(call, { who }) {
     const guild = await lockGuildFor('invite', call);
     await call.sql`delete from guild_wishes where guild = ${guild.id} and character = ${who}`;
@@ -252,7 +252,7 @@ export const GUILDS: Answers<
     return newsOf(call, call.character.id);
   },
 
-  /** A Guildmaster who gives the first rank away is an officer from then on. */
+  /** A Guildmaster who hands over the first rank becomes an officer. */
   async setRank(call, { who, rank }) {
     const { sql, character } = call;
     const guild = await lockGuildFor('setRanks', call);
@@ -271,7 +271,7 @@ export const GUILDS: Answers<
     return newsOf(call, call.character.id);
   },
 
-  /** How many pieces each rank may take from the vault in a day. */
+  /** Pieces that each rank may take from the vault in a day. */
   async setGrants(call, { grants }) {
     const guild = await lockGuildFor('settings', call);
     if (grants.length !== GUILD_RANKS.length || grants.some((pieces) => pieces > GRANTS_MOST))

@@ -1,16 +1,15 @@
-/** What the window of a guild shows: to its members all of it, to others which guilds there are. */
+/** What the guild window shows: members see their guild, others a list of guilds. */
 
 import type { Loose } from '../../../src/core/loose';
 import { mayDo } from '../../../src/rules/online/guilds/guild';
 import type { Call } from '../requests';
 import { dayOf, findGuild, type OwnGuild } from './guild';
 
-/** Milliseconds that it stands when one asks the other. */
+/** Milliseconds that a request or an invitation is valid. */
 export const STANDS = 7 * 24 * 3_600_000;
-/** Guilds that a newcomer reads of. */
+/** Guilds in the list. */
 const LISTED = 40;
 
-/** All that the guild's window shows, for a member or for whoever looks for a guild. */
 export async function newsOf(call: Pick<Call, 'sql' | 'now'>, character: string) {
   const { sql, now } = call;
   const own = await findGuild(call, character);

@@ -1,4 +1,4 @@
-/** The Royal Tourney: duels on the ground of a crown's capital count for a week's ladder, whose best wins a title. */
+/** The Royal Tourney: duels in a crown's capital count for a weekly ladder, whose leader wins a title. */
 
 import type { Loose } from '../../../src/core/loose';
 import { mapIdOf } from '../../../src/core/units';
@@ -8,7 +8,7 @@ import { notify, type Query } from '../../database/database';
 import { gold, send } from '../counter';
 import { type Call, Refusal } from '../requests';
 
-/** Bouts of the same two that count in a week, and those on the ladder. */
+/** Bouts between the same two that count in a week, and places on the ladder. */
 const [MOST_OF_PAIR, ON_LADDER] = [3, 10];
 
 const gameAt = (seat: number): string => `tourney ${seat}`;
@@ -31,7 +31,7 @@ export async function tourneyAt(sql: Query, seat: number, now: number): Promise<
   return { prize: TOURNEY_PRIZE, ladder: ladder.map(({ name, wins, losses }) => ({ name, wins, losses })) };
 }
 
-/** A duel at a capital is over; between guests it counts for nothing. */
+/** Counts a duel at a capital, unless one of the two is a guest. */
 export async function countBout(
   { sql, now }: Pick<Call, 'sql' | 'now'>,
   seat: number,
@@ -53,7 +53,7 @@ export async function countBout(
   if (counts) await sql`insert into matches ${sql({ season, game, winner, loser, at: now })}`;
 }
 
-/** After each Turning the last week's champions have their prize, once, and the title for good. */
+/** Gives last week's champions their prize and their title, once. */
 export async function crownChampions(sql: Query, now: number): Promise<void> {
   const week = weekOf(now) - 1;
   for (const crown of CROWNS) {

@@ -28,19 +28,19 @@ export type Right =
   /** The device that plays the character now. What a character owns changes through no other. */
   | 'player';
 
-interface About {
+interface Terms {
   /** Names of the answer's fields. */
   readonly reply: readonly string[];
   /** Carried out once: a repeat gets the answer of the first try. */
   readonly once?: true;
-  /** What the character owns decides the answer: the game saves first. */
+  /** The service checks what the character owns, so the game sends a save first. */
   readonly weighsGoods?: true;
-  /** Counts against a limit of its own for the address: guessed passwords, or new accounts. */
+  /** Has a rate limit of its own for each address, against guessed passwords or mass registration. */
   readonly limit?: 'guess' | 'newcomer';
-  /** The body holds a save, which may have megabytes. */
+  /** The body holds a save, which may have several megabytes. */
   readonly holdsSave?: true;
 }
-export type Row = About &
+export type Row = Terms &
   (
     | { readonly by: 'anyone' | 'account' | 'member'; readonly body: v.GenericSchema }
     | {
@@ -50,10 +50,10 @@ export type Row = About &
   );
 
 const id = v.custom<string>(isPeerId);
-/** Where one names somebody or something else instead. */
+/** Optional: the body may give a name or a code instead. */
 const idOrNone = v.optional(v.union([id, v.literal('')]), '');
 
-/** What one of the game's own readers takes, as it reads it. */
+/** Reads a value by one of the game's readers, which return null if anything is wrong. */
 const readBy = <T>(read: (raw: unknown) => T | null) =>
   v.pipe(
     v.custom<T>((raw) => read(raw) !== null),
@@ -62,13 +62,13 @@ const readBy = <T>(read: (raw: unknown) => T | null) =>
 const item = readBy(readItemRecord);
 const goods = readBy(readGoods);
 
-// Limits are generous where the answer itself says what is too much or too long, in words for the player.
+// Generous limits: the answer refuses what is too long or too much, with a text for the player.
 const words = text(10_000);
 const name = line(10_000);
 const sum = count(Number.MAX_SAFE_INTEGER);
 
 const region = line(40);
-/** A place, by its number on the map. */
+/** A place's number on the map. */
 const map = count(0xffffffff);
 const seat = whole(0, mapIdOf({ x: WORLD_WIDTH - 1, y: WORLD_HEIGHT - 1 }));
 
@@ -82,7 +82,7 @@ const DEEDS = {
   serpents: deed,
 } satisfies Readonly<Record<Deed, typeof deed>>;
 
-/** Games of which a season's board tells: those at a table, and bouts on the arena's sand. */
+/** Games with a board for each season. */
 const RATED = [...TABLE_GAMES, 'arena'] as const;
 export type RatedGame = (typeof RATED)[number];
 
@@ -93,7 +93,7 @@ const save = v.pipe(
 const key = v.pipe(line(200), v.nonEmpty());
 const level = v.optional(whole(1, 999), 1);
 
-/** What is about the character itself calls it `id`, everything else that it asks for `character`. */
+/** Requests about the character itself name it `id`, all others `character`. */
 const itself = v.object({ id });
 const own = <const E extends v.ObjectEntries>(entries: E) => v.object({ character: id, ...entries });
 const ofListing = own({ listing: id });
@@ -106,7 +106,7 @@ const CHARTER = ['holder', 'battle', 'past', 'tourney'] as const;
 
 export const REQUESTS = {
   // --- The account
-  /** The texts that one agrees to with an account. */
+  /** The texts that the player agrees to. */
   documents: { by: 'anyone', body: v.object({}), reply: ['terms', 'privacy', 'revision'] },
   guest: { by: 'anyone', body: v.object({}), once: true, limit: 'newcomer', reply: ['session'] },
   signIn: {
@@ -169,7 +169,7 @@ export const REQUESTS = {
     ],
   },
   lamp: { by: 'member', body: v.object({}), once: true, reply: ['isNew'] },
-  /** Puts an aura or a title on or takes it off, and shows or hides a glyph. */
+  /** Puts an aura or a title on or off, and shows or hides a glyph. */
   wear: {
     by: 'account',
     body: v.object({
@@ -296,7 +296,7 @@ export const REQUESTS = {
 
   // --- Card tables and boards
   board: { by: 'character', body: own({ game: v.picklist(RATED) }), reply: ['data'] },
-  /** The service knows the player's cards from their last save. */
+  /** Approves a deck for a ranked game. The service knows the player's cards from the last save. */
   vouch: {
     by: 'player',
     body: own({ deck: list(text(60), 200) }),
@@ -329,14 +329,14 @@ export const REQUESTS = {
   // --- Other players
   party: { by: 'character', body: own({}), reply: PARTY },
   partyFound: { by: 'player', body: own({}), once: true, reply: PARTY },
-  /** By their id for somebody whom one sees, else by name. */
+  /** By id for a player nearby, else by name. */
   partyInvite: {
     by: 'player',
     body: own({ to: idOrNone, name: v.optional(name, '') }),
     once: true,
     reply: [...PARTY, 'name'],
   },
-  /** By an invitation, or by a code as the player has typed it. */
+  /** By an invitation, or by a code that the player has typed. */
   partyJoin: {
     by: 'player',
     body: own({ party: idOrNone, code: v.optional(name, '') }),
