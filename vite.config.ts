@@ -1,15 +1,19 @@
 import { defineConfig } from 'vitest/config';
 
+const jsx = { runtime: 'automatic', importSource: 'preact' } as const;
+
 export default defineConfig({
   root: '.',
   base: './',
   cacheDir: 'build/.vite',
   worker: { format: 'es' },
   oxc: {
-    jsx: { runtime: 'automatic', importSource: 'preact' },
+    jsx,
     // A field that begins as undefined and becomes a fraction costs garbage at each change, for good.
     typescript: { removeClassFieldsWithoutInitializer: true },
   },
+  // The development server looks for packages with a parser of its own.
+  optimizeDeps: { rolldownOptions: { transform: { jsx } } },
   build: {
     outDir: 'build/dist',
     emptyOutDir: true,

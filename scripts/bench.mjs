@@ -1,13 +1,12 @@
 // One JSON object of figures, each beside a yardstick taken in the same run: npm run bench [part of a name]
-import { buildAll } from './build.mjs';
 import { prepareEngine } from './engine.mjs';
 import { installService } from './install.mjs';
 import { buildTool } from './run.mjs';
-import { fail, run, writeProvince } from './steps.mjs';
+import { prepareWithProvince } from './start.mjs';
+import { fail, run } from './steps.mjs';
 
 try {
-  await buildAll();
-  await writeProvince();
+  await prepareWithProvince();
   await installService();
   await buildTool('service/main.ts');
   if (process.argv[2]?.startsWith('engine')) await prepareEngine();

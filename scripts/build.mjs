@@ -1,8 +1,10 @@
 // Builds what is run: the game's pages into build/dist, the desktop shell into build/shell.
-import { copyFileSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { copyFileSync, readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { once, root, stateOf } from './steps.mjs';
+import { buildTool } from './run.mjs';
+import { once, root, run, stateOf } from './steps.mjs';
 
 const COMMON = ['package.json', 'package-lock.json', 'vite.config.ts'];
 const SHELL = path.join(root, 'build', 'shell');
@@ -84,6 +86,31 @@ export function buildShell() {
 export async function buildAll() {
   await buildSite();
   await buildShell();
+}
+
+/** What a built program does: its text, without the map of its sources, which changes with every comment. */
+function textOf(program) {
+  const folder = path.dirname(program);
+  const hash = createHash('sha1');
+  for (const file of readdirSync(folder).sort()) {
+    hash.update(readFileSync(path.join(folder, file), 'utf8').replace(/^\/\/# sourceMappingURL.*$/gm, ''));
+  }
+  return hash.digest('hex');
+}
+
+/**
+ * The sample province, a whole data folder: build/province. Writing it takes long, so it is written anew only when the
+ * program that writes it does something else than before.
+ */
+export async function writeProvince() {
+  const sources = stateOf(['package-lock.json', 'tools/province', 'src', 'data']);
+  await once('province-program', sources, async () => {
+    const program = await buildTool('tools/province/main.ts');
+    await once('province', textOf(program), () => {
+      console.error('Painting the sample province. This takes a while, once.');
+      return run(process.execPath, ['--enable-source-maps', program, '--out', 'build/province']);
+    });
+  });
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1]).href) await buildAll();

@@ -1,16 +1,13 @@
 // Form, types, the stack of folders, the player's words, and what nobody reads. The slow ones run side by side.
 import { spawn } from 'node:child_process';
-import { existsSync } from 'node:fs';
-
-/** Its own packages come only with hosting; the machine that builds everything has them. */
-const service = existsSync('service/node_modules') ? [['tsc', '-p', 'service']] : [];
+import { installService } from './install.mjs';
 
 const checks = [
   ['biome', 'check', '--error-on-warnings', '.'],
   ['tsc', '-p', 'tsconfig.pure.json'],
   ['tsc', '-p', 'tsconfig.page.json'],
   ['tsc', '-p', 'tsconfig.node.json'],
-  ...service,
+  ['tsc', '-p', 'service'],
   ['node', 'scripts/stack.mjs'],
   ['node', 'scripts/words.mjs'],
   ['node', 'scripts/texts.mjs'],
@@ -31,6 +28,8 @@ function run([command, ...args]) {
   });
 }
 
+// The service has packages of its own, and its types need them.
+await installService();
 let failed = false;
 for (const { name, code, output } of await Promise.all(checks.map(run))) {
   if (code === 0) continue;

@@ -4,7 +4,24 @@ import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { root, run } from './steps.mjs';
 
-const NODE_MAJOR = 20;
+/** Whether a version such as 22.13.1 is in a range such as `^20.19.0 || >=22.12.0`. */
+function isInRange(version, range) {
+  return range.split('||').some((part) => {
+    const [lowest] = part.match(/\d[\d.]*/);
+    const isNewer = version.localeCompare(lowest, 'en', { numeric: true }) >= 0;
+    return isNewer && (part.includes('>=') || Number.parseInt(version, 10) === Number.parseInt(lowest, 10));
+  });
+}
+
+/** The range is that of the packages: Vite asks for the newest version of all. */
+function checkNode() {
+  const { node: range } = JSON.parse(readFileSync(path.join(root, 'package.json'), 'utf8')).engines;
+  if (isInRange(process.versions.node, range)) return;
+  const [newest] = range.match(/[\d.]+$/);
+  throw new Error(
+    `The game needs Node.js ${newest} or newer: https://nodejs.org. This is ${process.version}.`,
+  );
+}
 
 function packagesOf(file) {
   try {
@@ -24,9 +41,7 @@ function isInstalled(folder = '.') {
 }
 
 export async function installPackages() {
-  if (Number(process.versions.node.split('.')[0]) < NODE_MAJOR) {
-    throw new Error(`The game needs Node.js ${NODE_MAJOR} or newer; this is ${process.version}.`);
-  }
+  checkNode();
   // It would empty the folder first, so it runs only when it has to.
   if (!isInstalled())
     await run('npm', ['ci', '--no-audit', '--no-fund'], { shell: process.platform === 'win32' });

@@ -6,14 +6,13 @@
 //   --quick           without the files to download
 // The copy starts with: node build/release/app/main.mjs
 // To try an update by hand, serve a newer release: npm run release -- serve --out FOLDER [--port 4180] [--speed BYTES]
-import { buildAll } from './build.mjs';
-import { installPackages, installPackers } from './install.mjs';
+import { buildAll, writeProvince } from './build.mjs';
+import { installPackers } from './install.mjs';
 import { buildTool } from './run.mjs';
-import { fail, run, writeProvince } from './steps.mjs';
+import { fail, run } from './steps.mjs';
 
 try {
   const args = process.argv.slice(2);
-  await installPackages();
   if (args[0] !== 'serve') {
     await buildAll();
     await writeProvince();

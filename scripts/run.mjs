@@ -2,9 +2,8 @@
 import { spawn } from 'node:child_process';
 import { readdir } from 'node:fs/promises';
 import path from 'node:path';
-import { fileURLToPath, pathToFileURL } from 'node:url';
-
-const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
+import { pathToFileURL } from 'node:url';
+import { root } from './steps.mjs';
 
 /** Bundles the entry, and every `*.worker.ts` beside it, into a folder of its own; answers the built file. */
 export async function buildTool(entry) {

@@ -1,17 +1,15 @@
 // Starts the application as players do: the launcher first, and the game at once with --play.
-import { buildAll } from './build.mjs';
-import { installBrowser, installPackages } from './install.mjs';
-import { fail, run, writeProvince } from './steps.mjs';
+import { buildAll, writeProvince } from './build.mjs';
+import { installBrowser } from './install.mjs';
+import { fail, run } from './steps.mjs';
 
-export async function prepare() {
-  await installPackages();
+async function prepare() {
   await buildAll();
   await installBrowser();
 }
 
 /** With a province to play in: it is painted while everything else is built. */
 export async function prepareWithProvince() {
-  await installPackages();
   await Promise.all([writeProvince(), prepare()]);
 }
 

@@ -4,7 +4,6 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { buildTool } from './run.mjs';
 
 export const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
 
@@ -54,29 +53,4 @@ export async function once(name, state, work) {
   await work();
   mkdirSync(path.dirname(stamp), { recursive: true });
   writeFileSync(stamp, state);
-}
-
-/** What a built program does: its text, without the map of its sources, which changes with every comment. */
-function textOf(program) {
-  const folder = path.dirname(program);
-  const hash = createHash('sha1');
-  for (const file of readdirSync(folder).sort()) {
-    hash.update(readFileSync(path.join(folder, file), 'utf8').replace(/^\/\/# sourceMappingURL.*$/gm, ''));
-  }
-  return hash.digest('hex');
-}
-
-/**
- * The sample province, a whole data folder: build/province. Writing it takes long, so it is written anew only when the
- * program that writes it does something else than before.
- */
-export async function writeProvince() {
-  const sources = stateOf(['package-lock.json', 'tools/province', 'src', 'data']);
-  await once('province-program', sources, async () => {
-    const program = await buildTool('tools/province/main.ts');
-    await once('province', textOf(program), () => {
-      console.error('Painting the sample province. This takes a while, once.');
-      return run(process.execPath, ['--enable-source-maps', program, '--out', 'build/province']);
-    });
-  });
 }

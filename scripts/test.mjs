@@ -1,16 +1,15 @@
 // Everything that must hold, from a fresh clone: npm test
 // Form, types and stack; the unit cases; then the real application in a real browser, without a screen.
-import { buildAll } from './build.mjs';
-import { installBrowser, installPackages, installService } from './install.mjs';
+import { installService } from './install.mjs';
 import { withOutsidePostgres } from './outsidePostgres.mjs';
 import { buildTool } from './run.mjs';
-import { fail, run, writeProvince } from './steps.mjs';
+import { prepareWithProvince } from './start.mjs';
+import { fail, run } from './steps.mjs';
 
 const VITEST = 'node_modules/vitest/vitest.mjs';
 const vitest = (...args) => run(process.execPath, [VITEST, 'run', ...args]);
 
 try {
-  await installPackages();
   await installService();
   await run(process.execPath, ['scripts/check.mjs']);
   await vitest();
@@ -25,9 +24,7 @@ try {
       },
     ),
   );
-  await buildAll();
-  await installBrowser();
-  await writeProvince();
+  await prepareWithProvince();
   await vitest('--config', 'scripts/live.config.ts');
 } catch (error) {
   fail(error);

@@ -1,4 +1,10 @@
-/** Takes a picture of the real application and ends with one line of figures. Its wishes stand in scripts/shot.mjs. */
+/**
+ * Takes a screenshot of the real application: npm run shot -- --out FILE.png [options]
+ *   --place NAME      where to look from (?place=NAME)     --query a=b   any other parameter of the page's address
+ *   --size WxH        1280x800 by default                  --keys 'Escape KeyW:800'  keys once it is loaded (held ms)
+ *   --wait SECONDS    before the screenshot                --timeout SECONDS  60 by default
+ * Ends with one line of figures as JSON; fails if the page had an error.
+ */
 
 import { existsSync } from 'node:fs';
 import { mkdir, writeFile } from 'node:fs/promises';
