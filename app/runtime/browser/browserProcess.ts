@@ -35,6 +35,8 @@ const SWITCHES = [
   '--test-type',
   // The window is there before its page, and must not flash white in a dark room.
   '--force-dark-mode',
+  // Without a usable graphics card, WebGL falls back to software; Chromium refuses that unless asked.
+  '--enable-unsafe-swiftshader',
 ];
 
 /** Chromium refuses its own sandbox to root, and only to root. */
@@ -44,9 +46,8 @@ const HEADLESS_SWITCHES = [
   '--headless',
   '--hide-scrollbars',
   '--mute-audio',
-  // A machine without a graphics card draws WebGL2 by software.
+  // Software WebGL even with a graphics card, so that screenshots are the same on every machine.
   '--use-angle=swiftshader',
-  '--enable-unsafe-swiftshader',
   // Without a card the page itself is drawn faster by hand; WebGL stays as it is.
   '--disable-gpu-compositing',
 ];
