@@ -3,6 +3,7 @@
 import type { UpdateLine } from '../core/shell';
 import { startLanguage } from '../systems/language/language';
 import { pageWish, secondPassed } from '../systems/pageReport';
+import { ensureWebGL2 } from '../ui/menu/webglCheck';
 import { offerLanguage } from '../ui/settings/languages';
 import { acceptDroppedFiles } from './droppedFiles';
 import { reportErrors } from './errorReport';
@@ -40,6 +41,7 @@ async function boot(): Promise<void> {
   // Tells the shell that the game came up: without it an update is taken back at the next start.
   window.corvelShell?.onUpdateReady(tellUpdate);
   await atMenu;
+  await ensureWebGL2();
   await offerLanguage();
 }
 

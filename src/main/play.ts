@@ -20,6 +20,7 @@ import { type MenuAction, takePickedSave, takePickedStart } from '../ui/menu/men
 import { showMissing } from '../ui/menu/missingParts';
 import { runEnhancedMenu } from '../ui/menu/pauseMenu';
 import { askToLoad, hasUnsavedPlay } from '../ui/menu/unsavedPlay';
+import { ensureWebGL2 } from '../ui/menu/webglCheck';
 import { messageBox, say } from '../ui/notify';
 import { attachMessageBoxes } from '../ui/parts/messageBox';
 import { anyWindowOpen, closeAllWindows } from '../ui/parts/windowStack';
@@ -96,6 +97,9 @@ function prepareWorlds(begins = false): void {
   for (const open of Object.values(worlds)) requestIdleCallback(() => void prepare(open).catch(() => {}));
 }
 
+/** False if the player has read what is missing, or has chosen no data folder. */
+const canPlay = async (): Promise<boolean> => (await ensureWebGL2()) && (await ensureDataFolder());
+
 /** Creates a character and enters the player's own world, or the shared one. */
 async function begin(online: boolean, creation = new CharacterCreation()): Promise<void> {
   const menu = page;
@@ -104,7 +108,7 @@ async function begin(online: boolean, creation = new CharacterCreation()): Promi
   page = creating;
   let character: Entity | null = null;
   try {
-    if (!(await ensureDataFolder())) return;
+    if (!(await canPlay())) return;
     if (!online) prepareWorlds(true);
     character = await mountEnhancedChargen(creation);
   } finally {
@@ -143,7 +147,7 @@ let builds: Promise<unknown> = Promise.resolve();
  */
 export async function play(findStart: () => WorldStart | Promise<WorldStart>): Promise<boolean> {
   const asking = page;
-  if (asking.at === 'loading' || !(await ensureDataFolder()) || page !== asking) return true;
+  if (asking.at === 'loading' || !(await canPlay()) || page !== asking) return true;
   clearPage();
   const cover = showLoading();
   const loading: Page = { at: 'loading', end: cover.lift };

@@ -3,6 +3,7 @@
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { App, type AppStart, press, until, value } from '../drive/app';
+import { KeyPlayer } from '../drive/keyPlayer';
 
 const PROVINCE = path.resolve('build/province');
 /** Width, height and text size. All lengths grow with the screen: a small and a wide one stand for the rest. */
@@ -155,4 +156,25 @@ test('a setting changed by keys alone works at once and is there at the next sta
   await until('the stored setting', async () => (await stored()) ?? undefined);
   expect(JSON.parse((await stored())!)).toEqual({ Video: { VSync: false } });
   expect(app.errors).toEqual([]);
+});
+
+test('without WebGL 2 the menu says so, and New Game does not begin a character', async () => {
+  const player = await KeyPlayer.start({ dataFolder: PROVINCE });
+  app = player.app;
+  await player.read(`{
+    const { prototype } = HTMLCanvasElement;
+    const { getContext } = prototype;
+    prototype.getContext = function (kind, ...rest) {
+      return kind === 'webgl2' ? null : getContext.call(this, kind, ...rest);
+    };
+  }`);
+  // Past the title.
+  await player.press('Escape');
+  await player.window('The game cannot be drawn here');
+  await player.press('Escape');
+  await player.window('');
+  await player.fromTitle('New Game');
+  await player.window('The game cannot be drawn here');
+  await player.press('Escape');
+  await player.window('');
 });
