@@ -72,6 +72,10 @@ export function refill<Key, Entry>(map: Map<Key, Entry>, entries: Iterable<reado
   for (const [key, entry] of entries) map.set(key, entry);
 }
 
+/** A book whose names are numbers. */
+export const numbered = <Entry>(entries: Readonly<Record<string, Entry>>): [number, Entry][] =>
+  Object.entries(entries).map(([key, entry]) => [Number(key), entry]);
+
 /** What may be written where a schema reads `T`: nothing is changed by writing, so all of it may be readonly. */
 export type Written<T> = T extends object ? { readonly [field in keyof T]: Written<T[field]> } : T;
 

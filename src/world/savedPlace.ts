@@ -1,7 +1,7 @@
 /** Where the player is, as a save keeps it: on the map and not in the scene, whose origin moves. */
 
-import { numberOf, recordOf } from '../core/loose';
-import type { Json } from '../core/saveSection';
+import * as v from 'valibot';
+import { readSaved, within } from '../core/schema';
 import { isBeyondMap, isOnMap, type MapPixel, type Vec3 } from '../core/units';
 import type { WorldRuntime } from './worldRuntime';
 
@@ -41,36 +41,25 @@ export function placeOf(world: WorldRuntime): SavedPlace {
   };
 }
 
-export function writePlace(place: SavedPlace): Json {
-  return place as unknown as Json;
-}
+const COORDINATE = within(-1e5, 1e5);
+const POINT = v.tuple([COORDINATE, COORDINATE, COORDINATE]);
 
-/** Null when there is nothing that one could stand on. */
-export function readPlace(raw: Json | undefined): SavedPlace | null {
-  const record = recordOf(raw);
-  const pixel = recordOf(record['pixel']);
-  const outside = vectorOf(record['outside']);
-  const x = numberOf(pixel['x'], Number.NaN);
-  const y = numberOf(pixel['y'], Number.NaN);
-  if (!(isOnMap(x, y) || isBeyondMap(x, y)) || !outside) return null;
-  const inside = recordOf(record['inside']);
-  const position = vectorOf(inside['position']);
-  return {
-    pixel: { x, y },
-    outside,
-    yaw: numberOf(record['yaw'], 0),
-    pitch: numberOf(record['pitch'], 0),
-    inside: position && {
-      buildingKey: numberOf(inside['buildingKey'], 0),
-      position,
-      outsideYaw: numberOf(inside['outsideYaw'], 0),
-    },
-  };
-}
+export const SAVED_PLACE = v.object({
+  pixel: v.pipe(
+    v.object({ x: v.number(), y: v.number() }),
+    v.check(({ x, y }) => isOnMap(x, y) || isBeyondMap(x, y)),
+  ),
+  outside: POINT,
+  yaw: v.optional(v.number(), 0),
+  pitch: v.optional(v.number(), 0),
+  inside: v.nullable(
+    v.object({
+      buildingKey: v.optional(v.number(), 0),
+      position: POINT,
+      outsideYaw: v.optional(v.number(), 0),
+    }),
+  ),
+});
 
-function vectorOf(raw: unknown): Vec3 | null {
-  if (!Array.isArray(raw) || raw.length !== 3) return null;
-  const [x, y, z] = raw as readonly unknown[];
-  const sound = [x, y, z].every((part) => typeof part === 'number' && Math.abs(part) < 1e5);
-  return sound ? [x as number, y as number, z as number] : null;
-}
+/** Null if the save does not say where the player can stand. */
+export const readPlace = (raw: unknown): SavedPlace | null => readSaved(SAVED_PLACE, raw, []) ?? null;

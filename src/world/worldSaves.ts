@@ -1,8 +1,9 @@
 /** What the world itself writes into a save: the character, the hour, the weather, and where the player is. */
 
+import * as v from 'valibot';
 import { textSeed } from '../core/maths/seed';
-import type { Json, SaveSection } from '../core/saveSection';
-import { putBack } from '../core/schema';
+import { type SaveSection, savedForm, section } from '../core/saveSection';
+import { moment, putBack } from '../core/schema';
 import {
   birthmarksOf,
   CHARACTER_MOMENTS,
@@ -17,8 +18,11 @@ import type { Save, SaveSummary } from '../systems/saves/saveSlots';
 import { captureWantedScreenshot } from '../systems/saves/screenshots';
 import { capturePendingScreenshot } from '../systems/saves/thumbnail';
 import { t } from '../text/textManager';
-import { placeOf, readPlace, type SavedPlace, writePlace } from './savedPlace';
+import { placeOf, SAVED_PLACE, type SavedPlace } from './savedPlace';
 import type { WorldRuntime } from './worldRuntime';
+
+const CLOCK = savedForm('clock', { minutes: v.optional(moment('minutes')) });
+const PLACE = savedForm('place', v.nullable(SAVED_PLACE));
 
 export interface WorldSaves {
   /** Puts a save into the running world, and returns where the player is. Throws a sentence for the player. */
@@ -58,27 +62,22 @@ export function beginSaves(
         world.player = character;
       },
     },
-    {
-      key: 'clock',
-      moments: { minutes: ['minutes'] },
-      write: (): Json => ({ minutes: world.clock.ownMinutes }),
-      load: (raw) => {
-        const minutes = (raw as { readonly minutes?: unknown } | undefined)?.minutes;
-        if (typeof minutes === 'number' && minutes >= 0) world.clock.ownMinutes = minutes;
+    section(CLOCK, {
+      write: () => ({ minutes: world.clock.ownMinutes }),
+      load: ({ minutes }) => {
+        if (minutes !== undefined) world.clock.ownMinutes = minutes;
       },
-    },
+    }),
     world.sky.section,
     world.living.section,
     world.controller.memorySection,
     ...others,
-    {
-      key: 'place',
-      moments: {},
-      write: () => writePlace(placeOf(world)),
-      load: (raw) => {
-        place = readPlace(raw);
+    section(PLACE, {
+      write: () => placeOf(world),
+      load: (saved) => {
+        place = saved;
       },
-    },
+    }),
   ];
   const stops = [
     ...sections.map((section) => saveSections.register(section)),

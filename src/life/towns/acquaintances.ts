@@ -1,7 +1,7 @@
 /** Whom the player has spoken to, and what people hold against them. */
 
-import { isRecord } from '../../core/loose';
-import type { Json } from '../../core/saveSection';
+import * as v from 'valibot';
+import { book, count, moment, type Value } from '../../core/schema';
 import type { PersonCard, Standing } from './personCard';
 
 interface Acquaintance {
@@ -13,6 +13,12 @@ interface Acquaintance {
 
 /** Whoever one has spoken to on so many days is a friend. */
 const FRIEND_AFTER = 4;
+
+/** By person: when they were last seen, on how many days they spoke, and the grudge. */
+export const KNOWN = book(
+  v.tuple([moment('worldDays'), count(10_000), v.nullable(v.picklist(['slain', 'crime']))]),
+  5000,
+);
 
 export class Acquaintances {
   readonly #known = new Map<string, Acquaintance>();
@@ -43,7 +49,7 @@ export class Acquaintances {
     this.#known.set(person, { ...known, grudge: known.grudge === 'slain' ? 'slain' : grudge });
   }
 
-  write(): Json {
+  write(): Value<typeof KNOWN> {
     return Object.fromEntries(
       [...this.#known].map(([person, { lastSeen, meetings, grudge }]) => [
         person,
@@ -52,19 +58,10 @@ export class Acquaintances {
     );
   }
 
-  load(raw: unknown): void {
+  load(known: Value<typeof KNOWN>): void {
     this.#known.clear();
-    if (!isRecord(raw)) return;
-    for (const [person, entry] of Object.entries(raw)) {
-      if (!Array.isArray(entry)) continue;
-      const [lastSeen, meetings, grudge] = entry as readonly unknown[];
-      if (!Number.isFinite(lastSeen) || !Number.isFinite(meetings)) continue;
-      this.#known.set(person, {
-        lastSeen: lastSeen as number,
-        meetings: meetings as number,
-        grudge: grudge === 'slain' || grudge === 'crime' ? grudge : null,
-      });
-    }
+    for (const [person, [lastSeen, meetings, grudge]] of Object.entries(known))
+      this.#known.set(person, { lastSeen, meetings, grudge });
   }
 }
 

@@ -140,9 +140,8 @@ test('whom one knows remembers the day, becomes a friend, and forgives no killin
   people.note('anna', 'slain', 6);
   people.note('anna', 'crime', 7);
   const after = new Acquaintances();
-  after.load(JSON.parse(JSON.stringify({ ...(people.write() as object), bad: 'no', worse: [1] })));
+  after.load(people.write());
   expect(after.meet('anna', 7)?.standing).toBe('enemy');
-  expect(after.meet('bad', 7)).toBeNull();
   expect(personCardText({ fate: 'died', standing: 'friend', days: 3 })).toBe('Fell fighting at your side.');
 });
 

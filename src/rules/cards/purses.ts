@@ -1,13 +1,20 @@
 /** Gold that the regulars still have this evening: whoever has lost it plays again tomorrow. */
 
+import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { recordOf } from '../../core/loose';
-import type { Json } from '../../core/saveSection';
+import { count, list, moment, type Value } from '../../core/schema';
 import { purseOn } from './regulars';
 
 /** Those who play through the night play on with what they have. */
 const EVENINGS_BEGIN = 12 * 60;
 const eveningAt = (minutes: number): number => Math.floor((minutes - EVENINGS_BEGIN) / MINUTES_PER_DAY);
+
+/** `changed` is the gold of each person; all of it is forgotten on the next evening. */
+export const SAVED_PURSES = v.object({
+  evening: v.optional(moment('days'), 0),
+  changed: list(v.tuple([v.number(), count(1e6)]), 200),
+  paid: list(v.number(), 200),
+});
 
 export class Purses {
   #evening = 0;
@@ -43,21 +50,13 @@ export class Purses {
     this.#paid.clear();
   }
 
-  write(): { [key: string]: Json } {
+  write(): Value<typeof SAVED_PURSES> {
     return { evening: this.#evening, changed: [...this.#changed], paid: [...this.#paid] };
   }
 
-  load(raw: Json | undefined): void {
-    const { evening, changed, paid } = recordOf(raw);
-    this.#paid = new Set((Array.isArray(paid) ? (paid as readonly unknown[]) : []).map(Number));
-    this.#evening = Number.isInteger(evening) ? Number(evening) : 0;
-    this.#changed = new Map(
-      (Array.isArray(changed) ? (changed as readonly unknown[]) : []).flatMap((entry) => {
-        const [person, gold] = Array.isArray(entry) ? (entry as readonly unknown[]) : [];
-        return Number.isSafeInteger(person) && Number.isSafeInteger(gold) && Number(gold) >= 0
-          ? [[Number(person), Number(gold)] as const]
-          : [];
-      }),
-    );
+  load({ evening, changed, paid }: Value<typeof SAVED_PURSES>): void {
+    this.#evening = evening;
+    this.#changed = new Map(changed);
+    this.#paid = new Set(paid);
   }
 }

@@ -1,9 +1,10 @@
 import { expect, it } from 'vitest';
+import { readSaved } from '../../core/schema';
 import type { ItemRecord } from '../items/item';
 import { makeByName } from '../items/makeItem';
 import { makePotion, POTIONS } from '../magic/potions';
 import { testCharacter } from '../testCharacter';
-import { findQuick, quickThing, readQuickSlots } from './quickSlots';
+import { findQuick, quickSlotsOf, quickThing, SAVED_QUICK_SLOTS } from './quickSlots';
 
 const broken = (item: ItemRecord): ItemRecord => ({ ...item, currentCondition: 0, maxCondition: 100 });
 
@@ -21,6 +22,11 @@ it('a key finds the next of its kind: never another potion, and another blade wh
 });
 
 it('reads the slots of any save', () => {
-  const slots = readQuickSlots([{ spell: 'Light' }, { item: 'x' }, 7, { item: 83, name: 'Cure' }]);
+  const saved = readSaved(
+    SAVED_QUICK_SLOTS,
+    [{ spell: 'Light' }, { item: 'x' }, 7, { item: 83, name: 'Cure' }],
+    [],
+  );
+  const slots = quickSlotsOf(saved ?? []);
   expect(slots).toEqual([{ spell: 'Light' }, null, null, { item: 83, name: 'Cure' }, ...Array(6).fill(null)]);
 });

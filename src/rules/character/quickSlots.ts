@@ -1,6 +1,7 @@
 /** What lies on the quick keys: spells and things, known by what they are called, so that the next of a kind follows. */
 
-import { isRecord, textOf, wholeUpTo } from '../../core/loose';
+import * as v from 'valibot';
+import { list, text, type Value, whole } from '../../core/schema';
 import type { Entity, SpellRecord } from '../entity';
 import { isBroken } from '../items/condition';
 import { slotsFor } from '../items/equip';
@@ -29,15 +30,16 @@ export function findQuick({ spells, items }: Entity, thing: QuickThing): ItemRec
   );
 }
 
-/** The slots of a save, whatever stands in it. */
-export function readQuickSlots(raw: unknown): (QuickThing | null)[] {
-  const list: readonly unknown[] = Array.isArray(raw) ? raw : [];
-  return Array.from({ length: QUICK_SLOTS }, (_, slot) => {
-    const entry = list[slot];
-    if (!isRecord<{ spell: string; item: number; name: string }>(entry)) return null;
-    const spell = textOf(entry.spell);
-    if (spell) return { spell };
-    const item = wholeUpTo(entry.item, 0xffff);
-    return item === null ? null : { item, name: textOf(entry.name) };
-  });
-}
+/** A slot is null if nothing lies on it. */
+export const SAVED_QUICK_SLOTS = list(
+  v.nullable(
+    v.union([
+      v.object({ spell: text(80) }),
+      v.object({ item: whole(0, 0xffff), name: v.optional(text(80), '') }),
+    ]),
+  ),
+  QUICK_SLOTS,
+);
+
+export const quickSlotsOf = (saved: Value<typeof SAVED_QUICK_SLOTS>): (QuickThing | null)[] =>
+  Array.from({ length: QUICK_SLOTS }, (_, slot) => saved[slot] ?? null);

@@ -1,11 +1,12 @@
 /** The life of a giant: doors that are too narrow, people who would rather see one's back, and kin in the mountains. */
 
+import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE, isHumanFoe } from '../../core/codes/foes';
 import { BUILDING, isTown } from '../../core/codes/places';
-import { numberOf, recordOf } from '../../core/loose';
 import { chanceOf } from '../../core/random';
-import type { SaveSection } from '../../core/saveSection';
+import { savedForm, section } from '../../core/saveSection';
+import { moment } from '../../core/schema';
 import {
   fightBeside,
   type GiantStanding,
@@ -29,6 +30,12 @@ const AFRAID = 0.5;
 const [PATIENCE, WATCHES_FROM] = [8, 14];
 const LOOK_EVERY = 1;
 const MEETS_WITHIN = 24;
+
+const SAVED = savedForm('giants', {
+  honour: v.optional(v.number(), 0),
+  debt: v.optional(v.number(), 0),
+  honouredOn: v.optional(moment('days'), -1),
+});
 
 export class GiantLife {
   #standing: GiantStanding = { honour: 0, debt: 0 };
@@ -146,18 +153,13 @@ export class GiantLife {
     return [{ label: t('giant.kin.faction'), note }];
   }
 
-  get section(): SaveSection {
-    return {
-      key: 'giants',
-      moments: { days: ['honouredOn'] },
-      write: () => ({ ...this.#standing, honouredOn: this.#honouredOn }),
-      load: (raw) => {
-        const { honour, debt, honouredOn } = recordOf(raw);
-        this.#honouredOn = numberOf(honouredOn, -1);
-        this.#standing = { honour: numberOf(honour), debt: numberOf(debt) };
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => ({ ...this.#standing, honouredOn: this.#honouredOn }),
+    load: ({ honouredOn, ...standing }) => {
+      this.#honouredOn = honouredOn;
+      this.#standing = standing;
+    },
+  });
 
   end(): void {
     for (const undo of this.#undo) undo();

@@ -4,8 +4,8 @@
  * explanations gets none.
  */
 
-import { recordOf } from '../../core/loose';
-import type { SaveSection } from '../../core/saveSection';
+import { savedForm, section } from '../../core/saveSection';
+import { flag, list, text } from '../../core/schema';
 import type { Vec3 } from '../../core/units';
 import { RANGE } from '../../rules/entity';
 import { isBow } from '../../rules/items/weapons';
@@ -124,6 +124,8 @@ const EVERY = 0.25;
 const STAYS = 2;
 /** Whoever has had a line before their eyes for so many seconds has read it, whether they follow it or not. */
 const READ = 25;
+
+const SAVED = savedForm('hints', { wanted: flag(), known: list(text(40), 100) });
 
 export class Hints {
   #wanted = false;
@@ -256,22 +258,17 @@ export class Hints {
   }
 
   /** Whoever comes from a save without this section has long found out by themselves. */
-  get section(): SaveSection {
-    return {
-      key: 'hints',
-      moments: {},
-      write: () => ({ wanted: this.#wanted, known: [...this.#known] }),
-      load: (raw) => {
-        const { wanted, known } = recordOf(raw);
-        this.#wanted = wanted === true;
-        this.#known.clear();
-        for (const name of Array.isArray(known) ? known : []) this.#known.add(String(name));
-        this.#things = this.world.player.items.length;
-        this.#shown = null;
-        this.#card.show(null);
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => ({ wanted: this.#wanted, known: [...this.#known] }),
+    load: ({ wanted, known }) => {
+      this.#wanted = wanted;
+      this.#known.clear();
+      for (const name of known) this.#known.add(name);
+      this.#things = this.world.player.items.length;
+      this.#shown = null;
+      this.#card.show(null);
+    },
+  });
 
   end(): void {
     for (const undo of this.#undo) undo();

@@ -1,14 +1,15 @@
 /** The quick keys: a spell is cast, a blade drawn, a potion drunk or a torch lit without opening a window. */
 
-import type { SaveSection } from '../../core/saveSection';
+import { savedForm, section } from '../../core/saveSection';
 import { isAffected } from '../../rules/character/attributes';
 import {
   findQuick,
   isSpell,
   type QuickThing,
   quickName,
+  quickSlotsOf,
   quickThing,
-  readQuickSlots,
+  SAVED_QUICK_SLOTS,
 } from '../../rules/character/quickSlots';
 import { isDead } from '../../rules/character/vitals';
 import type { SpellRecord } from '../../rules/entity';
@@ -39,8 +40,10 @@ const WAITS = 1.2;
 
 const isWorn = (item: ItemRecord) => typeof item.equipSlot === 'number';
 
+const SAVED = savedForm('quickSlots', SAVED_QUICK_SLOTS);
+
 export class QuickSlots implements QuickShelf {
-  #slots = readQuickSlots(null);
+  #slots = quickSlotsOf([]);
   readonly #bar: QuickBar;
   readonly #undo: (() => void)[];
   #looked = 0;
@@ -174,14 +177,12 @@ export class QuickSlots implements QuickShelf {
 
   // --- The save
 
-  readonly section: SaveSection = {
-    key: 'quickSlots',
-    moments: {},
+  readonly section = section(SAVED, {
     write: () => this.#slots,
-    load: (raw) => {
-      this.#slots = readQuickSlots(raw);
+    load: (slots) => {
+      this.#slots = quickSlotsOf(slots);
     },
-  };
+  });
 
   end(): void {
     for (const undo of this.#undo) undo();

@@ -1,13 +1,15 @@
 /** The spell of recall: it marks a place, and brings its caster back there from wherever he is. */
 
+import * as v from 'valibot';
 import { SOUND } from '../../core/codes/sounds';
-import type { Json, SaveSection } from '../../core/saveSection';
+import { savedForm, section } from '../../core/saveSection';
+import { text } from '../../core/schema';
 import { effectType } from '../../rules/magic/effects';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import { pickFromList } from '../../ui/parts/pickFromList';
 import { comeBack } from '../comeBack';
-import { placeOf, readPlace, type SavedPlace, writePlace } from '../savedPlace';
+import { placeOf, SAVED_PLACE, type SavedPlace } from '../savedPlace';
 import type { WorldRuntime } from '../worldRuntime';
 import { type RecallBinding, recallRespawnReady } from './respawn';
 
@@ -25,6 +27,23 @@ interface Mark {
   /** The dungeon that it lies in; `NOWHERE` for any other place. */
   readonly binding: RecallBinding;
 }
+
+const INDEX = v.optional(v.pipe(v.number(), v.integer()), -1);
+const SAVED = savedForm(
+  'recall',
+  v.nullable(
+    v.object({
+      place: SAVED_PLACE,
+      name: text(80),
+      binding: v.object({
+        TemplateMapX: INDEX,
+        TemplateMapY: INDEX,
+        TemplateRegionIndex: INDEX,
+        TemplateLocationIndex: INDEX,
+      }),
+    }),
+  ),
+);
 
 export class Recall {
   #mark: Mark | null = null;
@@ -84,7 +103,7 @@ export class Recall {
 
   /** A dungeon may have closed in the meantime: then one stands before it. */
   #arrived({ binding }: Mark): boolean {
-    if (binding === NOWHERE) return true;
+    if (binding.TemplateLocationIndex < 0) return true;
     const { controller, streamer } = this.world;
     const state = {
       isRespawning: () => this.#returning,
@@ -95,41 +114,14 @@ export class Recall {
     return recallRespawnReady(state, binding, (wanted, anchor) => wanted === anchor, here);
   }
 
-  get section(): SaveSection {
-    return {
-      key: 'recall',
-      moments: {},
-      write: (): Json =>
-        this.#mark && {
-          place: writePlace(this.#mark.place),
-          name: this.#mark.name,
-          binding: { ...this.#mark.binding },
-        },
-      load: (raw) => {
-        this.#mark = readMark(raw);
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => this.#mark,
+    load: (mark) => {
+      this.#mark = mark;
+    },
+  });
 
   end(): void {
     this.#undo();
   }
-}
-
-function readMark(raw: Json | undefined): Mark | null {
-  if (typeof raw !== 'object' || raw === null || Array.isArray(raw)) return null;
-  const { place: rawPlace, name, binding: rawBinding } = raw as Readonly<Record<string, Json>>;
-  const place = readPlace(rawPlace);
-  if (!place || typeof name !== 'string') return null;
-  const known = (typeof rawBinding === 'object' && rawBinding !== null ? rawBinding : {}) as Readonly<
-    Record<string, Json>
-  >;
-  const numberOf = (key: keyof RecallBinding) => (Number.isInteger(known[key]) ? (known[key] as number) : -1);
-  const binding = {
-    TemplateMapX: numberOf('TemplateMapX'),
-    TemplateMapY: numberOf('TemplateMapY'),
-    TemplateRegionIndex: numberOf('TemplateRegionIndex'),
-    TemplateLocationIndex: numberOf('TemplateLocationIndex'),
-  };
-  return { place, name, binding: binding.TemplateLocationIndex < 0 ? NOWHERE : binding };
 }

@@ -22,7 +22,6 @@ import { hudText, messageBox } from '../../ui/notify';
 import { yesNo } from '../../ui/parts/messageBox';
 import type { TalkTopic } from '../../ui/talk/useTalk';
 import { beforeTown } from '../landings';
-import { writePlace } from '../savedPlace';
 import type { Holdings } from '../towns/holdings';
 import { type Household, oldHomeOf, residentOf } from '../towns/household';
 import type { WorldRuntime } from '../worldRuntime';
@@ -172,7 +171,7 @@ export class FamilyLife {
   #atHome({ home }: FamilyMember): Record<string, Json> {
     if (!home) return {};
     const { pixel, outside, yaw } = beforeTown(this.world.data, pixelOf(home.town));
-    return { place: writePlace({ pixel, outside, yaw, pitch: 0, inside: null }) };
+    return { place: { pixel: { ...pixel }, outside, yaw, pitch: 0, inside: null } };
   }
 
   #homeTown({ home }: FamilyMember): string | undefined {

@@ -3,9 +3,11 @@
  * kept by the service. Created only for a game that is played online; nothing else knows of it.
  */
 
+import * as v from 'valibot';
 import { GAME_SECONDS_PER_SECOND } from '../../core/clock';
-import { type Loose, numberOf, recordOf, textOf } from '../../core/loose';
-import type { Json, SaveSection } from '../../core/saveSection';
+import { numberOf, textOf } from '../../core/loose';
+import { savedForm, section } from '../../core/saveSection';
+import { book, list, text, type Value } from '../../core/schema';
 import { accountClient } from '../../net/account/accountClient';
 import { type AccountService, refusalText } from '../../net/account/accountService';
 import { SaveKeeper } from '../../net/account/characters';
@@ -60,7 +62,7 @@ import { RemotePlayers } from './remotePlayers';
 import { Renown } from './renown';
 import { neighboursOf, roomCorner, roomOf } from './sharedPlace';
 import { SharedSea } from './sharedSea';
-import { Strangers } from './strangers';
+import { MOST_IGNORED, Strangers } from './strangers';
 import { Trading } from './trading';
 
 /** Seconds of play between two saves that nobody asks for. */
@@ -93,6 +95,18 @@ interface SharedEvents {
   readonly breach: Breach;
   readonly gates: NightWatch;
 }
+
+const SAVED = savedForm(ONLINE_SECTION, {
+  joinFresh: v.optional(v.boolean()),
+  worldMinutes: v.optional(v.number()),
+  shift: v.optional(v.number()),
+  ahead: v.optional(v.number(), 0),
+  deals: list(text(60), REMEMBERED),
+  character: v.optional(text(60), ''),
+  dungeonOf: v.nullable(text(60)),
+  boat: v.nullable(v.object({ owner: v.optional(text(60), ''), uid: v.number() })),
+  ignored: book(text(60), MOST_IGNORED),
+});
 
 export class OnlineWorld {
   readonly #seat = () => {
@@ -135,8 +149,8 @@ export class OnlineWorld {
   #drawnAt = 0;
   /** Of the deals that are in the character's pack already. */
   #settled: string[] = [];
-  /** What the section held beside them. */
-  #kept: Loose = {};
+  /** How the save came here from a game of its own, for its way back. */
+  #joined: Pick<Value<typeof SAVED.schema>, 'joinFresh' | 'worldMinutes' | 'shift'> = {};
   #untilSave = SAVES_EVERY;
   #untilLook = 0;
   #look = '';
@@ -334,30 +348,24 @@ export class OnlineWorld {
     );
   }
 
-  get section(): SaveSection {
-    return {
-      key: ONLINE_SECTION,
-      moments: {},
-      write: () =>
-        ({
-          ...this.#kept,
-          ahead: this.world.clock.worldAhead,
-          deals: this.#settled,
-          character: this.start.character,
-          dungeonOf: this.#fellowship.instances.owner,
-          boat: this.#sea.seat,
-          ignored: this.#strangers.write(),
-        }) as Json,
-      load: (raw) => {
-        this.#kept = recordOf(raw);
-        const { deals, dungeonOf } = this.#kept;
-        this.#fellowship.instances.owner = dungeonOf;
-        this.#sea.comeBack(this.#kept['boat']);
-        this.#strangers.load(this.#kept['ignored']);
-        this.#settled = Array.isArray(deals) ? deals.filter((id) => typeof id === 'string') : [];
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => ({
+      ...this.#joined,
+      ahead: this.world.clock.worldAhead,
+      deals: this.#settled,
+      character: this.start.character,
+      dungeonOf: this.#fellowship.instances.owner,
+      boat: this.#sea.seat,
+      ignored: this.#strangers.write(),
+    }),
+    load: ({ deals, dungeonOf, boat, ignored, joinFresh, worldMinutes, shift }) => {
+      this.#joined = { joinFresh, worldMinutes, shift };
+      this.#fellowship.instances.owner = dungeonOf;
+      this.#sea.comeBack(boat);
+      this.#strangers.load(ignored);
+      this.#settled = deals;
+    },
+  });
 
   /** The character is in the world: goods that changed hands without being saved come and go first. */
   begin(): void {

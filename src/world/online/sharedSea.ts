@@ -1,8 +1,7 @@
 /** At sea together: others see one's boats, come aboard, and are seen there. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { isRecord, type Loose, textOf, wholeUpTo } from '../../core/loose';
-import type { Json } from '../../core/saveSection';
+import type { Loose } from '../../core/loose';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { t } from '../../text/textManager';
@@ -23,6 +22,12 @@ const PATIENCE = 12;
 /** Metres between two who sit in a boat. */
 const ELBOW = 0.6;
 
+/** Somebody's boat, in which the player sits. */
+interface Seat {
+  readonly owner: string;
+  readonly uid: number;
+}
+
 export class SharedSea {
   readonly #peerBoats: PeerBoats;
   readonly #riders = new PeerRiders();
@@ -31,7 +36,7 @@ export class SharedSea {
   #toldAt = 0;
   #toldAllAt = 0;
   /** The boat in which the player sat when the game was saved. */
-  #comesBack: { readonly owner: string; readonly uid: number } | null = null;
+  #comesBack: Seat | null = null;
   #waited = 0;
 
   constructor(
@@ -92,20 +97,19 @@ export class SharedSea {
   }
 
   /** Whose boat the player sits in, for a save. */
-  get seat(): Json {
+  get seat(): Seat | null {
     const passage = this.#passenger.passage ?? this.#comesBack;
     return passage && { owner: passage.owner, uid: passage.uid };
   }
 
   /** The player was in that boat; until she is heard of, they wait for her. */
-  comeBack(seat: unknown): void {
-    const uid = isRecord(seat) ? wholeUpTo(seat['uid'], Number.MAX_SAFE_INTEGER) : null;
-    this.#comesBack = isRecord(seat) && uid !== null ? { owner: textOf(seat['owner']), uid } : null;
+  comeBack(seat: Seat | null): void {
+    this.#comesBack = seat;
     this.#waited = 0;
     if (this.#comesBack) this.sailing.helm.waits = true;
   }
 
-  #goBackAboard({ owner, uid }: { readonly owner: string; readonly uid: number }, seconds: number): void {
+  #goBackAboard({ owner, uid }: Seat, seconds: number): void {
     const boat = this.#peerBoats.boatByUid(owner, uid);
     const isThere = boat !== null && this.sailing.fleet.isUp(boat);
     this.#waited += seconds;

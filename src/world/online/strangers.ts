@@ -3,8 +3,6 @@
  * A name is enough for those who were seen or heard a moment ago.
  */
 
-import { recordOf } from '../../core/loose';
-import type { Json } from '../../core/saveSection';
 import { type AccountService, refusalText } from '../../net/account/accountService';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { t } from '../../text/textManager';
@@ -13,7 +11,7 @@ import { writeReport } from '../../ui/online/lettersWindow';
 
 /** Speakers that one can still name, and lines of each that go with a report. */
 const [REMEMBERED, LINES] = [60, 6];
-const MOST_IGNORED = 200;
+export const MOST_IGNORED = 200;
 
 interface Speaker {
   readonly name: string;
@@ -128,14 +126,14 @@ export class Strangers {
 
   // --- With the character's save
 
-  write(): Json {
+  write(): Readonly<Record<string, string>> {
     return Object.fromEntries(this.#names);
   }
 
-  load(raw: unknown): void {
-    for (const [id, name] of Object.entries(recordOf(raw)).slice(0, MOST_IGNORED)) {
+  load(ignored: Readonly<Record<string, string>>): void {
+    for (const [id, name] of Object.entries(ignored)) {
       this.ids.add(id);
-      this.#names.set(id, String(name));
+      this.#names.set(id, name);
     }
   }
 

@@ -4,9 +4,11 @@
  * `QuestTravels`, `QuestTalk` and `QuestNews` for where the player is, what people say, and what the player reads.
  */
 
+import * as v from 'valibot';
 import { BUILDING } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
-import type { SaveSection } from '../../core/saveSection';
+import { type SaveSection, savedForm, section } from '../../core/saveSection';
+import { list } from '../../core/schema';
 import { QuestEngine } from '../../quests/machine/engine';
 import { questSection } from '../../quests/machine/questSaves';
 import type { QuestHost, QuestSite } from '../../quests/questHost';
@@ -62,6 +64,9 @@ export interface QuestNeighbours {
   readonly hints: Hints;
   readonly soundscape: Soundscape;
 }
+
+/** Map numbers of the places that the player has heard of. */
+const KNOWN_PLACES = savedForm('knownPlaces', list(v.number(), 15_000));
 
 export class WorldQuests {
   readonly engine: QuestEngine;
@@ -335,16 +340,13 @@ export class WorldQuests {
       this.#journal.section,
       this.#voyages.section,
       this.#updates.section,
-      {
-        key: 'knownPlaces',
-        moments: {},
+      section(KNOWN_PLACES, {
         write: () => [...knownPlaces],
-        load: (raw) => {
+        load: (places) => {
           knownPlaces.clear();
-          for (const mapId of Array.isArray(raw) ? raw : [])
-            if (Number.isInteger(mapId)) knownPlaces.add(mapId);
+          for (const mapId of places) knownPlaces.add(mapId);
         },
-      },
+      }),
     ];
   }
 

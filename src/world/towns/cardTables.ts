@@ -1,12 +1,13 @@
 /** The card tables of taverns: whoever sits near one plays, as long as they have gold. */
 
+import * as v from 'valibot';
 import { flatDistance } from '../../core/maths/points';
-import type { SaveSection } from '../../core/saveSection';
+import { savedForm, section } from '../../core/saveSection';
 import type { Vec3 } from '../../core/units';
 import { BLINDS, BUY_IN, CardTable } from '../../rules/cards/cardTable';
 import { DECKS } from '../../rules/cards/nimbrel/cardSet';
-import { CardCollection } from '../../rules/cards/nimbrel/collection';
-import { Purses } from '../../rules/cards/purses';
+import { CardCollection, SAVED_COLLECTION } from '../../rules/cards/nimbrel/collection';
+import { Purses, SAVED_PURSES } from '../../rules/cards/purses';
 import { cardPlayerOf } from '../../rules/cards/regulars';
 import { restingPlace } from '../../scenes/foes/itemPiles';
 import type { StandingPerson } from '../../scenes/scene';
@@ -24,6 +25,11 @@ const CHAIRS_WITHIN = 1.4;
 const [BESIDE, ELBOW_ROOM] = [1.3, 0.5];
 /** One does not play cards at work. */
 const PLAYS: readonly string[] = ['guest', 'elder', 'hand', 'guildsman'];
+
+const SAVED = savedForm('cardTables', {
+  ...SAVED_PURSES.entries,
+  collection: v.optional(SAVED_COLLECTION, () => v.parse(SAVED_COLLECTION, {})),
+});
 
 export class CardTables {
   readonly #purses = new Purses();
@@ -155,17 +161,16 @@ export class CardTables {
     };
   }
 
-  get section(): SaveSection {
-    return {
-      key: 'cardTables',
-      moments: { days: ['evening'] },
-      write: () => ({ ...this.#purses.write(), collection: this.collection.write() }),
-      load: (raw) => {
-        this.#purses.load(raw);
-        this.collection.load(raw);
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => {
+      const { cards, deck } = this.collection;
+      return { ...this.#purses.write(), collection: { cards, deck } };
+    },
+    load: ({ collection, ...purses }) => {
+      this.#purses.load(purses);
+      this.collection.load(collection);
+    },
+  });
 
   end(): void {
     this.gambit.end();

@@ -1,8 +1,9 @@
 /** Courting, a wedding and a house full of children: what comes of talking to the same person again and again. */
 
+import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { numberOf, recordOf, recordsOf } from '../../core/loose';
-import type { Json, SaveSection } from '../../core/saveSection';
+import { savedForm, section } from '../../core/saveSection';
+import { list, moment } from '../../core/schema';
 import { rollChild } from '../../life/family/children';
 import { type Ask, answerAsk, courtshipLine, type Reply, tasteOf } from '../../life/family/courtship';
 import {
@@ -14,7 +15,7 @@ import {
   turnTo,
 } from '../../life/family/family';
 import { familyTalk, memberName } from '../../life/family/familyTalk';
-import { readBond, readMember } from '../../life/family/readFamily';
+import { BOND, MEMBER } from '../../life/family/savedFamily';
 import { personCardText } from '../../life/towns/personCard';
 import { personKey, type Resident } from '../../life/towns/residents';
 import type { StandingPerson } from '../../scenes/scene';
@@ -28,6 +29,13 @@ import type { WorldRuntime } from '../worldRuntime';
 const ACQUAINTED = 2;
 /** Whoever has been courted so well can be asked for their hand. */
 const ASKABLE = 3;
+
+const SAVED = savedForm('family', {
+  members: list(MEMBER, 100),
+  bond: v.nullable(BOND),
+  others: list(BOND, 100),
+  day: v.optional(moment('days'), 0),
+});
 
 export class Household {
   #family: Family;
@@ -211,26 +219,14 @@ export class Household {
 
   // --- Saves
 
-  get section(): SaveSection {
-    return {
-      key: 'family',
-      moments: {
-        days: ['day', 'bond.asked', 'bond.wedding', 'others.*.asked', 'members.*.born', 'members.*.childDay'],
-      },
-      write: (): Json => JSON.parse(JSON.stringify({ ...this.#family, day: this.#day })) as Json,
-      load: (raw) => {
-        const { members, bond, others, day } = recordOf(raw);
-        const known = (Array.isArray(members) ? members : []).map(readMember).filter((one) => one !== null);
-        const own = known.find(({ id }) => id === PLAYER_ID) ?? this.#player();
-        this.#family = {
-          members: [own, ...known.filter(({ id }) => id !== PLAYER_ID)],
-          bond: readBond(bond),
-          others: recordsOf(others).flatMap((one) => readBond(one) ?? []),
-        };
-        this.#day = numberOf(day);
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => ({ ...this.#family, day: this.#day }),
+    load: ({ members, bond, others, day }) => {
+      const own = members.find(({ id }) => id === PLAYER_ID) ?? this.#player();
+      this.#family = { members: [own, ...members.filter(({ id }) => id !== PLAYER_ID)], bond, others };
+      this.#day = day;
+    },
+  });
 
   end(): void {
     this.#leave();

@@ -3,10 +3,10 @@
 import type { LocationRecord } from '../../assets/records';
 import { MINUTES_PER_DAY, type WorldClock } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
-import { recordOf } from '../../core/loose';
-import type { Json, SaveSection } from '../../core/saveSection';
+import { numbered, refill, savedForm, section } from '../../core/saveSection';
+import { book, list, text } from '../../core/schema';
 import type { Steps } from '../../core/steps';
-import { Acquaintances } from '../../life/towns/acquaintances';
+import { Acquaintances, KNOWN } from '../../life/towns/acquaintances';
 import { LivingTown } from '../../life/towns/livingTown';
 import type { PersonCard, Standing } from '../../life/towns/personCard';
 import { personKey, type Resident, settle } from '../../life/towns/residents';
@@ -20,6 +20,9 @@ export type Appointments = ReadonlyMap<number, ReadonlyMap<number, number | null
 
 /** Towns whose people are kept at hand. */
 const KEPT = 4;
+
+/** `dead` are ids of residents, by town. */
+const SAVED = savedForm('townspeople', { known: KNOWN, dead: book(list(text(40), 100), 500) });
 
 export class LivingTowns {
   readonly #towns = new Map<number, LivingTown>();
@@ -132,24 +135,18 @@ export class LivingTowns {
     this.#dead.set(mapId, dead.add(id));
   }
 
-  get section(): SaveSection {
-    return {
-      key: 'townspeople',
-      moments: { worldDays: ['known.*.0'] },
-      write: (): Json => ({
-        known: this.#acquaintances.write(),
-        dead: Object.fromEntries([...this.#dead].map(([town, ids]) => [town, [...ids]])),
-      }),
-      load: (raw) => {
-        this.#towns.clear();
-        this.#dead.clear();
-        const { dead, known } = recordOf(raw);
-        this.#acquaintances.load(known);
-        for (const [town, ids] of Object.entries(recordOf(dead))) {
-          if (Array.isArray(ids))
-            this.#dead.set(Number(town), new Set(ids.filter((id) => typeof id === 'string')));
-        }
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => ({
+      known: this.#acquaintances.write(),
+      dead: Object.fromEntries([...this.#dead].map(([town, ids]) => [town, [...ids]])),
+    }),
+    load: ({ known, dead }) => {
+      this.#towns.clear();
+      this.#acquaintances.load(known);
+      refill(
+        this.#dead,
+        numbered(dead).map(([town, ids]) => [town, new Set(ids)]),
+      );
+    },
+  });
 }

@@ -3,13 +3,14 @@
  * beside them, who can be talked to, paid, or robbed of the keys. From within a gate opens to everybody.
  */
 
+import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { figureArchive } from '../../core/codes/people';
 import { Emitter } from '../../core/emitter';
 import { Lifetime } from '../../core/lifetime';
-import { isNumber, numberOf, recordOf } from '../../core/loose';
 import { seededRandom } from '../../core/random';
-import type { Json, SaveSection } from '../../core/saveSection';
+import { numbered, refill, savedForm, section } from '../../core/saveSection';
+import { book, count, flag, moment } from '../../core/schema';
 import { type MutableVec3, TOWN_BLOCK_METRES } from '../../core/units';
 import { areGatesLocked, GATES } from '../../life/towns/openingHours';
 import { drawName } from '../../rules/character/names';
@@ -50,6 +51,22 @@ interface Watchman {
   /** Drawn against the player. */
   armed: boolean;
 }
+
+/** By the town's map number. */
+const SAVED = savedForm(
+  'nightWatch',
+  book(
+    v.object({
+      night: moment('worldDays'),
+      letIn: v.optional(count(1000), 0),
+      refused: flag(),
+      open: flag(),
+      unmanned: flag(),
+      barred: flag(),
+    }),
+    500,
+  ),
+);
 
 export class NightWatch {
   readonly #gates = new Map<number, GateNight>();
@@ -343,28 +360,10 @@ export class NightWatch {
 
   // --- Saves
 
-  get section(): SaveSection {
-    return {
-      key: 'nightWatch',
-      moments: { worldDays: ['*.night'] },
-      write: () => JSON.parse(JSON.stringify(Object.fromEntries(this.#gates))) as Json,
-      load: (raw) => {
-        this.#gates.clear();
-        for (const [town, kept] of Object.entries(recordOf(raw))) {
-          const { night, letIn, ...seen } = recordOf(kept);
-          if (!isNumber(night)) continue;
-          this.#gates.set(Number(town), {
-            night,
-            letIn: numberOf(letIn),
-            refused: seen['refused'] === true,
-            open: seen['open'] === true,
-            unmanned: seen['unmanned'] === true,
-            barred: seen['barred'] === true,
-          });
-        }
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => Object.fromEntries(this.#gates),
+    load: (gates) => refill(this.#gates, numbered(gates)),
+  });
 
   end(): void {
     for (const undo of this.#undo) undo();

@@ -1,9 +1,10 @@
 /** What hands do that are not one's own business: locks by night, other people's chests and purses. */
 
+import * as v from 'valibot';
 import { lookOfPicture } from '../../core/codes/people';
-import { isNumber, type Loose, numberOf, recordOf } from '../../core/loose';
 import { seededRandom } from '../../core/random';
-import type { Json, SaveSection } from '../../core/saveSection';
+import { numbered, refill, savedForm, section } from '../../core/saveSection';
+import { book, flag, moment } from '../../core/schema';
 import { uncoated } from '../../life/towns/coats';
 import type { DoorLock, LockWork } from '../../rules/character/locks';
 import { practise } from '../../rules/character/practise';
@@ -48,6 +49,20 @@ interface Purse {
 interface HouseLock extends DoorLock {
   readonly day: number;
 }
+
+/** Both are forgotten after a day. */
+const SAVED = savedForm('thieving', {
+  purses: book(v.object({ at: v.optional(moment('minutes'), 0), caught: flag() }), 200),
+  locks: book(
+    v.object({
+      day: v.optional(moment('worldDays'), 0),
+      currentLockValue: v.optional(v.number(), DOOR_LOCK),
+      failedSkill: v.exactOptional(v.number()),
+      watched: v.exactOptional(v.boolean()),
+    }),
+    200,
+  ),
+});
 
 export class Thieving {
   mode: Mode = 'grab';
@@ -207,28 +222,18 @@ export class Thieving {
 
   // --- Saves
 
-  readonly section: SaveSection = {
-    key: 'thieving',
-    moments: { minutes: ['purses.*.at'], worldDays: ['locks.*.day'] },
+  readonly section = section(SAVED, {
     write: () => {
       const [now, today] = [this.world.clock.ownMinutes, this.#today];
       const purses = [...this.#purses].filter(([, purse]) => isFresh(purse, now));
       const locks = [...this.#locks].filter(([, { day }]) => day === today);
-      const kept = { purses: Object.fromEntries(purses), locks: Object.fromEntries(locks) };
-      return JSON.parse(JSON.stringify(kept)) as Json;
+      return { purses: Object.fromEntries(purses), locks: Object.fromEntries(locks) };
     },
-    load: (raw) => {
-      const { purses, locks } = recordOf(raw);
-      this.#purses.clear();
-      for (const [whose, kept] of Object.entries(recordOf(purses))) {
-        const { at, caught } = recordOf(kept);
-        this.#purses.set(Number(whose), { at: numberOf(at), caught: caught === true });
-      }
-      this.#locks.clear();
-      for (const [house, kept] of Object.entries(recordOf(locks)))
-        this.#locks.set(house, readLock(recordOf(kept)));
+    load: ({ purses, locks }) => {
+      refill(this.#purses, numbered(purses));
+      refill(this.#locks, Object.entries(locks));
     },
-  };
+  });
 
   end(): void {
     for (const undo of this.#undo) undo();
@@ -236,9 +241,3 @@ export class Thieving {
 }
 
 const isFresh = ({ at }: Purse, now: number): boolean => at > now - DAY;
-
-const readLock = ({ day, currentLockValue, failedSkill }: Loose): HouseLock => ({
-  day: numberOf(day),
-  currentLockValue: numberOf(currentLockValue, DOOR_LOCK),
-  ...(isNumber(failedSkill) ? { failedSkill } : {}),
-});

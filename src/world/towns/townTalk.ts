@@ -1,9 +1,9 @@
 /** Talking to people: how they greet one, what they know of the town, what they have heard. */
 
+import * as v from 'valibot';
 import { BUILDING } from '../../core/codes/places';
-import { isNumber, recordOf } from '../../core/loose';
 import { seededRandom } from '../../core/random';
-import type { SaveSection } from '../../core/saveSection';
+import { savedForm, section } from '../../core/saveSection';
 import { directionOf, type Vec3 } from '../../core/units';
 import { splitBuildingKey } from '../../land/places/buildingKey';
 import { isWet } from '../../land/weather/weather';
@@ -43,6 +43,8 @@ const UNSPOKEN: readonly number[] = [BUILDING.HouseForSale];
 /** Whether somebody knows a house: the same whenever, and in whatever order, one asks. */
 const knowsOf = (speaker: number, { buildingKey, regional }: TopicEntry): boolean =>
   seededRandom(speaker * 31 + (buildingKey ?? -1 - (regional ?? 0)) * 7919)() < KNOWN;
+
+const SAVED = savedForm('markedHouse', v.nullable(v.object({ town: v.number(), key: v.number() })));
 
 export class TownTalk {
   readonly #marks: CompassMark[] = [];
@@ -331,13 +333,10 @@ export class TownTalk {
     return this.#marks;
   }
 
-  readonly section: SaveSection = {
-    key: 'markedHouse',
-    moments: {},
-    write: () => this.#marked && { ...this.#marked },
-    load: (raw) => {
-      const { town, key } = recordOf(raw);
-      this.#marked = isNumber(town) && isNumber(key) ? { town, key } : null;
+  readonly section = section(SAVED, {
+    write: () => this.#marked,
+    load: (marked) => {
+      this.#marked = marked;
     },
-  };
+  });
 }

@@ -1,8 +1,9 @@
 /** The player's own cards of Nimbrel Hand: a beginner's deck, what was won and lost since, and the deck made of them. */
 
+import * as v from 'valibot';
 import { recordOf } from '../../../core/loose';
 import { pick, type RandomSource } from '../../../core/random';
-import type { Json } from '../../../core/saveSection';
+import { list, text, type Value } from '../../../core/schema';
 import { DECKS, isPlayable, nimbrelCard } from './cardSet';
 
 export const DECK_SIZE = DECKS[0]!.cards.length;
@@ -28,6 +29,13 @@ export const cardsInSave = (section: unknown): readonly string[] => {
   const { cards } = recordOf(recordOf(section)['collection']);
   return cards === undefined ? DECKS[0]!.cards : readCards(cards);
 };
+
+const CARDS = list(v.pipe(text(40), v.check(isPlayable)), 1000);
+/** Whoever has never played has the beginner's cards, and a deck that is made of them. */
+export const SAVED_COLLECTION = v.object({
+  cards: v.optional(CARDS, () => [...DECKS[0]!.cards]),
+  deck: v.exactOptional(CARDS),
+});
 
 export class CardCollection {
   cards: readonly string[] = DECKS[0]!.cards;
@@ -76,16 +84,10 @@ export class CardCollection {
     }
   }
 
-  write(): Json {
-    return { cards: [...this.cards], deck: [...this.deck] };
-  }
-
-  load(section: unknown): void {
-    this.cards = cardsInSave(section);
-    const { deck } = recordOf(recordOf(section)['collection']);
+  load({ cards, deck }: Value<typeof SAVED_COLLECTION>): void {
+    this.cards = cards;
     this.deck = [];
-    for (const id of readCards(deck).slice(0, DECK_SIZE * MOST_COPIES))
-      this.put(id, copiesIn(this.deck, id) + 1);
+    for (const id of deck ?? []) this.put(id, copiesIn(this.deck, id) + 1);
     if (deck === undefined) this.#fill();
   }
 }
