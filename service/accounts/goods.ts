@@ -5,7 +5,6 @@
  */
 
 import { isRecord, type Loose, numberOf, recordOf, recordsOf } from '../../src/core/loose';
-import { readGoods as readWorkGoods } from '../../src/rules/crafts/stores';
 import type { ItemRecord } from '../../src/rules/items/item';
 import { fieldsThat } from '../../src/rules/items/itemFields';
 import { readItemRecord } from '../../src/rules/items/readItem';
@@ -94,7 +93,7 @@ export function ownedInSave(save: Loose): Owned {
 
 /** What the crafts have brought in: it buys at their counters alone, and changes no hands. */
 export const silverInSave = (save: Loose): number =>
-  readWorkGoods(recordOf(recordOf(save['sections'])['work'])['goods']).silver;
+  Math.max(0, numberOf(recordOf(recordOf(recordOf(save['sections'])['work'])['goods'])['silver']));
 
 /** After a deal; null when the goods to give are not there. */
 export function afterDeal(owned: Owned, { gives, gets }: Pick<Deal, 'gives' | 'gets'>): Owned | null {

@@ -1,7 +1,7 @@
 /** Deeds and renown of characters, and the arena's hall of fame. */
 
 import { type Loose, recordOf, recordsOf } from '../../src/core/loose';
-import { sanitizeArenaProgress } from '../../src/rules/arena/ladder';
+import { readArenaProgress } from '../../src/rules/arena/ladder';
 import { aurasAt } from '../../src/rules/online/honours';
 import { HOURLY, NO_DEEDS, readDeeds, renownLevel, xpOf } from '../../src/rules/online/renown';
 import { notify } from '../database/database';
@@ -24,7 +24,7 @@ interface Earned {
 /** The character's place on the arena's ladder, read from a save. */
 export function ladderOf(save: Loose): { readonly champions: number; readonly boutsWon: number } {
   const { arena } = recordOf(save['sections']);
-  const { champs, record } = sanitizeArenaProgress(recordOf(arena)['progress']);
+  const { champs, record } = readArenaProgress(recordOf(arena)['progress']);
   return { champions: champs.filter(Boolean).length, boutsWon: Math.min(1_000_000, record.wins) };
 }
 

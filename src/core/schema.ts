@@ -54,9 +54,32 @@ export const retired = v.optional(v.unknown());
 export const list = <const S extends v.GenericSchema>(entry: S, most: number) =>
   v.pipe(v.array(entry), v.maxLength(most));
 
-/** Entries by name. Beware: JavaScript sorts names that are whole numbers. */
-export const book = <const S extends v.GenericSchema>(entry: S, most: number) =>
-  v.pipe(v.record(v.string(), entry), v.maxEntries(most));
+/**
+ * Entries by name; `isName` refuses names that mean nothing. Beware: JavaScript sorts names that are whole numbers.
+ */
+export const book = <const S extends v.GenericSchema>(
+  entry: S,
+  most: number,
+  isName: (name: string) => boolean = () => true,
+) => v.pipe(v.record(v.pipe(v.string(), v.check(isName)), entry), v.maxEntries(most));
+
+/** A book of which only these entries are known. */
+export const partly = <const Name extends string, const S extends v.GenericSchema>(
+  names: readonly Name[],
+  entry: S,
+) =>
+  v.object(
+    Object.fromEntries(names.map((name) => [name, v.exactOptional(entry)])) as {
+      readonly [name in Name]: v.ExactOptionalSchema<S, undefined>;
+    },
+  );
+
+/** A record in a record. Where it is missing, each of its fields has its default. */
+export const part = <const Fields extends v.ObjectEntries>(fields: Fields) => {
+  const schema = v.object(fields);
+  type Begun = v.InferInput<typeof schema>;
+  return v.optional(schema, (): Begun => readSaved(schema, {}, []) as Begun);
+};
 
 /** The player's own time, or the time that all players share. */
 export type Clock = 'minutes' | 'days' | 'worldMinutes' | 'worldDays';
@@ -103,6 +126,7 @@ interface Walked extends v.GenericSchema {
   readonly entries?: Readonly<Record<string, Walked>>;
   readonly item?: Walked;
   readonly items?: readonly Walked[];
+  readonly key?: Walked;
   readonly value?: Walked;
   readonly wrapped?: Walked;
   readonly options?: readonly Walked[];
@@ -146,9 +170,12 @@ function readPart(schema: Walked, stored: unknown, at: readonly string[], unread
   }
   if (value && type === 'record') {
     if (!isObject(raw)) return undefined;
-    const read = Object.entries(raw).flatMap(([name, entry]) =>
-      readEntry(value, entry, [...at, name], unread).map((good) => [name, good] as const),
-    );
+    const isName = (name: string) => !schema.key || v.safeParse(schema.key, name).success;
+    const read = Object.entries(raw).flatMap(([name, entry]) => {
+      const good = isName(name) ? readEntry(value, entry, [...at, name], unread) : [];
+      if (!isName(name)) unread.push({ at: [...at, name], raw: entry });
+      return good.map((one) => [name, one] as const);
+    });
     return Object.fromEntries(read);
   }
   return readWhole(schema, raw);

@@ -40,7 +40,7 @@ export interface MapPixel {
 }
 
 /** Map pixels beyond the edges of the map over which the open sea, with its islands, can be sailed. */
-const SEA_BEYOND = 320;
+export const SEA_BEYOND = 320;
 
 export const isOnMap = (x: number, y: number): boolean =>
   Number.isInteger(x) && Number.isInteger(y) && x >= 0 && y >= 0 && x < WORLD_WIDTH && y < WORLD_HEIGHT;

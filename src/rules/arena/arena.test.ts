@@ -1,20 +1,13 @@
 import { describe, expect, it, test } from 'vitest';
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { readSaved } from '../../core/schema';
 import { SLOT } from '../items/equipSlots';
 import { makeByName } from '../items/makeItem';
 import { testCharacter } from '../testCharacter';
 import { crowdReaction } from './crowd';
-import {
-  BOUTS,
-  endBout,
-  freshArenaProgress,
-  nextBout,
-  payBout,
-  sanitizeArenaProgress,
-  TIERS,
-} from './ladder';
+import { BOUTS, endBout, freshArenaProgress, nextBout, payBout, readArenaProgress, TIERS } from './ladder';
 import { lendPitArms, takeBackLent } from './lentGear';
-import { beginTerm, CALL_LASTS, callLeft, endTerm, isServed, missCall, readTerm, untilCall } from './pit';
+import { beginTerm, CALL_LASTS, callLeft, endTerm, isServed, missCall, SAVED_TERM, untilCall } from './pit';
 
 test.each([
   { crowd: { mood: 0 }, side: ['you'], flowers: 2, refuse: 0 },
@@ -41,7 +34,7 @@ describe('the ladder', () => {
     const { grand, champs, record } = progress;
     expect([grand, champs.every(Boolean)]).toEqual([true, true]);
     expect([record.wins, record.losses]).toEqual([TIERS.length * (BOUTS + 1), TIERS.length * BOUTS]);
-    expect(sanitizeArenaProgress(JSON.parse(JSON.stringify(progress)))).toEqual(progress);
+    expect(readArenaProgress(JSON.parse(JSON.stringify(progress)))).toEqual(progress);
   });
 
   it.each([
@@ -50,7 +43,7 @@ describe('the ladder', () => {
     { stored: { tier: 99, grand: 'yes', champs: [1, true] }, read: { tier: TIERS.length - 1, grand: false } },
     { stored: 'nonsense', read: freshArenaProgress() },
   ])('mends what a save tells: $stored', ({ stored, read }) => {
-    expect(sanitizeArenaProgress(stored)).toMatchObject(read);
+    expect(readArenaProgress(stored)).toMatchObject(read);
   });
 });
 
@@ -66,7 +59,7 @@ describe('a term in the pit', () => {
     expect(ada.equip.slots[SLOT.RightHand]).toMatchObject({ lent: 'arms', value: 0 });
     takeBackLent(ada, 'arms');
     expect(ada.items.every(({ lent }) => lent === true)).toBe(true);
-    const again = readTerm(JSON.parse(JSON.stringify(term)));
+    const again = readSaved(SAVED_TERM, JSON.parse(JSON.stringify(term)), []);
     expect(endTerm(ada, again!)).toBe(false);
     expect(ada.items).toMatchObject([{ name: own.name }]);
   });

@@ -1,15 +1,16 @@
 /** The arena's ladder: bouts that are paid for and won, tier by tier, a champion at the end of each. */
 
+import * as v from 'valibot';
 import arenaSource from '../../../data/tables/arena.csv?raw';
-import { isRecord, recordOf } from '../../core/loose';
-import { clamp } from '../../core/maths/scalar';
-import { list, readTable, whole } from '../../core/table';
+
+import { count, flag, list, part, readSaved, type Value } from '../../core/schema';
+import { readTable, list as several, whole } from '../../core/table';
 
 export const TIERS = readTable('arena', arenaSource, {
   level: whole,
   fee: whole,
   purse: whole,
-  foes: list(whole),
+  foes: several(whole),
   champion: whole,
 });
 export type Tier = (typeof TIERS)[number];
@@ -40,28 +41,32 @@ export const freshArenaProgress = (): ArenaProgress => ({
   record: { ...FRESH_RECORD },
 });
 
-function within(value: unknown, most: number, otherwise = 0): number {
-  return typeof value === 'number' && Number.isFinite(value) ? clamp(Math.floor(value), 0, most) : otherwise;
-}
+const COUNT = v.optional(count(MOST_COUNTED), 0);
 
-/** Mends what a save tells, field by field; it is never refused. */
-export function sanitizeArenaProgress(stored: unknown): ArenaProgress {
-  const fresh = freshArenaProgress();
-  if (!isRecord(stored)) return fresh;
-  const won = within(stored['won'], BOUTS);
-  const { champs, record } = stored;
-  const counted = recordOf(record);
+export const SAVED_PROGRESS = v.object({
+  tier: COUNT,
+  won: COUNT,
+  paid: COUNT,
+  champs: list(v.boolean(), TIERS.length),
+  grand: flag(),
+  record: part({ bouts: COUNT, wins: COUNT, losses: COUNT, champions: COUNT, gold: COUNT }),
+});
+
+/** Holds a saved climb to the ladder as it is now. */
+export function progressOf(saved: Value<typeof SAVED_PROGRESS>): ArenaProgress {
+  const won = Math.min(BOUTS, saved.won);
   return {
-    tier: within(stored['tier'], TIERS.length - 1),
+    ...saved,
+    tier: Math.min(TIERS.length - 1, saved.tier),
     won,
-    paid: Math.max(won, within(stored['paid'], BOUTS, won)),
-    champs: Array.isArray(champs) ? fresh.champs.map((_, at) => champs[at] === true) : fresh.champs,
-    grand: stored['grand'] === true,
-    record: Object.fromEntries(
-      Object.keys(FRESH_RECORD).map((key) => [key, within(counted[key], MOST_COUNTED)]),
-    ) as ArenaRecord,
+    paid: Math.max(won, Math.min(BOUTS, saved.paid)),
+    champs: TIERS.map((_, at) => saved.champs[at] ?? false),
   };
 }
+
+/** The same for what others tell of a climb. */
+export const readArenaProgress = (raw: unknown): ArenaProgress =>
+  progressOf(readSaved(SAVED_PROGRESS, raw, []) ?? freshArenaProgress());
 
 export interface Bout {
   readonly tier: Tier;

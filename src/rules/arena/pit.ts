@@ -1,11 +1,12 @@
 /** A term in the arena's pit: days that no bout shortens, a call to the sand each noon, and wins that set one free. */
 
+import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { numberOf, recordOf } from '../../core/loose';
+import { amount, count, flag, moment } from '../../core/schema';
 import type { Entity } from '../entity';
 import { unequipItem } from '../items/equip';
 import type { ItemRecord } from '../items/item';
-import { loadItems } from '../items/readItem';
+import { savedItems } from '../items/readItem';
 import { lendPitClothes, takeBackLent } from './lentGear';
 
 const NOON = 12 * 60;
@@ -81,19 +82,13 @@ export function missCall(term: PitTerm, now: number): boolean {
   return true;
 }
 
-export function readTerm(raw: unknown): PitTerm | null {
-  const { since, days, wins, need, calledOn, region, fled, held } = recordOf(raw);
-  const sound = (value: unknown): value is number =>
-    typeof value === 'number' && Number.isFinite(value) && value >= 0;
-  if (!sound(since) || !sound(days)) return null;
-  return {
-    since,
-    days,
-    wins: sound(wins) ? wins : 0,
-    need: sound(need) ? need : 1,
-    calledOn: sound(calledOn) ? calledOn : 0,
-    region: numberOf(region, -1),
-    fled: fled === true,
-    held: loadItems(held),
-  };
-}
+export const SAVED_TERM = v.object({
+  since: moment('minutes'),
+  days: amount(10_000),
+  wins: v.optional(count(1000), 0),
+  need: v.optional(count(1000), 1),
+  calledOn: v.optional(v.number(), 0),
+  region: v.optional(v.number(), -1),
+  fled: flag(),
+  held: savedItems(2000),
+});

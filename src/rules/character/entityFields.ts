@@ -2,7 +2,7 @@
 
 import * as v from 'valibot';
 import { isRecord } from '../../core/loose';
-import { list, moment, prepared, type Schema, whole } from '../../core/schema';
+import { list, moment, partly, prepared, type Schema, whole } from '../../core/schema';
 import {
   ATTRIBUTES,
   type Attributes,
@@ -29,15 +29,6 @@ const flag = v.optional(v.boolean(), false);
 const skill = v.picklist(SKILLS);
 const texts = v.array(v.string());
 const byName = <const S extends v.GenericSchema>(entry: S) => v.record(v.string(), entry);
-const partly = <const Name extends string, const S extends v.GenericSchema>(
-  names: readonly Name[],
-  entry: S,
-) =>
-  v.object(
-    Object.fromEntries(names.map((name) => [name, v.exactOptional(entry)])) as {
-      readonly [name in Name]: v.ExactOptionalSchema<S, undefined>;
-    },
-  );
 const attributes = partly(ATTRIBUTES, any);
 
 /** What a class lacks when a save has lost it. */

@@ -4,8 +4,9 @@
  * back. Officers have a budget, the head of a guild only the treasury.
  */
 
-import { numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
+import * as v from 'valibot';
 import { lwRoll } from '../../core/maths/seed';
+import { book, count, list, moment, text, type Value } from '../../core/schema';
 import type { Entity } from '../entity';
 import { GUILDS, type GuildRow, membershipIn } from '../guilds/guilds';
 import type { Membership } from '../guilds/membership';
@@ -14,9 +15,10 @@ import {
   heldOn,
   MATERIALS_OF_WORK,
   put,
-  readShelf,
+  SAVED_SHELF,
   type Shelf,
   STORES_HOLD,
+  shelfOf,
   writeShelf,
 } from './stores';
 
@@ -204,48 +206,45 @@ export function takeFromGuild(office: Office, stores: Shelf, index: number): num
 
 // --- Saves
 
-const amountOf = (raw: unknown): number => Math.max(0, Math.floor(numberOf(raw)));
+const SILVER = v.optional(count(1e7), 0);
+const DAY = v.optional(moment('worldDays'), 0);
 
-function readOrder(raw: Record<string, unknown>): GuildOrder[] {
-  const { id, kind, goal, state } = raw;
-  const order = {
-    id: textOf(id),
-    kind: (['writ', 'contract'] as const).find((word) => word === kind),
-    goal: GOALS.find((word) => word === goal),
-    state: STATES.find((word) => word === state),
-    region: numberOf(raw['region']),
-    index: numberOf(raw['index']),
-    day: numberOf(raw['day']),
-    pay: amountOf(raw['pay']),
-    units: amountOf(raw['units']),
-  };
-  if (!order.kind || !order.goal || !order.state) return [];
-  const { kind: known, goal: to, state: now, ...rest } = order;
-  const done = Math.min(amountOf(raw['done']), order.units);
-  return [{ ...rest, kind: known, goal: to, state: now, done }];
-}
+export const SAVED_OFFICES = book(
+  v.object({
+    silver: SILVER,
+    since: DAY,
+    spent: SILVER,
+    known: DAY,
+    stores: SAVED_SHELF,
+    orders: list(
+      v.object({
+        id: text(60),
+        kind: v.picklist(['writ', 'contract']),
+        region: v.optional(v.number(), 0),
+        goal: v.picklist(GOALS),
+        index: v.optional(v.number(), 0),
+        units: v.optional(count(10_000), 0),
+        pay: SILVER,
+        day: DAY,
+        done: v.optional(count(10_000), 0),
+        state: v.picklist(STATES),
+      }),
+      20,
+    ),
+  }),
+  GUILDS.length,
+  (guild) => GUILDS.some(({ key }) => key === guild),
+);
 
-export const readOffices = (raw: unknown): Offices =>
+export const officesIn = (saved: Value<typeof SAVED_OFFICES>): Offices =>
   Object.fromEntries(
-    GUILDS.flatMap(({ key }) => {
-      const { silver, since, spent, known, stores, orders } = recordOf(recordOf(raw)[key]);
-      if (silver === undefined) return [];
-      const office: Office = {
-        silver: amountOf(silver),
-        since: numberOf(since),
-        spent: amountOf(spent),
-        known: numberOf(known),
-        stores: readShelf(stores),
-        orders: recordsOf(orders).flatMap(readOrder),
-      };
-      return [[key, office]];
-    }),
+    Object.entries(saved).map(([guild, office]) => [guild, { ...office, stores: shelfOf(office.stores) }]),
   );
 
-export const writeOffices = (offices: Offices) =>
+export const writeOffices = (offices: Offices): Value<typeof SAVED_OFFICES> =>
   Object.fromEntries(
     Object.entries(offices).map(([guild, office]) => [
       guild,
-      { ...office, stores: writeShelf(office!.stores) },
+      { ...office!, stores: writeShelf(office!.stores) },
     ]),
   );

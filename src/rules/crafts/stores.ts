@@ -3,8 +3,10 @@
  * the pack. What one gathered counts as one's own wherever it lies; what came out of a pack does not any more.
  */
 
+import * as v from 'valibot';
 import materialsSource from '../../../data/tables/workMaterials.csv?raw';
-import { numberOf, recordOf } from '../../core/loose';
+import { numbered } from '../../core/saveSection';
+import { book, count, type Value } from '../../core/schema';
 import { readTable, whole } from '../../core/table';
 import type { Entity } from '../entity';
 import { planCarryTransfer } from '../items/carry';
@@ -196,29 +198,32 @@ function isStored(item: ItemRecord): boolean {
 
 // --- Saves
 
-export const readShelf = (raw: unknown): Shelf => {
-  const shelf: Shelf = new Map();
-  for (const [key, entry] of Object.entries(recordOf(raw))) {
-    const index = Number(key);
-    const count = (from: keyof Kept) => Math.max(0, Math.floor(numberOf(recordOf(entry)[from])));
-    const kept = { own: count('own'), bought: count('bought'), loose: count('loose'), fine: 0 };
-    if (MATERIALS_OF_WORK.has(index) && allOf(kept) > 0)
-      shelf.set(index, { ...kept, fine: Math.min(kept.own, count('fine')) });
-  }
-  return shelf;
+const PIECES = v.optional(count(STORES_HOLD), 0);
+/** By the number of the material. */
+export const SAVED_SHELF = book(
+  v.object({ own: PIECES, fine: PIECES, bought: PIECES, loose: PIECES }),
+  MATERIALS_OF_WORK.size,
+  (index) => MATERIALS_OF_WORK.has(Number(index)),
+);
+export const SAVED_GOODS = {
+  bag: SAVED_SHELF,
+  stores: SAVED_SHELF,
+  silver: v.optional(count(1e9), 0),
 };
 
-export function readGoods(raw: unknown): Goods {
-  const { bag, stores, silver } = recordOf(raw);
-  return {
-    bag: readShelf(bag),
-    stores: readShelf(stores),
-    silver: Math.max(0, Math.floor(numberOf(silver))),
-  };
-}
+export const shelfOf = (saved: Value<typeof SAVED_SHELF>): Shelf => new Map(numbered(saved));
 
-export const writeShelf = (shelf: Shelf) =>
-  Object.fromEntries([...shelf].map(([index, kept]) => [index, { ...kept }]));
+export const goodsOf = ({
+  bag,
+  stores,
+  silver,
+}: Value<v.ObjectSchema<typeof SAVED_GOODS, undefined>>): Goods => ({
+  bag: shelfOf(bag),
+  stores: shelfOf(stores),
+  silver,
+});
+
+export const writeShelf = (shelf: Shelf): Value<typeof SAVED_SHELF> => Object.fromEntries(shelf);
 
 export const writeGoods = ({ bag, stores, silver }: Goods) => ({
   bag: writeShelf(bag),

@@ -1,10 +1,10 @@
 /** All that a character's work has come to: experience, choices, goods, and what was done today. */
 
-import { boundedOf, isNumber, numberOf, recordOf } from '../../core/loose';
-import type { Json } from '../../core/saveSection';
-import { type Offices, readOffices, writeOffices } from './guildOffice';
+import * as v from 'valibot';
+import { book, count, flag, list, moment, part, partly, text, type Value, whole } from '../../core/schema';
+import { type Offices, officesIn, SAVED_OFFICES, writeOffices } from './guildOffice';
 import { PROFESSION_IDS, type Practice, type Profession, QUALITIES } from './professions';
-import { type Goods, noGoods, readGoods, writeGoods } from './stores';
+import { type Goods, goodsOf, noGoods, SAVED_GOODS, writeGoods } from './stores';
 
 /** What a master of a craft may choose to be best at. */
 export const PATH_IDS = [
@@ -93,75 +93,59 @@ export function countGathered(work: WorkRecord, id: Profession, day: number, isG
   work.today.gathered[id] = (work.today.gathered[id] ?? 0) + 1;
 }
 
-const perProfession = <Value>(raw: unknown, read: (entry: unknown) => Value | null) => {
-  const entries = recordOf(raw);
-  return Object.fromEntries(
-    PROFESSION_IDS.flatMap((id) => {
-      const value = read(entries[id]);
-      return value === null ? [] : [[id, value]];
+const COUNT = count(1e7);
+const TIMES = v.optional(COUNT, 0);
+
+export const SAVED_WORK = {
+  practice: part(partly(PROFESSION_IDS, COUNT).entries),
+  made: list(text(80), 1000),
+  choices: part(
+    partly(
+      PROFESSION_IDS,
+      v.object({
+        path: v.picklist(PATH_IDS),
+        next: v.nullable(v.object({ path: v.picklist(PATH_IDS), day: v.optional(moment('days'), 0) })),
+        changed: flag(),
+      }),
+    ).entries,
+  ),
+  goods: part(SAVED_GOODS),
+  today: part({
+    day: v.optional(moment('days'), 0),
+    gathered: part(partly(PROFESSION_IDS, COUNT).entries),
+    great: TIMES,
+  }),
+  /** By the id of the work. */
+  posted: book(v.number(), 1000),
+  commissions: list(
+    v.object({
+      id: text(60),
+      region: v.optional(v.number(), 0),
+      recipe: text(80),
+      quality: v.optional(whole(0, QUALITIES.length - 1), 0),
+      pay: TIMES,
+      day: v.optional(moment('worldDays'), 0),
+      state: v.picklist(COMMISSION_STATES),
+      crafter: v.optional(text(60), ''),
     }),
-  ) as Partial<Record<Profession, Value>>;
+    100,
+  ),
+  offices: SAVED_OFFICES,
 };
-const count = (raw: unknown): number | null => Math.max(0, Math.round(numberOf(raw))) || null;
+type SavedWork = Value<v.ObjectSchema<typeof SAVED_WORK, undefined>>;
 
-function readChoice(raw: unknown): Choice | null {
-  const { path, next, changed } = recordOf(raw);
-  const known = (wish: unknown) => PATH_IDS.find((id) => id === wish);
-  const own = known(path);
-  if (!own) return null;
-  const later = known(recordOf(next)['path']);
-  return {
-    path: own,
-    next: later ? { path: later, day: numberOf(recordOf(next)['day']) } : null,
-    changed: changed === true,
-  };
-}
+export const readWork = ({ made, goods, posted, offices, ...rest }: SavedWork): WorkRecord => ({
+  ...rest,
+  made: new Set(made),
+  goods: goodsOf(goods),
+  posted: new Map(Object.entries(posted)),
+  offices: officesIn(offices),
+});
 
-function readCommission(raw: unknown): OwnCommission[] {
-  const { id, region, recipe, quality, pay, day, state, crafter } = recordOf(raw);
-  const known = COMMISSION_STATES.find((word) => word === state);
-  if (!known || typeof id !== 'string' || typeof recipe !== 'string') return [];
-  return [
-    {
-      id,
-      recipe,
-      region: numberOf(region),
-      quality: Math.floor(boundedOf(quality, 0, QUALITIES.length - 1)),
-      pay: Math.max(0, numberOf(pay)),
-      day: numberOf(day),
-      state: known,
-      crafter: typeof crafter === 'string' ? crafter : '',
-    },
-  ];
-}
-
-export function readWork(raw: unknown): WorkRecord {
-  const { practice, made, choices, goods, today, posted, commissions, offices } = recordOf(raw);
-  return {
-    practice: perProfession(practice, count),
-    made: new Set(Array.isArray(made) ? made.filter((key): key is string => typeof key === 'string') : []),
-    choices: perProfession(choices, readChoice),
-    goods: readGoods(goods),
-    today: {
-      day: numberOf(recordOf(today)['day']),
-      gathered: perProfession(recordOf(today)['gathered'], count),
-      great: count(recordOf(today)['great']) ?? 0,
-    },
-    posted: new Map(
-      Object.entries(recordOf(posted)).flatMap(([id, done]) => (isNumber(done) ? [[id, done]] : [])),
-    ),
-    commissions: (Array.isArray(commissions) ? commissions : []).flatMap(readCommission),
-    offices: readOffices(offices),
-  };
-}
-
-export const writeWork = ({ posted, made, goods, offices, ...rest }: WorkRecord): Json =>
-  JSON.parse(
-    JSON.stringify({
-      ...rest,
-      made: [...made],
-      goods: writeGoods(goods),
-      offices: writeOffices(offices),
-      posted: Object.fromEntries(posted),
-    }),
-  ) as Json;
+export const writeWork = ({ posted, made, goods, offices, ...rest }: WorkRecord): SavedWork => ({
+  ...rest,
+  made: [...made],
+  goods: writeGoods(goods),
+  offices: writeOffices(offices),
+  posted: Object.fromEntries(posted),
+});

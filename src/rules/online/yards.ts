@@ -1,8 +1,9 @@
 /** Yards of the shared world: what players have put before their houses, for everybody who comes by. */
 
 import { type Loose, recordOf, recordsOf, textOf, wholeUpTo } from '../../core/loose';
+import { readSaved } from '../../core/schema';
 import { readItemRecord } from '../items/readItem';
-import { type PlacedPiece, readHouse } from '../property/furnishings';
+import { houseOf, type PlacedPiece, SAVED_HOUSE } from '../property/furnishings';
 
 /** Of one yard others see no more pieces than these. */
 const MOST_SHOWN = 100;
@@ -26,7 +27,8 @@ function shown(house: unknown): readonly PlacedPiece[] {
   const { pieces } = recordOf(house);
   const some = recordsOf(Array.isArray(pieces) ? pieces.slice(0, MOST_SHOWN) : []);
   const open = some.map((piece) => ({ ...piece, item: readItemRecord(piece['item']), holds: [] }));
-  return readHouse({ pieces: open }).pieces;
+  const read = readSaved(SAVED_HOUSE, { pieces: open }, []);
+  return read ? houseOf(read).pieces : [];
 }
 
 export interface KeptYard {

@@ -1,14 +1,16 @@
 import { describe, expect, it } from 'vitest';
+import { readSaved } from '../../core/schema';
 import type { Vec3 } from '../../core/units';
 import { itemDecorPlacement } from '../items/decorItems';
 import { makeByName } from '../items/makeItem';
 import {
   clearHouse,
   emptyHouse,
+  houseOf,
   lodgerChance,
   nextPieceId,
   type PlacedPiece,
-  readHouse,
+  SAVED_HOUSE,
 } from './furnishings';
 import { goesOn, isInTheWay } from './placement';
 import { retextureSets } from './retextureSets';
@@ -36,11 +38,12 @@ describe('a furnished house', () => {
   });
 
   it('comes back from a save whole, and from a damaged one without losing a thing', () => {
-    expect(readHouse(JSON.parse(JSON.stringify(house)))).toMatchObject({
+    const read = (raw: unknown) => houseOf(readSaved(SAVED_HOUSE, raw, [])!);
+    expect(read(JSON.parse(JSON.stringify(house)))).toMatchObject({
       rentHeld: 7,
       pieces: house.pieces.map(({ key, holds }) => ({ key, holds })),
     });
-    const { pieces } = readHouse({
+    const { pieces } = read({
       style: { w: 'keep', x: 'no' },
       pieces: [3, { item: house.pieces[1]!.item, position: [null, 1] }],
     });

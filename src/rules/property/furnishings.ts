@@ -1,13 +1,15 @@
 /** What one furnishes a house with: the catalogue, and what stands where in each house. */
 
+import * as v from 'valibot';
 import furnishingsSource from '../../../data/tables/furnishings.csv?raw';
-import { isNumber, numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
 import type { RandomSource } from '../../core/random';
-import { number, oneOf, optional, readTable, text, whole } from '../../core/table';
+import { amount, flag, list, part, partly, text, type Value } from '../../core/schema';
+import { number, oneOf, optional, readTable, whole, text as words } from '../../core/table';
 import type { Vec3 } from '../../core/units';
 import type { FlatRef } from '../items/decorItems';
 import type { ItemRecord } from '../items/item';
-import { loadItems } from '../items/readItem';
+import { MAX_HELD } from '../items/pack';
+import { savedItem, savedItems } from '../items/readItem';
 import type { Style } from './retextureSets';
 
 export const PIECE_TYPES = [
@@ -38,7 +40,7 @@ const use = (cell: string) => {
 };
 
 export const FURNISHINGS = readTable('furnishings', furnishingsSource, {
-  key: text,
+  key: words,
   type: oneOf(PIECE_TYPES),
   stands: oneOf(STANDS),
   model: optional(whole),
@@ -139,34 +141,33 @@ export const comfortOf = ({ pieces }: FurnishedHouse): number =>
 
 // --- Saves
 
-const readPoint = (raw: unknown): Vec3 | null => {
-  const [x, y, z] = Array.isArray(raw) ? (raw as readonly unknown[]) : [];
-  return isNumber(x) && isNumber(y) && isNumber(z) ? [x, y, z] : null;
-};
+const point = (x: number, y: number, z: number) =>
+  v.optional(v.tuple([v.number(), v.number(), v.number()]), () => [x, y, z] as const);
 
-/** Whatever is damaged is made good as far as it goes: a thing without a place still belongs to its owner. */
-export function readHouse(raw: unknown): FurnishedHouse {
-  const { pieces, style, bare, rent, rentHeld } = recordOf(raw);
-  const house: FurnishedHouse = {
-    ...emptyHouse(),
-    bare: bare === true,
-    rent: Math.max(0, numberOf(rent)),
-    rentHeld: Math.max(0, numberOf(rentHeld)),
-    style: Object.fromEntries(
-      Object.entries(recordOf(style)).filter(([part, wish]) => 'wfc'.includes(part) && textOf(wish)),
-    ),
-  };
-  for (const { key, item, position, yaw, normal, holds } of recordsOf(pieces)) {
-    const [own = null] = loadItems([item]);
-    house.pieces.push({
-      id: nextPieceId(house),
-      key: textOf(key),
-      item: own,
-      position: readPoint(position) ?? [0, 0, 0],
-      yaw: numberOf(yaw),
-      normal: readPoint(normal) ?? [0, 1, 0],
-      holds: loadItems(holds),
-    });
-  }
-  return house;
-}
+/** In one house or yard, or on one deck. */
+export const MAX_PIECES = 200;
+
+const PIECE = v.object({
+  id: v.optional(v.number(), 0),
+  key: v.optional(text(40), ''),
+  item: v.nullable(savedItem),
+  position: point(0, 0, 0),
+  yaw: v.optional(v.number(), 0),
+  normal: point(0, 1, 0),
+  size: v.exactOptional(v.number()),
+  holds: savedItems(MAX_HELD),
+});
+
+export const SAVED_HOUSE = v.object({
+  pieces: list(PIECE, MAX_PIECES),
+  style: part(partly(['o', 'w', 'f', 'c'], text(40)).entries),
+  bare: flag(),
+  rent: v.optional(amount(10_000), 0),
+  rentHeld: v.optional(amount(1e7), 0),
+});
+
+/** Numbers the pieces anew: one that an earlier version could not read may have the number of a later one. */
+export const houseOf = (saved: Value<typeof SAVED_HOUSE>): FurnishedHouse => ({
+  ...saved,
+  pieces: saved.pieces.map((piece, at) => ({ ...piece, id: at + 1 })),
+});

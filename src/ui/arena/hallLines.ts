@@ -1,7 +1,7 @@
 /** What one is told in the town hall of who holds the arena's places: one's own first, then everybody else's. */
 
 import { type Loose, numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
-import { sanitizeArenaProgress } from '../../rules/arena/ladder';
+import { readArenaProgress } from '../../rules/arena/ladder';
 import { t } from '../../text/textManager';
 
 /** The name of a tier, by its place in the ladder. */
@@ -11,7 +11,7 @@ const placeOf = (name: string, champions: number): string =>
   t('arena.hallTheirAt', { name, tier: tierName(champions - 1) });
 
 function ladderLines(stored: unknown, you: string): readonly string[] {
-  const { champs, grand, record } = sanitizeArenaProgress(stored);
+  const { champs, grand, record } = readArenaProgress(stored);
   const { wins, losses } = record;
   const champions = champs.lastIndexOf(true) + 1;
   return [

@@ -6,7 +6,7 @@ import { planCarryTransfer, planWagonTransfer } from '../../rules/items/carry';
 import { equipItem, slotsFor, unequipItem, wearRefusal } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
 import { makeGold } from '../../rules/items/makeItem';
-import { layDownGold, pickUp, putAway } from '../../rules/items/pack';
+import { layDownGold, MAX_HELD, pickUp, putAway } from '../../rules/items/pack';
 import { countOf } from '../../rules/items/stacks';
 import { weaponKind } from '../../rules/items/weapons';
 import { isSettable } from '../../rules/loot/gems';
@@ -115,12 +115,17 @@ export function useInventory(host: InventoryHost, close: () => void) {
     took(stayed.length > 0);
     if (other.items.length === 0 && host.looting) close();
   };
+  const storeRefusal = () => {
+    if (other.noStore) return t('gear.noRoomThere');
+    return !wagon && other.items.length >= MAX_HELD ? t('gear.chestFull') : null;
+  };
   const give = (item: ItemRecord, wished = countOf(item)) => {
     const { amount, short } = wagon
       ? planWagonTransfer(other.items, item, wished)
       : { amount: wished, short: false };
-    if (other.noStore) {
-      did(t('gear.noRoomThere'));
+    const refusal = storeRefusal();
+    if (refusal) {
+      did(refusal);
       return;
     }
     const moved = amount > 0 && putAway(entity, item, other.items, amount);
@@ -129,8 +134,9 @@ export function useInventory(host: InventoryHost, close: () => void) {
   };
   /** A purse can be too heavy to walk with. */
   const giveGold = () => {
-    if (other.noStore) {
-      did(t('gear.noRoomThere'));
+    const refusal = storeRefusal();
+    if (refusal) {
+      did(refusal);
       return;
     }
     const lay = (wished: number) => {

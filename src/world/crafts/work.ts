@@ -3,10 +3,11 @@
  * and herbs of the wild are worked at. Stations, boards and pages all work with its one record.
  */
 
+import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { isTown } from '../../core/codes/places';
-import { numberOf, recordOf } from '../../core/loose';
-import type { Json, SaveSection } from '../../core/saveSection';
+import { savedForm, section } from '../../core/saveSection';
+import { amount, list, moment, part, text } from '../../core/schema';
 import type { MapPixel, Vec3 } from '../../core/units';
 import { restoreFatigue } from '../../rules/character/vitals';
 import { foodAround } from '../../rules/crafts/catches';
@@ -24,7 +25,14 @@ import { gatherXp, hasTool, type NodeSite, nodeRefusal, veinsOn, yieldOf } from 
 import { passPathDays } from '../../rules/crafts/paths';
 import { learn, type Profession, rankIn } from '../../rules/crafts/professions';
 import { draw, heldOn, sendToStores, stow } from '../../rules/crafts/stores';
-import { countGathered, newWork, readWork, type WorkRecord, writeWork } from '../../rules/crafts/workRecord';
+import {
+  countGathered,
+  newWork,
+  readWork,
+  SAVED_WORK,
+  type WorkRecord,
+  writeWork,
+} from '../../rules/crafts/workRecord';
 import type { ItemRecord } from '../../rules/items/item';
 import { makeItem } from '../../rules/items/makeItem';
 import { templateNamed } from '../../rules/items/templates';
@@ -66,6 +74,13 @@ const TOOLS: ReadonlyMap<number, Profession> = new Map(
 
 /** Whether what is gathered has to be carried to a town, or lies in the Stores at once. */
 export const carriesGoods = (): boolean => readSetting('Gameplay', 'CarryGoods');
+
+const SAVED = savedForm('work', {
+  ...SAVED_WORK,
+  /** What was worked out today. */
+  spent: part({ day: v.optional(moment('worldDays'), 0), keys: list(text(60), 500) }),
+  hold: v.nullable(v.object({ seconds: amount(1000), label: v.nullable(text(60)) })),
+});
 
 export class Work {
   record: WorkRecord = newWork();
@@ -263,34 +278,19 @@ export class Work {
 
   // --- Saves
 
-  readonly section: SaveSection = {
-    key: 'work',
-    moments: {
-      days: ['today.day', 'choices.*.next.day'],
-      worldDays: [
-        'spent.day',
-        'commissions.*.day',
-        'offices.*.since',
-        'offices.*.known',
-        'offices.*.orders.*.day',
-      ],
-    },
+  readonly section = section(SAVED, {
     write: () => ({
-      ...(writeWork(this.record) as Record<string, Json>),
+      ...writeWork(this.record),
       spent: this.#book.write(),
       hold: this.#hold && { seconds: this.#hold.seconds, label: this.#hold.label },
     }),
-    load: (raw) => {
+    load: ({ spent, hold, ...work }) => {
       this.gathering.stop();
-      this.record = readWork(raw);
-      this.#hold = readHoldRecord(recordOf(raw)['hold']);
-      const { day, keys } = recordOf(recordOf(raw)['spent']);
-      this.#book.load(
-        numberOf(day),
-        Array.isArray(keys) ? keys.filter((key): key is string => typeof key === 'string') : [],
-      );
+      this.record = readWork(work);
+      this.#hold = readHoldRecord(hold);
+      this.#book.load(spent.day, spent.keys);
     },
-  };
+  });
 
   end(): void {
     this.#stop();

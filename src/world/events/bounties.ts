@@ -1,9 +1,10 @@
 /** Prices that a town's court puts on a band: its board tells of one, the journal keeps it, and a cleared camp pays. */
 
+import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { recordOf } from '../../core/loose';
 import { lwSeed, rollInt } from '../../core/maths/seed';
-import type { SaveSection } from '../../core/saveSection';
+import { numbered, refill, savedForm, section } from '../../core/saveSection';
+import { book, text } from '../../core/schema';
 import { priceOn, type SiteNearTown, siteNearTown, wayTo } from '../../life/roads/bounties';
 import type { Band } from '../../life/roads/hideouts';
 import { type Hunt, type HuntJournal, registerHuntJournal } from '../../quests/journal/hunts';
@@ -25,6 +26,9 @@ interface Taken {
   /** The band's key: others may hold the camp later. */
   readonly band: string;
 }
+
+/** By the seed of whoever has asked for it. */
+const SAVED = savedForm('bounties', book(v.object({ town: v.number(), band: text(60) }), 100));
 
 export class Bounties implements HuntJournal {
   /** By the seed that the court's choice follows from. */
@@ -104,21 +108,10 @@ export class Bounties implements HuntJournal {
     return this.#taken.delete(Number(id));
   }
 
-  get section(): SaveSection {
-    return {
-      key: 'bounties',
-      moments: {},
-      write: () => Object.fromEntries([...this.#taken].map(([seed, taken]) => [seed, { ...taken }])),
-      load: (raw) => {
-        this.#taken.clear();
-        for (const [seed, taken] of Object.entries(recordOf(raw))) {
-          const { town, band } = recordOf(taken);
-          if (typeof town === 'number' && typeof band === 'string')
-            this.#taken.set(Number(seed), { town, band });
-        }
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => Object.fromEntries(this.#taken),
+    load: (taken) => refill(this.#taken, numbered(taken)),
+  });
 
   end(): void {
     this.#undo();

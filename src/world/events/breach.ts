@@ -1,12 +1,13 @@
 /** The breach of the day: a ring of fire in the wild, its lord, the rite that feeds it, and the way out. */
 
+import * as v from 'valibot';
 import type { AttackPhase } from '../../combat/foes/enemyAttack';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
 import { SOUND } from '../../core/codes/sounds';
 import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
-import { numberOf, recordOf } from '../../core/loose';
-import type { SaveSection } from '../../core/saveSection';
+import { savedForm, section } from '../../core/saveSection';
+import { moment } from '../../core/schema';
 import { MAP_PIXEL_METRES, type MapPixel, type MutableVec3, type Vec3 } from '../../core/units';
 import { RITE_AWAY } from '../../land/ground/scorch';
 import {
@@ -102,6 +103,13 @@ interface Burning {
   readonly out: readonly (() => void)[];
 }
 
+const DAY = v.optional(moment('worldDays'), -1);
+const SAVED = savedForm('breach', {
+  fallen: DAY,
+  gathered: v.optional(moment('worldDays')),
+  casket: DAY,
+});
+
 export class Breach {
   #site: DailyGateSite | null = null;
   #part = '';
@@ -143,20 +151,15 @@ export class Breach {
     ];
   }
 
-  get section(): SaveSection {
-    return {
-      key: 'breach',
-      moments: { worldDays: ['fallen', 'gathered', 'casket'] },
-      write: () => ({ fallen: this.#fallen, gathered: this.#gathered, casket: this.#casket.takenOn }),
-      load: (raw) => {
-        const { fallen, gathered, casket } = recordOf(raw);
-        this.#fallen = numberOf(fallen, -1);
-        this.#casket.restore(numberOf(casket, -1));
-        this.#gathered = numberOf(gathered, this.#casket.takenOn);
-        this.#putOut();
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => ({ fallen: this.#fallen, gathered: this.#gathered, casket: this.#casket.takenOn }),
+    load: ({ fallen, gathered, casket }) => {
+      this.#fallen = fallen;
+      this.#casket.restore(casket);
+      this.#gathered = gathered ?? casket;
+      this.#putOut();
+    },
+  });
 
   // --- Where it is today
 

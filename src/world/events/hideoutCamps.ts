@@ -3,8 +3,8 @@
 import type { LocationRecord } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { Emitter } from '../../core/emitter';
-import { recordOf } from '../../core/loose';
-import type { SaveSection } from '../../core/saveSection';
+import { refill, savedForm, section } from '../../core/saveSection';
+import { book, list, moment, text } from '../../core/schema';
 import { pickDungeonSites } from '../../land/places/dungeonSites';
 import type { WildSite } from '../../land/wilderness/sites';
 import { wayTo } from '../../life/roads/bounties';
@@ -64,6 +64,9 @@ export function bandOfCamp(world: WorldRuntime, { key, site }: Pick<WildStage, '
 
 /** Bands begin with an article, and some sentences with a band. */
 export const capital = (line: string) => line.charAt(0).toLocaleUpperCase() + line.slice(1);
+
+const BANDS = list(text(60), 1000);
+const SAVED = savedForm('bands', { heard: BANDS, looted: BANDS, seen: book(moment('minutes'), 1000) });
 
 export class HideoutCamps {
   /** The last of a band has fallen in its camp. */
@@ -279,30 +282,21 @@ export class HideoutCamps {
     this.cleared.emit(band);
   }
 
-  get section(): SaveSection {
-    return {
-      key: 'bands',
-      moments: { minutes: ['seen.*'] },
-      write: () => ({
-        heard: [...this.turns.heard],
-        looted: [...this.turns.looted],
-        seen: Object.fromEntries([...this.#sightings].map(([key, { t: minute }]) => [key, minute])),
-      }),
-      load: (raw) => {
-        const saved = recordOf(raw);
-        for (const turn of ['heard', 'looted'] as const) {
-          this.turns[turn].clear();
-          const keys = saved[turn];
-          if (!Array.isArray(keys)) continue;
-          for (const key of keys) if (typeof key === 'string') this.turns[turn].add(key);
-        }
-        this.#sightings.clear();
-        for (const [key, minute] of Object.entries(recordOf(saved['seen']))) {
-          if (typeof minute === 'number') this.#sightings.set(key, { t: minute, who: '' });
-        }
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => ({
+      heard: [...this.turns.heard],
+      looted: [...this.turns.looted],
+      seen: Object.fromEntries([...this.#sightings].map(([key, { t: minute }]) => [key, minute])),
+    }),
+    load: ({ heard, looted, seen }) => {
+      this.turns.heard = new Set(heard);
+      this.turns.looted = new Set(looted);
+      refill(
+        this.#sightings,
+        Object.entries(seen).map(([key, minute]) => [key, { t: minute, who: '' }]),
+      );
+    },
+  });
 
   end(): void {
     for (const undo of this.#undo) undo();

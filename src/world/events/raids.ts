@@ -1,12 +1,13 @@
 /** Raids on the town that the player is in: the watch fights, the people run, and every blow counts. */
 
+import * as v from 'valibot';
 import { isTown } from '../../core/codes/places';
 import { SOUND } from '../../core/codes/sounds';
 import { Emitter } from '../../core/emitter';
-import { recordOf } from '../../core/loose';
 import { clamp } from '../../core/maths/scalar';
 import { pick } from '../../core/random';
-import type { SaveSection } from '../../core/saveSection';
+import { refill, savedForm, section } from '../../core/saveSection';
+import { book } from '../../core/schema';
 import type { Vec3 } from '../../core/units';
 import { RAIDERS, type Raid, type RaidEntry, raidCalled, raidOn } from '../../life/events/raidingParties';
 import { createFoe } from '../../rules/foes/createFoe';
@@ -44,6 +45,9 @@ const REWARD = 60;
 const REWARD_PER_LEVEL = 25;
 const THANKS = 6;
 
+/** How many were beaten, by raid; null once the town is free. */
+const SAVED = savedForm('raids', book(v.nullable(v.number()), 1000));
+
 export class Raids {
   /** How many have been beaten in each raid; null once the town is free. */
   readonly #beaten = new Map<string, number | null>();
@@ -77,20 +81,13 @@ export class Raids {
     ];
   }
 
-  get section(): SaveSection {
-    return {
-      key: 'raids',
-      moments: {},
-      write: () => Object.fromEntries(this.#beaten),
-      load: (raw) => {
-        this.#beaten.clear();
-        this.#raid = null;
-        for (const [key, beaten] of Object.entries(recordOf(raw))) {
-          if (typeof beaten === 'number' || beaten === null) this.#beaten.set(key, beaten);
-        }
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => Object.fromEntries(this.#beaten),
+    load: (beaten) => {
+      refill(this.#beaten, Object.entries(beaten));
+      this.#raid = null;
+    },
+  });
 
   // --- When there is one
 

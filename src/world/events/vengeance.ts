@@ -1,9 +1,10 @@
 /** A band that has lost people and still holds its camp sends others after whoever did it. */
 
+import * as v from 'valibot';
 import { FOE } from '../../core/codes/foes';
-import { isNumber, recordOf, textOf } from '../../core/loose';
 import { pick } from '../../core/random';
-import type { Json, SaveSection } from '../../core/saveSection';
+import { refill, savedForm, section } from '../../core/saveSection';
+import { book, flag, moment, text } from '../../core/schema';
 import { type Band, folkOf } from '../../life/roads/hideouts';
 import type { Foe } from '../../scenes/foes/foe';
 import { t } from '../../text/textManager';
@@ -28,6 +29,12 @@ interface Grudge {
   readonly name: string;
   told: boolean;
 }
+
+/** By the band's key. */
+const SAVED = savedForm(
+  'vengeance',
+  book(v.object({ since: moment('minutes'), name: v.optional(text(80), ''), told: flag() }), 100),
+);
 
 export class Vengeance {
   /** By the band's key. */
@@ -99,20 +106,10 @@ export class Vengeance {
     if (isThere) hudText(t('lw.hunt.come', { name: capital(camps.nameOf(band)) }));
   }
 
-  get section(): SaveSection {
-    return {
-      key: 'vengeance',
-      moments: { minutes: ['*.since'] },
-      write: () => Object.fromEntries(this.#grudges) as unknown as Json,
-      load: (raw) => {
-        this.#grudges.clear();
-        for (const [key, saved] of Object.entries(recordOf(raw))) {
-          const { since, name, told } = recordOf(saved);
-          if (isNumber(since)) this.#grudges.set(key, { since, name: textOf(name), told: told === true });
-        }
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => Object.fromEntries(this.#grudges),
+    load: (grudges) => refill(this.#grudges, Object.entries(grudges)),
+  });
 
   end(): void {
     for (const undo of this.#undo) undo();

@@ -1,9 +1,10 @@
 /** People on the roads: one meets them, hears where they come from, travels with them, or is robbed by them. */
 
+import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { isNumber, recordOf } from '../../core/loose';
 import { pick } from '../../core/random';
-import type { SaveSection } from '../../core/saveSection';
+import { savedForm, section } from '../../core/saveSection';
+import { book, moment, text, type Value } from '../../core/schema';
 import { type MutableVec3, type Vec3, WORLD_HEIGHT } from '../../core/units';
 import {
   arrivalOf,
@@ -74,12 +75,16 @@ interface Escort {
 }
 
 /** The same out of a save: its party is found as soon as the roads around are known. */
-interface SavedEscort {
-  readonly trip: string;
-  readonly to: string;
-  readonly since: number;
-  readonly until: number;
-}
+const SAVED_ESCORT = v.object({
+  trip: text(80),
+  to: text(80),
+  since: moment('worldMinutes'),
+  until: moment('worldMinutes'),
+});
+type SavedEscort = Value<typeof SAVED_ESCORT>;
+
+/** Parties whose journey is over, and when; and under `escort` whom the player has promised to go with. */
+const SAVED = savedForm('wayfarers', book(v.union([moment('worldMinutes'), SAVED_ESCORT]), 1000));
 
 export class Wayfarers {
   readonly #roads: RoadsAround;
@@ -124,26 +129,23 @@ export class Wayfarers {
     ];
   }
 
-  get section(): SaveSection {
-    return {
-      key: 'wayfarers',
-      moments: { worldMinutes: ['*', 'escort.since', 'escort.until'] },
-      write: () => {
-        this.#remains.tellTaken();
-        const escort = this.#promised;
-        return { ...Object.fromEntries(this.#over), ...(escort && { escort: { ...escort } }) };
-      },
-      load: (raw) => {
-        this.#remains.leave();
-        this.#over.clear();
-        this.#escort = null;
-        this.#awaited = readEscort(recordOf(raw)['escort']);
-        for (const [key, minute] of Object.entries(recordOf(raw))) {
-          if (typeof minute === 'number') this.#over.set(key, minute);
-        }
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => {
+      this.#remains.tellTaken();
+      const escort = this.#promised;
+      return { ...Object.fromEntries(this.#over), ...(escort && { escort }) };
+    },
+    load: (saved) => {
+      this.#remains.leave();
+      this.#over.clear();
+      this.#escort = null;
+      this.#awaited = null;
+      for (const [key, entry] of Object.entries(saved)) {
+        if (typeof entry === 'number') this.#over.set(key, entry);
+        else this.#awaited = entry;
+      }
+    },
+  });
 
   // --- Who is near
 
@@ -454,10 +456,4 @@ export class Wayfarers {
     this.#remains.end();
     for (const undo of this.#undo) undo();
   }
-}
-
-function readEscort(raw: unknown): SavedEscort | null {
-  const { trip, to, since, until } = recordOf(raw);
-  if (typeof trip !== 'string' || typeof to !== 'string' || !isNumber(since) || !isNumber(until)) return null;
-  return { trip, to, since, until };
 }

@@ -1,9 +1,10 @@
 /** Who lives in the camps, ruins and dens of the wild, and what lies there to be taken. */
 
+import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { isNumber, recordOf } from '../../core/loose';
 import { pick, seededRandom } from '../../core/random';
-import type { SaveSection } from '../../core/saveSection';
+import { refill, savedForm, section } from '../../core/saveSection';
+import { book, moment } from '../../core/schema';
 import { folkOf } from '../../life/roads/hideouts';
 import { createFoe } from '../../rules/foes/createFoe';
 import { rollLoot } from '../../rules/loot/lootTables';
@@ -27,6 +28,10 @@ const SMALLEST_BAND = 2;
 /** Forts are held by so many more, and those who see one should think twice. */
 const GARRISON = 5;
 
+/** By the site's key. */
+const CLEARED = savedForm('wildLife', book(moment('minutes'), 1000));
+const LAID = savedForm('wildLoot', book(v.number(), 1000));
+
 export class WildLife {
   /** Game minute at which each site was cleared, by its key. */
   readonly #cleared = new Map<string, number>();
@@ -44,12 +49,16 @@ export class WildLife {
     world.played.on((seconds) => this.#update(seconds));
   }
 
-  get sections(): readonly SaveSection[] {
-    return [
-      { key: 'wildLife', moments: { minutes: ['*'] }, ...savedCounts(this.#cleared) },
-      { key: 'wildLoot', moments: {}, ...savedCounts(this.#laid) },
-    ];
-  }
+  readonly sections = [
+    section(CLEARED, {
+      write: () => Object.fromEntries(this.#cleared),
+      load: (cleared) => refill(this.#cleared, Object.entries(cleared)),
+    }),
+    section(LAID, {
+      write: () => Object.fromEntries(this.#laid),
+      load: (laid) => refill(this.#laid, Object.entries(laid)),
+    }),
+  ];
 
   #update(seconds: number): void {
     this.#left -= seconds;
@@ -147,16 +156,6 @@ export class WildLife {
 }
 
 const isFort = ({ site }: WildStage): boolean => site.layoutName.startsWith('WOX_BanditFort_');
-
-function savedCounts(counts: Map<string, number>): Pick<SaveSection, 'write' | 'load'> {
-  return {
-    write: () => Object.fromEntries(counts),
-    load: (raw) => {
-      counts.clear();
-      for (const [key, count] of Object.entries(recordOf(raw))) if (isNumber(count)) counts.set(key, count);
-    },
-  };
-}
 
 function belongings(key: string, stage: FightStage): readonly unknown[] {
   return [...stage.foes.filter(({ site }) => site === key), ...stage.piles.ofOwner(key)];

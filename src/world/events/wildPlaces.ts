@@ -1,7 +1,8 @@
 /** Ruins, shrines, docks, dens and forts of the wild: they have names, and stand on the map once somebody was there. */
 
-import { recordOf } from '../../core/loose';
-import type { SaveSection } from '../../core/saveSection';
+import * as v from 'valibot';
+import { numbered, refill, savedForm, section } from '../../core/saveSection';
+import { book } from '../../core/schema';
 import { type MapPixel, mapIdOf, pixelOf } from '../../core/units';
 import { hashPoint } from '../../land/ground/noise';
 import type { WildStage } from '../../scenes/exterior/wildStage';
@@ -34,6 +35,9 @@ function nameOf(kind: Kind, { x, y }: MapPixel): string {
   const name = t(`wild.name.${Math.floor(hashPoint(x, y, 751) * NAMES)}`);
   return t(`wild.${kind}`, { name });
 }
+
+/** By the map number of its pixel. */
+const SAVED = savedForm('wildPlaces', book(v.picklist(KINDS.map(([, kind]) => kind)), 5000));
 
 export class WildPlaces {
   /** By the number of their map pixel. */
@@ -95,20 +99,10 @@ export class WildPlaces {
     });
   }
 
-  get section(): SaveSection {
-    return {
-      key: 'wildPlaces',
-      moments: {},
-      write: () => Object.fromEntries(this.#found),
-      load: (raw) => {
-        this.#found.clear();
-        for (const [mapId, kind] of Object.entries(recordOf(raw))) {
-          const known = KINDS.find(([, own]) => own === kind)?.[1];
-          if (known && Number.isInteger(Number(mapId))) this.#found.set(Number(mapId), known);
-        }
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => Object.fromEntries(this.#found),
+    load: (found) => refill(this.#found, numbered(found)),
+  });
 
   end(): void {
     this.#stop();

@@ -7,7 +7,7 @@ import { Lifetime } from '../../core/lifetime';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { ItemRecord } from '../../rules/items/item';
 import { takeFromList } from '../../rules/items/stacks';
-import { furnishingOf, nextPieceId, type PlacedPiece } from '../../rules/property/furnishings';
+import { furnishingOf, MAX_PIECES, nextPieceId, type PlacedPiece } from '../../rules/property/furnishings';
 import { isInTheWay } from '../../rules/property/placement';
 import { extentOf, pictureOf, preparePieces } from '../../scenes/interior/placedPieces';
 import { turned } from '../../scenes/placing';
@@ -232,7 +232,8 @@ export class Decorating {
   }
 
   /** Why a piece cannot stand where there is room for it, by its text; null when it can. */
-  #refusal(at: Vec3, { key, position }: PlacedPiece, { ground }: OwnPlace): string | null {
+  #refusal(at: Vec3, { key, position }: PlacedPiece, { ground, house }: OwnPlace): string | null {
+    if (house.pieces.length >= MAX_PIECES && this.#hand?.source.kind !== 'room') return 'full';
     const isLarge = furnishingOf(key)?.stands === 'floor';
     if (isLarge && isInTheWay(at, this.#kept(ground))) return 'inTheWay';
     const owner = ground.yard?.belongsTo(position) ?? null;

@@ -3,21 +3,24 @@
  * pieces stand whenever the player is in the house or in its street; `Decorating` moves them about.
  */
 
+import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { Lifetime } from '../../core/lifetime';
-import { numberOf, recordOf } from '../../core/loose';
-import type { Json, SaveSection } from '../../core/saveSection';
+import { refill, savedForm, section } from '../../core/saveSection';
+import { book, count, moment } from '../../core/schema';
 import { addItemToList } from '../../rules/items/stacks';
 import type { BankAccount } from '../../rules/property/accounts';
 import {
   clearHouse,
   comfortOf,
   emptyHouse,
+  FURNISHINGS,
   type FurnishedHouse,
   furnishingOf,
+  houseOf,
   lodgerChance,
   type PlacedPiece,
-  readHouse,
+  SAVED_HOUSE,
 } from '../../rules/property/furnishings';
 import type { HomeRecord } from '../../rules/property/homes';
 import { retextureSets } from '../../rules/property/retextureSets';
@@ -41,6 +44,14 @@ const yardOf = (mapId: number, buildingKey: number): string => `yard:${mapId}:${
 
 /** Seconds between two looks for a house of one's own in the town. */
 const LOOK_EVERY = 0.5;
+
+const SAVED = savedForm('furnishing', {
+  day: v.optional(moment('days'), 0),
+  /** By the piece's key in the catalogue. */
+  stock: book(count(10_000), FURNISHINGS.length),
+  /** Rooms and yards. */
+  houses: book(SAVED_HOUSE, 100),
+});
 
 export class Furnishing {
   /** Bought and not placed yet: how many of each piece the joiner keeps. */
@@ -320,35 +331,22 @@ export class Furnishing {
 
   // --- Saves
 
-  get section(): SaveSection {
-    return {
-      key: 'furnishing',
-      moments: {
-        days: ['day'],
-        minutes: [
-          'houses.*.pieces.*.item.timeEffectsLastRerolled',
-          'houses.*.pieces.*.holds.*.timeEffectsLastRerolled',
-        ],
-      },
-      write: () =>
-        JSON.parse(
-          JSON.stringify({
-            day: this.#day,
-            stock: Object.fromEntries(this.stock),
-            houses: Object.fromEntries(this.#houses),
-          }),
-        ) as Json,
-      load: (raw) => {
-        const { day, stock, houses } = recordOf(raw);
-        this.#leaveAll();
-        this.#day = numberOf(day);
-        this.stock.clear();
-        for (const [key, count] of Object.entries(recordOf(stock))) this.addStock(key, numberOf(count));
-        this.#houses.clear();
-        for (const [key, house] of Object.entries(recordOf(houses))) this.#houses.set(key, readHouse(house));
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => ({
+      day: this.#day,
+      stock: Object.fromEntries(this.stock),
+      houses: Object.fromEntries(this.#houses),
+    }),
+    load: ({ day, stock, houses }) => {
+      this.#leaveAll();
+      this.#day = day;
+      refill(this.stock, Object.entries(stock));
+      refill(
+        this.#houses,
+        Object.entries(houses).map(([key, house]) => [key, houseOf(house)]),
+      );
+    },
+  });
 
   end(): void {
     this.#leaveAll();

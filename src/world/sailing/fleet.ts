@@ -2,9 +2,7 @@
 
 import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
 import { Emitter } from '../../core/emitter';
-import { isRecord } from '../../core/loose';
 import { lengthOf } from '../../core/maths/scalar';
-import type { Json, SaveSection } from '../../core/saveSection';
 import {
   MAP_PIXEL_METRES,
   type MapPixel,
@@ -32,7 +30,6 @@ import { type Berth, type Boat, type BoatVerb, launch, type Manners } from './bo
 import { shiftBoat } from './boatModels';
 import { callOf, helmOnly, hullName } from './boatNames';
 import { rideWaves } from './rideWaves';
-import { BOAT_MOMENTS, readBoat, writeBoat } from './savedBoat';
 import { MOD } from './seaMod';
 import { Waters } from './waters';
 
@@ -47,6 +44,8 @@ const OBSTACLES = [0.45, 1.45] as const;
 const [BERTH, PASSES] = [18, 3];
 /** Water that she wants below her keel. */
 const UNDER_KEEL = 0.12;
+
+export const MAX_BOATS = 24;
 
 export class Fleet {
   readonly boats: Boat[] = [];
@@ -228,6 +227,11 @@ export class Fleet {
     boat.due = due;
     this.boats.push(boat);
     return boat;
+  }
+
+  /** Why the player can get no further boat, or null. */
+  get refusal(): string | null {
+    return this.boats.length < MAX_BOATS ? null : t('sea.fleetFull', { n: this.boats.length });
   }
 
   /** The first number from there on that no boat has. */
@@ -463,26 +467,13 @@ export class Fleet {
 
   // --- Saves
 
-  get section(): SaveSection {
-    return {
-      key: 'boats',
-      moments: { minutes: BOAT_MOMENTS },
-      write: () => ({ boats: this.boats.map(writeBoat) }),
-      load: (raw) => this.#load(raw),
-    };
-  }
-
-  #load(raw: Json | undefined): void {
+  /** The player's boats come out of a save. */
+  load(boats: readonly Boat[]): void {
     this.#takeAllDown();
     this.#coming.clear();
     this.steered = null;
     this.level.clear();
-    this.boats.length = 0;
-    const saved = isRecord(raw) && Array.isArray(raw['boats']) ? (raw['boats'] as readonly Json[]) : [];
-    for (const record of saved) {
-      const boat = readBoat(record);
-      if (boat && !this.boats.some(({ uid }) => uid === boat.uid)) this.boats.push(boat);
-    }
+    this.boats.splice(0, Infinity, ...boats);
   }
 
   end(): void {

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import { FloatingOrigin } from '../../core/floatingOrigin';
+import { readSaved } from '../../core/schema';
 import type { Vec3 } from '../../core/units';
 import { HULLS } from '../../life/sea/hulls';
 import { makeByName, makeItem } from '../../rules/items/makeItem';
@@ -13,7 +14,7 @@ import { testWorld } from '../testWorld';
 import { Fleet } from './fleet';
 import type { SeaPorts } from './harbour/seaPorts';
 import { Packing } from './packing';
-import { readBoat, writeBoat } from './savedBoat';
+import { boatOf, SAVED_BOAT, writeBoat } from './savedBoat';
 
 const [rowboat, galley] = [HULLS[0]!, HULLS.find(({ name }) => name === 'Large Galley')!];
 
@@ -74,5 +75,6 @@ it('a ship that was bought at a bank lies in her harbour, not in the bank', () =
   expect(fleet.boats).toEqual([ship]);
   expect(ship.within).toBe('');
   // Older saves have her in the bank.
-  expect(readBoat({ ...writeBoat(ship), within: 'bank' })?.within).toBe('');
+  const read = readSaved(SAVED_BOAT, { ...writeBoat(ship), within: 'bank' }, []);
+  expect(boatOf(read!).within).toBe('');
 });

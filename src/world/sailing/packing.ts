@@ -90,6 +90,7 @@ export class Packing {
     const isPlace = isInside || ports.near(world.streamer.current, reach) !== null;
     const [within, step] = isInside ? IN_ROOMS : LAUNCHED;
     const berth = isPlace && findBerth(fleet, fleet.smallest, within, step);
+    if (fleet.refusal) return fleet.refusal;
     const isLaunched = berth && takeFromList(world.player.items, item, 1) !== null;
     if (isLaunched) fleet.add(fleet.smallest, berth, null);
     const told = t(isLaunched ? 'sea.pack.launched' : isInside ? 'sea.noWater' : 'sea.pack.noPort');

@@ -1,7 +1,8 @@
 /** Boats of the player's own: joins the fleet, the helm and the harbours to the world, and keeps them in saves. */
 
-import { isRecord } from '../../core/loose';
-import type { Json, SaveSection } from '../../core/saveSection';
+import * as v from 'valibot';
+import { type SaveSection, savedForm, section } from '../../core/saveSection';
+import { list, within } from '../../core/schema';
 import type { Vec3 } from '../../core/units';
 import { hasDeed } from '../../life/sea/hulls';
 import type { SceneNode } from '../../render/models/prefabs';
@@ -24,7 +25,7 @@ import { callOf, hullName } from './boatNames';
 import { pressBoatVerb } from './boatVerbs';
 import { CoastWaves } from './coastWaves';
 import { fishOut, stowDeck } from './deckGoods';
-import { Fleet } from './fleet';
+import { Fleet, MAX_BOATS } from './fleet';
 import { Harbour } from './harbour/harbour';
 import { PrivateerDesk } from './harbour/privateerDesk';
 import { type Port, SeaPorts } from './harbour/seaPorts';
@@ -32,6 +33,7 @@ import { moorExpected, returnHired } from './harbour/shipyard';
 import { Helm } from './helm';
 import { Navigation } from './navigation';
 import { Packing } from './packing';
+import { boatOf, SAVED_BOAT, writeBoat } from './savedBoat';
 import { SeaMarks } from './seaMarks';
 import { MOD } from './seaMod';
 import { SeaSerpents } from './seaSerpents';
@@ -48,6 +50,12 @@ interface Aboard {
   readonly uid: number;
   readonly at: Vec3 | null;
 }
+
+const DECK = within(-100, 100);
+const SAVED = savedForm('boats', {
+  boats: list(SAVED_BOAT, MAX_BOATS),
+  aboard: v.nullable(v.object({ uid: v.number(), at: v.nullable(v.tuple([DECK, DECK, DECK])) })),
+});
 
 /** A way between a ship in the roads and the quay. */
 interface Ferry {
@@ -421,30 +429,26 @@ export class Sailing {
     ];
   }
 
-  get #boats(): SaveSection {
-    const { write, load, ...section } = this.fleet.section;
-    return {
-      ...section,
-      write: () => ({ ...(write() as { readonly [key: string]: Json }), aboard: this.#aboard() }),
-      load: (raw) => {
-        this.helm.letGo();
-        load(raw);
-        this.#comesBack = isRecord(raw) ? readAboard(raw['aboard']) : null;
-        this.helm.waits = this.#comesBack !== null;
-        // The sea must not lift her away from the feet of those who come back to her deck.
-        const deck = this.#comesBack?.at && this.fleet.byUid(this.#comesBack.uid);
-        if (deck) this.fleet.level.add(deck);
-      },
-    };
-  }
+  readonly #boats = section(SAVED, {
+    write: () => ({ boats: this.fleet.boats.map(writeBoat), aboard: this.#aboard() }),
+    load: ({ boats, aboard }) => {
+      this.helm.letGo();
+      this.fleet.load(boats.map(boatOf));
+      this.#comesBack = aboard;
+      this.helm.waits = aboard !== null;
+      // The sea must not lift her away from the feet of those who come back to her deck.
+      const deck = aboard?.at && this.fleet.byUid(aboard.uid);
+      if (deck) this.fleet.level.add(deck);
+    },
+  });
 
-  #aboard(): Json {
-    if (this.#comesBack) return { ...this.#comesBack };
+  #aboard(): Aboard | null {
+    if (this.#comesBack) return this.#comesBack;
     const { fleet, world } = this;
     if (this.helm.boat) return { uid: this.helm.boat.uid, at: null };
     const boat = fleet.underfoot();
     if (!boat) return null;
-    return { uid: boat.uid, at: [...fleet.pointOn(boat, world.body.pos)] };
+    return { uid: boat.uid, at: fleet.pointOn(boat, world.body.pos) };
   }
 
   /** As soon as she floats again; before that nobody falls into the water. */
@@ -484,11 +488,4 @@ export class Sailing {
     this.#waves.end();
     for (const undo of this.#undo) undo();
   }
-}
-
-function readAboard(raw: Json | undefined): Aboard | null {
-  if (!isRecord(raw) || typeof raw['uid'] !== 'number') return null;
-  const at = Array.isArray(raw['at']) ? (raw['at'] as readonly Json[]) : null;
-  const isPoint = at?.length === 3 && at.every((part) => typeof part === 'number' && Math.abs(part) < 100);
-  return { uid: raw['uid'], at: isPoint ? (at as unknown as Vec3) : null };
 }

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
+import { readSaved } from '../../core/schema';
 import { HULLS } from '../../life/sea/hulls';
 import { makeByName } from '../../rules/items/makeItem';
 import type { PlacedPiece } from '../../rules/property/furnishings';
 import { launch } from './boat';
-import { readBoat, writeBoat } from './savedBoat';
+import { boatOf, SAVED_BOAT, writeBoat } from './savedBoat';
 
 test('what stands on a deck, and what lies in it, comes back with the boat', () => {
   const boat = launch(3, HULLS[1]!, { x: 2e5, z: 2e5, yaw: 1 });
@@ -13,13 +14,14 @@ test('what stands on a deck, and what lies in it, comes back with the boat', () 
     { id: 2, key: '', item: makeByName('Steel:Broadsword'), holds: [], ...place },
   ];
   boat.deck.pieces.push(...pieces);
-  const again = readBoat(JSON.parse(JSON.stringify(writeBoat(boat))));
-  expect(again?.deck.pieces).toMatchObject(pieces.map(({ key, position }) => ({ key, position })));
-  expect(again?.deck.pieces.flatMap(({ item, holds }) => [...(item ? [item] : []), ...holds])).toMatchObject([
+  const read = (raw: unknown) => boatOf(readSaved(SAVED_BOAT, raw, [])!);
+  const again = read(JSON.parse(JSON.stringify(writeBoat(boat))));
+  expect(again.deck.pieces).toMatchObject(pieces.map(({ key, position }) => ({ key, position })));
+  expect(again.deck.pieces.flatMap(({ item, holds }) => [...(item ? [item] : []), ...holds])).toMatchObject([
     { name: 'Oats' },
     { name: 'Steel Broadsword' },
   ]);
   // Boats of older saves have empty decks.
   const { deck: _, ...old } = writeBoat(boat);
-  expect(readBoat(old)?.deck.pieces).toEqual([]);
+  expect(read(old).deck.pieces).toEqual([]);
 });

@@ -1,96 +1,75 @@
 /** A boat as a save keeps her. */
 
-import { boundedOf, isNumber, isRecord, recordOf, textOf, wholeUpTo } from '../../core/loose';
-import type { Json } from '../../core/saveSection';
-import { isBeyondMap, isOnMap, mapPixelAt, unitsFromMetres } from '../../core/units';
-import { asBuilt, type Condition } from '../../life/sea/condition';
-import { GOODS, type Hold } from '../../life/sea/goods';
-import { HULLS, type Hull } from '../../life/sea/hulls';
-import { loadItems } from '../../rules/items/readItem';
-import { readHouse } from '../../rules/property/furnishings';
+import * as v from 'valibot';
+import type { Written } from '../../core/saveSection';
+import {
+  amount,
+  book,
+  count,
+  flag,
+  moment,
+  partly,
+  text,
+  type Value,
+  whole,
+  within,
+} from '../../core/schema';
+import { MAP_PIXEL_METRES, SEA_BEYOND, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+import { asBuilt } from '../../life/sea/condition';
+import { GOODS } from '../../life/sea/goods';
+import { HULLS } from '../../life/sea/hulls';
+import { MAX_HELD } from '../../rules/items/pack';
+import { savedItems } from '../../rules/items/readItem';
+import { emptyHouse, houseOf, SAVED_HOUSE } from '../../rules/property/furnishings';
 import { type Boat, launch } from './boat';
 
-/** Where boats keep moments of the player's own time. */
-export const BOAT_MOMENTS = [
-  ...['due', 'paid'].map((when) => `boats.*.${when}`),
-  ...['chest.*', 'deck.pieces.*.item', 'deck.pieces.*.holds.*'].map(
-    (thing) => `boats.*.${thing}.timeEffectsLastRerolled`,
-  ),
-];
+/** Metres of the land and the sea around it. */
+const metres = (pixels: number) =>
+  within(-SEA_BEYOND * MAP_PIXEL_METRES, (pixels + SEA_BEYOND) * MAP_PIXEL_METRES);
+/** Metres that a wave lifts her, or that she has gone down. */
+const RISES = v.optional(within(-10, 10), 0);
 
-const MOST_PIECES = 1e5;
-/** Metres that a wave lifts her, or that she has gone down, at most. */
-const HIGHEST = 10;
+export const SAVED_BOAT = v.object({
+  uid: whole(1, Number.MAX_SAFE_INTEGER),
+  hull: whole(0, HULLS.length - 1),
+  within: v.optional(text(40), ''),
+  x: metres(WORLD_WIDTH),
+  z: metres(WORLD_HEIGHT),
+  yaw: v.optional(v.number(), 0),
+  heave: RISES,
+  sunk: RISES,
+  lit: flag(),
+  due: v.nullable(moment('minutes')),
+  expected: flag(),
+  prize: flag(),
+  crew: v.optional(count(500), 0),
+  paid: v.optional(moment('minutes'), 0),
+  condition: v.optional(partly(['hull', 'sails', 'fire', 'morale'], amount(100_000)), {}),
+  hold: book(amount(100_000), GOODS.length, (good) => GOODS.some(({ name }) => name === good)),
+  chest: savedItems(MAX_HELD),
+  /** Absent while nothing stands there. */
+  deck: v.exactOptional(SAVED_HOUSE),
+});
+type SavedBoat = Value<typeof SAVED_BOAT>;
 
-export function writeBoat(boat: Boat): { readonly [key: string]: Json } {
-  const { uid, hull, x, z, motion, lit, due, expected, prize, crew, paid, condition, hold, chest, deck } =
-    boat;
-  const { heave, sunk, within } = boat;
+export function writeBoat({ hull, motion, deck, pitch: _, ...boat }: Boat): Written<SavedBoat> {
   return {
-    uid,
+    ...boat,
     hull: HULLS.indexOf(hull),
-    within,
-    x,
-    z,
     yaw: motion.yaw,
-    heave,
-    sunk,
-    lit,
-    due,
-    expected,
-    prize,
-    crew,
-    paid,
-    condition: { ...condition },
-    hold: { ...hold },
-    chest: JSON.parse(JSON.stringify(chest)) as Json,
-    ...(deck.pieces.length > 0 ? { deck: JSON.parse(JSON.stringify(deck)) as Json } : {}),
+    ...(deck.pieces.length > 0 ? { deck } : {}),
   };
 }
 
-/** Null for what is no boat, or lies where no sea is. */
-export function readBoat(raw: Json): Boat | null {
-  if (!isRecord(raw)) return null;
-  const { uid, hull, x, z, yaw, lit, due, expected, prize, crew, paid, condition, hold, chest } = raw;
-  const kind = typeof hull === 'number' ? HULLS[hull] : undefined;
-  if (!kind || typeof uid !== 'number' || !Number.isSafeInteger(uid) || uid < 1) return null;
-  if (!isNumber(x) || !isNumber(z)) return null;
-  const at = mapPixelAt(unitsFromMetres(x), unitsFromMetres(z));
-  if (!isOnMap(at.x, at.y) && !isBeyondMap(at.x, at.y)) return null;
+export function boatOf({ uid, hull, x, z, yaw, condition, deck, ...saved }: SavedBoat): Boat {
+  const kind = HULLS[hull]!;
   return {
-    ...launch(uid, kind, { x, z, yaw: isNumber(yaw) ? yaw : 0 }),
+    ...launch(uid, kind, { x, z, yaw }),
+    ...saved,
     // Older saves have a ship that a bank sold in the bank's rooms.
-    within: expected === true ? '' : textOf(raw['within']),
-    // Whoever stood on her deck finds it at the same height.
-    heave: boundedOf(raw['heave'], -HIGHEST, HIGHEST, 0),
-    sunk: boundedOf(raw['sunk'], 0, HIGHEST, 0),
-    lit: lit === true,
-    due: isNumber(due) ? due : null,
-    expected: expected === true,
-    prize: prize === true,
-    crew: wholeUpTo(crew, kind.crew) ?? 0,
-    paid: isNumber(paid) ? paid : 0,
-    condition: readCondition(condition, kind),
-    hold: readHold(hold),
-    chest: loadItems(chest),
-    deck: readHouse(raw['deck']),
+    within: saved.expected ? '' : saved.within,
+    // Boats of older saves are as good as new.
+    condition: { ...asBuilt(kind), ...condition },
+    deck: deck ? houseOf(deck) : emptyHouse(),
   };
-}
-
-/** Boats of older saves are as good as new. */
-function readCondition(raw: unknown, hull: Hull): Condition {
-  const built = asBuilt(hull);
-  const { hull: points, sails, fire, morale } = recordOf(raw);
-  return {
-    hull: boundedOf(points, 0, hull.strength, built.hull),
-    sails: boundedOf(sails, 0, 1, built.sails),
-    fire: boundedOf(fire, 0, 1, 0),
-    morale: boundedOf(morale, 0, 100, built.morale),
-  };
-}
-
-function readHold(raw: unknown): Hold {
-  const saved = recordOf(raw);
-  const known = GOODS.map(({ name }) => [name, boundedOf(saved[name], 0, MOST_PIECES, 0)] as const);
-  return Object.fromEntries(known.filter(([, pieces]) => pieces > 0));
 }

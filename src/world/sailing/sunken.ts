@@ -2,13 +2,14 @@
 
 import { SEA_BED } from '../../core/codes/seaBed';
 import { LOOT_ARCHIVE, SEA_BED_ARCHIVE } from '../../core/codes/textures';
-import { recordOf } from '../../core/loose';
 import { lwRng } from '../../core/maths/seed';
-import type { Json, SaveSection } from '../../core/saveSection';
+import { refill, savedForm, section } from '../../core/saveSection';
+import { book } from '../../core/schema';
 import { pixelKey, type Vec3 } from '../../core/units';
 import type { BillboardBatch } from '../../render/types';
 import type { ItemRecord } from '../../rules/items/item';
-import { loadItems } from '../../rules/items/readItem';
+import { MAX_HELD } from '../../rules/items/pack';
+import { savedItems } from '../../rules/items/readItem';
 import { rollLoot } from '../../rules/loot/lootTables';
 import type { ItemPile } from '../../scenes/foes/itemPiles';
 import { modSettingsOf } from '../../systems/settings/modSettings';
@@ -37,9 +38,15 @@ interface Spot {
   readonly inWreck: boolean;
 }
 
+const MAX_CHESTS = 1000;
+/** By the place of the chest. */
+const SAVED = savedForm('sunken', book(savedItems(MAX_HELD), MAX_CHESTS));
+
 export class Sunken {
-  /** What lies in each pile that was seen, and not what once lay there. */
+  /** What is left in each chest that the player has opened, or can see now. */
   readonly #found = new Map<string, ItemRecord[]>();
+  /** What was in those that the player can see, as text. */
+  readonly #laid = new Map<string, string>();
   #piles: ItemPile[] = [];
   #ribs: BillboardBatch[] = [];
 
@@ -99,6 +106,7 @@ export class Sunken {
     const find = { level: this.world.player.level + (inWreck ? 4 : 2), danger: isCove ? COVE : 0 };
     const items = this.#found.get(key) ?? rollLoot('chest', find, lwRng('sunken', px, py, key));
     this.#found.set(key, items);
+    this.#laid.set(key, JSON.stringify(items));
     if (items.length === 0) return;
     const ground = stage.stage.collider.groundHeight(position[0], position[2]);
     const y = Number.isFinite(ground) ? ground : position[1];
@@ -119,18 +127,21 @@ export class Sunken {
     const piles = this.fights.stage?.piles;
     for (const pile of this.#piles) piles?.removePile(pile);
     this.#piles = [];
+    // Untouched chests are found again as they were. The oldest empty ones fill again some day.
+    for (const [key, laid] of this.#laid)
+      if (JSON.stringify(this.#found.get(key)) === laid) this.#found.delete(key);
+    this.#laid.clear();
+    for (const [key, { length }] of this.#found)
+      if (length === 0 && this.#found.size > MAX_CHESTS) this.#found.delete(key);
     for (const ribs of this.#ribs) this.world.renderer.destroyBillboardBatch(ribs);
     this.#ribs = [];
   }
 
-  readonly section: SaveSection = {
-    key: 'sunken',
-    moments: { minutes: ['*.*.timeEffectsLastRerolled'] },
-    write: () => JSON.parse(JSON.stringify(Object.fromEntries(this.#found))) as Json,
-    load: (raw) => {
+  readonly section = section(SAVED, {
+    write: () => Object.fromEntries(this.#found),
+    load: (found) => {
       this.clear();
-      this.#found.clear();
-      for (const [key, items] of Object.entries(recordOf(raw))) this.#found.set(key, loadItems(items));
+      refill(this.#found, Object.entries(found));
     },
-  };
+  });
 }

@@ -316,6 +316,7 @@ export class Bank {
       view: this.world.data.mesh(hull.model),
       sure: () => t('bank.buyShipSure', { ship, place, gold: price }),
       deal: () => {
+        if (this.fleet.refusal) return this.fleet.refusal;
         const books = { add: () => void this.fleet.sendTo(hull, harbour.pixel) };
         const { accounts } = this.holdings;
         const { rarezi } = account;

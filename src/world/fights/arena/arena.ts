@@ -3,9 +3,10 @@
  * bout that is on, `Pit` the term of the condemned, `Keepers` the men who see to both; here they are joined to the town.
  */
 
+import * as v from 'valibot';
 import { BUILDING } from '../../../core/codes/places';
-import { recordOf } from '../../../core/loose';
-import type { Json, SaveSection } from '../../../core/saveSection';
+import { savedForm, section } from '../../../core/saveSection';
+import { part } from '../../../core/schema';
 import {
   type ArenaProgress,
   type Bout,
@@ -13,10 +14,11 @@ import {
   freshArenaProgress,
   nextBout,
   payBout,
-  sanitizeArenaProgress,
+  progressOf,
+  SAVED_PROGRESS,
   TIERS,
 } from '../../../rules/arena/ladder';
-import { readTerm } from '../../../rules/arena/pit';
+import { SAVED_TERM } from '../../../rules/arena/pit';
 import { foeRow } from '../../../rules/foes/foeTable';
 import { hearCourt } from '../../../rules/law/law';
 import { t } from '../../../text/textManager';
@@ -35,6 +37,11 @@ import { Sand } from './sand';
 const WAKES_WITH = 0.3;
 /** Days for whom the watch has struck down. */
 const TERM_DAYS = 4;
+
+const SAVED = savedForm('arena', {
+  progress: part(SAVED_PROGRESS.entries),
+  term: v.nullable(SAVED_TERM),
+});
 
 export class Arena {
   #progress: ArenaProgress = freshArenaProgress();
@@ -194,19 +201,13 @@ export class Arena {
     void this.#pit.sentence(Math.max(TERM_DAYS, days));
   }
 
-  get section(): SaveSection {
-    return {
-      key: 'arena',
-      moments: { minutes: ['term.since', 'term.held.*.timeEffectsLastRerolled'] },
-      write: (): Json =>
-        JSON.parse(JSON.stringify({ progress: this.#progress, term: this.#pit.term })) as Json,
-      load: (raw) => {
-        const { progress, term } = recordOf(raw);
-        this.#progress = sanitizeArenaProgress(progress);
-        this.#pit.term = readTerm(term);
-      },
-    };
-  }
+  readonly section = section(SAVED, {
+    write: () => ({ progress: this.#progress, term: this.#pit.term }),
+    load: ({ progress, term }) => {
+      this.#progress = progressOf(progress);
+      this.#pit.term = term;
+    },
+  });
 
   end(): void {
     this.#keepers.leave();

@@ -174,6 +174,7 @@ export class PrivateerDesk {
     if (!offer.can) return { ok: false, text: t(`sea.carrack.${offer.why}`) };
     const place = this.ports.at(crown);
     if (!place) return { ok: false, text: t('sea.carrack.none') };
+    if (fleet.refusal) return { ok: false, text: fleet.refusal };
     pay(world.player, offer.price);
     fleet.sendTo(hull, place.pixel);
     this.#note('sea.log.carrack', { crown: crown.name });

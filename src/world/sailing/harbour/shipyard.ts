@@ -50,6 +50,7 @@ function offersOf(world: WorldRuntime, fleet: Fleet, hull: Hull): readonly Deal[
   const sell = (price: number, due: number | null) => () => {
     const berth = findBerth(fleet, hull, BERTHS);
     if (!berth) return t('sea.noWater');
+    if (fleet.refusal) return fleet.refusal;
     if (!pay(world.player, price)) return t('trade.refuse.tooPoor');
     const { hold } = fleet.add(hull, berth, due);
     // Guns come with their first shot.

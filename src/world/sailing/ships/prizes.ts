@@ -117,6 +117,11 @@ export class Prizes {
       Math.hypot(pixel.x - x, pixel.y - y);
     const [port] = [...this.desk.ports.all.values()].sort((a, b) => away(a) - away(b));
     if (!port) return;
+    if (this.fleet.refusal) {
+      hudText(this.fleet.refusal);
+      this.#judge(ship, own);
+      return;
+    }
     this.comeBack(ship.boat, own);
     own.crew -= needed;
     this.ships.release(ship);

@@ -1,11 +1,15 @@
 /** A ship that one meets: her boat, who sails her, and what she has been through with the player. */
 
-import { isNumber, type Loose, numberOf, textOf } from '../../../core/loose';
-import type { Json } from '../../../core/saveSection';
+import * as v from 'valibot';
+import type { Written } from '../../../core/saveSection';
+import { flag, moment, text, type Value } from '../../../core/schema';
 import { CROWNS } from '../../../life/sea/crowns';
 import { SEA_SHIPS, type ShipRecord } from '../../../life/sea/ships';
 import type { Boat } from '../boat';
-import { readBoat, writeBoat } from '../savedBoat';
+import { boatOf, SAVED_BOAT, writeBoat } from '../savedBoat';
+
+/** `struck`: she has given up, and waits for what the player makes of her. `done`: she wants no more of anybody. */
+const MOODS = ['free', 'struck', 'done'] as const;
 
 export interface SeaShip {
   readonly boat: Boat;
@@ -19,8 +23,7 @@ export interface SeaShip {
   madeOut: boolean;
   /** The minute at which the player harmed her. */
   provokedAt: number | null;
-  /** `struck`: she has given up, and waits for what the player makes of her. `done`: she wants no more of anybody. */
-  mood: 'free' | 'struck' | 'done';
+  mood: (typeof MOODS)[number];
   /** Whoever hit her last. */
   lastHitBy: Boat | null;
   /** She has heard what the player carries, and wants it. */
@@ -51,6 +54,18 @@ export function meetShip(boat: Boat, record: ShipRecord, flag: string, bound: st
   };
 }
 
+export const SAVED_SHIP = v.object({
+  boat: SAVED_BOAT,
+  name: v.picklist(SEA_SHIPS.map(({ name }) => name)),
+  /** Empty for pirates. */
+  flag: v.optional(v.picklist(['', ...CROWNS.map(({ name }) => name)]), ''),
+  bound: v.optional(text(60), ''),
+  heading: v.exactOptional(v.number()),
+  provokedAt: v.nullable(moment('minutes')),
+  mood: v.optional(v.picklist(MOODS), 'free'),
+  waylays: flag(),
+});
+
 export const writeShip = ({
   boat,
   record,
@@ -60,7 +75,7 @@ export const writeShip = ({
   provokedAt,
   mood,
   waylays,
-}: SeaShip): Json => ({
+}: SeaShip): Written<Value<typeof SAVED_SHIP>> => ({
   boat: writeBoat(boat),
   name: record.name,
   flag,
@@ -71,15 +86,7 @@ export const writeShip = ({
   waylays,
 });
 
-export function readShip(raw: Loose): SeaShip | null {
-  const boat = readBoat((raw['boat'] ?? null) as Json);
-  const record = SEA_SHIPS.find(({ name }) => name === raw['name']);
-  if (!boat || !record) return null;
-  const flag = CROWNS.find(({ name }) => name === raw['flag'])?.name ?? '';
-  const ship = meetShip(boat, record, flag, textOf(raw['bound']));
-  ship.heading = numberOf(raw['heading'], boat.motion.yaw);
-  ship.provokedAt = isNumber(raw['provokedAt']) ? raw['provokedAt'] : null;
-  ship.mood = raw['mood'] === 'struck' || raw['mood'] === 'done' ? raw['mood'] : 'free';
-  ship.waylays = raw['waylays'] === true;
-  return ship;
+export function shipOf({ boat, name, flag, bound, ...rest }: Value<typeof SAVED_SHIP>): SeaShip {
+  const record = SEA_SHIPS.find((ship) => ship.name === name)!;
+  return { ...meetShip(boatOf(boat), record, flag, bound), ...rest };
 }

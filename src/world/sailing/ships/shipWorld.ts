@@ -4,9 +4,10 @@
  * `Wrecks` what is left, and `Boarding` whatever happens on a deck.
  */
 
-import { boundedOf, recordsOf } from '../../../core/loose';
+import { boundedOf } from '../../../core/loose';
 import { clamp } from '../../../core/maths/scalar';
-import type { SaveSection } from '../../../core/saveSection';
+import { savedForm, section } from '../../../core/saveSection';
+import { list } from '../../../core/schema';
 import {
   damageState,
   passAboard,
@@ -41,7 +42,7 @@ import type { Fleet } from '../fleet';
 import type { PrivateerDesk } from '../harbour/privateerDesk';
 import type { Helm } from '../helm';
 import { Gunfire, type Hit } from './gunfire';
-import { meetShip, readShip, type SeaShip, writeShip } from './seaShip';
+import { meetShip, SAVED_SHIP, type SeaShip, shipOf, writeShip } from './seaShip';
 import { Wrecks } from './wrecks';
 
 /** So many at once, and the seconds between two tries for one more. */
@@ -89,6 +90,8 @@ export interface Place {
   readonly bearing?: number;
   readonly yaw?: number;
 }
+
+const SAVED = savedForm('seaShips', list(SAVED_SHIP, MOST.many));
 
 export class ShipWorld {
   readonly ships: SeaShip[] = [];
@@ -504,18 +507,13 @@ export class ShipWorld {
 
   // --- Saves
 
-  readonly section: SaveSection = {
-    key: 'seaShips',
-    moments: { minutes: ['*.provokedAt', '*.boat.paid'] },
+  readonly section = section(SAVED, {
     write: () => this.ships.map(writeShip),
-    load: (raw) => {
+    load: (ships) => {
       this.clear();
-      for (const saved of recordsOf(raw)) {
-        const ship = readShip(saved);
-        if (ship) this.#meet(ship);
-      }
+      for (const ship of ships) this.#meet(shipOf(ship));
     },
-  };
+  });
 
   end(): void {
     this.clear();
