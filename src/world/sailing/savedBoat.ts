@@ -9,6 +9,7 @@ import {
   flag,
   moment,
   partly,
+  retired,
   text,
   type Value,
   whole,
@@ -49,6 +50,8 @@ export const SAVED_BOAT = v.object({
   chest: savedItems(MAX_HELD),
   /** Absent while nothing stands there. */
   deck: v.exactOptional(SAVED_HOUSE),
+  banked: retired,
+  hands: retired,
 });
 type SavedBoat = Value<typeof SAVED_BOAT>;
 
