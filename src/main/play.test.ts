@@ -65,6 +65,7 @@ it('a world that is left while it loads ends when it is built, and only then ano
   await isBuilt(1);
   building[0]!.page.leave();
   const next = enter('b');
+  await vi.waitFor(() => expect(log.at(-1)).toBe('no menu'));
   building[0]!.stand();
   await left;
   await isBuilt(2);
