@@ -27,6 +27,7 @@ export interface Pose {
   readonly ts?: number;
 }
 
+/** At most 16: the flags in `mv` begin there. */
 export const MOVES = [
   'stand',
   'walk',

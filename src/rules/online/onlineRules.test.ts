@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import type { SpellEffect } from '../entity';
 import { effectType } from '../magic/effects';
 import { type Bucket, FULL_BUCKET, takeChatToken } from './buckets';
-import { validateAct } from './frames';
+import { ARMED, CARRIES_LIGHT, MOVES, moveOf, validateAct } from './frames';
 import { readKindSpell } from './kindSpell';
 import { formatEventTime, lettersNotice } from './letters';
 import { validateItemLook } from './looks';
@@ -116,6 +116,10 @@ test('a spot lies on the map, with both its edges', () => {
   expect(spot(0, -100_000, 33_554_432)).toEqual({ s: 'gate', p: 'r.3', c: [0, -100_000, 33_554_432] });
   for (const wrong of [spot(-0.5, 0, 0), spot(0, 100_001, 0), spot(0, 0, 33_554_433), spot('1', 0, 0)])
     expect(wrong).toBeNull();
+});
+
+test('every move is read back with flags on top', () => {
+  expect(MOVES.map((_, move) => moveOf(move + CARRIES_LIGHT + ARMED))).toEqual([...MOVES]);
 });
 
 test('rooms are read back from their names, and nothing else is a room', () => {
