@@ -11,6 +11,8 @@ const checks = [
   ['node', 'scripts/stack.mjs'],
   ['node', 'scripts/words.mjs'],
   ['node', 'scripts/texts.mjs'],
+  // Texts of settings, whose keys only the running code knows.
+  ['vitest', 'run', 'src/ui/settings/optionWords.test.ts'],
   ['node', 'scripts/unread.mjs'],
   ['node', 'scripts/rows.mjs'],
 ];
