@@ -1,8 +1,10 @@
 /** What every foe is: strength, speed, habits. Animals and monsters keep their level, people grow with the player. */
 
 import foesSource from '../../../data/tables/foes.csv?raw';
+import { FOE } from '../../core/codes/foes';
 import { foeVoice } from '../../core/codes/sounds';
 import {
+  type Cell,
   list,
   number,
   oneOf,
@@ -17,8 +19,15 @@ import {
 import { taken } from '../character/tolerances';
 import type { Entity } from '../entity';
 
+/** Pictures and sounds are made for the names in FOE. */
+const foeId: Cell<number> = (cell) => {
+  const id = whole(cell);
+  if (!Object.values<number>(FOE).includes(id)) throw new Error(`${id} has no name in core/codes/foes`);
+  return id;
+};
+
 const columns = {
-  id: whole,
+  id: foeId,
   name: text,
   level: whole,
   health: span,

@@ -30,13 +30,16 @@ for (const [name, foe] of Object.entries(FOE)) {
 }
 
 export function listSounds(): readonly { readonly id: number; readonly name: string }[] {
-  return [...names].map(([id, name]) => ({ id, name }));
+  return [...names].map(([id, name]) => {
+    if (!CLIPS[id]) throw new Error(`[sound] nobody makes ${name}`);
+    return { id, name };
+  });
 }
 
 export function makeSound(id: number): SoundClip {
   const clip = CLIPS[id];
   const name = names.get(id);
-  if (!clip || !name) throw new Error(`[sound] nobody makes sound ${id}`);
+  if (!clip || !name) throw new Error(`[sound] there is no sound ${id}`);
   return { id, name, loops: clip.loops ?? false, ...record(clip) };
 }
 
