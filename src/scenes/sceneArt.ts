@@ -46,6 +46,8 @@ export class SceneArt {
         if (plain) this.renderer.addArchive(inItsColours(plain, coat));
       });
       this.#archives.set(number, shown);
+      // The next caller tries again.
+      shown.catch(() => this.#archives.delete(number));
     }
     return shown;
   }

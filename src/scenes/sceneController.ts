@@ -3,6 +3,7 @@
 import type { LocationRecord } from '../assets/records';
 import { Emitter } from '../core/emitter';
 import type { FloatingOrigin, PositionHolder } from '../core/floatingOrigin';
+import { Lifetime } from '../core/lifetime';
 import type { Json, SaveSection } from '../core/saveSection';
 import type { MutableVec3, Vec3 } from '../core/units';
 import type { PlayerMotor } from '../player/playerMotor';
@@ -51,6 +52,7 @@ export class SceneController implements PositionHolder {
   /** Told after the player stands in the scene, and before it is taken down. */
   readonly entered = new Emitter<[Scene]>();
   readonly left = new Emitter<[Scene]>();
+  #visit = new Lifetime();
   readonly #memory = new SceneMemory();
   #inner: InnerScene | null = null;
   /** Where the player comes out, in the open. */
@@ -69,6 +71,11 @@ export class SceneController implements PositionHolder {
 
   get inner(): InnerScene | null {
     return this.#inner;
+  }
+
+  /** Of what belongs to the player's stay in the scene: ends as they leave it, also for a journey. */
+  get visit(): Lifetime {
+    return this.#visit;
   }
 
   get mode(): SceneMode {
@@ -210,6 +217,7 @@ export class SceneController implements PositionHolder {
 
   #takeDown(): void {
     const scene = this.#inner;
+    this.#visit.end();
     this.left.emit(this.scene);
     if (!scene) return;
     this.#memory.keep(scene.plan.key, scene.save());
@@ -219,6 +227,7 @@ export class SceneController implements PositionHolder {
 
   #stand(scene: Scene, { position, yaw }: Arrival): void {
     const { body, face } = this.deps;
+    this.#visit = new Lifetime();
     body.collider = scene.stage.collider;
     body.place([...position]);
     face(yaw);

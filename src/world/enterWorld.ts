@@ -15,6 +15,7 @@ import type { CompassMark } from '../ui/hud/compass';
 import { Hud } from '../ui/hud/hud';
 import { HurtFlash } from '../ui/hud/hurtFlash';
 import type { PartyMember } from '../ui/hud/partyPanel';
+import { closeAllWindows } from '../ui/parts/windowStack';
 import { paintVials } from '../ui/skin/vials';
 import { Autosave } from './autosave';
 import { CarriedLight } from './character/carriedLight';
@@ -255,6 +256,8 @@ async function buildWorld(
   // After the saves, so that it ends before them: whoever leaves the shared world is kept there first.
   if (online) features.add(online);
   const autosave = online || start.test ? null : features.add(new Autosave(world, quests));
+  // The last feature ends first: windows settle what they hold while there is somebody to settle it with.
+  features.add({ end: closeAllWindows });
   if (pageWish('hands') !== null) {
     const { KeyHands } = await import('./trials/keyHands');
     const { SeaHands } = await import('./trials/seaHands');

@@ -7,6 +7,7 @@ import { figureArchive, PERSON_LOOKS } from '../core/codes/people';
 import type { Climate } from '../core/codes/places';
 import { Emitter } from '../core/emitter';
 import { FloatingOrigin } from '../core/floatingOrigin';
+import { Lifetime } from '../core/lifetime';
 import { clamp, smoothstep } from '../core/maths/scalar';
 import { atOnce, inSlices, UNNOTICED } from '../core/steps';
 import type { MapPixel, Vec3 } from '../core/units';
@@ -118,7 +119,8 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   #untilAim = 0;
   readonly #curtain = new Curtain();
   #journey: Promise<void> = Promise.resolve();
-  readonly #undo: (() => void)[] = [];
+  /** Ends when the player leaves the world. */
+  readonly life = new Lifetime();
   readonly #later: (() => void)[] = [];
   #pictures = 0;
   /** Someone waits until all that is in sight stands. */
@@ -186,7 +188,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
       curtain: (work) => this.#curtain.change(work),
     });
     this.#obstacles = new Obstacles(this.body, this.controller, this.streamer);
-    this.#undo.push(
+    this.life.onEnd(
       ...followPictureSettings(renderer, this.streamer),
       data.repainted.on(() => void inSlices(renderer.repaint(), () => AWAITED)),
       tarnwickDataChanged.on(() => this.wardrobe.renew()),
@@ -254,7 +256,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     const watcher = new ResizeObserver(resize);
     watcher.observe(canvas);
     resize();
-    this.#undo.push(input.attach(canvas), () => watcher.disconnect());
+    this.life.onEnd(input.attach(canvas), () => watcher.disconnect());
   }
 
   // --- Going places
@@ -396,10 +398,14 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     return this.streamer.at(x, y)?.town ?? null;
   }
 
-  /** Waits, frame by frame, until something is so. */
+  /** Waits, frame by frame, until something is so. Never settles if the player leaves the world first. */
   until(condition: () => boolean): Promise<void> {
     return new Promise((resolve) => {
-      const look = () => (condition() ? resolve() : requestAnimationFrame(look));
+      const look = () => {
+        if (this.life.over) return;
+        if (condition()) resolve();
+        else requestAnimationFrame(look);
+      };
       look();
     });
   }
@@ -667,7 +673,8 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   close(): void {
     this.#raising++;
     cancelAnimationFrame(this.#frame);
-    for (const undo of this.#undo) undo();
+    this.controller.visit.end();
+    this.life.end();
     this.streamer.clear();
     this.#curtain.close();
     this.renderer.dispose();

@@ -139,6 +139,8 @@ function OnlineWindow({ host, close }: { readonly host: OnlineHost; close(): voi
     act(async () => {
       const opened = await openCharacter(service, id);
       if ('ok' in opened) return refusalText(opened);
+      // The player has closed the window meanwhile, and may be in another game.
+      if (!alive.current) return null;
       close();
       host.play(opened.save ? { save: opened.save, online: opened.online } : { online: opened.online });
       return null;

@@ -176,8 +176,9 @@ export class Company {
     const { look, coat } = companion.who;
     const archive = coatedArchive(figureArchive(look), coat);
     companion.coming = true;
-    await stage.stage.art.showArchives([archive]);
-    companion.coming = false;
+    await stage.stage.art.showArchives([archive]).finally(() => {
+      companion.coming = false;
+    });
     if (stage.life.over || !this.#companions.includes(companion)) return;
     const spot = companion.beginsAt ?? this.#spot();
     companion.beginsAt = null;

@@ -2,6 +2,7 @@
 
 import { DUNGEON } from '../../core/codes/places';
 import { WORK_NODES_ARCHIVE } from '../../core/codes/textures';
+import { Lifetime } from '../../core/lifetime';
 import { lwRng } from '../../core/maths/seed';
 import { inSlices } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
@@ -22,6 +23,8 @@ interface Vein {
 export class DeepVeins {
   #veins: readonly Vein[] = [];
   #standing: Standing | null = null;
+  /** Of the latest `#show`, while it is loading. */
+  #coming = new Lifetime();
   readonly #takeDown: (() => void)[] = [];
   readonly #undo: (() => void)[];
 
@@ -68,12 +71,15 @@ export class DeepVeins {
     const { controller, renderer, streamer } = this.world;
     const { inner } = controller;
     if (!inner || veins.length === 0) return;
+    this.#coming.end();
+    const coming = new Lifetime();
+    this.#coming = coming;
     const { art, things } = inner.stage;
     const plants = this.world.plantsAt(streamer.current);
     await art.showArchives([WORK_NODES_ARCHIVE, plants]);
     const flats = veins.flatMap(({ site, at }) => this.book.pictureOf(site, at, plants));
     const standing = await inSlices(renderer.createFlats(flats, () => inner.toScene([0, 0, 0])));
-    if (this.#veins !== veins) {
+    if (coming.over) {
       renderer.release(standing);
       return;
     }
@@ -91,6 +97,7 @@ export class DeepVeins {
   }
 
   #leave(): void {
+    this.#coming.end();
     this.#veins = [];
     this.#clear();
   }

@@ -261,7 +261,7 @@ export class Breach {
     }
     const { stage } = this.fights;
     this.#lord = this.#lordOf(site.key) ?? null;
-    if (stage && away < MET && phase === 'open') void this.#people(site, stage, middle);
+    if (stage && away < MET && phase === 'open') void this.#people(site, stage);
     if (stage && phase === 'open') {
       const [x, , z] = this.#rite(middle);
       const [px, , pz] = world.body.pos;
@@ -330,17 +330,19 @@ export class Breach {
   }
 
   /** The lord in its ring, and those who called it beside their casket; each once a day. */
-  async #people(site: DailyGateSite, stage: FightStage, middle: Vec3): Promise<void> {
+  async #people(site: DailyGateSite, stage: FightStage): Promise<void> {
     const { player } = this.world;
     // Asked anew once the pictures are there: a save may have brought it back by then.
     const isLordMissing = () => this.#fallen !== site.day && !this.#lordOf(site.key);
     if (this.#coming || (!isLordMissing() && this.#gathered === site.day)) return;
     this.#coming = true;
     const body = breachBody(player.level);
-    await stage.prepare([body, FOE.Sorceror, FOE.Monk]);
-    this.#coming = false;
+    await stage.prepare([body, FOE.Sorceror, FOE.Monk]).finally(() => {
+      this.#coming = false;
+    });
     if (stage.life.over) return;
     const { random } = stage;
+    const middle = this.#middle(site);
     if (isLordMissing()) {
       const lord = createFoe(body, player.level, random);
       lord.name = this.#lordName;

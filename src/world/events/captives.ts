@@ -76,16 +76,18 @@ export class CagedPeople {
     this.#coming.add(key);
     const { renderer, controller } = this.world;
     const { stage } = controller.scene;
-    await stage.art.showArchives([DECOR_ARCHIVE]);
-    this.#coming.delete(key);
-    if (controller.mode !== 'exterior') return;
-    const middle = wild.toScene(post.position);
-    const places = Array.from({ length: captives.count }, (_, place): Vec3 => {
-      const [x, z] = [middle[0] + ASIDE, middle[2] + (place - 1) * APART];
-      return [x, stage.collider.groundHeight(x, z), z];
-    });
-    const batch = renderer.createBillboardBatch(DECOR_ARCHIVE, CAGE.record, CAGE, places);
-    this.#cages.set(key, { captives, batch, isHeard: false });
+    const putUp = () => {
+      const middle = wild.toScene(post.position);
+      const places = Array.from({ length: captives.count }, (_, place): Vec3 => {
+        const [x, z] = [middle[0] + ASIDE, middle[2] + (place - 1) * APART];
+        return [x, stage.collider.groundHeight(x, z), z];
+      });
+      const batch = renderer.createBillboardBatch(DECOR_ARCHIVE, CAGE.record, CAGE, places);
+      this.#cages.set(key, { captives, batch, isHeard: false });
+    };
+    await controller.visit
+      .after(stage.art.showArchives([DECOR_ARCHIVE]), putUp)
+      .finally(() => this.#coming.delete(key));
   }
 
   #free({ hideout }: Band): void {

@@ -80,10 +80,14 @@ export class Herds {
     this.#coming.add(herd.key);
     const { art } = controller.scene.stage;
     const archive = wildAnimalArchive(herd.animal);
-    await art.showArchives([archive]);
-    this.#coming.delete(herd.key);
-    if (controller.mode !== 'exterior' || this.#out.has(herd.key)) return;
-    // The origin may have moved meanwhile.
+    await controller.visit
+      .after(art.showArchives([archive]), () => this.#putUp(px, py, herd, archive))
+      .finally(() => this.#coming.delete(herd.key));
+  }
+
+  #putUp(px: number, py: number, herd: Herd, archive: number): void {
+    const { streamer, renderer } = this.world;
+    // The origin may have moved while they were loading.
     const [newWest, , newSouth] = streamer.pixelTranslation(px, py);
     const animals = Array.from({ length: herd.count }, (_, place): Animal => {
       const angle = place * 2.4;
@@ -93,7 +97,7 @@ export class Herds {
         0,
         newSouth + herd.z + Math.cos(angle) * out,
       ];
-      const figure = art.renderer.createFigure(archive);
+      const figure = renderer.createFigure(archive);
       figure.yaw = angle * 3;
       return { feet, figure, left: place, pace: 0 };
     }).filter((animal) => this.#settle(animal) || this.#release(animal));

@@ -190,14 +190,16 @@ export class Raids {
     for (const { ai } of this.#raiders()) ai.leave(this.fights.player);
   }
 
-  async #send({ kind }: Raid): Promise<void> {
+  async #send({ kind, key }: Raid): Promise<void> {
     const { stage } = this.fights;
     if (this.#coming || !stage) return;
     this.#coming = true;
     try {
       const id = pick(stage.random, RAIDERS[kind]);
       await stage.prepare([id]);
-      const spot = stage.life.over ? null : this.fights.cornerNear();
+      // The town may have been freed while it was loading.
+      const isWanted = !stage.life.over && this.#here()?.key === key;
+      const spot = isWanted ? this.fights.cornerNear() : null;
       if (!spot) return;
       const [x, , z] = this.world.body.pos;
       const yaw = Math.atan2(x - spot[0], z - spot[2]);

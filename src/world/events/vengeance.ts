@@ -97,8 +97,9 @@ export class Vengeance {
   async #send(band: Band): Promise<void> {
     const { world, fights, camps } = this;
     const folk = folkOf(band) ?? FIGHTERS;
+    const { visit } = world.controller;
     let isThere = false;
-    for (let place = 0; place < HUNTERS; place++) {
+    for (let place = 0; place < HUNTERS && !visit.over; place++) {
       const foe = await fights.challenge(pick(Math.random, folk), world.player.level, false);
       if (foe) camps.folk.join(foe, band);
       isThere ||= foe !== null;

@@ -115,8 +115,7 @@ export class WildLife {
       }))
       .sort((a, b) => a.dice - b.dice)
       .slice(0, band);
-    await stage.prepare(foes.map(({ id }) => id));
-    this.#coming.delete(key);
+    await stage.prepare(foes.map(({ id }) => id)).finally(() => this.#coming.delete(key));
     if (stage.life.over) return;
     for (const { id, position } of foes) {
       const entity = createFoe(id, player.level, random);

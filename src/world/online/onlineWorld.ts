@@ -290,7 +290,7 @@ export class OnlineWorld {
       if (isWorldRoom(client.room)) this.#sharedFights.hear(from, payload);
     };
     const unseen = setInterval(() => document.hidden && world.passUnseen(), UNSEEN_EVERY);
-    const closing = () => this.#began && this.save();
+    const closing = () => this.save();
     // A whole save still arrives before the page goes; whoever has just saved is asked nothing.
     for (const moment of CLOSING) window.addEventListener(moment, closing);
     this.#stopAtEnd(
@@ -304,7 +304,7 @@ export class OnlineWorld {
       client.notice.on((kind) => kind === 'deals' && void this.#fetchDeals()),
       world.arrived.on(() => {
         this.#elbowRoom.arrived();
-        if (this.#began) this.save();
+        this.save();
       }),
       () => clearInterval(unseen),
       ...CLOSING.map((moment) => () => window.removeEventListener(moment, closing)),
@@ -399,9 +399,12 @@ export class OnlineWorld {
     return true;
   }
 
-  /** Goods have changed hands; saved at once, with what follows from it. */
+  /**
+   * Goods have changed hands; saved at once, with what follows from it. A deal that comes after the player has left is
+   * dropped here: the service sends it again with the next start.
+   */
   settle(deal: Deal, then?: () => void): void {
-    if (!this.#settle(deal)) return;
+    if (!this.#began || !this.#settle(deal)) return;
     then?.();
     this.save();
   }
@@ -413,7 +416,9 @@ export class OnlineWorld {
     for (const deal of deals) this.settle(deal, () => hudText(t('market.came')));
   }
 
+  /** Not after the player has left: it would save whatever game runs by then. */
   save(): void {
+    if (!this.#began) return;
     this.#untilSave = SAVES_EVERY;
     // Whoever has fallen was kept a moment before, with a breath left.
     const kept = this.world.player.health > 0 ? saveGame.quickSave() : null;
@@ -503,7 +508,7 @@ export class OnlineWorld {
 
   end(): void {
     // First: the features still know what belongs in the save, such as the boat that the player sits in.
-    if (this.#began) this.save();
+    this.save();
     this.#began = false;
     this.#features.end();
   }

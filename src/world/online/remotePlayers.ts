@@ -317,9 +317,13 @@ export class RemotePlayers {
     const rider = RIDERS_ARCHIVE + Number(look.gender === 'female');
     const painted = rides ? rider : look.beast ? foeArchive(BEAST_FOES[look.beast]) : null;
     guest.coming = true;
-    const archive = painted ?? (await (asDoll ? figures.dollOf(look) : figures.archiveOf(look)));
-    if (painted !== null) await stage.art.showArchives([painted]);
-    guest.coming = false;
+    let archive: number;
+    try {
+      archive = painted ?? (await (asDoll ? figures.dollOf(look) : figures.archiveOf(look)));
+      if (painted !== null) await stage.art.showArchives([painted]);
+    } finally {
+      guest.coming = false;
+    }
     const isHere = this.#guests.get(id) === guest && this.world.controller.scene.stage === stage;
     if (!this.#ended && isHere && !guest.body)
       this.#putUp(guest, stage, stage.art.renderer.createFigure(archive), { look, rides, asDoll }, at);

@@ -83,8 +83,12 @@ export class PortalRings implements PositionHolder {
 
   /** Raises the rings that are near, and lowers the others. */
   async look(places: readonly Poi[]): Promise<void> {
+    const { visit, scene } = this.world.controller;
+    await visit.after(scene.stage.art.showArchives([GIZMO_ARCHIVE]), () => this.#raiseNear(places));
+  }
+
+  #raiseNear(places: readonly Poi[]): void {
     const { world } = this;
-    await world.controller.scene.stage.art.showArchives([GIZMO_ARCHIVE]);
     const wanted = new Set<string>();
     for (const poi of places) {
       for (const part of poi.parts.filter(isPortal)) {

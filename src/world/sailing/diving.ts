@@ -50,7 +50,8 @@ export class Diving {
     this.#sunken = new Sunken(world, fights);
     this.#undo = [
       world.played.on((seconds) => this.#pass(seconds)),
-      world.departing.on(() => this.#leave()),
+      // Chests belong to the visit: they are laid down again when the player swims here next.
+      world.controller.left.on(() => this.#leave()),
       watchMod(SEA_MOD, () => this.#leave()),
     ];
   }
@@ -69,16 +70,22 @@ export class Diving {
   async #look(pixel: LoadedPixel): Promise<void> {
     if (this.#baking || !pixel.ground) return;
     this.#baking = true;
+    const { visit } = this.world.controller;
     try {
-      this.#waters ??= getBytes(WOODS_FILE).then((bytes) => DeepWaters.start(bytes));
+      this.#waters ??= getBytes(WOODS_FILE)
+        .then((bytes) => DeepWaters.start(bytes))
+        .catch((error: unknown) => {
+          this.#waters = null;
+          throw error;
+        });
       const baked = await (await this.#waters).bake(pixel.ground, true);
       await this.#sunken.prepare();
+      if (visit.over || this.world.streamer.here !== pixel) return;
       this.#leave();
-      if (this.world.streamer.here !== pixel) return;
       this.#here = { pixel, baked };
       this.#lay(baked);
     } catch (error) {
-      console.warn('[sea] nobody knows what is down there:', error);
+      if (!visit.over) console.warn('[sea] nobody knows what is down there:', error);
     } finally {
       this.#baking = false;
     }

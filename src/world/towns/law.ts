@@ -147,6 +147,8 @@ export class Law {
       // Nobody draws a weapon by closing a box.
       const buttons = [t('law.resist'), t('law.come')];
       const answer = await messageBox(t('law.wanted', known), { title, buttons, destroys: true });
+      // Leaving the world closes the box, too: nobody is tried for that.
+      if (this.world.life.over) return;
       if (answer === 0) this.#resist(region);
       else await this.#court(region);
       return;
@@ -161,6 +163,7 @@ export class Law {
     const buttons = [...(player.gold >= gold ? [t('law.pardon', { gold })] : []), t('law.resist'), goes];
     const destroys = player.gold < gold;
     const answer = buttons[await messageBox(text, { title, buttons, destroys })];
+    if (this.world.life.over) return;
     if (answer === t('law.resist')) this.#resist(region);
     else if (answer !== goes) buyPardon(player, region, now);
     else if (!isLiar) promiseToLeave(player, region, now);

@@ -95,9 +95,16 @@ export class PlayerMaps {
   }
 
   async #drawAtlas(): Promise<Atlas> {
-    const atlas = await atlasOf(this.world.data, () => this.#atlasIs === 'awaited');
-    this.#atlasIs = 'drawn';
-    return atlas;
+    try {
+      const atlas = await atlasOf(this.world.data, () => this.#atlasIs === 'awaited');
+      this.#atlasIs = 'drawn';
+      return atlas;
+    } catch (error) {
+      // The next call tries again.
+      this.#atlas = null;
+      this.#atlasIs = 'unasked';
+      throw error;
+    }
   }
 
   openAutomap(): void {
@@ -209,7 +216,7 @@ export class PlayerMaps {
     }
     const atlas = await this.#atlas;
     // The first time takes a moment, in which the player may have opened something else.
-    if (!teleport && anyWindowOpen()) return;
+    if (world.life.over || (!teleport && anyWindowOpen())) return;
     const { maps } = world.data;
     const land = travelLand(world.data);
     const here = { ...world.streamer.current };

@@ -6,6 +6,7 @@
 import { FOE } from '../../core/codes/foes';
 import { SOUND } from '../../core/codes/sounds';
 import { foeArchive } from '../../core/codes/textures';
+import { Lifetime } from '../../core/lifetime';
 import { clamp } from '../../core/maths/scalar';
 import { mapPixelAt, mapPixelOrigin, unitsFromMetres } from '../../core/units';
 import { hasWagon } from '../../rules/items/carry';
@@ -15,7 +16,6 @@ import { WAGON_MODELS } from '../../rules/travel/wagonModels';
 import { POLE, WagonBody } from '../../scenes/exterior/wagonBody';
 import type { Creature } from '../../scenes/people/creatures';
 import type { RoundHorse } from '../../scenes/people/horseRig';
-import type { Stage } from '../../scenes/stage';
 import { type Thing, USE_REACH } from '../../scenes/things';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
@@ -38,7 +38,6 @@ const LOOK_EVERY = 0.5;
 const ROLLS_EVERY = 6;
 
 interface Standing {
-  readonly stage: Stage;
   readonly creature: Creature;
   readonly thing: Thing;
   /** In place of its picture, where there are bodies in the round. */
@@ -59,9 +58,10 @@ export interface TeamHost {
 
 export class Team {
   #horse: Standing | null = null;
-  #wagon: { readonly body: WagonBody; readonly thing: Thing; readonly release: () => void } | null = null;
-  #coming = false;
-  #rolling = false;
+  #wagon: { readonly body: WagonBody; readonly thing: Thing } | null = null;
+  /** While each of them stands or is loading. */
+  #horseLife: Lifetime | null = null;
+  #wagonLife: Lifetime | null = null;
   /** Metres a second at which the horse goes by itself. */
   #pace = 0;
   #untilLook = 0;
@@ -184,7 +184,7 @@ export class Team {
       this.#isNear(x, z);
     const isOutworn = this.#horse !== null && this.#horse.generation !== world.wardrobe.generation;
     if (!wantsHorse || isOutworn) this.#releaseHorse();
-    else if (!this.#horse && !this.#coming) void this.#putUpHorse();
+    else if (!this.#horseLife) void this.#putUpHorse();
     const stands = record.Mode === 'Deployed' || (hitched && transport === 'Foot');
     const wantsWagon =
       outside &&
@@ -192,7 +192,7 @@ export class Team {
       (transport === 'Cart' ? wishes.showWagon : stands && wishes.persistence) &&
       (transport === 'Cart' || this.#isNear(record.WorldX, record.WorldZ));
     if (!wantsWagon) this.#releaseWagon();
-    else if (!this.#wagon && !this.#rolling) void this.#putUpWagon();
+    else if (!this.#wagonLife) void this.#putUpWagon();
     this.#note();
   }
 
@@ -214,15 +214,15 @@ export class Team {
     const { world, host } = this;
     const { stage } = world.controller.scene;
     const archive = foeArchive(FOE.Horse);
-    this.#coming = true;
+    const life = new Lifetime();
+    this.#horseLife = life;
     await stage.art.showArchives([archive]);
     const round = readSetting('Video', 'BillboardLook') ? null : await world.wardrobe.lead();
-    this.#coming = false;
-    const { record } = host;
-    if (this.#horse || host.transport !== 'Foot' || world.controller.mode !== 'exterior') {
+    if (life.over) {
       round?.release();
       return;
     }
+    const { record } = host;
     const hitched = record.HorseMode === 'HitchedToWagon';
     const [hx, hz] = hitched
       ? [record.HeadingX, record.HeadingZ]
@@ -259,18 +259,19 @@ export class Team {
       round.body.yaw = creature.yaw;
       creature.figure!.visible = false;
     }
-    this.#horse = { stage, creature, thing, round, generation: world.wardrobe.generation };
+    this.#horse = { creature, thing, round, generation: world.wardrobe.generation };
+    life.onEnd(() => {
+      this.#horse = null;
+      round?.release();
+      stage.creatures.remove(creature);
+      stage.things.remove(thing);
+      if (creature.figure) stage.art.renderer.releaseFigure(creature.figure);
+    });
   }
 
   #releaseHorse(): void {
-    const horse = this.#horse;
-    if (!horse) return;
-    this.#horse = null;
-    const { stage, creature, thing, round } = horse;
-    round?.release();
-    stage.creatures.remove(creature);
-    stage.things.remove(thing);
-    if (creature.figure) stage.art.renderer.releaseFigure(creature.figure);
+    this.#horseLife?.end();
+    this.#horseLife = null;
   }
 
   async #putUpWagon(): Promise<void> {
@@ -279,10 +280,10 @@ export class Team {
     const { art } = stage;
     if (art.data.mesh(WAGON_MODELS.wagon).indices.length === 0) return;
     const swaps = retextureSets('cart', { o: host.cover }, false);
-    this.#rolling = true;
+    const life = new Lifetime();
+    this.#wagonLife = life;
     await art.prepareModels(Object.values(WAGON_MODELS), swaps?.values());
-    this.#rolling = false;
-    if (this.#wagon || world.controller.mode !== 'exterior') return;
+    if (life.over) return;
     const body = new WagonBody(art, (x, z) => world.groundHeight(x, z), swaps);
     const { record, transport } = host;
     if (transport === 'Cart') {
@@ -304,18 +305,17 @@ export class Team {
       use: () => host.useWagon(),
     };
     stage.things.add(thing);
-    const leave = world.origin.register(body);
-    const release = () => {
-      leave();
+    this.#wagon = { body, thing };
+    life.onEnd(world.origin.register(body), () => {
+      this.#wagon = null;
       stage.things.remove(thing);
       body.release();
-    };
-    this.#wagon = { body, thing, release };
+    });
   }
 
   #releaseWagon(): void {
-    this.#wagon?.release();
-    this.#wagon = null;
+    this.#wagonLife?.end();
+    this.#wagonLife = null;
   }
 
   takeDown(): void {
