@@ -15,7 +15,7 @@ import { readDeals } from '../src/rules/online/trade';
 import { ask, asks, LOOK, type Player } from '../tools/drive/onlinePlayer';
 import { crownChampions } from './accounts/guilds/tourney';
 import { openDatabase } from './database/database';
-import { databaseUrl, join, register, start, until } from './testing/realm';
+import { at, databaseUrl, join, register, start, until } from './testing/realm';
 
 const [material = 0] = MATERIALS_OF_WORK.keys();
 const logs = readItemRecord(makeItem(material, 30))!;
@@ -66,6 +66,8 @@ test('a guild takes in who asks, speaks among itself, and hands on what it holds
     true,
   ]);
   await until(() => heard.length > 0);
+  for (const { client } of [ann, ben, cid]) client.move(at(0));
+  await until(() => [ann, ben].every((one) => cid.client.peers.get(one.character)?.pose));
   ann.client.sendChat('Hail all');
   await until(() => heard.length === 3);
   expect(heard.filter((text) => text === 'Hail')).toHaveLength(1);

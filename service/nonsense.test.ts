@@ -5,14 +5,20 @@ import path from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { seededRandom } from '../src/core/random';
+import { makeItem } from '../src/rules/items/makeItem';
+import { readItemRecord } from '../src/rules/items/readItem';
+import { templateNamed } from '../src/rules/items/templates';
+import { spellOf } from '../src/rules/magic/spells';
+import { sheetOf } from '../src/rules/online/duel';
 import { PROTOCOL } from '../src/rules/online/frames';
+import { type Body, FRAMES, type FrameKind, isMessageKind, messageOf } from '../src/rules/online/messages';
+import { testCharacter } from '../src/rules/testCharacter';
 import { fetchOver } from '../tools/drive/onlineLine';
 import { LOOK, newPlayer, passingFolder } from '../tools/drive/onlinePlayer';
 import type { Place } from '../tools/online/host';
 import { type OwnPostgres, startOwnPostgres } from './database/ownPostgres';
 import { documentsFrom } from './documents';
 import { type Keys, ownKeys } from './keys';
-import { LIMITS } from './relay/limits';
 import { Service } from './service';
 
 const folder = passingFolder();
@@ -73,7 +79,7 @@ const recordOfAnything = (fields: readonly string[]) =>
   Object.fromEntries(fields.filter(() => random() < 0.4).map((field) => [field, pick(VALUES)]));
 
 function damaged(): string {
-  const frame = { t: pick([...Object.keys(LIMITS), 'nothing', 'welcome']), ...recordOfAnything(FIELDS) };
+  const frame = { t: pick([...Object.keys(FRAMES), 'nothing', 'welcome']), ...recordOfAnything(FIELDS) };
   const text = JSON.stringify(frame);
   const chance = random();
   if (chance < 0.1) return text.slice(0, -3);
@@ -106,41 +112,138 @@ async function babble(join: object | null, frames: number): Promise<number> {
   return sent;
 }
 
+const THING = readItemRecord(makeItem(templateNamed('Dagger').index))!;
+const SHEET = sheetOf(testCharacter());
+const SPOT = { s: 'point', c: [1, 2, 3], p: 'land.1' } as const;
+const SPELL = spellOf(64)!;
+const [SOME, TERMS] = ['ann', { season: 3 }];
+/** One sound body of every kind. */
+const SOUND: { readonly [K in FrameKind]: Body<K> } = {
+  world: { foes: [], moved: [{ key: 'door', state: 'end', currentLockValue: 3 }], whole: true },
+  foes: { foes: [] },
+  boats: {
+    boats: [{ uid: 1, hull: 'sloop', x: 1, z: 2, lit: true, moved: [1] }],
+    rider: { boat: 'boat:ann:ann:1', steers: true, seat: 0 },
+  },
+  foeHurt: { foe: 'rat', lost: 3 },
+  foeStrikes: 'rat',
+  doorsMoved: [{ key: 'door', state: 'start' }],
+  gateOpened: 'gate',
+  raidCount: { key: '12.3', n: 4, age: -1 },
+  chestOpened: { key: 'chest', terms: TERMS, items: [THING] },
+  chestHolds: { key: 'chest', items: [THING] },
+  chestBusy: { key: 'chest', by: SOME },
+  chestChanged: { key: 'chest', terms: TERMS, claims: [{ id: 'a', item: THING }], puts: [] },
+  chestSettled: { key: 'chest', ids: ['a'], refused: [] },
+  chestClosed: { key: 'chest', terms: TERMS },
+  chestLeft: { key: 'chest', terms: TERMS, items: [THING] },
+  chestsEmptied: ['chest'],
+  spell: SPELL,
+  spot: SPOT,
+  profileAsked: {},
+  profile: { gender: 'female', worn: [] },
+  tradeAsked: { trade: SOME },
+  tradeAnswered: { trade: SOME, answer: 'busy' },
+  tradeStep: { trade: SOME, step: { k: 'goods', goods: { items: [THING], gold: 3 }, round: 1 } },
+  duelAsked: { sheet: SHEET, sand: false },
+  duelAccepted: SHEET,
+  duelOver: 'drawn',
+  duelHealth: 70,
+  duelBlow: { weapon: THING, swing: 'side', draw: 1 },
+  battleBlow: { blow: { weapon: null }, sheet: SHEET },
+  onSand: {},
+  mate: { health: 50, spot: SPOT, place: 'Ashford', inside: null },
+  mateSpot: SPOT,
+  mateSleeps: 8,
+  questShared: { key: 'rats', name: 'Rats' },
+  journeyCalled: { name: 'Ashford', pixel: { x: 3, y: 4 } },
+  journeyAnswered: {},
+  journeyBegins: true,
+  join: { token: 'token', character: SOME, room: 'land.1', look: null, halo: false },
+  pose: { x: 1, y: 2, z: 3, a: 0, mv: 1 },
+  look: LOOK,
+  beat: {},
+  keep: { foes: [], moved: [], chests: [] },
+  chat: { text: 'Hail', me: false },
+  roll: { roll: { n: 1, m: 6, k: 0 } },
+  channel: { id: 'trade', on: true },
+  mute: { name: 'Ann', minutes: 3 },
+  event: { kind: 'raid' },
+  renown: {},
+  table: { op: 'ready', table: 'gambit:1:2', setup: ['rat'], crown: 1 },
+};
+/** Their own readers mend what is wrong inside, or leave it out. */
+const MENDED: readonly unknown[] = [LOOK, SPELL, SPOT];
+
 /** Text that JSON reads, and that breaks what takes it for text, writes it again or stores it. */
-const HOSTILE: Readonly<Record<string, (longest: number) => string>> = {
-  'an object with a toString of its own': () => '{"toString":1}',
-  'nested lists': (longest) => '['.repeat(longest / 2) + ']'.repeat(longest / 2),
-  'a null character': () => '"\\u0000"',
+const HOSTILE = {
+  number: '1e300',
+  list: '[true]',
+  toString: '{"toString":1}',
+  nested: '['.repeat(60_000) + ']'.repeat(60_000),
+  null: '"\\u0000"',
 };
 
-test('a hostile value in any field of any frame ends nobody’s game', async () => {
+/** The value with each of its parts in turn replaced by `@`; what is in `done` is replaced as a whole alone. */
+function* spoilt(value: unknown, done: Set<unknown>): Generator<unknown> {
+  yield '@';
+  if (typeof value !== 'object' || value === null || done.has(value)) return;
+  done.add(value);
+  for (const [name, part] of Object.entries(value))
+    for (const worse of spoilt(part, done))
+      yield Array.isArray(value) ? value.with(Number(name), worse) : { ...value, [name]: worse };
+}
+
+test('a hostile value in any field of any frame is refused, and nobody else notices', async () => {
   const errors = vi.spyOn(console, 'error');
   const [ann, ben, dan] = await Promise.all(['Ann', 'Ben', 'Dan'].map((name) => newPlayer(place, name)));
   if (!ann || !ben || !dan) throw new Error('nobody there');
-  const token = dan.service.session?.token;
-  const join = { t: 'join', token, character: dan.character, room: 'dungeon.7', protocol: PROTOCOL };
+  const { token = '' } = dan.service.session ?? {};
+  const data = { token, character: dan.character, room: 'dungeon.7', look: null, halo: false };
+  const join = JSON.stringify({ t: 'join', protocol: PROTOCOL, data });
+
+  /** How many of these frames the relay refuses, of somebody who hosts a dungeon. */
+  const refusals = async (frames: readonly string[]): Promise<number> => {
+    const socket = new WebSocket(`${place.address.replace('https', 'wss')}/relay`, { ca: place.cert });
+    let refused = 0;
+    await new Promise((resolve) => socket.once('open', resolve));
+    socket.send(join);
+    await new Promise((resolve) => socket.once('message', resolve));
+    socket.on('message', (text) => {
+      if (String(text) === '{"t":"error","code":"refused"}') refused++;
+    });
+    for (const frame of frames) socket.send(frame);
+    // Answered once everything before it was taken.
+    socket.ping();
+    await new Promise((resolve) => socket.once('pong', resolve).once('close', resolve));
+    socket.terminate();
+    return refused;
+  };
+  const frameOf = (kind: FrameKind, body: unknown, to: unknown = ann.character) =>
+    JSON.stringify({ t: kind, to, ...(kind === 'join' ? { protocol: PROTOCOL } : {}), data: body });
+
+  const kinds = Object.keys(SOUND) as FrameKind[];
+  const sound = kinds.filter(
+    (kind) => kind !== 'join' && !(isMessageKind(kind) && messageOf(kind).by === 'mate'),
+  );
+  expect(await refusals(sound.map((kind) => frameOf(kind, SOUND[kind])))).toBe(0);
+
   ann.client.enter('land.1', LOOK);
   let rolls = 0;
   ann.client.rolled.on(() => rolls++);
-  for (const [what, write] of Object.entries(HOSTILE)) {
-    for (const field of [...FIELDS, 'inside']) {
-      const socket = new WebSocket(`${place.address.replace('https', 'wss')}/relay`, { ca: place.cert });
-      socket.on('error', () => {});
-      await new Promise((resolve) => socket.once('open', resolve));
-      socket.send(JSON.stringify(join));
-      await new Promise((resolve) => socket.once('message', resolve));
-      for (const [t, { length }] of Object.entries(LIMITS)) {
-        const frame = { t, to: dan.character, data: { k: 'hurt', inside: '@' }, [field]: '@' };
-        const text = JSON.stringify(frame);
-        const places = text.split('"@"').length - 1;
-        socket.send(
-          text.replaceAll('"@"', write(Math.max(0, 2 * Math.floor((length - text.length) / places / 2)))),
-        );
-      }
-      // Answered once everything before it was taken.
-      socket.ping();
-      await new Promise((resolve) => socket.once('pong', resolve).once('close', resolve));
-      socket.terminate();
+  for (const [what, hostile] of Object.entries(HOSTILE)) {
+    const done = new Set(MENDED);
+    const frames = kinds.flatMap((kind) => [
+      ...[...spoilt(SOUND[kind], done)].map((body) => frameOf(kind, body)),
+      ...(isMessageKind(kind) && messageOf(kind).to === 'one' ? [frameOf(kind, SOUND[kind], '@')] : []),
+    ]);
+    // A line bears some refusals, and few frames of one kind at once.
+    const lines = Array.from({ length: Math.ceil(frames.length / 20) }, (_, line) =>
+      frames.filter((_frame, at) => at % Math.ceil(frames.length / 20) === line),
+    );
+    for (const line of lines) {
+      const spoiltLine = line.map((frame) => frame.replace('"@"', hostile));
+      expect(await refusals(spoiltLine), `${what} ${line.join(' ')}`).toBe(line.length);
     }
     const before = rolls;
     await vi.waitFor(() => expect(ann.client.sendRoll({ n: 1, m: 6, k: 0 })).toBe(true), 5000);
@@ -174,13 +277,9 @@ test('whoever sends nonsense is refused, and two who walk beside them go on seei
   }, 50);
   await vi.waitFor(() => expect(before).toBeDefined(), 5000);
 
-  const join = {
-    t: 'join',
-    token: cid.service.session?.token,
-    character: cid.character,
-    room: 'land.1',
-    protocol: PROTOCOL,
-  };
+  const { token } = cid.service.session ?? {};
+  const data = { token, character: cid.character, room: 'land.1', look: null, halo: false };
+  const join = { t: 'join', protocol: PROTOCOL, data };
   let frames = 0;
   while (frames < 8000) {
     const lines = Array.from({ length: 10 }, (_, at) => babble(at === 0 ? join : null, 60));
@@ -232,7 +331,7 @@ test('whoever sends nonsense is refused, and two who walk beside them go on seei
     const answers = Array.from({ length: 20 }, async (_, at) => {
       const { session } = at < 3 ? cid.service : { session: { token: `${random()}` } };
       const body = { ...recordOfAnything(parts), ...(random() < 0.5 ? { id: cid.character } : {}) };
-      const text = JSON.stringify({ ...body, rid: `${random()}` });
+      const text = JSON.stringify({ ...body, rid: `${random()}`, protocol: PROTOCOL });
       const response = await send(`${place.address}/account/${pick([...names, ...more])}`, {
         method: 'POST',
         headers: { Authorization: `Bearer ${session?.token}` },
@@ -250,7 +349,7 @@ test('whoever sends nonsense is refused, and two who walk beside them go on seei
   );
   expect([...codes]).not.toContain('server');
   expect(errors).not.toHaveBeenCalled();
-  expect(ben.client.stats.threw).toBe(0);
+  expect(ben.client.failures).toBe(0);
   // Half a second by itself; the other cases keep the machine busy meanwhile.
   expect(longest).toBeLessThan(1500);
 }, 120_000);

@@ -11,11 +11,11 @@ import { makeItem } from '../src/rules/items/makeItem';
 import { readItemRecord } from '../src/rules/items/readItem';
 import { templateNamed } from '../src/rules/items/templates';
 import { readAccountRecord } from '../src/rules/online/account';
-import type { HeardLine, HeardRoll } from '../src/rules/online/frames';
+import { type HeardLine, type HeardRoll, PROTOCOL } from '../src/rules/online/frames';
 import { readLetters } from '../src/rules/online/letters';
 import { type Goods, readDeals } from '../src/rules/online/trade';
 import { readYards } from '../src/rules/online/yards';
-import { socketOver } from '../tools/drive/onlineLine';
+import { fetchOver, socketOver } from '../tools/drive/onlineLine';
 import { ask, asks, LOOK, type Player } from '../tools/drive/onlinePlayer';
 import { at, join, place, register, running, start, until } from './testing/realm';
 
@@ -25,6 +25,8 @@ async function meet(room = 'land.1', where = place): Promise<[Player, Player]> {
   await until(() => ann.client.status === 'open');
   ben.client.enter(room, LOOK);
   await until(() => ann.client.reachesPeer(ben.character) && ben.client.reachesPeer(ann.character));
+  for (const { client } of [ann, ben]) client.move(at(0));
+  await until(() => ann.client.peers.get(ben.character)?.pose && ben.client.peers.get(ann.character)?.pose);
   return [ann, ben];
 }
 
@@ -32,8 +34,10 @@ test('two players in a room see each other walk, hear each other and see the sam
   const [ann, ben] = await meet();
   expect(ben.client.peers.get(ann.character)?.name).toMatch(/^Ann/);
   expect(ben.client.peers.get(ann.character)?.look).toEqual(LOOK);
-  ann.client.move(at(12, 34));
-  await until(() => ben.client.peers.get(ann.character)?.pose?.x === 12);
+  await until(() => {
+    ann.client.move(at(12, 34));
+    return ben.client.peers.get(ann.character)?.pose?.x === 12;
+  });
 
   const lines: HeardLine[] = [];
   ben.client.line.on((line) => lines.push(line));
@@ -55,31 +59,47 @@ test('only the host tells the state of a room, and whoever plays on follows one 
   cid.client.enter('dungeon.7', LOOK);
   await until(() => cid.client.peers.size === 2);
   expect([ann.client.isHost(), ben.client.isHost()]).toEqual([true, false]);
-  expect(ben.client.sendWorld({ doors: 1 })).toBe(false);
-  const told: Loose[] = [];
-  ben.client.worldTold.on((_from, data) => told.push(data));
-  expect(ann.client.sendWorld({ doors: 1 })).toBe(true);
+  const world = { foes: [{ name: 'rat' }], moved: [], whole: true };
+  expect(ben.client.send('world', world)).toBe(false);
+  const told: unknown[] = [];
+  ben.client.on('world', (_from, data) => told.push(data));
+  expect(ann.client.send('world', world)).toBe(true);
   await until(() => told.length === 1);
+  expect(told).toEqual([world]);
   // Ann's game hangs: her line stands, and nothing comes over it. Only Cid's goes on.
   const playing = setInterval(() => cid.client.move(at(Math.random())), 100);
   await until(() => cid.client.isHost());
   clearInterval(playing);
   expect(ann.client.isHost()).toBe(false);
-  // What has waited on her line meanwhile comes at once, and is nobody's fault.
-  const rolls: unknown[] = [];
-  ann.client.rolled.on((roll) => rolls.push(roll));
-  for (let frame = 0; frame < 60; frame++) ann.client.sendFoes({ foes: [] });
-  ann.client.sendRoll({ n: 1, m: 6, k: 0 });
-  await until(() => rolls.length === 1);
-  expect(ann.client.trouble).toBeNull();
   cid.client.leave();
   await until(() => ann.client.isHost() !== ben.client.isHost());
 });
 
+test('frames that waited on a line and come at once are no fault of their sender', async () => {
+  const ann = await join('Ann');
+  const { service, character } = ann;
+  const client = new RareziSessionClient({
+    seat: () => service.session && { relay: service.session.relay, token: service.session.token, character },
+    openSocket: socketOver(place.cert),
+    // Its clock runs so fast that its own limits hold nothing back.
+    now: () => performance.now() * 1000,
+  });
+  client.enter('land.11', LOOK);
+  await until(() => client.status === 'open');
+  const rolls: unknown[] = [];
+  client.rolled.on((roll) => rolls.push(roll));
+  client.move(at(1));
+  for (let frame = 0; frame < 60; frame++) client.send('foes', { foes: [] });
+  client.sendRoll({ n: 1, m: 6, k: 0 });
+  await until(() => rolls.length === 1);
+  expect(client.trouble).toBeNull();
+  client.leave();
+});
+
 test('whoever comes back finds a place as the last ones left it, and strangers find it settled anew', async () => {
   const [ann, ben] = await meet('dungeon.8');
-  const left = { foes: [{ name: 'rat', health: 0 }] };
-  expect([ann.client.sendKeep(left), ben.client.sendKeep({})]).toEqual([true, false]);
+  const left = { foes: [{ name: 'rat', health: 0 }], moved: [], chests: [] };
+  expect([ann.client.keep(left), ben.client.keep(left)]).toEqual([true, false]);
   const comes = async ({ client }: Player): Promise<unknown> => {
     client.enter('dungeon.8', LOOK);
     await until(() => client.status === 'open');
@@ -107,11 +127,11 @@ test('across a border players are seen, heard and reached, and meet when they cr
   });
   const heard: string[] = [];
   ben.client.line.on(({ text }) => heard.push(text));
-  ben.client.traded.on((from, { k }) => heard.push(`${from} ${k}`));
+  ben.client.on('tradeAsked', (from, { trade }) => heard.push(`${from} ${trade}`));
   ann.client.sendChat('Hail');
-  expect(ann.client.sendTrade(ben.character, { k: 'ask' })).toBe(true);
+  expect(ann.client.send('tradeAsked', { trade: 'a-trade' }, ben.character)).toBe(true);
   await until(() => heard.length === 2);
-  expect(heard).toEqual(['Hail', `${ann.character} ask`]);
+  expect(heard).toEqual(['Hail', `${ann.character} a-trade`]);
   ann.client.enter('land.2', LOOK, ['land.1']);
   await until(() => ann.client.status === 'open' && ann.client.reachesPeer(ben.character));
   expect(ben.client.reachesPeer(ann.character)).toBe(true);
@@ -130,7 +150,7 @@ test('deeds make a character known as far as an hour allows, and the room sees i
   for (let more = 0; more < 4; more++) await tell({ gates: 1 });
   expect(await tell({ raids: 1 })).toMatchObject({ xp: 900, capped: true });
   expect(ben.client.renownOf(ann.character)).toBe(1);
-  expect(ann.client.sendRenownOrder('risen', 99)).toBe(true);
+  expect(ann.client.tellRenown()).toBe(true);
   await until(() => ben.client.renownOf(ann.character) === 4);
   const record = readAccountRecord(await ask(ann.service, 'record'));
   expect(record).toMatchObject({ deeds: { duels: 1, gates: 4, raids: 2 }, renown: [{ xp: 900 }] });
@@ -296,17 +316,38 @@ test('a relay that is full or wrong about the year is told from one that works',
   await until(() => ben.client.status === 'open' && ben.client.trouble === 'clock');
 });
 
+test('a game that is older or newer than the service reads which of the two it is', async () => {
+  for (const [protocol, code] of [
+    [PROTOCOL - 1, 'olderGame'],
+    [PROTOCOL + 1, 'newerGame'],
+  ] as const) {
+    const socket = socketOver(place.cert)(`${place.address.replace('https', 'wss')}/relay`, {
+      opened: () => socket.send(JSON.stringify({ t: 'join', protocol })),
+      heard: (text) => heard.push(text),
+      failed: () => {},
+      closed: () => {},
+    });
+    const heard: string[] = [];
+    await until(() => heard.length > 0);
+    expect(heard).toEqual([JSON.stringify({ t: 'error', code })]);
+    socket.close();
+    const body = JSON.stringify({ protocol });
+    const answer = await fetchOver(place.cert)(`${place.address}/account/guest`, { method: 'POST', body });
+    expect(await answer.json()).toEqual({ ok: false, code });
+  }
+});
+
 test('a frame that cannot be taken is dropped, and the session stands', async () => {
   const [ann, ben] = await meet();
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
-  const stop = ben.client.acted.on(() => {
-    throw new TypeError('no such door');
+  const stop = ben.client.on('gateOpened', () => {
+    throw new TypeError('no such gate');
   });
-  ann.client.sendAct({ k: 'door' });
-  ann.client.sendAct({ k: 'door' });
-  await until(() => ben.client.stats.threw === 2);
+  ann.client.send('gateOpened', 'gate.1');
+  ann.client.send('gateOpened', 'gate.1');
+  await until(() => ben.client.failures === 2);
   expect(errors).toHaveBeenCalledTimes(1);
-  expect(ben.client.threw).toMatchObject({ kind: 'act', text: 'TypeError: no such door' });
+  expect(ben.client.threw).toMatchObject({ kind: 'gateOpened', text: 'TypeError: no such gate' });
   errors.mockRestore();
   stop();
   expect(ben.client.status).toBe('open');

@@ -8,6 +8,7 @@ import { createServer, type Server } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { WebSocketServer } from 'ws';
 import { type Loose, parseRecord } from '../src/core/loose';
+import { versionFault } from '../src/rules/online/frames';
 import { isRequest } from '../src/rules/online/requests';
 import { Answering, longestBody } from './accounts/answering';
 import { appoint } from './accounts/reports';
@@ -139,6 +140,8 @@ async function replyTo(request: IncomingMessage, answering: Answering, documents
   if (!(await answering.maySend(device, length))) return { ok: false, code: 'auth' };
   const body = told ?? (await readBody(request, length));
   if (!body) return { ok: false, code: 'body' };
+  const fault = told ? null : versionFault(body['protocol']);
+  if (fault) return { ok: false, code: fault };
   // Whoever has found the service has found the relay: it is at the same address.
   const relay = `wss://${request.headers.host ?? ''}/relay`;
   return answering.answer(name, body, { device, relay, documents });

@@ -8,6 +8,7 @@ import { autoFill, OWN_ARMY } from '../src/rules/cards/gambit/army';
 import { regularActs } from '../src/rules/cards/gambit/regular';
 import { CardCollection } from '../src/rules/cards/nimbrel/collection';
 import { readBattle } from '../src/rules/cards/online/gambit';
+import type { Body } from '../src/rules/online/messages';
 import {
   crownsOf,
   IDLE_TURNS,
@@ -35,7 +36,7 @@ interface Sitting {
   readonly player: Player;
   state: TableState | null;
   readonly refused: string[];
-  send(op: string, more?: Loose): void;
+  send(op: Body<'table'>['op'], more?: Loose): void;
 }
 
 async function sitDown(player: Player, table: string): Promise<Sitting> {
@@ -44,7 +45,7 @@ async function sitDown(player: Player, table: string): Promise<Sitting> {
     player,
     state: null,
     refused: [],
-    send: (op, more = {}) => void client.sendTable({ op, table, ...more }),
+    send: (op, more = {}) => void client.sendTable({ op, table, ...more } as Body<'table'>),
   };
   client.tabled.on(({ op, code, state }) => {
     if (op === 'refused') sitting.refused.push(textOf(code));
@@ -250,7 +251,7 @@ test('at one table one game is played at a time, and nobody sits at two', async 
     client.tabled.on(({ op, code }) => op === 'refused' && refused.push(textOf(code)));
     client.enter(TAVERN, LOOK);
     await until(() => client.status === 'open');
-    for (const op of ['look', 'sit']) client.sendTable({ op, table });
+    for (const op of ['look', 'sit'] as const) client.sendTable({ op, table });
     const before = refused.length;
     await until(() => refused.length > before);
   }

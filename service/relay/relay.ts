@@ -4,19 +4,28 @@
  */
 
 import type { WebSocket } from 'ws';
-import { isRecord, type Loose, textOf } from '../../src/core/loose';
-import { isPeerId, PROTOCOL, type Rights, readPose, validateAct } from '../../src/rules/online/frames';
+import { isRecord, type Loose, parseRecord, textOf } from '../../src/core/loose';
+import { readStrict } from '../../src/core/schema';
+import { isPeerId, RELAY_BEAT_MS, type Rights, versionFault } from '../../src/rules/online/frames';
 import type { GuildBadge } from '../../src/rules/online/guilds/guild';
-import { readPeerLook } from '../../src/rules/online/looks';
-import { type Room as PlaceInWorld, parseRoom, roomName, worldFrameCap } from '../../src/rules/online/rooms';
+import {
+  type Body,
+  frameOf,
+  isFrameKind,
+  isMessageKind,
+  type MessageKind,
+  messageOf,
+  RELAY_REQUESTS,
+  type RelayRequest,
+} from '../../src/rules/online/messages';
+import { type Room as PlaceInWorld, parseRoom, roomName } from '../../src/rules/online/rooms';
 import { worldMinutesAt } from '../../src/rules/online/worldTime';
 import { digest, newId } from '../accounts/secrets';
 import { contain } from '../contain';
 import { type Database, isAway, tellAll } from '../database/database';
 import { KeptPlaces, keepsPlace, type LeftPlace } from './keptPlaces';
 import { Leases } from './leases';
-import { Allowance, isKind, type Kind, LIMITS } from './limits';
-import { parseFrame } from './parseFrame';
+import { Allowance } from './limits';
 import { Member, type Player, Room } from './room';
 import { Tables } from './tables';
 import { Talk } from './talk';
@@ -32,13 +41,14 @@ const rightsOf = ({ guild, moderates }: Player): Rights => ({
   guildOk: guild !== null,
   muteOk: moderates,
 });
-/** Told again and again: when a line has stood still for a moment, much of it comes at once, and some can be left out. */
-const REPEATED: readonly Kind[] = ['pose', 'beat', 'world', 'foes', 'keep'];
+/** Levels of nesting in a frame. */
+const MOST_LEVELS = 20;
+/** A null character or half of a surrogate pair, as JSON writes them: the database takes no text with either. */
+const UNSTORABLE = /(?<!\\)(?:\\\\)*\\u(?:0000|d[89a-f])/i;
 /** Regions across the nearest borders that one may look into. */
 const MOST_OUTSIDE = 8;
 /** Refusals after which a line is ended, and how fast they are forgiven. */
 const [MOST_REFUSALS, FORGIVEN_A_SECOND] = [30, 1];
-const PINGS_EVERY = 2500;
 /** Pings that may go unanswered: a busy machine, or a train in a tunnel, is back in a moment. */
 const PATIENCE = 3;
 
@@ -49,9 +59,6 @@ export interface RelayOptions {
   readonly mostInRoom: number;
   readonly build: string;
 }
-
-/** Metres to which what is sent is heard. */
-const reachOf = (kind: Kind): number => (LIMITS[kind] as { readonly reach?: number }).reach ?? Infinity;
 
 /** One socket, whoever sits at its other end. */
 class Line {
@@ -83,6 +90,8 @@ export class Relay {
   readonly #rooms = new Map<string, Room>();
   readonly #id = newId();
   readonly #tables = new Map<Room, Tables>();
+  /** Kept although its last player leaves it: they come back over another connection at this very moment. */
+  #entering: Room | null = null;
   readonly #leases: Leases;
   readonly #places: KeptPlaces;
   readonly #talk: Talk;
@@ -101,7 +110,7 @@ export class Relay {
     );
     this.#places = new KeptPlaces(database, options.now);
     this.#talk = new Talk(database, options.now, () => this.#players());
-    this.#pings = setInterval(() => contain('the pings', () => this.#ping()), PINGS_EVERY);
+    this.#pings = setInterval(() => contain('the pings', () => this.#ping()), RELAY_BEAT_MS);
   }
 
   begin(): Promise<void> {
@@ -121,7 +130,7 @@ export class Relay {
     socket.on('message', (data, isBinary) => {
       const isDone = contain('a frame', () => {
         const text = isBinary ? '' : String(data);
-        const frame = parseFrame(text);
+        const frame = UNSTORABLE.test(text) ? null : parseRecord(text, MOST_LEVELS);
         if (!frame || !this.#take(line, frame, text.length)) line.refuse('refused', this.options.now());
       });
       if (!isDone) socket.terminate();
@@ -138,25 +147,31 @@ export class Relay {
     for (const line of this.#lines) {
       if (++line.unanswered > PATIENCE) line.socket.terminate();
       line.socket.ping();
+      if (line.member) line.tell({ t: 'beat' });
     }
     this.#talk.freeMuted();
   }
 
   // --- Rooms
 
-  #join(line: Line, frame: Loose): boolean {
-    const { token, character, room: name, protocol, halo, look } = frame;
-    const room = parseRoom(name);
-    const outside = halo === true;
-    if (!room || !isPeerId(character) || protocol !== PROTOCOL || (outside && room.kind !== 'land'))
-      return false;
+  #join(line: Line, { protocol, data }: Loose): boolean {
+    const fault = versionFault(protocol);
+    if (fault) {
+      line.tell({ t: 'error', code: fault });
+      line.socket.close();
+      return true;
+    }
+    const wanted = readStrict(RELAY_REQUESTS.join.body, data);
+    const room = parseRoom(wanted?.room);
+    if (!wanted || !room || (wanted.halo && room.kind !== 'land')) return false;
+    const { token, character, room: name, halo, look } = wanted;
     const wish = ++line.joins;
     void (async () => {
       const [player, isOpen, elsewhere, left] = await Promise.all([
-        this.#playerOf(textOf(token), character),
+        this.#playerOf(token, character),
         this.#isOpenTo(room, character),
-        this.#leases.holderOf(textOf(name)),
-        this.#places.find(textOf(name), character),
+        this.#leases.holderOf(name),
+        this.#places.find(name, character),
       ]);
       if (line.joins !== wish || !this.#lines.has(line)) return;
       if (typeof player === 'string') {
@@ -164,7 +179,7 @@ export class Relay {
         line.socket.close();
       } else if (!isOpen) line.tell({ t: 'error', code: 'closed' });
       else if (elsewhere !== null) line.tell({ t: 'moved', relay: elsewhere });
-      else this.#enter(line, player, textOf(name), readPeerLook(look), outside, left);
+      else this.#enter(line, player, name, look, halo, left);
     })().catch((error: unknown) => {
       if (!isAway(error)) console.error('[relay] somebody could not be let in:', error);
       line.socket.close();
@@ -223,6 +238,7 @@ export class Relay {
       line.socket.close();
       return;
     }
+    this.#entering = room;
     if (!outside && !room.isParty) {
       this.#takeSeat(line, player);
       // On whichever relay they were before.
@@ -230,6 +246,7 @@ export class Relay {
       if (!line.member) void tellAll(this.database, seat).catch(() => {});
     }
     this.#quit(line);
+    this.#entering = null;
     // One that ended while they were away is nothing to tell of.
     if (player.mutedUntil <= now()) player.mutedUntil = 0;
     this.#rooms.set(name, room);
@@ -247,7 +264,7 @@ export class Relay {
       build,
       ...(room.kept ? { kept: room.kept } : {}),
     });
-    if (room.event) member.tell(room.event);
+    if (room.event && !outside) member.tell(room.event);
   }
 
   #mayLookIn({ id }: Player): boolean {
@@ -281,7 +298,7 @@ export class Relay {
     if (!member) return;
     const { room } = member;
     room.leave(member);
-    if (!room.isEmpty) return;
+    if (!room.isEmpty || room === this.#entering) return;
     void this.#tables.get(room)?.stop();
     this.#tables.delete(room);
     this.#rooms.delete(room.name);
@@ -366,84 +383,69 @@ export class Relay {
   #take(line: Line, frame: Loose, length: number): boolean {
     const { t: kind } = frame;
     const now = this.options.now();
-    if (!isKind(kind)) return false;
+    if (!isFrameKind(kind)) return false;
+    const { body: schema, repeats } = frameOf(kind);
     const answer = line.allowance.take(kind, length, now);
-    if (answer !== 'passes') return answer === 'tooFast' && REPEATED.includes(kind);
+    if (answer !== 'passes') return answer === 'tooFast' && repeats === true;
     if (kind === 'join') return this.#join(line, frame);
     const { member } = line;
     // Across the border one is seen, and nothing else.
     if (!member || (member.outside && kind !== 'pose')) return false;
+    const body = readStrict(schema, frame['data']);
+    if (body === undefined) return false;
     member.heardAt = now;
-    return this.#carry(member, kind, frame, length);
+    if (isMessageKind(kind)) return this.#passOn(member, kind, frame['to'], body);
+    return this.#answers[kind](member, body as never) !== false;
   }
 
-  #carry(member: Member, kind: Exclude<Kind, 'join'>, frame: Loose, length: number): boolean {
+  /** To whom the table of messages says. */
+  #passOn(member: Member, kind: MessageKind, named: unknown, data: unknown): boolean {
     const { room, id: from } = member;
-    const { data } = frame;
-    switch (kind) {
-      case 'pose': {
-        const pose = readPose(frame['p']);
-        if (pose) room.move(member, pose);
-        return pose !== null;
-      }
-      case 'table':
-        return this.#tablesOf(room).hear(member, frame);
-      case 'look':
-        member.look = readPeerLook(frame['look']) ?? member.look;
-        room.tell({ t: 'peer', peer: member.news }, member);
-        return true;
-      case 'beat':
-        return true;
-      case 'renown':
-        void this.#learnRenown(member).catch(() => {});
-        return true;
-      case 'chat':
-        return this.#talk.chat(member, frame);
-      case 'roll':
-        return this.#talk.roll(member, frame);
-      case 'channel':
-        return this.#talk.channel(member, frame);
-      case 'mute':
-        return this.#talk.mute(member, frame);
-      case 'event':
-        if (member.player.develops) room.call(textOf(frame['kind']), worldMinutesAt(this.options.now()));
-        else member.tell({ t: 'notice', kind: 'notDeveloper' });
-        return true;
-      case 'world':
-        if (!isRecord(data) || length > worldFrameCap(room.name)) return false;
-        // Whoever hosted until a moment ago has not heard yet that another does.
-        if (room.host === member)
-          room.tell({ t: kind, from, data, ...(frame['final'] === true ? { final: true } : {}) }, member);
-        return true;
-      case 'keep':
-        if (!isRecord(data) || !keepsPlace(parseRoom(room.name))) return false;
-        if (room.host === member) room.kept = data;
-        return true;
-      case 'act':
-        if (!validateAct(data)) return false;
-        room.tellNear({ t: kind, from, data }, member, reachOf(kind), member);
-        return true;
-      case 'trade':
-      case 'duel':
-      case 'card': {
-        const { ask, card } = frame;
-        const other = room.find(frame['to']);
-        // Somebody who has just left, or gone too far, is nobody's fault.
-        if (other && other !== member && other.distanceTo(member) <= reachOf(kind))
-          other.tell({ t: kind, from, ...(kind === 'card' ? { ask, card } : { data }) });
-        return true;
-      }
-      default:
-        if (!isRecord(data)) return false;
-        // What lies in a chest is asked of the room's authority, however far away.
-        if (kind === 'loot' && frame['to'] !== undefined) {
-          room.find(frame['to'])?.tell({ t: kind, from, data });
-          return true;
-        }
-        room.tellNear({ t: kind, from, data }, member, reachOf(kind), member);
-        return true;
+    const { by, to, reach } = messageOf(kind);
+    if (by === 'mate' && !room.isParty) return false;
+    // Whoever hosted until a moment ago has not heard yet that another does.
+    if (by === 'host' && room.host !== member) return true;
+    const message = { t: kind, from, data };
+    if (to === 'all') {
+      if (reach === 'room') room.tell(message, member);
+      else room.tellNear(message, member, reach, member);
+      return true;
     }
+    if (to === 'one' && !isPeerId(named)) return false;
+    const other = to === 'host' ? room.host : room.find(named);
+    // Somebody who has just left, or gone too far, is nobody's fault.
+    if (other && other !== member && (reach === 'room' || other.distanceTo(member) <= reach))
+      other.tell(message);
+    return true;
   }
+
+  /** What the relay does itself; false for what a player may not ask. */
+  readonly #answers: {
+    readonly [K in Exclude<RelayRequest, 'join'>]: (member: Member, body: Body<K>) => unknown;
+  } = {
+    pose: (member, pose) => member.room.move(member, pose),
+    beat: () => {},
+    look: (member, look) => {
+      member.look = look;
+      member.room.tell({ t: 'peer', peer: member.news }, member);
+    },
+    keep: (member, left) => {
+      const { room } = member;
+      if (!keepsPlace(parseRoom(room.name))) return false;
+      if (room.host === member) room.kept = left;
+      return true;
+    },
+    table: (member, message) => this.#tablesOf(member.room).hear(member, message),
+    renown: (member) => void this.#learnRenown(member).catch(() => {}),
+    chat: (member, line) => this.#talk.chat(member, line),
+    roll: (member, roll) => this.#talk.roll(member, roll),
+    channel: (member, wish) => this.#talk.channel(member, wish),
+    mute: (member, order) => this.#talk.mute(member, order),
+    event: (member, { kind }) => {
+      if (member.player.develops) member.room.call(kind, worldMinutesAt(this.options.now()));
+      else member.tell({ t: 'notice', kind: 'notDeveloper' });
+    },
+  };
 
   /** They have risen: the database says how far, and the room hears of it. */
   async #learnRenown(member: Member): Promise<void> {

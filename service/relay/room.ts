@@ -5,11 +5,13 @@
 
 import type { WebSocket } from 'ws';
 import type { Loose } from '../../src/core/loose';
+import { readStrict } from '../../src/core/schema';
 import { crownAt } from '../../src/life/sea/crowns';
-import { isPeerId, type Pose, poseRow } from '../../src/rules/online/frames';
+import { HOST_SILENT_MS, isPeerId, type Pose, poseRow } from '../../src/rules/online/frames';
 import type { GuildBadge } from '../../src/rules/online/guilds/guild';
 import { glyphOfCharter, type Honours } from '../../src/rules/online/honours';
 import type { PeerLook } from '../../src/rules/online/looks';
+import { type Body, RELAY_REQUESTS } from '../../src/rules/online/messages';
 import { renownLevel } from '../../src/rules/online/renown';
 import { parseRoom } from '../../src/rules/online/rooms';
 import { contain } from '../contain';
@@ -20,8 +22,6 @@ const BUNDLES_EVERY = 100;
 export const NEAREST = 50;
 /** Bundles between two that tell of those who stand still, too: somebody may have come near them. */
 const TELLS_ALL = 40;
-/** Milliseconds after which the next one hosts. */
-export const SILENT = 5000;
 
 /** Bytes that wait for a slow line: poses are left out first, and then the line is ended. */
 const [LATE, LOST] = [200_000, 8_000_000];
@@ -96,9 +96,11 @@ export class Member {
     return this.socket.bufferedAmount > LATE;
   }
 
-  /** Metres between two; nothing keeps apart those whose place is not known yet. */
-  distanceTo({ pose }: Member): number {
-    return this.pose && pose ? Math.hypot(this.pose.x - pose.x, this.pose.z - pose.z) : 0;
+  /** Metres between two. A place that is not known yet is out of everybody's reach. */
+  distanceTo(other: Member): number {
+    if (other === this) return 0;
+    const { pose } = other;
+    return this.pose && pose ? Math.hypot(this.pose.x - pose.x, this.pose.z - pose.z) : Infinity;
   }
 }
 
@@ -110,7 +112,7 @@ export class Room {
   /** What was called for here, as whoever comes in is told of it. */
   event: Loose | null = null;
   /** How the place stands, as its host has said last, and who has been there to see it. */
-  kept: Loose | null = null;
+  kept: Body<'keep'> | null = null;
   readonly seenBy = new Set<string>();
   #timer: ReturnType<typeof setInterval> | undefined;
   #bundle = 0;
@@ -120,7 +122,7 @@ export class Room {
     private readonly now: () => number,
     left: LeftPlace | null = null,
   ) {
-    this.kept = left?.state ?? null;
+    this.kept = readStrict(RELAY_REQUESTS.keep.body, left?.state) ?? null;
     for (const id of left?.seenBy ?? []) this.seenBy.add(id);
   }
 
@@ -193,7 +195,7 @@ export class Room {
 
   #handOver(): void {
     const inside = [...this.inside.values()];
-    const awake = inside.find((one) => one !== this.host && this.now() - one.heardAt < SILENT);
+    const awake = inside.find((one) => one !== this.host && this.now() - one.heardAt < HOST_SILENT_MS);
     const next = awake ?? inside[0] ?? null;
     if (next === this.host) return;
     this.host = next;
@@ -201,7 +203,7 @@ export class Room {
   }
 
   #tick(): void {
-    if (this.host && this.now() - this.host.heardAt > SILENT) this.#handOver();
+    if (this.host && this.now() - this.host.heardAt > HOST_SILENT_MS) this.#handOver();
     const all = this.#bundle++ % TELLS_ALL === 0;
     const moved = [...this.inside.values(), ...this.outside.values()].filter(
       (member) => member.row !== '' && (member.moved || all),
@@ -222,6 +224,7 @@ const bundleOf = (members: readonly Member[]): Buffer =>
   Buffer.from(`{"t":"poses","rows":[${members.map(({ row }) => row).join(',')}]}`);
 
 function nearest(member: Member, moved: readonly Member[]): readonly Member[] {
+  if (!member.pose) return moved.slice(0, NEAREST);
   return moved
     .map((other) => ({ other, away: member.distanceTo(other) }))
     .sort((one, two) => one.away - two.away)

@@ -4,9 +4,10 @@
  */
 
 import { randomInt } from 'node:crypto';
-import { type Loose, recordOf, textOf } from '../../src/core/loose';
+import type { Loose } from '../../src/core/loose';
 import { type Referee, SEATS, type TableGame } from '../../src/rules/cards/online/game';
 import { beginGame, readSetup } from '../../src/rules/cards/online/referee';
+import type { Body } from '../../src/rules/online/messages';
 import { gameOfTable, IDLE_TURNS, readCrown, TURN_SECONDS } from '../../src/rules/online/tables';
 import { crown, payOut, putDown, type Rated, rate, vouchedDeck } from '../accounts/stakes';
 import { contain } from '../contain';
@@ -98,14 +99,19 @@ export class Tables {
     private readonly now: () => number,
   ) {}
 
-  /** False for what nobody may ask. */
-  hear(member: Member, { op, table: name, ...frame }: Loose): boolean {
+  hear(member: Member, message: Body<'table'>): void {
+    const { op, table: name } = message;
+    const known = this.#tables.get(name);
     const game = gameOfTable(name);
-    if (!game) return false;
-    const known = this.#tables.get(textOf(name));
-    if (!known && op !== 'look') return this.#refuse(member, 'noTable');
-    if (!known && this.#tables.size >= MOST_TABLES) return this.#refuse(member, 'busy');
-    const table = known ?? new Table(textOf(name), game);
+    if (!game || (!known && op !== 'look')) {
+      this.#refuse(member, 'noTable');
+      return;
+    }
+    if (!known && this.#tables.size >= MOST_TABLES) {
+      this.#refuse(member, 'busy');
+      return;
+    }
+    const table = known ?? new Table(name, game);
     this.#tables.set(table.name, table);
     this.#timer ??= setInterval(() => contain('the card tables', () => this.#tick()), 1000);
     switch (op) {
@@ -120,45 +126,42 @@ export class Tables {
         this.#getUp(table, member.id);
         break;
       case 'sit':
-        if (!this.#sit(table, member)) return true;
+        if (!this.#sit(table, member)) return;
         break;
       case 'ready':
-        void this.#ready(table, member, frame).catch(() => this.#refuse(member, 'stake'));
-        return true;
+        void this.#ready(table, member, message).catch(() => this.#refuse(member, 'stake'));
+        return;
       case 'vouch':
-        void this.#vouch(table, member, textOf(frame['order'])).catch(() => {});
-        return true;
+        void this.#vouch(table, member, message.order).catch(() => {});
+        return;
       case 'unready':
         this.#unready(table, member);
         break;
       case 'act':
-        if (!this.#act(table, member, recordOf(frame['action'])))
-          return this.#refuse(member, table.referee ? 'stale' : 'noGame');
-        break;
-      default:
-        return false;
+        if (this.#act(table, member, message.action)) break;
+        this.#refuse(member, table.referee ? 'stale' : 'noGame');
+        return;
     }
     this.#tell(table);
-    return true;
   }
 
-  #refuse(member: Member, code: string): true {
+  #refuse(member: Member, code: string): false {
     member.tell({ t: 'table', op: 'refused', code });
-    return true;
+    return false;
   }
 
   // --- Seats
 
   #sit(table: Table, member: Member): boolean {
-    if (table.seatOf(member.id)) return !this.#refuse(member, 'seated');
-    if (table.referee) return !this.#refuse(member, 'inGame');
+    if (table.seatOf(member.id)) return this.#refuse(member, 'seated');
+    if (table.referee) return this.#refuse(member, 'inGame');
     for (const other of this.#tables.values()) {
       if (other === table) continue;
-      if (other.seatOf(member.id)) return !this.#refuse(member, 'accountSeated');
-      if (other.referee && standsAt(other) === standsAt(table)) return !this.#refuse(member, 'otherGame');
+      if (other.seatOf(member.id)) return this.#refuse(member, 'accountSeated');
+      if (other.referee && standsAt(other) === standsAt(table)) return this.#refuse(member, 'otherGame');
     }
     const free = table.seats.indexOf(null);
-    if (free < 0) return !this.#refuse(member, 'full');
+    if (free < 0) return this.#refuse(member, 'full');
     table.clear();
     const { id, name } = member.player;
     const fresh = {
@@ -184,7 +187,11 @@ export class Tables {
   }
 
   /** Brings an army or a deck to the table, and the gold that one plays for. */
-  async #ready(table: Table, member: Member, { setup: raw, stake, crown: king }: Loose): Promise<void> {
+  async #ready(
+    table: Table,
+    member: Member,
+    { setup: raw, stake, crown: king }: Extract<Body<'table'>, { op: 'ready' }>,
+  ): Promise<void> {
     const seat = table.seatOf(member.id);
     const setup = readSetup(table.game, raw);
     if (!seat || table.referee || seat.staking || seat.setup || !setup) {
@@ -194,14 +201,14 @@ export class Tables {
     let gold = 0;
     if (stake !== undefined) {
       seat.staking = true;
-      const put = await putDown(this.database, textOf(stake), member.id, this.relay).catch(() => null);
+      const put = await putDown(this.database, stake, member.id, this.relay).catch(() => null);
       seat.staking = false;
       if (put === null) {
         this.#refuse(member, 'stake');
         return;
       }
       gold = put;
-      seat.stake = textOf(stake);
+      seat.stake = stake;
       // They have got up meanwhile, or everybody has gone.
       if (table.seatOf(member.id) !== seat || this.#tables.get(table.name) !== table) {
         await this.#goHome(seat, gold);

@@ -1,15 +1,15 @@
 /** Lines, dice and channels. What is meant for the whole world goes to every relay; the rest stays in the room. */
 
 import { randomInt } from 'node:crypto';
-import { type Loose, plainText, textOf, wholeUpTo } from '../../src/core/loose';
-import { isChannel, JOINED_CHANNELS, normalizeChatText, validateRoll } from '../../src/rules/online/talk';
+import { type Loose, textOf } from '../../src/core/loose';
+import type { Body } from '../../src/rules/online/messages';
+import { type ChatChannel, JOINED_CHANNELS } from '../../src/rules/online/talk';
 import { nameKey } from '../accounts/secrets';
 import { type Database, tellAll } from '../database/database';
 import type { Member } from './room';
 
 /** Metres from which a voice is heard. */
 const EARSHOT = 60;
-const LONGEST_MUTE = 10_080;
 /** Milliseconds in which the relay of a muted player answers: after that they are not connected. */
 const ANSWERS_WITHIN = 1500;
 /** Heard by everybody, or by whoever has joined. */
@@ -32,12 +32,12 @@ export class Talk {
     this.#joined.delete(id);
   }
 
-  #mayTalk({ id, room, player }: Member, channel: unknown): boolean {
+  #mayTalk({ id, room, player }: Member, channel: ChatChannel | undefined): boolean {
     // A party is spoken to in its own room, and nobody else is there.
     if (room.isParty) return channel === 'party';
     if (channel === 'party') return false;
     if (channel === undefined) return true;
-    if (!isChannel(channel) || (channel === 'guild' && !player.guild)) return false;
+    if (channel === 'guild' && !player.guild) return false;
     const isJoined = JOINED_CHANNELS.some((joined) => joined === channel);
     return !isJoined || this.#joined.get(id)?.has(channel) === true;
   }
@@ -69,52 +69,40 @@ export class Talk {
     return left > 0;
   }
 
-  chat(member: Member, { text: raw, ch, me, lang }: Loose): boolean {
-    const text = normalizeChatText(raw);
-    if (text === '' || !this.#mayTalk(member, ch)) return false;
+  chat(member: Member, { text, ch, me, lang }: Body<'chat'>): boolean {
+    if (!this.#mayTalk(member, ch)) return false;
     if (this.#isMuted(member)) return true;
     const line = { t: 'chat', from: member.id, name: member.player.name, text };
     return this.#spread(member, {
       ...line,
       ...(ch === undefined ? {} : { ch }),
-      ...(me === true ? { me } : {}),
+      ...(me ? { me } : {}),
       // Read by those who have the same.
-      ...(ch === 'lang' ? { lang: plainText(lang, 12) } : {}),
+      ...(ch === 'lang' ? { lang } : {}),
     });
   }
 
-  roll(member: Member, { n, m, k, ch }: Loose): boolean {
-    const roll = { n, m, k };
-    if (!validateRoll(roll) || !this.#mayTalk(member, ch)) return false;
+  roll(member: Member, { roll, ch }: Body<'roll'>): boolean {
+    if (!this.#mayTalk(member, ch)) return false;
     if (this.#isMuted(member)) return true;
     const dice = Array.from({ length: roll.n }, () => randomInt(1, roll.m + 1));
     const told = { t: 'roll', from: member.id, name: member.player.name, ...roll, dice };
     return this.#spread(member, ch === undefined ? told : { ...told, ch });
   }
 
-  channel(member: Member, { id, on }: Loose): boolean {
-    const channel = JOINED_CHANNELS.find((name) => name === id);
-    if (!channel) return false;
+  channel(member: Member, { id, on }: Body<'channel'>): void {
     const joined = this.#joined.get(member.id) ?? new Set();
     this.#joined.set(member.id, joined);
-    if (on === true) joined.add(channel);
-    else joined.delete(channel);
-    member.tell({ t: 'notice', kind: on === true ? 'joined' : 'left', args: { id: channel } });
-    return true;
+    if (on) joined.add(id);
+    else joined.delete(id);
+    member.tell({ t: 'notice', kind: on ? 'joined' : 'left', args: { id } });
   }
 
   /** Moderators wear their glyph, and cannot be muted themselves. */
-  mute(member: Member, { name: raw, minutes: wished }: Loose): boolean {
-    const name = plainText(raw, 60).trim();
-    const minutes = wished === null ? 0 : wholeUpTo(wished, LONGEST_MUTE);
+  mute(member: Member, { name, minutes }: Body<'mute'>): void {
     const answer = (kind: string) => member.tell({ t: 'notice', kind, args: { name, minutes } });
-    if (!member.player.moderates) {
-      answer('notModerator');
-      return true;
-    }
-    if (minutes === null) return false;
-    void this.#mute(name, minutes).then(answer, () => answer('nobody'));
-    return true;
+    if (!member.player.moderates) answer('notModerator');
+    else void this.#mute(name, minutes ?? 0).then(answer, () => answer('nobody'));
   }
 
   async #mute(name: string, minutes: number): Promise<string> {

@@ -81,6 +81,18 @@ export const part = <const Fields extends v.ObjectEntries>(fields: Fields) => {
   return v.optional(schema, (): Begun => readSaved(schema, {}, []) as Begun);
 };
 
+/** What a reader takes that returns null for all else. */
+export const readBy = <T>(read: (raw: unknown) => T | null) =>
+  v.pipe(
+    v.unknown(),
+    v.rawTransform<unknown, T>(({ dataset, addIssue, NEVER }) => {
+      const value = read(dataset.value);
+      if (value !== null) return value;
+      addIssue();
+      return NEVER;
+    }),
+  );
+
 /** The player's own time, or the time that all players share. */
 export type Clock = 'minutes' | 'days' | 'worldMinutes' | 'worldDays';
 

@@ -14,7 +14,7 @@ import type { Save } from '../systems/saves/saveSlots';
 import { backupKey, matchBackups } from './account/backups';
 import { type MarketState, marketRequest, searchListings } from './account/market';
 import { chatMatches, parseEventCommand, readChatLine } from './relay/chatCommands';
-import { type Settlement, TradeSession } from './relay/tradeSession';
+import { type Settlement, TradeSession, type TradeStep } from './relay/tradeSession';
 import { PoseTrail } from './relay/trail';
 
 describe('a save on its way into the shared world and back', () => {
@@ -142,7 +142,7 @@ describe('two players trade', () => {
       new TradeSession(
         {
           send: (data) => {
-            if (open) sides[1 - own]!.hear(JSON.parse(JSON.stringify(data)) as Loose);
+            if (open) sides[1 - own]!.hear(JSON.parse(JSON.stringify(data)) as TradeStep);
             return open;
           },
           commit: async (gives, gets) => {

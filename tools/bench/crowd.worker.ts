@@ -28,14 +28,8 @@ class Walker {
     const from = `127.0.${1 + (number >> 8)}.${number & 255}`;
     const { service, character } = await newPlayer({ address, cert }, `Walker${number}`, from);
     const { token = '', relay = '' } = service.session ?? {};
-    const join = {
-      t: 'join',
-      token,
-      character,
-      room: `land.${number % rooms}`,
-      protocol: PROTOCOL,
-      look: null,
-    };
+    const data = { token, character, room: `land.${number % rooms}`, look: null };
+    const join = { t: 'join', protocol: PROTOCOL, data };
     await new Promise<void>((resolve, reject) => this.#open(relay, JSON.stringify(join), resolve, reject));
   }
 
@@ -76,8 +70,8 @@ class Walker {
     const [x, z] = [Math.cos(this.#turn) * 40, Math.sin(this.#turn) * 40].map(
       (at) => Math.round(at * 100) / 100,
     );
-    const p = { x, y: 0, z, a: this.#turn, mv: 1, ts: Date.now() };
-    this.#socket?.send(JSON.stringify({ t: 'pose', p }));
+    const data = { x, y: 0, z, a: this.#turn, mv: 1, ts: Date.now() };
+    this.#socket?.send(JSON.stringify({ t: 'pose', data }));
   }
 
   end(): void {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../core/steps';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
-import { labelMapRegions, raidOn, sanitizeRaidList } from './raidingParties';
+import { labelMapRegions, raidOn } from './raidingParties';
 
 test('a town is raided now and then, by day, for two hours, and the same raid is found at every look', () => {
   const raids = Array.from({ length: 900 }, (_, day) => raidOn(4711, day * 1440, 12)).flatMap(
@@ -18,45 +18,6 @@ test('a town is raided now and then, by day, for two hours, and the same raid is
     expect(raid.strength).toBeGreaterThanOrEqual(15);
     expect(raid.strength).toBeLessThanOrEqual(25);
   }
-});
-
-test.each([
-  ['no list', { length: 3 }, []],
-  ['before it begins', [['1.2', 0, -1]], ['1.2']],
-  [
-    'too early, too old, too many, no number',
-    [
-      ['1.2', 0, -2],
-      ['1.3', 0, 7_200_001],
-      ['1.4', 1000, 0],
-      ['1.5', '1', 0],
-    ],
-    [],
-  ],
-  [
-    'a key twice',
-    [
-      ['1.2', 1, 0],
-      ['1.2', 2, 0],
-    ],
-    ['1.2'],
-  ],
-  [
-    'not a key',
-    [
-      ['__proto__', 1, 0],
-      [12, 1, 0],
-      ['1.2', 1, 0, 0],
-    ],
-    [],
-  ],
-  [
-    'four good ones after bad ones',
-    [[], null, ['1.1', 1, 1], ['1.2', 1, 1], ['1.3', 1, 1], ['1.4', 1, 1], ['1.5', 1, 1]],
-    ['1.1', '1.2', '1.3', '1.4'],
-  ],
-])('raids from strangers: %s', (_, value, keys) => {
-  expect(sanitizeRaidList(value).map(({ key }) => key)).toEqual(keys);
 });
 
 test('land parted by water has its own number, and corners do not join it', () => {

@@ -72,27 +72,6 @@ export interface RaidEntry {
   readonly age: number;
 }
 
-const MOST_RAIDS = 4;
-const MOST_BEATEN = 999;
-const LONGEST = 7_200_000;
-const KEY = /^\d{1,9}\.\d{1,7}$/;
-
-const isWithin = (value: unknown, min: number, max: number): value is number =>
-  typeof value === 'number' && Number.isInteger(value) && value >= min && value <= max;
-
-/** The raids under way as strangers send them; what makes no sense is left out. */
-export function sanitizeRaidList(value: unknown): RaidEntry[] {
-  const raids: RaidEntry[] = [];
-  for (const entry of Array.isArray(value) ? (value as unknown[]) : []) {
-    if (raids.length === MOST_RAIDS) break;
-    if (!Array.isArray(entry) || entry.length !== 3) continue;
-    const [key, n, age] = entry as unknown[];
-    if (typeof key !== 'string' || !KEY.test(key) || raids.some((raid) => raid.key === key)) continue;
-    if (isWithin(n, 0, MOST_BEATEN) && isWithin(age, -1, LONGEST)) raids.push({ key, n, age });
-  }
-  return raids;
-}
-
 // --- Where raiders can come from
 
 /** Map pixels that are looked at in one go. */

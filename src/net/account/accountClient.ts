@@ -7,6 +7,7 @@ import { Emitter } from '../../core/emitter';
 import { isRecord, type Loose } from '../../core/loose';
 import { ONLINE_KEY } from '../../core/shell';
 import { type AccountSession, readSession } from '../../rules/online/account';
+import { PROTOCOL } from '../../rules/online/frames';
 import type { RequestName } from '../../rules/online/requests';
 import { fetchTextWithTimeout } from '../../systems/data/fetchText';
 import { type PageStorage, pageStorage } from '../../systems/pageStorage';
@@ -140,7 +141,7 @@ export class AccountClient implements AccountService {
   async ask<N extends RequestName>(name: N, ...[body]: Asked<N>): Promise<Answer<N>> {
     const { address } = this;
     if (address === null) return refused('offline');
-    const text = JSON.stringify({ ...body, rid: crypto.randomUUID() });
+    const text = JSON.stringify({ ...body, rid: crypto.randomUUID(), protocol: PROTOCOL });
     const answer = (await this.#post(address, name, text)) ?? (await this.#post(address, name, text));
     if (!answer) return refused('offline');
     if (answer.ok && 'session' in answer) this.#keep(answer['session']);

@@ -6,7 +6,7 @@
 export interface BoutLink {
   readonly status: string;
   readonly room: string;
-  sendArena(message: { readonly k: string; readonly r: string }): boolean;
+  send(kind: 'onSand', body: object, to: string): boolean;
 }
 
 interface Waiting {
@@ -51,9 +51,9 @@ export class ArenaBoutRelay {
   }
 
   /** True when both stand there for the first time. */
-  hear(from: string, { k, r }: Readonly<Record<string, unknown>>): boolean {
+  hear(from: string): boolean {
     const { bout } = this;
-    if (!bout || bout.o !== from || k !== 'in' || r !== 's' || bout.heard) return false;
+    if (!bout || bout.o !== from || bout.heard) return false;
     bout.heard = true;
     // They may have come after our word had gone out.
     bout.sent = false;
@@ -70,7 +70,7 @@ export class ArenaBoutRelay {
       if (!one) continue;
       const { link, room } = one;
       if (link.status !== 'open' || link.room !== room) one.sent = false;
-      else if (!one.sent) one.sent = link.sendArena({ k: 'in', r: 's' });
+      else if (!one.sent) one.sent = link.send('onSand', {}, one.o);
     }
     const { bout, held } = this;
     if (bout && !bout.heard && now - bout.at > WAITS) {

@@ -4,6 +4,7 @@ import {
   type ChatChannel,
   JOINED_CHANNELS,
   type JoinedChannel,
+  LONGEST_MUTE,
   parseDiceExpression,
   type Roll,
 } from '../../rules/online/talk';
@@ -26,8 +27,6 @@ export function parseEventCommand(line: string | null | undefined): EventCommand
     return { error: `Usage: /event <${EVENT_KINDS.join('|')}> [on|off], or /event off.` };
   return { kind: state === 'on' ? kind : '' };
 }
-
-export const LONGEST_MUTE = 10_080;
 
 export type ChatWish =
   | {

@@ -5,6 +5,7 @@
 
 import type { Loose } from '../../core/loose';
 import type { Pose } from '../../rules/online/frames';
+import { isMessageKind, messageOf } from '../../rules/online/messages';
 import { type OpenSocket, RelayLine, readFrame } from './socket';
 
 interface HaloRecord {
@@ -21,14 +22,13 @@ export interface HaloDeps {
   readonly now: () => number;
   /** The time stamp of a pose. */
   readonly stamp: () => number;
-  /** A pose went out. */
-  readonly sent: () => void;
   /** Somebody beyond the border speaks. */
   readonly heard: (kind: string, frame: Loose) => void;
 }
 
 /** Where others are is told by their own halo; what befalls a whole room stays there. */
-const SPOKEN = ['chat', 'roll', 'trade', 'duel', 'card', 'act', 'foes'];
+const isSpoken = (kind: string): boolean =>
+  kind === 'chat' || kind === 'roll' || (isMessageKind(kind) && messageOf(kind).reach !== 'room');
 
 export class Halo {
   readonly #lines = new Map<string, RelayLine>();
@@ -51,7 +51,7 @@ export class Halo {
       const line = new RelayLine(relay, this.deps.open, {
         opened: (opened) => {
           const frame = this.deps.joinFrame(room);
-          if (frame) opened.send(frame);
+          if (frame) opened.join(frame);
         },
         heard: (from, text) => this.#hear(room, from, text),
         failed: () => {},
@@ -67,8 +67,8 @@ export class Halo {
     const frame = readFrame(text);
     if (!frame) return;
     const { kind, body } = frame;
-    if (kind === 'welcome') line.welcomed = true;
-    else if (SPOKEN.includes(kind)) this.deps.heard(kind, body);
+    if (kind === 'welcome') line.welcome();
+    else if (isSpoken(kind)) this.deps.heard(kind, body);
     else if (kind === 'moved' && typeof body['relay'] === 'string') {
       this.#forget(room, line);
       line.drop();
@@ -92,8 +92,7 @@ export class Halo {
     const mv = pose.mv | 0;
     const before = this.#posed.get(line);
     if (before && before.x === x && before.z === z && before.mv === mv) return;
-    if (!line.send({ t: 'pose', p: { ...pose, ts: this.deps.stamp() } })) return;
+    if (!line.send({ t: 'pose', data: { ...pose, ts: this.deps.stamp() } })) return;
     this.#posed.set(line, { x, z, mv, at: this.deps.now() });
-    this.deps.sent();
   }
 }

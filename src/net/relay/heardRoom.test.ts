@@ -2,6 +2,7 @@
 
 import { expect, test } from 'vitest';
 import type { Loose } from '../../core/loose';
+import { spellOf } from '../../rules/magic/spells';
 import { poseRow } from '../../rules/online/frames';
 import { HeardRoom } from './heardRoom';
 
@@ -16,8 +17,7 @@ test('whoever is ignored is neither seen nor heard until they are forgiven, but 
   const room = new Room(() => 0, ignored);
   const heard: string[] = [];
   room.line.on(({ text }) => heard.push(text));
-  room.acted.on((_from, { k }) => heard.push(String(k)));
-  room.onFoes = () => heard.push('foes');
+  for (const kind of ['spell', 'gateOpened', 'foes'] as const) room.on(kind, () => heard.push(kind));
   room.take('peer', { peer: { id: 'pest', name: 'Pest' } });
 
   ignored.add('pest');
@@ -26,14 +26,16 @@ test('whoever is ignored is neither seen nor heard until they are forgiven, but 
   room.take('poses', { rows: [poseRow('pest', { x: 7, y: 0, z: 8, a: 0, mv: 0 })] });
   for (const [kind, more] of [
     ['chat', { text: 'AAAH' }],
-    ['act', { data: { k: 'spell' } }],
-    ['act', { data: { k: 'hurt' } }],
-    ['foes', { data: {} }],
+    ['spell', { data: spellOf(64) }],
+    ['gateOpened', { data: 'gate.1' }],
+    ['foes', { data: { foes: [] } }],
   ] as const)
     room.take(kind, { from: 'pest', ...more });
-  expect(heard).toEqual(['hurt', 'foes']);
+  expect(heard).toEqual(['gateOpened', 'foes']);
 
   ignored.delete('pest');
   room.judgeAnew('pest');
   expect(room.peers.get('pest')?.pose).toMatchObject({ x: 7, z: 8 });
+  room.take('spell', { from: 'pest', data: spellOf(64) });
+  expect(heard).toContain('spell');
 });

@@ -4,10 +4,8 @@
  * as this member sees it.
  */
 
-import { recordsOf, textOf } from '../../core/loose';
 import { textSeed } from '../../core/maths/seed';
 import type { ItemRecord } from '../../rules/items/item';
-import { readItemRecord } from '../../rules/items/readItem';
 import { addItemToList, countOf, sameKind, takeFromList } from '../../rules/items/stacks';
 
 /** Whatever has moved in since has other things: nothing of the old terms is owed any more. */
@@ -140,17 +138,14 @@ export class SharedLoot {
   /** On the authority: carries out what a member tells of, each once; answers which of it could not be. */
   carryOut(
     key: string,
-    claims: unknown,
-    puts: unknown,
+    claims: readonly ToldOperation[],
+    puts: readonly ToldOperation[],
     done: Set<string>,
   ): { ids: string[]; refused: string[] } {
     const items = this.#containers.get(key)?.items;
     const answer = { ids: [] as string[], refused: [] as string[] };
-    const each = (rows: unknown, kind: 'claim' | 'put') => {
-      for (const row of recordsOf(rows).slice(0, MOST_OPERATIONS)) {
-        const id = textOf(row['id']).slice(0, 60);
-        const item = readItemRecord(row['item']);
-        if (id === '' || !item) continue;
+    const each = (operations: readonly ToldOperation[], kind: 'claim' | 'put') => {
+      for (const { id, item } of operations) {
         // Of a container that nobody here has seen, the finder's word counts.
         const isDone = done.has(id) || (items ? apply(items, { [kind]: item }) : kind === 'claim');
         (isDone ? answer.ids : answer.refused).push(id);

@@ -7,19 +7,24 @@
  */
 
 import { Emitter } from '../../core/emitter';
-import { isRecord, type Loose } from '../../core/loose';
-import type { RaidEntry } from '../../life/events/raidingParties';
-import {
-  type Bucket,
-  FULL_BUCKET,
-  takeActToken,
-  takeChatToken,
-  takeRollToken,
-} from '../../rules/online/buckets';
-import { type Pose, PROTOCOL, readWelcome, validateAct } from '../../rules/online/frames';
+import type { Loose } from '../../core/loose';
+import { readStrict } from '../../core/schema';
+import { RateLimiter } from '../../rules/online/buckets';
+import { BEAT_MS, type Pose, PROTOCOL, readWelcome, type VersionFault } from '../../rules/online/frames';
 import type { PeerLook } from '../../rules/online/looks';
-import { isValidRoom, worldFrameCap } from '../../rules/online/rooms';
-import { isChannel, normalizeChatText, type Roll, validateRoll } from '../../rules/online/talk';
+import {
+  type Body,
+  type FrameKind,
+  frameOf,
+  GAME_SENDS,
+  lengthOf,
+  type MessageKind,
+  messageOf,
+  type Named,
+  type RelayRequest,
+} from '../../rules/online/messages';
+import { isValidRoom } from '../../rules/online/rooms';
+import { type ChatChannel, type JoinedChannel, normalizeChatText, type Roll } from '../../rules/online/talk';
 import { worldMinutesAt } from '../../rules/online/worldTime';
 import { currentLanguage } from '../../text/textManager';
 import { Halo } from './halo';
@@ -46,10 +51,28 @@ export interface SessionDeps {
   readonly ignored?: ReadonlySet<string>;
 }
 
-export type SessionStatus = 'closed' | 'waitingAccount' | 'connecting' | 'reconnecting' | 'open';
+/**
+ * enter():    closed → connecting, or waitingAccount if nobody is signed in
+ *             open → connecting (another room over the same socket)
+ * #greeted(): connecting, reconnecting → open
+ * #lose():    connecting, open → reconnecting, or closed if the trouble is final
+ * leave():    any → closed
+ */
+export type SessionStatus =
+  /** No socket, and no retry scheduled. */
+  | 'closed'
+  /** Nobody is signed in yet. A retry is scheduled. */
+  | 'waitingAccount'
+  /** Not welcomed to `room` yet: nothing can be said. */
+  | 'connecting'
+  /** As `connecting`, after a failure. Retries after 1 s, then 2, 4 … up to 30 s. */
+  | 'reconnecting'
+  /** Welcomed to `room`: `peers` and `host` are those of this room. */
+  | 'open';
 
-/** Each is the text `net.rarezi.<trouble>`, but `auth`: the account is signed in here no more. */
+/** Each is the text `net.rarezi.<trouble>`, but for those that the account service knows, too: see `statusLine`. */
 export type SessionTrouble =
+  | VersionFault
   | 'auth'
   | 'busy'
   | 'seat'
@@ -62,8 +85,6 @@ export type SessionTrouble =
   | 'error';
 
 const POSE_MS = 100;
-/** A host that says nothing for longer than five seconds is followed by the next one. */
-const BEAT_MS = 1500;
 const LONGEST_WAIT = 30_000;
 /** A relay may send one on to another so often before one waits a moment. */
 const MOST_MOVES = 3;
@@ -71,8 +92,8 @@ const YEAR_MS = 365 * 24 * 3_600_000;
 /** Milliseconds that a fault is told of which ends nothing. */
 const TOLD_FOR = 5000;
 /** After these one stays offline until the player comes back. */
-const FINAL: readonly SessionTrouble[] = ['auth', 'seat', 'badUrl', 'noSocket'];
-const ERRORS: readonly SessionTrouble[] = ['auth', 'busy', 'refused', 'seat'];
+const FINAL: readonly SessionTrouble[] = ['auth', 'seat', 'badUrl', 'noSocket', 'olderGame', 'newerGame'];
+const ERRORS: readonly SessionTrouble[] = ['auth', 'busy', 'refused', 'seat', 'olderGame', 'newerGame'];
 
 export class RareziSessionClient extends HeardRoom {
   status: SessionStatus = 'closed';
@@ -88,9 +109,7 @@ export class RareziSessionClient extends HeardRoom {
   #posed: Pose | null = null;
   #posedAt = Number.NEGATIVE_INFINITY;
   #saidAt = Number.NEGATIVE_INFINITY;
-  #acts: Bucket = FULL_BUCKET;
-  #chats: Bucket = FULL_BUCKET;
-  #rolls: Bucket = FULL_BUCKET;
+  readonly #rates = new RateLimiter(GAME_SENDS);
   #look: PeerLook | null = null;
   #tries = 0;
   #moves = 0;
@@ -112,7 +131,6 @@ export class RareziSessionClient extends HeardRoom {
       joinFrame: (room) => this.#joinFrame(room, true),
       now: this.now,
       stamp: () => this.#stamp(),
-      sent: () => this.stats.sent++,
       heard: (kind, frame) => this.#contained(kind, () => this.hear(kind, frame)),
     });
   }
@@ -128,10 +146,9 @@ export class RareziSessionClient extends HeardRoom {
       this.room = room;
       this.forgetPeers();
       this.#posed = null;
-      if (this.#line && this.status === 'open') {
-        // The same line: the relay welcomes one anew, and until then nothing may be said in the new room.
-        this.#line.welcomed = false;
-        this.#setStatus('connecting');
+      if (this.#line) {
+        // The same line. The relay counts the last wish alone; a line that is not open yet asks once it is.
+        if (this.status === 'open') this.#setStatus('connecting');
         this.#join(this.#line);
       }
     }
@@ -206,13 +223,13 @@ export class RareziSessionClient extends HeardRoom {
     const seat = this.deps.seat();
     if (!seat) return null;
     const { token, character } = seat;
-    const frame = { t: 'join', token, character, room, protocol: PROTOCOL, look: this.#look };
-    return halo ? { ...frame, halo } : frame;
+    const data: Body<'join'> = { token, character, room, look: this.#look, halo };
+    return { t: 'join', protocol: PROTOCOL, data };
   }
 
   #join(line: RelayLine): void {
     const frame = this.#joinFrame(this.room);
-    if (frame) line.send(frame);
+    if (frame) line.join(frame);
   }
 
   #spreadHalo(): void {
@@ -246,10 +263,6 @@ export class RareziSessionClient extends HeardRoom {
 
   isHost(): boolean {
     return this.id !== '' && this.host === this.id;
-  }
-
-  inRoom(room: unknown): boolean {
-    return room === this.room;
   }
 
   reachesPeer(id: string): boolean {
@@ -291,7 +304,7 @@ export class RareziSessionClient extends HeardRoom {
     const welcome = readWelcome(frame);
     // A greeting for a room that one has left since.
     if (!welcome || welcome.room !== this.room) return;
-    line.welcomed = true;
+    line.welcome();
     this.#tries = 0;
     this.#moves = 0;
     this.#ahead = welcome.now - this.#wallClock();
@@ -309,6 +322,7 @@ export class RareziSessionClient extends HeardRoom {
   #refused(code: unknown): void {
     // The room is for others; whoever wanted in decides where to go instead.
     if (code === 'closed') {
+      this.#line?.stay();
       this.notice.emit(code, {});
       return;
     }
@@ -326,10 +340,35 @@ export class RareziSessionClient extends HeardRoom {
 
   // --- Sending
 
+  /** Says something to other players: to whom, how far and how often stands in the table of messages. */
+  send<Kind extends MessageKind>(kind: Kind, body: Body<Kind>, ...[to]: Named<Kind>): boolean {
+    if (messageOf(kind).by === 'host' && !this.isHost()) return false;
+    if (to !== undefined && !this.recordOf(to)) return false;
+    return this.#post(kind, body, to);
+  }
+
+  /** Asks something of the relay itself. */
+  #ask<Kind extends RelayRequest>(kind: Kind, body: Body<Kind>): boolean {
+    return this.#post(kind, body);
+  }
+
+  #post(kind: FrameKind, body: unknown, to?: string): boolean {
+    if (this.status !== 'open' || !this.#line) return false;
+    const data = readStrict(frameOf(kind).body, body);
+    const text = data === undefined ? null : frameText({ t: kind, to, data });
+    if (text === null || text.length > lengthOf(kind)) {
+      console.error(`[online] '${kind}' is not as the relay takes it`);
+      return false;
+    }
+    if (!this.#rates.take(kind, this.now()) || !this.#line.post(text)) return false;
+    this.#saidAt = this.now();
+    return true;
+  }
+
   /** The player has changed clothes. */
   sendLook(look: PeerLook): boolean {
     this.#look = look;
-    return this.#send({ t: 'look', look });
+    return this.#ask('look', look);
   }
 
   /** Where one is now; call it once a frame. */
@@ -338,7 +377,6 @@ export class RareziSessionClient extends HeardRoom {
     if (now - this.#posedAt < POSE_MS) return;
     this.#posedAt = now;
     this.#halo.pose(pose);
-    if (!this.#line?.welcomed) return;
     const before = this.#posed;
     const same =
       before?.x === pose.x &&
@@ -346,144 +384,60 @@ export class RareziSessionClient extends HeardRoom {
       before.y === pose.y &&
       before.a === pose.a &&
       before.mv === pose.mv;
-    if (!same && this.#send({ t: 'pose', p: { ...pose, ts: this.#stamp() } })) this.#posed = { ...pose };
-    else if (now - this.#saidAt > BEAT_MS) this.#send({ t: 'beat' });
+    if (!same && this.#ask('pose', { ...pose, ts: this.#stamp() })) this.#posed = { ...pose };
+    else if (now - this.#saidAt > BEAT_MS) this.#ask('beat', {});
   }
 
   #stamp(): number {
     return Math.round(this.now());
   }
 
-  /** The state of the room, which only its host tells. */
-  sendWorld(data: unknown, { final = false } = {}): boolean {
-    if (!isRecord(data) || !this.#postAsHost(final ? { t: 'world', data, final } : { t: 'world', data }))
-      return false;
-    this.stats.sent++;
-    this.stats.worlds++;
-    return true;
+  /** How the place stands, from its host: the relay tells whoever comes when nobody here can. */
+  keep(left: Body<'keep'>): boolean {
+    return this.isHost() && this.#ask('keep', left);
   }
 
-  /** The same whole, for the relay alone: it tells whoever comes when nobody here can. */
-  sendKeep(data: Loose): boolean {
-    return this.#postAsHost({ t: 'keep', data });
-  }
-
-  #postAsHost(frame: object): boolean {
-    if (!this.isHost() || !isValidRoom(this.room)) return false;
-    const text = frameText(frame);
-    return text !== null && text.length <= worldFrameCap(this.room) && this.#post(text);
-  }
-
-  /** Something that one does to what everyone shares. */
-  sendAct(data: unknown): boolean {
-    if (!isRecord(data) || !isValidRoom(this.room) || this.status !== 'open') return false;
-    const { pass, bucket } = takeActToken(this.#acts, this.now());
-    if (!pass || !validateAct(data) || !this.#send({ t: 'act', data })) return false;
-    this.#acts = bucket;
-    this.stats.sent++;
-    this.stats.acts++;
-    return true;
-  }
-
-  #mayUse(channel: string | undefined): boolean {
-    if (channel === undefined) return true;
-    return isChannel(channel) && (channel === 'guild' ? this.guildOk : this.chanOk);
+  #mayUse(channel: ChatChannel | undefined): boolean {
+    return channel === undefined || (channel === 'guild' ? this.guildOk : this.chanOk);
   }
 
   sendChat(
     line: string,
-    { ch, me = false }: { readonly ch?: string | undefined; readonly me?: boolean } = {},
+    { ch, me = false }: { readonly ch?: ChatChannel | undefined; readonly me?: boolean } = {},
   ): boolean {
     const text = normalizeChatText(line);
     if (text === '' || !this.#mayUse(ch) || (me && !this.emoteOk)) return false;
-    const { pass, bucket } = takeChatToken(this.#chats, this.now());
-    const frame = { t: 'chat', text, ...(ch === undefined ? {} : { ch }), ...(me ? { me } : {}) };
-    if (ch === 'lang') Object.assign(frame, { lang: currentLanguage() });
-    if (!pass || !this.#send(frame)) return false;
-    this.#chats = bucket;
-    this.stats.chats++;
-    return true;
+    const lang = ch === 'lang' ? { lang: currentLanguage() } : {};
+    return this.#ask('chat', { text, me, ...(ch === undefined ? {} : { ch }), ...lang });
   }
 
   /** The relay throws the dice, and everybody sees the same faces. */
-  sendRoll(roll: Roll, { ch }: { readonly ch?: string | undefined } = {}): boolean {
-    if (!validateRoll(roll) || !this.rollOk || !this.#mayUse(ch)) return false;
-    const { pass, bucket } = takeRollToken(this.#rolls, this.now());
-    const { n, m, k } = roll;
-    if (!pass || !this.#send({ t: 'roll', n, m, k, ...(ch === undefined ? {} : { ch }) })) return false;
-    this.#rolls = bucket;
-    this.stats.rolls++;
-    return true;
+  sendRoll(roll: Roll, { ch }: { readonly ch?: ChatChannel | undefined } = {}): boolean {
+    if (!this.rollOk || !this.#mayUse(ch)) return false;
+    return this.#ask('roll', { roll, ...(ch === undefined ? {} : { ch }) });
   }
 
-  /** Tells those in the room how many one has beaten in the raids under way. */
-  sendRaids(raids: readonly RaidEntry[]): boolean {
-    return this.#send({ t: 'raids', data: { raids: raids.map(({ key, n, age }) => [key, n, age]) } });
-  }
-
-  /** Asks for a peer's card (`ask`), or hands over one's own (`card`). */
-  sendCard(request: { readonly to: string; readonly ask?: true; readonly card?: Loose }): boolean {
-    return this.#send({ t: 'card', ...request });
-  }
-
-  sendRenownOrder(order: string, level: number): boolean {
-    return this.#send({ t: 'renown', order, level });
-  }
-
-  sendArena(message: { readonly k: string; readonly r: string }): boolean {
-    return this.#send({ t: 'arena', data: message });
-  }
-
-  /** What lives and moves by this player's game: their boats (`sa`), in the room `k`. */
-  sendFoes(data: Loose): boolean {
-    return this.#send({ t: 'foes', data });
-  }
-
-  /** Containers that the room shares; with `to` it is for one of them. */
-  sendLoot(data: Loose): boolean {
-    const { to } = data;
-    return this.#send({ t: 'loot', ...(to === undefined ? {} : { to }), data });
-  }
-
-  sendTrade(to: string, data: Loose): boolean {
-    return this.reachesPeer(to) && this.#send({ t: 'trade', to, data });
-  }
-
-  sendDuel(to: string, data: Loose): boolean {
-    return this.reachesPeer(to) && this.#send({ t: 'duel', to, data });
+  /** The player is better known by now. */
+  tellRenown(): boolean {
+    return this.#ask('renown', {});
   }
 
   /** To the card table that one sits at or looks at. */
-  sendTable(message: Loose): boolean {
-    return this.#send({ t: 'table', ...message });
+  sendTable(message: Body<'table'>): boolean {
+    return this.#ask('table', message);
   }
 
-  sendSync(data: Loose): boolean {
-    return this.#send({ t: 'sync', data });
-  }
-
-  joinChannel(id: string, on: boolean): boolean {
-    return this.#send({ t: 'channel', id, on });
+  joinChannel(id: JoinedChannel, on: boolean): boolean {
+    return this.#ask('channel', { id, on });
   }
 
   /** Null minutes let them speak again. */
   mute(name: string, minutes: number | null): boolean {
-    return this.#send({ t: 'mute', name, minutes });
+    return this.#ask('mute', { name, minutes });
   }
 
   /** Calls for something to happen around here; an empty kind ends it. */
   callEvent(kind: string): boolean {
-    return this.#send({ t: 'event', kind });
-  }
-
-  #send(frame: object): boolean {
-    const text = frameText(frame);
-    return text !== null && this.#post(text);
-  }
-
-  #post(text: string): boolean {
-    if (this.status !== 'open' || !this.#line?.post(text)) return false;
-    this.#saidAt = this.now();
-    return true;
+    return this.#ask('event', { kind });
   }
 }

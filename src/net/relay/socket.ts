@@ -1,6 +1,7 @@
 /** A secure socket to a relay, as the session and its halo use it: it may fail at any moment, and says so once. */
 
 import { isRecord, type Loose } from '../../core/loose';
+import { LINE_SILENT_MS, RELAY_BEAT_MS } from '../../rules/online/frames';
 
 export interface RelaySocket {
   /** Throws when the socket takes nothing. */
@@ -45,11 +46,18 @@ export interface LineEars {
   closed(line: RelayLine): void;
 }
 
-/** One socket's life: nothing is heard of it once it was dropped. */
+/**
+ * One socket's life: nothing is heard of it once it was dropped. A line that is dead without having closed, as after a
+ * change of networks, ends when nothing has come over it for `LINE_SILENT_MS`, or no answer to a join.
+ */
 export class RelayLine {
   /** The relay has said that one stands in the room. */
   welcomed = false;
   #socket: RelaySocket | null = null;
+  #heardAt = performance.now();
+  /** When a join was sent that has no answer yet. */
+  #askedAt: number | null = performance.now();
+  readonly #watch: ReturnType<typeof setInterval>;
 
   /** Throws the `LineFault` that keeps it from being tried at all. */
   constructor(
@@ -59,21 +67,45 @@ export class RelayLine {
   ) {
     if (!/^wss:\/\//i.test(url)) throw new LineError('badUrl');
     const live = () => this.#socket !== null;
+    const close = () => {
+      if (!live()) return;
+      this.drop();
+      ears.closed(this);
+    };
     try {
       this.#socket = open(url, {
         opened: () => live() && ears.opened(this),
-        heard: (text) => live() && ears.heard(this, text),
-        failed: () => live() && ears.failed(this),
-        closed: () => {
-          if (!live()) return;
-          this.#socket = null;
-          this.welcomed = false;
-          ears.closed(this);
+        heard: (text) => {
+          this.#heardAt = performance.now();
+          if (live()) ears.heard(this, text);
         },
+        failed: () => live() && ears.failed(this),
+        closed: close,
       });
     } catch (error) {
       throw new LineError(error instanceof ReferenceError ? 'noSocket' : 'badUrl');
     }
+    this.#watch = setInterval(() => {
+      const since = Math.min(this.#heardAt, this.#askedAt ?? Number.POSITIVE_INFINITY);
+      if (performance.now() - since > LINE_SILENT_MS) close();
+    }, RELAY_BEAT_MS);
+  }
+
+  /** Asks to be let into a room. */
+  join(frame: object): void {
+    this.welcomed = false;
+    this.#askedAt = performance.now();
+    this.send(frame);
+  }
+
+  welcome(): void {
+    this.welcomed = true;
+    this.#askedAt = null;
+  }
+
+  /** The relay did not let one in, and the line stands all the same. */
+  stay(): void {
+    this.#askedAt = null;
   }
 
   /** False when the socket did not take it. */
@@ -96,6 +128,7 @@ export class RelayLine {
     const socket = this.#socket;
     this.#socket = null;
     this.welcomed = false;
+    clearInterval(this.#watch);
     socket?.close();
   }
 }

@@ -14,7 +14,8 @@ export function statusLine({
 }: Pick<RareziSessionClient, 'status' | 'trouble' | 'threw'>): string {
   const label = t('net.rarezi.label');
   const says = (reason: string) => t('net.rarezi.status', { label, text: t(`net.rarezi.${reason}`) });
-  if (trouble === 'auth') return t('account.refusal.auth');
+  if (trouble === 'auth' || trouble === 'olderGame' || trouble === 'newerGame')
+    return t(`account.refusal.${trouble}`);
   if (trouble && (status === 'closed' || TOLD.includes(trouble))) return says(trouble);
   if (threw) return t('net.rarezi.threw', { label, kind: threw.kind, text: threw.text });
   if (status === 'waitingAccount') return says(status);

@@ -3,7 +3,7 @@
  * season's board. Whoever has got up hears no late answers.
  */
 
-import type { Loose } from '../../core/loose';
+import type { Body } from '../../rules/online/messages';
 import { t } from '../../text/textManager';
 import type { SeasonBoard } from '../account/seasonBoard';
 
@@ -13,7 +13,7 @@ export interface TableLane {
   vouch(
     deck: readonly string[],
   ): Promise<{ readonly ok: boolean; readonly order?: string; readonly why?: string }>;
-  send(message: Loose): boolean;
+  send(message: Body<'table'>): boolean;
   /** Not every game has one. */
   board?(): Promise<{ readonly ok: boolean; readonly data?: SeasonBoard | null }>;
 }

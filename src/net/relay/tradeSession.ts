@@ -5,17 +5,20 @@
  */
 
 import { Emitter } from '../../core/emitter';
-import { isRecord, type Loose, wholeUpTo } from '../../core/loose';
-import { type Goods, NO_GOODS, readGoods } from '../../rules/online/trade';
+import type { Body } from '../../rules/online/messages';
+import { type Goods, NO_GOODS } from '../../rules/online/trade';
 
 export type TradePhase = 'open' | 'committing' | 'done' | 'cancelled';
 
 /** What the service says of a trade. */
 export type Settlement = 'waiting' | 'committed' | 'cancelled';
 
+/** What the two sides tell each other. */
+export type TradeStep = Body<'tradeStep'>['step'];
+
 export interface TradeLink {
   /** Hands a message to the other side; anything but true counts as refused. */
-  send(data: Loose): boolean;
+  send(step: TradeStep): boolean;
   /** Hands in what changes hands. */
   commit(gives: Goods, gets: Goods): Promise<Settlement | null>;
   /** Withdraws, unless it is settled already. */
@@ -25,7 +28,7 @@ export interface TradeLink {
 }
 
 export interface TradeMessage {
-  readonly data: Loose;
+  readonly data: TradeStep;
   readonly at: number;
   sent: boolean;
   readonly fate?: { readonly sent?: () => void; readonly dropped?: () => void };
@@ -83,7 +86,7 @@ export class TradeSession {
     // A confirm that has not gone out yet is for other goods.
     this.#forget('confirm');
     this.#forget('goods');
-    this.#enqueue({ k: 'goods', goods: { items: goods.items, gold: goods.gold }, round: this.#myRound });
+    this.#enqueue({ k: 'goods', goods, round: this.#myRound });
     this.#changed();
     return true;
   }
@@ -124,29 +127,24 @@ export class TradeSession {
     else if (this.phase === 'open' && this.#withdrawn) void this.#ask(() => this.link.withdraw());
   }
 
-  hear(data: Loose): void {
-    const { k } = data;
-    if (k === 'goods') {
-      const goods = readGoods(data['goods']);
-      const round = wholeUpTo(data['round'], Number.MAX_SAFE_INTEGER);
-      if (this.phase !== 'open' || !goods || round === null) return;
-      this.theirs = goods;
-      this.#theirRound = round;
+  hear(data: TradeStep): void {
+    if (data.k === 'goods') {
+      if (this.phase !== 'open') return;
+      this.theirs = data.goods;
+      this.#theirRound = data.round;
       this.theirConfirm = false;
       // What went out was for other goods; the other side takes it for nothing, and so do we.
       this.myConfirm = false;
       this.#forget('confirm');
       this.#changed();
-    } else if (k === 'confirm') {
-      if (this.phase !== 'open' || data['mine'] !== this.#theirRound || data['yours'] !== this.#myRound)
-        return;
+    } else if (data.k === 'confirm') {
+      if (this.phase !== 'open' || data.mine !== this.#theirRound || data.yours !== this.#myRound) return;
       this.theirConfirm = true;
       this.#agree();
       this.#changed();
-    } else if (k === 'cancel') {
-      const why = isRecord(data) && typeof data['why'] === 'string' ? data['why'].slice(0, 40) : 'cancelled';
-      if (this.phase === 'open' && !this.#confirmIsOut()) this.#end(why, false);
-      else if (this.phase === 'open') this.#withdrawn ??= { why, at: this.now() };
+    } else if (this.phase === 'open') {
+      if (this.#confirmIsOut()) this.#withdrawn ??= { why: data.why, at: this.now() };
+      else this.#end(data.why, false);
     }
   }
 
@@ -156,7 +154,7 @@ export class TradeSession {
 
   /** The other side may have acted on it: only the service can say how the trade ends. */
   #confirmIsOut(): boolean {
-    return this.myConfirm && !this.#outbox.some(({ data }) => data['k'] === 'confirm');
+    return this.myConfirm && !this.#outbox.some(({ data }) => data.k === 'confirm');
   }
 
   async #ask(question: () => Promise<Settlement | null>): Promise<void> {
@@ -172,13 +170,13 @@ export class TradeSession {
     } else if (answer === 'cancelled') this.#finish('cancelled', this.#withdrawn?.why ?? 'cancelled');
   }
 
-  #enqueue(data: Loose, fate?: TradeMessage['fate']): void {
+  #enqueue(data: TradeStep, fate?: TradeMessage['fate']): void {
     this.#outbox.push({ data, at: this.now(), sent: false, ...(fate ? { fate } : {}) });
   }
 
-  #forget(kind: string): void {
+  #forget(kind: TradeStep['k']): void {
     for (let at = this.#outbox.length - 1; at >= 0; at--) {
-      if (this.#outbox[at]?.data['k'] === kind) this.#outbox.splice(at, 1)[0]?.fate?.dropped?.();
+      if (this.#outbox[at]?.data.k === kind) this.#outbox.splice(at, 1)[0]?.fate?.dropped?.();
     }
   }
 
@@ -205,7 +203,7 @@ export class TradeSession {
     else this.#finish('cancelled', 'timeout');
   }
 
-  #send(data: Loose): boolean {
+  #send(data: TradeStep): boolean {
     try {
       return this.link.send(data) === true;
     } catch {

@@ -23,7 +23,7 @@ export function normalizeSpellRecord(raw: unknown): SpellRecord | null {
   if (kept.length === 0) return null;
   const range = Number(rangeType);
   return {
-    name: name === undefined || name === null ? '' : String(name),
+    name: typeof name === 'string' || typeof name === 'number' ? String(name) : '',
     element: Number.isInteger(element) ? (element as number) : PLAIN_ELEMENT,
     rangeType:
       typeof rangeType === 'number' && range >= RANGE.self && range <= RANGE.around ? range : RANGE.self,

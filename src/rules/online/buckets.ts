@@ -1,4 +1,4 @@
-/** How fast a player may act, talk and roll dice. A bucket is stepped without being changed: its owner keeps the new state once the frame is on its way. */
+/** Rate limits. A bucket is stepped without being changed: its owner keeps the new state. */
 
 export interface Bucket {
   readonly tokens: number;
@@ -25,6 +25,18 @@ export const bucketOf =
       : { pass: false, bucket: { tokens: left, at: now } };
   };
 
-export const takeActToken = bucketOf(30, 12);
-export const takeChatToken = bucketOf(5, 0.7);
-export const takeRollToken = bucketOf(4, 0.5);
+export type BucketRule = ReturnType<typeof bucketOf>;
+
+/** Counts what is sent or taken of each kind. */
+export class RateLimiter<Kind extends string> {
+  readonly #buckets = new Map<Kind, Bucket>();
+
+  constructor(private readonly rules: Readonly<Record<Kind, BucketRule>>) {}
+
+  /** False when it is too soon. */
+  take(kind: Kind, now: number): boolean {
+    const { pass, bucket } = this.rules[kind](this.#buckets.get(kind) ?? FULL_BUCKET, now);
+    this.#buckets.set(kind, bucket);
+    return pass;
+  }
+}

@@ -10,8 +10,22 @@ import { type Honours, readHonours } from './honours';
 import { type PeerLook, readPeerLook } from './looks';
 import type { ChatChannel, Roll } from './talk';
 
-/** Rises when client and relay would no longer understand each other. */
-export const PROTOCOL = 2;
+/** Rises when game and service would no longer understand each other. */
+export const PROTOCOL = 3;
+
+/** Which is older, if game and service have other versions: what the player reads is `account.refusal.<fault>`. */
+export type VersionFault = 'olderGame' | 'newerGame';
+export const versionFault = (protocol: unknown): VersionFault | null =>
+  protocol === PROTOCOL ? null : isNumber(protocol) && protocol > PROTOCOL ? 'newerGame' : 'olderGame';
+
+/** Milliseconds after which a game says that it goes on, when its player stands still. */
+export const BEAT_MS = 1500;
+/** A host that says nothing for longer is followed by the next one: three beats may be late. */
+export const HOST_SILENT_MS = 3 * BEAT_MS + 500;
+/** Milliseconds after which the relay says something to everybody it has let in. */
+export const RELAY_BEAT_MS = 2500;
+/** A line on which nothing comes for longer is dead, whatever its socket says. */
+export const LINE_SILENT_MS = 4 * RELAY_BEAT_MS;
 
 /** Where a player is: metres east and north, in the open from the corner of the map, indoors from that of the rooms. */
 export interface Pose {
@@ -178,16 +192,3 @@ export interface HeardRoll extends Roll {
 
 export const rollSum = ({ dice, k }: Pick<HeardRoll, 'dice' | 'k'>): number =>
   dice.reduce((sum, face) => sum + face, k);
-
-const LONGEST_ACT = 4000;
-
-/** An act names its kind with `k`; whoever answers for that kind reads the rest. */
-export function validateAct(data: unknown): data is Loose & { readonly k: string } {
-  if (!isRecord(data) || typeof data['k'] !== 'string' || !/^[a-z][\w-]{0,23}$/i.test(data['k']))
-    return false;
-  try {
-    return JSON.stringify(data).length <= LONGEST_ACT;
-  } catch {
-    return false;
-  }
-}

@@ -1,16 +1,16 @@
-import { describe, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { SpellEffect } from '../entity';
 import { effectType } from '../magic/effects';
-import { type Bucket, FULL_BUCKET, takeChatToken } from './buckets';
-import { ARMED, CARRIES_LIGHT, MOVES, moveOf, validateAct } from './frames';
+import { RateLimiter } from './buckets';
+import { ARMED, CARRIES_LIGHT, MOVES, moveOf } from './frames';
 import { readKindSpell } from './kindSpell';
 import { formatEventTime, lettersNotice } from './letters';
 import { validateItemLook } from './looks';
+import { GAME_SENDS } from './messages';
 import { parseOwnershipKey } from './ownership';
 import { type Deeds, NO_DEEDS, readDeeds, reportOf } from './renown';
 import { isValidRoom, parseRoom, roomName } from './rooms';
 import { validateSpotRecord } from './spot';
-import { salvageSyncMessage, validateSyncMessage } from './sync';
 import { LONGEST_LINE, normalizeChatText, parseDiceExpression } from './talk';
 import { nextHourAt, worldMinutesAt } from './worldTime';
 
@@ -85,31 +85,6 @@ test('an item look keeps what is sound of it and copies its glow', () => {
   expect(validateItemLook({ ...sword, glow: { colour: [1, 2, 0], strength: 1 } })?.glow).toBeUndefined();
 });
 
-describe('what a newcomer is told', () => {
-  const ids = (count: number) => Array.from({ length: count }, (_, place) => `chest.${place}`);
-
-  test('the strict form takes eight sound entries and says nothing twice', () => {
-    expect(validateSyncMessage({ k: 'sp', ids: ['a', 'a', 'b'] })).toEqual({ k: 'sp', ids: ['a', 'b'] });
-    expect(validateSyncMessage({ k: 'sp', ids: ids(9) })).toBeNull();
-    expect(validateSyncMessage({ k: 'sp', ids: ['a', 'b c'] })).toBeNull();
-    expect(validateSyncMessage({ k: 'dg', rows: [{ id: 'a', state: 1 }, {}] })).toBeNull();
-    expect(validateSyncMessage({ k: 'sp' })).toBeNull();
-  });
-
-  test('the lenient form keeps the first of many and drops what is bad', () => {
-    expect(salvageSyncMessage({ k: 'sp', ids: ids(100) })).toEqual({ k: 'sp', ids: ids(64) });
-    const rows = [{ id: 'a', state: 1 }, null, { id: 'b', state: 0, more: 2 }];
-    expect(salvageSyncMessage({ k: 'dg', rows })).toEqual({
-      k: 'dg',
-      rows: [
-        { id: 'a', state: 1 },
-        { id: 'b', state: 0 },
-      ],
-    });
-    expect(salvageSyncMessage({ k: 'dg', rows: [null] })).toBeNull();
-  });
-});
-
 test('a spot lies on the map, with both its edges', () => {
   const spot = (x: unknown, y: unknown, z: unknown) =>
     validateSpotRecord({ s: 'gate', p: 'r.3', c: [x, y, z], q: 1 });
@@ -143,22 +118,10 @@ test('a line is one line, without signs that nobody sees, and is not cut within 
 });
 
 test('whoever talks too fast waits, and no clock set back fills the bucket', () => {
-  let bucket: Bucket = FULL_BUCKET;
-  let said = 0;
-  for (let line = 0; line < 20; line++) {
-    const step = takeChatToken(bucket, 1000);
-    if (step.pass) said++;
-    bucket = step.bucket;
-  }
-  expect(said).toBe(5);
-  expect(takeChatToken(bucket, 0).pass).toBe(false);
-  expect(takeChatToken(bucket, 3000).pass).toBe(true);
-});
-
-test('an act names its kind and is no longer than a small letter', () => {
-  expect(validateAct({ k: 'door', id: 'a' })).toBe(true);
-  for (const wrong of [[], {}, { k: '' }, { k: 'x', text: 'y'.repeat(5000) }, { k: 'x', big: 1n }])
-    expect(validateAct(wrong)).toBe(false);
+  const talk = new RateLimiter(GAME_SENDS);
+  const says = (now: number) => talk.take('chat', now);
+  expect(Array.from({ length: 20 }, () => says(1000)).filter(Boolean)).toHaveLength(5);
+  expect([says(0), says(3000)]).toEqual([false, true]);
 });
 
 test("the world's midnight falls on the hour", () => {

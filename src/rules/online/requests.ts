@@ -5,7 +5,7 @@
 
 import * as v from 'valibot';
 import { isRecord, recordOf } from '../../core/loose';
-import { count, flag, line, list, text, whole } from '../../core/schema';
+import { count, flag, line, list, readBy, text, whole } from '../../core/schema';
 import { mapIdOf, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { TABLE_GAMES } from '../cards/online/game';
 import { readItemRecord } from '../items/readItem';
@@ -53,12 +53,6 @@ const id = v.custom<string>(isPeerId);
 /** Optional: the body may give a name or a code instead. */
 const idOrNone = v.optional(v.union([id, v.literal('')]), '');
 
-/** Reads a value by one of the game's readers, which return null if anything is wrong. */
-const readBy = <T>(read: (raw: unknown) => T | null) =>
-  v.pipe(
-    v.custom<T>((raw) => read(raw) !== null),
-    v.transform((raw) => read(raw)!),
-  );
 const item = readBy(readItemRecord);
 const goods = readBy(readGoods);
 

@@ -48,9 +48,3 @@ export const isValidRoom = (name: unknown): name is string => parseRoom(name) !=
 
 /** Rooms under the open sky, where the sky and the crowd are everyone's. */
 export const isWorldRoom = (name: string): boolean => parseRoom(name)?.kind === 'land';
-
-/** The longest world frame in 16-bit units of text: a dungeon's host tells of many foes at once. */
-export function worldFrameCap(name: string): number {
-  const kind = parseRoom(name)?.kind;
-  return kind === 'land' ? 65_536 : kind === 'house' ? 32_768 : 131_072;
-}

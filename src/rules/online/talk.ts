@@ -1,6 +1,8 @@
 /** Lines and dice: what may be said, and where. */
 
-import { isRecord, plainText, wholeUpTo } from '../../core/loose';
+import * as v from 'valibot';
+import { plainText } from '../../core/loose';
+import { whole } from '../../core/schema';
 
 /** A line without a channel is heard by those around. */
 export const CHAT_CHANNELS = ['world', 'region', 'guild', 'party', 'lang', 'trade', 'lfg'] as const;
@@ -13,6 +15,8 @@ export const JOINED_CHANNELS = ['trade', 'lfg'] as const satisfies readonly Chat
 export type JoinedChannel = (typeof JOINED_CHANNELS)[number];
 
 export const LONGEST_LINE = 300;
+/** Minutes. */
+export const LONGEST_MUTE = 10_080;
 
 /** The line as it is sent: one line, single blanks, no hidden signs; empty when nothing is left. */
 export const normalizeChatText = (text: unknown): string =>
@@ -21,25 +25,10 @@ export const normalizeChatText = (text: unknown): string =>
     .trim();
 
 /** So many dice of so many faces, and what is added to their sum. */
-export interface Roll {
-  readonly n: number;
-  readonly m: number;
-  readonly k: number;
-}
+export const ROLL = v.object({ n: whole(1, 20), m: whole(2, 1000), k: whole(-1000, 1000) });
+export type Roll = Readonly<v.InferOutput<typeof ROLL>>;
 
 const DEFAULT_ROLL: Roll = { n: 1, m: 100, k: 0 };
-const [MOST_DICE, MOST_FACES, MOST_ADDED] = [20, 1000, 1000];
-
-export function validateRoll(roll: unknown): roll is Roll {
-  if (!isRecord(roll)) return false;
-  const { n, m, k } = roll;
-  return (
-    (wholeUpTo(n, MOST_DICE) ?? 0) >= 1 &&
-    (wholeUpTo(m, MOST_FACES) ?? 0) >= 2 &&
-    Number.isSafeInteger(k) &&
-    Math.abs(k as number) <= MOST_ADDED
-  );
-}
 
 /** `2d6+3`, `d%`, `20`; nothing at all is a roll of a hundred. */
 export function parseDiceExpression(text: unknown): Roll | null {
@@ -55,5 +44,5 @@ export function parseDiceExpression(text: unknown): Roll | null {
     const [, count, faces, added = '0'] = found;
     roll = { n: count === '' ? 1 : Number(count), m: faces === '%' ? 100 : Number(faces), k: Number(added) };
   }
-  return validateRoll(roll) ? roll : null;
+  return v.is(ROLL, roll) ? roll : null;
 }

@@ -52,7 +52,7 @@ test('whoever comes later goes on where the others are, and finds peace where th
   ann.raids.counted.on((entry) => told.push(entry));
   const comes = () => {
     ann.raids.retell();
-    return friendIn(begins + 30, (raids) => raids.hear('ann', told.slice(-1)));
+    return friendIn(begins + 30, (raids) => raids.hear('ann', told.at(-1)!));
   };
   const slay = ({ foeDied }: typeof ann) =>
     foeDied.emit({ owner: 'raid', ai: { seat: null } } as unknown as Foe, true, null);
@@ -81,14 +81,14 @@ test('no raid comes for the sake of a beginner, who may stand by friends in thei
     return fallen;
   };
   expect(counts()).toBe(0);
-  expect(counts((raids) => raids.hear('ann', [{ key: raidToday().key, n: 1, age: 0 }]))).toBe(1);
+  expect(counts((raids) => raids.hear('ann', { key: raidToday().key, n: 1, age: 0 }))).toBe(1);
 });
 
 test('each raider that falls counts once, whoever of two friends has struck it and whoever moves it', () => {
   const { begins, strength } = raidToday();
   const [ann, ben] = [friendIn(begins + 1), friendIn(begins + 1)];
-  ann.raids.counted.on((entry) => ben.raids.hear('ann', [entry]));
-  ben.raids.counted.on((entry) => ann.raids.hear('ben', [entry]));
+  ann.raids.counted.on((entry) => ben.raids.hear('ann', entry));
+  ben.raids.counted.on((entry) => ann.raids.hear('ben', entry));
   const raider = (isHere: boolean) =>
     ({ owner: 'raid', ai: { seat: isHere ? null : () => null } }) as unknown as Foe;
   for (let fallen = 1; fallen <= strength; fallen++) {

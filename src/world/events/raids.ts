@@ -253,13 +253,11 @@ export class Raids {
   }
 
   /** Others fight the same raiders elsewhere in the town, and theirs count for all. */
-  hear(from: string, raids: readonly RaidEntry[]): void {
-    for (const entry of raids) {
-      const known = this.#byOthers.get(from);
-      if (known?.key === entry.key && entry.n <= known.n) continue;
-      this.#byOthers.set(from, entry);
-      if (entry.key === this.#raid?.key) this.#count(this.#raid);
-    }
+  hear(from: string, entry: RaidEntry): void {
+    const known = this.#byOthers.get(from);
+    if (known?.key === entry.key && entry.n <= known.n) return;
+    this.#byOthers.set(from, entry);
+    if (entry.key === this.#raid?.key) this.#count(this.#raid);
   }
 
   #leftOf({ key, strength }: Raid): number {

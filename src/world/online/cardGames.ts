@@ -10,6 +10,7 @@ import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { TableSeat, toggleSeasonBoard, vouchRankedDeck } from '../../net/relay/tableSeat';
 import { readBattle } from '../../rules/cards/online/gambit';
 import { TABLE_GAMES, type TableGame } from '../../rules/cards/online/game';
+import type { Body } from '../../rules/online/messages';
 import { crownsOf, gameOfTable, readTableState, type TableState, tableName } from '../../rules/online/tables';
 import { type Deal, readDeals } from '../../rules/online/trade';
 import { hasText, t } from '../../text/textManager';
@@ -139,13 +140,13 @@ export class CardGames {
     );
     const open: Open = { table, seat, changed, staking: false, state: null, refusal: null };
     this.#open = open;
-    const send = (op: string, more: Loose = {}): boolean => {
-      const isSent = client.sendTable({ op, table, ...more });
+    const send = (message: Body<'table'>): boolean => {
+      const isSent = client.sendTable(message);
       open.refusal = isSent ? null : refused('link');
       open.changed.emit();
       return isSent;
     };
-    send('look');
+    send({ op: 'look', table });
     showPlayersTable(
       {
         game,
@@ -165,10 +166,10 @@ export class CardGames {
         },
         collection: this.tables.collection,
         lookOf: (id) => client.peers.get(id)?.look ?? null,
-        sit: () => send('sit'),
+        sit: () => send({ op: 'sit', table }),
         ready: (brought) => void this.#ready(open, send, brought),
-        unready: () => send('unready'),
-        act: (action) => send('act', { action }),
+        unready: () => send({ op: 'unready', table }),
+        act: (action) => send({ op: 'act', table, action }),
         toggleBoard: () => void toggleSeasonBoard(seat),
       },
       () => {
@@ -184,13 +185,13 @@ export class CardGames {
   /** The stake goes to the realm first, which hands out a paper that the table takes. */
   async #ready(
     open: Open,
-    send: (op: string, more?: Loose) => boolean,
+    send: (message: Body<'table'>) => boolean,
     { setup, gold, ranked, crown }: Brought,
   ): Promise<void> {
     if (open.staking || open.seat.vouching) return;
     if (!(await this.#settleRank(open, setup, ranked)) || this.#open !== open) return;
     if (gold === 0) {
-      send('ready', { setup, crown });
+      send({ op: 'ready', table: open.table, setup, crown });
       return;
     }
     open.staking = true;
@@ -205,7 +206,9 @@ export class CardGames {
     }
     this.settle(deal);
     // Nobody takes it who has got up meanwhile, or whose line has broken.
-    if (this.#open !== open || !send('ready', { setup, crown, stake: answer['stake'] })) void this.collect();
+    const stake = textOf(answer['stake']);
+    if (this.#open !== open || !send({ op: 'ready', table: open.table, setup, crown, stake }))
+      void this.collect();
   }
 
   #refuse(open: Open, why: string): void {

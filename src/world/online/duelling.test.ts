@@ -5,6 +5,8 @@ import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { makeByName } from '../../rules/items/makeItem';
 import { spellOf } from '../../rules/magic/spells';
+import { sheetOf } from '../../rules/online/duel';
+import type { Body, MessageKind } from '../../rules/online/messages';
 import { testCharacter } from '../../rules/testCharacter';
 import type { SceneMode } from '../../scenes/scene';
 import type { Offer, Offers } from '../../ui/online/offers';
@@ -34,20 +36,24 @@ function meetBo() {
     body: { pos: [0, 0, 0] },
     controller,
   });
-  const told: Loose[] = [];
+  const told: unknown[] = [];
+  const heard = new Map<MessageKind, (from: string, body: never) => void>();
+  const says = <Kind extends MessageKind>(kind: Kind, body: Body<Kind>) =>
+    heard.get(kind)?.('bo', body as never);
   const client = {
     status: 'open',
     room: 'dungeon.0',
     peers: new Map([['bo', bo]]),
-    duelled: new Emitter<[string, Loose]>(),
-    arena: new Emitter<[string, Loose]>(),
+    on: (kind: MessageKind, take: (from: string, body: never) => void) => {
+      heard.set(kind, take);
+      return () => {};
+    },
     notice: new Emitter<[string, Loose]>(),
     peerLeft: new Emitter<[PeerRecord]>(),
-    sendDuel: (_to: string, data: Loose) => {
-      told.push(data);
+    send: (_kind: MessageKind, body: unknown) => {
+      told.push(body);
       return true;
     },
-    sendArena: () => true,
   };
   let offered: Offer | undefined;
   const offers = {
@@ -67,17 +73,17 @@ function meetBo() {
     () => {},
   );
   const agrees = (sand: boolean) => {
-    client.duelled.emit('bo', { k: 'ask', sand });
+    says('duelAsked', { sheet: sheetOf(testCharacter()), sand });
     offered?.answer(true);
   };
-  return { duelling, bo, client, told, agrees };
+  return { duelling, bo, says, told, agrees };
 }
 
 test('a bout on the sand begins before the other is seen there, and ends when they run away', async () => {
-  const { duelling, bo, client, agrees } = meetBo();
+  const { duelling, bo, says, agrees } = meetBo();
   agrees(true);
   await Promise.resolve();
-  client.arena.emit('bo', { k: 'in', r: 's' });
+  says('onSand', {});
   duelling.update();
   expect(duelling.live).toBe(true);
   bo.feet = [100, 0, 0];
@@ -94,7 +100,7 @@ test('arrows and spells that harm reach whoever one fights, and nobody else', ()
   for (const spell of [spellOf(14)!, spellOf(64)!]) reach(spell, 1);
   reach(makeByName('Short Bow'), 0.5);
   expect(told).toMatchObject([
-    { k: 'blow', spell: { name: 'Fireball' } },
-    { k: 'blow', weapon: { name: expect.stringContaining('Bow') }, draw: 0.5 },
+    { spell: { name: 'Fireball' } },
+    { weapon: { name: expect.stringContaining('Bow') }, draw: 0.5 },
   ]);
 });

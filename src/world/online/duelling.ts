@@ -4,11 +4,12 @@
  * has lost, and stands with one breath left.
  */
 
-import { type Loose, numberOf, textOf, wholeUpTo } from '../../core/loose';
+import { type Loose, numberOf, textOf } from '../../core/loose';
 import { ArenaBoutRelay } from '../../net/relay/arenaBoutRelay';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { DUEL_GROUND, duelHindrance, sheetOf } from '../../rules/online/duel';
+import type { Body } from '../../rules/online/messages';
 import { hasText, t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Offers } from '../../ui/online/offers';
@@ -88,12 +89,33 @@ export class Duelling {
       world,
       fights,
       () => (this.live && this.#duel ? [this.#duel.peer] : []),
-      (peer, blow) => this.#send(peer, 'blow', blow),
+      (peer, blow) => client.send('duelBlow', blow, peer.id),
     );
     combat.savedFromDeath.answer('duel', () => this.#spared() || null);
     combat.strikeOther.answer('duel', (weapon, swing, reach) => this.blows.strike(weapon, swing, reach));
     this.#undo = [
-      client.duelled.on((from, data) => this.#hear(from, data)),
+      client.on('duelAsked', (from, asked) => this.#hearAsked(from, asked)),
+      client.on('duelAccepted', (from, sheet) => {
+        const duel = this.#with(from, 'asked');
+        if (!duel) return;
+        duel.sheet = sheet;
+        this.#agreed(duel, 0);
+      }),
+      client.on('duelOver', (from, how) => {
+        if (how !== 'lost') {
+          if (this.#duel?.peer.id === from) this.#end(how);
+        } else if (this.#with(from, 'live')) this.#end('won');
+      }),
+      client.on('duelBlow', (from, blow) => {
+        const opponent = this.#with(from, 'live')?.opponent;
+        if (opponent) this.blows.take(opponent, blow);
+      }),
+      client.on('duelHealth', (from, health) => {
+        const duel = this.#with(from, 'live');
+        if (!duel) return;
+        duel.theirs = health;
+        this.offers.retell('duel', this.#stateOf(duel));
+      }),
       client.peerLeft.on(({ id }) => {
         // On the way to the sand both leave the street.
         if (this.#duel?.peer.id === id && this.#duel.state !== 'going') this.#end('drawn');
@@ -102,10 +124,10 @@ export class Duelling {
         const told = `arena.season.${textOf(args['kept'])}`;
         if (kind === 'bout' && hasText(told)) hudText(t(told, boutArgs(args)));
       }),
-      client.arena.on((from, data) => {
+      client.on('onSand', (from) => {
         const duel = this.#duel;
         const peer = client.peers.get(from);
-        if (!peer || !this.#bouts.hear(from, data) || duel?.state !== 'going') return;
+        if (!peer || !this.#bouts.hear(from) || duel?.state !== 'going') return;
         duel.peer = peer;
         this.#begin(duel);
       }),
@@ -148,12 +170,18 @@ export class Duelling {
     return hindrance ? t(`duel.${hindrance}`) : '';
   }
 
-  #send(peer: PeerRecord, k: string, more: Loose = {}): boolean {
-    return this.client.sendDuel(peer.id, { k, ...more });
+  /** The duel with this player, if it is in this state. */
+  #with(peer: string, state: State): Duel | null {
+    const duel = this.#duel;
+    return duel?.peer.id === peer && duel.state === state ? duel : null;
+  }
+
+  #tellOver(peer: PeerRecord, how: Body<'duelOver'>): void {
+    this.client.send('duelOver', how, peer.id);
   }
 
   #ask(peer: PeerRecord, sand: boolean): void {
-    if (!this.#send(peer, 'ask', { sheet: sheetOf(this.world.player), sand })) return;
+    if (!this.client.send('duelAsked', { sheet: sheetOf(this.world.player), sand }, peer.id)) return;
     this.#duel = duelWith(peer, sand, 'asked', null);
     hudText(t('duel.sent', { name: peer.name }));
   }
@@ -170,20 +198,20 @@ export class Duelling {
 
   #accept(): void {
     const duel = this.#duel;
-    if (duel?.state === 'incoming' && this.#send(duel.peer, 'accept', { sheet: sheetOf(this.world.player) }))
-      this.#agreed(duel, 1);
+    if (duel?.state !== 'incoming') return;
+    if (this.client.send('duelAccepted', sheetOf(this.world.player), duel.peer.id)) this.#agreed(duel, 1);
   }
 
   #decline(): void {
     const duel = this.#duel;
     if (duel?.state !== 'incoming') return;
-    this.#send(duel.peer, 'decline');
+    this.#tellOver(duel.peer, 'declined');
     this.#duel = null;
   }
 
   #yield(): void {
     if (!this.live || !this.#duel) return;
-    this.#send(this.#duel.peer, 'lost');
+    this.#tellOver(this.#duel.peer, 'lost');
     this.#end('lost');
   }
 
@@ -231,7 +259,7 @@ export class Duelling {
     const { player } = this.world;
     const health = Math.ceil((100 * Math.max(0, player.health)) / player.maxHealth);
     if (this.#told === `${health}` || performance.now() - this.#toldAt < TELLS_EVERY) return;
-    if (!this.#send(duel.peer, 'left', { health })) return;
+    if (!this.client.send('duelHealth', health, duel.peer.id)) return;
     this.#told = `${health}`;
     this.#toldAt = performance.now();
   }
@@ -259,7 +287,7 @@ export class Duelling {
     if (duel.state !== 'live') {
       if (performance.now() - duel.at > STANDS) this.#end('drawn');
     } else if (this.#isBrokenOff(duel)) {
-      this.#send(duel.peer, 'drawn');
+      this.#tellOver(duel.peer, 'drawn');
       this.#end('drawn');
     } else this.#tellHealth(duel);
   }
@@ -271,38 +299,20 @@ export class Duelling {
     return peer.feet !== null && metresTo(this.world, peer) > DUEL_GROUND;
   }
 
-  #hear(from: string, data: Loose): void {
+  #hearAsked(from: string, { sheet, sand }: Body<'duelAsked'>): void {
     const peer = this.client.peers.get(from);
     if (!peer) return;
-    const { k } = data;
-    const duel = this.#duel;
-    if (k === 'ask') {
-      if (duel) {
-        this.#send(peer, 'decline');
-        return;
-      }
-      const sand = data['sand'] === true;
-      this.#duel = duelWith(peer, sand, 'incoming', data['sheet']);
-      this.offers.make({
-        key: 'duel',
-        text: t(sand ? 'duel.askedSand' : 'duel.asked', { name: peer.name }),
-        stands: STANDS,
-        answer: (agrees) => this.#answer(agrees),
-      });
+    if (this.#duel) {
+      this.#tellOver(peer, 'declined');
       return;
     }
-    if (duel?.peer.id !== from) return;
-    if (k === 'accept' && duel.state === 'asked') {
-      duel.sheet = data['sheet'];
-      this.#agreed(duel, 0);
-    } else if (k === 'decline') this.#end('declined');
-    else if (k === 'drawn') this.#end('drawn');
-    else if (k === 'lost' && duel.state === 'live') this.#end('won');
-    else if (k === 'blow' && duel.state === 'live' && duel.opponent) this.blows.take(duel.opponent, data);
-    else if (k === 'left' && duel.state === 'live') {
-      duel.theirs = wholeUpTo(data['health'], 100) ?? duel.theirs;
-      this.offers.retell('duel', this.#stateOf(duel));
-    }
+    this.#duel = duelWith(peer, sand, 'incoming', sheet);
+    this.offers.make({
+      key: 'duel',
+      text: t(sand ? 'duel.askedSand' : 'duel.asked', { name: peer.name }),
+      stands: STANDS,
+      answer: (agrees) => this.#answer(agrees),
+    });
   }
 
   /** Nobody dies in a duel. */
@@ -310,13 +320,13 @@ export class Duelling {
     const duel = this.#duel;
     if (duel?.state !== 'live') return false;
     this.world.player.health = 1;
-    this.#send(duel.peer, 'lost');
+    this.#tellOver(duel.peer, 'lost');
     this.#end('lost');
     return true;
   }
 
   end(): void {
-    if (this.#duel) this.#send(this.#duel.peer, 'drawn');
+    if (this.#duel) this.#tellOver(this.#duel.peer, 'drawn');
     this.#duel = null;
     this.blows.end();
     for (const undo of this.#undo) undo();

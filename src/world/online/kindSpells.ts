@@ -40,9 +40,7 @@ export class KindSpells {
       world.events.spellCast.on((spell, target) => {
         if (spell.rangeType === RANGE.around && target === null) this.#spread(spell);
       }),
-      client.acted.on((from, { k, to, spell }) => {
-        if (k === 'spell' && to === client.id) this.#take(from, spell);
-      }),
+      client.on('spell', (from, spell) => this.#take(from, spell)),
     ];
   }
 
@@ -100,15 +98,14 @@ export class KindSpells {
   }
 
   #send({ id }: PeerRecord, spell: SpellRecord): boolean {
-    return this.client.sendAct({ k: 'spell', to: id, spell });
+    return this.client.send('spell', spell, id);
   }
 
-  #take(from: string, raw: unknown): void {
+  #take(from: string, spell: SpellRecord): void {
     const { world, client, party } = this;
     const peer = client.peers.get(from);
-    const spell = readKindSpell(raw);
     const now = performance.now();
-    if (!peer?.feet || !spell || now - this.#tookAt < TAKES_EVERY || world.player.health <= 0) return;
+    if (!peer?.feet || now - this.#tookAt < TAKES_EVERY || world.player.health <= 0) return;
     if (!party.isMate(from) && !readSetting('Peers', 'Spells')) return;
     if (flatDistance(peer.feet, world.body.pos) > FLIES + AROUND) return;
     this.#tookAt = now;

@@ -1,7 +1,6 @@
 /** Turning to another player: their card, and what one can do with them. */
 
 import { Emitter } from '../../core/emitter';
-import type { Loose } from '../../core/loose';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { type ItemLook, validateItemLook } from '../../rules/online/looks';
@@ -11,7 +10,6 @@ import type { WorldRuntime } from '../worldRuntime';
 
 /** Milliseconds after which somebody counts as silent. */
 const SILENT_AFTER = 3000;
-const MOST_WORN = 27;
 
 interface Shown {
   readonly peer: PeerRecord;
@@ -22,17 +20,9 @@ interface Shown {
   renown: number | null;
 }
 
-function readCard(card: Loose): PeerCardFacts {
-  const worn = Array.isArray(card['worn']) ? card['worn'].slice(0, MOST_WORN) : [];
-  return {
-    gender: card['gender'] === 'female' ? 'female' : 'male',
-    worn: worn.flatMap((look) => validateItemLook(look) ?? []),
-  };
-}
-
 export class Meetings {
   #shown: Shown | null = null;
-  readonly #undo: () => void;
+  readonly #undo: readonly (() => void)[];
 
   constructor(
     private readonly world: WorldRuntime,
@@ -40,10 +30,12 @@ export class Meetings {
     /** What one can do with somebody. */
     private readonly rowsFor: (peer: PeerRecord) => readonly PeerRow[],
   ) {
-    this.#undo = client.carded.on((from, card) => {
-      if (card === null) client.sendCard({ to: from, card: this.#ownCard() });
-      else if (this.#shown?.peer.id === from) this.#fill(this.#shown, readCard(card));
-    });
+    this.#undo = [
+      client.on('profileAsked', (from) => void client.send('profile', this.#ownProfile(), from)),
+      client.on('profile', (from, profile) => {
+        if (this.#shown?.peer.id === from) this.#fill(this.#shown, profile);
+      }),
+    ];
   }
 
   meet(peer: PeerRecord): void {
@@ -85,7 +77,7 @@ export class Meetings {
       shown.changed.emit();
     }
     if (shown.card !== 'asking') return;
-    shown.sent ||= this.client.sendCard({ to: shown.peer.id, ask: true });
+    shown.sent ||= this.client.send('profileAsked', {}, shown.peer.id);
     if (performance.now() - shown.askedAt >= SILENT_AFTER) this.#fill(shown, 'silent');
   }
 
@@ -94,7 +86,7 @@ export class Meetings {
     shown.changed.emit();
   }
 
-  #ownCard(): Loose {
+  #ownProfile(): PeerCardFacts {
     const { gender, equip } = this.world.player;
     const worn = equip.slots.flatMap((item, equipSlot): ItemLook[] => {
       const look = item && validateItemLook({ ...item, equipSlot });
@@ -104,6 +96,6 @@ export class Meetings {
   }
 
   end(): void {
-    this.#undo();
+    for (const undo of this.#undo) undo();
   }
 }

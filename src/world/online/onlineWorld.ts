@@ -5,7 +5,7 @@
 
 import * as v from 'valibot';
 import { GAME_SECONDS_PER_SECOND } from '../../core/clock';
-import { numberOf, textOf } from '../../core/loose';
+import { numberOf } from '../../core/loose';
 import { savedForm, section } from '../../core/saveSection';
 import { book, list, text, type Value } from '../../core/schema';
 import { accountClient } from '../../net/account/accountClient';
@@ -20,7 +20,6 @@ import { ONLINE_SECTION } from '../../rules/online/convertSaveForJoin';
 import { ARMED, CARRIES_LIGHT, CONCEALED, MOVES, RIDES } from '../../rules/online/frames';
 import { REVIEW_MOST } from '../../rules/online/guilds/chapters';
 import { rowOf } from '../../rules/online/requests';
-import { isWorldRoom } from '../../rules/online/rooms';
 import { type Deal, readDeals, settleDeal } from '../../rules/online/trade';
 import { SHARED_PACE } from '../../rules/online/worldTime';
 import { saveGame } from '../../systems/saves/saveGame';
@@ -283,12 +282,6 @@ export class OnlineWorld {
 
   #listen(): void {
     const { client, world } = this;
-    client.onFoes = (from, payload) => {
-      // Frames of a room that one has left may still be on their way.
-      if (payload['k'] !== undefined && !client.inRoom(payload['k'])) return;
-      this.#sea.hear(from, payload);
-      if (isWorldRoom(client.room)) this.#sharedFights.hear(from, payload);
-    };
     const unseen = setInterval(() => document.hidden && world.passUnseen(), UNSEEN_EVERY);
     const closing = () => this.save();
     // A whole save still arrives before the page goes; whoever has just saved is asked nothing.
@@ -324,10 +317,10 @@ export class OnlineWorld {
     };
     let retelling: ReturnType<typeof setTimeout> | undefined;
     this.#stopAtEnd(
-      raids.counted.on((raid) => client.sendRaids([raid])),
-      client.raided.on((from, told) => raids.hear(from, told)),
-      gates.opened.on((gate) => client.sendAct({ k: 'gate', gate })),
-      client.acted.on((_from, { k, gate }) => k === 'gate' && gates.hear(textOf(gate))),
+      raids.counted.on((raid) => void client.send('raidCount', raid)),
+      client.on('raidCount', (from, raid) => raids.hear(from, raid)),
+      gates.opened.on((gate) => void client.send('gateOpened', gate)),
+      client.on('gateOpened', (_from, gate) => gates.hear(gate)),
       // Once for all who come at the same moment.
       client.peerCame.on(() => {
         retelling ??= setTimeout(() => {

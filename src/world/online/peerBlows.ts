@@ -4,17 +4,17 @@
  */
 
 import { yawOf } from '../../combat/foes/enemySteering';
-import { boundedOf, type Loose } from '../../core/loose';
 import { flatDistance } from '../../core/maths/points';
 import { yawBetween } from '../../core/maths/scalar';
 import type { PeerRecord } from '../../net/relay/peer';
-import { SWINGS, type Swing } from '../../rules/combat/blow';
+import type { Swing } from '../../rules/combat/blow';
 import { meleeHitConnects } from '../../rules/combat/knockback';
 import { RANGE, type SpellRecord } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
 import { readItemRecord } from '../../rules/items/readItem';
 import { isBow } from '../../rules/items/weapons';
 import { readHarmfulSpell } from '../../rules/online/kindSpell';
+import type { Body } from '../../rules/online/messages';
 import type { Rival } from '../../scenes/people/creatures';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
@@ -26,14 +26,13 @@ const BLOW_EVERY = 250;
 const [ARMS_LENGTH, SHOT, AROUND] = [5, 70, 5];
 const DEGREES = 180 / Math.PI;
 
-const isSwing = (value: unknown): value is Swing => typeof value === 'string' && Object.hasOwn(SWINGS, value);
-
 /** Metres to somebody on the ground. */
 export const metresTo = ({ body }: WorldRuntime, { feet }: Pick<PeerRecord, 'feet'>): number =>
   feet ? flatDistance(feet, body.pos) : Infinity;
 
 export class PeerBlows {
-  #struckAt = 0;
+  /** When each rival's last blow counted. */
+  readonly #struckAt = new Map<string, number>();
   readonly end: () => void;
 
   constructor(
@@ -42,7 +41,7 @@ export class PeerBlows {
     /** Whom the player fights just now. */
     private readonly rivals: () => readonly PeerRecord[],
     /** Tells one of them what has reached them. */
-    private readonly tell: (to: PeerRecord, blow: Loose) => void,
+    private readonly tell: (to: PeerRecord, blow: Body<'duelBlow'>) => void,
   ) {
     this.end = world.events.spellCast.on((spell, target) => {
       if (spell.rangeType !== RANGE.around || target) return;
@@ -80,16 +79,15 @@ export class PeerBlows {
   }
 
   /** The other says that they strike; whether it reaches and what it does is ours to say. */
-  take(from: PeerFighter, data: Loose): void {
+  take(from: PeerFighter, blow: Body<'duelBlow'>): void {
     const { stage, player } = this.fights;
     const now = performance.now();
-    if (!stage || now - this.#struckAt < BLOW_EVERY) return;
-    const weapon = readItemRecord(data['weapon']);
-    const spell = readHarmfulSpell(data['spell']);
-    if (metresTo(this.world, from.peer) > (spell || isBow(weapon) ? SHOT : ARMS_LENGTH)) return;
-    this.#struckAt = now;
-    const swing = isSwing(data['swing']) ? data['swing'] : 'side';
-    if (spell) stage.strikeBySpell(from, player, spell);
-    else stage.hit(from, player, { weapon, swing, draw: boundedOf(data['draw'], 0, 1, 1) });
+    const { id } = from.peer;
+    if (!stage || now - (this.#struckAt.get(id) ?? Number.NEGATIVE_INFINITY) < BLOW_EVERY) return;
+    const reach = 'spell' in blow || isBow(blow.weapon) ? SHOT : ARMS_LENGTH;
+    if (metresTo(this.world, from.peer) > reach) return;
+    this.#struckAt.set(id, now);
+    if ('spell' in blow) stage.strikeBySpell(from, player, blow.spell);
+    else stage.hit(from, player, { weapon: blow.weapon, swing: blow.swing ?? 'side', draw: blow.draw ?? 1 });
   }
 }

@@ -1,6 +1,5 @@
 /** `/point`: what one looks at shows on strip and map of those around and of one's party, for a while. */
 
-import type { Loose } from '../../core/loose';
 import { type MutableVec3, mapPixelAt, metresFromUnits, unitsFromMetres } from '../../core/units';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { type SpotRecord, validateSpotRecord } from '../../rules/online/spot';
@@ -39,8 +38,8 @@ export class Pointing {
   ) {
     const { line } = party;
     this.#undo = [
-      client.acted.on((from, data) => this.#hear(from, client.peers.get(from)?.name, data)),
-      line.acted.on((from, data) => this.#hear(from, line.peers.get(from)?.name, data)),
+      client.on('spot', (from, spot) => this.#hear(from, client.peers.get(from)?.name, spot)),
+      line.on('mateSpot', (from, spot) => this.#hear(from, line.peers.get(from)?.name, spot)),
     ];
     world.hud.compassMarks.answer('pointing', () => this.#marks());
     world.hud.mapMarks.answer('pointing', () => this.#places());
@@ -59,7 +58,7 @@ export class Pointing {
       unitsFromMetres(part + control.look[axis as 0 | 1 | 2] * away - corner[axis as 0 | 1 | 2]),
     );
     const spot = validateSpotRecord({ s: 'point', c: [x, y, z], p: client.room });
-    const told = spot && [client, party.line].map((line) => line.sendAct({ k: 'spot', spot }));
+    const told = spot && [client.send('spot', spot), party.line.send('mateSpot', spot)];
     if (!spot || !told?.includes(true)) return false;
     this.#keep(client.id, '', spot);
     return true;
@@ -69,9 +68,8 @@ export class Pointing {
     this.#spots.set(who, { by, c, until: performance.now() + STAYS });
   }
 
-  #hear(from: string, name: string | undefined, { k, spot: told }: Loose): void {
-    const spot = k === 'spot' ? validateSpotRecord(told) : null;
-    if (!spot || !name) return;
+  #hear(from: string, name: string | undefined, spot: SpotRecord): void {
+    if (!name) return;
     // Whoever stands beside one says it on both lines.
     const isNew = this.#spots.get(from)?.c.join() !== spot.c.join();
     this.#keep(from, name, spot);

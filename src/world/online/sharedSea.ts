@@ -1,9 +1,9 @@
 /** At sea together: others see one's boats, come aboard, and are seen there. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
-import type { Loose } from '../../core/loose';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
+import { type Body, MOST_BOATS } from '../../rules/online/messages';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Boat } from '../sailing/boat';
@@ -31,6 +31,7 @@ interface Seat {
 export class SharedSea {
   readonly #peerBoats: PeerBoats;
   readonly #riders = new PeerRiders();
+  readonly #stopHearing: () => void;
   readonly #passenger: Passenger;
   readonly #seats = new Map<Boat['hull'], readonly Vec3[]>();
   #toldAt = 0;
@@ -47,14 +48,16 @@ export class SharedSea {
     sailing.fleet.passengersAboard = ({ uid }) =>
       this.#riders.taken(this.client.id, uid, performance.now()).size;
     this.#passenger = new Passenger(world, sailing.fleet, () => this.#lendBoat());
+    this.#stopHearing = client.on('boats', (from, told) => this.#hear(from, told));
     this.#peerBoats = new PeerBoats(sailing.fleet, (owner, uid, boat) => this.#board(owner, uid, boat));
   }
 
-  hear(from: string, { sa, ab }: Loose): void {
+  #hear(from: string, { boats, rider }: Body<'boats'>): void {
     const peer = this.client.peers.get(from);
+    if (!peer) return;
     const now = performance.now();
-    if (peer && sa !== undefined) this.#peerBoats.applyOwner(from, sa, peer.name, now);
-    if (peer && ab !== undefined) this.#riders.applyRider(from, ab, now);
+    this.#peerBoats.applyOwner(from, boats, peer.name, now);
+    if (rider) this.#riders.applyRider(from, rider, now);
   }
 
   /** Where somebody sits aboard, written into `at`; false for whoever is on their own feet. */
@@ -158,15 +161,14 @@ export class SharedSea {
     this.#toldAt = performance.now();
     const seat = this.#ownSeat;
     if (boats.length === 0 && !seat) return;
-    const told = {
-      ...(boats.length > 0 ? { sa: boats.map(boatState) } : {}),
-      ...(seat ? { ab: [riderState(seat)] } : {}),
-    };
-    // Without the name of a room: the sea is the same on both sides of a border.
-    this.client.sendFoes(told);
+    this.client.send('boats', {
+      boats: boats.slice(0, MOST_BOATS).map(boatState),
+      rider: seat && riderState(seat),
+    });
   }
 
   end(): void {
+    this.#stopHearing();
     this.#passenger.end();
     this.#peerBoats.end();
   }

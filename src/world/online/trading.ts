@@ -1,10 +1,10 @@
 /** Trades with other players: one at a time, and the account service settles them. */
 
-import type { Loose } from '../../core/loose';
 import type { AccountService, Answer } from '../../net/account/accountService';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { type Settlement, TradeSession } from '../../net/relay/tradeSession';
+import type { Body } from '../../rules/online/messages';
 import type { Deal, Goods } from '../../rules/online/trade';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -17,6 +17,8 @@ import type { WorldRuntime } from '../worldRuntime';
 const [OFFER_STANDS, ANSWER_TRAVELS] = [30_000, 1500];
 /** Metres within which goods change hands. */
 const REACH = 10;
+
+type TradeAnswer = Body<'tradeAnswered'>['answer'];
 
 interface Running {
   readonly id: string;
@@ -38,7 +40,11 @@ export class Trading {
     private readonly service: AccountService,
   ) {
     this.#undo = [
-      client.traded.on((from, data) => this.#hear(from, data)),
+      client.on('tradeAsked', (from, { trade }) => this.#offered(from, trade)),
+      client.on('tradeAnswered', (from, { trade, answer }) => this.#answered(from, trade, answer)),
+      client.on('tradeStep', (from, { trade, step }) => {
+        if (this.#running?.id === trade && this.#running.peer.id === from) this.#running.session.hear(step);
+      }),
       client.peerLeft.on(({ id }) => {
         if (this.#running?.peer.id === id) this.#running.session.abandoned();
       }),
@@ -59,7 +65,7 @@ export class Trading {
 
   offer(peer: PeerRecord): void {
     const id = crypto.randomUUID();
-    if (!this.client.sendTrade(peer.id, { k: 'ask', id })) return;
+    if (!this.client.send('tradeAsked', { trade: id }, peer.id)) return;
     this.#asked = { id, peer, at: performance.now() };
     hudText(t('online.trade.sent', { name: peer.name }));
   }
@@ -73,22 +79,19 @@ export class Trading {
     hudText(t('online.trade.lost', { name: asked.peer.name }));
   }
 
-  #hear(from: string, data: Loose): void {
+  #answered(from: string, id: string, answer: TradeAnswer): void {
     const peer = this.client.peers.get(from);
-    const id = typeof data['id'] === 'string' ? data['id'] : '';
-    if (!peer || id === '') return;
-    const { k } = data;
-    if (k === 'ask') this.#offered(peer, id);
-    else if (k === 'accept' || k === 'refuse' || k === 'busy') {
-      if (this.#asked?.id !== id || this.#asked.peer.id !== from) return;
-      this.#asked = null;
-      if (k === 'accept') this.#begin(peer, id);
-      else hudText(t(k === 'busy' ? 'online.trade.busy' : 'online.trade.declined', { name: peer.name }));
-    } else if (this.#running?.id === id && this.#running.peer.id === from) this.#running.session.hear(data);
+    if (!peer || this.#asked?.id !== id || this.#asked.peer.id !== from) return;
+    this.#asked = null;
+    if (answer === 'accept') this.#begin(peer, id);
+    else hudText(t(answer === 'busy' ? 'online.trade.busy' : 'online.trade.declined', { name: peer.name }));
   }
 
-  #offered(peer: PeerRecord, id: string): void {
-    const answer = (k: string) => this.client.sendTrade(peer.id, { k, id });
+  #offered(from: string, id: string): void {
+    const peer = this.client.peers.get(from);
+    if (!peer) return;
+    const answer = (what: TradeAnswer) =>
+      this.client.send('tradeAnswered', { trade: id, answer: what }, peer.id);
     if (this.busy) {
       answer('busy');
       return;
@@ -111,7 +114,7 @@ export class Trading {
       return state === 'waiting' || state === 'committed' || state === 'cancelled' ? state : null;
     };
     const session = new TradeSession({
-      send: (data) => this.client.sendTrade(peer.id, { ...data, id }),
+      send: (step) => this.client.send('tradeStep', { trade: id, step }, peer.id),
       commit: async (gives: Goods, gets: Goods) =>
         stateIn(await this.service.ask('commitTrade', { ...facts, gives, gets })),
       withdraw: async () => stateIn(await this.service.ask('cancelTrade', facts)),

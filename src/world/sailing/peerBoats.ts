@@ -1,22 +1,19 @@
 /** Boats of other players: each lies or sails where its owner's game has it. */
 
-import { boundedOf, recordsOf, textOf, wholeUpTo } from '../../core/loose';
 import { yawBetween } from '../../core/maths/scalar';
-import type { Json } from '../../core/saveSection';
 import { HULLS } from '../../life/sea/hulls';
+import { type Body, MOST_BOATS } from '../../rules/online/messages';
 import { t } from '../../text/textManager';
 import { type Boat, launch } from './boat';
 import { helmOnly, hullName } from './boatNames';
 import type { Fleet } from './fleet';
 
-const MOST = 8;
 /** Milliseconds after which a boat that nobody tells of has gone. */
 const GONE_AFTER = 12_000;
-/** Metres of the world; islands lie west of where it begins. */
-const WIDEST = 1e6;
-const metres = (raw: unknown): number => boundedOf(raw, -WIDEST, WIDEST, 0);
 /** How fast the picture follows what was heard, a second; farther than this, it leaps. */
 const [FOLLOWS, LEAP] = [5, 30];
+
+type BoatState = Body<'boats'>['boats'][number];
 
 interface Heard {
   readonly boat: Boat;
@@ -25,7 +22,7 @@ interface Heard {
 }
 
 /** What others need to see one's boat. */
-export const boatState = ({ uid, hull, x, z, lit, motion }: Boat): Json => {
+export const boatState = ({ uid, hull, x, z, lit, motion }: Boat): BoatState => {
   const round = (value: number) => Math.round(value * 100) / 100;
   const { yaw, speed, turning, heel, set, trim, stroke, headsail, sheet } = motion;
   const moved = [yaw, speed, turning, heel, set, trim, stroke, headsail, sheet].map(round);
@@ -46,18 +43,15 @@ export class PeerBoats {
   }
 
   /** What a player's game tells of their boats; `name` is the player's. */
-  applyOwner(peer: string, states: unknown, name: string, now: number): void {
+  applyOwner(peer: string, states: readonly BoatState[], name: string, now: number): void {
     const own = this.#boats.get(peer) ?? new Map<number, Heard>();
     this.#boats.set(peer, own);
-    for (const state of recordsOf(states).slice(0, MOST)) {
-      const uid = wholeUpTo(state['uid'], Number.MAX_SAFE_INTEGER);
-      const hull = HULLS.find((known) => known.name === textOf(state['hull']));
-      if (uid === null || !hull || (own.size >= MOST && !own.has(uid))) continue;
-      const moved = Array.isArray(state['moved']) ? (state['moved'] as unknown[]) : [];
-      const parts = moved.map((part) => boundedOf(part, -100, 100, 0));
-      const [yaw = 0, speed = 0, turning = 0, heel = 0, set = 0, trim = 0, stroke = 0] = parts;
-      const [headsail = 0, sheet = 0] = parts.slice(7);
-      const to = { x: metres(state['x']), z: metres(state['z']), yaw };
+    for (const { uid, hull: type, x, z, lit, moved } of states) {
+      const hull = HULLS.find(({ name: known }) => known === type);
+      if (!hull || (own.size >= MOST_BOATS && !own.has(uid))) continue;
+      const [yaw = 0, speed = 0, turning = 0, heel = 0, set = 0, trim = 0, stroke = 0] = moved;
+      const [headsail = 0, sheet = 0] = moved.slice(7);
+      const to = { x, z, yaw };
       let heard = own.get(uid);
       if (heard?.boat.hull !== hull) {
         if (heard) this.fleet.forget(heard.boat);
@@ -66,7 +60,7 @@ export class PeerBoats {
       }
       Object.assign(heard.to, to);
       Object.assign(heard.boat.motion, { speed, turning, heel, set, trim, stroke, headsail, sheet });
-      heard.boat.lit = state['lit'] === true;
+      heard.boat.lit = lit;
       heard.at = now;
     }
   }

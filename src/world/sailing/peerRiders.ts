@@ -1,8 +1,9 @@
 /** Who sits in whose boat, at the helm or on deck: they are seen aboard, and not in her wake. */
 
-import { recordsOf, wholeUpTo } from '../../core/loose';
-import type { Json } from '../../core/saveSection';
+import type { Body } from '../../rules/online/messages';
 import { boatKey, parseOwnershipKey } from '../../rules/online/ownership';
+
+type RiderState = NonNullable<Body<'boats'>['rider']>;
 
 export interface Rider {
   /** Whose boat it is; their boats are told apart by number. */
@@ -14,7 +15,7 @@ export interface Rider {
 }
 
 /** The same as others are told of it. */
-export const riderState = ({ owner, uid, steers, seat }: Rider): Json => ({
+export const riderState = ({ owner, uid, steers, seat }: Rider): RiderState => ({
   boat: boatKey(owner, uid),
   steers,
   seat,
@@ -26,16 +27,14 @@ const GONE_AFTER = 1500;
 export class PeerRiders {
   readonly #riders = new Map<string, Rider & { readonly at: number }>();
 
-  applyRider(peer: string, states: unknown, now: number): void {
-    const [state] = recordsOf(states);
-    const owned = parseOwnershipKey(state?.['boat']);
+  applyRider(peer: string, { boat, steers, seat }: RiderState, now: number): void {
+    const owned = parseOwnershipKey(boat);
     if (!owned || !('boatUid' in owned)) {
       this.#riders.delete(peer);
       return;
     }
     const { character: owner, boatUid: uid } = owned;
-    const seat = wholeUpTo(state?.['seat'], 99) ?? 0;
-    this.#riders.set(peer, { owner, uid, steers: state?.['steers'] === true, seat, at: now });
+    this.#riders.set(peer, { owner, uid, steers, seat, at: now });
   }
 
   riderOf(peer: string, now: number): Rider | null {

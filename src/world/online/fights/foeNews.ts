@@ -1,6 +1,6 @@
 /** A foe as players tell each other of it: what it is, whose, where, and how it fares. */
 
-import { isNumber, isRecord, type Loose, plainText, wholeUpTo } from '../../../core/loose';
+import { isNumber, type Loose, plainText, wholeUpTo } from '../../../core/loose';
 import type { MutableVec3, Vec3 } from '../../../core/units';
 import { FOES, foeRow } from '../../../rules/foes/foeTable';
 import { MOVES } from '../../../rules/online/frames';
@@ -57,8 +57,7 @@ const MOST_FOES = 200;
 const [HIGHEST_LEVEL, MOST_HEALTH, WIDEST] = [100, 100_000, 1e6];
 const [SMALLEST, TALLEST] = [0.3, 4];
 
-function readOne(row: unknown): FoeNews | null {
-  if (!isRecord(row)) return null;
+function readOne(row: Loose): FoeNews | null {
   const { name, kind, at, yaw, owner = 'place', size } = row;
   const isPlace =
     Array.isArray(at) && at.length === 3 && at.every((part) => isNumber(part) && Math.abs(part) < WIDEST);
@@ -81,5 +80,5 @@ function readOne(row: unknown): FoeNews | null {
   };
 }
 
-export const readFoeNews = (rows: unknown): readonly FoeNews[] =>
-  Array.isArray(rows) ? rows.slice(0, MOST_FOES).flatMap((row) => readOne(row) ?? []) : [];
+export const readFoeNews = (rows: readonly Loose[]): readonly FoeNews[] =>
+  rows.slice(0, MOST_FOES).flatMap((row) => readOne(row) ?? []);

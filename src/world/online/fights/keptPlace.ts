@@ -3,8 +3,8 @@
  * because all have left or whoever hosts has just broken off.
  */
 
-import type { Loose } from '../../../core/loose';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
+import type { Body } from '../../../rules/online/messages';
 import { isArena } from '../../../scenes/arena/arenaPlan';
 import type { Scene } from '../../../scenes/scene';
 import type { Fights } from '../../fights/fights';
@@ -22,7 +22,7 @@ export class KeptPlace {
   #scene: Scene | null = null;
   #arrivedAt = 0;
   /** As it was left, until that is sure to be out of date. */
-  #left: Loose | null = null;
+  #left: Body<'keep'> | null = null;
   #isPeopled = false;
   #tellsAt = 0;
   /** Doors of a house: those of a dungeon go with its foes. */
@@ -39,9 +39,7 @@ export class KeptPlace {
     this.#undo = [
       world.events.foeDied.on(this.#tellSoon),
       chests.changed.on(this.#tellSoon),
-      client.acted.on((_from, { k, rows }) => {
-        if (k === 'moved') this.#doors?.obey(rows);
-      }),
+      client.on('doorsMoved', (_from, rows) => this.#doors?.obey(rows)),
     ];
   }
 
@@ -66,11 +64,11 @@ export class KeptPlace {
     if (!this.#isPeopled || !foes) return;
     if (this.#left) {
       if (isDungeon) this.foes.restore(this.#left);
-      this.chests.restore(this.#left['chests']);
+      this.chests.restore(this.#left.chests);
       this.#left = null;
     } else if (now > this.#tellsAt) {
       this.#tellsAt = now + TELLS_EVERY;
-      client.sendKeep({ ...foes, chests: this.chests.kept });
+      client.keep({ ...foes, chests: this.chests.kept });
     }
   }
 
@@ -85,7 +83,7 @@ export class KeptPlace {
     const { inner } = this.world.controller;
     const isHouse = inner?.mode === 'interior' && !isArena(inner.plan);
     this.#doors = isHouse ? new SharedDoors(scene.stage.registry, this.client) : null;
-    this.#doors?.obey(this.#left?.['moved']);
+    this.#doors?.obey(this.#left?.moved ?? []);
     void this.fights.peopled.then(() => {
       this.#isPeopled ||= this.#scene === scene;
     });

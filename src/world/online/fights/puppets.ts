@@ -1,6 +1,7 @@
 /** Foes whose minds are with other players: they stand where those have them, and what one does to them is told. */
 
 import type { Seat } from '../../../combat/foes/enemyAI';
+import { MELEE_TIMER_MIN_MS } from '../../../combat/foes/enemyAttack';
 import { copyPoint } from '../../../core/maths/points';
 import type { MutableVec3, Vec3 } from '../../../core/units';
 import { createFoe } from '../../../rules/foes/createFoe';
@@ -25,6 +26,7 @@ interface Puppet {
   /** As it was last told; a loss since then is the player's doing. */
   health: number;
   heardAt: number;
+  struckAt: number;
 }
 
 export class Puppets {
@@ -39,6 +41,14 @@ export class Puppets {
 
   has(name: string): boolean {
     return this.#all.has(name);
+  }
+
+  /** Whether a blow counts that somebody says it strikes: nobody strikes with another player's foe, nor without a pause. */
+  mayStrike({ key }: Foe, owner: string, now: number): boolean {
+    const puppet = this.#all.get(key);
+    if (puppet?.owner !== owner || now - puppet.struckAt < MELEE_TIMER_MIN_MS) return false;
+    puppet.struckAt = now;
+    return true;
   }
 
   *ownedBy(owner: string): Generator<Foe> {
@@ -92,7 +102,7 @@ export class Puppets {
 
   #bind(foe: Foe, owner: string, { name, at, yaw, move, health }: FoeNews): Puppet {
     const seat = { feet: [...foe.feet] satisfies MutableVec3 as MutableVec3, yaw };
-    const puppet: Puppet = { owner, at: [...at], to: [...at], seat, move, health, heardAt: 0 };
+    const puppet: Puppet = { owner, at: [...at], to: [...at], seat, move, health, heardAt: 0, struckAt: 0 };
     foe.ai.seat = () => seat;
     this.#all.set(name, puppet);
     return puppet;

@@ -5,14 +5,14 @@
 
 import { MINUTES_PER_DAY } from '../../../core/clock';
 import { Emitter } from '../../../core/emitter';
-import { type Loose, recordOf, recordsOf, textOf, wholeUpTo } from '../../../core/loose';
+import { type Loose, recordOf, recordsOf, textOf } from '../../../core/loose';
 import { type LootTerms, SharedLoot } from '../../../net/relay/lootDigest';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
 import type { ItemRecord } from '../../../rules/items/item';
 import { readItemRecord } from '../../../rules/items/readItem';
 import { countOf, sameKind, takeFromList } from '../../../rules/items/stacks';
+import { type Body, MOST_EMPTIED } from '../../../rules/online/messages';
 import { isWorldRoom } from '../../../rules/online/rooms';
-import { type SyncMessage, salvageSyncMessage, validateSyncMessage } from '../../../rules/online/sync';
 import { type Goods, NO_GOODS, settleDeal } from '../../../rules/online/trade';
 import type { ItemPile } from '../../../scenes/foes/itemPiles';
 import { t } from '../../../text/textManager';
@@ -29,7 +29,6 @@ const [ANSWERS_WITHIN, TELLS_AGAIN, LAPSES_AFTER] = [700, 1500, 15_000];
 const HELD_FOR = 60_000;
 /** Milliseconds between two looks at what was taken. */
 const LOOKS_EVERY = 150;
-const MOST_ITEMS = 60;
 const MOST_DONE = 500;
 /** Signs of text for all containers that the relay is told of. */
 const MOST_KEPT = 60_000;
@@ -42,9 +41,7 @@ interface Opened {
 }
 
 const readItems = (raw: unknown): readonly ItemRecord[] =>
-  recordsOf(raw)
-    .slice(0, MOST_ITEMS)
-    .flatMap((item) => readItemRecord(item) ?? []);
+  recordsOf(raw).flatMap((item) => readItemRecord(item) ?? []);
 
 const goodsOf = (item: ItemRecord): Goods =>
   item.group === 'Currency' ? { items: [], gold: countOf(item) } : { items: [item], gold: 0 };
@@ -93,10 +90,27 @@ export class SharedChests {
     this.#inside = begin();
     world.loot.guarded.answer('otherPlayers', (pile) => this.#guard(pile));
     this.#undo = [
-      client.looted.on((from, data) => this.#hear(from, data)),
-      client.synced.on((from, data) =>
-        this.#empty(from === client.host ? salvageSyncMessage(data) : validateSyncMessage(data)),
-      ),
+      client.on('chestOpened', (from, chest) => client.isHost() && this.#answer(from, chest)),
+      client.on('chestChanged', (from, change) => client.isHost() && this.#settle(from, change)),
+      client.on('chestClosed', (from, { key, terms }) => {
+        // What is in it was settled while it was open.
+        if (client.isHost() && this.#held.get(key)?.by === from) this.#passOn(key, terms);
+      }),
+      client.on('chestHolds', (_from, { key, items }) => {
+        if (this.#asked?.key !== key) return;
+        if (items) this.#fill(this.#asked.pile, items);
+        this.#open();
+      }),
+      client.on('chestBusy', (_from, { key, by }) => {
+        if (this.#asked?.key !== key) return;
+        this.#asked = null;
+        this.#sayBusy(by);
+      }),
+      client.on('chestSettled', (_from, settled) => this.#hearSettled(settled)),
+      client.on('chestLeft', (_from, { key, terms, items }) => this.#hearLeft(key, terms, items)),
+      client.on('chestsEmptied', (_from, keys) => {
+        for (const key of keys) this.#hearLeft(key, this.#terms, []);
+      }),
       client.peerCame.on(() => this.#tellEmptied()),
       client.peerLeft.on(({ id }) => {
         for (const [key, { by }] of this.#held) if (by === id) this.#held.delete(key);
@@ -144,13 +158,8 @@ export class SharedChests {
       return by === null ? null : true;
     }
     this.#asked = { pile, key, terms, at: performance.now() };
-    client.sendLoot({
-      k: 'open',
-      to: client.host,
-      key,
-      terms,
-      items: pile.items.flatMap((item) => readItemRecord(item) ?? []),
-    });
+    const items = pile.items.flatMap((item) => readItemRecord(item) ?? []);
+    client.send('chestOpened', { key, terms, items });
     return true;
   }
 
@@ -239,53 +248,28 @@ export class SharedChests {
       return;
     }
     this.#owed.set(key, { since: this.#owed.get(key)?.since ?? now, toldAt: now });
-    this.client.sendLoot({ k: 'digest', to: this.client.host, ...digest });
+    const { terms, claims, puts } = digest;
+    this.client.send('chestChanged', { key, terms, claims, puts });
   }
 
-  /** All who are near hear what is left. */
+  /** The host hears of it, and all who are near from the host. */
   #close(): void {
     const opened = this.#opened;
     if (!opened) return;
     this.#look(opened);
     this.#opened = null;
     const { key, terms } = opened;
-    this.#held.delete(key);
-    const items = this.#loot.known(key, terms) ?? [];
-    if (items.length === 0) this.client.sendSync({ k: 'sp', ids: [key] });
-    else this.client.sendLoot({ k: 'left', key, terms, items });
+    if (this.client.isHost()) this.#tellLeft(key, terms, this.#loot.known(key, terms) ?? []);
+    else this.client.send('chestClosed', { key, terms });
   }
 
   // --- What others do
 
-  #hear(from: string, data: Loose): void {
-    const key = textOf(data['key']).slice(0, 120);
-    const season = wholeUpTo(recordOf(data['terms'])['season'], 1e6);
-    const { client } = this;
-    const isHost = client.isHost();
-    switch (data['k']) {
-      case 'open':
-        if (isHost && season !== null) this.#answer(from, key, { season }, data['items']);
-        return;
-      case 'digest':
-        if (isHost) this.#settle(from, key, season === null ? null : { season }, data);
-        return;
-      case 'left':
-        if (season === null) return;
-        if (isHost) this.#passOn(from, key, { season });
-        else if (from === client.host) this.#hearLeft(key, { season }, readItems(data['items']));
-        return;
-      case 'has':
-      case 'busy':
-      case 'settled':
-        if (from === client.host && data['to'] === client.id) this.#hearAuthority(key, data);
-    }
-  }
-
-  #answer(to: string, key: string, terms: LootTerms, offered: unknown): void {
+  #answer(to: string, { key, terms, items: offered }: Body<'chestOpened'>): void {
     const { client } = this;
     const by = this.#holderOf(key, to);
     if (by !== null) {
-      client.sendLoot({ k: 'busy', to, key, by });
+      client.send('chestBusy', { key, by }, to);
       return;
     }
     // What lies here is what everybody finds; of a place that nobody here has seen, the finder's word counts.
@@ -293,26 +277,36 @@ export class SharedChests {
     const items = pile
       ? pile.items.flatMap((item) => readItemRecord(item) ?? [])
       : this.#loot.known(key, terms);
-    this.#loot.keep(key, terms, items ?? readItems(offered));
-    client.sendLoot({ k: 'has', to, key, ...(items ? { items } : {}) });
+    this.#loot.keep(key, terms, items ?? offered);
+    client.send('chestHolds', { key, items }, to);
   }
 
-  #settle(to: string, key: string, terms: LootTerms | null, { claims, puts }: Loose): void {
+  #settle(to: string, { key, terms, claims, puts }: Body<'chestChanged'>): void {
     // The one who hosted before has given it out: it is as it lies here.
-    const pile = terms && !this.#loot.known(key, terms) ? this.#pileOf(key) : null;
-    if (terms && pile) this.#loot.keep(key, terms, pile.items);
+    const pile = this.#loot.known(key, terms) ? null : this.#pileOf(key);
+    if (pile) this.#loot.keep(key, terms, pile.items);
     const { ids, refused } = this.#loot.carryOut(key, claims, puts, this.#done);
-    if (this.#done.size > MOST_DONE) this.#done.clear();
+    for (const oldest of this.#done) {
+      if (this.#done.size <= MOST_DONE) break;
+      this.#done.delete(oldest);
+    }
     this.changed.emit();
-    this.client.sendLoot({ k: 'settled', to, key, ids, refused });
+    this.client.send('chestSettled', { key, ids, refused }, to);
+    // It came late, and the others have heard already what was left.
+    if (!this.#held.has(key)) this.#passOn(key, terms);
   }
 
-  /** Whoever has closed a container is believed that, but not what is in it: that was settled while it was open. */
-  #passOn(from: string, key: string, terms: LootTerms): void {
+  /** Another player has closed it. */
+  #passOn(key: string, terms: LootTerms): void {
     const items = this.#loot.known(key, terms);
-    if (!items || this.#held.get(key)?.by !== from) return;
+    if (!items) return;
     this.#hearLeft(key, terms, items);
-    this.client.sendLoot({ k: 'left', key, terms, items });
+    this.#tellLeft(key, terms, items);
+  }
+
+  #tellLeft(key: string, terms: LootTerms, items: readonly ItemRecord[]): void {
+    if (items.length === 0) this.client.send('chestsEmptied', [key]);
+    else this.client.send('chestLeft', { key, terms, items });
   }
 
   #hearLeft(key: string, terms: LootTerms, items: readonly ItemRecord[]): void {
@@ -322,26 +316,13 @@ export class SharedChests {
     if (pile) this.#fill(pile, items);
   }
 
-  #hearAuthority(key: string, data: Loose): void {
-    if (data['k'] === 'settled') {
-      const list = (name: string) => (Array.isArray(data[name]) ? (data[name] as unknown[]).map(String) : []);
-      const lost = this.#loot.settled(list('ids'), list('refused'));
-      for (const { claim, put } of lost) {
-        if (claim) this.#giveBack(claim);
-        else if (put) this.#takeBack(key, put);
-      }
-      this.#owed.delete(key);
-      this.settled.emit();
-      return;
+  #hearSettled({ key, ids, refused }: Body<'chestSettled'>): void {
+    for (const { claim, put } of this.#loot.settled(ids, refused)) {
+      if (claim) this.#giveBack(claim);
+      else if (put) this.#takeBack(key, put);
     }
-    if (this.#asked?.key !== key) return;
-    if (data['k'] === 'busy') {
-      this.#asked = null;
-      this.#sayBusy(textOf(data['by']));
-      return;
-    }
-    if (data['items'] !== undefined) this.#fill(this.#asked.pile, readItems(data['items']));
-    this.#open();
+    this.#owed.delete(key);
+    this.settled.emit();
   }
 
   #lapse(key: string): void {
@@ -380,9 +361,9 @@ export class SharedChests {
   }
 
   /** Nobody is here who could tell: what was opened is as the last ones left it. */
-  restore(rows: unknown): void {
+  restore(rows: readonly Loose[]): void {
     const terms = this.#terms;
-    for (const { key, terms: told, items } of recordsOf(rows)) {
+    for (const { key, terms: told, items } of rows) {
       const name = textOf(key).slice(0, 120);
       const isNews = recordOf(told)['season'] === terms.season && !this.#loot.known(name, terms);
       if (name !== '' && isNews) this.#hearLeft(name, terms, readItems(items));
@@ -390,13 +371,8 @@ export class SharedChests {
   }
 
   #tellEmptied(): void {
-    const ids = this.client.isHost() ? this.#loot.emptied.slice(-64) : [];
-    if (ids.length > 0) this.client.sendSync({ k: 'sp', ids });
-  }
-
-  #empty(message: SyncMessage | null): void {
-    if (message?.k !== 'sp') return;
-    for (const id of message.ids) this.#hearLeft(id, this.#terms, []);
+    const keys = this.client.isHost() ? this.#loot.emptied.slice(-MOST_EMPTIED) : [];
+    if (keys.length > 0) this.client.send('chestsEmptied', keys);
   }
 
   end(): void {

@@ -1,7 +1,7 @@
 /** Doors, levers and what else was moved in a dungeon: whoever moves it moves it for all. */
 
-import { isNumber, isRecord } from '../../../core/loose';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
+import type { Body } from '../../../rules/online/messages';
 import type { ActionRegistry, SavedAction } from '../../../scenes/actions/actionRegistry';
 
 export class SharedDoors {
@@ -13,7 +13,7 @@ export class SharedDoors {
     client: RareziSessionClient,
   ) {
     registry.onChanged = (rows) => {
-      if (!this.#obeying) client.sendAct({ k: 'moved', rows });
+      if (!this.#obeying) client.send('doorsMoved', rows);
     };
   }
 
@@ -22,17 +22,15 @@ export class SharedDoors {
     return this.registry.collectSaveData().filter(({ state }) => state === 'end');
   }
 
-  obey(rows: unknown): void {
+  obey(rows: Body<'doorsMoved'>): void {
     const { registry } = this;
-    if (!Array.isArray(rows)) return;
     this.#obeying = true;
-    for (const row of rows as readonly Partial<SavedAction>[]) {
-      const entry = isRecord(row) && typeof row.key === 'string' ? registry.get(row.key) : undefined;
+    for (const { key, state, currentLockValue } of rows) {
+      const entry = registry.get(key);
       if (!entry) continue;
-      if (entry.kind === 'door' && isNumber(row.currentLockValue))
-        entry.currentLockValue = row.currentLockValue;
+      if (entry.kind === 'door' && currentLockValue !== undefined) entry.currentLockValue = currentLockValue;
       const isAtEnd = entry.state === 'end' || entry.state === 'forwards';
-      if ((row.state === 'end') !== isAtEnd) registry.toggle(entry);
+      if ((state === 'end') !== isAtEnd) registry.toggle(entry);
     }
     this.#obeying = false;
   }

@@ -5,10 +5,10 @@
  */
 
 import type { Loose } from '../../../core/loose';
-import { wholeUpTo } from '../../../core/loose';
 import { flatDistance } from '../../../core/maths/points';
 import type { MutableVec3 } from '../../../core/units';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
+import { type Body, MOST_LOST } from '../../../rules/online/messages';
 import type { FightStage } from '../../../scenes/foes/fightStage';
 import type { Foe } from '../../../scenes/foes/foe';
 import { DROPPED, IN_FURNITURE, type ItemPile } from '../../../scenes/foes/itemPiles';
@@ -28,6 +28,9 @@ const FORGOTTEN_AFTER = 2.5 * TELLS_ALL_EVERY;
 const NOTICES = 11;
 /** In the open: metres from the player within which foes are told of, and within which they are taken over. */
 const [TOLD_WITHIN, TAKEN_WITHIN] = [160, 90];
+
+/** Metres from which a foe's blow and a player's shot count; both sides see each other a moment late. */
+const [STRIKES_WITHIN, SHOOTS_WITHIN] = [12, 120];
 
 /** Whose things nobody else sees. */
 const OWN_PILES = [DROPPED, IN_FURNITURE, 'quest', 'arena'];
@@ -55,11 +58,19 @@ export class SharedFights {
         this.#toldAllAt = 0;
       }),
       client.peerLeft.on(({ id }) => this.#miss(id)),
-      client.acted.on((from, data) => this.#hearAct(from, data)),
-      client.worldTold.on((from, data, whole) => {
-        if (!this.#inDungeon) return;
-        this.#doors?.obey(data['moved']);
-        this.hear(from, data, whole);
+      client.on('foeHurt', (from, { foe, lost }) => {
+        const struck = this.#foeNamed(foe);
+        if (struck && !this.#puppets?.has(struck.key)) this.#hurt(struck, from, lost);
+      }),
+      client.on('foeStrikes', (from, name) => this.#takeBlow(from, name)),
+      client.on('doorsMoved', (_from, rows) => this.#isShared && this.#doors?.obey(rows)),
+      client.on('world', (from, { foes, moved, whole }) => {
+        if (!this.#inDungeon || client.isHost()) return;
+        this.#doors?.obey(moved);
+        this.#take(from, foes, whole);
+      }),
+      client.on('foes', (from, { foes }) => {
+        if (!this.#inDungeon) this.#take(from, foes, false);
       }),
       // Everybody sees it fall at the same moment.
       world.events.foeDied.on(() => {
@@ -86,7 +97,9 @@ export class SharedFights {
     void this.fights.peopled.then(() => {
       this.#isPeopled ||= this.#stage === stage;
     });
-    const puppets = new Puppets(stage, (to, id, lost) => this.client.sendAct({ k: 'hurt', to, id, lost }));
+    const puppets = new Puppets(stage, (to, foe, lost) =>
+      this.client.send('foeHurt', { foe, lost: Math.min(MOST_LOST, lost) }, to),
+    );
     this.#puppets = puppets;
     if (this.#inDungeon)
       this.#doors = new SharedDoors(this.world.controller.scene.stage.registry, this.client);
@@ -164,7 +177,7 @@ export class SharedFights {
       const { entity, feet } = fighter;
       if (entity.health < entity.maxHealth || fighter.struckByFoe) {
         const foe = stage.foes.find(({ ai }) => ai === fighter.struckByFoe || ai.target === fighter);
-        if (foe) this.client.sendAct({ k: 'blow', to: id, id: this.#nameOf(foe) });
+        if (foe) this.client.send('foeStrikes', this.#nameOf(foe), id);
         entity.health = entity.maxHealth;
         fighter.struckByFoe = null;
       }
@@ -196,12 +209,12 @@ export class SharedFights {
       rows.push(row);
     }
     if (!this.#inDungeon) {
-      if (rows.length > 0) client.sendFoes({ foes: rows });
+      if (rows.length > 0) client.send('foes', { foes: rows });
       return;
     }
     const moved = all ? (this.#doors?.moved ?? []) : [];
     // Where none is left, others would else meet those who would live there for them alone.
-    if (all || rows.length > 0) client.sendWorld({ foes: rows, ...(all ? { moved } : {}) }, { final: all });
+    if (all || rows.length > 0) client.send('world', { foes: rows, moved, whole: all });
   }
 
   /** The name by which everybody knows what holds something; null for what is the player's own. */
@@ -218,7 +231,7 @@ export class SharedFights {
   // --- How a dungeon was left
 
   /** Null as long as not all have come who live here. */
-  get kept(): Loose | null {
+  get kept(): Pick<Body<'keep'>, 'foes' | 'moved'> | null {
     const stage = this.#stage;
     if (!stage || stage.life.over || !this.#isPeopled) return null;
     const foes = stage.foes.filter(isShared).map((foe) => newsOf(foe, foe.key, this.#corner));
@@ -226,12 +239,12 @@ export class SharedFights {
   }
 
   /** Nobody is here who could tell: the player finds everybody where the last ones left them. */
-  restore({ foes, moved }: Loose): void {
+  restore({ foes = [], moved }: Body<'keep'>): void {
     const puppets = this.#puppets;
     const stage = this.#stage;
     if (!puppets || !stage) return;
     this.#doors?.obey(moved);
-    this.#take('', { foes }, true);
+    this.#take('', foes, true);
     puppets.follow(1, this.#corner);
     for (const foe of stage.foes) if (puppets.has(foe.key)) foe.ai.update(0, stage);
     puppets.end();
@@ -240,15 +253,11 @@ export class SharedFights {
   // --- Foes whose minds are with others
 
   /** `whole`: there are no others than these, whoever would live here for this player alone. */
-  hear(from: string, data: Loose, whole = false): void {
-    if (!this.#inDungeon || !this.client.isHost()) this.#take(from, data, whole);
-  }
-
-  #take(from: string, data: Loose, whole: boolean): void {
+  #take(from: string, rows: readonly Loose[], whole: boolean): void {
     const puppets = this.#puppets;
     const stage = this.#stage;
     if (!puppets || !stage || stage.life.over || !this.#isShared) return;
-    const told = readFoeNews(data['foes']);
+    const told = readFoeNews(rows);
     if (whole) {
       const known = new Set(told.map(({ name }) => name));
       for (const foe of [...stage.foes]) if (isShared(foe) && !known.delete(foe.key)) puppets.remove(foe);
@@ -272,20 +281,28 @@ export class SharedFights {
     return true;
   }
 
-  #hearAct(from: string, { k, to, id, lost, rows }: Loose): void {
+  /** The living foe that everybody knows by this name. */
+  #foeNamed(name: string): Foe | null {
     const stage = this.#stage;
-    if (!stage || stage.life.over || !this.#isShared) return;
-    if (k === 'moved') this.#doors?.obey(rows);
-    if (to !== this.client.id || (k !== 'hurt' && k !== 'blow')) return;
-    const foe = stage.foes.find((one) => !one.dead && this.#nameOf(one) === id);
-    if (!foe) return;
-    const isPuppet = this.#puppets?.has(foe.key) === true;
-    if (k === 'blow' && isPuppet) stage.hit(foe.ai, stage.player, { weapon: foe.ai.attack.weapon });
-    else if (k === 'hurt' && !isPuppet) this.#hurt(stage, foe, from, wholeUpTo(lost, 1000) ?? 0);
+    if (!stage || stage.life.over || !this.#isShared) return null;
+    return stage.foes.find((foe) => !foe.dead && this.#nameOf(foe) === name) ?? null;
   }
 
-  /** Somebody else has struck it. */
-  #hurt(stage: FightStage, foe: Foe, from: string, lost: number): void {
+  /** Counts from whoever has the foe's mind, if it stands beside the player and has got its breath back. */
+  #takeBlow(from: string, name: string): void {
+    const foe = this.#foeNamed(name);
+    if (!foe || !this.#stage || !this.#puppets?.mayStrike(foe, from, performance.now())) return;
+    if (flatDistance(foe.feet, this.world.body.pos) > STRIKES_WITHIN) return;
+    this.#stage.hit(foe.ai, this.#stage.player, { weapon: foe.ai.attack.weapon });
+  }
+
+  /** Another player has struck it, from no farther than an arrow flies. */
+  #hurt(foe: Foe, from: string, lost: number): void {
+    const stage = this.#stage;
+    const pose = this.client.recordOf(from)?.pose;
+    if (!stage || !pose) return;
+    const [x, , z] = roomCorner(this.world, this.#corner);
+    if (Math.hypot(x + pose.x - foe.feet[0], z + pose.z - foe.feet[2]) > SHOOTS_WITHIN) return;
     const fighter = this.#fighterOf(from);
     foe.entity.health = Math.max(0, foe.entity.health - lost);
     foe.flash();

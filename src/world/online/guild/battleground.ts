@@ -14,6 +14,7 @@ import {
   guildBattleHonoursText,
   guildBattleTally,
 } from '../../../rules/online/guilds/battle';
+import type { Body } from '../../../rules/online/messages';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import type { Fights } from '../../fights/fights';
@@ -51,7 +52,7 @@ export class Battleground {
       world,
       fights,
       () => (this.#joined ? [...client.peers.values()].filter(({ id }) => this.isAgainst(id)) : []),
-      (peer, blow) => client.sendDuel(peer.id, { k: 'war', ...blow, sheet: sheetOf(world.player) }),
+      (peer, blow) => client.send('battleBlow', { blow, sheet: sheetOf(world.player) }, peer.id),
     );
     world.hud.duty.answer('guildBattle', () => this.#duty());
     world.combat.savedFromDeath.answer('guildBattle', () => this.#fall());
@@ -60,9 +61,7 @@ export class Battleground {
     );
     this.#undo = [
       client.notice.on((kind, args) => this.#hearNotice(kind, args)),
-      client.duelled.on((from, data) => {
-        if (data['k'] === 'war') this.#takeBlow(from, data);
-      }),
+      client.on('battleBlow', (from, struck) => this.#takeBlow(from, struck)),
     ];
   }
 
@@ -155,14 +154,14 @@ export class Battleground {
     return roll[this.character]?.side !== roll[id]?.side;
   }
 
-  #takeBlow(from: string, data: Loose): void {
+  #takeBlow(from: string, { blow, sheet }: Body<'battleBlow'>): void {
     const peer = this.client.peers.get(from);
     if (!peer || !this.isAgainst(from)) return;
     const known = this.#fighters.get(from);
-    const fighter = known?.peer === peer ? known : new PeerFighter(peer, data['sheet']);
+    const fighter = known?.peer === peer ? known : new PeerFighter(peer, sheet);
     this.#fighters.set(from, fighter);
     this.#lastFrom = from;
-    this.blows.take(fighter, data);
+    this.blows.take(fighter, blow);
   }
 
   /** Nobody dies in a battle of guilds. */

@@ -3,7 +3,7 @@
  * same moment, each at their own cost. Anybody may also travel to where another member is.
  */
 
-import { numberOf, plainText } from '../../../core/loose';
+import type { Body } from '../../../rules/online/messages';
 import { t } from '../../../text/textManager';
 import type { MapPlace } from '../../../ui/map/mapPlaces';
 import { hudText, messageBox } from '../../../ui/notify';
@@ -32,7 +32,7 @@ export class Journeys {
   /** Where the leader goes, for whoever has agreed to come along. */
   #along: MapPlace | null = null;
   #offered: MapPlace | null = null;
-  readonly #stop: () => void;
+  readonly #undo: readonly (() => void)[];
 
   constructor(
     private readonly world: WorldRuntime,
@@ -41,14 +41,18 @@ export class Journeys {
     private readonly maps: PlayerMaps,
     private readonly offers: Offers,
   ) {
-    this.#stop = party.line.acted.on((from, data) => {
-      const { k } = data;
-      if (k === 'along') this.#hearAnswer(from);
-      else if (from !== party.state?.leader) return;
-      else if (k === 'journey') this.#hearCall(from, data);
-      else if (k === 'go') this.#follow();
-      else if (k === 'stay') this.#forget();
-    });
+    const { line } = party;
+    this.#undo = [
+      line.on('journeyAnswered', (from) => this.#hearAnswer(from)),
+      line.on('journeyCalled', (from, call) => {
+        if (from === party.state?.leader) this.#hearCall(from, call);
+      }),
+      line.on('journeyBegins', (from, goes) => {
+        if (from !== party.state?.leader) return;
+        if (goes) this.#follow();
+        else this.#forget();
+      }),
+    ];
   }
 
   // --- The leader
@@ -60,7 +64,7 @@ export class Journeys {
     const here = mates.around(GATHERED);
     const { name, pixel } = to;
     if (here.length === 0) return Promise.resolve(true);
-    if (!party.line.sendAct({ k: 'journey', name, ...pixel })) return this.#goesAlone();
+    if (!party.line.send('journeyCalled', { name, pixel })) return this.#goesAlone();
     hudText(t('journey.called', { place: name, n: here.length }));
     return new Promise((resolve) => {
       const timer = setTimeout(() => this.#called?.setOut(true), WAITS);
@@ -68,7 +72,7 @@ export class Journeys {
         clearTimeout(timer);
         this.#called = null;
         // Whoever was drawn into a fight meanwhile stays, and so does the party.
-        const isHeard = party.line.sendAct({ k: go && !world.combat.inBattle() ? 'go' : 'stay' });
+        const isHeard = party.line.send('journeyBegins', go && !world.combat.inBattle());
         resolve(go && (isHeard || this.#goesAlone()));
       };
       this.#called = { to, waitsFor: new Set(here), setOut };
@@ -88,10 +92,8 @@ export class Journeys {
 
   // --- The others
 
-  #hearCall(from: string, data: Readonly<Record<string, unknown>>): void {
+  #hearCall(from: string, { name, pixel }: Body<'journeyCalled'>): void {
     if (!this.mates.around(GATHERED).includes(from)) return;
-    const pixel = { x: numberOf(data['x'], -1), y: numberOf(data['y'], -1) };
-    const name = plainText(data['name'], 60).trim();
     const to: MapPlace = { name, region: '', kind: 'spots', rank: 0, pixel };
     if (this.world.data.maps.getRegionIndex(pixel.x, pixel.y) === null) return;
     this.#offered = to;
@@ -108,7 +110,7 @@ export class Journeys {
   #answer(agrees: boolean): void {
     this.#along = agrees ? this.#offered : null;
     this.#offered = null;
-    this.party.line.sendAct({ k: 'along' });
+    this.party.line.send('journeyAnswered', {});
     if (agrees) hudText(t('journey.comes'));
   }
 
@@ -180,7 +182,7 @@ export class Journeys {
   }
 
   end(): void {
-    this.#stop();
+    for (const undo of this.#undo) undo();
     this.#called?.setOut(false);
   }
 }

@@ -1,6 +1,5 @@
 /** Where the others of the party are and how they fare: their faces on the screen, their marks on strip and maps. */
 
-import type { Loose } from '../../../core/loose';
 import {
   MAP_PIXEL_UNITS,
   type MapPixel,
@@ -12,7 +11,7 @@ import {
 } from '../../../core/units';
 import { PLAYER_ID } from '../../../life/family/family';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
-import { type MateNews, readMate } from '../../../rules/online/mate';
+import type { Body } from '../../../rules/online/messages';
 import { t } from '../../../text/textManager';
 import type { CompassMark } from '../../../ui/hud/compass';
 import type { PartyMember } from '../../../ui/hud/partyPanel';
@@ -26,6 +25,8 @@ import type { Party } from './party';
 const [LOOKS_EVERY, TELLS_EVERY] = [1, 8];
 const FACES_EVERY = 0.3;
 const NONE: readonly CompassMark[] = [];
+
+type MateNews = Body<'mate'>;
 
 export const pixelOfSpot = ({ spot: { c } }: MateNews): MapPixel => mapPixelAt(c[0], c[2]);
 
@@ -47,10 +48,7 @@ export class Mates {
   ) {
     const { line } = party;
     this.#undo = [
-      line.acted.on((from, data) => {
-        const news = data['k'] === 'mate' ? readMate(data) : null;
-        if (news) this.#news.set(from, news);
-      }),
+      line.on('mate', (from, news) => void this.#news.set(from, news)),
       line.peerLeft.on(({ id }) => this.#news.delete(id)),
       // Whoever comes knows nothing yet.
       line.peerCame.on(() => {
@@ -91,12 +89,12 @@ export class Mates {
     const news = this.#own();
     const told = JSON.stringify(news);
     if (told === this.#told && this.#sinceTold < TELLS_EVERY) return;
-    if (!this.party.line.sendAct(news)) return;
+    if (!this.party.line.send('mate', news)) return;
     this.#told = told;
     this.#sinceTold = 0;
   }
 
-  #own(): Loose {
+  #own(): MateNews {
     const { world } = this;
     const { player, controller, streamer, body } = world;
     const isOutside = controller.mode === 'exterior';
@@ -109,13 +107,13 @@ export class Mates {
       const middle = MAP_PIXEL_UNITS / 2;
       at = [metresFromUnits(x + middle), 0, metresFromUnits(z + middle)];
     }
+    // To the metre: whoever stands still has nothing new to tell.
+    const toUnits = (part: number) => unitsFromMetres(Math.round(part));
     return {
-      k: 'mate',
       health: Math.round((Math.max(0, player.health) / player.maxHealth) * 100),
-      // To the metre: whoever stands still has nothing new to tell.
       spot: {
         s: 'mate',
-        c: at.map((part) => unitsFromMetres(Math.round(part))),
+        c: [toUnits(at[0]), toUnits(at[1]), toUnits(at[2])],
         p: this.client.room || 'way',
       },
       place: world.placeName(),

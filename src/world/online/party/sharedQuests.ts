@@ -1,6 +1,5 @@
 /** Quests that a member of the party tells the others of: whoever wants takes on the same one, in a world of their own. */
 
-import { plainText } from '../../../core/loose';
 import { t } from '../../../text/textManager';
 import type { Offers } from '../../../ui/online/offers';
 import type { WorldQuests } from '../../quests/worldQuests';
@@ -8,8 +7,6 @@ import type { Party } from './party';
 
 /** Milliseconds that the question stands. */
 const ASKS_FOR = 45_000;
-const LONGEST_KEY = 40;
-const LONGEST_NAME = 80;
 
 export class SharedQuests {
   readonly end: () => void;
@@ -19,11 +16,9 @@ export class SharedQuests {
     offers: Offers,
     quests: Pick<WorldQuests, 'joinQuest'>,
   ) {
-    this.end = party.line.acted.on((from, data) => {
-      if (data['k'] !== 'quest' || !party.isMate(from)) return;
-      const join = quests.joinQuest(plainText(data['key'], LONGEST_KEY));
+    this.end = party.line.on('questShared', (from, { key, name }) => {
+      const join = party.isMate(from) ? quests.joinQuest(key) : null;
       if (!join) return;
-      const name = plainText(data['name'], LONGEST_NAME).trim();
       offers.make({
         key: `quest ${from}`,
         text: t('quest.sharedBy', { who: party.nameOf(from), name }),
@@ -40,6 +35,6 @@ export class SharedQuests {
     const { party } = this;
     if (!party.state || party.state.members.length < 2) return null;
     return () =>
-      t(party.line.sendAct({ k: 'quest', key, name }) ? 'quest.shared' : 'quest.notShared', { name });
+      t(party.line.send('questShared', { key, name }) ? 'quest.shared' : 'quest.notShared', { name });
   }
 }

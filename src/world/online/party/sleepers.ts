@@ -1,6 +1,5 @@
 /** Whoever lies down near a member of the party who sleeps gets up with them again. */
 
-import { wholeUpTo } from '../../../core/loose';
 import { readSetting } from '../../../systems/settings/settings';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
@@ -12,7 +11,6 @@ import type { Party } from './party';
 
 /** Metres. */
 const BESIDE = 15;
-const MOST_HOURS = 96;
 
 export class Sleepers {
   /** They sleep because somebody else does: nobody follows them in turn. */
@@ -27,16 +25,14 @@ export class Sleepers {
   ) {
     this.#undo = [
       world.events.liesDown.on((hours) => {
-        if (!this.#follows) party.line.sendAct({ k: 'sleep', hours });
+        if (!this.#follows) party.line.send('mateSleeps', hours);
       }),
-      party.line.acted.on((from, { k, hours }) => {
-        if (k === 'sleep') this.#join(from, wholeUpTo(hours, MOST_HOURS) ?? 0);
-      }),
+      party.line.on('mateSleeps', (from, hours) => this.#join(from, hours)),
     ];
   }
 
   #join(from: string, hours: number): void {
-    if (hours < 1 || !readSetting('Peers', 'Rest') || anyWindowOpen()) return;
+    if (!readSetting('Peers', 'Rest') || anyWindowOpen()) return;
     if (!this.mates.around(BESIDE).includes(from)) return;
     this.#follows = true;
     if (this.resting.sleepAlong(hours)) hudText(t('party.sleeps', { name: this.party.nameOf(from) }));

@@ -1,0 +1,388 @@
+/**
+ * Everything that a player's game says to others in its room, or to the relay, one row each. Sender, relay and listener
+ * read the same rows, so a message without a shape, a sender, a reach or a rate does not compile.
+ *
+ * - The relay passes on what it has read, never what it was sent.
+ * - Whoever has not said yet where they are is out of every reach in metres.
+ */
+
+import * as v from 'valibot';
+import { isRecord, type Loose, plainText } from '../../core/loose';
+import { count, flag, readBy, text, whole, within } from '../../core/schema';
+import { SWINGS, type Swing } from '../combat/blow';
+import { ATTRIBUTES, type Attribute, SKILLS, type Skill } from '../entity';
+import { readItemRecord } from '../items/readItem';
+import { type BucketRule, bucketOf } from './buckets';
+import { isPeerId, readPose } from './frames';
+import { readHarmfulSpell, readKindSpell } from './kindSpell';
+import { readPeerLook, validateItemLook } from './looks';
+import { isValidRoom } from './rooms';
+import { validateSpotRecord } from './spot';
+import { gameOfTable } from './tables';
+import { CHAT_CHANNELS, JOINED_CHANNELS, LONGEST_MUTE, normalizeChatText, ROLL } from './talk';
+import { readGoods } from './trade';
+
+interface Limits {
+  readonly body: v.GenericSchema;
+  /** What the game sends at most: so many at once, and so many a second for long. */
+  readonly rate: readonly [burst: number, perSecond: number];
+  /** Characters in the whole frame; `USUAL_LENGTH` where nothing is said. */
+  readonly length?: number;
+  /** Sent again and again: when some come too fast, they are left out and not refused. */
+  readonly repeats?: true;
+}
+
+export interface Message extends Limits {
+  /** `mate`: only in a party's own room. */
+  readonly by: 'anyone' | 'host' | 'mate';
+  /** `one` is whom the sender names. */
+  readonly to: 'one' | 'host' | 'all';
+  /** Metres between the two, also across a border; `room` is everybody in the room, wherever they are. */
+  readonly reach: number | 'room';
+  /** Heard from players whom one ignores, too: it changes the place, which is the same for everybody. */
+  readonly ofPlace: boolean;
+}
+
+const USUAL_LENGTH = 2000;
+const LONGEST = 131_072;
+/** Health that a foe loses in one blow. */
+export const MOST_LOST = 1000;
+export const MOST_EMPTIED = 64;
+/** Of one player. */
+export const MOST_BOATS = 8;
+
+const list = <const S extends v.GenericSchema>(entry: S, most: number) =>
+  v.pipe(v.array(entry), v.maxLength(most), v.readonly());
+const id = v.custom<string>(isPeerId);
+const nothing = v.strictObject({});
+const gender = v.picklist(['male', 'female']);
+/** Words to show, which are cut and not refused. */
+const brief = (longest: number) =>
+  v.pipe(
+    v.string(),
+    v.transform((value) => plainText(value, longest).trim()),
+  );
+/** By which everybody in a place knows a foe, a chest or a door. */
+const key = text(160);
+const item = readBy(readItemRecord);
+const items = list(item, 500);
+const spot = readBy(validateSpotRecord);
+const percent = whole(0, 100);
+/** Read by whoever shows it: there are many, and often. */
+const row = v.custom<Loose>(isRecord);
+const rows = list(row, 2000);
+
+/** Farther than any that the game reckons with. */
+const figure = within(-10_000, 10_000);
+/** A door or a lever that is not as it was built, or is again. */
+const moved = v.object({
+  key,
+  state: v.picklist(['start', 'end']),
+  currentLockValue: v.exactOptional(figure),
+});
+
+const metres = within(-1_000_000, 1_000_000);
+const boat = v.object({
+  uid: count(Number.MAX_SAFE_INTEGER),
+  hull: text(40),
+  x: metres,
+  z: metres,
+  lit: v.boolean(),
+  /** Course, speed and sails, in the order of `boatState`. */
+  moved: list(figure, 9),
+});
+const rider = v.object({ boat: text(120), steers: v.boolean(), seat: whole(0, 99) });
+
+const terms = v.object({ season: count(1_000_000) });
+const round = count(1_000_000);
+const operations = list(v.object({ id: text(100), item }), 100);
+
+const figures = <const Name extends string>(names: readonly Name[]) =>
+  v.object(Object.fromEntries(names.map((name) => [name, figure])) as Record<Name, typeof figure>);
+const sheet = v.object({
+  race: brief(40),
+  gender,
+  career: brief(60),
+  level: figure,
+  attributes: figures<Attribute>(ATTRIBUTES),
+  skills: figures<Skill>(SKILLS),
+});
+const blow = v.union([
+  v.object({ spell: readBy(readHarmfulSpell) }),
+  v.object({
+    weapon: v.nullable(item),
+    swing: v.exactOptional(v.picklist(Object.keys(SWINGS) as Swing[])),
+    draw: v.exactOptional(within(0, 1)),
+  }),
+]);
+
+/** Metres to which players hear of foes and boats, and of what happens around them. */
+const [IN_SIGHT, AROUND] = [900, 400];
+/** Metres within which two players trade, cast on each other, fight, and look at each other's profile. */
+const [TRADES, CASTS, FIGHTS, MEETS] = [20, 60, 80, 250];
+
+const toOne = (reach: number) => ({ by: 'anyone', to: 'one', reach, ofPlace: false }) as const;
+const toAll = (reach: Message['reach']) => ({ by: 'anyone', to: 'all', reach, ofPlace: true }) as const;
+const toHost = { by: 'anyone', to: 'host', reach: 'room', ofPlace: true } as const;
+const byHost = { by: 'host', to: 'one', reach: 'room', ofPlace: true } as const;
+const inParty = { by: 'mate', to: 'all', reach: 'room', ofPlace: false } as const;
+
+export const MESSAGES = {
+  // --- Foes, boats, doors and gates
+  /** The foes of a dungeon as its host has them. `whole`: there are no others. */
+  world: {
+    ...byHost,
+    to: 'all',
+    rate: [16, 7],
+    repeats: true,
+    length: LONGEST,
+    body: v.object({ foes: rows, moved: list(moved, 1000), whole: flag() }),
+  },
+  /** Those in the open that the sender's game moves. */
+  foes: {
+    ...toAll(IN_SIGHT),
+    rate: [14, 10],
+    repeats: true,
+    length: 65_536,
+    body: v.object({ foes: rows }),
+  },
+  /** The sender's boats, and who sits where in which. */
+  boats: {
+    ...toAll(IN_SIGHT),
+    rate: [14, 7],
+    repeats: true,
+    body: v.object({ boats: list(boat, MOST_BOATS), rider: v.nullable(rider) }),
+  },
+  /** One of the listener's foes was struck. */
+  foeHurt: {
+    ...toOne(IN_SIGHT),
+    ofPlace: true,
+    rate: [30, 12],
+    body: v.object({ foe: key, lost: whole(1, MOST_LOST) }),
+  },
+  /** One of the sender's foes strikes the listener. */
+  foeStrikes: { ...toOne(IN_SIGHT), ofPlace: true, rate: [30, 12], body: key },
+  doorsMoved: { ...toAll('room'), rate: [20, 5], length: 20_000, body: list(moved, 1000) },
+  gateOpened: { ...toAll(AROUND), rate: [6, 1], body: key },
+  /** How many the sender has beaten in a raid, and real milliseconds since it began. */
+  raidCount: {
+    ...toAll('room'),
+    rate: [8, 2],
+    body: v.object({
+      key: v.pipe(text(20), v.regex(/^\d{1,9}\.\d{1,7}$/)),
+      n: whole(0, 999),
+      age: whole(-1, 7_200_000),
+    }),
+  },
+
+  // --- What lies in chests, which the host knows, however far away
+  chestOpened: { ...toHost, rate: [8, 2], length: LONGEST, body: v.object({ key, terms, items }) },
+  /** The answer. Without `items` the host has never looked: there is what the other sees. */
+  chestHolds: {
+    ...byHost,
+    rate: [20, 5],
+    length: LONGEST,
+    body: v.object({ key, items: v.nullable(items) }),
+  },
+  chestBusy: { ...byHost, rate: [20, 5], body: v.object({ key, by: id }) },
+  /** What the sender has taken out and put in. */
+  chestChanged: {
+    ...toHost,
+    rate: [20, 5],
+    length: 65_536,
+    body: v.object({ key, terms, claims: operations, puts: operations }),
+  },
+  /** The answer. */
+  chestSettled: {
+    ...byHost,
+    rate: [30, 10],
+    length: 50_000,
+    body: v.object({ key, ids: list(text(100), 200), refused: list(text(100), 200) }),
+  },
+  chestClosed: { ...toHost, rate: [10, 3], body: v.object({ key, terms }) },
+  chestLeft: {
+    ...byHost,
+    to: 'all',
+    reach: AROUND,
+    rate: [20, 5],
+    length: LONGEST,
+    body: v.object({ key, terms, items }),
+  },
+  chestsEmptied: { ...byHost, to: 'all', rate: [20, 5], length: 20_000, body: list(key, MOST_EMPTIED) },
+
+  // --- Between two players
+  spell: { ...toOne(CASTS), rate: [10, 4], body: readBy(readKindSpell) },
+  spot: { ...toAll(AROUND), ofPlace: false, rate: [6, 1], body: spot },
+  profileAsked: { ...toOne(MEETS), rate: [8, 1], body: nothing },
+  profile: {
+    ...toOne(MEETS),
+    rate: [8, 1],
+    length: 8000,
+    body: v.object({ gender, worn: list(readBy(validateItemLook), 27) }),
+  },
+  tradeAsked: { ...toOne(TRADES), rate: [8, 1], body: v.object({ trade: id }) },
+  tradeAnswered: {
+    ...toOne(TRADES),
+    rate: [8, 1],
+    body: v.object({ trade: id, answer: v.picklist(['accept', 'refuse', 'busy']) }),
+  },
+  tradeStep: {
+    ...toOne(TRADES),
+    rate: [15, 3],
+    length: 40_000,
+    body: v.object({
+      trade: id,
+      step: v.variant('k', [
+        v.object({ k: v.literal('goods'), goods: readBy(readGoods), round }),
+        /** Of the goods of both sides, as the sender has seen them last. */
+        v.object({ k: v.literal('confirm'), mine: round, yours: round }),
+        v.object({ k: v.literal('cancel'), why: brief(40) }),
+      ]),
+    }),
+  },
+
+  // --- Fights between players
+  duelAsked: {
+    ...toOne(FIGHTS),
+    rate: [6, 1],
+    length: 4000,
+    body: v.object({ sheet, sand: v.boolean() }),
+  },
+  duelAccepted: { ...toOne(FIGHTS), rate: [6, 1], length: 4000, body: sheet },
+  /** `lost` by the sender. */
+  duelOver: { ...toOne(FIGHTS), rate: [6, 1], body: v.picklist(['declined', 'drawn', 'lost']) },
+  duelHealth: { ...toOne(FIGHTS), rate: [10, 4], body: percent },
+  duelBlow: { ...toOne(FIGHTS), rate: [20, 6], length: 4000, body: blow },
+  /** In a battle of guilds. */
+  battleBlow: { ...toOne(FIGHTS), rate: [20, 6], length: 8000, body: v.object({ blow, sheet }) },
+  /** The sender has come to the arena's sand. */
+  onSand: { ...toOne(FIGHTS), reach: 'room', rate: [6, 0.5], body: nothing },
+
+  // --- In a party, wherever its members are
+  mate: {
+    ...inParty,
+    rate: [6, 1.5],
+    body: v.object({
+      health: percent,
+      spot,
+      /** Empty in the wilds. */
+      place: brief(60),
+      inside: v.nullable(v.picklist(['dungeon', 'building'])),
+    }),
+  },
+  mateSpot: { ...inParty, rate: [6, 1], body: spot },
+  /** The sender lies down for so many hours. */
+  mateSleeps: { ...inParty, rate: [4, 0.5], body: whole(1, 96) },
+  questShared: { ...inParty, rate: [4, 0.5], body: v.object({ key: text(40), name: brief(80) }) },
+  /** The leader wants to travel there. */
+  journeyCalled: {
+    ...inParty,
+    rate: [4, 0.5],
+    body: v.object({ name: brief(60), pixel: v.object({ x: count(10_000), y: count(10_000) }) }),
+  },
+  /** The sender has made up their mind, to come along or to stay. */
+  journeyAnswered: { ...inParty, rate: [4, 0.5], body: nothing },
+  /** True when the leader sets out, false when nobody goes. */
+  journeyBegins: { ...inParty, rate: [4, 0.5], body: v.boolean() },
+} as const satisfies Readonly<Record<string, Message>>;
+
+const channel = v.exactOptional(v.picklist(CHAT_CHANNELS));
+const table = v.pipe(
+  text(60),
+  v.check((name) => gameOfTable(name) !== null),
+);
+const look = readBy(readPeerLook);
+
+/** What the relay answers itself, or acts upon. */
+export const RELAY_REQUESTS = {
+  /** The frame's `protocol` stands beside its kind, where the relay of any version finds it. */
+  join: {
+    body: v.object({
+      token: text(200),
+      character: id,
+      room: v.custom<string>(isValidRoom),
+      look: v.nullable(look),
+      /** Only looks in, from across the border. */
+      halo: flag(),
+    }),
+    rate: [10, 0.4],
+  },
+  pose: { body: readBy(readPose), rate: [20, 12], length: 400, repeats: true },
+  look: { body: look, rate: [5, 0.5] },
+  /** Says that the game goes on while its player stands still. */
+  beat: { body: nothing, rate: [8, 1.5], length: 200, repeats: true },
+  /** How a dungeon or a house stands, from its host: for whoever comes when nobody there can tell. */
+  keep: {
+    body: v.object({ foes: v.exactOptional(rows), moved: list(moved, 1000), chests: rows }),
+    ...{ rate: [6, 3], length: LONGEST, repeats: true },
+  },
+  chat: {
+    body: v.object({
+      text: v.pipe(
+        v.string(),
+        v.transform((value) => normalizeChatText(value)),
+        v.minLength(1),
+      ),
+      ch: channel,
+      me: flag(),
+      /** For the channel of those who play in the same language. */
+      lang: v.exactOptional(text(12)),
+    }),
+    rate: [5, 0.7],
+  },
+  roll: { body: v.object({ roll: ROLL, ch: channel }), rate: [4, 0.5] },
+  channel: { body: v.object({ id: v.picklist(JOINED_CHANNELS), on: v.boolean() }), rate: [6, 0.4] },
+  mute: {
+    /** Null minutes let them speak again. */
+    body: v.object({ name: brief(60), minutes: v.nullable(whole(1, LONGEST_MUTE)) }),
+    rate: [5, 0.4],
+  },
+  /** Calls for a raid or a breach around here; an empty kind ends it. */
+  event: { body: v.object({ kind: text(20) }), rate: [5, 0.4] },
+  /** The sender has risen, as the database knows by now. */
+  renown: { body: nothing, rate: [5, 0.4] },
+  table: {
+    body: v.variant('op', [
+      v.object({ op: v.picklist(['look', 'away', 'sit', 'unready']), table }),
+      v.object({
+        op: v.literal('ready'),
+        table,
+        setup: list(text(40), 100),
+        crown: v.exactOptional(count(100)),
+        stake: v.exactOptional(text(60)),
+      }),
+      v.object({ op: v.literal('vouch'), table, order: text(60) }),
+      /** Each game reads its own actions. */
+      v.object({ op: v.literal('act'), table, action: v.custom<Loose>(isRecord) }),
+    ]),
+    rate: [15, 3],
+  },
+} as const satisfies Readonly<Record<string, Limits>>;
+
+export type MessageKind = keyof typeof MESSAGES;
+export type RelayRequest = keyof typeof RELAY_REQUESTS;
+export type FrameKind = MessageKind | RelayRequest;
+
+export const FRAMES = { ...MESSAGES, ...RELAY_REQUESTS };
+
+export type Body<Kind extends FrameKind> = v.InferOutput<(typeof FRAMES)[Kind]['body']>;
+/** Whom a message names beside its body. */
+export type Named<Kind extends MessageKind> = (typeof MESSAGES)[Kind]['to'] extends 'one' ? [to: string] : [];
+
+export const isFrameKind = (kind: unknown): kind is FrameKind =>
+  typeof kind === 'string' && Object.hasOwn(FRAMES, kind);
+export const isMessageKind = (kind: unknown): kind is MessageKind =>
+  typeof kind === 'string' && Object.hasOwn(MESSAGES, kind);
+
+export const frameOf = (kind: FrameKind): Limits => FRAMES[kind];
+export const messageOf = (kind: MessageKind): Message => MESSAGES[kind];
+export const lengthOf = (kind: FrameKind): number => frameOf(kind).length ?? USUAL_LENGTH;
+
+const rulesFor = (margin: number) =>
+  Object.fromEntries(
+    Object.entries(FRAMES).map(([kind, { rate }]) => [kind, bucketOf(rate[0] * margin, rate[1] * margin)]),
+  ) as Readonly<Record<FrameKind, BucketRule>>;
+
+export const GAME_SENDS = rulesFor(1);
+/** More than the game sends: when a line has stood still for a moment, all comes at once. */
+export const RELAY_TAKES = rulesFor(1.5);
