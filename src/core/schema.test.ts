@@ -58,6 +58,7 @@ describe("the player's own saves", () => {
     const unread: never[] = [];
     expect(readSaved(BOAT, full, unread)).toEqual(full);
     expect(readSaved(amount(5), 1e9, unread)).toBe(1e9);
+    expect(readSaved(count(5), 26.5, unread)).toBe(26.5);
     expect(unread).toEqual([]);
   });
 

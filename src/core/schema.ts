@@ -18,8 +18,7 @@ export type Value<S extends v.GenericSchema> = v.InferOutput<S>;
 export const whole = (least: number, most: number) =>
   v.pipe(
     v.number(),
-    v.safeInteger(),
-    v.check((value) => value >= least && value <= most),
+    v.check((value) => Number.isSafeInteger(value) && value >= least && value <= most),
   );
 
 /** A number with a meaning, such as an angle or a share. */
@@ -32,7 +31,7 @@ export const within = (least: number, most: number) =>
 /** How much there is of something. `most` is a limit for strangers: a save keeps whatever it has. */
 export const amount = (most: number) => v.pipe(v.number(), v.finite(), v.minValue(0), v.maxValue(most));
 
-/** The same for things that are counted. */
+/** The same for things that are counted. A save may have a fraction, if a rule once forgot to round. */
 export const count = (most: number) => v.pipe(v.number(), v.safeInteger(), v.minValue(0), v.maxValue(most));
 
 export const text = (longest: number) => v.pipe(v.string(), v.maxLength(longest));
@@ -142,7 +141,12 @@ interface Walked extends v.GenericSchema {
   readonly value?: Walked;
   readonly wrapped?: Walked;
   readonly options?: readonly Walked[];
-  readonly pipe?: readonly { readonly kind: string; readonly type: string; readonly metadata?: Notes }[];
+  readonly pipe?: readonly (Step | Walked)[];
+}
+
+interface Step {
+  readonly type: string;
+  readonly metadata?: Notes;
 }
 
 interface Notes {
@@ -150,14 +154,20 @@ interface Notes {
   readonly prepare?: (raw: unknown) => unknown;
 }
 
-const notesOf = (schema: Walked): Notes =>
-  Object.assign({}, ...(schema.pipe ?? []).map(({ metadata }) => metadata ?? {}));
+/** What a schema does after its own check, also where pipes are made of pipes. */
+function stepsOf({ pipe = [] }: Walked): readonly Step[] {
+  const [first, ...steps] = pipe;
+  return first ? [...stepsOf(first as Walked), ...steps] : [];
+}
 
-const LIMITS = ['max_length', 'max_entries', 'max_value'];
+const notesOf = (schema: Walked): Notes =>
+  Object.assign({}, ...stepsOf(schema).map(({ metadata }) => metadata ?? {}));
+
+const LIMITS = ['max_length', 'max_entries', 'max_value', 'safe_integer'];
 
 /** Whether its parts can be read one by one: nothing but limits and notes follows in the pipe. */
-const hasParts = ({ pipe = [] }: Walked): boolean =>
-  pipe.slice(1).every(({ type }) => LIMITS.includes(type) || type === 'metadata');
+const hasParts = (schema: Walked): boolean =>
+  stepsOf(schema).every(({ type }) => LIMITS.includes(type) || type === 'metadata');
 
 const isObject = (raw: unknown): raw is Readonly<Record<string, unknown>> =>
   typeof raw === 'object' && raw !== null && !Array.isArray(raw);

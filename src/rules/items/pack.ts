@@ -7,7 +7,7 @@ import { makeGold } from './makeItem';
 import { addItemToList, countOf, takeFromList } from './stacks';
 
 /** Stacks of things that fit into one chest, or into a heap on the ground. */
-export const MAX_HELD = 200;
+export const MAX_HELD = 100;
 
 /** Moves some or all of a stack from an entity's pack to a list; answers what lies there now, or null. */
 export function putAway(

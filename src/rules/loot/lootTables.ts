@@ -106,7 +106,8 @@ export function rollLoot(key: string, given: Find, random: RandomSource = Math.r
   const row = LOOT.find((candidate) => candidate.key === key);
   if (!row) throw new Error(`there is no loot "${key}"`);
   const items: ItemRecord[] = [];
-  const gold = rollBetween(random, row.gold.min, row.gold.max) * Math.max(1, find.level);
+  // Mods change the level, also to a fraction.
+  const gold = Math.round(rollBetween(random, row.gold.min, row.gold.max) * Math.max(1, find.level));
   if (gold > 0) items.push(makeGold(gold));
   for (const kind of KINDS) {
     for (let left = countFor(row[kind], random); left > 0; left--) {

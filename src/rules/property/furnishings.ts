@@ -145,7 +145,7 @@ const point = (x: number, y: number, z: number) =>
   v.optional(v.tuple([v.number(), v.number(), v.number()]), () => [x, y, z] as const);
 
 /** In one house or yard, or on one deck. */
-export const MAX_PIECES = 200;
+export const MAX_PIECES = 150;
 
 const PIECE = v.object({
   id: v.optional(v.number(), 0),

@@ -8,7 +8,6 @@ import { book } from '../../core/schema';
 import { pixelKey, type Vec3 } from '../../core/units';
 import type { BillboardBatch } from '../../render/types';
 import type { ItemRecord } from '../../rules/items/item';
-import { MAX_HELD } from '../../rules/items/pack';
 import { savedItems } from '../../rules/items/readItem';
 import { rollLoot } from '../../rules/loot/lootTables';
 import type { ItemPile } from '../../scenes/foes/itemPiles';
@@ -38,9 +37,9 @@ interface Spot {
   readonly inWreck: boolean;
 }
 
-const MAX_CHESTS = 1000;
+const MAX_CHESTS = 500;
 /** By the place of the chest. */
-const SAVED = savedForm('sunken', book(savedItems(MAX_HELD), MAX_CHESTS));
+const SAVED = savedForm('sunken', book(savedItems(20), MAX_CHESTS));
 
 export class Sunken {
   /** What is left in each chest that the player has opened, or can see now. */

@@ -8,6 +8,7 @@ import type { MapPixel, Vec3 } from '../../core/units';
 import { HULLS } from '../../life/sea/hulls';
 import { holdsThings } from '../../rules/items/containerFlats';
 import type { ItemRecord } from '../../rules/items/item';
+import { MAX_HELD } from '../../rules/items/pack';
 import { savedItems } from '../../rules/items/readItem';
 import { addItemToList } from '../../rules/items/stacks';
 import { type BankAccount, collectLoans } from '../../rules/property/accounts';
@@ -49,7 +50,7 @@ const SAVED = savedForm('holdings', {
     100,
   ),
   /** By the house's scene and the chest's place in it. */
-  chests: book(savedItems(200), 300),
+  chests: book(savedItems(MAX_HELD), 300),
   ashore: retired,
   /** Of older saves: now all ships belong to the fleet. */
   ship: v.optional(

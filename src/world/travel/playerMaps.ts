@@ -39,7 +39,7 @@ import type { RoadJourney } from './roadJourney';
 
 const LOOK_EVERY = 0.5;
 /** Dungeons and houses whose explored maps are saved: the ones that the player was in last. */
-const MAX_MAPS = 400;
+const MAX_MAPS = 200;
 const SAVED = savedForm('maps', book(SAVED_MAP, MAX_MAPS));
 const KINDS: Readonly<Partial<Record<LocationType, MapPlace['kind']>>> = {
   [LOCATION.City]: 'towns',
