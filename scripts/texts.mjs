@@ -74,12 +74,32 @@ function valuesOf(type) {
   return type.flags & (TypeFlags.StringLiteral | TypeFlags.NumberLiteral) ? [String(type.value)] : null;
 }
 
+/** The values of a table in the same file, for what its type only calls a string. */
+function entriesOf(node) {
+  const isTable = ({ name }) => name?.text === node.expression.text;
+  const table = node
+    .getSourceFile()
+    .statements.flatMap(({ declarationList }) => declarationList?.declarations ?? [])
+    .find(isTable)?.initializer;
+  const texts = table?.properties?.map(({ initializer }) => initializer && textsOf(initializer));
+  return texts?.every(Boolean) ? texts.flat() : null;
+}
+
+const both = (one, other) => one && other && [...one, ...other];
+
 /** Every text that an expression can be, or null. `given` has the arguments with which its function is called. */
 function textsOf(node, given = {}) {
   switch (node.kind) {
+    case SyntaxKind.ElementAccessExpression:
+      return valuesOf(checker.getTypeAtLocation(node)) ?? entriesOf(node);
+    case SyntaxKind.BinaryExpression:
+      if (node.operatorToken.kind === SyntaxKind.QuestionQuestionToken)
+        return both(textsOf(node.left, given), textsOf(node.right, given));
+      break;
     case SyntaxKind.StringLiteral:
     case SyntaxKind.NoSubstitutionTemplateLiteral:
       return [node.text];
+    case SyntaxKind.NonNullExpression:
     case SyntaxKind.ParenthesizedExpression:
       return textsOf(node.expression, given);
     case SyntaxKind.ConditionalExpression: {
@@ -87,8 +107,7 @@ function textsOf(node, given = {}) {
       const asked = operatorToken?.kind === SyntaxKind.EqualsEqualsEqualsToken && given[left.text];
       if (asked?.length === 1)
         return textsOf(asked[0] === right.text ? node.whenTrue : node.whenFalse, given);
-      const [yes, no] = [textsOf(node.whenTrue, given), textsOf(node.whenFalse, given)];
-      return yes && no && [...yes, ...no];
+      return both(textsOf(node.whenTrue, given), textsOf(node.whenFalse, given));
     }
     case SyntaxKind.TemplateExpression: {
       let texts = [node.head.text];

@@ -1,4 +1,5 @@
-// No English outside the string table: finds texts in the code that a player would read and no translator would see.
+// No English outside the string table: finds texts in the code that a player would read and no translator would see, and
+// keys of texts that do not exist. What `t` is called with is checked in texts.mjs.
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { parseAst } from 'vite';
@@ -27,6 +28,18 @@ const isSentence = (text) =>
   /(^|[^\w.#-])[A-Za-z][a-z']*,? [a-z']+ [a-z']+/.test(text) &&
   !/[{}=<>!]|var\(|\b\d+(px|rem|ms|%)/.test(text);
 
+const keys = readFileSync('data/strings/en.csv', 'utf8').match(/^[\w.-]+(?=,)/gm);
+/** Keys, with all their beginnings and ends: some are put together. */
+const parts = new Set(
+  keys.flatMap((key) => {
+    const words = key.split('.');
+    return words.flatMap((_, at) => [words.slice(0, at + 1).join('.'), words.slice(at).join('.')]);
+  }),
+);
+/** Neither a file's name nor a key of `rules/tableWords`, whose English is in the tables. */
+const isKey = (text) => /^[a-z]\w*(\.\w+)+$/.test(text) && !/\.json$|^race\./.test(text);
+const isMissingKey = (text) => isKey(text) && parts.has(text.split('.')[0]) && !parts.has(text);
+
 const calleeOf = ({ callee }) => callee?.name ?? callee?.property?.name ?? callee?.object?.name ?? '';
 
 /** Every text below a node that a player might read. */
@@ -51,6 +64,7 @@ function* textsIn(node, place) {
       return;
     case 'Literal':
       if (typeof node.value !== 'string') return;
+      if (isMissingKey(node.value)) yield { text: node.value, at: node.start };
       if (place === 'shown' ? isWord(node.value) : isSentence(node.value))
         yield { text: node.value, at: node.start };
       return;
