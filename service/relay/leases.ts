@@ -66,8 +66,16 @@ export class Leases {
     this.lost();
   }
 
-  /** Null when the room is held here; else the address of the relay that holds it. */
-  async holderOf(room: string): Promise<string | null> {
+  /**
+   * Claims the room if no live relay has it, for this relay or a much emptier one. Returns null if the room is ours,
+   * otherwise the URL of the relay that has it.
+   *
+   * Must stay one statement: if two relays claim a room at once, the second insert waits for the first, runs into
+   * `on conflict`, and returns the same relay.
+   *
+   * Throws if the database is unreachable. The caller closes the connection, and the client tries again.
+   */
+  async claimRoom(room: string): Promise<string | null> {
     if (this.#held.has(room)) return null;
     const [holder] = await this.database<{ id: string; url: string }[]>`
       with best as (

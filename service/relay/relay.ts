@@ -170,7 +170,7 @@ export class Relay {
       const [player, isOpen, elsewhere, left] = await Promise.all([
         this.#playerOf(token, character),
         this.#isOpenTo(room, character),
-        this.#leases.holderOf(name),
+        this.#leases.claimRoom(name),
         this.#places.find(name, character),
       ]);
       if (line.joins !== wish || !this.#lines.has(line)) return;

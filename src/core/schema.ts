@@ -83,8 +83,9 @@ export const part = <const Fields extends v.ObjectEntries>(fields: Fields) => {
 /** What a reader takes that returns null for all else. */
 export const readBy = <T>(read: (raw: unknown) => T | null) =>
   v.pipe(
-    v.unknown(),
-    v.rawTransform<unknown, T>(({ dataset, addIssue, NEVER }) => {
+    // Senders give what the reader returns; the reader alone checks what arrives.
+    v.custom<T>(() => true),
+    v.rawTransform<T, T>(({ dataset, addIssue, NEVER }) => {
       const value = read(dataset.value);
       if (value !== null) return value;
       addIssue();
