@@ -23,7 +23,7 @@ const powerColumns = {
   key: text,
   kind: oneOf(['cast', 'attribute', 'skill', 'value', 'flag']),
   points: number,
-  price: number,
+  price: optional(number),
   side: optional(text),
   words: text,
 };

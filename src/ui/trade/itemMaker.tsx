@@ -20,9 +20,6 @@ import '../inventory/inventory.css';
 const PAGES = ['thing', 'powers', 'drawbacks'] as const;
 type Page = (typeof PAGES)[number];
 
-/** What only the great things of old can do is not for sale. */
-const LEGENDS = [powerType('Teaches')];
-const isForSale = (type: number) => POWERS[type]?.kind !== 'flag' && !LEGENDS.includes(type);
 const isCast = (type: number) => POWERS[type]?.kind === 'cast';
 const harms = ({ effects }: KnownSpell) => effects.every(({ type }) => !EFFECTS[type]?.helps);
 const MOST_STRENGTH = 100;
@@ -77,7 +74,7 @@ function Maker(props: { readonly entity: Entity; readonly discount: number; read
   const labels = maker.labels();
   const rows = (drawbacks: boolean) =>
     POWERS.flatMap((power, type) => {
-      if ((power.side !== null) !== drawbacks || !isForSale(type)) return [];
+      if ((power.side !== null) !== drawbacks || power.price === null) return [];
       const param = strengthOf(type);
       if (isCast(type)) {
         return (
