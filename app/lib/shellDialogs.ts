@@ -58,6 +58,11 @@ export function notOpenedBox(place: string): MessageBox {
   return tell('warning', 'That could not be opened', `You find it here: ${place}`);
 }
 
+/** For a command of the menu or a key that failed. */
+export function failedBox(why: string): MessageBox {
+  return tell('warning', 'That did not work', why);
+}
+
 /** For whoever has chosen a folder and stays in the running game. */
 export function folderWaitsBox(folder: string): MessageBox {
   return tell('info', 'The game plays from this folder at its next start', folder);

@@ -4,6 +4,7 @@ import { existsSync } from 'node:fs';
 import path from 'node:path';
 import type { GameMessage } from '../bridge/messages';
 import { crashedAsk, goesAhead, leaves, UNLOAD_ASK } from '../lib/shellDialogs';
+import { runCommand } from '../runtime/runCommand';
 import type { MessageBox, ShellWindow, Verdict } from '../runtime/runtime';
 import { GAME_ENTRY } from '../updates/gameFormat';
 import { lastSavedAt } from './lastSave';
@@ -68,7 +69,7 @@ export function openGame(shell: Shell, options?: GameWindowOptions): void {
 function hear(shell: Shell, window: ShellWindow, message: GameMessage): void {
   if (message === 'came-up') shell.updates.bootDone();
   // After Escape the browser wants a sign of the player's will before it locks the pointer again.
-  if (message === 'full-screen') void window.toggleFullScreen().catch(() => {});
+  if (message === 'full-screen') runCommand(shell.runtime, window, () => window.toggleFullScreen());
   if (message === 'relock-pointer') window.run('globalThis.__corvelRelock?.()').catch(() => {});
 }
 
@@ -151,9 +152,11 @@ export async function createGameWindow(
         // One question is enough, however often the window's cross is pressed.
         if (!window || !isLeaving(window) || asking) return false;
         asking = true;
-        const choice = await shell.runtime.messageBox(window, UNLOAD_ASK);
-        asking = false;
-        return leaves(choice);
+        try {
+          return leaves(await shell.runtime.messageBox(window, UNLOAD_ASK));
+        } finally {
+          asking = false;
+        }
       },
       closed() {
         if (shell.gameWindow === window) shell.gameWindow = null;

@@ -17,6 +17,7 @@ import {
   SETUP_DONE,
 } from '../lib/launcherState';
 import { PAGE_WORDS, viewOf } from '../lib/launcherView';
+import { runCommand } from '../runtime/runCommand';
 import type { ShellWindow } from '../runtime/runtime';
 import { loadNews } from '../updates/keptNotes';
 import { currentLanguage, translated } from '../words';
@@ -120,7 +121,7 @@ export class Launcher implements OpenLauncher {
   private hear(message: LauncherMessage): void {
     if (!this.isOpen) return;
     if (message === 'view') this.render();
-    else void launcherAction(this, message.action, message.arg);
+    else runCommand(this.shell.runtime, this.window, () => launcherAction(this, message.action, message.arg));
   }
 
   private closed(): void {

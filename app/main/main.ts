@@ -49,6 +49,9 @@ const runtime = new BrowserRuntime({
   ended: () => process.exit(),
 });
 
+// Node.js would end the process, and the game with all that is not saved.
+process.on('unhandledRejection', (error) => console.error('[shell] background work failed:', error));
+
 /** Asks the player about their progress, unless the system insists. */
 let asked = false;
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {

@@ -33,18 +33,18 @@ async function locate(shell: Shell): Promise<void> {
   if (!reads && !window.isClosed) await runtime.messageBox(window, folderWaitsBox(folder));
 }
 
-function reload(shell: Shell, clicked: ShellWindow | null): void {
+async function reload(shell: Shell, clicked: ShellWindow | null): Promise<void> {
   const window = clicked && !clicked.isClosed ? clicked : shell.runtime.windows[0];
   if (!window) return;
   markLeaving(window);
-  void window.reload();
+  await window.reload();
 }
 
 export function buildMenu(shell: Shell): void {
   const updates = shell.updates.menuItems();
   const file: MenuItem[] = [
     { label: 'Open Saves Folder', click: () => openSavesFolder(shell) },
-    { label: 'Locate KELTH2 Folder...', click: () => void locate(shell) },
+    { label: 'Locate KELTH2 Folder...', click: () => locate(shell) },
     { separator: true },
     ...updates,
     ...(updates.length > 0 ? [{ separator: true } as const] : []),

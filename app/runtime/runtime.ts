@@ -117,7 +117,8 @@ export type MenuItem =
       readonly keys?: string;
       /** Set on a check box. */
       readonly checked?: boolean;
-      click(window: ShellWindow | null): void;
+      /** The runtime awaits what it returns, and shows a failure to the player. */
+      click(window: ShellWindow | null): unknown;
     }
   | { readonly role: 'quit' | 'fullScreen' | 'developerTools' }
   | { readonly separator: true };

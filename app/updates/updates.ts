@@ -212,15 +212,13 @@ class ShellUpdates implements Updates {
     const { runtime, config } = this.shell;
     const on = config.load().updateCheck !== false;
     return [
-      ...(ready
-        ? [{ label: `Restart to Update (v${ready.version})`, click: () => void this.restart() }]
-        : []),
+      ...(ready ? [{ label: `Restart to Update (v${ready.version})`, click: () => this.restart() }] : []),
       ...(manual
         ? [{ label: `Download v${manual.version}...`, click: () => runtime.openAddress(manual.download) }]
         : []),
       ...(this.hasService
         ? [
-            { label: 'Check for Updates...', click: () => void checkLoudly(this.shell, this) },
+            { label: 'Check for Updates...', click: () => checkLoudly(this.shell, this) },
             {
               label: 'Check for Updates Automatically',
               checked: on,

@@ -4,6 +4,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AppWindow } from '../../app/runtime/browser/appWindow';
+import { Devtools } from '../../app/runtime/browser/devtools';
 import { App, type AppStart, press, until, value } from '../drive/app';
 
 const PROVINCE = path.resolve('build/province');
@@ -16,6 +17,7 @@ async function start(options: AppStart): Promise<App> {
 }
 afterEach(async () => {
   vi.unstubAllEnvs();
+  vi.restoreAllMocks();
   for (const app of open.splice(0)) await app.close();
 });
 
@@ -178,6 +180,66 @@ test('after a crash the player is told what is kept, and starts again', async ()
   expect(await value(box.page, `${QUESTION}.querySelector('p').textContent`)).toContain('2026');
   await answer(box, 'Start again');
   await app.loaded(await app.window('game'));
+});
+
+test('each command of the menu and each shell key that fails says why, and the game goes on', async () => {
+  const app = await start({ play: true, dataFolder: PROVINCE });
+  const game = await app.window('game');
+  await app.loaded(game);
+  writeFileSync(path.join(app.storageRoot, 'Saves'), 'a file where the folder must be');
+  vi.spyOn(app.shell!.runtime, 'pickFolder').mockRejectedValue(new Error('no folders'));
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { send } = Devtools.prototype;
+  // The browser refuses all but what draws the message and presses keys.
+  vi.spyOn(Devtools.prototype, 'send').mockImplementation(function (this: Devtools, ...request) {
+    return /^(Runtime|Input)\./.test(request[0])
+      ? send.apply(this, request)
+      : Promise.reject(new Error(`[browser] ${request[0]}: refused`));
+  });
+  const readsWhy = async () => {
+    expect(await question(game)).toBe('That did not work');
+    const why = await value<string>(game.page, `${QUESTION}.querySelector('p').textContent`);
+    await answer(game, 'OK');
+    await until(
+      'the message to go',
+      async () => (await value<boolean>(game.page, `!${QUESTION}`)) || undefined,
+    );
+    return why;
+  };
+  const items = `[...(${QUESTION}?.querySelectorAll('[role=menuitem] span:last-of-type') ?? [])]`;
+  const openMenu = async () => {
+    await press(game.page, 'F10');
+    return until('the menu', async () => {
+      const names = await value<string[]>(game.page, `${items}.map((one) => one.textContent)`);
+      return names.length > 0 ? names : undefined;
+    });
+  };
+
+  const told: Record<string, string> = {};
+  const names = await openMenu();
+  await press(game.page, 'Escape');
+  for (const name of names.filter((one) => one !== 'Quit')) {
+    await openMenu();
+    await value(game.page, `${items}.find((one) => one.textContent === '${name}').click()`);
+    told[name] = await readsWhy();
+  }
+  for (const [name, key] of [
+    ['Alt+Enter', `{ code: 'Enter', altKey: true }`],
+    ['Ctrl+R', `{ code: 'KeyR', ctrlKey: true }`],
+  ] as const) {
+    await value(game.page, `dispatchEvent(new KeyboardEvent('keydown', ${key}))`);
+    told[name] = await readsWhy();
+  }
+  expect(told).toEqual({
+    'Open Saves Folder': expect.stringMatching(/ENOTDIR|EEXIST/),
+    'Locate KELTH2 Folder...': 'no folders',
+    Reload: 'Page.reload: refused',
+    'Full Screen': 'Browser.getWindowForTarget: refused',
+    'Developer Tools': 'Target.openDevTools: refused',
+    'Alt+Enter': 'Browser.getWindowForTarget: refused',
+    'Ctrl+R': 'Page.reload: refused',
+  });
+  expect(await value(game.page, '1 + 1')).toBe(2);
 });
 
 test('a page that hangs does not keep the application', async () => {

@@ -24,7 +24,8 @@ export interface AppWindowStart {
   readonly overlay: Omit<OverlayStart, 'shellKey' | 'moved'>;
   readonly openAddress: (address: string) => void;
   /** A key that belongs to the shell, such as Ctrl+R, was pressed in the window. */
-  readonly shellKey: (window: AppWindow, keys: string) => void;
+  readonly shellKey: (window: AppWindow, keys: string) => Promise<void>;
+  readonly runCommand: (window: AppWindow, command: () => unknown) => void;
   readonly closed: (window: AppWindow) => void;
 }
 
@@ -124,7 +125,7 @@ export class AppWindow implements ShellWindow {
     this.listen();
     this.overlay = new Overlay(page, this.targetId, {
       ...this.start.overlay,
-      shellKey: (keys) => this.start.shellKey(this, keys),
+      shellKey: (keys) => this.start.runCommand(this, () => this.start.shellKey(this, keys)),
       moved: () => void this.notePlace(),
     });
     const cookie = { name: SECRET_COOKIE, value: this.secret, url: origin, httpOnly: true } as const;
@@ -203,7 +204,7 @@ export class AppWindow implements ShellWindow {
       events.loaded?.();
     });
     page.on('Page.javascriptDialogOpening', ({ type }) => {
-      if (type === 'beforeunload') void this.heldUnload();
+      if (type === 'beforeunload') this.start.runCommand(this, () => this.heldUnload());
     });
     page.on('Inspector.targetCrashed', () => events.failed?.('process'));
   }

@@ -5,6 +5,7 @@ import type { Server } from 'node:net';
 import os from 'node:os';
 import path from 'node:path';
 import { notOpenedBox } from '../../lib/shellDialogs';
+import { runCommand } from '../runCommand';
 import type {
   ChildEvents,
   ChildTask,
@@ -119,7 +120,8 @@ export class BrowserRuntime implements DesktopRuntime {
           askFolder(this.children, path.join(this.facts.appFolder, 'folderReader.mjs'), folder),
       },
       openAddress: (address) => this.openAddress(address),
-      shellKey: (from, keys) => void this.shellKey(from, keys),
+      runCommand: (from, command) => runCommand(this, from, command),
+      shellKey: (from, keys) => this.shellKey(from, keys),
       closed: (closed) => {
         this.open.splice(this.open.indexOf(closed), 1);
         // One that never opened fails where it was asked for, and there it is said.
@@ -155,7 +157,7 @@ export class BrowserRuntime implements DesktopRuntime {
   }
 
   private async choose(item: MenuItem, window: AppWindow): Promise<void> {
-    if ('click' in item) item.click(window);
+    if ('click' in item) await item.click(window);
     else if ('role' in item) {
       if (item.role === 'quit') this.quit();
       else if (item.role === 'fullScreen') await window.toggleFullScreen();

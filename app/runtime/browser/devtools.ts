@@ -75,7 +75,12 @@ export class Devtools {
   private dispatch(message: Message): void {
     if (message.id === undefined) {
       for (const listener of this.listeners.get(`${message.sessionId ?? ''} ${message.method}`) ?? []) {
-        listener(message.params as never);
+        // Thrown out of the pipe's callback, it would end the process.
+        try {
+          listener(message.params as never);
+        } catch (error) {
+          console.error(`[browser] ${message.method} could not be handled:`, error);
+        }
       }
       return;
     }
