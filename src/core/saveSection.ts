@@ -23,6 +23,8 @@ export interface SaveSection {
    * not read, and afterwards what still cannot be read: the save keeps it. An error means that nothing could be read.
    */
   load(raw: Json | undefined, unread?: Unread[]): void;
+  /** Called once all sections of a save are loaded, for what needs another one. */
+  loaded?(): void;
 }
 
 /** The form of a section: what the feature writes and loads has its type. */
@@ -82,7 +84,11 @@ export type Written<T> = T extends object ? { readonly [field in keyof T]: Writt
 /** A section by its form. `load` gets every field with its type, also from an old or a damaged save. */
 export function section<T>(
   form: SavedForm<T>,
-  feature: { readonly write: () => Written<T>; readonly load: (saved: T) => void },
+  feature: {
+    readonly write: () => Written<T>;
+    readonly load: (saved: T) => void;
+    readonly loaded?: () => void;
+  },
 ): SaveSection {
   return {
     key: form.key,
@@ -93,5 +99,6 @@ export function section<T>(
       if (value === undefined) throw new Error(`[save] ${form.key} has another form`);
       feature.load(value);
     },
+    loaded: () => feature.loaded?.(),
   };
 }

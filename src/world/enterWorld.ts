@@ -153,9 +153,7 @@ async function buildWorld(
   hangNotices(world, talk);
   features.add({ end: lightLamps(world, services) });
   features.add({ end: holdReviews(world) });
-  // Before all who bring somebody along.
   const company = features.add(new Company(world, fights));
-  // Before the holdings: older saves have a ship there, which joins the fleet.
   const sailing = features.add(new Sailing(world, fights, company, stage));
   features.add(new Diving(world, fights));
   features.add(new SeaGardens(world));

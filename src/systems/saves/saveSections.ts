@@ -69,7 +69,7 @@ export class SaveSections {
   }
 
   /**
-   * Hands every section its part, in the order of registering. Returns what could not be read: a section that failed each
+   * Hands every section its part, in the order of registering, and then tells all of them so. Returns what could not be read: a section that failed each
    * time, single things only the first time. Throws if a required section fails.
    */
   load(body: SaveBody): readonly Missing[] {
@@ -99,6 +99,13 @@ export class SaveSections {
       }
     }
     this.untouched = Object.fromEntries(untouched);
+    for (const section of this.sections.values()) {
+      try {
+        section.loaded?.();
+      } catch (error) {
+        console.error(`[save] the section ${section.key} could not join the others:`, error);
+      }
+    }
     return missing;
   }
 }

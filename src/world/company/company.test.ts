@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { Emitter } from '../../core/emitter';
+import type { SaveSection } from '../../core/saveSection';
+import { SaveSections } from '../../systems/saves/saveSections';
 import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
 import type { Fellow } from './companion';
@@ -22,6 +24,26 @@ test('whoever comes along again has recovered from what an old save tells of the
   company.keep('friends', [friend]);
   expect(downSince()).toBeNull();
 });
+
+test.each([true, false])(
+  'companions are as hurt as in the save; their section is the first: %s',
+  (isFirst) => {
+    const { company } = onTheRoad();
+    const friends: SaveSection = {
+      key: 'friends',
+      moments: {},
+      write: () => null,
+      load: () => {},
+      loaded: () => company.keep('friends', [friend]),
+    };
+    const sections = new SaveSections();
+    for (const one of isFirst ? [company.section, friends] : [friends, company.section])
+      sections.register(one);
+    const saved = { a: { level: 3, health: 0.5, down: null } };
+    sections.load({ [company.section.key]: saved });
+    expect(company.section.write()).toEqual(saved);
+  },
+);
 
 test('nobody goes or sleeps by mistake while a friend lies wounded', () => {
   const { world, company } = onTheRoad();

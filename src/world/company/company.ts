@@ -281,7 +281,7 @@ export class Company {
     load: (saved) => {
       refill(this.#saved, Object.entries(saved));
       this.#minute = this.world.clock.ownMinutes;
-      // Whoever has brought them reads their own section, and brings them again.
+      // The features that brought them bring them again once all sections are loaded.
       this.#kept.clear();
       for (const companion of [...this.#companions]) this.#release(companion);
     },

@@ -26,6 +26,7 @@ test('a friend who fell at the side of the player stays dead, and is remembered'
   expect(first.living.fell).toHaveBeenCalledWith(3, '9.1');
   const later = begin();
   later.friends.section.load(first.friends.section.write());
+  later.friends.section.loaded?.();
   expect(later.along()).toEqual(['Piers']);
   expect(later.friends.fallen()).toEqual([{ label: 'Orla', note: 'Fell fighting at your side.' }]);
 });

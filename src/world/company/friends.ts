@@ -131,8 +131,9 @@ export class Friends {
       const those = (fallen: boolean) =>
         saved.filter(({ fell = false }) => fell === fallen).map(({ town, res }) => ({ town, res }));
       this.#fallen = those(true);
-      this.#goWith(those(false));
+      this.#friends = those(false);
     },
+    loaded: () => this.#goWith(this.#friends),
   });
 }
 

@@ -82,8 +82,9 @@ export class ShoreParty {
     write: () => ({ ship: this.#ship, seeds: this.#seeds }),
     load: ({ ship, seeds }) => {
       this.#ship = ship;
-      this.#goWith(seeds);
+      this.#seeds = seeds;
     },
+    loaded: () => this.#goWith(this.#seeds),
   });
 }
 

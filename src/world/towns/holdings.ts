@@ -74,6 +74,8 @@ export class Holdings {
   /** What lies in the chests of each house, by the house's scene and the chest's place in it. */
   readonly #chests = new Map<string, ItemRecord[]>();
   #day = 0;
+  /** Of a save that was just loaded: she joins the fleet once that is loaded, too. */
+  #oldShip: OldShip | undefined;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -192,7 +194,11 @@ export class Holdings {
       this.accounts.splice(0, Infinity, ...accounts);
       this.homes.splice(0, Infinity, ...homes);
       refill(this.#chests, Object.entries(chests));
-      if (ship) this.#mendOldShip(ship);
+      this.#oldShip = ship;
+    },
+    loaded: () => {
+      if (this.#oldShip) this.#mendOldShip(this.#oldShip);
+      this.#oldShip = undefined;
     },
   });
 
