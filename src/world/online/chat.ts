@@ -170,6 +170,9 @@ export class Chat {
         return;
       case 'tellText':
         this.tell(wish.text);
+        return;
+      default:
+        wish satisfies never;
     }
   }
 
