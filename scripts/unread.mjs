@@ -1,6 +1,7 @@
 // Nothing that nobody reads: modules, exports, texts and settings that the game does not use, or only its cases do.
 // What a later feature comes for stands in unread.csv; `node scripts/unread.mjs --tidy` takes out what has been read since.
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { runnerImport } from 'vite';
 import { readModules } from './modules.mjs';
 
 const LIST = 'scripts/unread.csv';
@@ -10,6 +11,11 @@ const CASE = /\.test\.tsx?$|^tools\/(bench|drive|live)\/|\/(testing|proof)\/|\/(
 const SETTINGS = /^src\/(systems|ui)\/settings\//;
 
 const modules = readModules();
+const options = await runnerImport('./src/systems/settings/options.ts', {
+  configFile: false,
+  logLevel: 'error',
+});
+const { OPTIONS } = options.module;
 
 /** What is reached from the programs and pages, cases aside. */
 const reached = new Set();
@@ -151,19 +157,38 @@ function* misplacedSettings() {
     if (isRead(row)) yield `setting ${row[0]} ${row[1]}: it is read; its row belongs into modSettings.csv`;
 }
 
+/** An option is read by `readSetting` or `watchSetting`, or by the shell in the stored settings. */
+function* unreadOptions() {
+  const read = new Set();
+  for (const file of reached) {
+    if (SETTINGS.test(file)) continue;
+    const { code } = modules.get(file);
+    // A key that is not written there comes from a list of the same module.
+    for (const [, section, key] of code.matchAll(/\b(?:read|watch)Setting\('(\w+)', (?:'(\w+)')?/g))
+      for (const name of key ? [key] : words.get(file).texts) read.add(`${section}.${name}`);
+    for (const [, section, key] of code.matchAll(/\bsettings\.(\w+)\?\.(\w+)/g))
+      read.add(`${section}.${key}`);
+  }
+  for (const [section, options] of Object.entries(OPTIONS))
+    for (const key of Object.keys(options))
+      if (!read.has(`${section}.${key}`)) yield `option ${section}.${key}`;
+}
+
 const [head, ...rows] = readFileSync(LIST, 'utf8')
   .trimEnd()
   .split(/\n(?=(?:module|export|text) )/);
 const waiting = rows.map((row) => ({ row, what: row.slice(0, row.indexOf(',')), isUsed: false }));
-const faults = [...unreadModules(), ...unreadExports(), ...unreadTexts(), ...misplacedSettings()].filter(
-  (fault) => {
-    const rules = waiting.filter(({ what }) =>
-      /[/.]$/.test(what) ? fault.startsWith(what) : fault === what,
-    );
-    for (const rule of rules) rule.isUsed = true;
-    return rules.length === 0;
-  },
-);
+const faults = [
+  ...unreadModules(),
+  ...unreadExports(),
+  ...unreadTexts(),
+  ...misplacedSettings(),
+  ...unreadOptions(),
+].filter((fault) => {
+  const rules = waiting.filter(({ what }) => (/[/.]$/.test(what) ? fault.startsWith(what) : fault === what));
+  for (const rule of rules) rule.isUsed = true;
+  return rules.length === 0;
+});
 for (const fault of faults) console.error(fault.includes(':') ? fault : `${fault}: nobody reads it`);
 if (faults.length > 0) process.exitCode = 1;
 if (process.argv.includes('--tidy')) {
