@@ -33,10 +33,14 @@ test('whoever faces north sees the east on the right, and only what is ahead', (
   expect([sees(10, 30), sees(10, -30), sees(60, 12), sees(10, 2000)]).toEqual([true, false, false, false]);
 });
 
+class Post extends StandingThing {
+  release(): void {}
+}
+
 test('a frame finds what is in sight, nearest first, also after things have gone, hidden or moved with the origin', () => {
   const view = new View();
   view.set({ position: [0, 2, 0], yaw: 0, pitch: 0, roll: 0, fieldOfView: 1 }, 1.6, 1000);
-  const things = Array.from({ length: 40 }, (_, index) => new StandingThing([0, 0, 200 - index * 10]));
+  const things = Array.from({ length: 40 }, (_, index) => new Post([0, 0, 200 - index * 10]));
   const standings = new Standings(true);
   for (const thing of things) standings.add(thing, [0, 0, 0, 1, 3, 1]);
   things[3]!.visible = false;

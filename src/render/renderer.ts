@@ -3,14 +3,15 @@
  *
  * How a scene uses it:
  * 1. `addArchive` for every texture archive it will name. A record is decoded when something first shows it.
- * 2. Things that stand are made once and released once, the larger ones in steps (`core/steps`) that fit a frame: `createGround` for a map pixel, `createStatics` for a
- *    town block, a room or a vault (all its models merged into a draw or two), `createFlats` for trees, chests
- *    and whoever never moves, `createLight`. Their positions count from an origin that the floating origin shifts.
+ * 2. Things that stand, the larger ones made in steps (`core/steps`) that fit a frame: `createGround` for a map pixel,
+ *    `createStatics` for a town block, a room or a vault (all its models merged into a draw or two), `createFlats` for
+ *    trees, chests and people who never move, `createLight`. Their positions count from an origin that the floating
+ *    origin shifts.
  * 3. Things that move: a `createFigure` for a person or creature, whose fields are changed at will, and
  *    `drawMesh` in each frame for doors, lifts and ships.
  * 4. A frame: `beginFrame(camera, environment, seconds)`, any `drawMesh` and `drawOverlay`, `endFrame()`.
  *
- * What is put up twice costs twice; what is not released stays. A lost graphics context comes back by itself
+ * What is made stays until its own `release()` is called, once. A lost graphics context comes back by itself
  * with everything that was up.
  */
 
@@ -322,13 +323,6 @@ export class Renderer implements PositionHolder {
     return this.#flats.createPlants(plants, archive, origin);
   }
 
-  release(standing: Standing): void {
-    const owner = [this.#ground, this.#models, this.#flats, this.#water].find((pass) =>
-      pass.release(standing),
-    );
-    if (!owner) console.warn('[renderer] something was released twice', standing);
-  }
-
   /** A still water surface indoors: a rectangle from the origin eastwards and northwards. */
   createPool(width: number, depth: number, origin: Vec3): Standing {
     return this.#water.createPool(width, depth, origin);
@@ -338,35 +332,19 @@ export class Renderer implements PositionHolder {
     return this.#light.lamps.create(position, colour, radius, flickers);
   }
 
-  releaseLight(light: Light): void {
-    this.#light.lamps.release(light);
-  }
-
   // --- Things that move
 
   createFigure(archive: number): Figure {
     return this.#people.createFigure(archive);
   }
 
-  releaseFigure(figure: Figure): void {
-    this.#people.releaseFigure(figure);
-  }
-
   createBodyMesh(mesh: SkinMesh): BodyMesh {
     return this.#bodies.createMesh(mesh);
-  }
-
-  destroyBodyMesh(mesh: BodyMesh): void {
-    this.#bodies.destroyMesh(mesh);
   }
 
   /** Stands as at rest until its `matrices` are changed. */
   createBody(mesh: BodyMesh, bones: number): Body {
     return this.#bodies.createBody(mesh, bones);
-  }
-
-  releaseBody(body: Body): void {
-    this.#bodies.releaseBody(body);
   }
 
   /** Flats of one record that the caller steps by hand; for many that stand still, `createFlats` costs less. */
@@ -379,16 +357,8 @@ export class Renderer implements PositionHolder {
     return this.#people.createBillboards(archive, record, size, positions);
   }
 
-  destroyBillboardBatch(batch: BillboardBatch): void {
-    this.#people.destroyBillboards(batch);
-  }
-
   createMesh(mesh: CpuMesh, name: string, swaps: ReadonlyMap<string, string> = NO_SWAPS): GpuMesh {
     return this.#models.createMesh(mesh, name, swaps);
-  }
-
-  destroyMesh(mesh: GpuMesh): void {
-    this.#models.destroyMesh(mesh);
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {

@@ -11,7 +11,7 @@ import { BOX_NUMBERS, type View } from './view';
 const ORIGIN: Vec3 = [0, 0, 0];
 
 /** Whoever shows or hides it has the next frame look around anew. */
-export class StandingThing implements Standing {
+export abstract class StandingThing implements Standing {
   readonly origin: MutableVec3;
   /** Where it is looked for; null until it stands. */
   among: { lookAnew(): void } | null = null;
@@ -20,6 +20,8 @@ export class StandingThing implements Standing {
   constructor(origin: Vec3) {
     this.origin = [...origin];
   }
+
+  abstract release(): void;
 
   get visible(): boolean {
     return this.#isVisible;
@@ -63,10 +65,13 @@ export class Standings<Thing extends StandingThing> {
     }
   }
 
-  /** Whether it stood among them. */
+  /** False, with a warning, if it was released before. */
   delete(thing: Thing): boolean {
     const at = this.#things.indexOf(thing);
-    if (at < 0) return false;
+    if (at < 0) {
+      console.warn('[renderer] something was released twice', thing);
+      return false;
+    }
     this.lookAnew();
     const last = this.#things.pop()!;
     if (last === thing) return true;

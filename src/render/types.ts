@@ -124,6 +124,11 @@ export interface FrameInfo {
 
 export type { FrameFigures } from '../core/shell';
 
+/** What the renderer has put up stays until it is released, once. */
+export interface Releasable {
+  release(): void;
+}
+
 // --- Things that stand
 
 /** A model placed by a column-major 4 x 4 matrix, as it goes into a batch that never moves. */
@@ -158,7 +163,7 @@ export interface FlatPlacement {
 }
 
 /** Everything retained is placed by its origin and moves with it; `visible` hides it without cost. */
-export interface Standing {
+export interface Standing extends Releasable {
   readonly origin: MutableVec3;
   visible: boolean;
 }
@@ -166,7 +171,7 @@ export interface Standing {
 // --- Things that move
 
 /** A model on the graphics card, to be drawn with `drawMesh`. */
-export interface GpuMesh {
+export interface GpuMesh extends Releasable {
   readonly name: string;
   readonly triangles: number;
 }
@@ -181,7 +186,7 @@ export interface MeshExtras {
 }
 
 /** A person or creature: its side is chosen by where the eye is. Change the fields, the next frame shows it. */
-export interface Figure {
+export interface Figure extends Releasable {
   readonly archive: number;
   /** The point between the feet. */
   readonly position: MutableVec3;
@@ -203,12 +208,12 @@ export interface Figure {
 }
 
 /** A mesh of a body on the graphics card; all who look alike may share it. */
-export interface BodyMesh {
+export interface BodyMesh extends Releasable {
   readonly triangles: number;
 }
 
 /** A person in the round. Change the fields, the next frame shows it. */
-export interface Body {
+export interface Body extends Releasable {
   /** May be changed: one has put on something else. */
   mesh: BodyMesh;
   /** The point between the feet. */
@@ -232,7 +237,7 @@ export interface Body {
 }
 
 /** Flats of one record at many places that the caller steps by hand: `frame` selects the picture. */
-export interface BillboardBatch {
+export interface BillboardBatch extends Releasable {
   readonly archive: number;
   readonly record: number;
   /** Middles of the lower edges; the next frame shows them where they then are. */
@@ -243,7 +248,7 @@ export interface BillboardBatch {
   visible: boolean;
 }
 
-export interface Light {
+export interface Light extends Releasable {
   readonly position: MutableVec3;
   readonly colour: MutableVec3;
   /** Metres it reaches. */

@@ -144,7 +144,7 @@ export class InnerScene implements Scene {
     const width = Math.max(...corners.map(([x]) => x)) - west + DUNGEON_BLOCK_METRES;
     const depth = Math.max(...corners.map(([, , z]) => z)) - south + DUNGEON_BLOCK_METRES;
     const pool = renderer.createPool(width, depth, this.#group.toScene([west, level, south]));
-    return () => renderer.release(pool);
+    return () => pool.release();
   }
 
   #addWayOut(way: Found<Portal>, host: SceneHost): () => void {

@@ -184,7 +184,7 @@ export class StagedGroup implements PositionHolder {
   light(lit: boolean): void {
     const { renderer } = this.stage.art;
     if (!lit) {
-      for (const light of this.#lights) renderer.releaseLight(light);
+      for (const light of this.#lights) light.release();
       this.#lights = [];
     } else if (this.#lights.length === 0) {
       this.#lights = this.parts.flatMap(({ part, place }) =>
@@ -236,12 +236,12 @@ export class StagedGroup implements PositionHolder {
   }
 
   release(): void {
-    const { collider, art } = this.stage;
+    const { collider } = this.stage;
     this.light(false);
     for (const actions of this.#actions) actions.release();
     for (const { key } of this.#moving) collider.removeBucket(key);
     for (const bucket of this.#buckets) collider.removeBucket(bucket);
-    for (const standing of this.#standing) art.renderer.release(standing);
+    for (const standing of this.#standing) standing.release();
   }
 }
 

@@ -63,7 +63,7 @@ function* growthsOf(inner: InnerScene): Steps<FlatPlacement[]> {
 export function plantFloodedRooms({ controller, renderer }: WorldRuntime): () => void {
   let standing: Standing | null = null;
   const clear = () => {
-    if (standing) renderer.release(standing);
+    standing?.release();
     standing = null;
   };
   const plant = async () => {
@@ -75,7 +75,7 @@ export function plantFloodedRooms({ controller, renderer }: WorldRuntime): () =>
     const grown = await inSlices(growthsOf(inner));
     const planted = await inSlices(renderer.createFlats(grown, () => inner.toScene([0, 0, 0])));
     if (controller.inner === inner && modEnabled(MOD) && !standing) standing = planted;
-    else renderer.release(planted);
+    else planted.release();
   };
   const begin = () => void plant();
   const undo = [controller.entered.on(begin), controller.left.on(clear), watchMod(MOD, begin)];

@@ -62,8 +62,8 @@ export class TarnStage {
     const triangles = meshes.reduce((all, mesh) => all + mesh.triangles.length / 3, 0);
     if (asked !== this.#asked) return triangles;
     for (const body of this.#shown) {
-      renderer.releaseBody(body);
-      renderer.destroyBodyMesh(body.mesh);
+      body.release();
+      body.mesh.release();
     }
     this.#shown = meshes.map((mesh, place) => {
       const uploaded = renderer.createBodyMesh(this.isWire ? wireOf(mesh) : mesh);

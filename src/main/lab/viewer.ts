@@ -102,7 +102,7 @@ class Dummy {
     if (asked !== this.#asked) return;
     const { renderer } = this.art;
     const yaw = this.#figure?.yaw ?? 0;
-    if (this.#figure) renderer.releaseFigure(this.#figure);
+    this.#figure?.release();
     this.#figure = renderer.createFigure(archive);
     this.#figure.yaw = yaw;
   }

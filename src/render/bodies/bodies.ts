@@ -57,16 +57,22 @@ class StandingBody implements Body {
   inSight = true;
   /** Its lines would be thinner than a pixel. */
   isFar = false;
+  readonly #bodies: Bodies;
 
   get kind(): number {
     return this.held ? BODY_KIND.held : this.onlyShade ? BODY_KIND.onlyShade : BODY_KIND.stands;
   }
 
-  constructor(mesh: BodyMesh, bones: number) {
+  constructor(bodies: Bodies, mesh: BodyMesh, bones: number) {
+    this.#bodies = bodies;
     this.mesh = mesh;
     this.matrices = new Float32Array(bones * 12);
     for (let bone = 0; bone < bones; bone++)
       for (let axis = 0; axis < 3; axis++) this.matrices[bone * 12 + axis * 5] = 1;
+  }
+
+  release(): void {
+    this.#bodies.remove(this);
   }
 }
 
@@ -111,26 +117,19 @@ export class Bodies {
 
   createMesh(mesh: SkinMesh): BodyMesh {
     if (!this.#programs) this.#begin();
-    const uploaded = new UploadedBody(mesh);
-    uploaded.upload(this.#gpu);
-    this.#meshes.add(uploaded);
-    return uploaded;
-  }
-
-  destroyMesh(mesh: BodyMesh): void {
-    if (mesh instanceof UploadedBody && this.#meshes.delete(mesh)) mesh.release(this.#gpu);
+    return new UploadedBody(this.#gpu, this.#meshes, mesh);
   }
 
   createBody(mesh: BodyMesh, bones: number): Body {
     if (bones > MOST_BONES)
       throw new Error(`[renderer] a body has ${bones} bones, and ${MOST_BONES} at most`);
-    const body = new StandingBody(mesh, bones);
+    const body = new StandingBody(this, mesh, bones);
     this.#bodies.push(body);
     return body;
   }
 
-  releaseBody(body: Body): void {
-    const at = body instanceof StandingBody ? this.#bodies.indexOf(body) : -1;
+  remove(body: StandingBody): void {
+    const at = this.#bodies.indexOf(body);
     if (at >= 0) this.#bodies.splice(at, 1);
   }
 
@@ -145,7 +144,7 @@ export class Bodies {
   restore(): void {
     if (!this.#programs) return;
     this.#begin();
-    for (const mesh of this.#meshes) mesh.upload(this.#gpu);
+    for (const mesh of this.#meshes) mesh.upload();
   }
 
   /** Programs are built beside the frames: bodies are seen once they stand. */

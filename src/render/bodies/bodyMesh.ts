@@ -28,8 +28,13 @@ export class UploadedBody implements BodyMesh {
   readonly #corners: ArrayBuffer;
   readonly #indices: Uint16Array;
   #buffers: WebGLBuffer[] = [];
+  readonly #gpu: Gpu;
+  readonly #meshes: Set<UploadedBody>;
 
-  constructor(mesh: SkinMesh) {
+  /** Joins `meshes` until it is released. */
+  constructor(gpu: Gpu, meshes: Set<UploadedBody>, mesh: SkinMesh) {
+    this.#gpu = gpu;
+    this.#meshes = meshes;
     this.triangles = mesh.triangles.length / 3;
     this.#corners = packCorners(mesh);
     const coarse = coarsen(mesh);
@@ -38,9 +43,12 @@ export class UploadedBody implements BodyMesh {
     this.#indices.set(coarse, mesh.triangles.length);
     this.whole = { first: 0, count: mesh.triangles.length };
     this.coarse = { first: mesh.triangles.length, count: coarse.length };
+    meshes.add(this);
+    this.upload();
   }
 
-  upload(gpu: Gpu): void {
+  upload(): void {
+    const gpu = this.#gpu;
     const { gl } = gpu;
     this.vao = gl.createVertexArray();
     gpu.bindCorners(this.vao);
@@ -55,7 +63,9 @@ export class UploadedBody implements BodyMesh {
     this.#buffers = [corners, indices];
   }
 
-  release({ gl }: Gpu): void {
+  release(): void {
+    if (!this.#meshes.delete(this)) return;
+    const { gl } = this.#gpu;
     gl.deleteVertexArray(this.vao);
     for (const buffer of this.#buffers) gl.deleteBuffer(buffer);
     this.vao = null;

@@ -41,10 +41,16 @@ class StandingFigure implements Figure {
   /** Around its feet; of the scale that it was measured for. */
   readonly #box = new Float32Array(6);
   #boxScale = 0;
+  readonly #figures: Figures;
 
-  constructor(archive: number, phase: number) {
+  constructor(figures: Figures, archive: number, phase: number) {
+    this.#figures = figures;
     this.archive = archive;
     this.phase = phase;
+  }
+
+  release(): void {
+    this.#figures.removeFigure(this);
   }
 
   get box(): Float32Array {
@@ -71,16 +77,24 @@ class Billboards implements BillboardBatch {
     return this.own;
   }
 
+  readonly #figures: Figures;
+
   constructor(
+    figures: Figures,
     archive: number,
     record: number,
     size: { readonly w: number; readonly h: number },
     positions: readonly Vec3[],
   ) {
+    this.#figures = figures;
     this.archive = archive;
     this.record = record;
     this.size = size;
     this.positions = positions.map((position) => [...position]);
+  }
+
+  release(): void {
+    this.#figures.removeBillboards(this);
   }
 }
 
@@ -120,14 +134,14 @@ export class Figures {
   }
 
   createFigure(archive: number): Figure {
-    const figure = new StandingFigure(archive, (this.#made++ * 0.618) % 1);
+    const figure = new StandingFigure(this, archive, (this.#made++ * 0.618) % 1);
     if (this.#figures.push(figure) > this.#beside.length)
       this.#beside = new Uint8Array(this.#beside.length * 2);
     return figure;
   }
 
-  releaseFigure(figure: Figure): void {
-    const at = figure instanceof StandingFigure ? this.#figures.indexOf(figure) : -1;
+  removeFigure(figure: StandingFigure): void {
+    const at = this.#figures.indexOf(figure);
     if (at >= 0) this.#figures.splice(at, 1);
     this.#beside.fill(0);
   }
@@ -144,13 +158,13 @@ export class Figures {
     positions: readonly Vec3[],
   ): BillboardBatch {
     const sides = typeof size === 'number' ? { w: size, h: size } : size;
-    const batch = new Billboards(archive, record, sides, positions);
+    const batch = new Billboards(this, archive, record, sides, positions);
     this.#billboards.add(batch);
     return batch;
   }
 
-  destroyBillboards(batch: BillboardBatch): void {
-    if (batch instanceof Billboards) this.#billboards.delete(batch);
+  removeBillboards(batch: Billboards): void {
+    this.#billboards.delete(batch);
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {

@@ -76,11 +76,17 @@ interface FlatRun {
 class FlatBatch extends StandingThing {
   readonly runs: readonly FlatRun[];
   readonly box: Float32Array;
+  readonly #flats: Flats;
 
-  constructor(origin: Vec3, runs: readonly FlatRun[], box: Float32Array) {
+  constructor(flats: Flats, origin: Vec3, runs: readonly FlatRun[], box: Float32Array) {
     super(origin);
+    this.#flats = flats;
     this.runs = runs;
     this.box = box;
+  }
+
+  release(): void {
+    this.#flats.remove(this);
   }
 }
 
@@ -191,7 +197,7 @@ export class Flats {
       yield;
       runs.push(this.#plant(page, writer, tall, origin()));
     }
-    const batch = new FlatBatch(origin(), runs, merger.box);
+    const batch = new FlatBatch(this, origin(), runs, merger.box);
     this.#batches.add(batch, batch.box);
     return batch;
   }
@@ -234,13 +240,12 @@ export class Flats {
     this.#gpu.bindCorners(null);
   }
 
-  release(standing: Standing): boolean {
-    if (!(standing instanceof FlatBatch) || !this.#batches.delete(standing)) return false;
-    for (const { field, first, count } of standing.runs) {
+  remove(batch: FlatBatch): void {
+    if (!this.#batches.delete(batch)) return;
+    for (const { field, first, count } of batch.runs) {
       field.sprites.release(first, count);
       if (field.sprites.isEmpty) this.#clear(field);
     }
-    return true;
   }
 
   #clear(field: FlatField): void {

@@ -15,13 +15,26 @@ class Lamp implements Light {
   readonly phase: number;
   /** Metres from the eye to where its light begins. */
   distance = 0;
+  readonly #lights: PointLights;
 
-  constructor(position: Vec3, colour: Vec3, radius: number, flickers: boolean, phase: number) {
+  constructor(
+    lights: PointLights,
+    position: Vec3,
+    colour: Vec3,
+    radius: number,
+    flickers: boolean,
+    phase: number,
+  ) {
+    this.#lights = lights;
     this.position = [...position];
     this.colour = [...colour];
     this.radius = radius;
     this.flickers = flickers;
     this.phase = phase;
+  }
+
+  release(): void {
+    this.#lights.remove(this);
   }
 }
 
@@ -42,14 +55,14 @@ export class PointLights {
   #made = 0;
 
   create(position: Vec3, colour: Vec3, radius: number, flickers: boolean): Light {
-    const lamp = new Lamp(position, colour, radius, flickers, (this.#made++ * 2.399) % 100);
+    const lamp = new Lamp(this, position, colour, radius, flickers, (this.#made++ * 2.399) % 100);
     this.#lamps.add(lamp);
     this.#look = 0;
     return lamp;
   }
 
-  release(light: Light): void {
-    if (light instanceof Lamp) this.#lamps.delete(light);
+  remove(lamp: Lamp): void {
+    this.#lamps.delete(lamp);
     this.#look = 0;
   }
 

@@ -28,16 +28,24 @@ class UploadedMesh implements GpuMesh {
   readonly reach: number;
   vao: WebGLVertexArrayObject | null = null;
   #buffers: WebGLBuffer[] = [];
+  readonly #gpu: Gpu;
+  readonly #meshes: Set<UploadedMesh>;
 
-  constructor(name: string, batch: BatchMesh) {
+  /** Joins `meshes` until it is released. */
+  constructor(gpu: Gpu, meshes: Set<UploadedMesh>, name: string, batch: BatchMesh) {
+    this.#gpu = gpu;
+    this.#meshes = meshes;
     this.name = name;
     this.batch = batch;
     this.triangles = batch.far.solid.firstIndex / 3;
     const [west, low, south, east, high, north] = batch.box;
     this.reach = Math.hypot(Math.max(-west!, east!), Math.max(-low!, high!), Math.max(-south!, north!));
+    meshes.add(this);
+    this.upload();
   }
 
-  upload(gpu: Gpu): void {
+  upload(): void {
+    const gpu = this.#gpu;
     const { gl } = gpu;
     this.vao = gl.createVertexArray();
     gpu.bindCorners(this.vao);
@@ -52,7 +60,9 @@ class UploadedMesh implements GpuMesh {
     this.#buffers = [vertices, indices];
   }
 
-  release({ gl }: Gpu): void {
+  release(): void {
+    if (!this.#meshes.delete(this)) return;
+    const { gl } = this.#gpu;
     gl.deleteVertexArray(this.vao);
     for (const buffer of this.#buffers) gl.deleteBuffer(buffer);
     this.vao = null;
@@ -118,18 +128,8 @@ export class Models {
   }
 
   createMesh(mesh: CpuMesh, name: string, remap: ReadonlyMap<string, string>): GpuMesh {
-    const uploaded = new UploadedMesh(name, atOnce(this.#merge([{ mesh, matrix: IDENTITY }], remap)));
-    uploaded.upload(this.#gpu);
-    this.#meshes.add(uploaded);
-    return uploaded;
-  }
-
-  release(standing: Standing): boolean {
-    return this.#statics.release(standing);
-  }
-
-  destroyMesh(mesh: GpuMesh): void {
-    if (mesh instanceof UploadedMesh && this.#meshes.delete(mesh)) mesh.release(this.#gpu);
+    const batch = atOnce(this.#merge([{ mesh, matrix: IDENTITY }], remap));
+    return new UploadedMesh(this.#gpu, this.#meshes, name, batch);
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
@@ -244,7 +244,7 @@ export class Models {
   restore(): void {
     this.#createPrograms();
     this.#statics.restore();
-    for (const mesh of this.#meshes) mesh.upload(this.#gpu);
+    for (const mesh of this.#meshes) mesh.upload();
   }
 }
 

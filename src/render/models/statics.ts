@@ -82,8 +82,10 @@ class StaticBatch extends StandingThing {
   readonly hasHoles: boolean;
   /** Its cells that are in sight, a bit for each. */
   cellsInSight = 0;
+  readonly #statics: Statics;
 
   constructor(
+    statics: Statics,
     origin: Vec3,
     mesh: BatchMesh,
     quarter: Quarter,
@@ -92,12 +94,17 @@ class StaticBatch extends StandingThing {
     hasFarPictures: boolean,
   ) {
     super(origin);
+    this.#statics = statics;
     this.mesh = mesh;
     this.quarter = quarter;
     this.firstCorner = firstCorner;
     this.firstIndex = firstIndex;
     this.hasFarPictures = hasFarPictures;
     this.hasHoles = mesh.runs.some(({ holes }) => holes);
+  }
+
+  release(): void {
+    this.#statics.remove(this);
   }
 }
 
@@ -128,7 +135,7 @@ export class Statics {
     const [x, y, z] = quarter.origin;
     moveMesh(mesh, at[0] - x, at[1] - y, at[2] - z, firstCorner);
     const isKept = mesh.runs.every(({ sheet }) => this.#sheets.isKeptFar(sheet));
-    const batch = new StaticBatch(at, mesh, quarter, firstCorner, firstIndex, isKept);
+    const batch = new StaticBatch(this, at, mesh, quarter, firstCorner, firstIndex, isKept);
     this.#send(batch);
     this.#describe(quarter);
     this.#batches.add(batch, mesh.box);
@@ -152,13 +159,12 @@ export class Statics {
     this.#gpu.bindCorners(null);
   }
 
-  release(standing: Standing): boolean {
-    if (!(standing instanceof StaticBatch) || !this.#batches.delete(standing)) return false;
-    const { quarter, mesh, firstCorner, firstIndex } = standing;
+  remove(batch: StaticBatch): void {
+    if (!this.#batches.delete(batch)) return;
+    const { quarter, mesh, firstCorner, firstIndex } = batch;
     quarter.corners.release(firstCorner, mesh.vertices.byteLength / MODEL_VERTICES.bytes);
     quarter.indices.release(firstIndex, mesh.indices.length);
     if (quarter.corners.isEmpty) this.#clear(quarter);
-    return true;
   }
 
   #clear(quarter: Quarter): void {

@@ -19,7 +19,6 @@ import { Standings, StandingThing } from '../standings';
 import type { Archives } from '../textures/archives';
 import { colourPixels, fitted, halved, type Pixels } from '../textures/pixels';
 import { createLayers, uploadLayer } from '../textures/sheets';
-import type { Standing } from '../types';
 import type { Frustum, View } from '../view';
 import { GROUND_FRAGMENT, GROUND_VERTEX, groundNumbers } from './groundGlsl';
 import { buildGroundIndices, type DetailLevel } from './groundMesh';
@@ -49,9 +48,11 @@ export class GroundPatch extends StandingThing {
   readonly detail: number;
   /** The squares in sight, a bit for each. */
   squaresInSight = 0;
+  readonly #pass: GroundPass;
 
-  constructor(picture: GroundPicture, origin: Vec3, page: number) {
+  constructor(pass: GroundPass, picture: GroundPicture, origin: Vec3, page: number) {
     super(origin);
+    this.#pass = pass;
     const { px, py, lowest, highest, climates, wetSquares } = picture;
     this.picture = picture;
     const top = wetSquares ? Math.max(highest, WAVES) : highest;
@@ -62,6 +63,10 @@ export class GroundPatch extends StandingThing {
       ...origin,
       ...groundNumbers(page, px, py, Array.from(climates, climateIndex)),
     );
+  }
+
+  release(): void {
+    this.#pass.remove(this);
   }
 }
 
@@ -153,18 +158,17 @@ export class GroundPass {
     if (this.#season && this.#season !== season) yield* this.#paint(picture.climates, this.#season);
     const page = this.#freePages.pop();
     if (page === undefined) throw new Error(`[renderer] more than ${PAGES} map pixels are up at once`);
-    const patch = new GroundPatch(picture, origin(), page);
+    const patch = new GroundPatch(this, picture, origin(), page);
     this.#season ??= season;
     this.#upload(patch);
     this.#patches.add(patch, patch.box);
     return patch;
   }
 
-  release(standing: Standing): boolean {
-    if (!(standing instanceof GroundPatch) || !this.#patches.delete(standing)) return false;
+  remove(patch: GroundPatch): void {
+    if (!this.#patches.delete(patch)) return;
     this.gone++;
-    this.#freePages.push(standing.page);
-    return true;
+    this.#freePages.push(patch.page);
   }
 
   #upload({ page, picture }: GroundPatch): void {

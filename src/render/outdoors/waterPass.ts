@@ -20,12 +20,20 @@ class Pool implements Standing {
   readonly depth: number;
   readonly box: Float32Array;
   visible = true;
+  readonly #pools: Set<Pool>;
 
-  constructor(width: number, depth: number, origin: Vec3) {
+  /** Joins `pools` until it is released. */
+  constructor(pools: Set<Pool>, width: number, depth: number, origin: Vec3) {
+    this.#pools = pools;
     this.width = width;
     this.depth = depth;
     this.box = Float32Array.of(0, 0, 0, width, 0, depth);
     this.origin = [...origin];
+    pools.add(this);
+  }
+
+  release(): void {
+    this.#pools.delete(this);
   }
 }
 
@@ -66,13 +74,7 @@ export class WaterPass {
   }
 
   createPool(width: number, depth: number, origin: Vec3): Standing {
-    const pool = new Pool(width, depth, origin);
-    this.#pools.add(pool);
-    return pool;
-  }
-
-  release(standing: Standing): boolean {
-    return standing instanceof Pool && this.#pools.delete(standing);
+    return new Pool(this.#pools, width, depth, origin);
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {

@@ -138,6 +138,6 @@ export class WagonBody implements PositionHolder {
   }
 
   release(): void {
-    this.art.renderer.destroyMesh(this.#body);
+    this.#body.release();
   }
 }

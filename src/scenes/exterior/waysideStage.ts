@@ -109,9 +109,9 @@ export class WaysideStage implements PositionHolder {
   }
 
   release(): void {
-    const { art, collider } = this.stage;
+    const { collider } = this.stage;
     collider.removeBucket(this.#key);
-    if (this.#standing) art.renderer.release(this.#standing);
+    this.#standing?.release();
     for (const undo of this.#undo) undo();
   }
 }

@@ -245,10 +245,10 @@ export class WildStage implements PositionHolder {
   }
 
   release(): void {
-    const { art, collider } = this.stage;
+    const { collider } = this.stage;
     collider.removeBucket(this.key);
-    for (const standing of this.#standing) art.renderer.release(standing);
-    for (const light of this.#lights) art.renderer.releaseLight(light);
+    for (const standing of this.#standing) standing.release();
+    for (const light of this.#lights) light.release();
   }
 }
 

@@ -48,14 +48,14 @@ export class Bursts {
       const frame = Math.floor(burst.age * PER_SECOND);
       if (frame < burst.frames) burst.batch.frame = frame;
       else {
-        this.renderer.destroyBillboardBatch(burst.batch);
+        burst.batch.release();
         this.#live.splice(i, 1);
       }
     }
   }
 
   clear(): void {
-    for (const { batch } of this.#live) this.renderer.destroyBillboardBatch(batch);
+    for (const { batch } of this.#live) batch.release();
     this.#live.length = 0;
   }
 }

@@ -190,7 +190,7 @@ export class FightStage implements FightGround, PositionHolder {
     this.foes.splice(at, 1);
     this.#leaveFight(foe);
     this.stage.creatures.remove(foe);
-    if (foe.figure) this.stage.art.renderer.releaseFigure(foe.figure);
+    foe.figure?.release();
     for (const pile of this.piles.ofOwner(foe.key)) this.piles.removePile(pile);
   }
 

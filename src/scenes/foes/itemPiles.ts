@@ -146,7 +146,7 @@ export class ItemPiles {
     if (!entry) return;
     this.#entries.delete(pile);
     this.stage.things.remove(entry.thing);
-    for (const batch of entry.batches) this.stage.art.renderer.destroyBillboardBatch(batch);
+    for (const batch of entry.batches) batch.release();
   }
 
   /** Its picture is there exactly as long as it holds something; a heap without anything is gone. */
@@ -181,7 +181,7 @@ export class ItemPiles {
     const shown = looks.map(({ archive, record }) => `${archive}.${record}`).join(' ');
     if (shown === entry.shown) return;
     entry.shown = shown;
-    for (const batch of entry.batches) art.renderer.destroyBillboardBatch(batch);
+    for (const batch of entry.batches) batch.release();
     entry.batches = looks.map(({ archive, record, size, position }) =>
       art.renderer.createBillboardBatch(archive, record, size, [position]),
     );

@@ -42,7 +42,7 @@ export class MissilePictures {
         copyPoint(figure.position, [x, y - ARROW_FOOT, z]);
         figure.yaw = Math.atan2(velocity[0], velocity[2]);
       },
-      end: () => renderer.releaseFigure(figure),
+      end: () => figure.release(),
     };
   }
 
@@ -60,8 +60,8 @@ export class MissilePictures {
         if (light) copyPoint(light.position, position);
       },
       end() {
-        renderer.destroyBillboardBatch(batch);
-        if (light) renderer.releaseLight(light);
+        batch.release();
+        light?.release();
       },
     };
   }

@@ -72,11 +72,11 @@ export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = 
     tint: [1, 1, 1],
     visible: true,
     inSight: true,
+    release: nothing,
   });
   const renderer = {
     knows: () => true,
     createFigure: figure,
-    releaseFigure: nothing,
     createBillboardBatch: (): BillboardBatch => ({
       archive: 0,
       record: 0,
@@ -84,10 +84,9 @@ export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = 
       frame: 0,
       each: [],
       visible: true,
+      release: nothing,
     }),
-    destroyBillboardBatch: nothing,
-    createLight: () => ({ position: [0, 0, 0] }) as unknown as Light,
-    releaseLight: nothing,
+    createLight: () => ({ position: [0, 0, 0], release: nothing }) as unknown as Light,
     drawFoeTelegraphs: () => 0,
   } as unknown as Renderer;
   const scene = {

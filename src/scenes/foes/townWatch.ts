@@ -78,7 +78,9 @@ export class TownWatch {
 /** A guard who stands or walks there draws against the player; null for whoever carries no weapon. */
 export async function armGuard(stage: FightStage, guard: Creature, level: number): Promise<Foe | null> {
   await stage.stage.art.showArchives([GUARD_ARCHIVE]);
-  if (stage.life.over || guard.dead || !guard.takesArms) return null;
+  // Struck twice while loading, or called at the same time, he draws once.
+  const isThere = stage.stage.creatures.all.includes(guard);
+  if (stage.life.over || !isThere || guard.dead || !guard.takesArms) return null;
   const { feet, yaw } = guard;
   guard.takesArms();
   const foe = comesFor(stage, [...feet], yaw, level);

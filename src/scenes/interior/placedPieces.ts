@@ -9,7 +9,7 @@ import type { FloatingOrigin, PositionHolder } from '../../core/floatingOrigin';
 import { atOnce } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { DecalMark } from '../../render/passes/decals';
-import type { Light, Standing } from '../../render/types';
+import type { Releasable } from '../../render/types';
 import { type FlatRef, itemDecorPlacement } from '../../rules/items/decorItems';
 import { furnishingOf, type PlacedPiece } from '../../rules/property/furnishings';
 import { placeMatrix } from '../placing';
@@ -86,8 +86,7 @@ interface Hung {
 }
 
 export class PlacedPieces implements PositionHolder {
-  readonly #standing: Standing[] = [];
-  readonly #lights: Light[] = [];
+  readonly #shown: Releasable[] = [];
   readonly #hung = new Map<string, Hung>();
   #solid: string[] = [];
   readonly #leave: () => void;
@@ -121,7 +120,7 @@ export class PlacedPieces implements PositionHolder {
       this.#solid.push(key);
       return [{ mesh, matrix }];
     });
-    if (models.length > 0) this.#standing.push(atOnce(renderer.createStatics(models, () => origin)));
+    if (models.length > 0) this.#shown.push(atOnce(renderer.createStatics(models, () => origin)));
     const pictures = pieces.flatMap((piece) => {
       const flat = pictureOf(piece);
       return flat && renderer.knows(flat[0]) ? [{ piece, flat }] : [];
@@ -135,7 +134,7 @@ export class PlacedPieces implements PositionHolder {
         scale: size,
         floats: normal[1] < 0,
       }));
-    if (flats.length > 0) this.#standing.push(atOnce(renderer.createFlats(flats, () => origin)));
+    if (flats.length > 0) this.#shown.push(atOnce(renderer.createFlats(flats, () => origin)));
     for (const { piece, flat } of pictures) {
       if (hangs(piece)) this.#hang(piece, flat);
     }
@@ -160,7 +159,7 @@ export class PlacedPieces implements PositionHolder {
     const lamp = lampOf(art, piece);
     if (!lamp) return;
     const [x, y, z] = this.toScene(piece.position);
-    this.#lights.push(art.renderer.createLight([x, y + lamp.height, z], LAMPLIGHT, lamp.reach, true));
+    this.#shown.push(art.renderer.createLight([x, y + lamp.height, z], LAMPLIGHT, lamp.reach, true));
   }
 
   /** In each frame: what hangs on the walls. */
@@ -181,9 +180,7 @@ export class PlacedPieces implements PositionHolder {
   }
 
   #clear(): void {
-    const { renderer } = this.stage.art;
-    for (const standing of this.#standing.splice(0)) renderer.release(standing);
-    for (const light of this.#lights.splice(0)) renderer.releaseLight(light);
+    for (const shown of this.#shown.splice(0)) shown.release();
     for (const key of this.#solid) this.stage.collider.removeBucket(key);
     this.#solid = [];
     this.#hung.clear();

@@ -14,15 +14,14 @@ const lookOf = (face: number): BodyLook => ({
 function dressing() {
   const meshes = new Set<object>();
   const bodies = new Set<object>();
-  const keep = <Thing extends object>(set: Set<object>, thing: Thing): Thing => {
+  const keep = (set: Set<object>, fields: object) => {
+    const thing = { ...fields, release: () => void set.delete(thing) };
     set.add(thing);
     return thing;
   };
   const renderer = {
-    createBodyMesh: (mesh: object) => keep(meshes, { ...mesh }),
-    destroyBodyMesh: (mesh: object) => meshes.delete(mesh),
+    createBodyMesh: (mesh: object) => keep(meshes, mesh),
     createBody: (mesh: object) => keep(bodies, { mesh, visible: true }),
-    releaseBody: (body: object) => bodies.delete(body),
   };
   const bones = ['hips', 'waist', 'chest', 'neck', 'head'].map((name, bone) => ({
     name,

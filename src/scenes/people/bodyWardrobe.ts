@@ -55,7 +55,7 @@ export class BodyWardrobe {
   readonly #things = new Map<string, BodyMesh>();
 
   constructor(
-    readonly renderer: Pick<Renderer, 'createBodyMesh' | 'destroyBodyMesh' | 'createBody' | 'releaseBody'>,
+    readonly renderer: Pick<Renderer, 'createBodyMesh' | 'createBody'>,
     /** What bodies are made of; null where the player has nothing of it. */
     private readonly stock: () => Promise<BodyStock | null>,
     /** Hears why somebody could not be dressed, or null once it went well. */
@@ -121,7 +121,7 @@ export class BodyWardrobe {
     const old = [...this.#known.values()];
     this.#known.clear();
     for (const outfit of old) this.#burn(outfit);
-    if (this.#horse) this.renderer.destroyBodyMesh(this.#horse);
+    this.#horse?.release();
     this.#horse = null;
   }
 
@@ -145,7 +145,7 @@ export class BodyWardrobe {
 
   #burn(outfit: Outfit): void {
     if (outfit.worn > 0 || !outfit.mesh) return;
-    this.renderer.destroyBodyMesh(outfit.mesh);
+    outfit.mesh.release();
     outfit.mesh = null;
   }
 }

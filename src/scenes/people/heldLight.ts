@@ -11,7 +11,7 @@ export class HeldLight {
   readonly #foot: number;
 
   constructor(
-    private readonly renderer: Pick<Renderer, 'createBody' | 'releaseBody'>,
+    renderer: Pick<Renderer, 'createBody'>,
     readonly name: string,
     mesh: BodyMesh,
   ) {
@@ -51,6 +51,6 @@ export class HeldLight {
   }
 
   release(): void {
-    this.renderer.releaseBody(this.#body);
+    this.#body.release();
   }
 }

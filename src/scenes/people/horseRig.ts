@@ -71,11 +71,7 @@ export class RoundHorse {
   readonly #does = atRest();
   readonly #rig: HorseRig;
 
-  constructor(
-    private readonly renderer: Pick<Renderer, 'createBody' | 'releaseBody'>,
-    mount: Mount,
-    mesh: BodyMesh,
-  ) {
+  constructor(renderer: Pick<Renderer, 'createBody'>, mount: Mount, mesh: BodyMesh) {
     this.#rig = new HorseRig(mount, this.#does);
     this.body = renderer.createBody(mesh, mount.skeleton.bones.length);
   }
@@ -91,6 +87,6 @@ export class RoundHorse {
   }
 
   release(): void {
-    this.renderer.releaseBody(this.body);
+    this.body.release();
   }
 }

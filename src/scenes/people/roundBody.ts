@@ -111,7 +111,7 @@ export class RoundBody {
   }
 
   #dismount(): void {
-    if (this.#horse) this.wardrobe.renderer.releaseBody(this.#horse.body);
+    this.#horse?.body.release();
     this.#horse = null;
   }
 
@@ -146,7 +146,7 @@ export class RoundBody {
     const { wardrobe } = this;
     this.#dismount();
     this.#putOut();
-    if (this.body) wardrobe.renderer.releaseBody(this.body);
+    this.body?.release();
     this.body = null;
     this.rig = null;
     for (const outfit of [this.#worn, this.#next]) if (outfit) wardrobe.leave(outfit);

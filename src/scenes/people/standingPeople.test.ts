@@ -21,7 +21,7 @@ const guest: Part = { ...barman, sits: true, spot: 'seat', nameSeed: 2, locate: 
 
 async function room() {
   const art = {
-    renderer: { createFigure: () => ({ pose: 'stand', opacity: 1 }) as Figure, releaseFigure: () => {} },
+    renderer: { createFigure: () => ({ pose: 'stand', opacity: 1, release: () => {} }) as unknown as Figure },
     showArchives: async () => {},
   };
   const stage = { art, things: new Things(), creatures: new Creatures(), body: { radius: 0.3 } };

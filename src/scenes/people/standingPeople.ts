@@ -201,7 +201,7 @@ export class StandingPeople {
       const figure = this.#going[at]!;
       figure.opacity -= seconds / FADES;
       if (figure.opacity > 0) continue;
-      this.stage.art.renderer.releaseFigure(figure);
+      figure.release();
       this.#going.splice(at, 1);
     }
     this.#alarm = Math.max(0, this.#alarm - seconds);
@@ -251,7 +251,7 @@ export class StandingPeople {
     for (const { leave } of this.#actors.values()) leave();
     this.#actors.clear();
     this.#count();
-    for (const figure of this.#going) this.stage.art.renderer.releaseFigure(figure);
+    for (const figure of this.#going) figure.release();
     this.#going.length = 0;
   }
 }

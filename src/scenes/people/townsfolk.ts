@@ -473,7 +473,7 @@ export class Townsfolk {
     this.#bodies.splice(at, 1);
     this.stage.things.remove(thing);
     this.stage.creatures.remove(creature);
-    if (creature.figure) this.stage.art.renderer.releaseFigure(creature.figure);
+    creature.figure?.release();
   }
 
   release(): void {

@@ -27,7 +27,7 @@ export class Camp {
         },
         destroyBillboards: (batch) => {
           this.#burning.delete(batch);
-          renderer.destroyBillboardBatch(batch);
+          batch.release();
         },
       },
       async (archive) => {

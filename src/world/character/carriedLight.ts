@@ -89,7 +89,7 @@ export class CarriedLight {
   }
 
   #snuff(): void {
-    if (this.#light) this.world.renderer.releaseLight(this.#light);
+    this.#light?.release();
     this.#light = null;
   }
 

@@ -87,11 +87,10 @@ export class LyingLights {
   }
 
   #putOut(lying: Lying): void {
-    const { renderer } = this.world;
     delete lying.item.alight;
     this.#lying.splice(this.#lying.indexOf(lying), 1);
-    renderer.releaseLight(lying.light);
-    if (lying.flame) renderer.destroyBillboardBatch(lying.flame);
+    lying.light.release();
+    lying.flame?.release();
   }
 
   update(seconds: number): void {
@@ -128,10 +127,9 @@ export class LyingLights {
   }
 
   #leave(): void {
-    const { renderer } = this.world;
     for (const { light, flame } of this.#lying) {
-      renderer.releaseLight(light);
-      if (flame) renderer.destroyBillboardBatch(flame);
+      light.release();
+      flame?.release();
     }
     this.#lying = [];
   }

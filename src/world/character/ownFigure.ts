@@ -163,7 +163,7 @@ export class OwnFigure {
 
   release(): void {
     this.world.control.bob.paced = false;
-    if (this.#figure) this.world.renderer.releaseFigure(this.#figure);
+    this.#figure?.release();
     this.#figure = null;
     this.#archive = -1;
   }

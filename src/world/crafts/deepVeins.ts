@@ -80,7 +80,7 @@ export class DeepVeins {
     const flats = veins.flatMap(({ site, at }) => this.book.pictureOf(site, at, plants));
     const standing = await inSlices(renderer.createFlats(flats, () => inner.toScene([0, 0, 0])));
     if (coming.over) {
-      renderer.release(standing);
+      standing.release();
       return;
     }
     this.#clear();
@@ -92,7 +92,7 @@ export class DeepVeins {
 
   #clear(): void {
     for (const take of this.#takeDown.splice(0)) take();
-    if (this.#standing) this.world.renderer.release(this.#standing);
+    this.#standing?.release();
     this.#standing = null;
   }
 

@@ -93,7 +93,7 @@ export class WildNodes {
     const standing = flats.length > 0 ? await inSlices(renderer.createFlats(flats, corner)) : null;
     grove.busy = false;
     if (this.#groves.get(key) !== grove) {
-      if (standing) renderer.release(standing);
+      standing?.release();
       return;
     }
     this.#takeDown(grove);
@@ -143,7 +143,7 @@ export class WildNodes {
 
   #takeDown(grove: Grove): void {
     for (const take of grove.takeDown.splice(0)) take();
-    if (grove.standing) this.world.renderer.release(grove.standing);
+    grove.standing?.release();
     grove.standing = null;
   }
 

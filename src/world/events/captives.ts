@@ -100,7 +100,7 @@ export class CagedPeople {
   }
 
   #takeAway(): void {
-    for (const { batch } of this.#cages.values()) this.world.renderer.destroyBillboardBatch(batch);
+    for (const { batch } of this.#cages.values()) batch.release();
     this.#cages.clear();
   }
 

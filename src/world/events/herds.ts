@@ -105,7 +105,7 @@ export class Herds {
   }
 
   #release({ figure }: Animal): false {
-    this.world.controller.scene.stage.art.renderer.releaseFigure(figure);
+    figure.release();
     return false;
   }
 

@@ -115,7 +115,7 @@ export class MerchantCart {
     for (const undo of this.#undo) undo();
     this.#guard.colAt = null;
     this.#beSolid();
-    this.world.renderer.releaseFigure(this.figure);
+    this.figure.release();
     this.wagon.release();
   }
 }

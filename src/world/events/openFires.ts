@@ -1,8 +1,9 @@
 /** Fires and lights that burn in the open for as long as somebody is there to see them. */
 
 import { EFFECTS_ARCHIVE, LIGHTS_ARCHIVE } from '../../core/codes/textures';
+import { Lifetime } from '../../core/lifetime';
 import type { Vec3 } from '../../core/units';
-import type { BillboardBatch, Light } from '../../render/types';
+import type { BillboardBatch } from '../../render/types';
 import { addFireMarks } from '../../ui/hud/compass';
 import type { WorldRuntime } from '../worldRuntime';
 
@@ -64,34 +65,29 @@ export class OpenFires {
     }
   }
 
-  /** They burn as soon as their picture is there. Answers how to put them out. */
+  /** They burn as soon as their picture is loaded. Returns the function that puts them out. */
   light(
     { archive = LIGHTS_ARCHIVE, record, w, h, glow, rises = 0 }: Flame,
     places: readonly Vec3[],
   ): () => void {
     const { renderer, controller } = this.world;
-    let batch: BillboardBatch | null = null;
-    let lights: readonly Light[] = [];
-    let isOut = false;
-    void controller.scene.stage.art.showArchives([archive]).then(() => {
-      if (isOut) return;
+    const life = new Lifetime();
+    void life.after(controller.scene.stage.art.showArchives([archive]), () => {
       const from = places.map(([x, y, z]): Vec3 => [x, y - rises, z]);
-      batch = renderer.createBillboardBatch(archive, record, { w, h }, from);
+      const batch = renderer.createBillboardBatch(archive, record, { w, h }, from);
       this.#burning.add(batch);
       if (rises > 0) this.#rising.set(batch, rises);
+      life.onEnd(() => {
+        this.#burning.delete(batch);
+        this.#rising.delete(batch);
+        batch.release();
+      });
       if (!glow) return;
-      lights = places.map(([x, y, z]) =>
-        renderer.createLight([x, y + h * 0.6, z], glow.colour, glow.radius, true),
-      );
+      for (const [x, y, z] of places) {
+        const light = renderer.createLight([x, y + h * 0.6, z], glow.colour, glow.radius, true);
+        life.onEnd(() => light.release());
+      }
     });
-    return () => {
-      if (isOut) return;
-      isOut = true;
-      for (const light of lights) renderer.releaseLight(light);
-      if (!batch) return;
-      this.#burning.delete(batch);
-      this.#rising.delete(batch);
-      renderer.destroyBillboardBatch(batch);
-    };
+    return () => life.end();
   }
 }

@@ -68,7 +68,7 @@ export class OwnArms {
     this.#look = '';
     this.#isRefused = false;
     this.rig.round = null;
-    if (this.#thing) this.world.renderer.releaseBody(this.#thing);
+    this.#thing?.release();
     this.#thing = null;
     noteTarnwickArms(false);
   }

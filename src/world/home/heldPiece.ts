@@ -123,7 +123,7 @@ export class HeldPiece {
 
   letGo(): void {
     input.turnsPiece = false;
-    if (this.#batch) this.world.renderer.destroyBillboardBatch(this.#batch);
+    this.#batch?.release();
     this.#batch = null;
   }
 }

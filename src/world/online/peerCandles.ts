@@ -15,7 +15,7 @@ export class PeerCandles {
   readonly #lights = new Map<string, Light>();
   readonly #seen = new Set<string>();
 
-  constructor(private readonly renderer: Pick<Renderer, 'createLight' | 'releaseLight'>) {}
+  constructor(private readonly renderer: Pick<Renderer, 'createLight'>) {}
 
   /** Once a frame, with everyone there is: whoever is missing, or has put theirs out, has no light any more. */
   peerCandles(peers: Iterable<PeerRecord>): void {
@@ -38,7 +38,7 @@ export class PeerCandles {
   #snuffOthers(): void {
     for (const [id, light] of this.#lights) {
       if (this.#seen.has(id)) continue;
-      this.renderer.releaseLight(light);
+      light.release();
       this.#lights.delete(id);
     }
   }

@@ -375,7 +375,7 @@ export class RemotePlayers {
       leave() {
         stage.things.remove(thing);
         stage.creatures.remove(creature);
-        stage.art.renderer.releaseFigure(figure);
+        figure.release();
       },
     };
   }

@@ -119,7 +119,7 @@ export class PortalRings implements PositionHolder {
 
   #lower(key: string): void {
     const ring = this.#rings.get(key);
-    if (ring?.light) this.world.renderer.releaseLight(ring.light);
+    ring?.light?.release();
     this.#rings.delete(key);
   }
 
@@ -219,8 +219,7 @@ export class PortalRings implements PositionHolder {
 
   end(): void {
     this.clear();
-    for (const mesh of [...this.#meshes.values(), ...(this.#shimmer ?? [])])
-      this.world.renderer.destroyMesh(mesh);
+    for (const mesh of [...this.#meshes.values(), ...(this.#shimmer ?? [])]) mesh.release();
     this.#leave();
   }
 }

@@ -133,10 +133,9 @@ export class StandingPoi {
   }
 
   #clear(): void {
-    const { renderer } = this.world;
     for (const take of this.#taken.splice(0)) take();
-    for (const light of this.#lights.splice(0)) renderer.releaseLight(light);
-    if (this.#orbs) renderer.release(this.#orbs);
+    for (const light of this.#lights.splice(0)) light.release();
+    this.#orbs?.release();
     this.#orbs = null;
   }
 

@@ -175,7 +175,7 @@ export class QuestMounts {
     });
     return () => {
       takeThing();
-      renderer.destroyBillboardBatch(heap);
+      heap.release();
     };
   }
 }

@@ -3,6 +3,7 @@
 import { figureArchive, genderOfLook, PEOPLE, WALKERS } from '../../core/codes/people';
 import type { Climate } from '../../core/codes/places';
 import { foeArchive, PEOPLE_ARCHIVE, WALKERS_ARCHIVE } from '../../core/codes/textures';
+import { Lifetime } from '../../core/lifetime';
 import { atOnce } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { coatedArchive } from '../../life/towns/coats';
@@ -75,7 +76,7 @@ export class QuestPeople {
     return this.#roles.get(person);
   }
 
-  /** Answers the function that takes them down again. */
+  /** Returns the function that takes them down again. */
   standUp(scene: Scene, role: Role, { position, yaw }: Spot): () => void {
     const { stage } = scene;
     const nameSeed = seedOf(role.npc);
@@ -90,7 +91,8 @@ export class QuestPeople {
       scene,
     };
     this.#roles.set(somebody, role);
-    const takeThing = stage.things.add({
+    const life = new Lifetime();
+    const silence = stage.things.add({
       kind: 'person',
       position: [...position],
       radius: 0.4,
@@ -100,16 +102,11 @@ export class QuestPeople {
       name: () => this.world.personName(somebody),
       use: () => this.world.talkTo(somebody),
     });
-    let takeAway: (() => void) | null = () => {};
-    void stage.art.showArchives([archive]).then(() => {
-      if (takeAway)
-        takeAway = isFigure ? showFigure(scene, archive, feet, yaw) : showFlat(scene, record, feet);
-    });
-    return () => {
-      takeThing();
-      takeAway?.();
-      takeAway = null;
-    };
+    life.onEnd(silence);
+    void life.after(stage.art.showArchives([archive]), () =>
+      life.onEnd(isFigure ? showFigure(scene, archive, feet, yaw) : showFlat(scene, record, feet)),
+    );
+    return () => life.end();
   }
 }
 
@@ -128,7 +125,7 @@ function showFigure({ stage }: Scene, archive: number, feet: MutableVec3, yaw: n
   stage.creatures.add(creature);
   return () => {
     stage.creatures.remove(creature);
-    stage.art.renderer.releaseFigure(figure);
+    figure.release();
   };
 }
 
@@ -136,5 +133,5 @@ function showFlat({ stage }: Scene, record: number, feet: Vec3): () => void {
   const { renderer } = stage.art;
   const flat = { archive: PEOPLE_ARCHIVE, record, position: [0, 0, 0] } as const;
   const standing = atOnce(renderer.createFlats([flat], () => feet));
-  return () => renderer.release(standing);
+  return () => standing.release();
 }

@@ -294,7 +294,7 @@ export class Afloat {
   #shine(): void {
     const { renderer } = this.stage.art;
     if (!this.boat.lit) {
-      if (this.#light) renderer.releaseLight(this.#light);
+      this.#light?.release();
       this.#light = null;
       return;
     }
@@ -313,7 +313,7 @@ export class Afloat {
     this.#load = null;
     this.#loading = [];
     this.#spray.release();
-    if (this.#light) stage.art.renderer.releaseLight(this.#light);
+    this.#light?.release();
     this.#light = null;
     this.#solid = false;
   }

@@ -233,7 +233,7 @@ export class BlueHoles {
     const hole = this.#hole;
     this.#hole = null;
     if (!hole) return;
-    this.world.renderer.destroyBillboardBatch(hole.mist);
+    hole.mist.release();
     hole.shut();
   }
 

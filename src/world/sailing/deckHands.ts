@@ -68,7 +68,7 @@ export class DeckHands {
   /** `matrix` is the boat's; nobody is seen of a crew that fights or has gone below. */
   update(crew: number, matrix: ReadonlyMat4, yaw: number, seconds: number): void {
     const seen = this.#ready && crew > 0 ? Math.min(MOST, crew, this.places.length) : 0;
-    while (this.#hands.length > seen) this.stage.art.renderer.releaseFigure(this.#hands.pop()!.figure);
+    while (this.#hands.length > seen) this.#hands.pop()!.figure.release();
     while (this.#hands.length < seen) {
       const figure = this.stage.art.renderer.createFigure(this.#archive(this.#hands.length));
       const at: MutableVec3 = [...this.#place()];
@@ -101,7 +101,7 @@ export class DeckHands {
   }
 
   release(): void {
-    for (const { figure } of this.#hands) this.stage.art.renderer.releaseFigure(figure);
+    for (const { figure } of this.#hands) figure.release();
     this.#hands.length = 0;
   }
 }

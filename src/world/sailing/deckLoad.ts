@@ -78,10 +78,9 @@ export class DeckLoad {
   }
 
   release(): void {
-    const { renderer } = this.stage.art;
     this.soften();
-    if (this.#mesh) renderer.destroyMesh(this.#mesh);
-    for (const { batch } of this.#pictures) renderer.destroyBillboardBatch(batch);
-    for (const { light } of this.#lamps) renderer.releaseLight(light);
+    this.#mesh?.release();
+    for (const { batch } of this.#pictures) batch.release();
+    for (const { light } of this.#lamps) light.release();
   }
 }

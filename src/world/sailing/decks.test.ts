@@ -46,8 +46,7 @@ async function inStorm(hull = galley) {
   const renderer = {
     waveSeconds: 0,
     look: { stirs: true },
-    createFigure: () => ({}),
-    releaseFigure: () => {},
+    createFigure: () => ({ release: () => {} }),
   };
   const art = {
     data: { mesh: () => DRAWING, archive: async () => null },

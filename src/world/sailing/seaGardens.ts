@@ -78,7 +78,7 @@ export class SeaGardens {
       const standing = await this.#grow(pixel, heights);
       if (!standing) return;
       if (this.#gardens.get(key) !== garden) {
-        this.world.renderer.release(standing);
+        standing.release();
         return;
       }
       garden.standing = standing;
@@ -110,7 +110,7 @@ export class SeaGardens {
 
   #release(key: string): void {
     const standing = this.#gardens.get(key)?.standing;
-    if (standing) this.world.renderer.release(standing);
+    standing?.release();
     this.#gardens.delete(key);
   }
 

@@ -140,12 +140,12 @@ export class Shoals {
   }
 
   #release(shoal: Shoal): void {
-    this.world.renderer.destroyBillboardBatch(shoal.batch);
+    shoal.batch.release();
     this.#shoals.splice(this.#shoals.indexOf(shoal), 1);
   }
 
   #clear(): void {
-    for (const { batch } of this.#shoals) this.world.renderer.destroyBillboardBatch(batch);
+    for (const { batch } of this.#shoals) batch.release();
     this.#shoals.length = 0;
   }
 

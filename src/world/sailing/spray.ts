@@ -82,7 +82,7 @@ export class Spray {
   }
 
   release(): void {
-    if (this.#batch) this.renderer.destroyBillboardBatch(this.#batch);
+    this.#batch?.release();
     this.#batch = null;
   }
 }

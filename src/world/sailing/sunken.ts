@@ -132,7 +132,7 @@ export class Sunken {
     this.#laid.clear();
     for (const [key, { length }] of this.#found)
       if (length === 0 && this.#found.size > MAX_CHESTS) this.#found.delete(key);
-    for (const ribs of this.#ribs) this.world.renderer.destroyBillboardBatch(ribs);
+    for (const ribs of this.#ribs) ribs.release();
     this.#ribs = [];
   }
 

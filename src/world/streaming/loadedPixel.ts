@@ -147,7 +147,7 @@ export class LoadedPixel implements PositionHolder {
     } else if (this.#planting) {
       const step = this.#planting.next();
       if (!step.done) return;
-      if (this.#plants) art.renderer.release(this.#plants);
+      this.#plants?.release();
       this.#plants = step.value;
       this.#planting = null;
     } else if (this.town && distance > TOWN_FAR) {
@@ -160,7 +160,7 @@ export class LoadedPixel implements PositionHolder {
       this.wayside.release();
       this.wayside = null;
     } else if (this.#plants && distance > PLANTS_FAR) {
-      art.renderer.release(this.#plants);
+      this.#plants.release();
       this.#plants = null;
     } else {
       this.#ask(ground, corner, this.#wants(distance));
@@ -272,12 +272,12 @@ export class LoadedPixel implements PositionHolder {
   release(): void {
     if (this.#released) return;
     this.#released = true;
-    const { art, collider } = this.workshop.stage;
+    const { collider } = this.workshop.stage;
     this.town?.release();
     this.wild?.release();
     this.wayside?.release();
-    if (this.#standing) art.renderer.release(this.#standing);
-    if (this.#plants) art.renderer.release(this.#plants);
+    this.#standing?.release();
+    this.#plants?.release();
     if (this.#solid) collider.removeGround(`ground:${this.px},${this.py}`);
   }
 }

@@ -21,9 +21,9 @@ function landWhere(fails: (what: 'ground' | 'textures') => boolean) {
   const mesh = { positions: [], indices: [0], subMeshes: [{ textureArchive: 1 }] };
   const putUp = function* () {
     yield;
-    return {};
+    return { release: () => {} };
   };
-  const renderer = { createGround: putUp, createStatics: putUp, release: () => {} };
+  const renderer = { createGround: putUp, createStatics: putUp };
   const art = {
     renderer,
     data: { mesh: () => mesh },

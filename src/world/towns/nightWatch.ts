@@ -349,7 +349,7 @@ export class NightWatch {
     const { stage } = this.world.controller.scene;
     stage.things.remove(thing);
     stage.creatures.remove(creature);
-    if (creature.figure) stage.art.renderer.releaseFigure(creature.figure);
+    creature.figure?.release();
     creature.figure = null;
   }
 

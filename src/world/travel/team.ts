@@ -265,7 +265,7 @@ export class Team {
       round?.release();
       stage.creatures.remove(creature);
       stage.things.remove(thing);
-      if (creature.figure) stage.art.renderer.releaseFigure(creature.figure);
+      creature.figure?.release();
     });
   }
 

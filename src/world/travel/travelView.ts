@@ -94,7 +94,7 @@ export class TravelView {
   end(): void {
     this.#wanted = false;
     if (!this.#figure) return;
-    this.world.renderer.releaseFigure(this.#figure);
+    this.#figure.release();
     this.#figure = null;
     this.world.control.camera.pitch = 0;
   }

@@ -113,7 +113,7 @@ export class Gunfire {
       if (flying.age < 0) continue;
       if (before < 0) this.#leave(flying);
       if (!this.#fly(flying)) continue;
-      if (flying.batch) this.world.renderer.destroyBillboardBatch(flying.batch);
+      flying.batch?.release();
       this.#flying.splice(at, 1);
     }
   }
@@ -186,7 +186,7 @@ export class Gunfire {
   }
 
   clear(): void {
-    for (const { batch } of this.#flying) if (batch) this.world.renderer.destroyBillboardBatch(batch);
+    for (const { batch } of this.#flying) batch?.release();
     this.#flying.length = 0;
   }
 }

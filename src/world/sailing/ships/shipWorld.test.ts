@@ -34,8 +34,7 @@ function atSea() {
     forget: () => {},
   };
   const renderer = {
-    createBillboardBatch: () => ({ positions: [[0, 0, 0] as MutableVec3] }),
-    destroyBillboardBatch: () => {},
+    createBillboardBatch: () => ({ positions: [[0, 0, 0] as MutableVec3], release: () => {} }),
   };
   const world = testWorld({
     played: new Emitter(),

@@ -118,7 +118,7 @@ export class Wrecks {
       return;
     }
     controller.scene.stage.things.remove(thing);
-    renderer.destroyBillboardBatch(batch);
+    batch.release();
     this.#crates.splice(this.#crates.indexOf(crate), 1);
   }
 
