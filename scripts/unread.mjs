@@ -174,6 +174,17 @@ function* unreadOptions() {
       if (!read.has(`${section}.${key}`)) yield `option ${section}.${key}`;
 }
 
+/** A message between players that is never sent, or that no listener takes. */
+function* unheardMessages() {
+  const { code } = modules.get('src/rules/online/messages.ts');
+  const [, table] = /\bMESSAGES = \{(.*?)^\} as const/ms.exec(code);
+  const all = [...reached].map((file) => modules.get(file).code).join('\n');
+  for (const [, kind] of table.matchAll(/^ {2}(\w+): \{/gm))
+    for (const call of ['send', 'on'])
+      if (!new RegExp(`\\.${call}\\(\\s*'${kind}'`).test(all))
+        yield `message ${kind}: there is no .${call}('${kind}', …)`;
+}
+
 const [head, ...rows] = readFileSync(LIST, 'utf8')
   .trimEnd()
   .split(/\n(?=(?:module|export|text) )/);
@@ -184,6 +195,7 @@ const faults = [
   ...unreadTexts(),
   ...misplacedSettings(),
   ...unreadOptions(),
+  ...unheardMessages(),
 ].filter((fault) => {
   const rules = waiting.filter(({ what }) => (/[/.]$/.test(what) ? fault.startsWith(what) : fault === what));
   for (const rule of rules) rule.isUsed = true;

@@ -1,6 +1,9 @@
 /**
- * The relay: it lets players into the rooms that it holds, and carries to each what is meant for them. It believes
- * nobody's word on who they are, and whoever sends nonsense harms nobody but themselves.
+ * The relay lets players into the rooms that it holds, and passes on what they send to each other.
+ *
+ * - The database says who somebody is, never a frame.
+ * - A frame passes only if its row in the table of messages allows it, and what passes was read by that row's schema.
+ * - A frame that is refused or fails costs its sender the connection at most. Nobody else notices.
  */
 
 import type { WebSocket } from 'ws';
@@ -90,7 +93,7 @@ export class Relay {
   readonly #rooms = new Map<string, Room>();
   readonly #id = newId();
   readonly #tables = new Map<Room, Tables>();
-  /** Kept although its last player leaves it: they come back over another connection at this very moment. */
+  /** The room that a player is entering. It stays, even if their old connection was the last one in it. */
   #entering: Room | null = null;
   readonly #leases: Leases;
   readonly #places: KeptPlaces;
@@ -398,7 +401,7 @@ export class Relay {
     return this.#answers[kind](member, body as never) !== false;
   }
 
-  /** To whom the table of messages says. */
+  /** Passes a message on as its row says. */
   #passOn(member: Member, kind: MessageKind, named: unknown, data: unknown): boolean {
     const { room, id: from } = member;
     const { by, to, reach } = messageOf(kind);

@@ -147,7 +147,7 @@ export class RareziSessionClient extends HeardRoom {
       this.forgetPeers();
       this.#posed = null;
       if (this.#line) {
-        // The same line. The relay counts the last wish alone; a line that is not open yet asks once it is.
+        // Over the same socket. The relay counts only the last join; a socket that is not open yet joins once it is.
         if (this.status === 'open') this.#setStatus('connecting');
         this.#join(this.#line);
       }

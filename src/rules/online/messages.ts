@@ -1,9 +1,10 @@
 /**
- * Everything that a player's game says to others in its room, or to the relay, one row each. Sender, relay and listener
- * read the same rows, so a message without a shape, a sender, a reach or a rate does not compile.
+ * The table of all messages that a player's game sends: to other players (`MESSAGES`) and to the relay itself
+ * (`RELAY_REQUESTS`). Sender, relay and listener read the same row, so a message without a shape, a sender, a reach or a
+ * rate does not compile.
  *
- * - The relay passes on what it has read, never what it was sent.
- * - Whoever has not said yet where they are is out of every reach in metres.
+ * - The relay passes on the value that the schema returns, never the text that it received.
+ * - A player whose position is unknown neither sends nor receives anything that has a reach in metres.
  */
 
 import * as v from 'valibot';
@@ -24,31 +25,31 @@ import { readGoods } from './trade';
 
 interface Limits {
   readonly body: v.GenericSchema;
-  /** What the game sends at most: so many at once, and so many a second for long. */
+  /** Limits of the game itself; those of the relay follow from them, see `RELAY_TAKES`. */
   readonly rate: readonly [burst: number, perSecond: number];
-  /** Characters in the whole frame; `USUAL_LENGTH` where nothing is said. */
+  /** Most characters in the whole frame. Default: `USUAL_LENGTH`. */
   readonly length?: number;
-  /** Sent again and again: when some come too fast, they are left out and not refused. */
+  /** Sent periodically: the relay drops what comes too fast, without an error. */
   readonly repeats?: true;
 }
 
 export interface Message extends Limits {
-  /** `mate`: only in a party's own room. */
+  /** `host` of the room. `mate`: only in a party's own room. */
   readonly by: 'anyone' | 'host' | 'mate';
-  /** `one` is whom the sender names. */
+  /** `one`: a player whom the sender names. */
   readonly to: 'one' | 'host' | 'all';
-  /** Metres between the two, also across a border; `room` is everybody in the room, wherever they are. */
+  /** Range in metres, also across the borders of regions. `room`: anywhere in the room. */
   readonly reach: number | 'room';
-  /** Heard from players whom one ignores, too: it changes the place, which is the same for everybody. */
+  /** Taken from ignored players, too: it changes the place, which is the same for everybody. */
   readonly ofPlace: boolean;
 }
 
 const USUAL_LENGTH = 2000;
 const LONGEST = 131_072;
-/** Health that a foe loses in one blow. */
+/** Most health that a foe can lose in one blow. */
 export const MOST_LOST = 1000;
 export const MOST_EMPTIED = 64;
-/** Of one player. */
+/** For each player. */
 export const MOST_BOATS = 8;
 
 const list = <const S extends v.GenericSchema>(entry: S, most: number) =>
@@ -56,25 +57,25 @@ const list = <const S extends v.GenericSchema>(entry: S, most: number) =>
 const id = v.custom<string>(isPeerId);
 const nothing = v.strictObject({});
 const gender = v.picklist(['male', 'female']);
-/** Words to show, which are cut and not refused. */
+/** Text to show: too long a one is cut, not refused. */
 const brief = (longest: number) =>
   v.pipe(
     v.string(),
     v.transform((value) => plainText(value, longest).trim()),
   );
-/** By which everybody in a place knows a foe, a chest or a door. */
+/** Names a foe, a chest or a door; the same for everybody in the place. */
 const key = text(160);
 const item = readBy(readItemRecord);
 const items = list(item, 500);
 const spot = readBy(validateSpotRecord);
 const percent = whole(0, 100);
-/** Read by whoever shows it: there are many, and often. */
+/** Read by its listener, one by one: there may be hundreds, several times a second. */
 const row = v.custom<Loose>(isRecord);
 const rows = list(row, 2000);
 
-/** Farther than any that the game reckons with. */
+/** Wider than any value in the game. */
 const figure = within(-10_000, 10_000);
-/** A door or a lever that is not as it was built, or is again. */
+/** The state of a door or a lever. */
 const moved = v.object({
   key,
   state: v.picklist(['start', 'end']),
@@ -116,9 +117,9 @@ const blow = v.union([
   }),
 ]);
 
-/** Metres to which players hear of foes and boats, and of what happens around them. */
-const [IN_SIGHT, AROUND] = [900, 400];
-/** Metres within which two players trade, cast on each other, fight, and look at each other's profile. */
+/** Ranges in metres: of foes and boats, of what else happens around, and of a town. */
+const [IN_SIGHT, AROUND, IN_TOWN] = [900, 400, 1500];
+/** Ranges in metres between two players: to trade, to cast on the other, to fight, to see the other's profile. */
 const [TRADES, CASTS, FIGHTS, MEETS] = [20, 60, 80, 250];
 
 const toOne = (reach: number) => ({ by: 'anyone', to: 'one', reach, ofPlace: false }) as const;
@@ -129,7 +130,7 @@ const inParty = { by: 'mate', to: 'all', reach: 'room', ofPlace: false } as cons
 
 export const MESSAGES = {
   // --- Foes, boats, doors and gates
-  /** The foes of a dungeon as its host has them. `whole`: there are no others. */
+  /** Foes of a dungeon, from its host. `whole`: there are no others. */
   world: {
     ...byHost,
     to: 'all',
@@ -138,7 +139,7 @@ export const MESSAGES = {
     length: LONGEST,
     body: v.object({ foes: rows, moved: list(moved, 1000), whole: flag() }),
   },
-  /** Those in the open that the sender's game moves. */
+  /** Foes in the open that the sender's game moves. */
   foes: {
     ...toAll(IN_SIGHT),
     rate: [14, 10],
@@ -146,7 +147,7 @@ export const MESSAGES = {
     length: 65_536,
     body: v.object({ foes: rows }),
   },
-  /** The sender's boats, and who sits where in which. */
+  /** The sender's boats, and the seat that the sender has in any boat. */
   boats: {
     ...toAll(IN_SIGHT),
     rate: [14, 7],
@@ -166,7 +167,7 @@ export const MESSAGES = {
   gateOpened: { ...toAll(AROUND), rate: [6, 1], body: key },
   /** How many the sender has beaten in a raid, and real milliseconds since it began. */
   raidCount: {
-    ...toAll('room'),
+    ...toAll(IN_TOWN),
     rate: [8, 2],
     body: v.object({
       key: v.pipe(text(20), v.regex(/^\d{1,9}\.\d{1,7}$/)),
@@ -175,9 +176,9 @@ export const MESSAGES = {
     }),
   },
 
-  // --- What lies in chests, which the host knows, however far away
+  // --- Contents of chests, which the host keeps
   chestOpened: { ...toHost, rate: [8, 2], length: LONGEST, body: v.object({ key, terms, items }) },
-  /** The answer. Without `items` the host has never looked: there is what the other sees. */
+  /** Answers `chestOpened`. Null if the host knows nothing of it: then the offered items count. */
   chestHolds: {
     ...byHost,
     rate: [20, 5],
@@ -185,14 +186,14 @@ export const MESSAGES = {
     body: v.object({ key, items: v.nullable(items) }),
   },
   chestBusy: { ...byHost, rate: [20, 5], body: v.object({ key, by: id }) },
-  /** What the sender has taken out and put in. */
+  /** What the sender has taken out and put in, until the host settles it. */
   chestChanged: {
     ...toHost,
     rate: [20, 5],
     length: 65_536,
     body: v.object({ key, terms, claims: operations, puts: operations }),
   },
-  /** The answer. */
+  /** Answers `chestChanged`. */
   chestSettled: {
     ...byHost,
     rate: [30, 10],
@@ -234,7 +235,7 @@ export const MESSAGES = {
       trade: id,
       step: v.variant('k', [
         v.object({ k: v.literal('goods'), goods: readBy(readGoods), round }),
-        /** Of the goods of both sides, as the sender has seen them last. */
+        /** Rounds of both sides' goods that the sender agrees to. */
         v.object({ k: v.literal('confirm'), mine: round, yours: round }),
         v.object({ k: v.literal('cancel'), why: brief(40) }),
       ]),
@@ -293,25 +294,25 @@ const table = v.pipe(
 );
 const look = readBy(readPeerLook);
 
-/** What the relay answers itself, or acts upon. */
+/** What the relay handles itself. */
 export const RELAY_REQUESTS = {
-  /** The frame's `protocol` stands beside its kind, where the relay of any version finds it. */
+  /** The frame has `protocol` beside its kind, where a relay of any version finds it. */
   join: {
     body: v.object({
       token: text(200),
       character: id,
       room: v.custom<string>(isValidRoom),
       look: v.nullable(look),
-      /** Only looks in, from across the border. */
+      /** Seen across the border of a region, without being in the room. */
       halo: flag(),
     }),
     rate: [10, 0.4],
   },
   pose: { body: readBy(readPose), rate: [20, 12], length: 400, repeats: true },
   look: { body: look, rate: [5, 0.5] },
-  /** Says that the game goes on while its player stands still. */
+  /** The game still runs, although its player does not move. */
   beat: { body: nothing, rate: [8, 1.5], length: 200, repeats: true },
-  /** How a dungeon or a house stands, from its host: for whoever comes when nobody there can tell. */
+  /** State of a dungeon or a house, from its host: for players who come when no host is there. */
   keep: {
     body: v.object({ foes: v.exactOptional(rows), moved: list(moved, 1000), chests: rows }),
     ...{ rate: [6, 3], length: LONGEST, repeats: true },
@@ -325,7 +326,7 @@ export const RELAY_REQUESTS = {
       ),
       ch: channel,
       me: flag(),
-      /** For the channel of those who play in the same language. */
+      /** For the channel of players with the same language. */
       lang: v.exactOptional(text(12)),
     }),
     rate: [5, 0.7],
@@ -339,7 +340,7 @@ export const RELAY_REQUESTS = {
   },
   /** Calls for a raid or a breach around here; an empty kind ends it. */
   event: { body: v.object({ kind: text(20) }), rate: [5, 0.4] },
-  /** The sender has risen, as the database knows by now. */
+  /** The sender's renown has changed in the database. */
   renown: { body: nothing, rate: [5, 0.4] },
   table: {
     body: v.variant('op', [
@@ -366,7 +367,7 @@ export type FrameKind = MessageKind | RelayRequest;
 export const FRAMES = { ...MESSAGES, ...RELAY_REQUESTS };
 
 export type Body<Kind extends FrameKind> = v.InferOutput<(typeof FRAMES)[Kind]['body']>;
-/** Whom a message names beside its body. */
+/** The third argument of `send`: the receiver, if the message is for one player. */
 export type Named<Kind extends MessageKind> = (typeof MESSAGES)[Kind]['to'] extends 'one' ? [to: string] : [];
 
 export const isFrameKind = (kind: unknown): kind is FrameKind =>
@@ -384,5 +385,5 @@ const rulesFor = (margin: number) =>
   ) as Readonly<Record<FrameKind, BucketRule>>;
 
 export const GAME_SENDS = rulesFor(1);
-/** More than the game sends: when a line has stood still for a moment, all comes at once. */
+/** More than the game sends: after a moment without a connection all of it arrives at once. */
 export const RELAY_TAKES = rulesFor(1.5);

@@ -54,3 +54,22 @@ test('foes far from the host are awake when another player is near them', () => 
   host.pass(0.1);
   expect(mind.dead).toBe(true);
 });
+
+test('one player puts up no more foes than the limit, however many they name, and strikes with their own alone', async () => {
+  const { friend, mind, hurt } = together();
+  const puppets = new Puppets(friend.stage, hurt, 2);
+  const before = friend.stage.foes.length;
+  const tell = () => {
+    for (let foe = 0; foe < 10; foe++)
+      for (const news of readFoeNews([newsOf(mind, `pest/${foe}`, CORNER)]))
+        puppets.place('pest', news, CORNER, 0);
+  };
+  tell();
+  await vi.waitFor(() => expect(friend.stage.foes.length).toBe(before + 2));
+  tell();
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  expect(friend.stage.foes.length).toBe(before + 2);
+  const foe = friend.stage.foes.find(({ key }) => key === 'pest/0')!;
+  const strikes = (owner: string, now: number) => puppets.mayStrike(foe, owner, now);
+  expect([strikes('ann', 1000), strikes('pest', 1000), strikes('pest', 1100)]).toEqual([false, true, false]);
+});

@@ -32,18 +32,30 @@ interface Puppet {
 export class Puppets {
   readonly #all = new Map<string, Puppet>();
   readonly #coming = new Set<string>();
+  /** Whose foes were put up here because of what their games told, by name. */
+  readonly #brought = new Map<string, string>();
 
   constructor(
     private readonly stage: FightStage,
     /** The player has hurt one; false when that could not be told just now. */
     private readonly hurt: (owner: string, name: string, lost: number) => boolean,
+    /** Foes that are put up for one player at a time. */
+    private readonly most = Number.POSITIVE_INFINITY,
   ) {}
+
+  /** Those that are here or still loading. */
+  #countOf(owner: string): number {
+    const living = new Set(this.stage.foes.flatMap(({ key, dead }) => (dead ? [] : key)));
+    for (const name of this.#brought.keys())
+      if (!living.has(name) && !this.#coming.has(name)) this.#brought.delete(name);
+    return [...this.#brought.values()].filter((one) => one === owner).length;
+  }
 
   has(name: string): boolean {
     return this.#all.has(name);
   }
 
-  /** Whether a blow counts that somebody says it strikes: nobody strikes with another player's foe, nor without a pause. */
+  /** False if the sender does not own the foe, or if it strikes again too soon. */
   mayStrike({ key }: Foe, owner: string, now: number): boolean {
     const puppet = this.#all.get(key);
     if (puppet?.owner !== owner || now - puppet.struckAt < MELEE_TIMER_MIN_MS) return false;
@@ -84,7 +96,9 @@ export class Puppets {
       // It is of another kind than the one that would live here for this player alone.
       if (foe) this.remove(foe);
       else this.#all.delete(name);
-      if (health > 0 && !this.#coming.has(name)) void this.#bring(news, corner);
+      if (health <= 0 || this.#coming.has(name) || this.#countOf(owner) >= this.most) return;
+      this.#brought.set(name, owner);
+      void this.#bring(news, corner);
       return;
     }
     if (health <= 0) {

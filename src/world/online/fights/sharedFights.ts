@@ -29,6 +29,10 @@ const NOTICES = 11;
 /** In the open: metres from the player within which foes are told of, and within which they are taken over. */
 const [TOLD_WITHIN, TAKEN_WITHIN] = [160, 90];
 
+/** Metres that a player may have walked on since. */
+const WALKED_ON = 40;
+/** Foes in the open that are shown of each player. */
+const MOST_SHOWN = 60;
 /** Metres from which a foe's blow and a player's shot count; both sides see each other a moment late. */
 const [STRIKES_WITHIN, SHOOTS_WITHIN] = [12, 120];
 
@@ -97,8 +101,10 @@ export class SharedFights {
     void this.fights.peopled.then(() => {
       this.#isPeopled ||= this.#stage === stage;
     });
-    const puppets = new Puppets(stage, (to, foe, lost) =>
-      this.client.send('foeHurt', { foe, lost: Math.min(MOST_LOST, lost) }, to),
+    const puppets = new Puppets(
+      stage,
+      (to, foe, lost) => this.client.send('foeHurt', { foe, lost: Math.min(MOST_LOST, lost) }, to),
+      this.#inDungeon ? undefined : MOST_SHOWN,
     );
     this.#puppets = puppets;
     if (this.#inDungeon)
@@ -265,8 +271,14 @@ export class SharedFights {
     const corner = roomCorner(this.world, this.#corner);
     const now = performance.now();
     for (const news of told)
-      if (this.#inDungeon || this.#givesWay(stage, puppets, from, news))
+      if (this.#inDungeon || (this.#isBeside(from, news) && this.#givesWay(stage, puppets, from, news)))
         puppets.place(from, news, corner, now);
+  }
+
+  /** In the open a player's foes are around that player. */
+  #isBeside(from: string, { at }: FoeNews): boolean {
+    const pose = this.client.recordOf(from)?.pose;
+    return pose ? Math.hypot(pose.x - at[0], pose.z - at[2]) < TOLD_WITHIN + WALKED_ON : false;
   }
 
   /** Two have put up the same camp, or the same lord of a breach: those of one of them stay, by their ids. */
@@ -281,14 +293,14 @@ export class SharedFights {
     return true;
   }
 
-  /** The living foe that everybody knows by this name. */
+  /** The living foe of this name, which is the same for everybody. */
   #foeNamed(name: string): Foe | null {
     const stage = this.#stage;
     if (!stage || stage.life.over || !this.#isShared) return null;
     return stage.foes.find((foe) => !foe.dead && this.#nameOf(foe) === name) ?? null;
   }
 
-  /** Counts from whoever has the foe's mind, if it stands beside the player and has got its breath back. */
+  /** Counts only if the sender's game moves the foe, and if it stands beside the player and has paused since its last blow. */
   #takeBlow(from: string, name: string): void {
     const foe = this.#foeNamed(name);
     if (!foe || !this.#stage || !this.#puppets?.mayStrike(foe, from, performance.now())) return;
@@ -296,7 +308,7 @@ export class SharedFights {
     this.#stage.hit(foe.ai, this.#stage.player, { weapon: foe.ai.attack.weapon });
   }
 
-  /** Another player has struck it, from no farther than an arrow flies. */
+  /** Another player has struck it; not from farther than an arrow flies. */
   #hurt(foe: Foe, from: string, lost: number): void {
     const stage = this.#stage;
     const pose = this.client.recordOf(from)?.pose;

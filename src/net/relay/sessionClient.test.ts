@@ -1,0 +1,80 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { recordOf } from '../../core/loose';
+import { LINE_SILENT_MS } from '../../rules/online/frames';
+import type { PeerLook } from '../../rules/online/looks';
+import { RareziSessionClient } from './sessionClient';
+import type { SocketEars } from './socket';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const LOOK: PeerLook = {
+  figure: 'fighterMan',
+  beast: null,
+  level: 3,
+  race: 'Breton',
+  career: 'Warrior',
+  gender: 'male',
+  face: 0,
+  worn: [],
+  doll: [],
+  onMap: false,
+};
+
+/** A client, and its relay: a list of sockets that answer only when the test says so. */
+function connect() {
+  const sockets: { readonly ears: SocketEars; readonly joins: string[] }[] = [];
+  const client = new RareziSessionClient({
+    seat: () => ({ relay: 'wss://relay', token: 'secret', character: 'ann' }),
+    openSocket: (_url, ears) => {
+      const joins: string[] = [];
+      sockets.push({ ears, joins });
+      const send = (text: string) => {
+        const { t, data } = recordOf(JSON.parse(text));
+        if (t === 'join') joins.push(String(recordOf(data)['room']));
+      };
+      return { send, close: () => {} };
+    },
+  });
+  const says = (frame: object) => sockets.at(-1)!.ears.heard(JSON.stringify(frame));
+  const welcomes = (room: string) =>
+    says({ t: 'welcome', id: 'ann', room, host: 'ann', rights: {}, peers: [], now: Date.now(), build: '1' });
+  return { client, sockets, says, welcomes };
+}
+
+test('a player who leaves a house before the relay has answered ends up in the room outside', () => {
+  const { client, sockets, says, welcomes } = connect();
+  client.enter('land.1', LOOK);
+  sockets[0]!.ears.opened();
+  welcomes('land.1');
+  for (const room of ['house.1.2', 'land.1']) client.enter(room, LOOK);
+  welcomes('house.1.2');
+  expect(client.status).toBe('connecting');
+  welcomes('land.1');
+  expect([client.status, sockets[0]!.joins]).toEqual(['open', ['land.1', 'house.1.2', 'land.1']]);
+  // Refused at a friend's private dungeon, they go to the public one.
+  client.enter('own.ben.7', LOOK);
+  says({ t: 'error', code: 'closed' });
+  client.enter('dungeon.7', LOOK);
+  welcomes('dungeon.7');
+  expect(client.status).toBe('open');
+  client.leave();
+});
+
+test('a connection on which nothing arrives is given up for another, before and after the welcome', () => {
+  const { client, sockets, says, welcomes } = connect();
+  client.enter('land.1', LOOK);
+  sockets[0]!.ears.opened();
+  vi.advanceTimersByTime(2 * LINE_SILENT_MS);
+  expect(sockets).toHaveLength(2);
+  sockets[1]!.ears.opened();
+  welcomes('land.1');
+  for (let beat = 0; beat < 10; beat++) {
+    vi.advanceTimersByTime(LINE_SILENT_MS / 2);
+    says({ t: 'beat' });
+  }
+  expect([client.status, sockets.length]).toEqual(['open', 2]);
+  vi.advanceTimersByTime(2 * LINE_SILENT_MS);
+  expect(sockets).toHaveLength(3);
+  client.leave();
+});
