@@ -4,11 +4,11 @@ import { MAP_PIXEL_METRES } from '../core/units';
 import { inMiddle } from './landings';
 import type { Spot } from './namedPlaces';
 import type { SavedPlace } from './savedPlace';
-import type { WorldRuntime } from './worldRuntime';
+import type { Uses } from './uses';
 
 /** Stands the player at a named spot, or where a save left them; `onward` leads on through a door. */
 export async function bootExterior(
-  world: WorldRuntime,
+  world: Uses<'body' | 'control' | 'groundHeight' | 'moveTo' | 'seaLevel' | 'streamer' | 'until'>,
   start: Spot | SavedPlace,
   onward?: () => Promise<unknown>,
 ): Promise<void> {
@@ -23,7 +23,10 @@ export async function bootExterior(
 }
 
 /** Goes on until the feet are nearly wet, and looks along the water. */
-async function walkToShore(world: WorldRuntime, yaw: number): Promise<void> {
+async function walkToShore(
+  world: Uses<'body' | 'control' | 'groundHeight' | 'seaLevel' | 'streamer' | 'until'>,
+  yaw: number,
+): Promise<void> {
   const [x, , z] = world.body.pos;
   const ahead = (way: number) => [x + Math.sin(yaw) * way, z + Math.cos(yaw) * way] as const;
   await world.until(() => world.streamer.standsAt(...ahead(MAP_PIXEL_METRES)));

@@ -3,7 +3,7 @@
 import { SOUND } from '../core/codes/sounds';
 import type { Vec3 } from '../core/units';
 import { readSetting } from '../systems/settings/settings';
-import type { WorldRuntime } from './worldRuntime';
+import type { Uses } from './uses';
 
 /** Seconds between two holds of whoever climbs. */
 const HOLD_EVERY = 0.5;
@@ -17,16 +17,16 @@ const TOOLS: Readonly<Record<string, number>> = {
 };
 
 /** Some want only the sounds of the old game. */
-export function playHands(world: WorldRuntime, sound: number, at: Vec3, volume = 1): void {
+export function playHands(world: Uses<'playAt'>, sound: number, at: Vec3, volume = 1): void {
   if (readSetting('Audio', 'EnhancedSounds')) world.playAt(sound, at, volume);
 }
 
-export function playTool(world: WorldRuntime, tool: string): void {
+export function playTool(world: Uses<'body' | 'playAt'>, tool: string): void {
   const sound = TOOLS[tool];
   if (sound !== undefined) playHands(world, sound, world.body.eye);
 }
 
-export function hearClimbing(world: WorldRuntime): () => void {
+export function hearClimbing(world: Uses<'body' | 'control' | 'playAt' | 'played'>): () => void {
   let since = HOLD_EVERY;
   return world.played.on((seconds) => {
     if (!world.control.climber.move) {

@@ -3,6 +3,7 @@
 import { GROUND } from '../core/codes/ground';
 import { tileIndex } from '../core/groundGrid';
 import { facing, TILE_METRES, TILES_PER_PIXEL, type Vec3 } from '../core/units';
+import type { Uses } from './uses';
 import type { WorldRuntime } from './worldRuntime';
 
 const TILE_INDEX_BITS = 0x3f;
@@ -18,7 +19,10 @@ export function tileAt({ streamer }: WorldRuntime, x: number, z: number): number
 }
 
 /** The ground so many metres before the player; null where one would stand in water there, or on a deck. */
-export function dryGroundAhead(world: WorldRuntime, metres: number): Vec3 | null {
+export function dryGroundAhead(
+  world: Uses<'body' | 'control' | 'controller' | 'groundHeight'>,
+  metres: number,
+): Vec3 | null {
   const { body, control, controller } = world;
   const [east, , north] = facing(control.camera.yaw);
   const [x, z] = [body.pos[0] + east * metres, body.pos[2] + north * metres];

@@ -3,7 +3,7 @@
 import * as v from 'valibot';
 import { readSaved, within } from '../core/schema';
 import { isBeyondMap, isOnMap, type MapPixel, type Vec3 } from '../core/units';
-import type { WorldRuntime } from './worldRuntime';
+import type { Uses } from './uses';
 
 export interface SavedPlace {
   readonly pixel: MapPixel;
@@ -22,7 +22,7 @@ export interface SavedPlace {
 }
 
 /** Where the player is now. */
-export function placeOf(world: WorldRuntime): SavedPlace {
+export function placeOf(world: Uses<'body' | 'control' | 'controller' | 'streamer'>): SavedPlace {
   const { controller, streamer, control, body } = world;
   const at = controller.outsidePosition;
   const pixel = streamer.pixelAt(at[0], at[2]);

@@ -4,7 +4,7 @@ import { TextureFile } from '../../assets/classic/textureFile';
 import type { BillboardBatch } from '../../render/types';
 import { CampFires } from '../../scenes/exterior/campFires';
 import { dryGroundAhead } from '../openGround';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 const FRAMES_PER_SECOND = 10;
 /** Metres before the player's feet. */
@@ -16,7 +16,11 @@ export class Camp {
   #putOut: (() => void) | null = null;
   #time = 0;
 
-  constructor(private readonly world: WorldRuntime) {
+  constructor(
+    private readonly world: Uses<
+      'body' | 'control' | 'controller' | 'data' | 'drawn' | 'groundHeight' | 'renderer'
+    >,
+  ) {
     const { renderer, data, controller } = world;
     this.#fires = new CampFires<BillboardBatch>(
       {

@@ -1,6 +1,6 @@
 /** The last thing that one sees: the view sinks to the ground and goes dark, and only then one may choose what is next. */
 
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** Milliseconds in which it grows dark. */
 const DARKENS = 700;
@@ -44,7 +44,7 @@ export async function playDeath({
 }
 
 /** Lets the player sink to the ground while it grows dark. */
-export function fallDown(world: WorldRuntime, stage: HTMLElement): DeathOptions['play'] {
+export function fallDown(world: Uses<'control' | 'until'>, stage: HTMLElement): DeathOptions['play'] {
   return async (begin) => {
     begin();
     world.control.fall();

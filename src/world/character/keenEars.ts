@@ -3,9 +3,9 @@
 import { hearsFoesFrom } from '../../rules/character/stealth';
 import type { CompassMark } from '../../ui/hud/compass';
 import type { Fights } from '../fights/fights';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
-export function listenForFoes(world: WorldRuntime, fights: Fights): void {
+export function listenForFoes(world: Uses<'body' | 'hud' | 'player'>, fights: Fights): void {
   world.hud.compassMarks.answer('keenEars', () => {
     const reach = hearsFoesFrom(world.player);
     const [x, , z] = world.body.pos;

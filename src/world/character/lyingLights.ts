@@ -11,7 +11,7 @@ import type { FightStage } from '../../scenes/foes/fightStage';
 import { DROPPED, HEAP_RECORD, type ItemPile, restingPlace } from '../../scenes/foes/itemPiles';
 import { FLAME_RECORD } from '../../scenes/foes/missilePictures';
 import type { Fights } from '../fights/fights';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import { FLAME } from './carriedLight';
 
 /** Metres of the flame, and by which its light lies over the ground. */
@@ -36,7 +36,7 @@ export class LyingLights {
   #seconds = 0;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'clock' | 'playAt' | 'renderer'>,
     private readonly fights: Fights,
     /** How far they shine beside the same light in the hand. */
     private readonly brightness: () => number,

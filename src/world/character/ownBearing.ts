@@ -9,7 +9,7 @@ import { layerOf } from '../../rules/online/wornLook';
 import { type ArmWork, atRest, type Bearing, type Footing } from '../../scenes/people/bodyRig';
 import { input } from '../../systems/input/input';
 import type { Fights } from '../fights/fights';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** Metres a second up or down from which nobody stands: whoever has no ground and yet does not fall is carried. */
 const FALLS = 0.6;
@@ -39,7 +39,7 @@ export class OwnBearing {
   readonly #undo: () => void;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'body' | 'control' | 'mount' | 'player'>,
     private readonly fights: Fights,
   ) {
     this.#undo = fights.struck.on((lost) => {

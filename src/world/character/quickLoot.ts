@@ -14,7 +14,7 @@ import { t } from '../../text/textManager';
 import { LootList } from '../../ui/hud/lootList';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import { handsRefusal } from './curses';
 
 type Wish = 'one' | 'all' | 'window';
@@ -31,7 +31,7 @@ export class QuickLoot {
   #wish: Wish = 'one';
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'events' | 'hands' | 'played' | 'player'>,
     private readonly fights: Fights,
     stage: HTMLElement,
     private readonly told: (taken: readonly ItemRecord[]) => void,

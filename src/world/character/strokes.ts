@@ -5,7 +5,7 @@ import { switches } from '../../rules/switches';
 import { input } from '../../systems/input/input';
 import { watchMod } from '../../systems/settings/modSettings';
 import { SEA_MOD, seaWish, wantsSea } from '../sailing/seaMod';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** What a stroke adds to one's pace at first, the seconds until that is gone, and those until the next one helps. */
 const STROKE = { more: 1.1, lasts: 0.9, again: 1.1 } as const;
@@ -17,7 +17,7 @@ export class Strokes {
   #pressed = false;
   readonly end: () => void;
 
-  constructor(private readonly world: WorldRuntime) {
+  constructor(private readonly world: Uses<'body' | 'player'>) {
     const breathe = () => {
       switches.gills = wantsSea('General.ArgonianInfiniteBreath');
     };

@@ -9,7 +9,7 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Standing } from '../../render/types';
 import { type NodeSite, veinsUnder } from '../../rules/crafts/nodes';
 import { freeWalls } from '../../scenes/dungeon/freeWalls';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { NodeBook } from './nodeBook';
 
 /** Metres that a vein keeps from chests and whatever else stands along the walls. */
@@ -29,7 +29,7 @@ export class DeepVeins {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'controller' | 'departing' | 'plantsAt' | 'renderer' | 'streamer'>,
     private readonly book: NodeBook,
   ) {
     const { controller, departing } = world;

@@ -7,7 +7,7 @@ import type { HandEnd, HandWork } from '../../rules/crafts/hands/hand';
 import { input } from '../../systems/input/input';
 import { ReticleHand } from '../../ui/crafts/reticleHand';
 import { playHands } from '../handSounds';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** Metres from which one cannot reach it any more. */
 const TOO_FAR = 4.6;
@@ -34,7 +34,9 @@ export class Gathering {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<
+      'body' | 'combat' | 'control' | 'controller' | 'departing' | 'hands' | 'playAt' | 'played'
+    >,
     stage: HTMLElement,
   ) {
     this.#view = new ReticleHand(stage);

@@ -13,7 +13,7 @@ import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { nameOfUseKey } from '../../ui/crafts/reticleHand';
 import type { Fights } from '../fights/fights';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { Work } from './work';
 
 /** Seconds after which a press was meant for the knife. */
@@ -27,7 +27,7 @@ export class Hunting {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'combat' | 'events' | 'lookedAt' | 'loot' | 'played' | 'player'>,
     private readonly fights: Fights,
     private readonly work: Work,
   ) {

@@ -8,7 +8,7 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import type { FlatPlacement } from '../../render/types';
 import type { NodeSite } from '../../rules/crafts/nodes';
 import { type Thing, USE_REACH } from '../../scenes/things';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 interface Size {
   readonly radius: number;
@@ -37,7 +37,7 @@ export class NodeBook {
   readonly #sites = new WeakMap<Thing, NodeSite>();
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'clock' | 'renderer'>,
     private readonly host: NodeHost,
   ) {}
 

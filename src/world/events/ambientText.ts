@@ -5,7 +5,7 @@ import { isTold } from '../../land/weather/weather';
 import { modEnabled, modSettingsOf } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { AmbientLine } from '../../ui/hud/ambientLine';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 const MOD = 'ambientText';
 /** Each kind has these lines: `ambient.<kind>.0` to `3`. */
@@ -32,7 +32,7 @@ export class AmbientText {
   readonly #undo: () => void;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'climateHere' | 'clock' | 'combat' | 'controller' | 'played' | 'sky'>,
     stage: HTMLElement,
   ) {
     this.#line = new AmbientLine(stage);

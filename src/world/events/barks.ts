@@ -9,7 +9,7 @@ import type { FoeOwner } from '../../scenes/foes/foeOwner';
 import { hasText, t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 type Occasion =
   | 'spot'
@@ -67,7 +67,7 @@ export class Barks {
   readonly #undo: readonly (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'body' | 'events' | 'played' | 'player' | 'sharesLand'>,
     private readonly fights: Fights,
   ) {
     const { events, played } = world;

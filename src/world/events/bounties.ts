@@ -10,7 +10,7 @@ import type { Band } from '../../life/roads/hideouts';
 import { type Hunt, type HuntJournal, registerHuntJournal } from '../../quests/journal/hunts';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import { bandAt, type HideoutCamps } from './hideoutCamps';
 import type { LandSites } from './landSites';
 
@@ -36,7 +36,9 @@ export class Bounties implements HuntJournal {
   readonly #undo: () => void;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<
+      'boards' | 'clock' | 'data' | 'location' | 'player' | 'streamer' | 'wildsAreHeld'
+    >,
     private readonly camps: HideoutCamps,
     private readonly sites: LandSites,
   ) {

@@ -8,7 +8,7 @@ import { changeSocialReputation } from '../../rules/guilds/factions';
 import { WILD_KEY, type WildStage } from '../../scenes/exterior/wildStage';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import { captiveNames } from './bandFolk';
 import type { HideoutCamps } from './hideoutCamps';
 
@@ -37,7 +37,9 @@ export class CagedPeople {
   readonly #undo: readonly (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<
+      'body' | 'clock' | 'controller' | 'departing' | 'played' | 'player' | 'renderer' | 'streamer'
+    >,
     private readonly camps: HideoutCamps,
   ) {
     this.#undo = [

@@ -7,13 +7,17 @@ import { createFoe } from '../../rules/foes/createFoe';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { HideoutCamps } from './hideoutCamps';
 
 const DIVERS = [FOE.Thief, FOE.Rogue, FOE.Burglar] as const;
 const PARTY = 3;
 
-export function sendDivers(world: WorldRuntime, fights: Fights, camps: HideoutCamps): () => void {
+export function sendDivers(
+  world: Uses<'clock' | 'controller' | 'player' | 'sharesLand'>,
+  fights: Fights,
+  camps: HideoutCamps,
+): () => void {
   const bring = async (mapId: number) => {
     const { inner } = world.controller;
     const { stage } = fights;

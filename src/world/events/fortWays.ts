@@ -6,7 +6,7 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import type { NavWays } from '../../physics/navWays';
 import type { WildStage } from '../../scenes/exterior/wildStage';
 import type { Navigation } from '../navigation';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** Metres around the walls in which the ways are known, and so far from that edge one surely stands on them. */
 const AROUND = 14;
@@ -21,7 +21,7 @@ export class FortWays implements WayFinder {
   readonly #to: MutableVec3 = [0, 0, 0];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'controller' | 'groundHeight'>,
     private readonly navigation: Navigation,
   ) {}
 

@@ -29,6 +29,7 @@ import type { MapPlace } from '../../ui/map/mapPlaces';
 import { hudText } from '../../ui/notify';
 import type { Supplies } from '../crafts/boards';
 import type { Fights } from '../fights/fights';
+import type { Uses } from '../uses';
 import type { WorldRuntime } from '../worldRuntime';
 import { BandFolk, captiveNames, isThrall } from './bandFolk';
 import type { LandSites } from './landSites';
@@ -49,7 +50,10 @@ const THANKS = 2;
 type Site = Pick<WildSite, 'layoutName' | 'px' | 'py'>;
 
 /** Whoever holds a site of the wild now; null for what no band would live in. */
-export function bandAt(world: WorldRuntime, { layoutName, px, py }: Site): Band | null {
+export function bandAt(
+  world: Uses<'clock' | 'data' | 'wildsAreHeld'>,
+  { layoutName, px, py }: Site,
+): Band | null {
   if (!world.wildsAreHeld) return null;
   const { data, clock } = world;
   const region = data.maps.getRegionIndex(px, py) ?? -1;

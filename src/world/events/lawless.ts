@@ -8,7 +8,7 @@ import { drawName } from '../../rules/character/names';
 import { GUILDS } from '../../rules/guilds/guilds';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** Map pixels within which a town cares. */
 const NEAR = 14;
@@ -52,7 +52,9 @@ export function lawlessRumour(name: string, { lost, when, seed }: Fate): string 
   return t(`lawless.rumor.${turn === 0 ? 'some' : 'someAdventurers'}`, { name, count, when });
 }
 
-export function tellOfLawless(world: WorldRuntime): () => void {
+export function tellOfLawless(
+  world: Uses<'controller' | 'data' | 'minutes' | 'streamer' | 'talk'>,
+): () => void {
   const { talk, controller, data } = world;
   talk.rumour.answer('lawless', () => {
     const { x, y } = world.streamer.current;

@@ -8,7 +8,7 @@ import { WAGON_MODELS } from '../../rules/travel/wagonModels';
 import { type SiteGuard, updateSiteGuardCollider } from '../../scenes/exterior/siteGuard';
 import { POLE, WagonBody } from '../../scenes/exterior/wagonBody';
 import type { RoadParty } from '../../scenes/foes/roadParty';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** Metres between the last of them and the horse. */
 const LEASH = 2.4;
@@ -25,7 +25,7 @@ export class MerchantCart {
   readonly #undo: (() => void)[];
 
   private constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'body' | 'controller' | 'drawing' | 'origin' | 'played'>,
     private readonly party: RoadParty,
     private readonly ground: (x: number, z: number) => number,
     private readonly figure: Figure,
@@ -60,7 +60,7 @@ export class MerchantCart {
 
   /** Null where the data folder has no wagon, or when they are gone before its picture is there. */
   static async bring(
-    world: WorldRuntime,
+    world: Uses<'body' | 'controller' | 'drawing' | 'origin' | 'played'>,
     party: RoadParty,
     ground: (x: number, z: number) => number,
   ): Promise<MerchantCart | null> {

@@ -5,7 +5,7 @@ import { Lifetime } from '../../core/lifetime';
 import type { Vec3 } from '../../core/units';
 import type { BillboardBatch } from '../../render/types';
 import { addFireMarks } from '../../ui/hud/compass';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** A record of the lights archive, or of that of effects, and the metres that its picture has. */
 export interface Flame {
@@ -40,7 +40,9 @@ export class OpenFires {
   #time = 0;
   readonly end: () => void;
 
-  constructor(private readonly world: WorldRuntime) {
+  constructor(
+    private readonly world: Uses<'control' | 'controller' | 'crafts' | 'hud' | 'played' | 'renderer'>,
+  ) {
     const { camera } = world.control;
     world.hud.compassMarks.answer('fires', () =>
       addFireMarks([], this.#places(), [camera.position[0], camera.position[2]]),

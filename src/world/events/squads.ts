@@ -7,7 +7,7 @@ import type { Foe } from '../../scenes/foes/foe';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { HideoutCamps } from './hideoutCamps';
 
 /** Real seconds between two looks, between two calls, and between two spells of a healer. */
@@ -42,7 +42,7 @@ export class Squads {
   readonly #undo: readonly (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'body' | 'events' | 'played' | 'player'>,
     private readonly fights: Fights,
     private readonly camps: HideoutCamps,
   ) {

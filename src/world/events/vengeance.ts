@@ -10,7 +10,7 @@ import type { Foe } from '../../scenes/foes/foe';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import { type Fights, isNearTown } from '../fights/fights';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import { capital, type HideoutCamps } from './hideoutCamps';
 
 /** Game minutes until word of it is there, and until they have found the player. */
@@ -43,7 +43,9 @@ export class Vengeance {
   readonly #undo: readonly (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<
+      'body' | 'clock' | 'controller' | 'events' | 'played' | 'player' | 'streamer' | 'townOn'
+    >,
     private readonly fights: Fights,
     private readonly camps: HideoutCamps,
   ) {

@@ -10,7 +10,7 @@ import { USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
 import type { MapPlace } from '../../ui/map/mapPlaces';
 import { hudText } from '../../ui/notify';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** Real seconds between two looks around. */
 const EVERY = 1;
@@ -47,7 +47,7 @@ export class WildPlaces {
   #left = 0;
   readonly #stop: () => void;
 
-  constructor(private readonly world: WorldRuntime) {
+  constructor(private readonly world: Uses<'body' | 'controller' | 'data' | 'hud' | 'played' | 'streamer'>) {
     world.hud.mapMarks.answer('wildPlaces', () => this.#marks());
     this.#stop = world.played.on((seconds) => this.#look(seconds));
   }

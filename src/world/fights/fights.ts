@@ -38,6 +38,7 @@ import { hudText } from '../../ui/notify';
 import { pickFromList } from '../../ui/parts/pickFromList';
 import { Navigation } from '../navigation';
 import type { FoeCall } from '../subjects/combat';
+import type { Uses } from '../uses';
 import type { WorldRuntime } from '../worldRuntime';
 import { watchCombatRules } from './combatRules';
 import { FoeMemory, SAVED_FOES } from './foeMemory';
@@ -512,11 +513,11 @@ export class Fights implements FightHost, OwnFight {
 const OUTSKIRTS = 25;
 
 /** Whether the player is among the houses of a place, or just before them. */
-export const isNearTown = (world: WorldRuntime): boolean =>
+export const isNearTown = (world: Uses<'body' | 'streamer' | 'townOn'>): boolean =>
   isAmongHouses(world, world.body.pos[0], world.body.pos[2]);
 
 /** The same for any point of the scene. */
-export function isAmongHouses(world: WorldRuntime, x: number, z: number): boolean {
+export function isAmongHouses(world: Uses<'streamer' | 'townOn'>, x: number, z: number): boolean {
   const town = world.townOn(world.streamer.pixelAt(x, z));
   const corner = town?.corner;
   if (!corner) return false;

@@ -16,7 +16,7 @@ import {
   savedScene,
   writeFoes,
 } from '../../scenes/foes/savedFoes';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** Scenes that are remembered, beside the player's own houses and those with a quest's people. */
 const KEPT = 32;
@@ -29,7 +29,7 @@ export class FoeMemory {
   /** What was known of the scene at hand when the player came. */
   #known: SavedScene | null = null;
 
-  constructor(private readonly world: WorldRuntime) {}
+  constructor(private readonly world: Uses<'clock' | 'homes' | 'sceneAnchor' | 'streamer'>) {}
 
   /** As long as not everybody has come, people are kept as they were known, and what lies about as it is now. */
   keep(sceneKey: string, stage: FightStage, isPeopled: boolean): void {

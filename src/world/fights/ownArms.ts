@@ -10,7 +10,7 @@ import { playerBuildOpts } from '../../rules/online/buildOptions';
 import { RoundBody } from '../../scenes/people/roundBody';
 import { noteTarnwickArms, noteTarnwickTrouble } from '../../systems/packs/tarnwickData';
 import { getPref } from '../../systems/settings/uiPrefs';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** Seconds between two looks at what one wears. */
 const LOOKS_EVERY = 0.2;
@@ -25,7 +25,7 @@ export class OwnArms {
   #thing: Body | null = null;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'control' | 'player' | 'renderer' | 'wardrobe'>,
     private readonly rig: WeaponRig,
   ) {
     this.#round = new RoundBody(world.wardrobe);

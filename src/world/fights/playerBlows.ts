@@ -21,7 +21,7 @@ import type { Creature } from '../../scenes/people/creatures';
 import { getPref } from '../../systems/settings/uiPrefs';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import { AimedShots } from './aimedShots';
 import type { OwnFight } from './ownFight';
 
@@ -35,7 +35,9 @@ export class PlayerBlows {
   readonly aimed = new AimedShots();
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<
+      'body' | 'combat' | 'control' | 'controller' | 'events' | 'playAt' | 'player'
+    >,
     private readonly fights: OwnFight,
     private readonly arm: PlayerArm,
     private readonly rig: WeaponRig,

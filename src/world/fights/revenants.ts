@@ -11,7 +11,7 @@ import type { LairPixel, Revenant } from '../../rules/lifeRecords';
 import type { Foe } from '../../scenes/foes/foe';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { Fights } from './fights';
 
 /** Real seconds between two thoughts of them. */
@@ -28,7 +28,9 @@ export class Revenants {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<
+      'clock' | 'controller' | 'daylight' | 'departing' | 'events' | 'played' | 'player' | 'streamer'
+    >,
     private readonly fights: Fights,
   ) {
     const { events, controller, played, departing } = world;

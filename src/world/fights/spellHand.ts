@@ -9,7 +9,7 @@ import { castRefusal, isHostile, payForSpell } from '../../rules/magic/cast';
 import { ELEMENT_COLOURS } from '../../scenes/foes/missilePictures';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { OwnFight } from './ownFight';
 import { type PlayerBlows, SHOT } from './playerBlows';
 
@@ -30,7 +30,7 @@ export class SpellHand {
   #waits = 0;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'body' | 'clock' | 'control' | 'others' | 'playAt' | 'player'>,
     private readonly fights: OwnFight,
     private readonly arm: PlayerArm,
     private readonly rig: WeaponRig,

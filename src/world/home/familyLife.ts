@@ -24,7 +24,7 @@ import type { TalkTopic } from '../../ui/talk/useTalk';
 import { beforeTown } from '../landings';
 import type { Holdings } from '../towns/holdings';
 import { type Household, oldHomeOf, residentOf } from '../towns/household';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import { summaryOf } from '../worldSaves';
 
 /** What an heir finds as it was: the land, the family and what belongs to it. Tales, debts of honour and foes go. */
@@ -53,7 +53,9 @@ export class FamilyLife {
   readonly end: () => void;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<
+      'clock' | 'data' | 'homes' | 'living' | 'placeName' | 'played' | 'player' | 'talk'
+    >,
     private readonly household: Household,
     private readonly holdings: Holdings,
     /** The page goes on with the save in this slot. */

@@ -8,7 +8,7 @@ import { extentOf, pictureOf } from '../../scenes/interior/placedPieces';
 import { placeMatrix } from '../../scenes/placing';
 import type { Stage } from '../../scenes/stage';
 import { input } from '../../systems/input/input';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 const REACH = 6;
 /** Metres ahead at which a piece is held that points at nothing. */
@@ -38,7 +38,7 @@ export class HeldPiece {
   #raised = 0;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'control'>,
     private readonly stage: Stage,
     readonly piece: PlacedPiece,
     /** Radians by which it was turned so far. */

@@ -25,7 +25,7 @@ import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import { showPotionMaker } from '../../ui/trade/potionMaker';
 import { showServices } from '../../ui/trade/serviceList';
 import type { TownServices } from '../towns/townServices';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { Decorating } from './decorating';
 import type { Furnishing } from './furnishing';
 import { offersOf } from './offers';
@@ -39,7 +39,7 @@ export class HomeLife {
   readonly end: () => void;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'body' | 'buildingName' | 'clock' | 'control' | 'controller' | 'player'>,
     private readonly furnishing: Furnishing,
     private readonly decorating: Decorating,
     services: TownServices,

@@ -8,11 +8,11 @@ import { t } from '../../text/textManager';
 import type { HallCard } from '../../ui/arena/arenaWindow';
 import { tierName } from '../../ui/arena/hallLines';
 import type { Others } from '../subjects/others';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** A bout on the sand counts for the season, and one in a crown's capital for its tourney; whoever has lost says so. */
 export const boutTeller =
-  (world: WorldRuntime, service: AccountService, character: string) =>
+  (world: Uses<'location'>, service: AccountService, character: string) =>
   (to: string, sand: boolean): void => {
     const seat = world.location()?.mapTableData.mapId ?? 0;
     if (sand) void service.ask('boutLost', { character, to });

@@ -6,10 +6,10 @@ import { accountOf, deposit } from '../../rules/property/accounts';
 import { t } from '../../text/textManager';
 import { showMarket } from '../../ui/online/marketBoard';
 import type { Holdings } from '../towns/holdings';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 export function hangMarket(
-  world: WorldRuntime,
+  world: Uses<'boards' | 'data' | 'location' | 'player'>,
   holdings: Holdings,
   service: AccountService,
   character: string,

@@ -17,7 +17,7 @@ import { hasText, t } from '../../text/textManager';
 import { type Brought, showPlayersTable } from '../../ui/cards/playersTable';
 import { hudText } from '../../ui/notify';
 import type { CardTables } from '../towns/cardTables';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import { roomCorner } from './sharedPlace';
 import { TableMotion } from './tableMotion';
 
@@ -60,7 +60,7 @@ export class CardGames {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'body' | 'controller' | 'data' | 'player' | 'streamer'>,
     private readonly client: RareziSessionClient,
     private readonly service: AccountService,
     private readonly character: string,

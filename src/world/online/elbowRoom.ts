@@ -1,7 +1,7 @@
 /** Whoever comes where somebody stands already takes the nearest free place: all new characters wake in one cell. */
 
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** Metres between two who stand side by side. */
 const ELBOW = 1;
@@ -14,7 +14,7 @@ export class ElbowRoom {
   #wait = 0;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'body'>,
     private readonly client: RareziSessionClient,
   ) {}
 

@@ -6,13 +6,13 @@ import { shineOn } from '../../rules/online/firmamentBook';
 import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
 import { showFirmament, starsOf } from '../../ui/online/firmamentWindow';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 export class Firmament {
   readonly end: () => void;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'player'>,
     private readonly service: AccountService,
     private readonly character: string,
     /** Hears of the player's renown. */

@@ -17,7 +17,7 @@ import { hudText } from '../../ui/notify';
 import type { PeerRow } from '../../ui/online/peerCard';
 import { pickFromList } from '../../ui/parts/pickFromList';
 import { CAST_REFUSALS } from '../fights/spellHand';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { Party } from './party/party';
 import { PeerFighter } from './peerFighter';
 import { peerInAim } from './peerInAim';
@@ -32,7 +32,9 @@ export class KindSpells {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<
+      'body' | 'clock' | 'control' | 'controller' | 'events' | 'playAt' | 'player'
+    >,
     private readonly client: RareziSessionClient,
     private readonly party: Party,
   ) {

@@ -6,7 +6,7 @@ import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { type ItemLook, validateItemLook } from '../../rules/online/looks';
 import { t } from '../../text/textManager';
 import { type PeerCardFacts, type PeerCardView, type PeerRow, showPeerCard } from '../../ui/online/peerCard';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** Milliseconds after which somebody counts as silent. */
 const SILENT_AFTER = 3000;
@@ -25,7 +25,7 @@ export class Meetings {
   readonly #undo: readonly (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'player'>,
     private readonly client: RareziSessionClient,
     /** What one can do with somebody. */
     private readonly rowsFor: (peer: PeerRecord) => readonly PeerRow[],

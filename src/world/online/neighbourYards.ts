@@ -6,7 +6,7 @@ import { PlacedPieces, preparePieces } from '../../scenes/interior/placedPieces'
 import { t } from '../../text/textManager';
 import { Yard } from '../home/yard';
 import type { Holdings } from '../towns/holdings';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** Seconds between two looks for a town, and between two questions what stands in it now. */
 const [LOOKS_EVERY, ASKS_EVERY] = [1, 180];
@@ -20,7 +20,9 @@ export class NeighbourYards {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<
+      'controller' | 'departing' | 'doors' | 'drawing' | 'origin' | 'played' | 'townHere'
+    >,
     private readonly holdings: Holdings,
     /** What the service tells of a town, by its map number. */
     private readonly ask: (town: number) => Promise<unknown>,

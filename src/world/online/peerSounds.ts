@@ -4,7 +4,7 @@ import { SOUND } from '../../core/codes/sounds';
 import type { Vec3 } from '../../core/units';
 import { moveOf } from '../../rules/online/frames';
 import { readSetting } from '../../systems/settings/settings';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** Metres between two steps, and from which nobody hears them. */
 const [STRIDE, HEARD] = [1.3, 22];
@@ -24,7 +24,7 @@ export const silent = (): Heard => ({ x: 0, z: 0, walked: 0, struck: false });
 export class PeerSounds {
   #steppedAt = 0;
 
-  constructor(private readonly world: WorldRuntime) {}
+  constructor(private readonly world: Uses<'controller' | 'playAt'>) {}
 
   /** Once a frame. Who is not `noticed` walks on silently, and sounds from the next step on when they are. */
   hear(heard: Heard, mv: number, at: Vec3, away: number, noticed: boolean, now: number): void {

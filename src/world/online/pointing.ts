@@ -7,7 +7,7 @@ import { t } from '../../text/textManager';
 import type { CompassMark } from '../../ui/hud/compass';
 import type { MapPlace } from '../../ui/map/mapPlaces';
 import { hudText } from '../../ui/notify';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { Party } from './party/party';
 import { roomCorner } from './sharedPlace';
 
@@ -32,7 +32,7 @@ export class Pointing {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'body' | 'control' | 'controller' | 'data' | 'hud' | 'streamer'>,
     private readonly client: RareziSessionClient,
     private readonly party: Party,
   ) {

@@ -11,7 +11,7 @@ import { type Deed, NO_DEEDS, reportOf } from '../../rules/online/renown';
 import { switches } from '../../rules/switches';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** Seconds between two tellings. */
 const TELLS_EVERY = 45;
@@ -35,7 +35,7 @@ export class Renown {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'events' | 'played' | 'player'>,
     private readonly client: RareziSessionClient,
     private readonly service: AccountService,
     private readonly character: string,

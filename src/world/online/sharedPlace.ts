@@ -3,17 +3,17 @@
 import { type MutableVec3, mapPixelOrigin, metresFromUnits, type Vec3 } from '../../core/units';
 import { roomName } from '../../rules/online/rooms';
 import { isArena } from '../../scenes/arena/arenaPlan';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** The open sea belongs to no region, and the arena under a town to no building. */
 const [SEA, SAND] = [999, 0xffffffff];
 
-function regionRoom(world: WorldRuntime, x: number, y: number): string {
+function regionRoom(world: Uses<'data'>, x: number, y: number): string {
   return roomName({ kind: 'land', region: world.data.maps.getRegionIndex(x, y) ?? SEA });
 }
 
 /** Empty while one is between two places; `owner` has the dungeon for themselves. */
-export function roomOf(world: WorldRuntime, owner: string | null): string {
+export function roomOf(world: Uses<'controller' | 'data' | 'streamer'>, owner: string | null): string {
   const { controller, streamer } = world;
   const { mode, location, site } = controller.scene;
   if (controller.changing) return '';
@@ -26,7 +26,7 @@ export function roomOf(world: WorldRuntime, owner: string | null): string {
 }
 
 /** Regions across the borders of the map pixel that one is in. */
-export function neighboursOf(world: WorldRuntime): readonly string[] {
+export function neighboursOf(world: Uses<'controller' | 'data' | 'streamer'>): readonly string[] {
   if (world.controller.mode !== 'exterior') return [];
   const { x, y } = world.streamer.current;
   const rooms = new Set<string>();
@@ -36,7 +36,7 @@ export function neighboursOf(world: WorldRuntime): readonly string[] {
 }
 
 /** The scene position of the point from which the room counts. */
-export function roomCorner(world: WorldRuntime, out: MutableVec3): MutableVec3 {
+export function roomCorner(world: Uses<'controller' | 'data' | 'streamer'>, out: MutableVec3): MutableVec3 {
   const { controller, streamer } = world;
   const { inner } = controller;
   if (inner) {

@@ -11,7 +11,7 @@ import { hudText } from '../../ui/notify';
 import type { Offers } from '../../ui/online/offers';
 import type { PeerRow } from '../../ui/online/peerCard';
 import { showTrade } from '../../ui/online/tradeWindow';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** Milliseconds that an offer stands, and that its answer may need to come back. */
 const [OFFER_STANDS, ANSWER_TRAVELS] = [30_000, 1500];
@@ -32,7 +32,7 @@ export class Trading {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'body' | 'player'>,
     private readonly client: RareziSessionClient,
     private readonly offers: Offers,
     private readonly character: string,

@@ -2,7 +2,7 @@
 
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { Quest } from '../../quests/machine/quest';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** Somebody of a town as `QuestTalk` names them: its number on the map, the building, and who of those there. */
 const OF_A_TOWN = /^(\d+):(\d+):(\d+)$/;
@@ -22,7 +22,7 @@ export class Askers {
   readonly #houses = new Set<string>();
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'living'>,
     private readonly engine: QuestEngine,
   ) {}
 

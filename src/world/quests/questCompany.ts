@@ -9,7 +9,7 @@ import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import { type Fellow, wordOnTheWay } from '../company/companion';
 import type { Company } from '../company/company';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import { personOf, seedOf } from './questPeople';
 
 /** What a life is worth to those whose friend, child or brother it was. */
@@ -17,7 +17,7 @@ const MOURNED = 10;
 
 export class QuestCompany {
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'clock'>,
     private readonly engine: QuestEngine,
     private readonly company: Company,
   ) {

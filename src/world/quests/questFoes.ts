@@ -16,7 +16,7 @@ import { spellOf } from '../../rules/magic/spells';
 import type { Foe } from '../../scenes/foes/foe';
 import type { Fights } from '../fights/fights';
 import type { Sailing } from '../sailing/sailing';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { Spot } from './questPeople';
 
 const [SPAWN_NEAR, SPAWN_FAR] = [7, 14];
@@ -67,7 +67,7 @@ export class QuestFoes {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'body' | 'combat' | 'controller' | 'events' | 'played' | 'player'>,
     private readonly fights: Fights,
     private readonly sailing: Pick<Sailing, 'raidSpots'>,
     /** It is made later: its host is made of these answers. */

@@ -8,7 +8,7 @@ import type { TownStage } from '../../scenes/exterior/townStage';
 import { t } from '../../text/textManager';
 import type { CompassMark, GroundPoint } from '../../ui/hud/compass';
 import type { MapPlace } from '../../ui/map/mapPlaces';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { QuestJournalHost } from './questJournalHost';
 
 const NONE: readonly CompassMark[] = [];
@@ -20,7 +20,7 @@ const THERE = 15;
 
 /** Houses of the quest that the player follows; without one, those of all. `goal` is where the card on the screen sends. */
 export function questMarks(
-  world: WorldRuntime,
+  world: Uses<'controller' | 'streamer' | 'townHere'>,
   engine: QuestEngine,
   { pinned, goal }: Pick<QuestJournalHost, 'pinned' | 'goal'>,
 ): readonly CompassMark[] {
@@ -48,7 +48,7 @@ const isInTown = (town: TownStage | null, { mapId }: QuestSite): boolean =>
   town?.plan.location.mapTableData.mapId === mapId;
 
 /** Where a place lies: a house of the town at hand, else the middle of its map pixel. Null for a town as one stands in it. */
-function groundOf(world: WorldRuntime, site: QuestSite): GroundPoint | null {
+function groundOf(world: Uses<'streamer' | 'townHere'>, site: QuestSite): GroundPoint | null {
   const town = world.townHere();
   if (town && isInTown(town, site)) {
     const door = site.siteType === 'Dungeon' ? town.dungeonWay?.position : positionIn(world, town, site);
@@ -60,7 +60,10 @@ function groundOf(world: WorldRuntime, site: QuestSite): GroundPoint | null {
 }
 
 /** "240 m, north-east"; null under a roof, where no compass helps, and for whoever is there. */
-export function wayTo(world: WorldRuntime, site: QuestSite | null): string | null {
+export function wayTo(
+  world: Uses<'body' | 'controller' | 'streamer' | 'townHere'>,
+  site: QuestSite | null,
+): string | null {
   const at = site && world.controller.mode === 'exterior' ? groundOf(world, site) : null;
   if (!at) return null;
   const [east, north] = [at[0] - world.body.pos[0], at[1] - world.body.pos[2]];
@@ -82,7 +85,7 @@ export function goalOnMap({ goal }: Pick<QuestJournalHost, 'goal'>): readonly Ma
 
 /** Where a house of the town stands; null for a place elsewhere. */
 export function positionIn(
-  world: WorldRuntime,
+  world: Uses<'streamer' | 'townHere'>,
   { plan, sites }: TownStage,
   { mapId, buildingKey }: Pick<QuestSite, 'mapId' | 'buildingKey'>,
 ): Vec3 | null {

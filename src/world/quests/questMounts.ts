@@ -16,7 +16,7 @@ import type { InnerScene } from '../../scenes/innerScene';
 import type { Found } from '../../scenes/stagedGroup';
 import { USE_REACH } from '../../scenes/things';
 import type { Fights } from '../fights/fights';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { PutUp, QuestFoes } from './questFoes';
 import { QuestPeople, type Spot } from './questPeople';
 
@@ -33,7 +33,7 @@ export class QuestMounts {
   readonly #up = new Map<string, PutUp>();
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'controller' | 'personName' | 'talkTo'>,
     private readonly fights: Fights,
     private readonly engine: QuestEngine,
     private readonly foes: QuestFoes,

@@ -14,7 +14,7 @@ import { FOES } from '../../rules/foes/foeTable';
 import type { Creature } from '../../scenes/people/creatures';
 import type { Scene, StandingPerson } from '../../scenes/scene';
 import { USE_REACH } from '../../scenes/things';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 export interface Role {
   /** Who they are to quests. */
@@ -70,7 +70,7 @@ export class QuestPeople {
   /** Who somebody on stage is. */
   readonly #roles = new WeakMap<StandingPerson, Role>();
 
-  constructor(private readonly world: WorldRuntime) {}
+  constructor(private readonly world: Uses<'personName' | 'talkTo'>) {}
 
   roleOf(person: StandingPerson): Role | undefined {
     return this.#roles.get(person);

@@ -15,7 +15,7 @@ import { planJourney } from '../../rules/travel/journey';
 import type { BuildingSite } from '../../scenes/scene';
 import { t } from '../../text/textManager';
 import { nameBeneath } from '../nameBeneath';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** Quests reckon with travellers who sleep at night and take the ship. */
 const CAUTIOUSLY = { speedCautious: true, sleepModeInn: true, travelShip: true };
@@ -41,7 +41,9 @@ const CLASSES: readonly (readonly number[])[] = [[...HOUSES, ...SHOPS, BUILDING.
 export class QuestSites {
   readonly #palaces = new Map<number, BuildingSite | undefined>();
 
-  constructor(private readonly world: WorldRuntime) {}
+  constructor(
+    private readonly world: Uses<'buildingName' | 'controller' | 'data' | 'location' | 'quests' | 'streamer'>,
+  ) {}
 
   /** The location that the player is in, under any roof. */
   here(): LocationRecord | null {

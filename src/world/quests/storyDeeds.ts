@@ -9,7 +9,7 @@ import type { QuestRef } from '../../quests/questHost';
 import { QuestTables } from '../../quests/script/tables';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 const THE_CRUX = 'S0000016';
 const THE_DUST = 'S0000022';
@@ -26,7 +26,7 @@ export class StoryDeeds {
   #called = Number.NEGATIVE_INFINITY;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'body' | 'clock' | 'combat' | 'controller' | 'playAt'>,
     private readonly engine: QuestEngine,
   ) {}
 

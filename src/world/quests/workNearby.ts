@@ -9,7 +9,7 @@ import { firstErrands } from '../../quests/talk/offers';
 import { type GuildRow, guildOfCalling, membershipIn } from '../../rules/guilds/guilds';
 import type { TownStage } from '../../scenes/exterior/townStage';
 import type { BuildingSite } from '../../scenes/scene';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import { positionIn } from './questMarks';
 import type { QuestSites } from './questSites';
 
@@ -27,7 +27,7 @@ export class WorkNearby {
   #found: { readonly from: string; readonly site: QuestSite | null } | null = null;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'controller' | 'data' | 'doors' | 'player' | 'streamer' | 'townHere'>,
     private readonly engine: QuestEngine,
     private readonly sites: QuestSites,
   ) {}

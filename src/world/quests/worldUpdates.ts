@@ -11,7 +11,7 @@ import {
 } from '../../land/blocks/variants';
 import { changeBlock } from '../../land/blocks/variedBlocks';
 import type { WorldChange } from '../../quests/questHost';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 const NOTHING_CHANGED = {
   newLocationVariants: [],
@@ -33,7 +33,7 @@ export class WorldUpdates {
   /** The harbour in which the ship lies that the player is on. */
   aboard: LocationRecord | null = null;
 
-  constructor(private readonly world: WorldRuntime) {
+  constructor(private readonly world: Uses<'data' | 'streamer'>) {
     // The page may have played another life before.
     setWorldDataVariants(NOTHING_CHANGED);
   }

@@ -2,7 +2,7 @@
 
 import { type Breakers, hasSurf, runWaves, surfPush, type WaveFrame, wavePhase } from '../../land/water/surf';
 import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { Boat } from './boat';
 import type { Fleet } from './fleet';
 import { MOD } from './seaMod';
@@ -20,7 +20,9 @@ export class CoastWaves {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<
+      'body' | 'clock' | 'controller' | 'groundHeight' | 'played' | 'renderer' | 'seaLevel'
+    >,
     private readonly fleet: Fleet,
   ) {
     this.#read();

@@ -16,7 +16,7 @@ import { watchMod } from '../../systems/settings/modSettings';
 import { DeepWaters } from '../../systems/workers/deepWaters';
 import type { Fights } from '../fights/fights';
 import type { LoadedPixel } from '../streaming/loadedPixel';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import { SEA_MOD, seaWish, wantsSea } from './seaMod';
 import { Sunken } from './sunken';
 
@@ -44,7 +44,9 @@ export class Diving {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<
+      'body' | 'controller' | 'played' | 'player' | 'renderer' | 'seaLevel' | 'streamer'
+    >,
     private readonly fights: Fights,
   ) {
     this.#sunken = new Sunken(world, fights);

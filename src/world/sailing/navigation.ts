@@ -16,7 +16,7 @@ import { readModSetting } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import { type ChartMark, showSeaChart } from '../../ui/sea/seaChart';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { Boat } from './boat';
 import type { Fleet } from './fleet';
 import type { PrivateerDesk } from './harbour/privateerDesk';
@@ -45,7 +45,7 @@ export class Navigation {
   readonly #islands = new Set<string>();
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'clock' | 'data' | 'weather'>,
     private readonly fleet: Fleet,
     private readonly ships: ShipWorld,
     private readonly desk: PrivateerDesk,

@@ -8,7 +8,7 @@ import { modEnabled, readModSetting } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import { closeAllWindows } from '../../ui/parts/windowStack';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import { findBerth } from './berths';
 import type { Boat } from './boat';
 import type { Fleet } from './fleet';
@@ -28,7 +28,7 @@ const hasCargo = ({ hold }: Boat): boolean => Object.keys(hold).length > 0;
 
 export class Packing {
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'controller' | 'crafts' | 'player' | 'streamer'>,
     private readonly fleet: Fleet,
     private readonly ports: SeaPorts,
   ) {

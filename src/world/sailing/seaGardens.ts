@@ -7,7 +7,7 @@ import { MAP_PIXEL_METRES, type MapPixel, pixelKey } from '../../core/units';
 import { type SeaGrown, seaGrowths } from '../../life/sea/seaBed';
 import type { FlatPlacement, Standing } from '../../render/types';
 import { watchMod } from '../../systems/settings/modSettings';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import { SEA_MOD, seaWish, wantsSea } from './seaMod';
 
 /** Seconds between two looks around. */
@@ -28,7 +28,11 @@ export class SeaGardens {
   #seen = false;
   readonly #undo: (() => void)[];
 
-  constructor(private readonly world: WorldRuntime) {
+  constructor(
+    private readonly world: Uses<
+      'body' | 'controller' | 'departing' | 'plantsAt' | 'played' | 'renderer' | 'sky' | 'streamer'
+    >,
+  ) {
     this.#undo = [
       world.played.on((seconds) => this.#look(seconds)),
       world.departing.on(() => this.#clear()),

@@ -15,7 +15,7 @@ import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
 import { dateText, timeLeftText } from '../../ui/journal/dates';
 import { type Deal, showCounter } from '../../ui/trade/counter';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { Boat } from './boat';
 import { hullName } from './boatNames';
 import { goodName, type PrivateerDesk } from './harbour/privateerDesk';
@@ -31,7 +31,7 @@ const nothing = () => '';
 
 export class ShipBook {
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'body' | 'clock' | 'loot' | 'player' | 'target'>,
     private readonly helm: Helm,
     private readonly desk: PrivateerDesk,
     private readonly ships: ShipWorld,

@@ -1,7 +1,7 @@
 /** Where one steps ashore from a boat. */
 
 import type { MutableVec3, Vec3 } from '../../core/units';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { Boat } from './boat';
 import type { Fleet } from './fleet';
 
@@ -10,7 +10,7 @@ const SHORE_REACH = 3.4;
 const [STEP_UP, STEP_DOWN] = [2.2, 4.6];
 
 /** The nearest place beside her where one can stand with dry knees. */
-export function shoreBeside(world: WorldRuntime, fleet: Fleet, boat: Boat): Vec3 | null {
+export function shoreBeside(world: Uses<'body' | 'controller'>, fleet: Fleet, boat: Boat): Vec3 | null {
   const { collider } = world.controller.scene.stage;
   const { hull } = boat;
   const sea = fleet.waters.level() ?? 0;

@@ -9,7 +9,7 @@ import { drawName } from '../../rules/character/names';
 import { t } from '../../text/textManager';
 import { type Fellow, partsFrom } from '../company/companion';
 import type { Company } from '../company/company';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { Boat } from './boat';
 import type { Fleet } from './fleet';
 
@@ -24,7 +24,7 @@ export class ShoreParty {
   #seeds: readonly number[] = [];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'clock'>,
     private readonly company: Company,
     private readonly fleet: Fleet,
   ) {

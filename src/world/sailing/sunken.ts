@@ -14,7 +14,7 @@ import type { ItemPile } from '../../scenes/foes/itemPiles';
 import { modSettingsOf } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import type { Fights } from '../fights/fights';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import { SEA_MOD, seaWish } from './seaMod';
 
 /** One map pixel of the sea in so many has lost chests on its bed, and one in so many a wreck. */
@@ -50,7 +50,7 @@ export class Sunken {
   #ribs: BillboardBatch[] = [];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'controller' | 'player' | 'renderer'>,
     private readonly fights: Fights,
   ) {}
 

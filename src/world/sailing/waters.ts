@@ -2,7 +2,7 @@
 
 import type { MutableVec3 } from '../../core/units';
 import { WORLD_HEIGHT } from '../../core/units';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** Metres down to which one looks for a bed. */
 const DEEPEST = 40;
@@ -11,7 +11,7 @@ const DOWN = [0, -1, 0] as const;
 export class Waters {
   readonly #corner: MutableVec3 = [0, 0, 0];
 
-  constructor(private readonly world: WorldRuntime) {}
+  constructor(private readonly world: Uses<'controller' | 'seaLevel' | 'streamer'>) {}
 
   /** Names the rooms that it stands in, as their scene is called; empty for the sea. */
   get rooms(): string {

@@ -8,7 +8,7 @@ import type { Resident } from '../../life/towns/residents';
 import type { StandingPerson } from '../../scenes/scene';
 import { t } from '../../text/textManager';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** Names that one list holds before they are parted by their first letter. */
 const LONGEST = 24;
@@ -17,7 +17,7 @@ const MOST_NAMED = 8;
 const KNOWN = 0.8;
 
 export function askAfter(
-  world: WorldRuntime,
+  world: Uses<'buildingName' | 'location' | 'minutes' | 'peopleOf' | 'townHere' | 'weather'>,
   { who, nameSeed }: StandingPerson,
   wayTo: (buildingKey: number) => string,
 ): TalkTopic {
@@ -48,7 +48,10 @@ export function askAfter(
 }
 
 /** An innkeeper knows who sleeps under the roof, and from where. */
-export function askWhoLodges(world: WorldRuntime, { who, scene }: StandingPerson): readonly TalkTopic[] {
+export function askWhoLodges(
+  world: Uses<'minutes' | 'peopleOf'>,
+  { who, scene }: StandingPerson,
+): readonly TalkTopic[] {
   const { site } = scene;
   if (site?.building.data.buildingType !== BUILDING.Tavern || who?.work !== site.key) return [];
   return [
@@ -66,7 +69,7 @@ export function askWhoLodges(world: WorldRuntime, { who, scene }: StandingPerson
 }
 
 function whereIs(
-  world: WorldRuntime,
+  world: Uses<'buildingName' | 'minutes' | 'townHere' | 'weather'>,
   town: LivingTown,
   resident: Resident,
   wayTo: (buildingKey: number) => string,

@@ -6,9 +6,11 @@ import { t } from '../../text/textManager';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import { isPort, onQuay } from '../landings';
 import { MOD } from '../sailing/seaMod';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
-export function askForBoats(world: WorldRuntime): readonly TalkTopic[] {
+export function askForBoats(
+  world: Uses<'controller' | 'data' | 'location' | 'streamer'>,
+): readonly TalkTopic[] {
   const location = world.location();
   if (!location || !isPort(location) || !modEnabled(MOD)) return [];
   const answer = () => {

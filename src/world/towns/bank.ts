@@ -36,7 +36,7 @@ import type { Boat } from '../sailing/boat';
 import { hullName } from '../sailing/boatNames';
 import type { Fleet } from '../sailing/fleet';
 import { cargoWorth, whileEntrusted } from '../sailing/harbour/shipyard';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { Holdings } from './holdings';
 import type { TownServices } from './townServices';
 import type { TownTalk } from './townTalk';
@@ -68,7 +68,9 @@ const isForSale = ({ building }: BuildingSite): boolean =>
 
 export class Bank {
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<
+      'buildingName' | 'clock' | 'controller' | 'data' | 'player' | 'sharesLand' | 'streamer' | 'townHere'
+    >,
     private readonly holdings: Holdings,
     private readonly furnishing: Furnishing,
     private readonly talk: TownTalk,

@@ -13,7 +13,7 @@ import { type Battle, COLS, groundAt, type HazardKind, ROWS } from '../../rules/
 import { GambitSetup } from '../../ui/cards/gambitSetup';
 import type { Opponent } from '../../ui/cards/opponent';
 import { raceKeyOf } from '../../ui/inventory/paperDoll';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** Metres of a cell, of a piece on it, and from the table's mark up to the board: over the cloth and the cards on it. */
 const [CELL, PIECE, UP] = [0.082, 0.095, 0.066];
@@ -42,7 +42,7 @@ export class GambitTable extends GambitSetup {
   #pictures: readonly Picture[] = [];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'controller' | 'player'>,
     /** Where it stands. */
     private readonly place: Vec3,
     regs: readonly Opponent[] = [],
@@ -100,7 +100,7 @@ export class GambitTables {
   readonly #tables = new Map<string, GambitTable>();
   readonly #undo: (() => void)[];
 
-  constructor(private readonly world: WorldRuntime) {
+  constructor(private readonly world: Uses<'controller' | 'drawing' | 'player'>) {
     this.#undo = [
       world.drawing.on(() => {
         for (const table of this.#tables.values()) table.draw();

@@ -21,7 +21,7 @@ import { dateText } from '../../ui/journal/dates';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { Fleet } from '../sailing/fleet';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** The ships of older saves, by their number there. */
 const OLD_SHIPS = [null, 'Small Ship', 'Large Galley'];
@@ -60,7 +60,10 @@ const SAVED = savedForm('holdings', {
 type OldShip = NonNullable<v.InferOutput<typeof SAVED.schema>['ship']>;
 
 /** A place on the deck of a ship that lies in the harbour, once its block stands. */
-export async function deckIn(world: WorldRuntime, pixel: MapPixel): Promise<Vec3 | null> {
+export async function deckIn(
+  world: Uses<'controller' | 'townOn' | 'until'>,
+  pixel: MapPixel,
+): Promise<Vec3 | null> {
   await world.until(() => world.townOn(pixel)?.isWhole ?? true);
   const decks = [...world.controller.scene.markers()].filter(({ what }) => what.kind === 'start');
   return decks.length > 0 ? decks[Math.floor(Math.random() * decks.length)]!.position : null;
@@ -79,7 +82,9 @@ export class Holdings {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<
+      'clock' | 'controller' | 'data' | 'doors' | 'events' | 'homes' | 'played' | 'player'
+    >,
     private readonly fights: Fights,
     private readonly fleet: Fleet,
   ) {

@@ -23,7 +23,7 @@ import { t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/sheetHost';
 import { hudText } from '../../ui/notify';
 import { type TalkTopic, TONES } from '../../ui/talk/useTalk';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** Days on which two have spoken before one of them may ask for more. */
 const ACQUAINTED = 2;
@@ -42,7 +42,7 @@ export class Household {
   #day = 0;
   readonly #leave: () => void;
 
-  constructor(private readonly world: WorldRuntime) {
+  constructor(private readonly world: Uses<'clock' | 'living' | 'played' | 'player' | 'talk'>) {
     this.#family = { members: [this.#player()], bond: null, others: [] };
     const { talk, living } = world;
     talk.greeting.answer('household', (person) => this.#talk(person)?.word ?? this.#fondWord(person));

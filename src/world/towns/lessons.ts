@@ -17,14 +17,14 @@ import { modWants } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import type { Service } from '../../ui/trade/serviceList';
 import type { PlayerLife } from '../character/playerLife';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { TownLedger } from './townLedger';
 
 const givesCourses = () => modWants('roleplayRealism', 'RefinedTraining.intensiveTraining');
 
 /** Everything that can still be learnt of some skills in a house of a quality. */
 export function lessonsIn(
-  world: WorldRuntime,
+  world: Uses<'clock' | 'player'>,
   life: PlayerLife,
   ledger: TownLedger,
   skills: readonly Skill[],

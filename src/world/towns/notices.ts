@@ -6,7 +6,7 @@ import { pick, seededRandom } from '../../core/random';
 import { standingIn } from '../../rules/law/law';
 import { t } from '../../text/textManager';
 import { messageBox } from '../../ui/notify';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { TownTalk } from './townTalk';
 
 /** Days that a sheet hangs. */
@@ -25,7 +25,10 @@ const ADVERTISERS: readonly number[] = [
   BUILDING.WeaponSmith,
 ];
 
-export function hangNotices(world: WorldRuntime, talk: TownTalk): void {
+export function hangNotices(
+  world: Uses<'boards' | 'buildingName' | 'clock' | 'data' | 'location' | 'player' | 'streamer' | 'talk'>,
+  talk: TownTalk,
+): void {
   world.boards.read.answer('notices', () => {
     const location = world.location();
     if (!location) return;
@@ -42,7 +45,10 @@ export function hangNotices(world: WorldRuntime, talk: TownTalk): void {
   });
 }
 
-function noticesAt(world: WorldRuntime, talk: TownTalk): string[] {
+function noticesAt(
+  world: Uses<'boards' | 'buildingName' | 'clock' | 'data' | 'player' | 'streamer' | 'talk'>,
+  talk: TownTalk,
+): string[] {
   const { player, clock, streamer, boards, data } = world;
   const { x, y } = streamer.current;
   const region = data.maps.getRegionIndex(x, y) ?? -1;

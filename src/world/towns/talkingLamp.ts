@@ -5,7 +5,7 @@ import { accountClient } from '../../net/account/accountClient';
 import { USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
 import { hudText, messageBox } from '../../ui/notify';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { TownServices } from './townServices';
 
 /** Lamps that stand on a counter, by their record. */
@@ -21,7 +21,7 @@ async function earnTitle(): Promise<void> {
   else if (answer.code === 'auth') hudText(t('lamp.signin'));
 }
 
-export function lightLamps(world: WorldRuntime, services: TownServices): () => void {
+export function lightLamps(world: Uses<'controller' | 'sharesLand'>, services: TownServices): () => void {
   const { controller } = world;
   let visits = 0;
   return controller.entered.on(({ site, stage }) => {

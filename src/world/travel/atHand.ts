@@ -6,7 +6,7 @@ import { hasHorse, horseWhereabouts } from '../../rules/property/transport';
 import { t } from '../../text/textManager';
 import type { CompassMark } from '../../ui/hud/compass';
 import type { MapPlace } from '../../ui/map/mapPlaces';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { Team, TeamHost } from './team';
 
 /** Metres within which both are at hand, and from how near one reaches into the wagon. */
@@ -27,7 +27,7 @@ export class AtHand {
   readonly #marks: CompassMark[] = [];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'controller' | 'data' | 'hud' | 'player' | 'streamer'>,
     private readonly host: TeamHost,
     private readonly team: Team,
   ) {

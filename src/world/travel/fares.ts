@@ -9,7 +9,7 @@ import { hudText } from '../../ui/notify';
 import { showServices } from '../../ui/trade/serviceList';
 import type { PlayerLife } from '../character/playerLife';
 import type { Landing } from '../landings';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 export interface Way {
   readonly name: string;
@@ -24,7 +24,7 @@ const MOST_RESTED = 24;
 
 /** Lists the ways; whoever pays is there, where `getOff` says. */
 export function offerWays(
-  world: WorldRuntime,
+  world: Uses<'clock' | 'data' | 'mayLeave' | 'moveTo' | 'player'>,
   life: PlayerLife,
   title: string,
   ways: readonly Way[],

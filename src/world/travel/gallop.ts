@@ -5,14 +5,14 @@ import { breathe, canGallop } from '../../rules/property/horse';
 import { input } from '../../systems/input/input';
 import { readSetting } from '../../systems/settings/settings';
 import { BreathBar } from '../../ui/home/breathBar';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 export class Gallop {
   isOn = false;
   readonly #bar: BreathBar;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'body' | 'clock'>,
     hud: HTMLElement,
   ) {
     this.#bar = new BreathBar(hud);

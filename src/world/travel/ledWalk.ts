@@ -3,14 +3,14 @@
 import { yawBetween } from '../../core/maths/scalar';
 import type { Vec3 } from '../../core/units';
 import type { LedWalkWish } from '../../scenes/arena/pitEscort';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 const ARRIVED = 0.5;
 
 export class LedWalk {
   #stop: (() => void) | null = null;
 
-  constructor(private readonly world: WorldRuntime) {}
+  constructor(private readonly world: Uses<'body' | 'control' | 'played'>) {}
 
   get under(): boolean {
     return this.#stop !== null;

@@ -8,7 +8,7 @@ import { readBindings } from '../../systems/input/bindings';
 import { keyOf } from '../../systems/input/keyOf';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { TeamHost } from './team';
 
 export interface Buyer extends TeamHost {
@@ -23,7 +23,7 @@ export class NewTeam {
   #wagon = false;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'clock' | 'controller' | 'player'>,
     private readonly buyer: Buyer,
   ) {}
 

@@ -7,7 +7,7 @@ import { t } from '../../text/textManager';
 import type { CompassMark } from '../../ui/hud/compass';
 import type { MapPlace } from '../../ui/map/mapPlaces';
 import { hudText } from '../../ui/notify';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 const HALF = MAP_PIXEL_METRES / 2;
 /** Metres from the middle of the marked land at which one is there. */
@@ -25,7 +25,7 @@ export class OwnMark {
   #left = 0;
   readonly #unheard: () => void;
 
-  constructor(private readonly world: WorldRuntime) {
+  constructor(private readonly world: Uses<'body' | 'controller' | 'data' | 'hud' | 'played' | 'streamer'>) {
     world.hud.compassMarks.answer('ownMark', () => this.#marks);
     this.#unheard = world.played.on((seconds) => {
       this.#left -= seconds;

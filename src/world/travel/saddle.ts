@@ -4,7 +4,7 @@ import { setPlayerAttackHook } from '../../rules/combat/registry';
 import type { Creature } from '../../scenes/people/creatures';
 import { modWants, readModSetting } from '../../systems/settings/modSettings';
 import { isNearTown } from '../fights/fights';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 const REALISM = 'roleplayRealism';
 const isOn = (setting: string) =>
@@ -25,7 +25,9 @@ export class Saddle {
   /** Metres a second in the saddle. */
   #speed = 0;
 
-  constructor(private readonly world: WorldRuntime) {
+  constructor(
+    private readonly world: Uses<'body' | 'combat' | 'control' | 'controller' | 'streamer' | 'townOn'>,
+  ) {
     setPlayerAttackHook(({ damage }) => damage * this.#charge);
   }
 

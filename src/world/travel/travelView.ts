@@ -6,6 +6,7 @@ import type { Vec3 } from '../../core/units';
 import { chaseEye, clearTilt, quantise, sideOf } from '../../render/travelView';
 import type { Figure } from '../../render/types';
 import { playerLook } from '../online/playerLook';
+import type { Uses } from '../uses';
 import type { WorldRuntime } from '../worldRuntime';
 import type { JourneySettings } from './journeySettings';
 
@@ -40,7 +41,11 @@ export class TravelView {
   #wanted = false;
   #height = HEIGHT;
 
-  constructor(private readonly world: WorldRuntime) {}
+  constructor(
+    private readonly world: Uses<
+      'body' | 'control' | 'controller' | 'figures' | 'mount' | 'player' | 'renderer'
+    >,
+  ) {}
 
   async begin(): Promise<void> {
     this.#wanted = true;

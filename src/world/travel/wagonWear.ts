@@ -6,12 +6,12 @@ import { type WagonState, wagonState } from '../../rules/property/upkeep';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 export class WagonWear {
   #was: WagonState = 'sound';
 
-  constructor(private readonly world: WorldRuntime) {}
+  constructor(private readonly world: Uses<'player'>) {}
 
   look(upkeep: Upkeep): void {
     const state = wagonState(upkeep);

@@ -4,7 +4,7 @@ import { type MapPixel, type MutableVec3, TILE_METRES, type Vec3, WORLD_HEIGHT }
 import type { LocationRect } from '../../land/ground/flatten';
 import { roadLine } from '../../land/roads/roadLine';
 import { aroundPlace, type Point } from '../../rules/travel/aroundPlace';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 /** Metres of open green between the edge of a walled town's squares and its walls. */
 const GREEN = 24;
@@ -22,7 +22,7 @@ export class WayAhead {
   #next = 0;
   readonly #corner: MutableVec3 = [0, 0, 0];
 
-  constructor(private readonly world: WorldRuntime) {}
+  constructor(private readonly world: Uses<'body' | 'data' | 'streamer' | 'townHere'>) {}
 
   begin(pixels: readonly MapPixel[]): void {
     this.#pixels = pixels;

@@ -4,7 +4,7 @@ import { SOUND } from '../../core/codes/sounds';
 import { command, deploy, leaveHorse } from '../../rules/property/transport';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 import type { Team, TeamHost } from './team';
 
 /** Metres from which it comes into sight, when it was farther away. */
@@ -19,7 +19,7 @@ export class Whistle {
   #left = 0;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'body' | 'control' | 'controller' | 'freeGround' | 'playAt'>,
     private readonly host: TeamHost,
     private readonly team: Team,
     /** Stands it beside its owner. */

@@ -6,7 +6,7 @@ import type { Arrival, InnerScene } from '../../../scenes/innerScene';
 import { pageWish } from '../../../systems/pageReport';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 
 /** Marks of the sand: where the player waits for a bout, and where whoever comes against them does. */
 export const [OWN_SIDE, OTHER_SIDE] = [0, 1];
@@ -21,7 +21,7 @@ export function pitProbesOn(): boolean {
 }
 
 export class ArenaHouse {
-  constructor(private readonly world: WorldRuntime) {}
+  constructor(private readonly world: Uses<'body' | 'controller' | 'data' | 'location'>) {}
 
   /** While the player is in it. */
   get scene(): InnerScene | null {

@@ -13,7 +13,7 @@ import type { StageDoor } from '../../../scenes/stage';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import { LedWalk } from '../../travel/ledWalk';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 import type { Fights } from '../fights';
 import type { ArenaHouse } from './arenaHouse';
 
@@ -45,7 +45,7 @@ export class Keepers {
   #locks = false;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'body' | 'control' | 'played'>,
     private readonly fights: Fights,
     private readonly house: ArenaHouse,
   ) {

@@ -10,7 +10,7 @@ import { makeByName } from '../../../rules/items/makeItem';
 import type { Foe } from '../../../scenes/foes/foe';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 import type { Fights } from '../fights';
 import { type ArenaHouse, OTHER_SIDE } from './arenaHouse';
 
@@ -50,7 +50,7 @@ export class Sand {
   #favour = 0;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'body' | 'playAt' | 'player'>,
     private readonly fights: Fights,
     private readonly house: ArenaHouse,
   ) {}

@@ -8,7 +8,7 @@ import type { Body } from '../../../rules/online/messages';
 import { isArena } from '../../../scenes/arena/arenaPlan';
 import type { Scene } from '../../../scenes/scene';
 import type { Fights } from '../../fights/fights';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 import type { SharedChests } from './sharedChests';
 import { SharedDoors } from './sharedDoors';
 import type { SharedFights } from './sharedFights';
@@ -30,7 +30,7 @@ export class KeptPlace {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'controller' | 'events'>,
     private readonly fights: Fights,
     private readonly client: RareziSessionClient,
     private readonly foes: SharedFights,

@@ -19,7 +19,7 @@ import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import { anyWindowOpen } from '../../../ui/parts/windowStack';
 import type { Fights } from '../../fights/fights';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 
 /** Days after which others have moved into a place, with other things. */
 const SEASON = 30 * MINUTES_PER_DAY;
@@ -79,7 +79,7 @@ export class SharedChests {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'clock' | 'controller' | 'loot' | 'player'>,
     private readonly fights: Fights,
     private readonly client: RareziSessionClient,
     /** The name by which everybody knows a container; null for what is the player's own. */

@@ -13,7 +13,7 @@ import type { FightStage } from '../../../scenes/foes/fightStage';
 import type { Foe } from '../../../scenes/foes/foe';
 import { DROPPED, IN_FURNITURE, type ItemPile } from '../../../scenes/foes/itemPiles';
 import type { Fights } from '../../fights/fights';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 import { PeerFighter } from '../peerFighter';
 import { roomCorner } from '../sharedPlace';
 import { type FoeNews, isShared, newsOf, readFoeNews } from './foeNews';
@@ -53,7 +53,7 @@ export class SharedFights {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'body' | 'controller' | 'data' | 'departing' | 'events' | 'streamer'>,
     private readonly fights: Fights,
     private readonly client: RareziSessionClient,
   ) {

@@ -5,7 +5,7 @@ import type { AccountService } from '../../../net/account/accountService';
 import { reputationWith } from '../../../rules/guilds/factions';
 import { GUILDS } from '../../../rules/guilds/guilds';
 import { chapterRanksNote, MERIT_MOST, REVIEW_MOST } from '../../../rules/online/guilds/chapters';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 
 /** Seconds between two tellings. */
 const TELLS_EVERY = 120;
@@ -17,7 +17,7 @@ export class Chapters {
   readonly #undo: () => void;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'boards' | 'played' | 'player'>,
     private readonly service: AccountService,
     private readonly character: string,
   ) {

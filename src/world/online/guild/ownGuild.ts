@@ -14,7 +14,7 @@ import { showCharter } from '../../../ui/online/guild/charterBoard';
 import { showGuild } from '../../../ui/online/guild/guildWindow';
 import type { Offers } from '../../../ui/online/offers';
 import type { PeerRow } from '../../../ui/online/peerCard';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 
 /** Milliseconds that a question after an invitation stands. */
 const ASKS_FOR = 45_000;
@@ -24,7 +24,7 @@ export class OwnGuild {
   readonly #undo: () => void;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'boards' | 'data' | 'location' | 'player'>,
     private readonly client: RareziSessionClient,
     private readonly service: AccountService,
     private readonly character: string,

@@ -5,7 +5,7 @@ import { isPeerId } from '../../../rules/online/frames';
 import { parseRoom } from '../../../rules/online/rooms';
 import { t } from '../../../text/textManager';
 import { hudText, messageBox } from '../../../ui/notify';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 import type { Mates } from './mates';
 import type { Party } from './party';
 
@@ -15,7 +15,7 @@ export class Instances {
   readonly #stop: () => void;
 
   constructor(
-    world: WorldRuntime,
+    world: Uses<'controller'>,
     private readonly party: Party,
     private readonly mates: Mates,
     private readonly character: string,

@@ -17,7 +17,7 @@ import type { CompassMark } from '../../../ui/hud/compass';
 import type { PartyMember } from '../../../ui/hud/partyPanel';
 import { raceKeyOf } from '../../../ui/inventory/paperDoll';
 import type { MapPlace } from '../../../ui/map/mapPlaces';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 import { roomCorner } from '../sharedPlace';
 import type { Party } from './party';
 
@@ -41,7 +41,9 @@ export class Mates {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<
+      'body' | 'controller' | 'data' | 'hud' | 'placeName' | 'player' | 'streamer'
+    >,
     private readonly client: RareziSessionClient,
     private readonly party: Party,
     private readonly character: string,

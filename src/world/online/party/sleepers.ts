@@ -5,7 +5,7 @@ import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import { anyWindowOpen } from '../../../ui/parts/windowStack';
 import type { Resting } from '../../character/resting';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 import type { Mates } from './mates';
 import type { Party } from './party';
 
@@ -18,7 +18,7 @@ export class Sleepers {
   readonly #undo: (() => void)[];
 
   constructor(
-    world: WorldRuntime,
+    world: Uses<'events'>,
     private readonly party: Party,
     private readonly mates: Mates,
     private readonly resting: Resting,

@@ -14,6 +14,7 @@ import { clanOf } from '../../../rules/magic/vampirism';
 import { t } from '../../../text/textManager';
 import { dateText } from '../../../ui/journal/dates';
 import { factionHere, peopleHere } from '../../towns/peopleHere';
+import type { Uses } from '../../uses';
 import type { WorldRuntime } from '../../worldRuntime';
 import type { QuestSites } from '../questSites';
 
@@ -111,7 +112,7 @@ export function landAnswers(world: WorldRuntime, sites: QuestSites, random: Rand
   } satisfies Partial<QuestHost>;
 }
 
-function direction(world: WorldRuntime, { mapId }: QuestSite): string {
+function direction(world: Uses<'streamer'>, { mapId }: QuestSite): string {
   const here = world.streamer.current;
   const { x, y } = pixelOf(mapId);
   return DIRECTION_WORDS[directionOf(x - here.x, here.y - y)];

@@ -21,7 +21,7 @@ import { pay } from '../../../rules/shops/services';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import { judgeDeed } from '../../towns/underworld';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 import { watchStanding } from '../standingNews';
 
 /** Guilds that send for one, by their groups in the lists. */
@@ -33,7 +33,7 @@ const JOINED_BY_LETTER: Readonly<Record<string, string>> = {
 const WOOD_BUNDLE = 1604;
 const FIREWOOD = templateNamed('Firewood').index;
 
-export function playerAnswers(world: WorldRuntime, random: RandomSource) {
+export function playerAnswers(world: Uses<'clock' | 'player'>, random: RandomSource) {
   const player = () => world.player;
   const aboutToMove = watchStanding(player);
   const isIt =

@@ -8,7 +8,7 @@ import { keyOf } from '../../../systems/input/keyOf';
 import { hasText, t } from '../../../text/textManager';
 import { showToldScene } from '../../../ui/journal/toldScene';
 import { messageBox } from '../../../ui/notify';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 import { lookOf } from '../questPeople';
 
 /** Whose moment a film shows. */
@@ -55,7 +55,7 @@ class Telling {
 }
 
 /** What the player reads, and what happens once all of it has been read. */
-export function tellingAnswers(world: WorldRuntime) {
+export function tellingAnswers(world: Uses<'clock' | 'seen'>) {
   const telling = new Telling(() => world.seen());
   return {
     tell: (text) => void telling.show(text),

@@ -8,7 +8,7 @@ import { liveLycanthropy } from '../../../rules/magic/lycanthropy';
 import type { StandingPerson } from '../../../scenes/scene';
 import { t } from '../../../text/textManager';
 import type { TalkTopic } from '../../../ui/talk/enhancedTalk';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 import { isWitch } from '../questGivers';
 
 const HUNTED = '_CUREWER';
@@ -17,7 +17,7 @@ const HUNT_IS_OVER = '_S.05';
 
 export class CovenCure {
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'player'>,
     private readonly engine: QuestEngine,
   ) {}
 

@@ -6,7 +6,7 @@
 import { MINUTES_PER_DAY } from '../../../core/clock';
 import { BUILDING, isTown } from '../../../core/codes/places';
 import type { QuestEngine } from '../../../quests/machine/engine';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 
 const STORY = '_BRISIEN';
 const LETTER = '_invitepc';
@@ -19,7 +19,7 @@ export class FirstLetter {
   #seen = Number.POSITIVE_INFINITY;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'controller' | 'player'>,
     private readonly engine: QuestEngine,
   ) {}
 

@@ -3,6 +3,7 @@
 import { CLIMATE, LOCATION } from '../../../core/codes/places';
 import { seasonAt } from '../../../land/weather/season';
 import { attributeOf } from '../../../rules/character/attributes';
+import type { Uses } from '../../uses';
 import type { WorldRuntime } from '../../worldRuntime';
 
 const DRY: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands];
@@ -16,7 +17,7 @@ const ARMS = [
 const armOf = ({ player }: WorldRuntime) =>
   ARMS.find(([least]) => attributeOf(player, 'strength') >= least)?.[1] ?? 'Weakest';
 
-function plants(world: WorldRuntime): string {
+function plants(world: Uses<'climateHere' | 'clock'>): string {
   const climate = world.climateHere();
   if (DRY.includes(climate)) return 'ForageAridPlantsQuest';
   const isBare = BARE.includes(climate) || seasonAt(world.clock.worldMinutes) === 'winter';

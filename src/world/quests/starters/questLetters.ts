@@ -5,7 +5,7 @@ import type { QuestEngine } from '../../../quests/machine/engine';
 import { skillOf } from '../../../rules/character/attributes';
 import type { Entity, RacialOverride } from '../../../rules/entity';
 import { membershipIn } from '../../../rules/guilds/guilds';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 
 const THIEVES_TEST = 'O0A0AL00';
 const BROTHERHOOD_TEST = 'L0A01L00';
@@ -84,7 +84,7 @@ export class QuestLetters {
   #hour = -1;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'player'>,
     private readonly engine: QuestEngine,
   ) {}
 

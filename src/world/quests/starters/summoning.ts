@@ -14,7 +14,7 @@ import { t } from '../../../text/textManager';
 import { showToldScene } from '../../../ui/journal/toldScene';
 import { messageBox } from '../../../ui/notify';
 import type { TalkTopic } from '../../../ui/talk/enhancedTalk';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 import { isWitch } from '../questGivers';
 import { lookOf } from '../questPeople';
 
@@ -44,7 +44,7 @@ const MAD_PRINCE = '60C00Y00';
 
 export class Summoning {
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'body' | 'playAt' | 'player'>,
     private readonly engine: QuestEngine,
   ) {}
 

@@ -39,7 +39,7 @@ import { HULLS } from '../../../life/sea/hulls';
 import { pay } from '../../../rules/shops/services';
 import { type MessageArgs, t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 import type { Boat } from '../boat';
 import type { Fleet } from '../fleet';
 import type { Port, SeaPorts } from './seaPorts';
@@ -107,7 +107,7 @@ export class PrivateerDesk {
   readonly #stop: () => void;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'clock' | 'data' | 'events' | 'played' | 'player'>,
     private readonly fleet: Fleet,
     readonly ports: SeaPorts,
   ) {

@@ -11,6 +11,7 @@ import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import type { Deal } from '../../../ui/trade/counter';
 import { onQuay } from '../../landings';
+import type { Uses } from '../../uses';
 import type { WorldRuntime } from '../../worldRuntime';
 import { findBerth } from '../berths';
 import type { Boat } from '../boat';
@@ -44,7 +45,7 @@ export function yardDeals(world: WorldRuntime, fleet: Fleet): readonly Deal[] {
 
 const gold = (amount: number): string => t('trade.price', { gold: amount });
 
-function offersOf(world: WorldRuntime, fleet: Fleet, hull: Hull): readonly Deal[] {
+function offersOf(world: Uses<'clock' | 'player'>, fleet: Fleet, hull: Hull): readonly Deal[] {
   const boat = hullName(hull);
   const section = t('sea.yard.boats');
   const sell = (price: number, due: number | null) => () => {
@@ -78,7 +79,7 @@ function offersOf(world: WorldRuntime, fleet: Fleet, hull: Hull): readonly Deal[
 }
 
 /** What one has done for a boat that lies here: sailors, wages, carpenters, a round of grog, and a buyer. */
-function careFor(world: WorldRuntime, fleet: Fleet, boat: Boat): readonly Deal[] {
+function careFor(world: Uses<'clock' | 'player'>, fleet: Fleet, boat: Boat): readonly Deal[] {
   const { hull, condition, crew } = boat;
   const name = hullName(hull);
   const section = t('sea.yours', { boat: name });
@@ -182,7 +183,7 @@ export function cargoWorth(fleet: Fleet, boat: Boat): number {
  * Owners come for what was lent, as soon as nobody is aboard. What lies in her chest is the player's, and what they have
  * in her hold is sold for them. With a cargo to deliver they keep her from day to day: its term ends that.
  */
-export function returnHired(world: WorldRuntime, fleet: Fleet): void {
+export function returnHired(world: Uses<'clock' | 'player'>, fleet: Fleet): void {
   const isOver = (boat: Boat) => boat.due !== null && world.clock.ownMinutes > boat.due;
   for (const boat of fleet.boats.filter(isOver)) {
     if (boat === fleet.steered || boat === fleet.underfoot()) continue;
@@ -202,7 +203,7 @@ export function returnHired(world: WorldRuntime, fleet: Fleet): void {
 const fullHarbours = new WeakSet<MapPixel>();
 
 /** A ship that a bank has sent to a harbour is moored there as soon as the player comes. */
-export function moorExpected(world: WorldRuntime, fleet: Fleet): void {
+export function moorExpected(world: Uses<'controller' | 'data' | 'streamer'>, fleet: Fleet): void {
   const { current, here } = world.streamer;
   if (world.controller.mode !== 'exterior' || !here?.town?.isWhole || fullHarbours.has(current)) return;
   for (const boat of fleet.boats) {

@@ -19,7 +19,7 @@ import type { Foe } from '../../../scenes/foes/foe';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import type { Fights } from '../../fights/fights';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 import type { Boat } from '../boat';
 import type { Fleet } from '../fleet';
 import type { SeaShip } from './seaShip';
@@ -103,7 +103,7 @@ export class Boarding {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'body' | 'departing' | 'played' | 'player'>,
     private readonly fights: Fights,
     private readonly fleet: Fleet,
     private readonly ships: ShipWorld,

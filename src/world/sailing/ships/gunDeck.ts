@@ -15,7 +15,7 @@ import { readSetting } from '../../../systems/settings/settings';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import { ShipPanel } from '../../../ui/sea/shipPanel';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 import type { Boat } from '../boat';
 import type { Fleet } from '../fleet';
 import { goodName } from '../harbour/privateerDesk';
@@ -46,7 +46,7 @@ export class GunDeck {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'control' | 'drawing' | 'drawn' | 'played' | 'renderer' | 'sea'>,
     private readonly fleet: Fleet,
     private readonly helm: Helm,
     private readonly ships: ShipWorld,

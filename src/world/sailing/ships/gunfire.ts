@@ -10,7 +10,7 @@ import { manned } from '../../../life/sea/crew';
 import { type Ball, broadside, RELOAD, rise, type Side } from '../../../life/sea/gunnery';
 import type { BillboardBatch } from '../../../render/types';
 import { EFFECT } from '../../../scenes/foes/bursts';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 import type { Boat } from '../boat';
 import type { Fleet } from '../fleet';
 
@@ -58,7 +58,7 @@ export class Gunfire {
   readonly #point: MutableVec3 = [0, 0, 0];
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'controller' | 'playAt' | 'renderer' | 'seaLevel'>,
     private readonly fleet: Fleet,
   ) {
     void world.controller.scene.stage.art.showArchives([MISSILES_ARCHIVE]);

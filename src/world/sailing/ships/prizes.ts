@@ -7,7 +7,7 @@ import { t } from '../../../text/textManager';
 import { hudText, messageBox } from '../../../ui/notify';
 import { yesNo } from '../../../ui/parts/messageBox';
 import { pickFromList } from '../../../ui/parts/pickFromList';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 import type { Boat } from '../boat';
 import type { Fleet } from '../fleet';
 import type { PrivateerDesk } from '../harbour/privateerDesk';
@@ -24,7 +24,7 @@ const PLUNDER = { least: 25, more: 30 } as const;
 
 export class Prizes {
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'clock' | 'mayLeave' | 'player'>,
     private readonly fleet: Fleet,
     private readonly ships: ShipWorld,
     private readonly boarding: Boarding,

@@ -7,7 +7,7 @@ import { EFFECT } from '../../../scenes/foes/bursts';
 import type { Thing } from '../../../scenes/things';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
-import type { WorldRuntime } from '../../worldRuntime';
+import type { Uses } from '../../uses';
 import type { Boat } from '../boat';
 import type { Fleet } from '../fleet';
 import { goodName } from '../harbour/privateerDesk';
@@ -39,7 +39,7 @@ export class Wrecks {
   #sincePuff = 0;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<'controller' | 'renderer'>,
     private readonly fleet: Fleet,
   ) {
     void world.controller.scene.stage.art.showArchives([DECOR_ARCHIVE]);
