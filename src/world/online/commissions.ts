@@ -17,7 +17,7 @@ import { t } from '../../text/textManager';
 import type { Commissioned } from '../../ui/crafts/commissionDesk';
 import { itemName } from '../../ui/inventory/itemWords';
 import type { Others } from '../subjects/others';
-import type { WorldRuntime } from '../worldRuntime';
+import type { Uses } from '../uses';
 
 function readRow(row: Loose, placeOf: (region: string) => string): Commissioned[] {
   const recipe = COMMISSIONED.find(({ key }) => key === row['recipe']);
@@ -43,7 +43,7 @@ function readRow(row: Loose, placeOf: (region: string) => string): Commissioned[
 }
 
 export function commissionDesks(
-  { player, data }: WorldRuntime,
+  world: Uses<'data' | 'player'>,
   service: AccountService,
   character: string,
   settle: (deal: Deal) => void,
@@ -52,7 +52,7 @@ export function commissionDesks(
   return (regionIndex) => {
     const region = String(regionIndex);
     const placeOf = (other: string) =>
-      other === region ? '' : (data.maps.getRegion(Number(other))?.name ?? other);
+      other === region ? '' : (world.data.maps.getRegion(Number(other))?.name ?? other);
     /** Asks for something that moves goods; they move here once the service has said so. */
     const change = async <N extends OwnRequest>(
       request: N,
@@ -71,7 +71,7 @@ export function commissionDesks(
       most: MOST_ASKED,
       tax: MARKET_TAX * 100,
       money,
-      balance: () => player.gold,
+      balance: () => world.player.gold,
       async look() {
         const answer = await service.ask('commissions', { character, region });
         return answer.ok ? recordsOf(answer['rows']).flatMap((row) => readRow(row, placeOf)) : [];
