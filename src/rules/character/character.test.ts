@@ -383,6 +383,16 @@ describe('a saved character', () => {
       { standing: { challengeAt: {}, graceUntil: {}, penance: { a: 5 }, pardons: {}, warned: {} } },
     ],
     ['an unknown foe', { revenants: [{ mobileType: 9999 }, null] }, { revenants: [] }],
+    [
+      'a spell of a later version',
+      {
+        spells: [
+          { name: 'Tide', effects: [{ type: 0 }, { type: 9999 }] },
+          { name: 'Heal', effects: [{ type: 0 }] },
+        ],
+      },
+      { spells: [{ name: 'Heal', element: 4, rangeType: 1, icon: 0, effects: [{ type: 0 }] }] },
+    ],
     ['a light that is none', { light: { kind: 3, minutesLeft: 5 } }, { light: undefined }],
   ])('with %s loses only that, and the save keeps it', (_, fields, expected) => {
     const unread: Unread[] = [];

@@ -32,8 +32,11 @@ export function normalizeSpellRecord(raw: unknown): SpellRecord | null {
   };
 }
 
-/** A spell in a save. Marks of its own, such as that the player made it, stay on it. */
+/** A spell in a save, whole or not at all. Marks of its own, such as that the player made it, stay on it. */
 export const savedSpell = v.pipe(
-  v.custom<SpellRecord>((raw) => normalizeSpellRecord(raw) !== null),
+  v.custom<SpellRecord>((raw) => {
+    const known = normalizeSpellRecord(raw);
+    return known !== null && known.effects.length === (raw as SpellRecord).effects.length;
+  }),
   v.transform((spell) => ({ ...spell, ...normalizeSpellRecord(spell) })),
 );
