@@ -79,7 +79,7 @@ export class Input {
   private thumb: readonly [x: number, y: number] = [0, 0];
   /** The browser would not give the pointer since the last window closed. */
   private refused = false;
-  /** The page itself asked the browser to let go of the pointer. */
+  /** The page itself asked the browser to free the pointer, and the browser has not reported it yet. */
   private givenBack = false;
   /** The key that a window has used just now, as Escape to close: the world does not hear it. */
   private taken: KeyboardEvent | undefined;
@@ -133,15 +133,19 @@ export class Input {
     const lockChanged = () => {
       const lost = wasLocked && !this.pointerLocked;
       wasLocked = this.pointerLocked;
-      // It was asked for before a window opened, and comes only now.
-      if (this.pointerLocked && !this.playing) this.givePointerBack();
-      if (!lost) return;
+      if (this.pointerLocked) {
+        // It was asked for before a window opened, and comes only now.
+        if (!this.playing) this.givePointerBack();
+        return;
+      }
+      // Cleared even if the lock itself was never reported, as when a window opened at that moment. Otherwise the next
+      // Escape or F10 would be taken for the page's own doing, and the pointer locked again.
       const { givenBack } = this;
       this.givenBack = false;
       if (!this.playing) return;
       // The window that needed it was closed before the browser had let go of it.
       if (givenBack) this.takePointer();
-      else this.pointerLost.emit();
+      else if (lost) this.pointerLost.emit();
     };
     document.addEventListener('pointerlockchange', lockChanged, { signal: stop.signal });
     window.__corvelRelock = () => this.playing && this.lockPointer();
@@ -149,6 +153,7 @@ export class Input {
       stop.abort();
       delete window.__corvelRelock;
       this.letGo();
+      this.givenBack = false;
       this.canvas = undefined;
     };
   }

@@ -43,6 +43,9 @@ export function openLayer(kind: 'dialog' | 'menu', cancel: () => void): Layer {
   Object.assign(frame.style, whole, { colorScheme: 'dark' });
   host.append(frame);
   document.body.append(host);
+  // The game may have asked for the pointer just before, and get it only now.
+  const freePointer = () => document.pointerLockElement && document.exitPointerLock();
+  document.addEventListener('pointerlockchange', freePointer);
   document.exitPointerLock();
   host.showModal();
 
@@ -67,6 +70,7 @@ export function openLayer(kind: 'dialog' | 'menu', cancel: () => void): Layer {
     doc,
     close() {
       detach();
+      document.removeEventListener('pointerlockchange', freePointer);
       host.close();
       host.remove();
     },
