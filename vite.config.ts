@@ -1,4 +1,5 @@
-import { defineConfig } from 'vitest/config';
+/// <reference types="vitest/config" />
+import { defineConfig } from 'vite';
 
 const jsx = { runtime: 'automatic', importSource: 'preact' } as const;
 
@@ -18,13 +19,14 @@ export default defineConfig({
     outDir: 'build/dist',
     emptyOutDir: true,
     target: 'es2023',
-    sourcemap: true,
+    // Pages are read from the disk, where many small files are no quicker.
+    chunkSizeWarningLimit: 2000,
     rolldownOptions: { input: ['play/index.html'] },
   },
   test: {
     // Room for a machine that builds something else meanwhile.
     testTimeout: 60_000,
-    include: ['src/**/*.test.{ts,tsx}', 'app/**/*.test.ts', 'tools/**/*.test.ts'],
+    include: ['src/**/*.test.{ts,tsx}', '{app,tools,scripts}/**/*.test.ts'],
     // Cases that start the real application run by themselves: see scripts/test.mjs.
     exclude: ['**/*.live.test.ts', 'node_modules/**', 'build/**'],
   },

@@ -14,7 +14,7 @@ function isInRange(version, range) {
 }
 
 /** The range is that of the packages: Vite asks for the newest version of all. */
-function checkNode() {
+export function checkNode() {
   const { node: range } = JSON.parse(readFileSync(path.join(root, 'package.json'), 'utf8')).engines;
   if (isInRange(process.versions.node, range)) return;
   const [newest] = range.match(/[\d.]+$/);
@@ -31,20 +31,26 @@ function packagesOf(file) {
   }
 }
 
-/** Whether what the lock file names is what lies there. Packages for other systems may be missing. */
-function isInstalled(folder = '.') {
+/** Whether the installed packages are those of the lock file. Packages for other systems may be missing. */
+function isInstalled(folder = '.', develops = true) {
   const installed = packagesOf(path.join(folder, 'node_modules/.package-lock.json'));
   return Object.entries(packagesOf(path.join(folder, 'package-lock.json'))).every(
-    ([name, { version, optional }]) =>
-      name === '' || installed[name]?.version === version || (optional && !installed[name]),
+    ([name, { version, optional, dev }]) =>
+      name === '' ||
+      (dev && !develops) ||
+      installed[name]?.version === version ||
+      (optional && !installed[name]),
   );
 }
 
-export async function installPackages() {
-  checkNode();
+/** The devDependencies take two thirds of the space, and only `develops` asks for them: players do without. */
+export async function installPackages(develops = false) {
   // It would empty the folder first, so it runs only when it has to.
-  if (!isInstalled())
-    await run('npm', ['ci', '--no-audit', '--no-fund'], { shell: process.platform === 'win32' });
+  if (isInstalled('.', develops)) return;
+  const hadDev = existsSync(path.join(root, 'node_modules/vitest'));
+  const omit = develops || hadDev ? [] : ['--omit=dev'];
+  const options = ['--no-audit', '--no-fund', '--loglevel=error', ...omit];
+  await run('npm', ['ci', ...options], { shell: process.platform === 'win32' });
 }
 
 /** What only those need who host the shared world: a database, above all. */

@@ -1,4 +1,4 @@
-// Hosts the shared world: npm run online [options of the service]. With `--windows 2` two games open beside it.
+// Hosts the shared world: npm run online
 import { installService } from './install.mjs';
 import { keepOpen } from './restart.mjs';
 import { buildTool } from './run.mjs';

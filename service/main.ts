@@ -4,30 +4,15 @@ import { networkInterfaces } from 'node:os';
 import path from 'node:path';
 import { parseArgs } from 'node:util';
 import { version } from '../package.json';
+import { online } from '../scripts/commands.mjs';
 import { type OwnPostgres, startOwnPostgres } from './database/ownPostgres';
 import { documentsFrom } from './documents';
 import { fingerprint, keysFrom, ownKeys } from './keys';
 import { Service } from './service';
 
-const { values } = parseArgs({
-  options: {
-    port: { type: 'string', default: '4190' },
-    /** Where certificate and database lie. */
-    folder: { type: 'string', default: 'build/online' },
-    /** Listens to this machine alone. */
-    local: { type: 'boolean', default: false },
-    /** Name or number, and port when it is another, by which players find this machine. */
-    public: { type: 'string' },
-    /** Better in the environment, where nobody else on the machine reads its password. */
-    database: { type: 'string', default: process.env['CORVEL_DATABASE'] ?? '' },
-    cert: { type: 'string' },
-    key: { type: 'string' },
-    documents: { type: 'string' },
-    /** Usernames with commas between them. */
-    moderators: { type: 'string' },
-    developers: { type: 'string' },
-  },
-});
+const { values } = parseArgs(online);
+/** In the environment nobody else on the machine reads its password. */
+const database = values.database ?? process.env['CORVEL_DATABASE'] ?? '';
 
 /** This machine's number in its own network; a friend elsewhere needs the one that `--public` names. */
 function ownNumber(): string {
@@ -42,11 +27,11 @@ async function begin(): Promise<void> {
   const { cert, key, folder, local } = values;
   const keys = cert && key ? keysFrom(cert, key) : await ownKeys(folder);
   let own: OwnPostgres | null = null;
-  if (values.database === '') own = await startOwnPostgres(path.join(folder, 'database'));
+  if (database === '') own = await startOwnPostgres(path.join(folder, 'database'));
   const name = values.public ?? (local ? '127.0.0.1' : ownNumber());
   const hasPort = /:\d+$/.test(name);
   const service = await Service.start({
-    database: own?.url ?? values.database,
+    database: own?.url ?? database,
     keys,
     documents: documentsFrom(values.documents),
     build: version,

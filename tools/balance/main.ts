@@ -1,8 +1,10 @@
 /**
- * Lets a hundred characters of every class fight, level and shop, prints where a class starves or runs away and which
- * of the arena's foes are too strong, and fails when one of the promises of the balance is broken. With --overhaul by the second set of combat rules.
+ * `npm run balance`: lets a hundred characters of every class fight, level and shop, prints where a class starves or runs
+ * away and which of the arena's foes are too strong, and fails when one of the promises of the balance is broken.
  */
 
+import { parseArgs } from 'node:util';
+import { balance } from '../../scripts/commands.mjs';
 import { useCombatModules } from '../../src/rules/combat/overhaul';
 import { arena } from './arena';
 import { careers } from './careers';
@@ -10,7 +12,8 @@ import { duels } from './duels';
 import { brokenPromises } from './promises';
 import { brokenWages, wageRows, wages } from './wages';
 
-useCombatModules(() => process.argv.includes('--overhaul'));
+const { overhaul } = parseArgs(balance).values;
+useCombatModules(() => overhaul);
 
 for (const row of duels(300)) console.log(row);
 console.log('');

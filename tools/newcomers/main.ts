@@ -1,12 +1,8 @@
-/**
- * Plays the first hours again and again, as somebody who only follows the screen:
- * npm run newcomers -- --each 10            # ten of each calling; nine of ten must be paid within an hour of play
- * npm run newcomers -- --calling Mage --seed 7 --tell
- * npm run newcomers -- --days                # to the morning of the third day; nothing may be lost on the way
- */
+/** `npm run newcomers`: plays the first hours again and again, as a newcomer who only follows the screen. */
 
 import path from 'node:path';
 import { parseArgs } from 'node:util';
+import { newcomers } from '../../scripts/commands.mjs';
 import { CALLINGS, type Calling, Newcomer } from '../drive/newcomer';
 import { livesThreeDays } from '../drive/threeDays';
 
@@ -15,15 +11,7 @@ const NINE_OF_TEN = 0.9;
 const LONGEST = 60;
 const MOST_LOST = 5;
 
-const { values } = parseArgs({
-  options: {
-    each: { type: 'string', default: '1' },
-    calling: { type: 'string' },
-    seed: { type: 'string', default: '1' },
-    days: { type: 'boolean', default: false },
-    tell: { type: 'boolean', default: false },
-  },
-});
+const { values } = parseArgs(newcomers);
 const each = Number(values.each);
 const start = { dataFolder: path.resolve('build/province') };
 const tell = values.tell ? console.log : undefined;

@@ -1,25 +1,16 @@
-/**
- * Writes the sample province: npm run province -- --out build/province
- * Draws what it holds, from the folder of --out or the usual one: npm run province -- --sheet build/sheets
- * Brings the tables of docs/data-formats.md up to date: npm run province -- --formats
- */
+/** `npm run province`: writes the sample province, and shows what is in it. */
 
 import { readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { parseArgs } from 'node:util';
+import { province } from '../../scripts/commands.mjs';
 import { showProgress } from './folder/progress';
 import { writeFolder } from './folder/writeFolder';
 import { fillIn } from './formats/describe';
 import { LAYOUTS } from './formats/layouts';
 import { writeSheets } from './sheet/sheets';
 
-const { values } = parseArgs({
-  options: { out: { type: 'string' }, sheet: { type: 'string' }, formats: { type: 'boolean' } },
-});
-if (!values.out && !values.sheet && !values.formats) {
-  console.error('Say where to: npm run province -- --out build/province, or --sheet build/sheets');
-  process.exit(1);
-}
+const { values } = parseArgs(province);
 
 if (values.out) {
   const start = performance.now();

@@ -1,5 +1,7 @@
-/** Keeps the quests sound: `npm run quests -- check [files]`, `play [KEY] [--seed N]`, `story [--seed N]`, `show KEY`. */
+/** `npm run quests`: checks the quests, or tells how one goes. */
 
+import { parseArgs } from 'node:util';
+import { quests } from '../../scripts/commands.mjs';
 import { questFileKey } from '../../src/quests/script/readScript';
 import { checkPacks } from './checkPacks';
 import { judge } from './judge';
@@ -8,16 +10,12 @@ import { playQuest, playToSuccess } from './playQuest';
 import { playStory } from './playStory';
 import { showQuest } from './showQuest';
 
-const [command = '', ...args] = process.argv.slice(2);
+const { values, positionals } = parseArgs({ ...quests, allowPositionals: true });
+const [command = '', ...args] = positionals;
+const seed = values.seed === undefined ? undefined : Number(values.seed);
 const { library, files } = loadPacks();
 
-function seedOf(): number | undefined {
-  const at = args.indexOf('--seed');
-  return at < 0 ? undefined : Number(args[at + 1]);
-}
-
 function play(key: string): boolean {
-  const seed = seedOf();
   const story = seed === undefined ? playToSuccess(library, key) : playQuest(library, key, { seed });
   if (!story) return false;
   console.log(story.lines.join('\n'));
@@ -26,7 +24,7 @@ function play(key: string): boolean {
 }
 
 function tellStory(): boolean {
-  const { isTold, lines, days } = playStory(library, seedOf() ?? 1);
+  const { isTold, lines, days } = playStory(library, seed ?? 1);
   console.log(lines.join('\n'));
   console.log(`\n${isTold ? 'told' : 'not told'} after ${days.toFixed(0)} days`);
   return isTold;
@@ -42,7 +40,7 @@ function playAll(): boolean {
   return isSound;
 }
 
-const [key] = args.filter((arg, at) => !arg.startsWith('--') && args[at - 1] !== '--seed');
+const [key] = args;
 const COMMANDS: Readonly<Record<string, () => boolean>> = {
   check: () => checkPacks(library, files, args),
   play: () => (key ? play(questFileKey(key)) : playAll()),
@@ -50,7 +48,4 @@ const COMMANDS: Readonly<Record<string, () => boolean>> = {
   show: () => showQuest(library, questFileKey(key ?? '')),
 };
 
-const run = COMMANDS[command];
-if (!run)
-  console.error('npm run quests -- check [files] | play [KEY] [--seed N] | story [--seed N] | show KEY');
-if (!run?.()) process.exitCode = 1;
+if (!COMMANDS[command]?.()) process.exitCode = 1;

@@ -1,4 +1,4 @@
-/** npm run release: makes a release of this state of the game, or serves one to copies on this machine. */
+/** `npm run release`: makes a release of this state of the game, or serves one to copies on this machine. */
 
 import { createHash, createPrivateKey, generateKeyPairSync, type KeyObject } from 'node:crypto';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
@@ -8,24 +8,12 @@ import { GAME_FILES, parseManifestFile } from '../../app/updates/gameFormat';
 import { deltaOf } from '../../app/updates/gamePlan';
 import { cachedNews } from '../../app/updates/patchNotes';
 import { DOWNLOAD_FILES, releaseServiceAt } from '../../app/updates/releaseFiles';
+import { release } from '../../scripts/commands.mjs';
 import { writeArchives } from './archives';
 import { buildRelease } from './build';
 import { ReleaseServer } from './service';
 
-const { values, positionals } = parseArgs({
-  allowPositionals: true,
-  options: {
-    version: { type: 'string' },
-    update: { type: 'string' },
-    service: { type: 'string' },
-    out: { type: 'string', default: path.join('build', 'release') },
-    previous: { type: 'string' },
-    port: { type: 'string', default: '4180' },
-    speed: { type: 'string' },
-    key: { type: 'string' },
-    quick: { type: 'boolean' },
-  },
-});
+const { values, positionals } = parseArgs({ ...release, allowPositionals: true });
 
 const manifestIn = (folder: string) =>
   parseManifestFile(readFileSync(path.join(folder, GAME_FILES.manifest)));

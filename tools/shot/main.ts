@@ -1,34 +1,16 @@
-/**
- * Takes a screenshot of the real application: npm run shot -- --out FILE.png [options]
- *   --place NAME      where to look from (?place=NAME)     --query a=b   any other parameter of the page's address
- *   --size WxH        1280x800 by default                  --keys 'Escape KeyW:800'  keys once it is loaded (held ms)
- *   --wait SECONDS    before the screenshot                --timeout SECONDS  60 by default
- * Ends with one line of figures as JSON; fails if the page had an error.
- */
+/** `npm run shot`: takes a screenshot of the real application, and ends with one line of figures as JSON. */
 
 import { existsSync } from 'node:fs';
 import { mkdir, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { parseArgs } from 'node:util';
+import { shot } from '../../scripts/commands.mjs';
 import type { PageReport } from '../../src/core/shell';
 import { App, pause, press, value } from '../drive/app';
 
-const { values: wishes } = parseArgs({
-  options: {
-    out: { type: 'string', default: 'build/shot.png' },
-    place: { type: 'string' },
-    window: { type: 'string', default: 'game' },
-    size: { type: 'string' },
-    scale: { type: 'string', default: '1' },
-    keys: { type: 'string', default: '' },
-    query: { type: 'string', multiple: true, default: [] },
-    data: { type: 'string', default: 'build/province' },
-    wait: { type: 'string', default: '0' },
-    timeout: { type: 'string', default: '60' },
-  },
-});
+const { values: wishes } = parseArgs(shot);
 
-const query = new URLSearchParams(wishes.query.map((pair) => pair.split('=', 2)));
+const query = new URLSearchParams((wishes.query ?? []).map((pair) => pair.split('=', 2)));
 if (wishes.place) query.set('place', wishes.place);
 const isGame = wishes.window === 'game';
 

@@ -1,10 +1,12 @@
 /** A main menu in large pixels, to weigh against the other one. */
 
-import '@fontsource/jacquard-12/400.css';
 import '@fontsource/pixelify-sans/400.css';
 import './pixelMenu.css';
 import { reportLoaded } from '../../systems/pageReport';
 import { paintPixelBackdrop } from './pixelBackdrop';
+
+// The game itself does not use this font, so builds leave it out.
+if (import.meta.env.DEV) void import('@fontsource/jacquard-12/400.css');
 
 const ENTRIES = [
   { label: 'Continue' },

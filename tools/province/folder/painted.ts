@@ -25,7 +25,7 @@ import type { Job } from './jobs';
 import { runJobs, WORKER_PROGRAM } from './workshop';
 
 /** As many sets are kept: enough to go back and forth between two changes. */
-const SETS_KEPT = 3;
+const SETS_KEPT = 2;
 
 /** The folder with every picture, sound and body, from the store or painted now; `progress` hears the share that is done. */
 export async function paintedFolder(store: string, progress: (share: number) => void): Promise<string> {
