@@ -1,8 +1,9 @@
 // Builds what is run: the game's pages into build/dist, the desktop shell into build/shell.
 import { createHash } from 'node:crypto';
-import { copyFileSync, readdirSync, readFileSync } from 'node:fs';
+import { copyFileSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { notices } from './notices.mjs';
 import { buildTool } from './run.mjs';
 import { once, root, run, stateOf } from './steps.mjs';
 
@@ -15,6 +16,7 @@ export function buildSite() {
     console.error('Building the game.');
     const { build } = await import('vite');
     await build({ root, logLevel: 'warn' });
+    writeFileSync(path.join(root, 'build', 'dist', 'licences.txt'), notices());
   });
 }
 

@@ -14,6 +14,7 @@ export async function prepareWithProvince() {
 }
 
 export function start(args, env = {}) {
+  console.error('Opening the game.');
   return run(process.execPath, ['--enable-source-maps', 'build/shell/main.mjs', ...args], {
     env: { ...process.env, ...env },
   });

@@ -1,5 +1,7 @@
 /** Files that are dropped onto the game: a browser would leave it and show them instead. */
 
+import { takeDropped } from '../ui/settings/takenFiles';
+
 const hasFiles = ({ dataTransfer }: DragEvent): boolean => dataTransfer?.types.includes('Files') ?? false;
 
 export function acceptDroppedFiles(): void {
@@ -10,10 +12,8 @@ export function acceptDroppedFiles(): void {
     // A window may have taken them.
     if (event.defaultPrevented || !hasFiles(event)) return;
     event.preventDefault();
-    const files = [...(event.dataTransfer?.files ?? [])];
-    import('../ui/settings/takenFiles').then(
-      ({ takeDropped }) => takeDropped(files),
-      (error: unknown) => console.error('[packs] dropped files cannot be taken:', error),
+    takeDropped([...(event.dataTransfer?.files ?? [])]).catch((error: unknown) =>
+      console.error('[packs] dropped files cannot be taken:', error),
     );
   });
 }

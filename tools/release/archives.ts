@@ -40,9 +40,10 @@ async function lay({ out }: Release, system: System): Promise<string> {
   const program = path.join(folder, path.basename(runtime));
   await copyFile(runtime, program);
   await chmod(program, 0o755);
-  // The same for every system, and in every package but one.
-  const licence = path.join(path.dirname(runtimeFor('linux')), '..', 'LICENSE');
-  await copyFile(licence, path.join(folder, 'licence.txt'));
+  const ofPackages = await readFile(path.join(out, 'app', 'dist', 'licences.txt'), 'utf8');
+  // The same for every system, and in every package of Node.js but one.
+  const ofNode = await readFile(path.join(path.dirname(runtimeFor('linux')), '..', 'LICENSE'), 'utf8');
+  await writeFile(path.join(folder, 'licence.txt'), `${ofPackages}\n${'-'.repeat(80)}\n\n${ofNode}`);
   return folder;
 }
 

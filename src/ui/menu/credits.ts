@@ -20,7 +20,7 @@ const MIT = 'MIT License';
 export const builtOn = (): readonly Credit[] => [
   { title: t('credits.corvelline.title'), what: t('credits.corvelline.what') },
   { title: 'Cormorant', author: project('Cormorant'), what: t('credits.cormorant.what'), terms: OFL },
-  { title: 'Barlow', author: project('Barlow'), what: t('credits.barlow.what'), terms: OFL },
+  { title: 'Barlow Semi Condensed', author: project('Barlow'), what: t('credits.barlow.what'), terms: OFL },
   {
     title: 'Pixelify Sans',
     author: project('Pixelify Sans'),
@@ -34,12 +34,25 @@ export const builtOn = (): readonly Credit[] => [
     terms: MIT,
   },
   {
+    title: 'Preact Signals',
+    author: 'Preact Team',
+    what: t('credits.signals.what'),
+    terms: MIT,
+  },
+  {
     title: 'glMatrix',
     author: pair('Brandon Jones', 'Colin MacKenzie IV'),
     what: t('credits.glMatrix.what'),
     terms: MIT,
   },
   { title: 'idb', author: 'Jake Archibald', what: t('credits.idb.what'), terms: 'ISC License' },
+  { title: 'Valibot', author: 'Fabian Hiller', what: t('credits.valibot.what'), terms: MIT },
+  {
+    title: 'ws',
+    author: t('credits.author.andContributors', { name: 'Einar Otto Stangvik' }),
+    what: t('credits.ws.what'),
+    terms: MIT,
+  },
 ];
 
 /** The mods that stand among the features. */
