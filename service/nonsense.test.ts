@@ -349,7 +349,7 @@ test('whoever sends nonsense is refused, and two who walk beside them go on seei
   );
   expect([...codes]).not.toContain('server');
   expect(errors).not.toHaveBeenCalled();
-  expect(ben.client.failures).toBe(0);
+  expect(ben.client.stats.threw).toBe(0);
   // Half a second by itself; the other cases keep the machine busy meanwhile.
   expect(longest).toBeLessThan(1500);
 }, 120_000);

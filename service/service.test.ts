@@ -345,7 +345,7 @@ test('a frame that cannot be taken is dropped, and the session stands', async ()
   });
   ann.client.send('gateOpened', 'gate.1');
   ann.client.send('gateOpened', 'gate.1');
-  await until(() => ben.client.failures === 2);
+  await until(() => ben.client.stats.threw === 2);
   expect(errors).toHaveBeenCalledTimes(1);
   expect(ben.client.threw).toMatchObject({ kind: 'gateOpened', text: 'TypeError: no such gate' });
   errors.mockRestore();

@@ -22,6 +22,8 @@ export interface HaloDeps {
   readonly now: () => number;
   /** The time stamp of a pose. */
   readonly stamp: () => number;
+  /** A pose was sent. */
+  readonly sent: () => void;
   /** Somebody beyond the border speaks. */
   readonly heard: (kind: string, frame: Loose) => void;
 }
@@ -94,5 +96,6 @@ export class Halo {
     if (before && before.x === x && before.z === z && before.mv === mv) return;
     if (!line.send({ t: 'pose', data: { ...pose, ts: this.deps.stamp() } })) return;
     this.#posed.set(line, { x, z, mv, at: this.deps.now() });
+    this.deps.sent();
   }
 }

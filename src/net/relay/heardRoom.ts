@@ -50,8 +50,8 @@ export class HeardRoom {
   readonly peers = new Map<string, PeerRecord>();
   /** How the place stood when one came, if anybody had said so: for whoever finds no other host here. */
   kept: Body<'keep'> | null = null;
-  /** Frames that could not be taken. */
-  failures = 0;
+  /** Frames that were sent, by what they are, and those that could not be taken. */
+  readonly stats = { sent: 0, worlds: 0, acts: 0, chats: 0, rolls: 0, threw: 0 };
   /** The last frame that could not be taken. */
   threw: FrameFailure | null = null;
 
@@ -214,7 +214,7 @@ export class HeardRoom {
 
   /** A frame that somebody else's client sent and ours cannot take is dropped; the session stands. */
   protected contain(kind: string, error: unknown): void {
-    this.failures++;
+    this.stats.threw++;
     const fault = error instanceof Error || isRecord(error) ? (error as Partial<Error>) : {};
     const text = `${fault.name ?? 'Error'}: ${fault.message ?? String(error)}`.slice(0, LONGEST_LINE);
     this.threw = { kind, text, at: this.now(), mono: performance.now() };

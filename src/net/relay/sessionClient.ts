@@ -17,6 +17,7 @@ import {
   type FrameKind,
   frameOf,
   GAME_SENDS,
+  isMessageKind,
   lengthOf,
   type MessageKind,
   messageOf,
@@ -131,6 +132,7 @@ export class RareziSessionClient extends HeardRoom {
       joinFrame: (room) => this.#joinFrame(room, true),
       now: this.now,
       stamp: () => this.#stamp(),
+      sent: () => this.stats.sent++,
       heard: (kind, frame) => this.#contained(kind, () => this.hear(kind, frame)),
     });
   }
@@ -360,9 +362,22 @@ export class RareziSessionClient extends HeardRoom {
       console.error(`[online] '${kind}' is not as the relay takes it`);
       return false;
     }
-    if (!this.#rates.take(kind, this.now()) || !this.#line.post(text)) return false;
-    this.#saidAt = this.now();
+    const now = this.now();
+    if (!this.#rates.allows(kind, now) || !this.#line.post(text)) return false;
+    this.#rates.take(kind, now);
+    this.#saidAt = now;
+    this.#count(kind);
     return true;
+  }
+
+  #count(kind: FrameKind): void {
+    const { stats } = this;
+    if (kind === 'chat') stats.chats++;
+    else if (kind === 'roll') stats.rolls++;
+    if (!isMessageKind(kind)) return;
+    stats.sent++;
+    if (kind === 'world') stats.worlds++;
+    else stats.acts++;
   }
 
   /** The player has changed clothes. */

@@ -33,9 +33,18 @@ export class RateLimiter<Kind extends string> {
 
   constructor(private readonly rules: Readonly<Record<Kind, BucketRule>>) {}
 
-  /** False when it is too soon. */
+  #step(kind: Kind, now: number): BucketStep {
+    return this.rules[kind](this.#buckets.get(kind) ?? FULL_BUCKET, now);
+  }
+
+  /** Whether `take` would return true; changes nothing. */
+  allows(kind: Kind, now: number): boolean {
+    return this.#step(kind, now).pass;
+  }
+
+  /** Counts one more. False if it comes too soon. */
   take(kind: Kind, now: number): boolean {
-    const { pass, bucket } = this.rules[kind](this.#buckets.get(kind) ?? FULL_BUCKET, now);
+    const { pass, bucket } = this.#step(kind, now);
     this.#buckets.set(kind, bucket);
     return pass;
   }
