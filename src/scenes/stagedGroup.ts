@@ -24,7 +24,7 @@ export interface PlacedPart {
   readonly swaps?: ReadonlyMap<string, string>;
 }
 
-/** Something of a part, where it stands in the group's frame. */
+/** Something of a part. Its position is read from the group each time: the scene's origin may have moved. */
 export interface Found<T> extends Place {
   readonly what: T;
   readonly from: PlacedPart;
@@ -170,12 +170,19 @@ export class StagedGroup implements PositionHolder {
     return [x + this.origin[0], y + this.origin[1], z + this.origin[2]];
   }
 
-  /** Everything of one kind in all parts, where it stands in the scene now. */
+  /** Everything of one kind in all parts. */
   *each<K extends 'portals' | 'markers' | 'flats'>(kind: K): Generator<Found<ScenePart[K][number]>> {
     for (const from of this.parts) {
       for (const what of from.part[kind] as readonly ScenePart[K][number][]) {
-        const yaw = from.place.yaw + yawOf(what);
-        yield { what, from, position: this.toScene(what.position, from.place), yaw };
+        const locate = () => this.toScene(what.position, from.place);
+        yield {
+          what,
+          from,
+          yaw: from.place.yaw + yawOf(what),
+          get position() {
+            return locate();
+          },
+        };
       }
     }
   }

@@ -224,9 +224,6 @@ export class TownStage {
       this.corner[1] += dy;
       this.corner[2] += dz;
     }
-    if (!this.dungeonWay) return;
-    const [x, y, z] = this.dungeonWay.position;
-    this.dungeonWay = { ...this.dungeonWay, position: [x + dx, y + dy, z + dz] };
   }
 
   update(seconds: number): void {
