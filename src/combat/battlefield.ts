@@ -27,6 +27,8 @@ export interface Fighter {
   readonly team?: number | null;
   /** Fights every other team, whatever the rules of the place. */
   readonly feuds?: boolean;
+  /** Whom it strikes at now: only a few strike at one target at a time. */
+  readonly turnOn?: Fighter | null;
 }
 
 /** Whoever leads, or where they lead to. */

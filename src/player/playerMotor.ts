@@ -127,6 +127,10 @@ export class PlayerMotor implements PositionHolder {
     this.collider = collider;
   }
 
+  get feet(): Vec3 {
+    return this.pos;
+  }
+
   /** Puts the body somewhere at once, at rest. */
   place(position: Vec3): void {
     for (const point of [this.pos, this.#before, this.#safe]) copyPoint(point, position);

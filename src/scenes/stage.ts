@@ -45,12 +45,19 @@ export interface StageDoor {
   toggle(): void;
 }
 
+/** Whoever goes along with the lift or deck that they stand on. */
+export interface CarriedBody {
+  readonly feet: Vec3;
+  carry(dx: number, dy: number, dz: number): void;
+}
+
 export class Stage implements PositionHolder {
   /** By the key of their leaf in the collider. */
   readonly doors = new Map<string, StageDoor>();
   readonly things = new Things();
   readonly creatures = new Creatures();
   readonly registry = new ActionRegistry();
+  readonly #carried: CarriedBody[] = [];
   readonly #leave: () => void;
 
   constructor(
@@ -69,8 +76,22 @@ export class Stage implements PositionHolder {
     this.creatures.offsetOrigin(dx, dy, dz);
   }
 
+  /** Everybody who stands on a solid thing, or on what stands on it. The list is valid until the next call. */
+  standingOn(key: string): readonly CarriedBody[] {
+    const carried = this.#carried;
+    carried.length = 0;
+    if (isOn(this.body.groundKey, key)) carried.push(this.body);
+    for (const creature of this.creatures.all)
+      if (creature.carry && isOn(creature.groundKey, key)) carried.push(creature as CarriedBody);
+    return carried;
+  }
+
   /** Ends the stage; whoever put something up takes it down first. */
   close(): void {
     this.#leave();
   }
 }
+
+/** Whether a key that feet or a ray have met is that of a thing, or of a part of it (`boat:1/4`). */
+export const isOn = (met: string | null | undefined, key: string): boolean =>
+  met?.startsWith(key) === true && (met.length === key.length || met[key.length] === '/');

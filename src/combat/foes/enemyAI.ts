@@ -27,7 +27,7 @@ import {
   SIGHT_RADIUS,
 } from './enemySenses';
 import { CORV_WALK_BASE, isFree, WALK_ARRIVE_M } from './enemySteering';
-import { attackersOf, bumpAtkCount, chooseTarget, isPlayerTarget, mayHarm } from './enemyTargets';
+import { attackersOf, chooseTarget, isPlayerTarget, mayHarm } from './enemyTargets';
 import { FoeWalker, WAITING_RING } from './enemyWalk';
 import { LeaderTrack } from './leaderTrack';
 
@@ -82,8 +82,8 @@ export interface Seat {
 
 export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   _acc = 0;
-  /** Where it sits, while it is bound to a seat. */
-  seat: (() => Seat | null) | null = null;
+  /** Where it is held, without a will of its own: another player's game moves it. */
+  seat: Seat | null = null;
   sightRadius = SIGHT_RADIUS;
   /** The door that it stands at and would go through. */
   doorKey: string | null = null;
@@ -120,8 +120,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   #met = false;
   #fled = false;
   #untilLook: number;
-  /** The one whose attackers it is counted among. */
-  #turnOn: Fighter | null = null;
+  turnOn: Fighter | null = null;
   readonly #track = new LeaderTrack();
 
   constructor(
@@ -175,9 +174,8 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     held = false,
     calm = false,
   ): void {
-    const pose = this.seat?.() ?? null;
-    if (pose) {
-      this.#sit(pose);
+    if (this.seat) {
+      this.#sit(this.seat);
       return;
     }
     // A frame time that is no number would stop this foe for good.
@@ -201,6 +199,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     this.velY = 0;
     this.moving = false;
     this.isGrounded = true;
+    this.groundKey = null;
     this._acc = 0;
   }
 
@@ -301,7 +300,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
       intent.unseen = 0;
       return;
     }
-    this.#dropTurn();
+    this.turnOn = null;
     this.#intent = { kind: 'fight', target, lastSeen: [...target.feet], unseen: 0 };
   }
 
@@ -310,7 +309,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     fight.unseen++;
     if (isDown(fight.target) || fight.unseen > GIVE_UP_TICKS) this.#forget();
     else if (fight.unseen <= LAST_HAD_LOS_TICKS) copyPoint(fight.lastSeen, fight.target.feet);
-    else this.#dropTurn();
+    else this.turnOn = null;
   }
 
   /** Begins a shot or a spell when there is a chance for one. */
@@ -324,7 +323,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   }
 
   #forget(): void {
-    this.#dropTurn();
+    this.turnOn = null;
     this.attack.cancel();
     this.caster.cancel();
     this.#grudge = null;
@@ -333,7 +332,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
 
   /** Somebody has hurt it: it turns on them, whoever they are. */
   struckBy(attacker: Fighter, lost: number, field: Battlefield): void {
-    if (this.#intent.kind === 'leave') return;
+    if (this.seat || this.#intent.kind === 'leave') return;
     if (!isDown(attacker) && attacker !== this && mayHarm(attacker, this, field)) {
       this.#grudge = attacker;
       if (isPlayerTarget(attacker)) this.ourSide = false;
@@ -349,7 +348,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   /** Spoils what it was about to do, unless nothing can stop that. */
   reel(): void {
     if (!this.attack.stagger()) return;
-    this.#dropTurn();
+    this.turnOn = null;
     this.caster.cancel();
     this.hurtTime = HARD.seconds;
   }
@@ -377,7 +376,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   /** It runs, and thinks of nothing else for a while. */
   panic(from: Fighter): void {
     this.#fled = true;
-    this.#dropTurn();
+    this.turnOn = null;
     this.attack.cancel();
     this.#intent = { kind: 'flee', from, secondsLeft: AFRAID.seconds };
   }
@@ -392,7 +391,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     const { attack, caster } = this;
     if (attack.busy || caster.busy) {
       this.#holdAim(seconds, target, field);
-      if (attack.step(seconds, target, field)) this.#dropTurn();
+      if (attack.step(seconds, target, field)) this.turnOn = null;
       caster.step(seconds, target, field);
       return;
     }
@@ -412,7 +411,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
       return;
     }
     if (this.#strikes(target, field)) return;
-    const waits = field.enhanced && this.#turnOn !== target && attackersOf(target) >= AT_ONCE;
+    const waits = field.enhanced && this.turnOn !== target && attackersOf(target, field) >= AT_ONCE;
     if (waits && distance < WAITING_RING + 1.5) this.circle(seconds, target, field);
     else if (!this.attack.reaches(target)) this.goTo(seconds, target.feet, 1, field);
     else if (this.height < VERMIN && distance < VERMIN_ROOM) this.backOff(seconds, target, field);
@@ -429,17 +428,10 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   }
 
   #takeTurn(target: Fighter, field: Battlefield): boolean {
-    if (this.#turnOn === target) return true;
-    if (field.enhanced && attackersOf(target) >= AT_ONCE) return false;
-    this.#dropTurn();
-    this.#turnOn = target;
-    bumpAtkCount(target, 1);
+    if (this.turnOn === target) return true;
+    if (field.enhanced && attackersOf(target, field) >= AT_ONCE) return false;
+    this.turnOn = target;
     return true;
-  }
-
-  #dropTurn(): void {
-    if (this.#turnOn) bumpAtkCount(this.#turnOn, -1);
-    this.#turnOn = null;
   }
 
   /** It follows its target while the arm rises, and no more once the blow is on its way. */
@@ -492,7 +484,13 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     return this.#track.next(leader, this.feet, field.ways !== null || isClear());
   }
 
-  /** It has died, or leaves the scene. */
+  /** Lets go of a fighter who is no longer in the fight. */
+  dropFighter(fighter: Fighter): void {
+    if (this.#grudge === fighter) this.#grudge = null;
+    if (this.target === fighter || this.turnOn === fighter) this.#forget();
+  }
+
+  /** Ends its own part in the fight. `FightStage.endFight` also takes it out of everybody else's. */
   end(): void {
     this.#forget();
     this.#intent = REST;

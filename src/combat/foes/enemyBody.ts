@@ -36,6 +36,7 @@ export class FoeBody implements Fighter, MovedBody {
   velZ = 0;
   moving = false;
   isGrounded = false;
+  groundKey: string | null = null;
   readonly flies: boolean;
   readonly swims: boolean;
   readonly height: number;

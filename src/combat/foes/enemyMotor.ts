@@ -33,6 +33,8 @@ export interface MovedBody {
   velY: number;
   velZ: number;
   isGrounded: boolean;
+  /** The solid thing underfoot, which takes the body along when it moves. */
+  groundKey: string | null;
   collidedSides: boolean;
 }
 
@@ -104,9 +106,11 @@ function walk(body: MovedBody, dx: number, dz: number, moves: number, top: numbe
     }
     if (!space.sink(feet[0], feet[2], y + STEP, y - FOLLOW_DOWN, radius * 0.8, WALKABLE)) {
       body.isGrounded = false;
+      body.groundKey = null;
       return;
     }
     feet[1] = space.footing.y;
+    body.groundKey = space.footing.key;
   }
 }
 
@@ -123,6 +127,7 @@ function drop(body: MovedBody, seconds: number, top: number): void {
     feet[1] = space.footing.y;
     body.velY = 0;
     body.isGrounded = true;
+    body.groundKey = space.footing.key;
     return;
   }
   feet[1] = after;
@@ -181,5 +186,7 @@ export function settleBody(body: MovedBody, field: Pick<Battlefield, 'collider'>
   );
   space.pushOut(feet, STEP, Math.max(body.controllerHeight, STEP + radius * 2), radius, true);
   body.isGrounded = space.sink(feet[0], feet[2], feet[1] + 0.6, feet[1] - 1.5, radius * 0.8, WALKABLE);
-  if (body.isGrounded) feet[1] = space.footing.y;
+  if (!body.isGrounded) return;
+  feet[1] = space.footing.y;
+  body.groundKey = space.footing.key;
 }

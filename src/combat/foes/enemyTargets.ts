@@ -89,12 +89,11 @@ export function chooseTarget(
   return best;
 }
 
-const attackers = new WeakMap<Fighter, number>();
-export const attackersOf = (target: Fighter): number => attackers.get(target) ?? 0;
-
-/** Counts who is at somebody's throat, so that foes can take turns. */
-export function bumpAtkCount(target: Fighter, by: number): void {
-  attackers.set(target, Math.max(0, attackersOf(target) + by));
+/** Foes that strike at a target now, so that others wait for their turn. */
+export function attackersOf(target: Fighter, { fighters }: Pick<Battlefield, 'fighters'>): number {
+  let count = 0;
+  for (const { turnOn } of fighters) if (turnOn === target) count++;
+  return count;
 }
 
 // --- Aiming

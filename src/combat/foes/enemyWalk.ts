@@ -34,13 +34,21 @@ export class FoeWalker extends FoeBody {
   }
 
   offsetOrigin(dx: number, dy: number, dz: number): void {
-    for (const point of [this.feet, this.shown, this.before, this.home]) shiftPoint(point, dx, dy, dz);
+    this.carry(dx, dy, dz);
     this.#way.offsetOrigin(dx, dy, dz);
+  }
+
+  /** Takes it along with the lift or deck that it stands on. */
+  carry(dx: number, dy: number, dz: number): void {
+    for (const point of [this.feet, this.shown, this.before, this.home]) shiftPoint(point, dx, dy, dz);
   }
 
   /** It stands there now, and means to stay. */
   place(feet: Vec3): void {
     for (const point of [this.feet, this.shown, this.before, this.home]) copyPoint(point, feet);
+    this.isGrounded = false;
+    this.groundKey = null;
+    this.velY = 0;
   }
 
   protected turnTo(place: Vec3, seconds: number, quick = 1): void {

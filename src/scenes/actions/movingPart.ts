@@ -6,20 +6,13 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import type { SceneCollider } from '../../physics/collider';
 import type { GpuMesh } from '../../render/types';
 import { type Place, placeMatrix } from '../placing';
+import type { Stage } from '../stage';
 
 export type Motion =
   | { readonly kind: 'swing'; readonly angle: number }
   | { readonly kind: 'slide'; readonly by: Vec3 }
   /** Radians about its own x, y and z. */
   | { readonly kind: 'turn'; readonly by: Vec3 };
-
-/** The body that a moving thing carries, and must not squeeze. */
-export interface CarriedBody {
-  readonly groundKey: string | null;
-  carry(dx: number, dy: number, dz: number): void;
-  /** Whether the body overlaps a solid thing. */
-  meets(key: string): boolean;
-}
 
 export class MovingPart {
   /** 0 at the start, 1 at the end. */
@@ -69,7 +62,8 @@ export class MovingPart {
   }
 
   /** True in the step in which it arrives. */
-  update(seconds: number, body: CarriedBody): boolean {
+  update(seconds: number, stage: Pick<Stage, 'body' | 'standingOn'>): boolean {
+    const { body } = stage;
     if (!this.moving) {
       if (this.#airy) this.#closeOnNobody(body);
       return false;
@@ -86,10 +80,10 @@ export class MovingPart {
       if (!this.moving) this.#closeOnNobody(body);
       return !this.moving;
     }
-    const carried = body.groundKey === this.key;
-    if (carried) body.carry(this.matrix[12]! - x, this.matrix[13]! - y, this.matrix[14]! - z);
+    const carried = stage.standingOn(this.key);
+    for (const one of carried) one.carry(this.matrix[12]! - x, this.matrix[13]! - y, this.matrix[14]! - z);
     this.#solidify();
-    if (!carried && body.meets(this.key)) {
+    if (!carried.includes(body) && body.meets(this.key)) {
       // Whoever stands in the way holds it up.
       this.share = before;
       this.#place();
@@ -98,7 +92,7 @@ export class MovingPart {
     return !this.moving;
   }
 
-  #closeOnNobody(body: CarriedBody): void {
+  #closeOnNobody(body: Stage['body']): void {
     this.#solidify();
     this.#airy = body.meets(this.key);
     if (this.#airy) this.collider.removeBucket(this.key);

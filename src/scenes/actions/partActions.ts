@@ -193,7 +193,7 @@ export class PartActions {
   update(seconds: number): void {
     const { body } = this.stage;
     for (const [entry, part] of this.#worked) {
-      if (part.update(seconds, body)) entry.state = part.share === 1 ? 'end' : 'start';
+      if (part.update(seconds, this.stage)) entry.state = part.share === 1 ? 'end' : 'start';
     }
     for (const plate of this.#plates) {
       const pressed = body.grounded && body.groundKey === plate.part.key;

@@ -196,9 +196,18 @@ export class FightStage implements FightGround, PositionHolder {
 
   #leaveFight(foe: Foe): void {
     this.mercy.forget(foe);
-    foe.ai.end();
     const at = this.fighters.indexOf(foe.ai);
     if (at >= 0) this.fighters.splice(at, 1);
+    this.endFight(foe.ai);
+  }
+
+  /**
+   * Takes a fighter out of every target, grudge and turn. Needed whenever a foe stops being updated here, and when a
+   * player leaves: nothing else clears what the others know of them.
+   */
+  endFight(fighter: Fighter): void {
+    if (fighter instanceof EnemyAI) fighter.end();
+    for (const other of this.fighters) other.dropFighter(fighter);
   }
 
   // --- A frame
@@ -210,10 +219,16 @@ export class FightStage implements FightGround, PositionHolder {
     for (const foe of this.foes) {
       const { ai } = foe;
       if (!foe.dead) {
-        const away = this.#fromPlayers(ai.feet);
-        if (away > (ai.detected || foe.leader ? HUNTS_WITHIN : ASLEEP_BEYOND)) continue;
-        passMinutes(ai.entity, from, this.#lived);
-        ai.update(seconds, this, foe.leader, this.mercy.holds(foe), foe.stance !== 'free');
+        // A quest may have killed it while it slept.
+        if (!isDead(ai.entity)) {
+          const away = this.#fromPlayers(ai.feet);
+          if (away > (ai.detected || foe.leader ? HUNTS_WITHIN : ASLEEP_BEYOND)) {
+            if (ai.detected) this.endFight(ai);
+            continue;
+          }
+          passMinutes(ai.entity, from, this.#lived);
+          ai.update(seconds, this, foe.leader, this.mercy.holds(foe), foe.stance !== 'free');
+        }
         // Burnt or poisoned to death: whoever hurt it last has killed it.
         if (isDead(ai.entity)) this.#die(foe, foe.hurtBy);
         else if (ai.target || ai.companion) openDoorBefore(ai, this.stage.doors, this.#solid);

@@ -7,14 +7,17 @@ import { CLIMATE } from '../../core/codes/places';
 import { readSaved, type Unread } from '../../core/schema';
 import type { Vec3 } from '../../core/units';
 import { CROUCH_HEIGHT, STAND_HEIGHT } from '../../player/bodySizes';
+import type { GpuMesh } from '../../render/types';
 import { createFoe } from '../../rules/foes/createFoe';
 import { isArrow } from '../../rules/items/condition';
 import { makeByName } from '../../rules/items/makeItem';
 import { spellOf } from '../../rules/magic/spells';
+import { MovingPart } from '../actions/movingPart';
 import type { Creature } from '../people/creatures';
+import { AT_ORIGIN } from '../placing';
 import { loadFoes, savedScene, writeFoes } from './savedFoes';
 import { StreetHunt } from './streetHunt';
-import { type TestFight, testFight } from './testFights';
+import { boxMesh, type TestFight, testFight } from './testFights';
 import { Wanderers, type Whereabouts } from './wanderers';
 
 const FROM = [0, 1.2, 0.5] as const;
@@ -121,6 +124,14 @@ describe('left far behind', () => {
     ]);
   });
 
+  it('a foe dies at once when a quest kills it', () => {
+    const { stage, pass, log } = testFight();
+    const foe = stage.add(createFoe(FOE.Orc, 3, stage.random), { feet: [FAR, 0, 0], yaw: 0, owner: 'quest' });
+    foe.entity.health = 0;
+    pass(0.1);
+    expect([foe.dead, log]).toEqual([true, ['quest0 died']]);
+  });
+
   it('only whom a quest has sent comes after the player', () => {
     const { stage } = testFight();
     for (const owner of ['quest', 'breach'] as const)
@@ -219,7 +230,73 @@ describe('a foe', () => {
   });
 });
 
+it('whoever stands still on a lift goes down with it, and nobody beside it', () => {
+  const { stage, add, pass } = testFight(1, [
+    [
+      [5, 0, 5],
+      [9, 4, 9],
+    ],
+  ]);
+  const { collider } = stage.stage;
+  const lift = new MovingPart(
+    'lift',
+    {} as GpuMesh,
+    boxMesh([-1, 3, 2], [1, 4, 4]),
+    AT_ORIGIN,
+    { kind: 'slide', by: [0, -3, 0] },
+    2,
+    collider,
+  );
+  const [rider, watcher] = [add(FOE.Knight, 0, 3), add(FOE.Knight, 7, 7)];
+  for (const foe of [rider, watcher]) {
+    foe.ai._armedTargeting = false;
+    foe.ai.place([foe.feet[0], 4, foe.feet[2]]);
+  }
+  pass(1);
+  lift.target = 1;
+  pass(3, () => lift.update(1 / 60, stage.stage));
+  expect([rider, watcher].map(({ feet }) => feet[1])).toEqual([expect.closeTo(1, 2), 4]);
+});
+
 describe('many foes', () => {
+  it.each([
+    ['are removed', ({ stage }: TestFight) => stage.release()],
+    ['are left behind', ({ player }: TestFight) => player.feet.splice(2, 1, 160)],
+  ])('let others strike the player once they %s', (_, part) => {
+    const fight = testFight(3, [
+      [
+        [-20, -1, 140],
+        [20, 0, 180],
+      ],
+    ]);
+    const { player, log } = fight;
+    const isHunted = () => fight.stage.fighters.some(({ target }) => target === player);
+    for (const x of [-1, 1]) fight.add(FOE.Orc, x, 2);
+    fight.pass(20, () => fight.stage.foes.every(({ ai }) => ai.turnOn === player));
+    expect(fight.stage.foes.map(({ ai }) => ai.turnOn)).toEqual([player, player]);
+
+    part(fight);
+    fight.pass(0.5);
+    expect(isHunted()).toBe(false);
+    log.length = 0;
+    fight.add(FOE.Orc, 0, player.feet[2] + 3, Math.PI).ai.struckBy(player, 0, fight.stage);
+    fight.pass(20, () => log.length > 0);
+    expect(log[0]).toMatch(/^struck/);
+  });
+
+  it('turn on the player when the companion whom they fought is taken off the stage', () => {
+    const fight = testFight(3);
+    const friend = fight.add(FOE.Knight, 0, 2);
+    friend.ai.ourSide = true;
+    const orc = fight.add(FOE.Orc, 0, 4);
+    orc.ai.struckBy(friend.ai, 1, fight.stage);
+    fight.stage.remove(friend);
+    const { health } = friend.entity;
+    fight.log.length = 0;
+    fight.pass(20, () => fight.log.length > 0);
+    expect([fight.log[0], friend.entity.health]).toEqual([expect.stringMatching(/^struck/), health]);
+  });
+
   it('take turns around the player and never stand in each other', () => {
     const fight = testFight(3);
     const foes = Array.from({ length: 8 }, (_, n) =>

@@ -126,6 +126,14 @@ export class Foe implements Creature {
     this.ai.yaw = yaw;
   }
 
+  get groundKey(): string | null {
+    return this.ai.groundKey;
+  }
+
+  carry(dx: number, dy: number, dz: number): void {
+    this.ai.carry(dx, dy, dz);
+  }
+
   get radius(): number {
     return this.ai.radius;
   }

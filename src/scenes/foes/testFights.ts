@@ -1,31 +1,32 @@
 /** A floor with walls, where tests let foes fight: everything is real but the picture and the sound. */
 
+import type { CpuMesh } from '../../assets/records';
 import type { Fighter, Noticeable } from '../../combat/battlefield';
+import { FloatingOrigin } from '../../core/floatingOrigin';
 import { seededRandom } from '../../core/random';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { SolidWorld } from '../../physics/solidWorld';
+import { PlayerMotor } from '../../player/playerMotor';
 import type { Renderer } from '../../render/renderer';
 import type { BillboardBatch, Figure, Light } from '../../render/types';
 import type { Entity } from '../../rules/entity';
 import { createFoe } from '../../rules/foes/createFoe';
 import { testCharacter } from '../../rules/testCharacter';
-import { ActionRegistry } from '../actions/actionRegistry';
-import { Creatures } from '../people/creatures';
-import type { Stage } from '../stage';
-import { Things } from '../things';
+import type { SceneArt } from '../sceneArt';
+import { type SceneServices, Stage } from '../stage';
 import { type FightHost, FightStage } from './fightStage';
 import type { Foe } from './foe';
 
 const AT_ORIGIN = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
 
-/** Boxes as triangles: from one corner to the other. */
-function addBox(solid: SolidWorld, key: string, [x0, y0, z0]: Vec3, [x1, y1, z1]: Vec3): void {
-  const corners = [0, 1, 2, 3, 4, 5, 6, 7].flatMap((n) => [
+/** A box as triangles: from one corner to the other. */
+export function boxMesh([x0, y0, z0]: Vec3, [x1, y1, z1]: Vec3): CpuMesh {
+  const positions = [0, 1, 2, 3, 4, 5, 6, 7].flatMap((n) => [
     n & 1 ? x1 : x0,
     n & 2 ? y1 : y0,
     n & 4 ? z1 : z0,
   ]);
-  const faces = [
+  const indices = [
     [0, 2, 1, 1, 2, 3],
     [4, 5, 6, 5, 7, 6],
     [0, 4, 2, 4, 6, 2],
@@ -33,7 +34,14 @@ function addBox(solid: SolidWorld, key: string, [x0, y0, z0]: Vec3, [x1, y1, z1]
     [0, 1, 4, 1, 5, 4],
     [2, 6, 3, 3, 6, 7],
   ].flat();
-  solid.addMesh(key, corners, faces, AT_ORIGIN);
+  const none = new Float32Array();
+  return {
+    positions: new Float32Array(positions),
+    normals: none,
+    uvs: none,
+    indices: new Uint32Array(indices),
+    subMeshes: [],
+  };
 }
 
 export interface TestFighter extends Noticeable {
@@ -55,8 +63,12 @@ export interface TestFight {
 
 export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = []): TestFight {
   const solid = new SolidWorld();
-  addBox(solid, 'floor', [-60, -1, -60], [60, 0, 60]);
-  for (const [index, [from, to]] of walls.entries()) addBox(solid, `wall${index}`, from, to);
+  const addBox = (key: string, from: Vec3, to: Vec3) => {
+    const { positions, indices } = boxMesh(from, to);
+    solid.addMesh(key, positions, indices, AT_ORIGIN);
+  };
+  addBox('floor', [-60, -1, -60], [60, 0, 60]);
+  for (const [index, [from, to]] of walls.entries()) addBox(`wall${index}`, from, to);
   const log: string[] = [];
   const nothing = () => {};
   const figure = (): Figure => ({
@@ -89,15 +101,13 @@ export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = 
     createLight: () => ({ position: [0, 0, 0], release: nothing }) as unknown as Light,
     drawFoeTelegraphs: () => 0,
   } as unknown as Renderer;
-  const scene = {
-    art: { renderer, showArchives: async () => {} },
-    collider: solid,
-    things: new Things(),
-    creatures: new Creatures(),
-    registry: new ActionRegistry(),
-    doors: new Map(),
-    services: { playAt: nothing },
-  } as unknown as Stage;
+  const scene = new Stage(
+    { renderer, showArchives: async () => {} } as unknown as SceneArt,
+    solid,
+    new PlayerMotor(solid),
+    { playAt: nothing } as unknown as SceneServices,
+    new FloatingOrigin(),
+  );
   const player: TestFighter = {
     entity: testCharacter({ health: 200, maxHealth: 200 }),
     feet: [0, 0, 0],

@@ -36,6 +36,9 @@ export interface Creature {
   letsBy?: boolean;
   /** Where the picture stands, for those who move in steps of their own; else at the feet. */
   readonly shown?: Vec3;
+  /** The solid thing underfoot, for those whom it takes along when it moves. */
+  readonly groundKey?: string | null;
+  carry?(dx: number, dy: number, dz: number): void;
   /** For whoever keeps more places than its feet: moves them all. */
   offsetOrigin?(dx: number, dy: number, dz: number): void;
 }

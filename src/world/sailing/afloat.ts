@@ -10,7 +10,7 @@ import type { GpuMesh, Light } from '../../render/types';
 import type { PlacedPiece } from '../../rules/property/furnishings';
 import { preparePieces } from '../../scenes/interior/placedPieces';
 import { placedPoint, placeMatrix } from '../../scenes/placing';
-import type { Stage } from '../../scenes/stage';
+import { isOn, type Stage } from '../../scenes/stage';
 import { type Thing, USE_REACH } from '../../scenes/things';
 import type { Boat, Manners } from './boat';
 import { BOAT_MODELS, preloadBoatAssets } from './boatModels';
@@ -150,7 +150,7 @@ export class Afloat {
 
   /** Whether a key that feet or a ray have met is hers, or that of something on her deck. */
   isUnder(key: string | null): boolean {
-    return key !== null && (key === this.key || key.startsWith(`${this.key}/`));
+    return isOn(key, this.key);
   }
 
   /** Shows what is on deck from now on. */
@@ -166,13 +166,13 @@ export class Afloat {
 
   /** While she bears one can walk on her; `at` is where she lies. Whoever stands on her goes along. */
   solidify(solid: boolean, at: Vec3): void {
-    const { collider, art, body } = this.stage;
+    const { collider, art } = this.stage;
     const { position } = this;
     const { yaw } = this.boat.motion;
     const isSame = flatDistance(at, position) < 0.002 && Math.abs(yaw - this.#yaw) < 1e-4;
     if (this.#solid && solid && isSame) {
       const risen = at[1] - position[1];
-      if (this.isUnder(body.groundKey)) body.carry(0, risen, 0);
+      for (const one of this.stage.standingOn(this.key)) one.carry(0, risen, 0);
       collider.liftBucket(this.key, risen);
       this.#load?.lift(risen);
       if (this.#chest) this.#chest.thing.position[1] += risen;
@@ -207,16 +207,13 @@ export class Afloat {
 
   /** From where her planks lay to where they will lie. */
   #carry(at: Vec3, yaw: number): void {
-    const { body } = this.stage;
-    if (!this.isUnder(body.groundKey)) return;
     const { position } = this;
     const [sin, cos] = [Math.sin(yaw - this.#yaw), Math.cos(yaw - this.#yaw)];
-    const [x, z] = [body.pos[0] - position[0], body.pos[2] - position[2]];
-    body.carry(
-      at[0] + x * cos + z * sin - body.pos[0],
-      at[1] - position[1],
-      at[2] - x * sin + z * cos - body.pos[2],
-    );
+    for (const one of this.stage.standingOn(this.key)) {
+      const [x, , z] = one.feet;
+      const [dx, dz] = [x - position[0], z - position[2]];
+      one.carry(at[0] + dx * cos + dz * sin - x, at[1] - position[1], at[2] - dx * sin + dz * cos - z);
+    }
   }
 
   get matrix(): mat4 {

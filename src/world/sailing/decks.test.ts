@@ -8,7 +8,8 @@ import { MOTOR_STEP, type MotorWish, PlayerMotor } from '../../player/playerMoto
 import { makeByName } from '../../rules/items/makeItem';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import { DROPPED, IN_FURNITURE } from '../../scenes/foes/itemPiles';
-import { Things } from '../../scenes/things';
+import type { SceneArt } from '../../scenes/sceneArt';
+import { type SceneServices, Stage } from '../../scenes/stage';
 import { writeModSetting } from '../../systems/settings/modSettings';
 import { testWorld } from '../testWorld';
 import { stowDeck } from './deckGoods';
@@ -55,7 +56,13 @@ async function inStorm(hull = galley) {
     gpuMesh: () => ({}),
     renderer,
   };
-  const stage = { collider, body, art, things: new Things() };
+  const stage = new Stage(
+    art as unknown as SceneArt,
+    collider,
+    body,
+    {} as unknown as SceneServices,
+    new FloatingOrigin(),
+  );
   const [played, drawing, departing] = [new Emitter<[number]>(), new Emitter(), new Emitter()];
   const world = testWorld({
     played,

@@ -47,12 +47,28 @@ test('whoever was dead in one’s own save stands up when others know it alive',
 
 test('foes far from the host are awake when another player is near them', () => {
   const { host, mind } = together();
-  mind.entity.health = 0;
-  host.pass(0.1);
-  expect(mind.dead).toBe(false);
+  mind.ai.isGrounded = false;
+  mind.feet[1] = 3;
+  host.pass(1);
+  expect(mind.feet[1]).toBe(3);
   host.stage.otherPlayers = [{ feet: [0, 0, 50] }];
-  host.pass(0.1);
-  expect(mind.dead).toBe(true);
+  host.pass(1);
+  expect(mind.feet[1]).toBe(0);
+});
+
+test('a foe that another game takes over in mid-blow fights nobody here, whoever strikes it', () => {
+  const { friend, puppets } = together();
+  const { player, stage } = friend;
+  const orcs = [-1, 1].map((x) => friend.add(FOE.Orc, x, 2));
+  friend.pass(20, () => orcs.every(({ ai }) => ai.turnOn === player && ai.attack.busy));
+  for (const orc of orcs) {
+    for (const news of readFoeNews([newsOf(orc, orc.key, CORNER)])) puppets.place('host', news, CORNER, 0);
+    stage.hit(player, orc.ai, { weapon: null });
+  }
+  expect(orcs.map(({ ai }) => [ai.target, ai.turnOn, ai.attack.busy])).toEqual([
+    [null, null, false],
+    [null, null, false],
+  ]);
 });
 
 test('one player puts up no more foes than the limit, however many they name, and strikes with their own alone', async () => {

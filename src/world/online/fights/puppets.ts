@@ -117,7 +117,8 @@ export class Puppets {
   #bind(foe: Foe, owner: string, { name, at, yaw, move, health }: FoeNews): Puppet {
     const seat = { feet: [...foe.feet] satisfies MutableVec3 as MutableVec3, yaw };
     const puppet: Puppet = { owner, at: [...at], to: [...at], seat, move, health, heardAt: 0, struckAt: 0 };
-    foe.ai.seat = () => seat;
+    foe.ai.seat = seat;
+    this.stage.endFight(foe.ai);
     this.#all.set(name, puppet);
     return puppet;
   }

@@ -154,11 +154,17 @@ export class SharedFights {
 
   /** Somebody has left the room: their foes are still there. */
   #miss(id: string): void {
-    this.#fighters.delete(id);
+    this.#forgetFighter(id);
     const puppets = this.#puppets;
     if (this.#stage) this.#stage.otherPlayers = [];
     if (puppets && !this.#inDungeon && !this.#stage?.life.over)
       for (const foe of puppets.ownedBy(id)) this.#inherit(puppets, foe);
+  }
+
+  #forgetFighter(id: string): void {
+    const fighter = this.#fighters.get(id);
+    if (fighter) this.#stage?.endFight(fighter);
+    this.#fighters.delete(id);
   }
 
   #fighterOf(id: string): PeerFighter | null {
@@ -166,6 +172,7 @@ export class SharedFights {
     if (!peer) return null;
     let fighter = this.#fighters.get(id);
     if (fighter?.peer !== peer) {
+      this.#forgetFighter(id);
       fighter = new PeerFighter(peer, null);
       this.#fighters.set(id, fighter);
     }
