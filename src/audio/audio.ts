@@ -381,10 +381,9 @@ export class AudioEngine implements PositionHolder {
     }
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     for (const { position } of this.#placed) {
       position[0] += dx;
-      position[1] += dy;
       position[2] += dz;
     }
   }

@@ -83,10 +83,9 @@ export class Missiles implements PositionHolder {
     this.flying.push(missile);
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     for (const { position } of this.flying) {
       position[0] += dx;
-      position[1] += dy;
       position[2] += dz;
     }
   }

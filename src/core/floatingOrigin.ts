@@ -1,8 +1,8 @@
 /** The world moves and the player stays near zero, so that 32-bit positions keep their precision. */
 
 export interface PositionHolder {
-  /** Adds the shift to every position held. Called between frames only. */
-  offsetOrigin(dx: number, dy: number, dz: number): void;
+  /** Adds the shift to every position held; heights stay. Called between frames only. */
+  offsetOrigin(dx: number, dz: number): void;
 }
 
 export class FloatingOrigin {
@@ -14,7 +14,7 @@ export class FloatingOrigin {
     return () => this.#holders.delete(holder);
   }
 
-  shift(dx: number, dy: number, dz: number): void {
-    for (const holder of this.#holders) holder.offsetOrigin(dx, dy, dz);
+  shift(dx: number, dz: number): void {
+    for (const holder of this.#holders) holder.offsetOrigin(dx, dz);
   }
 }

@@ -63,7 +63,7 @@ test('a ray meets what a plain search of all triangles meets, also after the ori
   world.addGround('hills', hills());
   const all = new TriangleList();
   for (let i = 0; i < 300; i++) {
-    if (i === 100) world.offsetOrigin(-31.4, 2.5, 12.25);
+    if (i === 100) world.offsetOrigin(-31.4, 12.25);
     // Some come later, as new things and as parts of known ones.
     if (i === 200) put(40, 60);
     if (i % 100 === 0) {

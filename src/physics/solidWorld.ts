@@ -66,7 +66,6 @@ export class SolidWorld implements SceneCollider, PositionHolder {
   #stamp = 0;
   /** How far the origin has moved this frame's positions from the collider's own. */
   #sx = 0;
-  #sy = 0;
   #sz = 0;
   // What the last ray struck.
   #hitBucket: Bucket | null = null;
@@ -74,9 +73,8 @@ export class SolidWorld implements SceneCollider, PositionHolder {
   #hitTriangle = 0;
   #hitBack = false;
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     this.#sx += dx;
-    this.#sy += dy;
     this.#sz += dz;
   }
 
@@ -94,11 +92,11 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     }
     if (bucket.empty) {
       bucket.x = translation[0] + matrix[12]! - this.#sx;
-      bucket.y = translation[1] + matrix[13]! - this.#sy;
+      bucket.y = translation[1] + matrix[13]!;
       bucket.z = translation[2] + matrix[14]! - this.#sz;
     }
     const tx = translation[0] + matrix[12]! - this.#sx - bucket.x;
-    const ty = translation[1] + matrix[13]! - this.#sy - bucket.y;
+    const ty = translation[1] + matrix[13]! - bucket.y;
     const tz = translation[2] + matrix[14]! - this.#sz - bucket.z;
     const placed = new Float32Array(indices.length * 3);
     let x0 = Infinity;
@@ -165,7 +163,6 @@ export class SolidWorld implements SceneCollider, PositionHolder {
   /** Lays ground under the scene; its corner is given in the scene's present frame. */
   addGround(key: string, field: HeightField): void {
     field.x -= this.#sx;
-    field.y -= this.#sy;
     field.z -= this.#sz;
     this.#fields.set(key, field);
     this.#grounds = [...this.#fields.values()];
@@ -181,7 +178,7 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     const fx = x - this.#sx;
     const fz = z - this.#sz;
     for (const field of this.#grounds) {
-      if (field.covers(fx, fz)) return field.heightAt(fx, fz) + this.#sy;
+      if (field.covers(fx, fz)) return field.heightAt(fx, fz);
     }
     return Number.NaN;
   }
@@ -202,7 +199,7 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     const dy = direction[1] / length;
     const dz = direction[2] / length;
     const ox = origin[0] - this.#sx;
-    const oy = origin[1] - this.#sy;
+    const oy = origin[1];
     const oz = origin[2] - this.#sz;
     this.#hitBucket = null;
     this.#hitField = null;
@@ -385,7 +382,7 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     }
     const { shift } = into;
     shift[0] = this.#sx;
-    shift[1] = this.#sy;
+    shift[1] = 0;
     shift[2] = this.#sz;
     for (const field of this.#grounds) {
       if (east < field.x || west > field.x + field.extent) continue;
@@ -399,7 +396,7 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     bucket.stamp = this.#stamp;
     const { shift } = into;
     shift[0] = bucket.x + this.#sx;
-    shift[1] = bucket.y + this.#sy;
+    shift[1] = bucket.y;
     shift[2] = bucket.z + this.#sz;
     bucket.ready()?.gather(bucket.key, into);
   }

@@ -88,7 +88,7 @@ export class Climber implements BodyGuide {
     this.#idle = 0.35;
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  shift(dx: number, dy: number, dz: number): void {
     const move = this.#move;
     for (const point of move ? [move.from, move.up, move.to] : []) {
       point[0] += dx;

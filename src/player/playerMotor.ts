@@ -51,7 +51,9 @@ export interface MotorWish {
 }
 
 /** Moves the body in place of its feet: hands on a ledge, a ladder, a seat. */
-export interface BodyGuide extends PositionHolder {
+export interface BodyGuide {
+  /** Takes along whatever it knows of places, with the body or the scene's origin. */
+  shift(dx: number, dy: number, dz: number): void;
   /** True when it has moved the body in this step. */
   guide(seconds: number, wish: MotorWish, jump: boolean): boolean;
 }
@@ -145,16 +147,16 @@ export class PlayerMotor implements PositionHolder {
     this.#setEye(1);
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
-    for (const point of [this.pos, this.#before, this.#safe, this.eye, this.shown])
-      shiftPoint(point, dx, dy, dz);
-    this.#highest += dy;
-    this.guide?.offsetOrigin(dx, dy, dz);
+  offsetOrigin(dx: number, dz: number): void {
+    this.carry(dx, 0, dz);
   }
 
   /** Takes the body along with the lift or platform that it stands on. */
   carry(dx: number, dy: number, dz: number): void {
-    this.offsetOrigin(dx, dy, dz);
+    for (const point of [this.pos, this.#before, this.#safe, this.eye, this.shown])
+      shiftPoint(point, dx, dy, dz);
+    this.#highest += dy;
+    this.guide?.shift(dx, dy, dz);
   }
 
   /** Whether the body overlaps the solid thing with this key: a door that closes, a grate that falls. */

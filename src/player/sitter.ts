@@ -75,13 +75,13 @@ export class Sitter implements BodyGuide {
     return true;
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  shift(dx: number, dy: number, dz: number): void {
     for (const point of [this.#feet, this.#from]) {
       point[0] += dx;
       point[1] += dy;
       point[2] += dz;
     }
-    this.otherwise.offsetOrigin(dx, dy, dz);
+    this.otherwise.shift(dx, dy, dz);
   }
 }
 

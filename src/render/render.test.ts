@@ -56,7 +56,7 @@ test('a frame finds what is in sight, nearest first, also after things have gone
   expect(found()).toEqual(upTo(200, 160, 170));
   expect([standings.delete(things[10]!), standings.delete(things[10]!)]).toEqual([true, false]);
   expect(found()).toEqual(upTo(200, 100, 160, 170));
-  standings.offsetOrigin(0, 0, -95);
+  standings.offsetOrigin(0, -95);
   expect(found()).toEqual([15, 25, 35, 45, 55, 85, 95, 105]);
 });
 

@@ -361,8 +361,8 @@ export class Renderer implements PositionHolder {
     return this.#models.createMesh(mesh, name, swaps);
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
-    for (const pass of this.#passes) pass.offsetOrigin?.(dx, dy, dz);
+  offsetOrigin(dx: number, dz: number): void {
+    for (const pass of this.#passes) pass.offsetOrigin?.(dx, dz);
   }
 
   // --- The frame

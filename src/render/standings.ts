@@ -81,12 +81,11 @@ export class Standings<Thing extends StandingThing> {
     return true;
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     this.lookAnew();
-    const shift = [dx, dy, dz];
+    const shift = [dx, 0, dz];
     for (const { origin } of this.#things) {
       origin[0] += dx;
-      origin[1] += dy;
       origin[2] += dz;
     }
     for (let number = 0; number < this.#things.length * BOX_NUMBERS; number++) {

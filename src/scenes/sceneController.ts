@@ -118,9 +118,8 @@ export class SceneController implements PositionHolder {
     return { worldContext, local: null, buildingKey: scene.site?.key ?? 0, interior: scene.site };
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     this.#outside.position[0] += dx;
-    this.#outside.position[1] += dy;
     this.#outside.position[2] += dz;
   }
 

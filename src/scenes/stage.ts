@@ -70,10 +70,10 @@ export class Stage implements PositionHolder {
     this.#leave = origin.register(this);
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
-    this.collider.offsetOrigin(dx, dy, dz);
-    this.things.offsetOrigin(dx, dy, dz);
-    this.creatures.offsetOrigin(dx, dy, dz);
+  offsetOrigin(dx: number, dz: number): void {
+    this.collider.offsetOrigin(dx, dz);
+    this.things.offsetOrigin(dx, dz);
+    this.creatures.offsetOrigin(dx, dz);
   }
 
   /** Everybody who stands on a solid thing, or on what stands on it. The list is valid until the next call. */

@@ -207,11 +207,10 @@ export class StagedGroup implements PositionHolder {
   }
 
   /** The renderer moves what it was handed by itself. */
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     this.origin[0] += dx;
-    this.origin[1] += dy;
     this.origin[2] += dz;
-    for (const part of this.#moving) part.offsetOrigin(dx, dy, dz);
+    for (const part of this.#moving) part.offsetOrigin(dx, dz);
   }
 
   /** Something in it does; most of a town stands still for good. */

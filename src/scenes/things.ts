@@ -66,10 +66,9 @@ export class Things implements PositionHolder {
     if (thing.solid !== null && this.#solid.get(thing.solid) === thing) this.#solid.delete(thing.solid);
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     for (const { position } of this.#all) {
       position[0] += dx;
-      position[1] += dy;
       position[2] += dz;
     }
   }

@@ -8,7 +8,7 @@ import type { Uses } from './uses';
 
 /** Stands the player at a named spot, or where a save left them; `onward` leads on through a door. */
 export async function bootExterior(
-  world: Uses<'body' | 'control' | 'groundHeight' | 'moveTo' | 'seaLevel' | 'streamer' | 'until'>,
+  world: Uses<'body' | 'control' | 'groundHeight' | 'moveTo' | 'streamer' | 'until'>,
   start: Spot | SavedPlace,
   onward?: () => Promise<unknown>,
 ): Promise<void> {
@@ -24,7 +24,7 @@ export async function bootExterior(
 
 /** Goes on until the feet are nearly wet, and looks along the water. */
 async function walkToShore(
-  world: Uses<'body' | 'control' | 'groundHeight' | 'seaLevel' | 'streamer' | 'until'>,
+  world: Uses<'body' | 'control' | 'groundHeight' | 'streamer' | 'until'>,
   yaw: number,
 ): Promise<void> {
   const [x, , z] = world.body.pos;
@@ -33,7 +33,7 @@ async function walkToShore(
   for (let way = 0; way < MAP_PIXEL_METRES * 1.4; way += 2) {
     const [east, north] = ahead(way);
     const height = world.groundHeight(east, north);
-    if (height - world.seaLevel() > 0.25) continue;
+    if (height > 0.25) continue;
     world.body.place([east, height, north]);
     world.control.face(yaw - 0.9);
     return;

@@ -189,7 +189,7 @@ export class Soundscape {
       return layers;
     }
     const layers: Layer[] = falls.map(({ sound, strength }) => ({ sound, volume: 0.2 + strength * 0.35 }));
-    const wind = this.#loudnessOfWind(air.wind, body.pos[1] - this.world.seaLevel() > HIGH_UP);
+    const wind = this.#loudnessOfWind(air.wind, body.pos[1] > HIGH_UP);
     if (wind > 0) layers.push({ sound: SOUND.WindLoop, volume: wind });
     const inTown = (scene.location?.exterior.exteriorData.blockNames.length ?? 0) > 1;
     if (!this.#isDay && falls.length === 0 && getPref('nightCrickets'))
@@ -209,10 +209,9 @@ export class Soundscape {
 
   #nearSea([x, , z]: Vec3): boolean {
     const { collider } = this.world.controller.scene.stage;
-    const sea = this.world.seaLevel();
     for (let turn = 0; turn < 8; turn++) {
       const angle = (turn * Math.PI) / 4;
-      if (collider.groundHeight(x + Math.sin(angle) * 90, z + Math.cos(angle) * 90) < sea - 0.5) return true;
+      if (collider.groundHeight(x + Math.sin(angle) * 90, z + Math.cos(angle) * 90) < -0.5) return true;
     }
     return false;
   }

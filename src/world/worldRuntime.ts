@@ -574,10 +574,6 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     return this.streamer.standsAt(x, z);
   }
 
-  seaLevel(): number {
-    return this.streamer.compensation[1];
-  }
-
   // --- What places and scenes ask
 
   plantsAt({ x, y }: MapPixel): number {

@@ -157,11 +157,11 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     return this.target !== null;
   }
 
-  override offsetOrigin(dx: number, dy: number, dz: number): void {
-    super.offsetOrigin(dx, dy, dz);
-    this.#track.offsetOrigin(dx, dy, dz);
-    if (this._tac.blow) shiftPoint(this._tac.blow.origin, dx, dy, dz);
-    if (this.#intent.kind === 'fight') shiftPoint(this.#intent.lastSeen, dx, dy, dz);
+  override offsetOrigin(dx: number, dz: number): void {
+    super.offsetOrigin(dx, dz);
+    this.#track.offsetOrigin(dx, dz);
+    if (this._tac.blow) shiftPoint(this._tac.blow.origin, dx, 0, dz);
+    if (this.#intent.kind === 'fight') shiftPoint(this.#intent.lastSeen, dx, 0, dz);
   }
 
   /**

@@ -33,9 +33,9 @@ export class FoeWalker extends FoeBody {
     this.#aside = startsLeft ? 1 : -1;
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
-    this.carry(dx, dy, dz);
-    this.#way.offsetOrigin(dx, dy, dz);
+  offsetOrigin(dx: number, dz: number): void {
+    this.carry(dx, 0, dz);
+    this.#way.offsetOrigin(dx, dz);
   }
 
   /** Takes it along with the lift or deck that it stands on. */

@@ -23,10 +23,9 @@ export class FoeWay {
 
   constructor(private readonly body: Steered) {}
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     for (let i = 0; i < this.#count; i++) {
       this.#corners[i * 3]! += dx;
-      this.#corners[i * 3 + 1]! += dy;
       this.#corners[i * 3 + 2]! += dz;
     }
   }

@@ -14,8 +14,8 @@ export class LeaderTrack {
   readonly #spare: MutableVec3[] = [];
   #leader: object | null = null;
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
-    for (const print of this.#prints) shiftPoint(print, dx, dy, dz);
+  offsetOrigin(dx: number, dz: number): void {
+    for (const print of this.#prints) shiftPoint(print, dx, 0, dz);
   }
 
   /** Where to go next for somebody who sees the leader (`sees`) or has only the track. */

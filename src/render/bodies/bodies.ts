@@ -133,10 +133,9 @@ export class Bodies {
     if (at >= 0) this.#bodies.splice(at, 1);
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     for (const { position } of this.#bodies) {
       position[0] += dx;
-      position[1] += dy;
       position[2] += dz;
     }
   }

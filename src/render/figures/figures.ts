@@ -167,10 +167,9 @@ export class Figures {
     this.#billboards.delete(batch);
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     const shift = (position: MutableVec3) => {
       position[0] += dx;
-      position[1] += dy;
       position[2] += dz;
     };
     for (const { position } of this.#figures) shift(position);

@@ -255,11 +255,10 @@ export class Flats {
     this.#fields.splice(this.#fields.indexOf(field), 1);
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
-    this.#batches.offsetOrigin(dx, dy, dz);
+  offsetOrigin(dx: number, dz: number): void {
+    this.#batches.offsetOrigin(dx, dz);
     for (const { origin, slot } of this.#fields) {
       origin[0] += dx;
-      origin[1] += dy;
       origin[2] += dz;
       this.#places.move(slot, origin);
     }

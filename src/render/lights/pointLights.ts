@@ -66,10 +66,9 @@ export class PointLights {
     this.#look = 0;
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     for (const { position } of this.#lamps) {
       position[0] += dx;
-      position[1] += dy;
       position[2] += dz;
     }
   }

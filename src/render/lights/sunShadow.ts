@@ -68,9 +68,8 @@ export class SunShadow {
     gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE);
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     this.#middle[0] += dx;
-    this.#middle[1] += dy;
     this.#middle[2] += dz;
   }
 

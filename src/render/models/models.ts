@@ -132,8 +132,8 @@ export class Models {
     return new UploadedMesh(this.#gpu, this.#meshes, name, batch);
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
-    this.#statics.offsetOrigin(dx, dy, dz);
+  offsetOrigin(dx: number, dz: number): void {
+    this.#statics.offsetOrigin(dx, dz);
   }
 
   /** A fault upstream shows as one warning that names the model, not as a dead frame loop. */

@@ -177,11 +177,10 @@ export class Statics {
     this.#places.release(quarter.slot);
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
-    this.#batches.offsetOrigin(dx, dy, dz);
+  offsetOrigin(dx: number, dz: number): void {
+    this.#batches.offsetOrigin(dx, dz);
     for (const { origin, slot } of this.#quarters) {
       origin[0] += dx;
-      origin[1] += dy;
       origin[2] += dz;
       this.#places.move(slot, origin);
     }

@@ -152,9 +152,8 @@ export class FarLandPass {
     this.#buffers = [points, corners];
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     this.#origin[0] += dx;
-    this.#origin[1] += dy;
     this.#origin[2] += dz;
   }
 

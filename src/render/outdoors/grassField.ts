@@ -119,9 +119,8 @@ export class GrassField {
     return this.#atlas.repaint();
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     this.#origin[0] += dx;
-    this.#origin[1] += dy;
     this.#origin[2] += dz;
     this.#look = 0;
     if (Math.hypot(this.#origin[0], this.#origin[2]) >= FARTHEST) {

@@ -185,8 +185,8 @@ export class GroundPass {
     gl.texSubImage3D(gl.TEXTURE_2D_ARRAY, 0, 0, 0, page, side, side, 1, format, type, data);
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
-    this.#patches.offsetOrigin(dx, dy, dz);
+  offsetOrigin(dx: number, dz: number): void {
+    this.#patches.offsetOrigin(dx, dz);
     for (const { origin, numbers } of this.#patches) numbers.set(origin);
   }
 

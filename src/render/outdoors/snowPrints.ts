@@ -59,7 +59,7 @@ export class SnowPrints {
     this.#rings.local.dirty = true;
   }
 
-  offsetOrigin(dx: number, _dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     this.#x += dx;
     this.#z += dz;
     this.#lastX += dx;

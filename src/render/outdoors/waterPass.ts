@@ -77,10 +77,9 @@ export class WaterPass {
     return new Pool(this.#pools, width, depth, origin);
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     for (const { origin } of this.#pools) {
       origin[0] += dx;
-      origin[1] += dy;
       origin[2] += dz;
     }
   }

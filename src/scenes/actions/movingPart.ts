@@ -54,9 +54,8 @@ export class MovingPart {
     this.#solidify();
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     this.position[0] += dx;
-    this.position[1] += dy;
     this.position[2] += dz;
     this.#place();
   }

@@ -24,8 +24,6 @@ export interface LandAround {
   climateHere(): Climate;
   minutes(): number;
   weather(): Weather;
-  /** Scene height of the sea. */
-  seaLevel(): number;
 }
 
 /** Milliseconds of a frame for learning who lives in a town and where one can walk there, or a share of a long one. */
@@ -59,8 +57,9 @@ export class ExteriorScene implements Scene {
     return this.land.location();
   }
 
+  /** Heights count from the sea. */
   waterAt(): number {
-    return this.land.seaLevel();
+    return 0;
   }
 
   *markers(): Iterable<Found<Marker>> {

@@ -217,11 +217,10 @@ export class TownStage {
     for (const group of this.groups) group.setDoors(SCENERY, open, false);
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
-    for (const group of this.groups) group.offsetOrigin(dx, dy, dz);
+  offsetOrigin(dx: number, dz: number): void {
+    for (const group of this.groups) group.offsetOrigin(dx, dz);
     if (this.corner) {
       this.corner[0] += dx;
-      this.corner[1] += dy;
       this.corner[2] += dz;
     }
   }

@@ -47,8 +47,8 @@ export class WagonBody implements PositionHolder {
     this.#body = art.renderer.createMesh(mesh, 'wagon', swaps ?? undefined);
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
-    for (const point of [this.position, ...this.bulk.map(({ feet }) => feet)]) shiftPoint(point, dx, dy, dz);
+  offsetOrigin(dx: number, dz: number): void {
+    for (const point of [this.position, ...this.bulk.map(({ feet }) => feet)]) shiftPoint(point, dx, 0, dz);
   }
 
   stand(x: number, z: number, yaw: number): void {

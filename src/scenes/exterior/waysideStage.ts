@@ -98,9 +98,8 @@ export class WaysideStage implements PositionHolder {
   }
 
   /** The renderer, the collider and the list of things move what they hold by themselves. */
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     this.#origin[0] += dx;
-    this.#origin[1] += dy;
     this.#origin[2] += dz;
   }
 

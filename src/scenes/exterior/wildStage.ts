@@ -234,9 +234,8 @@ export class WildStage implements PositionHolder {
   }
 
   /** The renderer and the collider move what they hold by themselves. */
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     this.origin[0] += dx;
-    this.origin[1] += dy;
     this.origin[2] += dz;
   }
 

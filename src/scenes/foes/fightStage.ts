@@ -516,9 +516,9 @@ export class FightStage implements FightGround, PositionHolder {
     foe.pile = pile;
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
-    this.missiles.offsetOrigin(dx, dy, dz);
-    this.#stains.offsetOrigin(dx, dy, dz);
+  offsetOrigin(dx: number, dz: number): void {
+    this.missiles.offsetOrigin(dx, dz);
+    this.#stains.offsetOrigin(dx, dz);
   }
 
   release(): void {

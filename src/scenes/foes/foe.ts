@@ -142,8 +142,8 @@ export class Foe implements Creature {
     return this.ai.height;
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
-    this.ai.offsetOrigin(dx, dy, dz);
+  offsetOrigin(dx: number, dz: number): void {
+    this.ai.offsetOrigin(dx, dz);
   }
 
   /** It lives again, with all its health and nothing on its mind. */

@@ -52,10 +52,9 @@ export class Stains {
     });
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     for (const { position } of this.#stains) {
       position[0] += dx;
-      position[1] += dy;
       position[2] += dz;
     }
   }

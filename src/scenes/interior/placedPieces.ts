@@ -169,11 +169,10 @@ export class PlacedPieces implements PositionHolder {
   }
 
   /** The renderer and the collider move by themselves. */
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     for (const { marks } of this.#hung.values()) {
       for (const { position } of marks) {
         position[0] += dx;
-        position[1] += dy;
         position[2] += dz;
       }
     }

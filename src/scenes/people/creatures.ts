@@ -40,7 +40,7 @@ export interface Creature {
   readonly groundKey?: string | null;
   carry?(dx: number, dy: number, dz: number): void;
   /** For whoever keeps more places than its feet: moves them all. */
-  offsetOrigin?(dx: number, dy: number, dz: number): void;
+  offsetOrigin?(dx: number, dz: number): void;
 }
 
 /** Frames between two looks at somebody whom the picture does not show. */
@@ -72,15 +72,14 @@ export class Creatures implements PositionHolder {
     this.removed.emit(creature);
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     for (const creature of this.#all) {
       if (creature.offsetOrigin) {
-        creature.offsetOrigin(dx, dy, dz);
+        creature.offsetOrigin(dx, dz);
         continue;
       }
       const { feet } = creature;
       feet[0] += dx;
-      feet[1] += dy;
       feet[2] += dz;
     }
   }

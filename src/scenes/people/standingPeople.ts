@@ -134,9 +134,9 @@ export class StandingPeople {
       entity: null,
       dead: false,
       shown,
-      offsetOrigin: (dx, dy, dz) => {
-        shiftPoint(feet, dx, dy, dz);
-        shiftPoint(shown, dx, dy, dz);
+      offsetOrigin: (dx, dz) => {
+        shiftPoint(feet, dx, 0, dz);
+        shiftPoint(shown, dx, 0, dz);
       },
       ...(part.who && location
         ? {

@@ -40,7 +40,7 @@ export class Herds {
       world.played.on((seconds) => this.#update(seconds)),
       world.controller.left.on(() => this.#leaveAll()),
       world.departing.on(() => this.#leaveAll()),
-      world.origin.register({ offsetOrigin: (dx, dy, dz) => this.#shift(dx, dy, dz) }),
+      world.origin.register({ offsetOrigin: (dx, dz) => this.#shift(dx, dz) }),
     ];
   }
 
@@ -112,7 +112,7 @@ export class Herds {
   /** Puts it on the ground; false where it could not stand. */
   #settle({ feet, figure }: Animal): boolean {
     const high = this.world.controller.scene.stage.collider.groundHeight(feet[0], feet[2]);
-    if (!(high > this.world.seaLevel() + DRY)) return false;
+    if (!(high > DRY)) return false;
     feet[1] = high;
     figure.position[0] = feet[0];
     figure.position[1] = high;
@@ -148,11 +148,10 @@ export class Herds {
     figure.yaw += 1.9;
   }
 
-  #shift(dx: number, dy: number, dz: number): void {
+  #shift(dx: number, dz: number): void {
     for (const { animals } of this.#out.values()) {
       for (const { feet } of animals) {
         feet[0] += dx;
-        feet[1] += dy;
         feet[2] += dz;
       }
     }

@@ -49,7 +49,7 @@ export class MerchantCart {
       matrix: wagon.matrix,
     };
     this.#undo = [
-      world.origin.register({ offsetOrigin: (dx, dy, dz) => this.#shift(dx, dy, dz) }),
+      world.origin.register({ offsetOrigin: (dx, dz) => this.#shift(dx, dz) }),
       world.played.on(() => this.#follow()),
       world.drawing.on(() => {
         wagon.draw({ feet: this.#feet, yaw: this.#yaw });
@@ -104,11 +104,10 @@ export class MerchantCart {
     this.figure.pose = walks ? 'walk' : 'stand';
   }
 
-  #shift(dx: number, dy: number, dz: number): void {
+  #shift(dx: number, dz: number): void {
     this.#feet[0] += dx;
-    this.#feet[1] += dy;
     this.#feet[2] += dz;
-    this.wagon.offsetOrigin(dx, dy, dz);
+    this.wagon.offsetOrigin(dx, dz);
   }
 
   release(): void {

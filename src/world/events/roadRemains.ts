@@ -112,11 +112,10 @@ export class RoadRemains {
     art.renderer.drawMesh(art.gpuMesh(WAGON_MODELS.wagon), this.#place(wreck), null);
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     const { at } = this.#wreck ?? {};
     if (!at) return;
     at[0] += dx;
-    at[1] += dy;
     at[2] += dz;
   }
 

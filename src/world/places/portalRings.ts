@@ -132,13 +132,11 @@ export class PortalRings implements PositionHolder {
     return this.#rings.size > 0;
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     for (const { at, marker } of this.#rings.values()) {
       at[0] += dx;
-      at[1] += dy;
       at[2] += dz;
       marker.matrix[12]! += dx;
-      marker.matrix[13]! += dy;
       marker.matrix[14]! += dz;
     }
   }

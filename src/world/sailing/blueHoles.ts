@@ -172,7 +172,7 @@ export class BlueHoles {
     const { renderer, control } = this.world;
     const [x, y, z] = this.#bed(hole);
     const { pit, patch, mist } = hole;
-    const isAbove = control.camera.position[1] > this.world.seaLevel();
+    const isAbove = control.camera.position[1] > 0;
     mist.visible = !isAbove;
     if (isAbove) {
       this.#lie(patch, hole.reef, x, z);
@@ -200,7 +200,6 @@ export class BlueHoles {
     const { world } = this;
     const { renderer, sky } = world;
     const reach = ((PATCH - SHADOW) / 2) * wish('SurfaceHoleSize', 1);
-    const sea = world.seaLevel();
     const stirs = Number(renderer.look.stirs);
     patch.forEach(({ position, normal }, shadow) => {
       const turn = shadow * 2.4 + renderer.waveSeconds * 0.03;
@@ -208,7 +207,7 @@ export class BlueHoles {
       const [east, north] = [Math.sin(turn) * out, Math.cos(turn) * out];
       position[0] = x + east;
       position[2] = z + north;
-      const depth = sea - world.groundHeight(position[0], position[2]);
+      const depth = -world.groundHeight(position[0], position[2]);
       const rises = (right: number, up: number) =>
         stirs *
         swellAt(
@@ -219,7 +218,7 @@ export class BlueHoles {
           renderer.waveSeconds,
         );
       const height = rises(0, 0);
-      position[1] = sea + height + 0.05;
+      position[1] = height + 0.05;
       const leansEast = (height - rises(SLOPE, 0)) / SLOPE;
       const leansNorth = (height - rises(0, SLOPE)) / SLOPE;
       const long = Math.sqrt(1 + leansEast ** 2 + leansNorth ** 2);

@@ -20,9 +20,7 @@ export class CoastWaves {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: Uses<
-      'body' | 'clock' | 'controller' | 'groundHeight' | 'played' | 'renderer' | 'seaLevel'
-    >,
+    private readonly world: Uses<'body' | 'clock' | 'controller' | 'groundHeight' | 'played' | 'renderer'>,
     private readonly fleet: Fleet,
   ) {
     this.#read();
@@ -59,14 +57,13 @@ export class CoastWaves {
     const { world, fleet } = this;
     if (!this.#isOn || world.controller.mode !== 'exterior') return null;
     const { pos } = world.body;
-    const sea = world.seaLevel();
     for (let d = 0; d < LOOKS; d += LOOK_STEP) {
       const turns = Math.max(1, Math.ceil((d * Math.PI * 2) / LOOK_STEP));
       for (let turn = 0; turn < turns; turn++) {
         const angle = (turn / turns) * Math.PI * 2;
         const [x, z] = [pos[0] + Math.sin(angle) * d, pos[2] + Math.cos(angle) * d];
-        if (!hasSurf(sea - fleet.waters.bed(x, z), this.#breakers)) continue;
-        return { d, point: [x, sea, z].map((part) => Math.round(part * 100) / 100) };
+        if (!hasSurf(-fleet.waters.bed(x, z), this.#breakers)) continue;
+        return { d, point: [x, 0, z].map((part) => Math.round(part * 100) / 100) };
       }
     }
     return null;

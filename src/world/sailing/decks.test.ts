@@ -74,7 +74,6 @@ async function inStorm(hull = galley) {
     origin: new FloatingOrigin(),
     streamer: { pixelTranslation: (_x, _y, into = [0, 0, 0]) => into.fill(0) as typeof into },
     sky: { environment: { minutes: 0, air: { wind: 16 } } },
-    seaLevel: () => 0,
   });
   const fleet = new Fleet(world);
   const boat = fleet.add(hull, { x: 0, z: 0, yaw: 0.4 }, null);

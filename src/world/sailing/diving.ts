@@ -44,9 +44,7 @@ export class Diving {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: Uses<
-      'body' | 'controller' | 'played' | 'player' | 'renderer' | 'seaLevel' | 'streamer'
-    >,
+    private readonly world: Uses<'body' | 'controller' | 'played' | 'player' | 'renderer' | 'streamer'>,
     private readonly fights: Fights,
   ) {
     this.#sunken = new Sunken(world, fights);
@@ -96,7 +94,7 @@ export class Diving {
   /** A place of the map pixel in the scene. */
   #point({ px, py }: WaterBakeResult, x: number, y: number, z: number): Vec3 {
     const corner = this.world.streamer.pixelTranslation(px, py);
-    return [corner[0] + x, this.world.seaLevel() + y, corner[2] + z];
+    return [corner[0] + x, y, corner[2] + z];
   }
 
   *#spots({ surface }: WaterBakeResult): Generator<Vec3> {

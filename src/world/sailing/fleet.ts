@@ -98,8 +98,8 @@ export class Fleet {
   }
 
   /** Boats lie where the world has them; only the water that they have thrown up knows no better. */
-  offsetOrigin(...offset: Vec3): void {
-    for (const { root } of this.#afloat.values()) shiftBoat(root, offset);
+  offsetOrigin(dx: number, dz: number): void {
+    for (const { root } of this.#afloat.values()) shiftBoat(root, [dx, 0, dz]);
   }
 
   // --- Where things are

@@ -292,8 +292,8 @@ export class Helm implements BodyGuide {
     return false;
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
-    this.#otherwise?.offsetOrigin(dx, dy, dz);
+  shift(dx: number, dy: number, dz: number): void {
+    this.#otherwise?.shift(dx, dy, dz);
   }
 
   // --- The player, once a moment

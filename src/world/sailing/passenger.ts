@@ -98,7 +98,7 @@ export class Passenger implements BodyGuide {
     const sails = Math.abs(boat.motion.speed) > 0.05;
     const { deck, beam } = boat.hull;
     const at: MutableVec3 = fleet.deckPoint(boat, sails ? [beam + BESIDE, 0, 0] : deck);
-    if (sails) at[1] = Math.max(world.groundHeight(at[0], at[2]), world.seaLevel() - BESIDE);
+    if (sails) at[1] = Math.max(world.groundHeight(at[0], at[2]), -BESIDE);
     at[1] += 0.05;
     world.body.place(at);
     if (sails) hudText(t('sea.overboard'));
@@ -108,8 +108,8 @@ export class Passenger implements BodyGuide {
     this.#passage = null;
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
-    this.#otherwise?.offsetOrigin(dx, dy, dz);
+  shift(dx: number, dy: number, dz: number): void {
+    this.#otherwise?.shift(dx, dy, dz);
   }
 
   end(): void {

@@ -22,7 +22,6 @@ function atSea() {
     played,
     player: { level: 20 },
     controller: { mode: 'exterior' },
-    seaLevel: () => 0,
     playAt: () => {},
   });
   const fleet = {

@@ -196,7 +196,7 @@ export class SeaSerpents {
     entity.maxHealth = Math.max(1, Math.round(entity.maxHealth * match));
     entity.health = entity.maxHealth;
     const [x, , z] = this.#beside(boat, 1);
-    const feet: Vec3 = [x, this.world.seaLevel() - BELOW, z];
+    const feet: Vec3 = [x, -BELOW, z];
     const key = `${KEY}${this.#met}`;
     this.#begin(stage.add(entity, { feet, yaw: boat.motion.yaw, owner: 'wanderer', key }), stage);
     this.#show('breach', feet);
@@ -210,8 +210,7 @@ export class SeaSerpents {
     }
     const { ai, entity } = foe;
     this.calm();
-    const high = this.world.seaLevel() - WATERLINE;
-    foe.feet[1] = Math.min(high, foe.feet[1] + SURFACES * seconds);
+    foe.feet[1] = Math.min(-WATERLINE, foe.feet[1] + SURFACES * seconds);
     const isAlongside = this.#keepOff(foe, boat);
     const fell = ai.attack.phase === 'after';
     if (fell && !this.#struck) {
@@ -272,7 +271,7 @@ export class SeaSerpents {
     if (was > DIVES_FOR / 2 && this.#under <= DIVES_FOR / 2) this.#show('coil', foe.feet);
     if (this.#under > 0) return;
     const [x, , z] = this.#beside(boat, -Math.sign(this.fleet.pointOn(boat, foe.feet)[0] || 1));
-    [foe.feet[0], foe.feet[1], foe.feet[2]] = [x, this.world.seaLevel() - BELOW, z];
+    [foe.feet[0], foe.feet[1], foe.feet[2]] = [x, -BELOW, z];
     foe.stance = 'free';
     foe.ai.struckBy(stage.player, 0, stage);
     this.#show('breach', foe.feet);
@@ -282,7 +281,7 @@ export class SeaSerpents {
   #show(move: SeaCreatureMove, [x, , z]: Vec3): void {
     const { effect, scale, sound, volume, at } = seaCreatureCue(move, { x, z });
     const [record, metres] = SHOWN[effect];
-    const spot: Vec3 = [at[0], this.world.seaLevel() + (metres * scale) / 2, at[1]];
+    const spot: Vec3 = [at[0], (metres * scale) / 2, at[1]];
     this.fleet.bursts.show(record, spot, metres * scale);
     if (sound) this.world.playAt(HEARD[sound], spot, volume, HEARD_WITHIN);
   }

@@ -50,10 +50,9 @@ export class Shoals {
       world.played.on((seconds) => this.#pass(seconds)),
       world.departing.on(() => this.#clear()),
       world.origin.register({
-        offsetOrigin: (dx, dy, dz) => {
+        offsetOrigin: (dx, dz) => {
           for (const { middle } of this.#shoals) {
             middle[0] += dx;
-            middle[1] += dy;
             middle[2] += dz;
           }
         },
@@ -84,7 +83,7 @@ export class Shoals {
     if (!renderer.knows(SEA_BED_ARCHIVE)) return;
     const angle = camera.yaw + (Math.random() - 0.5) * 2.4;
     const [x, z] = [body.pos[0] + Math.sin(angle) * COMES, body.pos[2] + Math.cos(angle) * COMES];
-    const deep = this.world.seaLevel() - this.#bed(x, z);
+    const deep = -this.#bed(x, z);
     const living = this.#shoals.reduce((sum, { row }) => sum + row.shoal, 0);
     const room = seaWish('General.MaxLiveFish', 40) - living;
     const rows = FISH.filter(({ least, most, shoal }) => deep >= least && deep <= most && shoal <= room);
@@ -112,7 +111,7 @@ export class Shoals {
     const [east, north] = [Math.sin(shoal.yaw), Math.cos(shoal.yaw)];
     middle[0] += east * row.pace * seconds;
     middle[2] += north * row.pace * seconds;
-    const [top, low] = [this.world.seaLevel() - OFF, this.#bed(middle[0], middle[2]) + OFF];
+    const [top, low] = [-OFF, this.#bed(middle[0], middle[2]) + OFF];
     const [dx, dz] = [middle[0] - body.pos[0], middle[2] - body.pos[2]];
     if (top < low || Math.hypot(dx, dz) > GOES) {
       this.#release(shoal);

@@ -11,17 +11,17 @@ const DOWN = [0, -1, 0] as const;
 export class Waters {
   readonly #corner: MutableVec3 = [0, 0, 0];
 
-  constructor(private readonly world: Uses<'controller' | 'seaLevel' | 'streamer'>) {}
+  constructor(private readonly world: Uses<'controller' | 'streamer'>) {}
 
   /** Names the rooms that it stands in, as their scene is called; empty for the sea. */
   get rooms(): string {
     return this.world.controller.inner?.plan.key ?? '';
   }
 
-  /** Its height in the scene; null where there is none. */
+  /** Its height in the scene, 0 for the sea; null where there is none. */
   level(): number | null {
     const { inner } = this.world.controller;
-    return inner ? inner.waterAt() : this.world.seaLevel();
+    return inner ? inner.waterAt() : 0;
   }
 
   /** The point of the scene that a boat's place counts from; the answer is used again at the next call. */

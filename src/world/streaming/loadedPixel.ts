@@ -255,10 +255,10 @@ export class LoadedPixel implements PositionHolder {
   }
 
   /** The renderer and the collider move what they hold by themselves. */
-  offsetOrigin(dx: number, dy: number, dz: number): void {
-    this.town?.offsetOrigin(dx, dy, dz);
-    this.wild?.offsetOrigin(dx, dy, dz);
-    this.wayside?.offsetOrigin(dx, dy, dz);
+  offsetOrigin(dx: number, dz: number): void {
+    this.town?.offsetOrigin(dx, dz);
+    this.wild?.offsetOrigin(dx, dz);
+    this.wayside?.offsetOrigin(dx, dz);
   }
 
   set visible(visible: boolean) {

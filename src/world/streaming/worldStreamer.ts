@@ -32,8 +32,6 @@ export class WorldStreamer implements PositionHolder {
   current: MapPixel = { x: 0, y: 0 };
   /** By `pixelKey`. */
   readonly loaded = new Map<string, LoadedPixel>();
-  /** How far scene positions have moved against the world since the start: metres. */
-  readonly compensation: MutableVec3 = [0, 0, 0];
   /** Map pixels that are kept standing around the player's own. */
   distance = 4;
   /** Those of `loaded`, nearest first. */
@@ -67,7 +65,6 @@ export class WorldStreamer implements PositionHolder {
     const corner = mapPixelOrigin(pixel.x, pixel.y);
     this.#originX = metresFromUnits(corner.x);
     this.#originZ = metresFromUnits(corner.z);
-    this.compensation.fill(0);
     this.#farFrom = null;
   }
 
@@ -109,7 +106,7 @@ export class WorldStreamer implements PositionHolder {
   /** Scene position of a map pixel's south-west corner. */
   pixelTranslation(px: number, py: number, out: MutableVec3 = [0, 0, 0]): MutableVec3 {
     out[0] = metresFromUnits(px * MAP_PIXEL_UNITS) - this.#originX;
-    out[1] = this.compensation[1];
+    out[1] = 0;
     out[2] = metresFromUnits((WORLD_HEIGHT - 1 - py) * MAP_PIXEL_UNITS) - this.#originZ;
     return out;
   }
@@ -134,13 +131,10 @@ export class WorldStreamer implements PositionHolder {
     return this.current.y - Math.floor((z - corner[2]) / MAP_PIXEL_METRES);
   }
 
-  offsetOrigin(dx: number, dy: number, dz: number): void {
+  offsetOrigin(dx: number, dz: number): void {
     this.#originX -= dx;
     this.#originZ -= dz;
-    this.compensation[0] += dx;
-    this.compensation[1] += dy;
-    this.compensation[2] += dz;
-    for (const pixel of this.loaded.values()) pixel.offsetOrigin(dx, dy, dz);
+    for (const pixel of this.loaded.values()) pixel.offsetOrigin(dx, dz);
   }
 
   /**
@@ -184,7 +178,7 @@ export class WorldStreamer implements PositionHolder {
     if (x !== this.current.x || y !== this.current.y) this.current = { x, y };
     if (Math.abs(player[0]) > reach || Math.abs(player[2]) > reach) {
       const corner = this.pixelTranslation(x, y);
-      this.origin.shift(-corner[0], 0, -corner[2]);
+      this.origin.shift(-corner[0], -corner[2]);
     }
     if (this.current !== this.#orderedAround || this.distance !== this.#orderedDistance) this.#follow();
     if (this.#missing) this.#ask();

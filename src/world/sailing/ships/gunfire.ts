@@ -58,7 +58,7 @@ export class Gunfire {
   readonly #point: MutableVec3 = [0, 0, 0];
 
   constructor(
-    private readonly world: Uses<'controller' | 'playAt' | 'renderer' | 'seaLevel'>,
+    private readonly world: Uses<'controller' | 'playAt' | 'renderer'>,
     private readonly fleet: Fleet,
   ) {
     void world.controller.scene.stage.art.showArchives([MISSILES_ARCHIVE]);
@@ -149,7 +149,7 @@ export class Gunfire {
         this.fleet.bursts.show(EFFECT.blood, at, 2.2);
         return true;
       }
-      const boat = this.#struck(flying, at[1] - this.world.seaLevel());
+      const boat = this.#struck(flying, at[1]);
       if (!boat) continue;
       const killed = strikeShip(boat.condition, boat.crew, shot, Math.random);
       boat.crew -= killed;

@@ -43,7 +43,6 @@ function atSea() {
     controller: { mode: 'exterior', scene: { stage: { art: { showArchives: async () => {} } } } },
     streamer: { current: { x: 430, y: 190 } },
     control: { shake: () => {} },
-    seaLevel: () => 0,
     playAt: () => {},
     renderer,
   });
