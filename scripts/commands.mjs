@@ -83,7 +83,7 @@ export const shot = /** @type {const} */ ({
   does: 'Takes a screenshot of the real game, and prints figures as JSON. Fails if the page had an error.',
   runs: ['scripts/withGame.mjs', 'tools/shot/main.ts'],
   options: {
-    out: { type: 'string', default: 'build/shot.png', value: 'FILE', does: 'a PNG' },
+    out: { type: 'string', default: 'build/shot.png', value: 'FILE', does: 'a PNG or JPEG' },
     place: { type: 'string', value: 'NAME', does: 'where to look from, such as square, harbour or keep' },
     query: { type: 'string', multiple: true, value: 'KEY=VALUE', does: "a parameter of the page's address" },
     keys: { type: 'string', default: '', value: "'Escape KeyW:800'", does: 'keys to press, for so many ms' },

@@ -43,7 +43,8 @@ try {
   await pause(Number(wishes.wait) * 1000);
   // Two frames, so that what was reported is also painted.
   await value(page, 'new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))');
-  const { data: picture } = await page.send('Page.captureScreenshot', { format: 'png' });
+  const format = /\.jpe?g$/.test(wishes.out) ? 'jpeg' : 'png';
+  const { data: picture } = await page.send('Page.captureScreenshot', { format });
   await mkdir(path.dirname(path.resolve(wishes.out)), { recursive: true });
   await writeFile(wishes.out, Buffer.from(picture, 'base64'));
 

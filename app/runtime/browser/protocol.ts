@@ -65,7 +65,7 @@ export interface Commands {
   'Page.crash': [Nothing, Nothing];
   'Page.bringToFront': [Nothing, Nothing];
   'Page.handleJavaScriptDialog': [{ accept: boolean }, Nothing];
-  'Page.captureScreenshot': [{ format: 'png' }, { data: string }];
+  'Page.captureScreenshot': [{ format: 'png' | 'jpeg' }, { data: string }];
   'HeapProfiler.collectGarbage': [Nothing, Nothing];
   'Runtime.getHeapUsage': [Nothing, { usedSize: number }];
   'Tracing.start': [{ transferMode: 'ReportEvents'; traceConfig: { includedCategories: string[] } }, Nothing];
