@@ -427,7 +427,7 @@ describe('what flies', () => {
     const saved = readSaved(savedScene, written, unread)!;
     expect(unread).toEqual([]);
     const later = testFight();
-    await loadFoes(later.stage, saved, [5, 0, 5]);
+    await loadFoes(later.stage, saved, () => [5, 0, 5]);
     const [again, rat] = later.stage.foes;
     expect(again!.entity.health).toBe(bones.entity.health);
     expect(apart(again!.feet, bones.feet)).toBeLessThan(0.01);

@@ -189,11 +189,11 @@ export function loadPiles(stage: FightStage, { piles }: SavedScene, anchor: Vec3
     stage.piles.seedPile(loadItems(items), unplaced(at, anchor), { key, owner, label, record });
 }
 
-/** Brings back the foes that were there, and what was in the air. */
+/** Brings back the foes that were there, and what was in the air. `locate` returns where places count from by then. */
 export async function loadFoes(
   stage: FightStage,
   { foes: known = [], missiles }: SavedScene,
-  anchor: Vec3,
+  locate: () => Vec3,
 ): Promise<void> {
   const foes = known.flatMap((saved) => {
     const entity = loadCharacter(saved.entity);
@@ -204,6 +204,7 @@ export async function loadFoes(
     stage.stage.art.showArchives(foes.flatMap(({ saved }) => saved.archive ?? [])),
   ]);
   if (stage.life.over) return;
+  const anchor = locate();
   const fighters = new Map<string, Fighter>([['player', stage.player]]);
   for (const { saved, entity } of foes) {
     const { key, owner, quest, site, yaw, archive } = saved;

@@ -130,6 +130,8 @@ export function openSpot(stage: FightStage, at: Whereabouts, near: number, far: 
 export async function ambush(stage: FightStage, place: EncounterPlace, level: number): Promise<Foe | null> {
   const { player, random, collider } = stage;
   const entity = meetFoe(place, level, random, random());
+  await stage.prepare([entity.careerIndex]);
+  if (stage.life.over) return null;
   const [x, y, z] = player.feet;
   // Thin walls have room behind them in which nobody can stand.
   const taken = (px: number, py: number, pz: number) =>
@@ -139,8 +141,6 @@ export async function ambush(stage: FightStage, place: EncounterPlace, level: nu
   const search = new SpawnSearch(collider, [x, y + SPAWN_EYE, z], random() * Math.PI * 2, 0, taken, random);
   const spot = search.find({ minDistance: 3, maxDistance: 9, lineOfSightCheck: false });
   if (!spot) return null;
-  await stage.prepare([entity.careerIndex]);
-  if (stage.life.over) return null;
   const yaw = Math.atan2(x - spot[0], z - spot[2]);
   const foe = stage.add(entity, { feet: spot, yaw, owner: 'wanderer' });
   foe.ai.struckBy(player, 0, stage);

@@ -4,7 +4,7 @@ import { FOE } from '../../core/codes/foes';
 import { PERSON_LOOKS, type PersonLook } from '../../core/codes/people';
 import { clamp } from '../../core/maths/scalar';
 import { seededRandom } from '../../core/random';
-import type { Vec3 } from '../../core/units';
+import type { MutableVec3 } from '../../core/units';
 import type { Person } from '../../life/towns/resident';
 import type { Entity } from '../../rules/entity';
 import { createFoe } from '../../rules/foes/createFoe';
@@ -21,7 +21,7 @@ export interface Fellow extends Person {
   /** How they fight, by the number of a foe; left out for what their looks tell. */
   readonly fights?: number;
   /** Where they stood when they were asked; others come up from behind. */
-  readonly beginsAt?: Vec3;
+  readonly beginsAt?: () => MutableVec3;
   /** The great story needs them: they get up again by themselves. */
   readonly endures?: boolean;
   /** The player speaks to them. */
@@ -68,7 +68,7 @@ export class Companion implements PartyMember {
   thing: Thing | null = null;
   coming = false;
   /** They come from there once, and from behind the player ever after. */
-  beginsAt: Vec3 | null;
+  beginsAt: (() => MutableVec3) | null;
   /** Seconds since they were last near. */
   behind = 0;
 

@@ -180,7 +180,7 @@ export class Company {
       companion.coming = false;
     });
     if (stage.life.over || !this.#companions.includes(companion)) return;
-    const spot = companion.beginsAt ?? this.#spot();
+    const spot = companion.beginsAt?.() ?? this.#spot();
     companion.beginsAt = null;
     if (!spot) return;
     const { pos } = this.world.body;

@@ -3,7 +3,7 @@
 import * as v from 'valibot';
 import { savedForm, section } from '../../core/saveSection';
 import { list } from '../../core/schema';
-import { pixelOf, type Vec3 } from '../../core/units';
+import { type MutableVec3, pixelOf, type Vec3 } from '../../core/units';
 import { npcWorkplace } from '../../life/towns/npcWorkplace';
 import { personCardText } from '../../life/towns/personCard';
 import type { Job, Resident } from '../../life/towns/residents';
@@ -70,7 +70,7 @@ export class Friends {
   #takeAlong(friend: Friend, from: Vec3): null {
     const { creatures } = this.world.controller.scene.stage;
     this.world.living.moveAway(friend.town, friend.res.id);
-    const at: Vec3 = [...from];
+    const at = this.world.origin.follow(from);
     creatures.all.find(({ living }) => living?.res === friend.res)?.comesAlong?.();
     this.#goWith([...this.#friends, friend], { friend, at });
     return null;
@@ -99,7 +99,10 @@ export class Friends {
     hudText(t('company.says', { name: res.name, word: said }));
   }
 
-  #goWith(friends: readonly Friend[], newest?: { readonly friend: Friend; readonly at: Vec3 }): void {
+  #goWith(
+    friends: readonly Friend[],
+    newest?: { readonly friend: Friend; readonly at: () => MutableVec3 },
+  ): void {
     this.#friends = friends;
     this.company.keep(
       'friends',

@@ -41,7 +41,9 @@ export class OpenFires {
   readonly end: () => void;
 
   constructor(
-    private readonly world: Uses<'control' | 'controller' | 'crafts' | 'hud' | 'played' | 'renderer'>,
+    private readonly world: Uses<
+      'control' | 'controller' | 'crafts' | 'hud' | 'origin' | 'played' | 'renderer'
+    >,
   ) {
     const { camera } = world.control;
     world.hud.compassMarks.answer('fires', () =>
@@ -72,10 +74,12 @@ export class OpenFires {
     { archive = LIGHTS_ARCHIVE, record, w, h, glow, rises = 0 }: Flame,
     places: readonly Vec3[],
   ): () => void {
-    const { renderer, controller } = this.world;
+    const { renderer, controller, origin } = this.world;
+    const spots = places.map((place) => origin.follow(place));
     const life = new Lifetime();
     void life.after(controller.scene.stage.art.showArchives([archive]), () => {
-      const from = places.map(([x, y, z]): Vec3 => [x, y - rises, z]);
+      const at = spots.map((locate) => locate());
+      const from = at.map(([x, y, z]): Vec3 => [x, y - rises, z]);
       const batch = renderer.createBillboardBatch(archive, record, { w, h }, from);
       this.#burning.add(batch);
       if (rises > 0) this.#rising.set(batch, rises);
@@ -85,7 +89,7 @@ export class OpenFires {
         batch.release();
       });
       if (!glow) return;
-      for (const [x, y, z] of places) {
+      for (const [x, y, z] of at) {
         const light = renderer.createLight([x, y + h * 0.6, z], glow.colour, glow.radius, true);
         life.onEnd(() => light.release());
       }

@@ -66,7 +66,7 @@ export class FoeMemory {
     if (!kept.foes) return null;
     const comeBack = async () => {
       await footing;
-      if (!stage.life.over) await loadFoes(stage, kept, anchor());
+      if (!stage.life.over) await loadFoes(stage, kept, anchor);
     };
     return comeBack();
   }

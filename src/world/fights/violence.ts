@@ -71,13 +71,14 @@ export class Violence {
     }
     const [x, y, z] = creature.feet;
     const middle = [x, y + creature.height * 0.6, z] as const;
+    const wound = world.origin.follow(middle);
     world.playAt(by && 'effects' in by ? SOUND.SpellBlast : hitSoundFor(by), middle, 0.9);
     if (damage <= 0) {
       creature.struck(false);
       return;
     }
     void stage.stage.art.showArchives([EFFECTS_ARCHIVE]).then(() => {
-      if (!stage.life.over) stage.bursts.show(EFFECT.blood, middle, 0.6);
+      if (!stage.life.over) stage.bursts.show(EFFECT.blood, wound(), 0.6);
     });
     victim.health -= damage;
     if (victim.health > 0) creature.struck(false);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { Emitter } from '../../core/emitter';
+import { FloatingOrigin } from '../../core/floatingOrigin';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { FoeOrders } from '../../quests/questHost';
 import type { FightStage } from '../../scenes/foes/fightStage';
@@ -25,12 +26,18 @@ const ORDERS: FoeOrders = {
   spells: [],
 };
 
-function foesOf(quest: string, level: number, stage: FightStage | null): QuestFoes {
+function foesOf(
+  quest: string,
+  level: number,
+  stage: FightStage | null,
+  origin = new FloatingOrigin(),
+): QuestFoes {
   const world = testWorld({
     played: new Emitter(),
     player: { level },
     controller: { scene: { stage: {} } },
     body: { pos: [0, 0, 0] },
+    origin,
   });
   const found = { definition: { key: quest }, getFoe: () => null, resources: new Map() };
   const engine = { getQuest: () => found } as unknown as QuestEngine;
@@ -54,4 +61,13 @@ test.each<[string, (foes: QuestFoes, takeDown: () => void) => void, readonly str
   meanwhile(foes, takeDown);
   await new Promise((done) => setTimeout(done));
   expect(stage.foes.map(({ stance, entity }) => (entity.health > 0 ? stance : 'killed'))).toEqual(expected);
+});
+
+test('foes that are still loading while the origin moves come where they were sent', async () => {
+  const { stage } = testFight();
+  const origin = new FloatingOrigin();
+  foesOf('', 1, stage, origin).place(ORDERS, 1, { position: [3, 0, 4], yaw: 0 });
+  origin.shift(-800, 1600);
+  await new Promise((done) => setTimeout(done));
+  expect(stage.foes[0]?.feet).toEqual([-797, 0, 1604]);
 });

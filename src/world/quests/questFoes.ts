@@ -67,7 +67,9 @@ export class QuestFoes {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: Uses<'body' | 'combat' | 'controller' | 'events' | 'played' | 'player'>,
+    private readonly world: Uses<
+      'body' | 'combat' | 'controller' | 'events' | 'origin' | 'played' | 'player'
+    >,
     private readonly fights: Fights,
     private readonly sailing: Pick<Sailing, 'raidSpots'>,
     /** It is made later: its host is made of these answers. */
@@ -265,12 +267,16 @@ export class QuestFoes {
     life.onEnd(() => this.#coming.delete(coming));
     const random = seededRandom(Math.floor(Math.random() * 0xffffffff));
     const level = this.world.player.level;
+    const spots = Array.from({ length: count }, (_, number) => {
+      const { at, yaw } = spot(number);
+      return { locate: this.world.origin.follow(at), yaw };
+    });
     void life.after(stage.prepare([kind]), () => {
       life.end();
       const { wounds = [] } = this.engine().getQuest(ref.uid)?.getFoe(ref.symbol) ?? {};
-      for (let number = 0; number < count; number++) {
-        const { at, yaw } = spot(number);
-        const foe = stage.add(createFoe(kind, level, random), { feet: at, yaw, owner: 'quest', quest: ref });
+      for (const [number, { locate, yaw }] of spots.entries()) {
+        const entry = { feet: locate(), yaw, owner: 'quest', quest: ref } as const;
+        const foe = stage.add(createFoe(kind, level, random), entry);
         foe.saved = group === null;
         if (group) {
           foe.entity.health = Math.ceil(foe.entity.maxHealth * (wounds[number] ?? 1));

@@ -81,12 +81,13 @@ export class QuestPeople {
     const { stage } = scene;
     const nameSeed = seedOf(role.npc);
     const { archive, record, isFigure } = lookOf(role, nameSeed);
-    const feet: MutableVec3 = [...position];
+    /** The stage moves it with the scene's origin, as it does with all things. */
+    const at: MutableVec3 = [...position];
     const somebody: StandingPerson = {
       flat: { archive, record, position: [0, 0, 0] },
       factionId: role.faction,
       nameSeed,
-      position: feet,
+      position: at,
       yaw,
       scene,
     };
@@ -94,7 +95,7 @@ export class QuestPeople {
     const life = new Lifetime();
     const silence = stage.things.add({
       kind: 'person',
-      position: [...position],
+      position: at,
       radius: 0.4,
       height: 1.8,
       solid: null,
@@ -104,7 +105,7 @@ export class QuestPeople {
     });
     life.onEnd(silence);
     void life.after(stage.art.showArchives([archive]), () =>
-      life.onEnd(isFigure ? showFigure(scene, archive, feet, yaw) : showFlat(scene, record, feet)),
+      life.onEnd(isFigure ? showFigure(scene, archive, [...at], yaw) : showFlat(scene, record, at)),
     );
     return () => life.end();
   }

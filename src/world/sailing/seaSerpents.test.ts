@@ -50,7 +50,7 @@ it('a sea serpent out of a save fights on as one: it surfaces, and guns meet it'
   const saved = JSON.parse(JSON.stringify(writeFoes(before.stage, [0, 0, 0], 0)));
 
   const { stage, fights, played, guns } = atSea();
-  fights.peopled = loadFoes(stage, saved, [0, 0, 0]);
+  fights.peopled = loadFoes(stage, saved, () => [0, 0, 0]);
   played.emit(0.1);
   await fights.peopled;
   const [again] = stage.foes;

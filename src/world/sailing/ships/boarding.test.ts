@@ -71,7 +71,7 @@ it('a boarding comes back out of a save as it was: the wounded, the fallen, and 
   const after = decks();
   after.boarding.section.load(saved[0]);
   expect(after.boarding.awaited).toBe(true);
-  after.fights.peopled = loadFoes(after.stage, saved[1], [0, 0, 0]);
+  after.fights.peopled = loadFoes(after.stage, saved[1], () => [0, 0, 0]);
   await after.look();
   // Saved again before they are back, it still tells of the same people.
   expect(after.boarding.section.write()).toEqual(saved[0]);
