@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
+import type { Song } from '../assets/records';
 import { setClassicSeed } from '../core/maths/corvRandom';
 import { logarithmicRolloff } from './audio';
 import { pickSong } from './music';
 import { musicKey } from './musicKey';
-import { channelStateFromEvents } from './songPlayer';
+import { channelStateFromEvents, notesOf } from './songPlayer';
 
 test('a tavern takes its songs in turn; a town keeps its song all day, a dungeon always', () => {
   const songs = ['a', 'b', 'c'];
@@ -36,6 +37,29 @@ test('channels follow their own events and begin as if nothing had been said', (
     2: { program: 46, volume: 1, pan: -1, bend: 0 },
     9: { program: 0, volume: 1, pan: 0, bend: -1 },
   });
+});
+
+test('every song goes on or ends, whatever its file says', () => {
+  const on = (tick: number) => ({ tick, type: 'noteOn', channel: 1, note: 60, velocity: 90 }) as const;
+  const fast = { tick: 0, type: 'tempo', beatsPerMinute: 65_535 } as const;
+  const song = { name: 'song', ticksPerBeat: 96, lengthInTicks: 192 };
+  const songs: [what: string, song: Song, most: number][] = [
+    ['two beats with a note each', { ...song, events: [on(0), on(96)] }, 20],
+    ['no event', { ...song, events: [] }, 0],
+    ['only a tempo', { ...song, events: [fast] }, 0],
+    ['its note after the end', { ...song, events: [on(500)] }, 0],
+    ['next to no length', { ...song, lengthInTicks: 1, events: [fast, on(0)] }, 1],
+    ['beats without ticks', { ...song, ticksPerBeat: 0, events: [on(0), on(1)] }, 0],
+  ];
+  const played = songs.map(([what, one]) => {
+    let count = 0;
+    for (const { at } of notesOf(one)) {
+      if (!(at < 10) || count > 1000) break;
+      count++;
+    }
+    return [what, count];
+  });
+  expect(played).toEqual(songs.map(([what, , most]) => [what, most]));
 });
 
 test.each([

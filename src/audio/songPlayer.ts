@@ -44,11 +44,15 @@ const FIRST_TEMPO = 120;
 /** A note that nobody ends is heard for this many beats. */
 const LOST_NOTE_BEATS = 1;
 
-/** A song's notes with their times in seconds from its beginning, round and round without an end. */
+/** A shorter round is played once: repeated, its notes would fill the time ahead without an end. */
+const MIN_ROUND_SECONDS = 0.5;
+
+/** A song's notes with their times in seconds from its beginning, round and round. A song without notes ends at once. */
 export function* notesOf(song: Song): Generator<Note> {
   if (song.lengthInTicks <= 0) return;
   let roundBegins = 0;
-  for (;;) {
+  const hasNotes = song.events.some(({ type, tick }) => type === 'noteOn' && tick < song.lengthInTicks);
+  while (hasNotes) {
     const channels = new Map<number, ChannelState>();
     let tempo = FIRST_TEMPO;
     let tick = 0;
@@ -74,7 +78,9 @@ export function* notesOf(song: Song): Generator<Note> {
         seconds: Math.max(0.04, secondsFor(endOf(song, index, event) - tick)),
       };
     }
-    roundBegins = time + secondsFor(song.lengthInTicks - tick);
+    const ends = time + secondsFor(song.lengthInTicks - tick);
+    if (!(ends - roundBegins >= MIN_ROUND_SECONDS)) return;
+    roundBegins = ends;
   }
 }
 

@@ -13,6 +13,13 @@ export class Emitter<Args extends readonly unknown[] = []> {
   }
 
   emit(...args: Args): void {
-    for (const listener of this.listeners) listener(...args);
+    for (const listener of this.listeners) {
+      try {
+        listener(...args);
+      } catch (error) {
+        // The others must still be called. The page shows this one as an error that nobody caught.
+        void Promise.reject(error);
+      }
+    }
   }
 }

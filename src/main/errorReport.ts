@@ -3,8 +3,13 @@
 import { errorText } from './errorText';
 
 let sheet: HTMLElement | null = null;
+/** An error in a frame comes again with each frame. */
+const shown = new Set<string>();
+const MAX_SHOWN = 50;
 
 function show(text: string): void {
+  if (shown.has(text) || shown.size >= MAX_SHOWN) return;
+  shown.add(text);
   if (!sheet) {
     sheet = document.createElement('details');
     sheet.style.cssText =

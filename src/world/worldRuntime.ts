@@ -274,10 +274,13 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
 
   async #move(there: Landing, onward?: () => Promise<unknown>): Promise<void> {
     await this.until(() => !this.controller.changing);
+    const back = this.#spawned ? this.#landingAt(this.controller.outsidePosition) : null;
+    let hasFailed = false;
     const go = async () => {
       try {
-        await this.#landOn(there);
-        await onward?.();
+        hasFailed = !(await this.#landOn(there, back !== null));
+        if (hasFailed) await this.#landOn(back!);
+        else await onward?.();
       } finally {
         // Even if a feature failed on the player's arrival: until this is set, nothing moves and nothing can be saved.
         this.#spawned = true;
@@ -292,15 +295,20 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
       }, t('travel.raising'));
     } else await go();
     this.arrived.emit();
+    if (hasFailed) throw new Error(t('travel.noLand'));
   }
 
-  /** As soon as the ground there stands. */
-  async #landOn({ pixel, outside, yaw, exactly = false }: Landing): Promise<void> {
+  /** As soon as the ground there stands. False if it `mayFail` and did so several times. */
+  async #landOn({ pixel, outside, yaw, exactly = false }: Landing, mayFail = false): Promise<boolean> {
     const { streamer, controller } = this;
     const at = this.#aimFor(pixel, outside);
     if (this.#frame === 0) this.#schedule();
-    await this.until(() => streamer.standsAt(at[0], at[2]));
+    await this.until(
+      () => streamer.standsAt(at[0], at[2]) || (mayFail && streamer.hasFailedAt(at[0], at[2])),
+    );
+    if (!streamer.standsAt(at[0], at[2])) return false;
     controller.arrive({ position: exactly ? this.#roomAt(at) : this.freeGround(at[0], at[2]), yaw });
+    return true;
   }
 
   /** That very spot, or free ground near it: the land may have risen since it was known, or a rock may stand there now. */
@@ -316,17 +324,23 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
    * else stays where they are; what lies further off is a journey.
    */
   async stepBy([east, up, north]: Vec3): Promise<void> {
-    const { streamer, body, control } = this;
+    const { streamer, body } = this;
     const there = (): Vec3 => [body.pos[0] + east, body.pos[1] + up, body.pos[2] + north];
     const [x, y, z] = there();
     if (streamer.standsAt(x, z)) {
       await this.#curtain.change(async () => body.place(this.#roomAt(there())));
       return;
     }
+    await this.moveTo(this.#landingAt([x, y, z]));
+  }
+
+  /** A scene position as the map has it. */
+  #landingAt([x, y, z]: Vec3): Landing {
+    const { streamer, control } = this;
     const pixel = streamer.pixelAt(x, z);
     const corner = streamer.pixelTranslation(pixel.x, pixel.y);
     const outside: Vec3 = [x - corner[0], y - corner[1], z - corner[2]];
-    await this.moveTo({ pixel, outside, yaw: control.camera.yaw, exactly: true });
+    return { pixel, outside, yaw: control.camera.yaw, exactly: true };
   }
 
   /** From now on the land around that place is built; answers where it lies in the scene. */

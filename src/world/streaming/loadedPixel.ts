@@ -78,8 +78,13 @@ export class LoadedPixel implements PositionHolder {
     readonly py: number,
   ) {}
 
-  async fetch(): Promise<void> {
-    this.plan = await this.workshop.planAt(this.px, this.py);
+  /** Without a plan that cannot be read, the land stands all the same; not as long as it `mayRetry`. */
+  async fetch(mayRetry: boolean): Promise<void> {
+    this.plan = await this.workshop.planAt(this.px, this.py).catch((error: unknown) => {
+      if (mayRetry) throw error;
+      console.warn(`[world] the place at ${this.px},${this.py} is left out:`, error);
+      return null;
+    });
     this.ground = await this.workshop.buildGround(this.px, this.py, this.plan);
   }
 

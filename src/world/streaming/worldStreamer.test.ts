@@ -14,7 +14,7 @@ afterEach(() => {
 });
 
 /** Land with a milestone on it; `fails` tells what cannot be had at the moment. */
-function landWhere(fails: (what: 'ground' | 'textures') => boolean) {
+function landWhere(fails: (what: 'ground' | 'textures' | 'place') => boolean) {
   const milestone = { kind: 'milestone', position: [0, 0, 0], yaw: 0 };
   const ground = { picture: {}, heights: new Float32Array(200 * 200), wild: null, wayside: [milestone] };
   const collider = { addGround: () => {}, removeGround: () => {}, addMesh: () => {}, removeBucket: () => {} };
@@ -33,7 +33,10 @@ function landWhere(fails: (what: 'ground' | 'textures') => boolean) {
   };
   const workshop = {
     stage: { art, collider, things: new Things() },
-    planAt: async () => null,
+    planAt: async () => {
+      if (fails('place')) throw new Error('no plan');
+      return null;
+    },
     buildGround: async () => {
       if (fails('ground')) throw new Error('no ground');
       return ground;
@@ -53,7 +56,7 @@ function landWhere(fails: (what: 'ground' | 'textures') => boolean) {
     }
     return streamer.standsAt(400, 400);
   };
-  return { pass };
+  return { pass, streamer };
 }
 
 it('ground that failed once comes later', async () => {
@@ -62,7 +65,13 @@ it('ground that failed once comes later', async () => {
   expect([await pass(2), await pass(10)]).toEqual([false, true]);
 });
 
-it('nobody is locked out for want of the textures of a milestone', async () => {
-  const { pass } = landWhere((what) => what === 'textures');
+it.each(['textures', 'place'])('land stands in the end although its %s always fails', async (part) => {
+  const { pass } = landWhere((what) => what === part);
   expect([await pass(2), await pass(20)]).toEqual([false, true]);
+});
+
+it('a journey learns that ground fails again and again', async () => {
+  const { pass, streamer } = landWhere((what) => what === 'ground');
+  const fails = () => streamer.hasFailedAt(400, 400);
+  expect([await pass(4), fails(), await pass(20), fails()]).toEqual([false, false, false, true]);
 });

@@ -20,6 +20,8 @@ import { LoadedPixel, type PixelWorkshop } from './loadedPixel';
 
 /** Grounds asked of the workers at once; more would only delay the next nearest one. */
 const UNDER_WAY = 3;
+/** After so many tries a place is left out, and a journey turns back. */
+const MAX_TRIES = 3;
 /** Milliseconds before ground that failed is asked for again. */
 const RETRY_MS = 3000;
 /** The origin moves when the player is this many map pixels away from it. */
@@ -45,6 +47,8 @@ export class WorldStreamer implements PositionHolder {
   /** Some land in reach may not be asked for yet. */
   #missing = true;
   #underWay = 0;
+  /** By `pixelKey`: how often its ground has failed. */
+  readonly #failures = new Map<string, number>();
   /** The map pixel around which the far land was last asked for. */
   #farFrom: MapPixel | null = null;
   #generation = 0;
@@ -61,6 +65,7 @@ export class WorldStreamer implements PositionHolder {
   /** Begins anew around a map pixel, its south-west corner at the origin. */
   begin(pixel: MapPixel): void {
     this.clear();
+    this.#failures.clear();
     this.current = pixel;
     const corner = mapPixelOrigin(pixel.x, pixel.y);
     this.#originX = metresFromUnits(corner.x);
@@ -157,6 +162,16 @@ export class WorldStreamer implements PositionHolder {
     return pixel.standsAround(x - corner[0], z - corner[2]);
   }
 
+  /** Whether the ground around a scene position has failed again and again: it may never stand. */
+  hasFailedAt(x: number, z: number): boolean {
+    return [-AT_HAND, AT_HAND].some((dx) =>
+      [-AT_HAND, AT_HAND].some((dz) => {
+        const key = pixelKey(this.#columnAt(x + dx), this.#rowAt(z + dz));
+        return (this.#failures.get(key) ?? 0) >= MAX_TRIES;
+      }),
+    );
+  }
+
   /** True when everything in sight stands. */
   get whole(): boolean {
     const side = 2 * this.distance + 1;
@@ -239,14 +254,17 @@ export class WorldStreamer implements PositionHolder {
         return;
       }
       const pixel = new LoadedPixel(this.workshop, next.x, next.y);
-      this.loaded.set(pixelKey(next.x, next.y), pixel);
+      const key = pixelKey(next.x, next.y);
+      const failures = this.#failures.get(key) ?? 0;
+      this.loaded.set(key, pixel);
       this.#sort();
       const generation = this.#generation;
       this.#underWay++;
       void pixel
-        .fetch()
+        .fetch(failures < MAX_TRIES - 1)
         .catch((error: unknown) => {
           if (generation !== this.#generation) return;
+          this.#failures.set(key, failures + 1);
           console.warn(`[world] map pixel ${next.x},${next.y} failed and is tried again:`, error);
           // Nobody can walk or arrive there before its ground stands.
           setTimeout(() => {
