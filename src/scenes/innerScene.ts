@@ -247,7 +247,7 @@ export class InnerScene implements Scene {
   release(): void {
     this.#released = true;
     for (const undo of this.#undo) undo();
-    if (this.site) this.host.peopleOf(this.location).watching.delete(this.#people.witnesses);
+    this.#town?.watching.delete(this.#people.witnesses);
     this.#people.release();
     this.#group.release();
     this.stage.close();

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import { FloatingOrigin } from '../../core/floatingOrigin';
 import type { QuestEngine } from '../../quests/machine/engine';
@@ -14,7 +14,7 @@ test.each([
   { sent: 'the dead of the capital', quest: 'S0000977', level: 12, comes: true },
   { sent: 'whoever an errand is about', quest: 'M0B00Y00', level: 1, comes: true },
 ])('$sent after a player of level $level: $comes', ({ quest, level, comes }) => {
-  expect(foesOf(quest, level, null).answers.spawnFoes(ORDERS, 1)).toBe(comes);
+  expect(foesOf(quest, level, null).foes.answers.spawnFoes(ORDERS, 1)).toBe(comes);
 });
 
 const ORDERS: FoeOrders = {
@@ -26,12 +26,7 @@ const ORDERS: FoeOrders = {
   spells: [],
 };
 
-function foesOf(
-  quest: string,
-  level: number,
-  stage: FightStage | null,
-  origin = new FloatingOrigin(),
-): QuestFoes {
+function foesOf(quest: string, level: number, stage: FightStage | null, origin = new FloatingOrigin()) {
   const world = testWorld({
     played: new Emitter(),
     player: { level },
@@ -40,8 +35,11 @@ function foesOf(
     origin,
   });
   const found = { definition: { key: quest }, getFoe: () => null, resources: new Map() };
-  const engine = { getQuest: () => found } as unknown as QuestEngine;
-  return new QuestFoes(world, { stage } as unknown as Fights, { raidSpots: () => [[0, 0, 0]] }, () => engine);
+  const handle = vi.fn();
+  const engine = { getQuest: () => found, quests: new Map(), handle } as unknown as QuestEngine;
+  const fights = { stage } as unknown as Fights;
+  const foes = new QuestFoes(world, fights, { raidSpots: () => [[0, 0, 0]] }, () => engine);
+  return { foes, handle, foeDied: world.events.foeDied };
 }
 
 test.each<[string, (foes: QuestFoes, takeDown: () => void) => void, readonly string[]]>([
@@ -56,7 +54,7 @@ test.each<[string, (foes: QuestFoes, takeDown: () => void) => void, readonly str
   ['kills them', ({ answers }) => answers.killFoes(ORDERS.ref), ['killed', 'killed']],
 ])('while foes are loading, their quest %s', async (_, meanwhile, expected) => {
   const { stage } = testFight();
-  const foes = foesOf('', 1, stage);
+  const { foes } = foesOf('', 1, stage);
   const { takeDown } = foes.place(ORDERS, 2, { position: [0, 0, 0], yaw: 0 });
   meanwhile(foes, takeDown);
   await new Promise((done) => setTimeout(done));
@@ -66,8 +64,21 @@ test.each<[string, (foes: QuestFoes, takeDown: () => void) => void, readonly str
 test('foes that are still loading while the origin moves come where they were sent', async () => {
   const { stage } = testFight();
   const origin = new FloatingOrigin();
-  foesOf('', 1, stage, origin).place(ORDERS, 1, { position: [3, 0, 4], yaw: 0 });
+  foesOf('', 1, stage, origin).foes.place(ORDERS, 1, { position: [3, 0, 4], yaw: 0 });
   origin.shift(-800, 1600);
   await new Promise((done) => setTimeout(done));
   expect(stage.foes[0]?.feet).toEqual([-797, 0, 1604]);
+});
+
+test('a quest hears of those who fall, but not again of those whom it killed and counted', async () => {
+  const { stage } = testFight();
+  const { foes, handle, foeDied } = foesOf('', 1, stage);
+  foes.place(ORDERS, 2, { position: [0, 0, 0], yaw: 0 });
+  await new Promise((done) => setTimeout(done));
+  const [fallen, slain] = stage.foes;
+  foeDied.emit(fallen!, false, null);
+  expect(handle.mock.calls).toEqual([[{ kind: 'killed', ...ORDERS.ref }]]);
+  foes.answers.killFoes(ORDERS.ref);
+  foeDied.emit(slain!, false, null);
+  expect(handle).toHaveBeenCalledTimes(1);
 });

@@ -62,6 +62,8 @@ export class QuestFoes {
   /** Who has not noticed the player yet, and for how long. */
   readonly #unaware = new Map<Foe, number>();
   readonly #coming = new Set<Coming>();
+  /** Killed by their quest, which has counted them already. */
+  readonly #slain = new WeakSet<Foe>();
   /** Places on a deck that were given away. */
   #aboard = 0;
   readonly #undo: (() => void)[];
@@ -80,9 +82,11 @@ export class QuestFoes {
     this.#undo = [
       world.played.on((seconds) => this.#notice(seconds)),
       events.foeStruck.on((foe, lost) => this.#struck(foe, lost)),
-      events.foeDied.on(({ quest: ref }, byPlayer) => {
+      events.foeDied.on((foe, byPlayer) => {
+        const { quest: ref } = foe;
         if (!ref) return;
         this.remember();
+        if (this.#slain.has(foe)) return;
         // One blow may wound and kill.
         if (byPlayer) engine().handle({ kind: 'injured', ...ref }, { kind: 'killed', ...ref });
         else engine().handle({ kind: 'killed', ...ref });
@@ -140,7 +144,7 @@ export class QuestFoes {
     },
     killFoes: (ref) => {
       for (const coming of this.#comingOf(ref)) coming.areKilled = true;
-      for (const { entity } of this.#livingOf(ref)) entity.health = 0;
+      for (const foe of this.#livingOf(ref)) this.#kill(foe);
     },
     commandFoes: (orders) => {
       for (const coming of this.#comingOf(orders.ref)) coming.orders = orders;
@@ -285,11 +289,16 @@ export class QuestFoes {
         }
         this.#equip(foe.loot, ref);
         this.#command(foe, coming.orders);
-        if (coming.areKilled) foe.entity.health = 0;
+        if (coming.areKilled) this.#kill(foe);
         group?.push(foe);
       }
     });
     return life;
+  }
+
+  #kill(foe: Foe): void {
+    this.#slain.add(foe);
+    foe.entity.health = 0;
   }
 
   /** From now on it is like any other. */

@@ -7,7 +7,7 @@ import type { TownPlan } from '../../scenes/exterior/townPlan';
 import type { WorldData } from '../../scenes/worldData';
 import { LivingTowns } from './livingTowns';
 
-it('two callers get the same town, even if it was built in between', () => {
+it('all callers get the same town, built in between or before five others', () => {
   const shop = {
     data: { buildingType: BUILDING.GeneralStore, nameSeed: 1 },
     interior: { flats: [] },
@@ -19,9 +19,12 @@ it('two callers get the same town, even if it was built in between', () => {
     { worldMinutes: 0 } as WorldClock,
     () => ({ blocks: [block] }) as unknown as TownPlan,
   );
-  const place = { mapTableData: { mapId: 7 }, mapPixel: { x: 0, y: 0 } } as LocationRecord;
-  const inSteps = towns.settle(place);
+  const place = (mapId: number) =>
+    ({ mapTableData: { mapId }, mapPixel: { x: 0, y: 0 } }) as unknown as LocationRecord;
+  const inSteps = towns.settle(place(7));
   expect(inSteps.next().done).toBe(false);
-  const known = atOnce(towns.settle(place));
+  const known = atOnce(towns.settle(place(7)));
   expect(atOnce(inSteps)).toBe(known);
+  for (const other of [1, 2, 3, 4, 5]) atOnce(towns.settle(place(other)));
+  expect(atOnce(towns.settle(place(7)))).toBe(known);
 });

@@ -18,14 +18,17 @@ import { LivingVisits } from './livingVisits';
 /** Who waits where for the player, by the town's map number and their seed; null for whoever is elsewhere. */
 export type Appointments = ReadonlyMap<number, ReadonlyMap<number, number | null>>;
 
-/** Towns whose people are kept at hand. */
-const KEPT = 4;
+/** Towns that are cached although nobody uses them at the moment. */
+const MAX_CACHED = 4;
 
 /** `dead` are ids of residents, by town. */
 const SAVED = savedForm('townspeople', { known: KNOWN, dead: book(list(text(40), 100), 500) });
 
 export class LivingTowns {
-  readonly #towns = new Map<number, LivingTown>();
+  /** Every town that anybody still uses: the street and the houses must have the same people. */
+  readonly #towns = new Map<number, WeakRef<LivingTown>>();
+  /** The latest ones, newest first. */
+  readonly #cached: LivingTown[] = [];
   /** By the town's map number. */
   readonly #acquaintances = new Acquaintances();
   /** Who has come to live in a town since it was laid out: the player's family, as far as nobody there knows them. */
@@ -47,13 +50,13 @@ export class LivingTowns {
 
   *settle(location: LocationRecord): Steps<LivingTown> {
     const { mapId } = location.mapTableData;
-    let town = this.#towns.get(mapId);
+    let town = this.#townOf(mapId);
     if (!town) {
       const plan = this.planOf(location) ?? planTown(location, this.data.blocksOf(location));
       const { x, y } = location.mapPixel;
       const residents = yield* settle(housesOf(plan), mapId, this.data.maps.getClimateIndex(x, y));
       // Another caller may have built it between two steps: people know only one town.
-      town = this.#towns.get(mapId);
+      town = this.#townOf(mapId);
       if (town) return this.#present(town);
       const places = placesOf(plan);
       const inns = [...places.doors.keys()].filter((key) => places.types.get(key) === BUILDING.Tavern);
@@ -74,17 +77,22 @@ export class LivingTowns {
       }
       for (const away of this.emigrants) for (const id of away(mapId)) town.lend(id);
       town.bury(this.#dead.get(mapId) ?? []);
-      this.#towns.set(mapId, town);
-      for (const oldest of this.#towns.keys()) {
-        if (this.#towns.size <= KEPT) break;
-        this.#towns.delete(oldest);
-      }
+      this.#towns.set(mapId, new WeakRef(town));
+      for (const [key, ref] of this.#towns) if (!ref.deref()) this.#towns.delete(key);
     }
     return this.#present(town);
   }
 
+  #townOf(mapId: number): LivingTown | undefined {
+    return this.#towns.get(mapId)?.deref();
+  }
+
   #present(town: LivingTown): LivingTown {
     town.now = this.clock.worldMinutes;
+    const at = this.#cached.indexOf(town);
+    if (at >= 0) this.#cached.splice(at, 1);
+    this.#cached.unshift(town);
+    this.#cached.length = Math.min(this.#cached.length, MAX_CACHED);
     return town;
   }
 
@@ -105,25 +113,28 @@ export class LivingTowns {
 
   /** Somebody comes to live in a town that the player may be in. */
   join(town: number, resident: Resident): void {
-    this.#towns.get(town)?.join(resident);
+    this.#townOf(town)?.join(resident);
   }
 
   /** Somebody moves away from a town that the player may be in, or comes back to it. */
   moveAway(town: number, id: string, away = true): void {
-    if (away) this.#towns.get(town)?.lend(id);
-    else this.#towns.get(town)?.giveBack(id);
+    if (away) this.#townOf(town)?.lend(id);
+    else this.#townOf(town)?.giveBack(id);
   }
 
   /** From now on these wait for the player, or are away. */
   appoint(appointments: Appointments): void {
     this.#appointments = appointments;
-    for (const town of this.#towns.values()) town.appointments++;
+    for (const ref of this.#towns.values()) {
+      const town = ref.deref();
+      if (town) town.appointments++;
+    }
   }
 
   /** Somebody who was away with the player does not come back. */
   fell(town: number, id: string): void {
     this.#dies(town, id);
-    this.#towns.get(town)?.bury([id]);
+    this.#townOf(town)?.bury([id]);
   }
 
   isDead(town: number, id: string): boolean {
@@ -142,6 +153,7 @@ export class LivingTowns {
     }),
     load: ({ known, dead }) => {
       this.#towns.clear();
+      this.#cached.length = 0;
       this.#acquaintances.load(known);
       refill(
         this.#dead,

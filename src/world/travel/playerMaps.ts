@@ -70,6 +70,8 @@ export class PlayerMaps {
     private readonly own: OwnMark,
     private readonly work: Work,
   ) {
+    // Journeys that others call for are planned by them, too.
+    applyTravelMapFilters(getPref('travel'));
     // Drawn while one plays, so that the map opens at once.
     world.afterwards(() => {
       this.#atlas ??= this.#drawAtlas();
@@ -197,7 +199,9 @@ export class PlayerMaps {
   openTeleportMap(price: number): void {
     if (this.fights.enemiesNearby) hudText(t('travel.enemies'));
     else if (this.world.mayLeave())
-      void this.#openLandMap((to) => pay(this.world.player, price) && void this.#teleport(to));
+      void this.#openLandMap((to) => {
+        if (this.#isLand(to) && pay(this.world.player, price)) void this.#teleport(to);
+      });
   }
 
   async #teleport({ name, pixel }: MapPlace): Promise<void> {
@@ -220,7 +224,6 @@ export class PlayerMaps {
     const { maps } = world.data;
     const land = travelLand(world.data);
     const here = { ...world.streamer.current };
-    applyTravelMapFilters(getPref('travel'));
     showTravelMap({
       here,
       atlas,
@@ -276,14 +279,16 @@ export class PlayerMaps {
   }
 
   async #setOut(to: MapPlace, plan: JourneyPlan): Promise<void> {
+    if (this.#isLand(to) && this.mayTravel() && (await this.world.others.setsOut(to)))
+      await this.#travel(to, plan);
+  }
+
+  /** Tells the player if it is not: no way leads to a boat at sea, or to a friend in one. */
+  #isLand({ pixel: { x, y } }: Pick<MapPlace, 'pixel'>): boolean {
     const { maps } = this.world.data;
-    const { x, y } = to.pixel;
-    // A boat at anchor, or a friend in one: no road leads there.
-    if (maps.getClimateIndex(x, y) === CLIMATE.Sea && !maps.placeOn(x, y)) {
-      hudText(t('walk.noWay'));
-      return;
-    }
-    if (this.mayTravel() && (await this.world.others.setsOut(to))) await this.#travel(to, plan);
+    const isLand = maps.getClimateIndex(x, y) !== CLIMATE.Sea || maps.placeOn(x, y) !== null;
+    if (!isLand) hudText(t('walk.noWay'));
+    return isLand;
   }
 
   /** Goes where somebody else has chosen to go. */
@@ -305,7 +310,7 @@ export class PlayerMaps {
   /** Goes there: the time passes, the bill is paid, and one stands before the place. */
   async #travel({ name, pixel }: MapPlace, plan: JourneyPlan): Promise<void> {
     const { world, life } = this;
-    if (!this.mayTravel()) return;
+    if (!this.#isLand({ pixel }) || !this.mayTravel()) return;
     if (!pay(world.player, plan.gold)) {
       hudText(t('trade.refuse.tooPoor'));
       return;
