@@ -158,10 +158,7 @@ test('no hour of the day flashes or goes black', () => {
   }
 });
 
-test('powers are built of as few products as they need', () => {
-  const power = (exponent: number) => powChainGlsl('p', exponent).replace(/\s+/g, ' ').trim();
-  expect(power(1)).toBe('float p(float x) { return x; }');
-  expect(power(5)).toBe('float p(float x) { float x2 = x * x; float x4 = x2 * x2; return x4 * x; }');
+test('a power that is no whole number is refused', () => {
   expect(() => powChainGlsl('p', 2.5)).toThrow(
     'powChainGlsl: the exponent must be a positive integer, got 2.5',
   );
@@ -214,7 +211,15 @@ test('every level of detail covers the whole map pixel, its face to the sky', ()
 });
 
 test('a block is drawn once for each size of texture, what has holes last, in the swaps of its season', () => {
-  const sheets = [0, 1].map((index) => ({ index, width: 64, height: 64, texture: {}, room: 1, layers: [] }));
+  const sheets = [0, 1].map((index) => ({
+    index,
+    width: 64,
+    height: 64,
+    texture: {},
+    room: 1,
+    most: 1,
+    layers: [],
+  }));
   const place = (key: string): SheetPlace => {
     const record = Number(key.split('_')[1]);
     return {

@@ -43,7 +43,6 @@ import { SkyPass } from './outdoors/skyPass';
 import { SnowPrints } from './outdoors/snowPrints';
 import { WaterPass } from './outdoors/waterPass';
 import { Wisps } from './outdoors/wisps';
-import { Captures } from './passes/captures';
 import { Decals } from './passes/decals';
 import type { FoeTelegraph } from './passes/foeTelegraph';
 import { Overlay } from './passes/overlay';
@@ -112,7 +111,14 @@ const FLAT_PAGES = 16;
 const HOUR = 3600;
 
 /** What moves with the origin, comes back after the context was lost, and shows pictures of archives. */
-type Pass = Partial<PositionHolder & { restore(): void; repaint(): Steps<void> }>;
+type Pass = Partial<
+  PositionHolder & {
+    restore(): void;
+    repaint(): Steps<void>;
+    /** Empties the lists of this frame, whether it was drawn or not. */
+    endFrame(): void;
+  }
+>;
 
 export class Renderer implements PositionHolder {
   readonly canvas: HTMLCanvasElement;
@@ -152,7 +158,6 @@ export class Renderer implements PositionHolder {
   readonly slicks: Decals;
   readonly #telegraphs: Telegraphs;
   readonly #postFx: PostFxPipeline;
-  readonly #captures = new Captures();
   readonly #noise = paintNoise();
   readonly #climateEdges = paintClimateEdges(this.#noise);
   #nearest: Uint8Array | null = null;
@@ -414,6 +419,7 @@ export class Renderer implements PositionHolder {
     const environment = this.#environment;
     if (!environment) throw new Error('[renderer] endFrame without beginFrame');
     if (!this.#lost) this.#draw(environment);
+    for (const pass of this.#passes) pass.endFrame?.();
     this.#figures = {
       scriptMs: performance.now() - this.#startedAt,
       draws: this.#gpu.drawCalls,
@@ -462,7 +468,6 @@ export class Renderer implements PositionHolder {
     this.#overlay.draw(this.#frame, this.#look.litHands);
     this.#shine();
     this.#frame.present(this.#width, this.#height, this.#look.bloom ? (this.#look.calm ? MILD : 1) : 0);
-    this.#captures.serve(this.canvas);
   }
 
   /** Map pixels from the eye to the end of the land that is drawn. */
@@ -524,11 +529,6 @@ export class Renderer implements PositionHolder {
     this.#ground.write();
     this.#water.write();
     block.isLandNew = true;
-  }
-
-  /** The picture of the next frame, cut to the wanted shape: for save slots and screenshots. */
-  capture(width: number, height: number): Promise<Blob> {
-    return this.#captures.ask(width, height);
   }
 
   // --- A context that goes and comes back

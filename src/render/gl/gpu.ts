@@ -1,7 +1,7 @@
 /** The graphics context, its programs and the counts of what a frame draws. */
 
 import type { DrawList } from './drawList';
-import { TEXTURE_UNIT } from './program';
+import { forgetPrograms, TEXTURE_UNIT } from './program';
 
 /** How what is drawn joins the picture. */
 export interface Joining {
@@ -38,6 +38,10 @@ const FIRST: Joining = { culls: false, blends: 'never', covers: true, isHidden: 
 
 /** Draws from which on one call for all of them costs a script less: it is as dear as two or three by themselves. */
 const MANY = 4;
+
+/** A texture's own size and all smaller versions of it. */
+export const levelsOf = (width: number, height: number): number =>
+  Math.floor(Math.log2(Math.max(width, height))) + 1;
 
 export class Gpu {
   readonly gl: WebGL2RenderingContext;
@@ -88,6 +92,7 @@ export class Gpu {
     this.#width = 0;
     this.#emptiness.fill(0);
     const { gl } = this;
+    forgetPrograms(gl);
     gl.blendFuncSeparate(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA, gl.ONE, gl.ONE_MINUS_SRC_ALPHA);
     this.#anisotropy = this.gl.getExtension('EXT_texture_filter_anisotropic');
     this.#many = this.gl.getExtension('WEBGL_multi_draw');
@@ -175,6 +180,22 @@ export class Gpu {
   fillColours(layers: WebGLTexture | null): void {
     this.bindColours(layers);
     this.activate(TEXTURE_UNIT.colour);
+  }
+
+  /** Copies layers with all their levels to the layers that are bound, which have the same size. */
+  copyLayers(from: WebGLTexture, width: number, height: number, count: number): void {
+    const { gl } = this;
+    const reader = gl.createFramebuffer();
+    gl.bindFramebuffer(gl.READ_FRAMEBUFFER, reader);
+    for (let level = 0; level < levelsOf(width, height); level++) {
+      const [wide, high] = [Math.max(1, width >> level), Math.max(1, height >> level)];
+      for (let layer = 0; layer < count; layer++) {
+        gl.framebufferTextureLayer(gl.READ_FRAMEBUFFER, gl.COLOR_ATTACHMENT0, from, level, layer);
+        gl.copyTexSubImage3D(gl.TEXTURE_2D_ARRAY, level, 0, 0, layer, 0, 0, wide, high);
+      }
+    }
+    gl.bindFramebuffer(gl.READ_FRAMEBUFFER, this.#target);
+    gl.deleteFramebuffer(reader);
   }
 
   /** The same triangles once for each of many things, which tell where they are by attributes of their own. */

@@ -30,6 +30,9 @@ interface Neighbours {
 
 const neighbours = new WeakMap<WebGL2RenderingContext, Neighbours>();
 
+/** Programs of a lost context never become ready: a restored one begins without them. */
+export const forgetPrograms = (gl: WebGL2RenderingContext): void => void neighbours.delete(gl);
+
 /** Whether all programs of a context are ready for use. Asking does not wait for the driver, as their first use would. */
 export function programsStand(gl: WebGL2RenderingContext): boolean {
   const extension = gl.getExtension('KHR_parallel_shader_compile');

@@ -185,7 +185,7 @@ export class Models {
     }
   }
 
-  /** After everything solid; ends the frame's list of moving things. */
+  /** After everything solid. */
   drawTranslucent(view: View): void {
     if (this.#translucentCount > 0) {
       this.#gpu.join(JOINING.clear);
@@ -194,6 +194,9 @@ export class Models {
         this.#drawMoves(view, program, true);
       }
     }
+  }
+
+  endFrame(): void {
     this.#moveCount = 0;
     this.#translucentCount = 0;
     this.#hasHoles = false;

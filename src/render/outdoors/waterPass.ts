@@ -107,8 +107,11 @@ export class WaterPass {
   /** After everything solid and the sky. */
   draw(view: View, outdoors: boolean, look: SeaLook): void {
     if (outdoors && look.surface) this.#drawSea(view, look);
-    this.#wakeCount = 0;
     if (this.#pools.size > 0) this.#drawPools(view, look);
+  }
+
+  endFrame(): void {
+    this.#wakeCount = 0;
   }
 
   #drawSea(view: View, look: SeaLook): void {

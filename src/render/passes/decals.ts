@@ -164,6 +164,9 @@ export class Decals {
       this.#gpu.drawIndexedWide(count * 6, first * 6);
     }
     gl.disable(gl.POLYGON_OFFSET_FILL);
+  }
+
+  endFrame(): void {
     this.#runs.length = 0;
     this.#count = 0;
   }

@@ -151,6 +151,9 @@ export class Overlay {
       gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4);
       this.#gpu.drawCalls++;
     }
+  }
+
+  endFrame(): void {
     this.#pictures.length = 0;
   }
 }

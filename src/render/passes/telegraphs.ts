@@ -41,6 +41,9 @@ export class Telegraphs {
 
   draw(view: View): void {
     if (this.#pass && this.#list.length > 0) this.#pass.draw(this.#list, view);
+  }
+
+  endFrame(): void {
     this.#list = NONE;
   }
 }

@@ -6,11 +6,14 @@
 
 import type { TextureRecord } from '../../assets/records';
 import type { Steps } from '../../core/steps';
-import type { Gpu } from '../gl/gpu';
+import { type Gpu, levelsOf } from '../gl/gpu';
 import type { Archives } from './archives';
 import { colourPixels, fitted, halved, hasHoles, type Pixels } from './pixels';
 
 export const SHEET_LAYERS = 128;
+/** Layers of a new sheet, and how many times as many it gets when they are full: few sizes have many pictures. */
+const FIRST_LAYERS = 8;
+const GROWS = 4;
 /** Sheets of larger pictures have fewer layers, so that none takes more of the card than this. */
 const SHEET_PIXELS = 128 * 256 * 256;
 /** Pixels along the side of a picture from afar, and sheets whose pictures are kept in that size. */
@@ -22,8 +25,9 @@ export interface Sheet {
   readonly width: number;
   readonly height: number;
   texture: WebGLTexture;
-  /** How many layers there are. */
-  readonly room: number;
+  /** How many layers there are, and how many there can be. */
+  room: number;
+  readonly most: number;
   /** What fills them, for a context that comes back. */
   readonly layers: SheetLayer[];
 }
@@ -129,15 +133,25 @@ export class Sheets {
   #sheetFor(width: number, height: number, frames: number): Sheet {
     let sheet = this.#sheets.find(
       (known) =>
-        known.width === width && known.height === height && known.layers.length + frames <= known.room,
+        known.width === width && known.height === height && known.layers.length + frames <= known.most,
     );
     if (!sheet) {
-      const room = Math.max(frames, Math.min(SHEET_LAYERS, Math.floor(SHEET_PIXELS / (width * height))));
+      const most = Math.max(frames, Math.min(SHEET_LAYERS, Math.floor(SHEET_PIXELS / (width * height))));
+      const room = Math.min(most, Math.max(frames, FIRST_LAYERS));
       const texture = createLayers(this.#gpu, width, height, room);
-      sheet = { index: this.#sheets.length, width, height, texture, room, layers: [] };
+      sheet = { index: this.#sheets.length, width, height, texture, room, most, layers: [] };
       this.#sheets.push(sheet);
     }
+    while (sheet.layers.length + frames > sheet.room) this.#grow(sheet);
     return sheet;
+  }
+
+  #grow(sheet: Sheet): void {
+    const { width, height, texture: before, layers } = sheet;
+    sheet.room = Math.min(sheet.most, sheet.room * GROWS);
+    sheet.texture = createLayers(this.#gpu, width, height, sheet.room);
+    this.#gpu.copyLayers(before, width, height, layers.length);
+    this.#gpu.gl.deleteTexture(before);
   }
 
   #upload(sheet: Sheet, layer: number, pixels: Pixels): void {
@@ -168,9 +182,8 @@ const placeOf = (
 export function createLayers(gpu: Gpu, width: number, height: number, layers: number): WebGLTexture {
   const { gl } = gpu;
   const texture = gl.createTexture();
-  const levels = Math.floor(Math.log2(Math.max(width, height))) + 1;
   gpu.fillColours(texture);
-  gl.texStorage3D(gl.TEXTURE_2D_ARRAY, levels, gl.RGBA8, width, height, layers);
+  gl.texStorage3D(gl.TEXTURE_2D_ARRAY, levelsOf(width, height), gl.RGBA8, width, height, layers);
   gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MAG_FILTER, gl.NEAREST);
   gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MIN_FILTER, gl.LINEAR_MIPMAP_LINEAR);
   return texture;

@@ -1,0 +1,123 @@
+import { expect, test, vi } from 'vitest';
+import { airOf } from '../land/weather/weather';
+import { Gpu } from './gl/gpu';
+import { Renderer } from './renderer';
+import { Archives } from './textures/archives';
+import { Sheets } from './textures/sheets';
+import type { Camera, Environment } from './types';
+
+/** A graphics card that draws nothing, but knows how much memory its textures take and which context made what. */
+function testCard() {
+  let context = 0;
+  let bytes = 0;
+  let bound: { context: number; bytes?: number } | null = null;
+  const answers: Record<string, (...given: never[]) => unknown> = {
+    getParameter: () => 2048,
+    getExtension: () => ({ COMPLETION_STATUS_KHR: 1 }),
+    getProgramParameter: (program: { context: number }) => program.context === context,
+    checkFramebufferStatus: () => gl['FRAMEBUFFER_COMPLETE'],
+    isContextLost: () => false,
+    bindTexture: (_target: number, texture: typeof bound) => {
+      bound = texture;
+    },
+    texStorage3D: (
+      _target: number,
+      _levels: number,
+      _format: number,
+      w: number,
+      h: number,
+      layers: number,
+    ) => {
+      bound!.bytes = w * h * layers * 4;
+      bytes += bound!.bytes;
+    },
+    deleteTexture: (texture: { bytes?: number }) => {
+      bytes -= texture.bytes ?? 0;
+    },
+  };
+  const gl = new Proxy({} as Record<string, number>, {
+    get: (_, name: string) =>
+      /^[A-Z]/.test(name)
+        ? [...name].reduce((sum, letter) => sum * 31 + letter.charCodeAt(0), 7)
+        : (answers[name] ?? (() => ({ context }))),
+  });
+  const listeners = new Map<string, (event: Event) => void>();
+  const canvas = {
+    width: 640,
+    height: 360,
+    getContext: () => gl,
+    addEventListener: (name: string, listener: () => void) => listeners.set(name, listener),
+  } as unknown as HTMLCanvasElement;
+  const lose = () => listeners.get('webglcontextlost')!({ preventDefault: () => {} } as Event);
+  const restore = () => {
+    context++;
+    listeners.get('webglcontextrestored')!({} as Event);
+  };
+  return { canvas, lose, restore, bytes: () => bytes };
+}
+
+test('after two losses all programs are ready, and draws of the time between are not made up for', () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { canvas, lose, restore } = testCard();
+  const renderer = new Renderer(canvas);
+  const camera: Camera = { position: [0, 0, 0], yaw: 0, pitch: 0, roll: 0, fieldOfView: 1 };
+  const environment: Environment = {
+    minutes: 720,
+    seconds: 0,
+    season: 'summer',
+    air: airOf('sunny'),
+    surroundings: { kind: 'indoors', ambient: [1, 1, 1], visibility: 50 },
+    submerged: false,
+  };
+  const door = renderer.createMesh(
+    {
+      positions: new Float32Array([0, 0, 5, 1, 0, 5, 0, 1, 5]),
+      normals: new Float32Array(9),
+      uvs: new Float32Array(6),
+      indices: new Uint32Array([0, 1, 2]),
+      subMeshes: [{ textureArchive: 1, textureRecord: 0, startIndex: 0, primitiveCount: 1 }],
+    },
+    'door',
+  );
+  const frame = () => {
+    renderer.beginFrame(camera, environment, 1 / 60);
+    renderer.drawMesh(door, [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1], null);
+    renderer.endFrame();
+    return renderer.figures.triangles;
+  };
+  const before = frame();
+  for (let time = 0; time < 2; time++) {
+    lose();
+    for (let lost = 0; lost < 60; lost++) frame();
+    restore();
+  }
+  expect([renderer.isReady, frame()]).toEqual([true, before]);
+});
+
+test('eight pictures of odd sizes take little memory, and many of one size share a sheet', () => {
+  const { canvas, bytes } = testCard();
+  const archives = new Archives();
+  const side = (record: number) => (record < 8 ? 65 + record * 20 : 64);
+  const getRecord = (record: number) => ({
+    frames: [
+      {
+        width: side(record),
+        height: side(record),
+        data: null,
+        palette: null,
+        colours: new Uint8Array(side(record) ** 2 * 4),
+      },
+    ],
+    framesPerSecond: 0,
+    worldWidth: 1,
+    worldHeight: 1,
+    glows: false,
+  });
+  archives.add({ archive: 1, recordCount: 200, getRecord });
+  const sheets = new Sheets(new Gpu(canvas), archives);
+  for (let record = 0; record < 8; record++) sheets.place(`1_${record}`);
+  expect(bytes() / 1e6).toBeLessThan(15);
+  const places = Array.from({ length: 100 }, (_, record) => sheets.place(`1_${8 + record}`));
+  expect(new Set(places.map(({ sheet }) => sheet)).size).toBe(1);
+  expect(new Set(places.map(({ layer }) => layer)).size).toBe(100);
+});
