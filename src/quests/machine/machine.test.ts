@@ -89,7 +89,10 @@ describe('a running quest', () => {
     expect(play.engine.ended[0]?.outcome).toBe('won');
   });
 
-  it('lets nobody meet those whom a later task makes appear', () => {
+  it.each([
+    ['create npc _friend_', 'home'],
+    ['place npc _friend_ at _house_', '_house'],
+  ])('lets nobody meet people before a later task says "%s"', (line, place) => {
     const { quest, kill, click, heard } = start(`place foe _beast_ at _cave_
 
 _met_ task:
@@ -97,12 +100,12 @@ clicked npc _friend_ say 1011
 
 _dead_ task:
 killed _beast_
-create npc _friend_
+${line}
 `);
-    const isHome = () => quest.getPerson('_friend')?.at;
-    expect(isHome()).toBeNull();
+    const where = () => quest.getPerson('_friend')?.at;
+    expect(where()).toBeNull();
     kill();
-    expect(isHome()).toBe('home');
+    expect(where()).toBe(place);
     click('_friend');
     expect(heard()).toBe('1011');
   });

@@ -46,7 +46,7 @@ export function setUpQuest(wanted: SetUp): Quest {
   quest.regionName = commons.here.regionName;
   makeTasks(quest);
   const places = new SiteFinder(wanted, quest);
-  const later = madeLater(quest);
+  const later = appearLater(quest);
   const standing = new Set(
     [...namedIn(quest.tasks.values(), MEETINGS, 'person')].filter((person) => !later.has(person)),
   );
@@ -65,11 +65,14 @@ export function setUpQuest(wanted: SetUp): Quest {
 /** Lines that want somebody to stand somewhere. */
 const MEETINGS = ['ClickedNpc', 'TotingItemAndClickedNpc', 'ClickedWithGold', 'PlaceNpc', 'CreateNpc'];
 
-/** Whom a later task makes appear nobody meets before: a word with them would come too early. */
-function madeLater(quest: Quest): ReadonlySet<unknown> {
-  const makes = ['CreateNpc'];
-  const atOnce = namedIn(beginningOf(quest), makes, 'person');
-  return new Set([...namedIn(quest.tasks.values(), makes, 'person')].filter((person) => !atOnce.has(person)));
+/** Lines that put somebody somewhere. */
+const APPEARANCES = ['CreateNpc', 'PlaceNpc'];
+
+/** People who only appear in a later task stand nowhere before it: a click on them would skip part of the story. */
+function appearLater(quest: Quest): ReadonlySet<unknown> {
+  const atOnce = namedIn(beginningOf(quest), APPEARANCES, 'person');
+  const everywhere = namedIn(quest.tasks.values(), APPEARANCES, 'person');
+  return new Set([...everywhere].filter((person) => !atOnce.has(person)));
 }
 
 /** Tasks in file order; a clock whose symbol heads no task gets one without lines. */
