@@ -161,11 +161,21 @@ class Search {
       const isTooEarly = first?.op === 'when' && first.task === symbol;
       // Where there is a choice of deeds, the first click tells of them.
       if (!isTooEarly || !others.every(({ op }) => op === 'and not') || (others[1] && !wasSet)) return [];
-      const deeds = others.flatMap(({ task }) => this.quest.getTask(task) ?? []);
+      if (others.some(({ task }) => this.quest.isSet(task))) return [];
       // What follows from the click itself is no deed to do before it.
-      if (deeds.length === 0 || deeds.some((deed) => this.#open.has(deed))) return [];
-      return [deeds.map((deed) => this.#task(deed)).reduce(easier)];
+      const deeds = others
+        .flatMap(({ task }) => this.quest.getTask(task) ?? [])
+        .filter((deed) => !this.#open.has(deed));
+      return deeds.length === 0 ? [] : [this.#easiest(deeds)];
     });
+  }
+
+  /** Tasks that need the one being looked at seem out of reach only from here: they are not remembered as such. */
+  #easiest(tasks: readonly QuestTask[]): Need | null {
+    const before = new Set(this.#found.keys());
+    const need = tasks.map((task) => this.#task(task)).reduce(easier);
+    for (const [task, found] of this.#found) if (!found && !before.has(task)) this.#found.delete(task);
+    return need;
   }
 
   #condition({ typeName, fields }: QuestAction): Need | null {
