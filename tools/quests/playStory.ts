@@ -1,9 +1,8 @@
 /** Plays the great story from the first waking on, as somebody who does only what the card on the screen says. */
 
 import { nextStep } from '../../src/quests/journal/nextStep';
-import { restartQuest } from '../../src/quests/journal/restart';
+import { beginsAgain, restartQuest } from '../../src/quests/journal/restart';
 import { TestGame } from '../../src/quests/machine/testGame';
-import { isStory } from '../../src/quests/script/definition';
 import type { QuestLibrary } from '../../src/quests/script/library';
 import type { Entity } from '../../src/rules/entity';
 import { changeReputation, reputationWith } from '../../src/rules/guilds/factions';
@@ -54,11 +53,10 @@ export function playStory(library: QuestLibrary, seed: number): PlayedStory {
     if (deed) player.act(deed);
     else player.act({ tells: 'Wait 24 hours', times: 1, do: () => player.wait(24) });
     // What was refused or came too late is begun again from the journal.
-    for (const { uid, key, outcome } of [...engine.ended]) {
-      const again = engine.ended.findLast((ended) => ended.key === key)?.uid === uid;
-      if (outcome !== 'lost' || !isStory(key) || !again || engine.running(key)) continue;
-      player.story.push(`Begin again: ${key}`);
-      restartQuest(engine, uid);
+    for (const ended of [...engine.ended]) {
+      if (!beginsAgain(ended, engine.ended) || engine.running(ended.key)) continue;
+      player.story.push(`Begin again: ${ended.key}`);
+      restartQuest(engine, ended.uid);
       player.answerAll();
     }
   }

@@ -127,6 +127,32 @@ describe('the journal', () => {
     expect(engine.ended).toEqual([]);
   });
 
+  it('pays an advance, and thanks for a word, only once however often a quest begins again', () => {
+    const { game, engine, quest } = start(`get item _gold_
+
+_word_ task:
+clicked npc _friend_
+get item _thing_
+make _thing_ permanent
+change repute with _friend_ by +10
+`);
+    const talk = (uid: number) => {
+      engine.clickPerson(engine.getQuest(uid)?.getPerson('_friend')?.npc ?? '');
+      return [game.purse, [...game.reputations.values()], game.pack.size];
+    };
+    let { uid } = quest;
+    const once = talk(uid);
+    expect(once).toEqual([expect.toSatisfy((purse) => purse > 1000), [10], 1]);
+    const store = { pinned: null, unhideQuest: () => {} };
+    for (let time = 0; time < 3; time++) {
+      const again = journalActions(engine, store).restart(uid);
+      uid = again.uid!;
+      expect(again.text).toContain('is not paid again');
+      questSection(engine).load(questSection(engine).write());
+      expect(talk(uid)).toEqual(once);
+    }
+  });
+
   it('puts a lost thing back', () => {
     const { game, engine } = running();
     game.pack.clear();

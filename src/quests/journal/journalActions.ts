@@ -35,7 +35,8 @@ export function journalActions(engine: QuestEngine, store: JournalStore) {
       if (!quest) return { ok, text: reason ?? '' };
       // The pin follows the quest to its new number.
       if (store.pinned !== null && Number(store.pinned) === uid) store.pinned = String(quest.uid);
-      return { ok, uid: quest.uid, text: t('pause.journal.restarted', { name: quest.title }) };
+      const paid = quest.gainedBefore.size > 0 ? ` ${t('quest.paidBefore')}` : '';
+      return { ok, uid: quest.uid, text: t('pause.journal.restarted', { name: quest.title }) + paid };
     },
 
     repair: (): Repaired => repairQuests(engine),

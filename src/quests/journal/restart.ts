@@ -3,6 +3,7 @@
 import { t } from '../../text/textManager';
 import type { EndedQuest } from '../machine/ending';
 import type { QuestEngine } from '../machine/engine';
+import { gainsOf } from '../machine/gains';
 import type { Quest } from '../machine/quest';
 import { isStory, storyKey } from '../script/definition';
 
@@ -15,8 +16,9 @@ export interface Restarted {
 
 /** A link of the great story that was lost and never done: one refusal must not close it for good, nor may it run twice. */
 export function beginsAgain(ended: EndedQuest, all: readonly EndedQuest[]): boolean {
+  if (!isStory(ended.key) || ended.asksAtCourt) return false;
   const tries = all.filter(({ key }) => key === ended.key);
-  return isStory(ended.key) && tries.every(({ outcome }) => outcome === 'lost') && tries.at(-1) === ended;
+  return tries.every(({ outcome }) => outcome === 'lost') && tries.at(-1) === ended;
 }
 
 /** Whoever asked at court asks there again, and not in the middle of the road; answers whether anybody does. */
@@ -29,9 +31,15 @@ function asksAtCourt(engine: QuestEngine, ended: EndedQuest): boolean {
   );
   if (!courts || !asks) return false;
   courts.clear(asks);
-  engine.ended.splice(engine.ended.indexOf(ended), 1);
+  ended.asksAtCourt = true;
   return true;
 }
+
+/** Begun a second time, it would start the other quest a second time as well. */
+const hasLedOn = (quest: Quest): boolean =>
+  [...quest.tasks.values()].some(({ work }) =>
+    work.some(({ typeName, fields, isComplete }) => typeName === 'StartQuest' && fields['key'] && isComplete),
+  );
 
 /** Running quests, and those that may begin again. */
 export function restartQuest(
@@ -43,7 +51,7 @@ export function restartQuest(
   const ended = engine.ended.find((quest) => quest.uid === uid);
   const key = running?.definition.key ?? (ended && beginsAgain(ended, engine.ended) ? ended.key : undefined);
   // What has paid already does not pay twice.
-  const isDone = running?.won || running?.movedTheStory;
+  const isDone = running && (running.won || running.movedTheStory || hasLedOn(running));
   if (!key || isDone) return { ok: false, reason: t('quest.refused.unknown') };
   const refusal = refuse?.(key);
   if (refusal) return { ok: false, reason: refusal };
@@ -54,7 +62,10 @@ export function restartQuest(
   const quest = engine.setUp(key, questor);
   // The old one stays when there is no new one.
   if (!quest) return { ok: false, reason: t('quest.refused.noPlace') };
-  if (running) engine.tearDown(running, false);
+  if (running) {
+    quest.gainedBefore = gainsOf(running);
+    engine.tearDown(running, false);
+  }
   return { ok: true, quest: engine.startQuestImmediate(quest) };
 }
 

@@ -2,7 +2,9 @@
 
 import { clockIsDeadline } from '../journal/taskAnalysis';
 import type { Outcome, QuestText } from '../questHost';
+import { isStory } from '../script/definition';
 import type { PackRow } from '../script/packList';
+import { gainsOf } from './gains';
 import type { Quest } from './quest';
 
 export interface EndedQuest {
@@ -17,6 +19,10 @@ export interface EndedQuest {
   greeting: QuestText | null;
   /** What people tell for a week. */
   rumours: readonly QuestText[];
+  /** What it gave all the same: only of links of the great story, which can begin again. */
+  readonly gains?: readonly string[];
+  /** Begun again by calling at court. */
+  asksAtCourt?: true;
 }
 
 /** A quest well done is remembered by those who gave it. */
@@ -35,11 +41,15 @@ export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undef
   const outcome = outcomeOf(quest);
   const won = outcome === 'won';
   quest.questComplete = true;
+  const gains = new Set(gainsOf(quest));
   for (const resource of quest.resources.values()) {
     if (resource.kind !== 'Item' || resource.at !== 'pack') continue;
-    const ref = quest.ref(resource.symbol);
-    if (resource.permanent) host.releaseItem(ref);
-    else host.removeFromPack(ref);
+    const { permanent, symbol } = resource;
+    // A quest that begins again gives its things again.
+    if (permanent && hasOutcome && !quest.gainedBefore.has(symbol)) {
+      host.releaseItem(quest.ref(symbol));
+      gains.add(symbol);
+    } else host.removeFromPack(quest.ref(symbol));
   }
   host.freeFoes(quest.uid);
   if (hasOutcome && won) {
@@ -67,5 +77,6 @@ export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undef
     regionName: quest.regionName,
     greeting: quest.wording(wellSpoken(1008, 1009)),
     rumours: quest.wordings(wellSpoken(1007, 1006)),
+    ...(gains.size > 0 && outcome === 'lost' && isStory(quest.definition.key) ? { gains: [...gains] } : {}),
   };
 }

@@ -108,6 +108,10 @@ export class QuestEngine implements QuestCommons {
         isTaken: (mapId, buildingKey) => this.usesSite(mapId, buildingKey),
       });
       this.nextUid++;
+      // A link of the great story may have been lost before, and have paid something all the same.
+      quest.gainedBefore = new Set(
+        this.ended.flatMap((ended) => (ended.key === key ? (ended.gains ?? []) : [])),
+      );
       return quest;
     } catch (error) {
       console.warn(`[quest] ${key} cannot begin here: ${error instanceof Error ? error.message : error}`);
@@ -146,8 +150,9 @@ export class QuestEngine implements QuestCommons {
 
   /** Without an offer, by key. */
   startQuest(key: string): Quest | null {
-    // The great story has one end: no link of it runs twice at a time.
-    if (isStory(key) && this.running(key)) return null;
+    // The great story has one end: no link of it runs twice at a time, nor after it was won.
+    const isDone = this.ended.some((ended) => ended.key === key && ended.outcome === 'won');
+    if (isStory(key) && (isDone || this.running(key))) return null;
     const quest = this.setUp(key);
     return quest && this.startQuestImmediate(quest);
   }

@@ -78,6 +78,8 @@ export class Quest {
   movedTheStory = false;
   /** The task that ended it. */
   endedBy = '';
+  /** What it gave before it was begun again: see `gains`. */
+  gainedBefore: ReadonlySet<string> = new Set();
   /** Questions that wait for an answer: until then the quest stands still. */
   questions: RaisedMessage[] = [];
   waitingEvents: QuestEvent[] = [];
@@ -134,6 +136,10 @@ export class Quest {
     const startup = this.tasks.get('0');
     if (startup) startup.triggered = startup.wasSet = true;
     this.startedAt = this.commons.time;
+    for (const symbol of this.gainedBefore) {
+      const item = this.getItem(symbol);
+      if (item && item.gold !== null) item.at = 'spent';
+    }
   }
 
   // Tasks

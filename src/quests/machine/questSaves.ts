@@ -4,6 +4,7 @@ import type { Json, SaveSection } from '../../core/saveSection';
 import type { Outcome } from '../questHost';
 import type { EndedQuest } from './ending';
 import type { QuestEngine } from './engine';
+import { gainsOf } from './gains';
 import type { Quest } from './quest';
 import { QUEST_MOMENTS, readQuest, type SavedQuest, type ShelvedQuest, writeQuest } from './savedQuests';
 
@@ -79,9 +80,9 @@ function revive(engine: QuestEngine, raw: Json): Quest | null {
   }
 }
 
-function shelve(engine: QuestEngine, quest: Json): void {
+function shelve(engine: QuestEngine, quest: Json, isPaid = false): void {
   const { uid, key, resources } = record(quest);
-  engine.shelved.set(uid, { key, since: engine.time, quest });
+  engine.shelved.set(uid, { key, since: engine.time, quest, ...(isPaid ? { isPaid } : {}) });
   for (const { kind, symbol } of resources ?? []) {
     if (kind === 'Item') engine.host.removeFromPack({ uid, symbol });
   }
@@ -91,7 +92,7 @@ function shelve(engine: QuestEngine, quest: Json): void {
 export function putAside(engine: QuestEngine, quest: Quest): void {
   engine.quests.delete(quest.uid);
   engine.host.freeFoes(quest.uid);
-  shelve(engine, writeQuest(quest));
+  shelve(engine, writeQuest(quest), gainsOf(quest).size > 0);
   engine.host.onQuestEnded(quest.uid, null);
   engine.host.mountCurrentSite();
 }

@@ -33,6 +33,8 @@ export interface ShelvedQuest {
   readonly key: string;
   readonly since: number;
   readonly quest: Json;
+  /** The player was given something and gave it up: nobody offers the same again until it is taken up again. */
+  readonly isPaid?: boolean;
 }
 
 /** Where a written quest holds game minutes. */
@@ -48,6 +50,7 @@ export interface SavedQuest {
   readonly movedTheStory?: boolean;
   readonly ending: boolean;
   readonly endedBy?: string;
+  readonly gainedBefore?: readonly string[];
   readonly resources: readonly QuestResource[];
   readonly tasks: readonly SavedTask[];
   readonly log: readonly (readonly [number, QuestText])[];
@@ -84,6 +87,7 @@ export function writeQuest(quest: Quest): Json {
     movedTheStory: quest.movedTheStory,
     ending: quest.ending,
     endedBy: quest.endedBy,
+    gainedBefore: [...quest.gainedBefore],
     resources: [...quest.resources.values()],
     tasks: [...quest.tasks.values()].map(writeTask),
     log: [...quest.log],
@@ -124,6 +128,7 @@ export function readQuest(
   quest.movedTheStory = saved.movedTheStory === true;
   quest.ending = saved.ending;
   quest.endedBy = saved.endedBy ?? '';
+  quest.gainedBefore = new Set(saved.gainedBefore);
   for (const resource of saved.resources) quest.resources.set(resource.symbol, resource);
   makeTasks(quest);
   for (const { symbol, set, wasSet, heldOff, begun, actions } of saved.tasks) {

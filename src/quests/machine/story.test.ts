@@ -58,6 +58,44 @@ it('has whoever was refused at court ask again there', () => {
   engine.tearDown(call()!);
   expect(call()).toBeUndefined();
   expect(restartQuest(engine, engine.ended[0]!.uid).ok).toBe(true);
-  expect([engine.running('S0000003'), engine.ended]).toEqual([undefined, []]);
+  expect(engine.running('S0000003')).toBeUndefined();
+  expect(beginsAgain(engine.ended[0]!, engine.ended)).toBe(false);
   expect(call()).toBeDefined();
+});
+
+it('pays for a lost link of the great story once, and never begins one again that was won', () => {
+  const { game, engine } = start('');
+  const link = `QRC:
+
+QBN:
+Item _purse_ gold range 100 to 100
+Item _token_ trinket
+Clock _late_ 1.00:00
+
+	start timer _late_
+	get item _purse_
+	give pc _token_ silently
+	make _token_ permanent
+
+_late_ task:
+	end quest
+`;
+  engine.library.loadQuestPack({ scripts: { 'S0000003.txt': link } });
+  const owned = () => [game.purse, game.pack.size];
+  const lose = () => {
+    game.minutes += 2 * 1440;
+    engine.passTime();
+  };
+  engine.startQuest('S0000003');
+  lose();
+  const once = owned();
+  expect(once).toEqual([1100, 1]);
+  expect(restartQuest(engine, engine.ended.at(-1)!.uid).ok).toBe(true);
+  lose();
+  expect([owned(), engine.ended.length]).toEqual([once, 2]);
+  restartQuest(engine, engine.ended.at(-1)!.uid);
+  const last = engine.running('S0000003')!;
+  last.won = true;
+  engine.tearDown(last);
+  expect(engine.startQuest('S0000003')).toBeNull();
 });

@@ -104,6 +104,8 @@ export class TestGame implements Partial<QuestHost> {
   readonly notes: string[] = [];
   readonly questions: QuestQuestion[] = [];
   readonly pack = new Map<string, ItemRecord>();
+  /** Things that belong to the player for good, by their keys in the pack. */
+  readonly kept: string[] = [];
   readonly reputations = new Map<number, number>();
   /** What those think who remember nothing. */
   standing = 0;
@@ -196,6 +198,7 @@ export class TestGame implements Partial<QuestHost> {
   };
   addToPack = (item: ItemRecord, ref: QuestRef) => this.pack.set(refKey(ref), item);
   removeFromPack = (ref: QuestRef) => this.pack.delete(refKey(ref));
+  releaseItem = (ref: QuestRef) => this.kept.push(refKey(ref));
   carriesQuestItem = (ref: QuestRef) => this.pack.has(refKey(ref));
 
   reputation = (faction: number) => this.reputations.get(faction) ?? this.standing;

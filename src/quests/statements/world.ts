@@ -1,5 +1,6 @@
 /** The player's standing, health and whereabouts, and the world around. */
 
+import { wasGainedBefore } from '../machine/gains';
 import type { Quest } from '../machine/quest';
 import { factionNamed } from '../machine/standing';
 import { type QuestAction, type StatementType, statement } from './statement';
@@ -38,14 +39,16 @@ export const WORLD: readonly StatementType[] = [
   ),
   statement('ChangeRepute', ['change repute with {person} by {amount}'], {
     role: 'action',
-    run({ person, amount }, quest) {
+    run({ person, amount }, quest, action) {
       const faction = factionNamed(quest, person);
-      if (faction > 0) quest.host.changeReputation(faction, amount);
+      if (faction > 0 && !wasGainedBefore(quest, action)) quest.host.changeReputation(faction, amount);
     },
   }),
   statement('LegalRepute', ['legal repute {amount}'], {
     role: 'action',
-    run: ({ amount }, quest) => quest.host.changeLegalRep(amount),
+    run({ amount }, quest, action) {
+      if (!wasGainedBefore(quest, action)) quest.host.changeLegalRep(amount);
+    },
   }),
   statement('MakePcIll', ['make pc ill with {disease}[ saying {message}]'], {
     role: 'action',

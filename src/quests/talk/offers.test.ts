@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest';
 import { QuestEngine } from '../machine/engine';
+import { putAside, reclaimQuest } from '../machine/questSaves';
 import { completeHost, TestGame } from '../machine/testGame';
 import { QuestLibrary } from '../script/library';
-import { drawOffer, firstToDo, givesWork, offerQuest } from './offers';
+import { drawOffer, firstToDo, givesWork, offerQuest, openOffers } from './offers';
 
 const ERRAND = `DisplayName: Errand
 
@@ -143,4 +144,21 @@ it('says what an errand brings and how dangerous it is before one says yes', () 
   // The way leads to whoever waits for something, not to a place that one hears of as a reward.
   expect(offer(6)).toMatch(/to Place 1 of kind/);
   expect(offer(6, 'PARCEL')).toMatch(/^30 gold · .+ on the road, to Place 1 /);
+});
+
+it('does not offer again what one has given up after it was paid for', () => {
+  const { engine } = begin('PARTS, FightersGuild, N, 0, 0, , 0, 0\nTAME, FightersGuild, N, 0, 0, , 0, 0\n');
+  const giver = { ...HOST, group: 'FightersGuild' };
+  const open = () => openOffers(engine, giver, player(3)).map(({ name }) => name);
+  const giveUp = (key: string, isPaid: boolean) => {
+    const quest = engine.startQuestImmediate(engine.setUp(key, giver)!);
+    if (isPaid) engine.clickPerson(giver.npc);
+    putAside(engine, quest);
+    return quest.uid;
+  };
+  giveUp('TAME', false);
+  expect(open()).toEqual(['PARTS', 'TAME']);
+  const uid = giveUp('PARTS', true);
+  expect(open()).toEqual(['TAME']);
+  expect(reclaimQuest(engine, uid).ok).toBe(true);
 });

@@ -47,9 +47,10 @@ function suits(row: PackRow, giver: QuestGiver, player: Applicant): boolean {
 
 /** The quests that somebody could offer this player now. */
 export function openOffers(engine: QuestEngine, giver: QuestGiver, player: Applicant): readonly PackRow[] {
-  const running = new Set([...engine.quests.values()].map(({ definition }) => definition.key));
+  const taken = new Set([...engine.quests.values()].map(({ definition }) => definition.key));
+  for (const { key, isPaid } of engine.shelved.values()) if (isPaid) taken.add(key);
   return engine.library.rows.filter((row) => {
-    if ((SAME_GROUP[row.group] ?? row.group) !== giver.group || running.has(row.name)) return false;
+    if ((SAME_GROUP[row.group] ?? row.group) !== giver.group || taken.has(row.name)) return false;
     if (row.flag === 'X' && player.wantsAdult === false) return false;
     if (row.flag === '1' && engine.ended.some(({ key }) => key === row.name)) return false;
     return suits(row, giver, player) && engine.library.definition(row.name) !== undefined;
