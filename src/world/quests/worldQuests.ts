@@ -309,6 +309,7 @@ export class WorldQuests {
     this.#news.tell();
     this.#company.look();
     this.#askers.look();
+    this.#voyages.look();
   }
 
   /** A new life begins with the stories that are written for its first moments. */

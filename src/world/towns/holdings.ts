@@ -59,14 +59,11 @@ const SAVED = savedForm('holdings', {
 });
 type OldShip = NonNullable<v.InferOutput<typeof SAVED.schema>['ship']>;
 
-/** A place on the deck of a ship that lies in the harbour, once its block stands. */
-export async function deckIn(
-  world: Uses<'controller' | 'townOn' | 'until'>,
-  pixel: MapPixel,
-): Promise<Vec3 | null> {
-  await world.until(() => world.townOn(pixel)?.isWhole ?? true);
-  const decks = [...world.controller.scene.markers()].filter(({ what }) => what.kind === 'start');
-  return decks.length > 0 ? decks[Math.floor(Math.random() * decks.length)]!.position : null;
+/** Places on the decks of ships that lie in a harbour; none until its blocks stand. */
+export function decksIn(world: Uses<'townOn'>, pixel: MapPixel): readonly Vec3[] {
+  return (world.townOn(pixel)?.groups ?? []).flatMap((group) =>
+    [...group.each('markers')].flatMap(({ what, position }) => (what.kind === 'start' ? [position] : [])),
+  );
 }
 
 export class Holdings {

@@ -7,8 +7,8 @@ import { type MapPixel, mapIdOf, pixelOf, type Vec3 } from '../../../core/units'
 import type { QuestEngine } from '../../../quests/machine/engine';
 import { modEnabled } from '../../../systems/settings/modSettings';
 import { inMiddle, isPort, onQuay } from '../../landings';
-import { deckIn } from '../../towns/holdings';
-import type { WorldRuntime } from '../../worldRuntime';
+import { decksIn } from '../../towns/holdings';
+import type { Uses } from '../../uses';
 import type { WorldUpdates } from '../worldUpdates';
 
 const ONE_IN = 4;
@@ -18,6 +18,8 @@ const GREAT_RAID = 'VUR_SHIP_ATTACK_PIRATE';
 const [DRESSED, TIDY] = ['VUR_SHIP_RAID', 'VUR_SHIP_BASE'] as const;
 /** Level from which the great ones have heard of one. */
 const KNOWN = 10;
+/** Metres from the deck within which a player has not left the ship: who falls overboard is fished out. */
+const BESIDE = 40;
 
 const SAVED = savedForm('voyage', v.optional(v.pipe(v.number(), v.integer()), 0));
 
@@ -26,9 +28,11 @@ export class Voyages {
   #boundFor = 0;
 
   constructor(
-    private readonly world: WorldRuntime,
+    private readonly world: Uses<
+      'body' | 'controller' | 'data' | 'drawn' | 'moveTo' | 'player' | 'sea' | 'streamer' | 'townOn' | 'until'
+    >,
     private readonly engine: QuestEngine,
-    private readonly updates: WorldUpdates,
+    private readonly updates: Pick<WorldUpdates, 'aboard'>,
   ) {
     world.sea.waylaid.answer('quest', (to) => this.#raided(to));
     world.sea.raidByQuest.answer('quest', () => {
@@ -55,7 +59,9 @@ export class Voyages {
     engine.startQuest(DRESSED);
     let deck: Vec3 | null = null;
     await world.moveTo(inMiddle(roads.mapPixel), async () => {
-      deck = await deckIn(world, roads.mapPixel);
+      await world.until(() => world.townOn(roads.mapPixel)?.isWhole ?? true);
+      const decks = decksIn(world, roads.mapPixel);
+      deck = decks[Math.floor(Math.random() * decks.length)] ?? null;
       if (deck) world.body.place(deck);
     });
     if (!deck) {
@@ -86,13 +92,37 @@ export class Voyages {
       .sort((a, b) => away(a) - away(b))[0];
   }
 
-  /** The deck is clear, or nobody is left who would care. */
+  #isAboard(): boolean {
+    const { controller, streamer } = this.world;
+    const harbour = this.updates.aboard?.mapPixel;
+    if (!harbour) return false;
+    const decks = decksIn(this.world, harbour);
+    const { x, y } = streamer.current;
+    if (decks.length === 0) return harbour.x === x && harbour.y === y;
+    const [east, , north] = controller.outsidePosition;
+    return decks.some((deck) => Math.hypot(deck[0] - east, deck[2] - north) < BESIDE);
+  }
+
+  /** The deck is clear, or nobody is left who would care: whoever is still on board comes to where the ship was bound. */
   goOn(): void {
     const place = this.#boundFor;
-    this.#boundFor = 0;
     if (place === 0) return;
+    this.#boundFor = 0;
     const { engine, world } = this;
-    void world.moveTo(onQuay(world.data, pixelOf(place))).then(() => engine.startQuest(TIDY));
+    const landed = this.#isAboard() ? world.moveTo(onQuay(world.data, pixelOf(place))) : Promise.resolve();
+    void landed
+      .catch((error: unknown) => console.warn('[quest] the ship found no land', error))
+      .then(() => engine.startQuest(TIDY));
+  }
+
+  /** Once a game minute: a raid is over when the player has gone ashore. */
+  look(): void {
+    if (this.#boundFor === 0 || this.#isAboard()) return;
+    for (const key of [RAID, GREAT_RAID]) {
+      const raid = this.engine.running(key);
+      if (raid) this.engine.tearDown(raid, false);
+    }
+    this.goOn();
   }
 
   ended(quest: string | undefined): void {

@@ -1,0 +1,58 @@
+import { expect, test, vi } from 'vitest';
+import raid from '../../../../data/quests/ships/VUR_SHIP_ATTACK_PIRATE.txt?raw';
+import tidy from '../../../../data/quests/ships/VUR_SHIP_BASE.txt?raw';
+import { QuestEngine } from '../../../quests/machine/engine';
+import { completeHost, TestGame } from '../../../quests/machine/testGame';
+import { QuestLibrary } from '../../../quests/script/library';
+import { testWorld } from '../../testWorld';
+import { Voyages } from './voyages';
+
+const HARBOUR = { x: 10, y: 20 };
+
+/** A voyage on which pirates came: the player stands on the deck of a ship in a harbour. */
+function raided() {
+  const game = new TestGame();
+  const library = new QuestLibrary();
+  library.loadQuestPack({ scripts: { 'VUR_SHIP_ATTACK_PIRATE.txt': raid, 'VUR_SHIP_BASE.txt': tidy } });
+  const ended = vi.fn();
+  const engine = new QuestEngine(
+    completeHost(Object.assign(game, { onQuestEnded: (uid: number) => ended(engine.getQuest(uid)) })),
+    library,
+  );
+  const pos: [number, number, number] = [0, 3, 0];
+  const moveTo = vi.fn(async () => {});
+  const deck = { each: () => [{ what: { kind: 'start' }, position: [0, 3, 0] }] };
+  const streamer = { current: HARBOUR };
+  const world = testWorld({
+    controller: { outsidePosition: pos },
+    data: { maps: { placeOn: () => null } },
+    moveTo,
+    streamer,
+    townOn: () => (streamer.current === HARBOUR ? { groups: [deck] } : null),
+  } as never);
+  const voyages = new Voyages(world, engine, { aboard: { mapPixel: HARBOUR } as never });
+  ended.mockImplementation((quest) => voyages.ended(quest?.definition.key));
+  voyages.section.load(1234);
+  engine.startQuest('VUR_SHIP_ATTACK_PIRATE');
+  return { engine, voyages, pos, streamer, moveTo };
+}
+
+test('who stays on board comes to where the ship was bound', () => {
+  const { engine, voyages, moveTo } = raided();
+  voyages.look();
+  expect(engine.quests.size).toBe(1);
+  engine.tearDown(engine.running('VUR_SHIP_ATTACK_PIRATE')!);
+  expect(moveTo).toHaveBeenCalledTimes(1);
+});
+
+test.each([
+  { leaves: 'swims ashore', east: 90, pixel: HARBOUR },
+  { leaves: 'is in another town', east: 0, pixel: { x: 1, y: 1 } },
+])('who $leaves stays there, and the raid is over', ({ east, pixel }) => {
+  const { engine, voyages, pos, streamer, moveTo } = raided();
+  pos[0] = east;
+  streamer.current = pixel;
+  voyages.look();
+  expect(engine.quests.size).toBe(0);
+  expect(moveTo).not.toHaveBeenCalled();
+});
