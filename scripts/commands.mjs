@@ -116,7 +116,7 @@ export const province = /** @type {const} */ ({
   options: {
     out: { type: 'string', value: 'FOLDER', does: 'writes the data folder, usually build/province' },
     sheet: { type: 'string', value: 'FOLDER', does: 'draws its pictures side by side' },
-    formats: { type: 'boolean', does: 'updates the tables of docs/data-formats.md' },
+    formats: { type: 'boolean', does: 'updates the tables of docs/data-formats*.md' },
   },
 });
 

@@ -1,12 +1,12 @@
 /** `npm run province`: writes the sample province, and shows what is in it. */
 
-import { readFileSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { parseArgs } from 'node:util';
 import { province } from '../../scripts/commands.mjs';
 import { showProgress } from './folder/progress';
 import { writeFolder } from './folder/writeFolder';
-import { fillIn } from './formats/describe';
+import { fillIn, formatPages } from './formats/describe';
 import { LAYOUTS } from './formats/layouts';
 import { writeSheets } from './sheet/sheets';
 
@@ -20,6 +20,5 @@ if (values.out) {
 }
 if (values.sheet) writeSheets(path.resolve(values.out ?? 'build/province'), path.resolve(values.sheet));
 if (values.formats) {
-  const text = readFileSync('docs/data-formats.md', 'utf8');
-  writeFileSync('docs/data-formats.md', fillIn(text, LAYOUTS));
+  for (const [file, text] of formatPages()) writeFileSync(file, fillIn(text, LAYOUTS));
 }

@@ -1,5 +1,6 @@
-/** Writes the tables of docs/data-formats.md from the layouts that the readers use. */
+/** Writes the tables of docs/data-formats*.md from the layouts that the readers use. */
 
+import { readdirSync, readFileSync } from 'node:fs';
 import type { Form } from '../../../src/assets/classic/layout';
 
 /** The record and every record inside it that was not seen yet, each as a heading and a table of its fields. */
@@ -29,6 +30,12 @@ function table(rows: readonly (readonly string[])[]): string {
     `| ${cells.map((cell, column) => cell.padEnd(widths[column] ?? 0)).join(' | ')} |`;
   const [head, ...body] = rows.map(line);
   return [head, line(widths.map((width) => '-'.repeat(width))), ...body].join('\n');
+}
+
+/** The pages with such tables, by their paths. */
+export function formatPages(): ReadonlyMap<string, string> {
+  const files = readdirSync('docs').filter((name) => name.startsWith('data-formats'));
+  return new Map(files.map((name) => [`docs/${name}`, readFileSync(`docs/${name}`, 'utf8')]));
 }
 
 /** Fills the places that a text marks with `<!-- layout: NAME -->` up to the next `<!-- end -->`. */

@@ -1,4 +1,4 @@
-/** The layouts that docs/data-formats.md shows, by the names that it uses. */
+/** The layouts that docs/data-formats*.md show, by the names that it uses. */
 
 import { meshLayout } from '../../../src/assets/classic/arch3dFile';
 import { pictureLayout } from '../../../src/assets/classic/baseImageFile';
