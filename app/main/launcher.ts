@@ -115,7 +115,10 @@ export class Launcher implements OpenLauncher {
         closed: () => this.closed(),
       },
     });
-    await this.window.load(LAUNCHER_URL);
+    await this.window.load(LAUNCHER_URL).catch((error: Error) => {
+      // The player may close the launcher while it loads.
+      if (!this.window?.isClosed) throw error;
+    });
   }
 
   private hear(message: LauncherMessage): void {

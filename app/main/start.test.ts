@@ -13,7 +13,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { REQUIRED_KELTH2 } from '../../src/core/shell';
 import { ReleaseServer } from '../../tools/release/service';
 import type { LauncherView } from '../lib/launcherView';
-import { FakeRuntime, type FakeWindow } from '../runtime/fakeRuntime';
+import { FakeRuntime, FakeWindow } from '../runtime/fakeRuntime';
 import { startShell } from './start';
 
 let root = '';
@@ -86,6 +86,16 @@ test('Play hands over: the game shows first, then the launcher goes; a new start
   expect(kinds(runtime)).toEqual(['game']);
   expect(runtime.hasQuit).toBe(false);
   expect(config()).toMatchObject({ lastPlayed: '0.3.0', launcherSeen: true, kelth2Path: whole });
+});
+
+test('a launcher closed while it loads ends the application without an error', async () => {
+  const runtime = new FakeRuntime();
+  vi.spyOn(FakeWindow.prototype, 'load').mockImplementationOnce(async function (this: FakeWindow) {
+    this.close();
+    throw new Error('closed while its page loaded');
+  });
+  await start(runtime);
+  expect(runtime.hasQuit).toBe(true);
 });
 
 test('a launcher closed while the game is still being built takes it along', async () => {

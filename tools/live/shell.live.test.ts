@@ -54,6 +54,8 @@ test('Enter in the launcher starts the game, which finds its data, its storage a
   await app.loaded(game);
   const { page } = game;
   expect(await value(page, 'fetch("kelth2/Art_pal.COL").then((answer) => answer.status)')).toBe(200);
+  // The list of the player's own fonts needs a permission.
+  expect(await value(page, 'queryLocalFonts().then((fonts) => fonts.length)')).toBeGreaterThan(0);
   await value(page, 'corvelShell.storage.setItem("corvel.save.3", "{}")');
   expect(readFileSync(path.join(app.storageRoot, 'Saves', 'SAVE3', 'SaveData.txt'), 'utf8')).toBe('{}');
   expect(JSON.parse(readFileSync(path.join(app.storageRoot, 'config.json'), 'utf8'))).toMatchObject({
@@ -223,6 +225,12 @@ test('each command of the menu and each shell key that fails says why, and the g
     await value(game.page, `${items}.find((one) => one.textContent === '${name}').click()`);
     told[name] = await readsWhy();
   }
+  // The title would hear all keys.
+  await press(game.page, 'Escape');
+  await value(
+    game.page,
+    'globalThis.heard = []; addEventListener("keydown", ({ code }) => heard.push(code)); 1',
+  );
   for (const [name, key] of [
     ['Alt+Enter', `{ code: 'Enter', altKey: true }`],
     ['Ctrl+R', `{ code: 'KeyR', ctrlKey: true }`],
@@ -230,6 +238,12 @@ test('each command of the menu and each shell key that fails says why, and the g
     await value(game.page, `dispatchEvent(new KeyboardEvent('keydown', ${key}))`);
     told[name] = await readsWhy();
   }
+  expect(await value(game.page, 'heard')).toEqual([]);
+  // While the game holds the pointer, the sneaking player rests by Ctrl+R.
+  await value(game.page, 'document.body.requestPointerLock()');
+  await value(game.page, `dispatchEvent(new KeyboardEvent('keydown', { code: 'KeyR', ctrlKey: true }))`);
+  expect(await value(game.page, 'heard')).toEqual(['KeyR']);
+  await value(game.page, 'document.exitPointerLock()');
   expect(told).toEqual({
     'Open Saves Folder': expect.stringMatching(/ENOTDIR|EEXIST/),
     'Locate KELTH2 Folder...': 'no folders',

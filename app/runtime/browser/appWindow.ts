@@ -29,8 +29,11 @@ export interface AppWindowStart {
   readonly closed: (window: AppWindow) => void;
 }
 
-/** What the game uses: texts on the clipboard, and a database that outlives a full disk. The browser refuses all else. */
-const GAME_PERMISSIONS = ['clipboardSanitizedWrite', 'durableStorage'];
+/**
+ * What the game uses: texts on the clipboard, a database that outlives a full disk, and the names of the player's fonts.
+ * The browser refuses everything else.
+ */
+const GAME_PERMISSIONS = ['clipboardSanitizedWrite', 'durableStorage', 'localFonts'];
 
 /** A browser that is asked to end and does not is killed. */
 const CLOSE_MS = 3000;
@@ -271,9 +274,15 @@ export class AppWindow implements ShellWindow {
 
   async load(address: string): Promise<void> {
     const loaded = this.navigation.load(address);
-    const { errorText } = await this.page.send('Page.navigate', { url: toBrowser(address) });
-    if (errorText !== undefined) throw new Error(`[shell] ${address} could not be loaded: ${errorText}`);
-    await loaded;
+    try {
+      const { errorText } = await this.page.send('Page.navigate', { url: toBrowser(address) });
+      if (errorText !== undefined) throw new Error(`[shell] ${address} could not be loaded: ${errorText}`);
+      await loaded;
+    } catch (error) {
+      // If the player closed the window, the request fails before the browser has ended: `isClosed` must be true by then.
+      await Promise.race([this.gone, new Promise((resolve) => setTimeout(resolve, CLOSE_MS))]);
+      throw error;
+    }
   }
 
   async reload(): Promise<boolean> {

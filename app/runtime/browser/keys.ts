@@ -27,8 +27,14 @@ const BROWSER_KEYS = new Set([
   ...['F1', 'F3', 'F5', 'F6', 'F7', 'F11', 'F12'],
 ]);
 
-/** Null for a key that the browser leaves to the page anyway. */
-export function keysOf(press: KeyPress): { readonly name: string; readonly shell: boolean } | null {
+/**
+ * Null for a key that the browser leaves to the page anyway. While the game holds the pointer, Ctrl+R is the game's own:
+ * with its first keys a sneaking player rests by it.
+ */
+export function keysOf(
+  press: KeyPress,
+  holdsPointer: boolean,
+): { readonly name: string; readonly shell: boolean } | null {
   const key = press.code.replace(/^Key/, '').replace('NumpadEnter', 'Enter');
   const held = [
     ...(press.ctrlKey || press.metaKey ? ['CmdOrCtrl'] : []),
@@ -36,6 +42,6 @@ export function keysOf(press: KeyPress): { readonly name: string; readonly shell
     ...(press.shiftKey ? ['Shift'] : []),
   ];
   const name = [...held, key].join('+');
-  if (SHELL_KEYS.has(name)) return { name, shell: true };
+  if (SHELL_KEYS.has(name)) return { name, shell: !(holdsPointer && name === 'CmdOrCtrl+R') };
   return BROWSER_KEYS.has(name) ? { name, shell: false } : null;
 }

@@ -42,10 +42,13 @@ export type OverlayPage = typeof overlay;
 if (window === window.top) {
   Object.assign(globalThis, { corvelOverlay: overlay });
   const take = (event: KeyboardEvent) => {
-    const keys = keysOf(event);
+    const keys = keysOf(event, document.pointerLockElement !== null);
     if (!keys) return;
     event.preventDefault();
-    if (keys.shell && !event.repeat) post({ keys: keys.name });
+    if (!keys.shell) return;
+    // The game would hear Enter in Alt+Enter, and open its chat.
+    event.stopImmediatePropagation();
+    if (!event.repeat) post({ keys: keys.name });
   };
   addEventListener('keydown', take, true);
   // Whoever sneaks with Ctrl held and turns the wheel would make the whole page larger, for good.
