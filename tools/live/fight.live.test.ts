@@ -35,7 +35,7 @@ test('an orc is fought with keys, saved in the middle of the fight, and there ag
   expect(await value<boolean>(page, `hands.fight('Orc', 'blood')`)).toBe(true);
   const hurt = await until('the orc in the save', async () => orc(await foes()), 30);
   expect(hurt.entity.health).toBeLessThan(hurt.entity.maxHealth);
-  await press(page, 'F12');
+  await press(page, 'F11');
   await pause(1000);
   await app.loaded(window);
   const again = await until('the orc after the load', async () => orc(await foes()), 30);

@@ -49,7 +49,7 @@ test('a boat is rowed, saved on the water, and there again with the player at he
   );
   expect(rowed.aboard).toMatchObject({ at: null });
 
-  await press(page, 'F12');
+  await press(page, 'F11');
   await pause(1000);
   await app.loaded(window, 120);
   await pause(3000);
@@ -97,7 +97,7 @@ test('pirates on the deck are there again after a load: the same people, as hurt
     return { boarding, aboard, deck: (boats as SavedBoats).boats[0]! };
   };
   const before = await until('pirates on the deck', fight, 180);
-  await press(page, 'F12');
+  await press(page, 'F11');
   await pause(1000);
   await app.loaded(window, 240);
   const after = await until('the fight after the load', fight, 90);

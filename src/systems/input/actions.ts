@@ -85,7 +85,7 @@ export const ACTION_GROUPS = {
   },
   game: {
     quickSave: keys('F9'),
-    quickLoad: keys('F12'),
+    quickLoad: keys('F11'),
     screenshot: keys('F8'),
   },
 } as const satisfies Record<string, Record<string, ActionKeys>>;

@@ -62,6 +62,7 @@ export class Input {
   claimed: ReadonlySet<KeyCode> = new Set();
 
   private bindings: Bindings = readBindings();
+  private combos = combosIn(this.bindings);
   private readonly down = new Set<KeyCode>();
   /** Keys that went down since the last frame: one that is tapped within a frame still counts. */
   private fresh = new Set<KeyCode>();
@@ -94,6 +95,7 @@ export class Input {
   constructor() {
     bindingsChanged.on((bindings) => {
       this.bindings = bindings;
+      this.combos = combosIn(bindings);
     });
   }
 
@@ -106,7 +108,8 @@ export class Input {
     on('keydown', (event) => {
       this.use('keys');
       if (this.taken === event) return;
-      if (this.playing && this.isGameKey(event)) event.preventDefault();
+      // Keys with a use in the browser (F1, Tab, Backspace ...) are the game's own while one plays.
+      if (this.playing && !event.metaKey) event.preventDefault();
       if (!event.repeat) this.press(event.code);
     });
     on('keyup', (event) => this.release(event.code));
@@ -218,8 +221,11 @@ export class Input {
 
   /** Reads the pad and takes over what was pressed since the last frame. */
   update(): void {
-    this.pad =
-      navigator.getGamepads?.().find((pad) => pad?.connected && pad.mapping === 'standard') ?? undefined;
+    const pad =
+      navigator.getGamepads?.().find((found) => found?.connected && found.mapping === 'standard') ??
+      undefined;
+    if (!pad || pad.index !== this.pad?.index) this.releasePad();
+    this.pad = pad;
     this.pad?.buttons.forEach((button, index) => {
       const code = `Pad${index}`;
       const isDown = button.pressed || button.value > BUTTON_PRESSED;
@@ -295,11 +301,11 @@ export class Input {
 
   /** As `held` and `pressed`, for a key that a mod's own settings name. */
   heldKey(code: KeyCode): boolean {
-    return this.playing && this.down.has(code);
+    return this.playing && this.down.has(code) && !this.isCombined(code);
   }
 
   pressedKey(code: KeyCode): boolean {
-    return this.playing && this.pressedNow.has(code);
+    return this.playing && this.pressedNow.has(code) && !this.isCombined(code);
   }
 
   /** Where the player wants to go: keys or the left stick. */
@@ -379,9 +385,14 @@ export class Input {
     const has = (code: KeyCode | null) => {
       if (code === null) return false;
       const combo = splitCombo(code);
-      return combo ? this.down.has(combo[0]) && test(combo[1]) : test(code);
+      return combo ? this.down.has(combo[0]) && test(combo[1]) : test(code) && !this.isCombined(code);
     };
     return has(primary) || has(secondary) || has(pad) || test(touchCode(action));
+  }
+
+  /** True while the key is the second of a combination whose first one is held: alone it means nothing then. */
+  private isCombined(code: KeyCode): boolean {
+    return this.combos.some(([first, second]) => second === code && this.down.has(first));
   }
 
   private press(code: KeyCode): void {
@@ -393,6 +404,12 @@ export class Input {
     this.down.delete(code);
   }
 
+  /** The pad is gone, or is another one: what was held on it is up. */
+  private releasePad(): void {
+    for (const index of this.padDown.keys()) this.release(`Pad${index}`);
+    this.padDown.length = 0;
+  }
+
   /** Forgets every held key: no key that was let go elsewhere keeps the player running. */
   private letGo(): void {
     this.down.clear();
@@ -401,11 +418,6 @@ export class Input {
     this.mouseY = 0;
     this.thumb = [0, 0];
     this.settling = true;
-  }
-
-  /** Keys with a use in the browser (F1, Tab, Backspace ...) are the game's own while one plays. */
-  private isGameKey(event: KeyboardEvent): boolean {
-    return !event.metaKey && !(event.ctrlKey && event.code === 'KeyR') && event.code !== 'F11';
   }
 
   private givePointerBack(): void {
@@ -428,6 +440,14 @@ export class Input {
 const isTouch = (event: MouseEvent): boolean =>
   (event as { sourceCapabilities?: { firesTouchEvents: boolean } }).sourceCapabilities?.firesTouchEvents ===
   true;
+
+const combosIn = (bindings: Bindings): readonly (readonly [KeyCode, KeyCode])[] =>
+  Object.values(bindings).flatMap(({ primary, secondary }) =>
+    [primary, secondary].flatMap((code) => {
+      const combo = code !== null && splitCombo(code);
+      return combo ? [combo] : [];
+    }),
+  );
 
 const touchCode = (action: Action): KeyCode => `Touch-${action}`;
 

@@ -1,0 +1,60 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { DEFAULT_KEYS } from './actions';
+import { bindingsChanged, comboOf } from './bindings';
+import { Input } from './input';
+
+afterEach(() => vi.unstubAllGlobals());
+
+/** In the world, with a keyboard and a pad that can be pulled out. */
+function playing() {
+  const page = new EventTarget();
+  const pads: (Gamepad | null)[] = [];
+  vi.stubGlobal('window', page);
+  vi.stubGlobal('document', Object.assign(new EventTarget(), { pointerLockElement: null }));
+  vi.stubGlobal('navigator', { getGamepads: () => pads });
+  const input = new Input();
+  input.attach({} as HTMLElement);
+  input.update();
+  const key = (type: 'keydown' | 'keyup', code: string) =>
+    page.dispatchEvent(Object.assign(new Event(type), { code }));
+  /** A pad in the standard layout with one button held, or none. */
+  const pad = (index: number, held?: number) =>
+    (pads[0] = {
+      index,
+      connected: true,
+      mapping: 'standard',
+      axes: [0, 0, 0, 0],
+      buttons: Array.from({ length: 16 }, (_, button) => ({ pressed: button === held, value: 0 })),
+    } as unknown as Gamepad);
+  return { input, key, pad, unplug: () => (pads[0] = null) };
+}
+
+it('lets go of a pad’s buttons when it is unplugged or another one takes its place', () => {
+  const { input, pad, unplug } = playing();
+  for (const [index, change] of [unplug, () => pad(7)].entries()) {
+    pad(index);
+    input.update();
+    pad(index, 7);
+    input.update();
+    expect(input.held('swingWeapon')).toBe(true);
+    change();
+    input.update();
+    expect(input.held('swingWeapon')).toBe(false);
+  }
+});
+
+it('a key that is pressed in a combination does nothing else', () => {
+  const { input, key } = playing();
+  const rest = { ...DEFAULT_KEYS.rest, primary: comboOf('ShiftLeft', 'KeyE') };
+  bindingsChanged.emit({ ...DEFAULT_KEYS, rest });
+  const done = () => (['rest', 'activate'] as const).filter((action) => input.pressed(action));
+  key('keydown', 'KeyE');
+  input.update();
+  expect(done()).toEqual(['activate']);
+  key('keyup', 'KeyE');
+  key('keydown', 'ShiftLeft');
+  key('keydown', 'KeyE');
+  input.update();
+  expect(done()).toEqual(['rest']);
+  bindingsChanged.emit(DEFAULT_KEYS);
+});
