@@ -245,7 +245,9 @@ function gameKeys(): (() => void)[] {
       const result = saveGame.quickSave();
       say(t(result.ok ? 'menu.save.saved' : result.reason));
     }),
-    input.onPressed('screenshot', () => takeScreenshot(() => say(t('menu.shots.taken')))),
+    input.onPressed('screenshot', () =>
+      takeScreenshot((isStored) => say(t(isStored ? 'menu.shots.taken' : 'menu.shots.failed'))),
+    ),
     input.onPressed('quickLoad', () => {
       if (saveGame.usesExternalStore) say(t('pause.loadRareziLocked'));
       else if (!anyWindowOpen())

@@ -87,6 +87,17 @@ const drops = (at: KeyPlayer, files: Readonly<Record<string, Uint8Array>>) =>
     document.body.dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer }));
   })()`);
 
+/** Presses what asks for files, and chooses these. */
+async function picks(at: KeyPlayer, button: string, files: readonly string[]): Promise<void> {
+  const { page } = await at.app.window('game');
+  await page.send('Page.setInterceptFileChooserDialog', { enabled: true });
+  const asked = new Promise<number>((resolve) =>
+    page.on('Page.fileChooserOpened', ({ backendNodeId }) => resolve(backendNodeId)),
+  );
+  await at.choose(button);
+  await page.send('DOM.setFileInputFiles', { files, backendNodeId: await asked });
+}
+
 test('a mod that is dropped into the game paints the walls until it is switched off, and a broken one changes nothing', async () => {
   const start = { dataFolder, storageRoot, query: 'hands&place=square' };
   player = await opensEyes(start);
@@ -126,7 +137,11 @@ test('files of bodies are kept only whole and together, and can be taken out aga
   await drops(player, { 'Tarnwick.qba': archive!.subarray(0, 9000), 'Tarnwick.qsm': master! });
   await player.hears('Not working');
   await player.press('Escape');
-  await drops(player, { 'Tarnwick.qba': archive!, 'Tarnwick.qsm': master! });
+  await player.press('Escape');
+  await player.window('');
+  await player.fromMenu('Settings');
+  const bodies = BODIES.map((name) => path.join(dataFolder, name));
+  await picks(player, 'Attach data', bodies);
   await player.hears('Attached');
   await player.app.close();
 

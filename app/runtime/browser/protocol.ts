@@ -66,6 +66,8 @@ export interface Commands {
   'Page.bringToFront': [Nothing, Nothing];
   'Page.handleJavaScriptDialog': [{ accept: boolean }, Nothing];
   'Page.captureScreenshot': [{ format: 'png' | 'jpeg' }, { data: string }];
+  'Page.setInterceptFileChooserDialog': [{ enabled: boolean }, Nothing];
+  'DOM.setFileInputFiles': [{ files: readonly string[]; backendNodeId: number }, Nothing];
   'HeapProfiler.collectGarbage': [Nothing, Nothing];
   'Runtime.getHeapUsage': [Nothing, { usedSize: number }];
   'Tracing.start': [{ transferMode: 'ReportEvents'; traceConfig: { includedCategories: string[] } }, Nothing];
@@ -149,6 +151,7 @@ export interface Events {
   'Page.frameNavigated': { frame: { id: string; parentId?: string; url: string; unreachableUrl?: string } };
   'Page.lifecycleEvent': { frameId: string; loaderId: string; name: string };
   'Page.loadEventFired': { timestamp: number };
+  'Page.fileChooserOpened': { backendNodeId: number };
   'Page.javascriptDialogOpening': { type: string; url: string };
   'Runtime.bindingCalled': { name: string; payload: string; executionContextId: number };
   'Runtime.executionContextCreated': {

@@ -19,12 +19,21 @@ export async function pickFolder(): Promise<LooseArchive | null> {
   return files && archiveOf(files);
 }
 
-/** Asks for a folder, or for files with one of the endings (`.zip`); null when the player changed their mind. */
-export function pickFiles(wanted: 'folder' | readonly string[]): Promise<readonly File[] | null> {
+/**
+ * Asks for a folder, or for files with one of the endings (`.zip`); null when the player changed their mind. Some files
+ * only work together, such as an archive and its master file: all are picked at once, unless `several` is false.
+ */
+export function pickFiles(
+  wanted: 'folder' | readonly string[],
+  several = true,
+): Promise<readonly File[] | null> {
   const input = document.createElement('input');
   input.type = 'file';
   if (wanted === 'folder') input.webkitdirectory = true;
-  else input.accept = wanted.join();
+  else {
+    input.accept = wanted.join();
+    input.multiple = several;
+  }
   return new Promise((answer) => {
     input.onchange = () => answer([...(input.files ?? [])].slice(0, MOST_FILES));
     input.oncancel = () => answer(null);

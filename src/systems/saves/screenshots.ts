@@ -12,29 +12,33 @@ export interface Screenshot {
   readonly picture: Blob;
 }
 
-let wanted: (() => void) | undefined;
+let wanted: ((isStored: boolean) => void) | undefined;
 
-/** Takes a picture of the next frame; `taken` is called when it is kept. */
-export function takeScreenshot(taken: () => void): void {
-  wanted = taken;
+/** Takes a picture of the next frame; `done` is called once it is stored, or could not be. */
+export function takeScreenshot(done: (isStored: boolean) => void): void {
+  wanted = done;
 }
 
 /** Called once a frame, right after drawing, as the save's picture is. */
 export function captureWantedScreenshot(canvas: HTMLCanvasElement, now = Date.now()): void {
   if (!wanted) return;
-  const taken = wanted;
+  const done = wanted;
   wanted = undefined;
-  canvas.toBlob((picture) => picture && void keep(picture, now).then(taken), 'image/jpeg', QUALITY);
+  canvas.toBlob((picture) => void store(picture, now).then(done), 'image/jpeg', QUALITY);
 }
 
-async function keep(picture: Blob, takenAt: number): Promise<void> {
+/** False if there is no picture, or no room for it. */
+async function store(picture: Blob | null, takenAt: number): Promise<boolean> {
+  if (!picture) return false;
   try {
     const database = await pageDatabase();
     await database.put(STORE, picture, takenAt);
     const keys = await database.getAllKeys(STORE);
     for (const old of keys.slice(0, -MOST_SCREENSHOTS)) await database.delete(STORE, old);
+    return true;
   } catch (error) {
-    console.warn('[screenshots] the picture could not be kept:', error);
+    console.warn('[screenshots] the picture could not be stored:', error);
+    return false;
   }
 }
 

@@ -1,6 +1,7 @@
 /** The title before the main menu: a press begins it, the coast comes near, and any key goes on to the menu. */
 
 import { getPref } from '../../systems/settings/uiPrefs';
+import { anyWindowOpen } from '../parts/windowStack';
 import { reducedMotion } from '../skin/enhancedStyle';
 import { t } from '../words';
 
@@ -54,6 +55,8 @@ export function showIntro(menu: HTMLElement): Promise<void> {
       done();
     };
     const go = (event: Event) => {
+      // As after a file was dropped onto the title: the window has the keys.
+      if (anyWindowOpen()) return;
       event.preventDefault();
       event.stopImmediatePropagation();
       const skips = event instanceof KeyboardEvent ? event.code === 'Escape' : event.target === skip;
@@ -84,7 +87,8 @@ export function showIntro(menu: HTMLElement): Promise<void> {
 function watchPad(go: (event: Event) => void, signal: AbortSignal): void {
   const look = () => {
     if (signal.aborted) return;
-    if (navigator.getGamepads().some((pad) => pad?.buttons[0]?.pressed)) go(new Event('pad'));
+    const isPressed = navigator.getGamepads().some((pad) => pad?.buttons[0]?.pressed);
+    if (isPressed && !anyWindowOpen()) go(new Event('pad'));
     else requestAnimationFrame(look);
   };
   requestAnimationFrame(look);

@@ -16,7 +16,8 @@ function MoveSavesWindow({ close }: { close(): void }) {
   const path = window.corvelShell?.savesPath;
 
   const take = async (wanted: 'folder' | readonly string[]) => {
-    const files = await pickFiles(wanted);
+    // Pictures are found by their save's name, which another archive may have as well.
+    const files = await pickFiles(wanted, false);
     if (!files) return;
     try {
       const found = await unpackPicked(files, SAVE_FILES);
