@@ -151,7 +151,7 @@ export interface QuestHost {
   earn(amount: number): void;
   countItems(group: number, place: number): number;
   takeItems(group: number, place: number, count: number): void;
-  /** `drops`: the player may put it down again. */
+  /** `drops`: the player may put it down again. A thing that they carry already is not doubled. */
   addToPack(item: ItemRecord, ref: QuestRef & { readonly drops?: true }): void;
   removeFromPack(ref: QuestRef): void;
   carriesQuestItem(ref: QuestRef): boolean;

@@ -23,10 +23,9 @@ export function repairQuests(engine: QuestEngine): Repaired {
       }
     }
     for (const resource of quest.resources.values()) {
-      const ref = quest.ref(resource.symbol);
-      if (resource.kind !== 'Item' || resource.at !== 'pack' || host.carriesQuestItem(ref)) continue;
-      host.addToPack(resource.record, ref);
-      items++;
+      if (resource.kind !== 'Item' || resource.at !== 'pack') continue;
+      if (!host.carriesQuestItem(quest.ref(resource.symbol))) items++;
+      quest.putIntoPack(resource);
     }
   }
   host.mountCurrentSite();

@@ -290,15 +290,19 @@ export class Quest {
       const from = item.at;
       item.at = at;
       if (from === 'pack') this.host.removeFromPack(ref);
-      if (at === 'pack')
-        this.host.addToPack(item.record, this.isToBeDropped(item.symbol) ? { ...ref, drops: true } : ref);
+      if (at === 'pack') this.putIntoPack(item);
       if (at?.startsWith('foe ')) this.host.foeCarries(this.ref(at.slice(4)), item.record, ref);
     }
     this.host.mountCurrentSite();
   }
 
+  putIntoPack({ symbol, record }: ItemResource): void {
+    const ref = this.ref(symbol);
+    this.host.addToPack(record, this.isToBeDropped(symbol) ? { ...ref, drops: true } : ref);
+  }
+
   /** Whether the script waits for the player to put it down somewhere. */
-  isToBeDropped(symbol: string): boolean {
+  private isToBeDropped(symbol: string): boolean {
     for (const { conditions } of this.tasks.values()) {
       if (
         conditions.some(

@@ -121,7 +121,7 @@ export function reclaimQuest(engine: QuestEngine, uid: number): Reclaimed {
   for (const resource of quest.resources.values()) {
     if (resource.kind === 'Clock' && resource.endsAt !== null) resource.endsAt += stood;
     if (resource.kind !== 'Item' || resource.at !== 'pack') continue;
-    engine.host.addToPack(resource.record, quest.ref(resource.symbol));
+    quest.putIntoPack(resource);
     returned++;
   }
   engine.shelved.delete(uid);

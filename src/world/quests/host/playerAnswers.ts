@@ -40,7 +40,8 @@ export function playerAnswers(world: Uses<'clock' | 'player'>, random: RandomSou
     ({ uid, symbol }: QuestRef) =>
     ({ quest }: ItemRecord) =>
       quest?.uid === uid && quest.symbol === symbol;
-  const itemOf = (ref: QuestRef) => player().items.find(isIt(ref));
+  const itemOf = (ref: QuestRef) =>
+    player().items.find(isIt(ref)) ?? (player().wagonItems ?? []).find(isIt(ref));
   const isKind = (item: ItemRecord, group: number, place: number) =>
     place === WOOD_BUNDLE
       ? item.templateIndex === FIREWOOD
@@ -84,7 +85,10 @@ export function playerAnswers(world: Uses<'clock' | 'player'>, random: RandomSou
       }
     },
     addToPack: (item, ref) => {
-      if (!itemOf(ref)) player().items.push({ ...item, questItem: true, quest: ref });
+      const carried = itemOf(ref);
+      // Taken from a heap or a body, it does not say yet whether the player may put it down again.
+      if (carried) carried.quest = ref;
+      else player().items.push({ ...item, questItem: true, quest: ref });
     },
     removeFromPack: (ref) => {
       for (const list of [player().items, player().wagonItems ?? []]) {
@@ -94,7 +98,7 @@ export function playerAnswers(world: Uses<'clock' | 'player'>, random: RandomSou
         takeFromList(list, item, countOf(item));
       }
     },
-    carriesQuestItem: (ref) => itemOf(ref) !== undefined || (player().wagonItems ?? []).some(isIt(ref)),
+    carriesQuestItem: (ref) => itemOf(ref) !== undefined,
     releaseItem: (ref) => {
       const item = itemOf(ref);
       if (!item) return;

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { makeItem } from '../../../rules/items/makeItem';
+import { putAway } from '../../../rules/items/pack';
+import { testCharacter } from '../../../rules/testCharacter';
+import { testWorld } from '../../testWorld';
+import { playerAnswers } from './playerAnswers';
+
+const THING = { uid: 1, symbol: '_decanter' };
+const found = () => ({ ...makeItem(83), questItem: true, quest: THING });
+
+function carrying(changes: Parameters<typeof testCharacter>[0]) {
+  const player = testCharacter(changes);
+  return { player, answers: playerAnswers(testWorld({ player, clock: { ownMinutes: 0 } }), () => 0.5) };
+}
+
+test('what a quest wants left somewhere can be put down, also when the player found it', () => {
+  const { player, answers } = carrying({ items: [found()] });
+  const leave = () => putAway(player, player.items[0]!, []);
+  expect(leave()).toBeNull();
+  answers.addToPack(found(), { ...THING, drops: true });
+  expect(player.items).toHaveLength(1);
+  expect(leave()).not.toBeNull();
+});
+
+test("a reward that lies in the wagon is the player's own after the quest", () => {
+  const { player, answers } = carrying({ items: [], wagonItems: [found()] });
+  answers.releaseItem(THING);
+  expect(player.wagonItems?.[0]).toMatchObject({ templateIndex: 83 });
+  expect(player.wagonItems?.[0]).not.toHaveProperty('questItem');
+});
