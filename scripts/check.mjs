@@ -15,6 +15,7 @@ const checks = [
   ['vitest', 'run', 'src/ui/settings/optionWords.test.ts'],
   ['node', 'scripts/unread.mjs'],
   ['node', 'scripts/rows.mjs'],
+  ['node', 'scripts/docs.mjs'],
 ];
 
 function run([command, ...args]) {

@@ -55,7 +55,7 @@ export interface PlacePlan {
 /** `art`: pictures are painted record by record in worker threads, so each must be paintable by itself. */
 export interface PictureMaker {
   readonly palette: Palette;
-  /** Every picture file: `TEXTURE.nnn` for an archive by number, `*.IMG` and `*.CIF` for pictures by name. */
+  /** Every picture file: `TEXTURE.nnn` for an archive by number, `*.IMG` for pictures by name. */
   listPictures(): readonly PictureFile[];
   /** The palette of its frames may be null. */
   paint(file: string, record: number): TextureRecord;
