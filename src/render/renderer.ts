@@ -164,6 +164,7 @@ export class Renderer implements PositionHolder {
   #look = PLAIN_LOOK;
   #figures: FrameFigures = { scriptMs: 0, draws: 0, triangles: 0 };
   #environment: Environment | null = null;
+  #feet: Vec3 | null = null;
   #seconds = 0;
   #step = 0;
   #startedAt = 0;
@@ -411,6 +412,11 @@ export class Renderer implements PositionHolder {
     return this.#telegraphs.set(telegraphs);
   }
 
+  /** Where the player's feet are, if they leave prints in the snow. */
+  treadSnow(feet: Vec3): void {
+    this.#feet = feet;
+  }
+
   drawOverlay(picture: OverlayPicture): void {
     this.#overlay.add(picture);
   }
@@ -420,6 +426,7 @@ export class Renderer implements PositionHolder {
     if (!environment) throw new Error('[renderer] endFrame without beginFrame');
     if (!this.#lost) this.#draw(environment);
     for (const pass of this.#passes) pass.endFrame?.();
+    this.#feet = null;
     this.#figures = {
       scriptMs: performance.now() - this.#startedAt,
       draws: this.#gpu.drawCalls,
@@ -443,7 +450,7 @@ export class Renderer implements PositionHolder {
     this.#people.prepare(view, this.#seconds);
     this.#bodies.prepare(view, this.#look.litHands);
     if (outdoors && environment.season === 'winter') {
-      this.#prints.update(view, environment.air.snow, this.#step);
+      this.#prints.update(this.#feet, environment.air.snow, this.#step);
     }
     if (outdoors) this.#grass.update(view, environment.season, this.#look.grass, this.#look.grassStyle);
     const [red, green, blue] = this.#block.emptiness;

@@ -1,6 +1,8 @@
 /** What of a model lies right under a point: a floor, a rug, the top of a table. */
 
 import type { CpuMesh } from '../assets/records';
+import type { Vec3 } from '../core/units';
+import type { Place } from './placing';
 
 interface Floor {
   readonly height: number;
@@ -9,7 +11,7 @@ interface Floor {
 }
 
 /** The highest face below a height that looks up, in the model's own frame. */
-export function floorOf(mesh: CpuMesh, x: number, z: number, below: number): Floor | null {
+function floorOf(mesh: CpuMesh, x: number, z: number, below: number): Floor | null {
   const { positions, indices, subMeshes } = mesh;
   let found: Floor | null = null;
   for (const { textureArchive, textureRecord, startIndex, primitiveCount } of subMeshes) {
@@ -28,4 +30,24 @@ export function floorOf(mesh: CpuMesh, x: number, z: number, below: number): Flo
     }
   }
   return found;
+}
+
+/** Metres above and below a point within which a face is under the feet that stand there. */
+const [ABOVE, BELOW] = [0.15, 0.85];
+
+/** The texture of the highest face right under a point, as `archive_record`; all in one frame. */
+export function textureUnder(
+  models: Iterable<Place & { readonly mesh: CpuMesh }>,
+  [x, y, z]: Vec3,
+): string | null {
+  let [texture, highest]: [string | null, number] = [null, y - BELOW];
+  for (const { mesh, position, yaw } of models) {
+    const [sin, cos] = [Math.sin(yaw), Math.cos(yaw)];
+    const [dx, dz] = [x - position[0], z - position[2]];
+    const floor = floorOf(mesh, dx * cos - dz * sin, dx * sin + dz * cos, y + ABOVE - position[1]);
+    if (!floor || floor.height + position[1] <= highest) continue;
+    highest = floor.height + position[1];
+    texture = floor.texture;
+  }
+  return texture;
 }

@@ -10,7 +10,7 @@ import type { MutableVec3, Vec3 } from '../core/units';
 import type { FlatPlacement, Light, PlacedMesh, Standing, StaticsOptions } from '../render/types';
 import { type Motion, MovingPart } from './actions/movingPart';
 import { PartActions } from './actions/partActions';
-import { floorOf } from './floorOf';
+import { textureUnder } from './floorOf';
 import { type Place, placedIn, placedPoint, placeMatrix, turned } from './placing';
 import type { Stage } from './stage';
 
@@ -132,25 +132,14 @@ export class StagedGroup implements PositionHolder {
     return part;
   }
 
-  /** The texture of the highest face right under a point, as `archive_record` and with all that was swapped. */
-  surfaceUnder([px, py, pz]: Vec3): string | null {
-    const x = px - this.origin[0];
-    const y = py - this.origin[1] + 0.15;
-    const z = pz - this.origin[2];
-    let [found, highest]: [string | null, number] = [null, y - 1];
-    for (const { part, place } of this.parts) {
-      for (const model of part.models) {
-        const stands = placedIn(model, place);
-        const [sin, cos] = [Math.sin(stands.yaw), Math.cos(stands.yaw)];
-        const [dx, dz] = [x - stands.position[0], z - stands.position[2]];
-        const mesh = this.stage.art.data.mesh(model.modelId);
-        const under = floorOf(mesh, dx * cos - dz * sin, dx * sin + dz * cos, y - stands.position[1]);
-        if (!under || under.height + stands.position[1] <= highest) continue;
-        highest = under.height + stands.position[1];
-        found = under.texture;
-      }
-    }
-    return found && (this.options.swaps?.get(found) ?? found);
+  /** The texture right under a point, as `archive_record` and with all that was swapped. */
+  surfaceUnder([x, y, z]: Vec3): string | null {
+    const { origin, stage } = this;
+    const models = this.parts.flatMap(({ part, place }) =>
+      part.models.map((model) => ({ ...placedIn(model, place), mesh: stage.art.data.mesh(model.modelId) })),
+    );
+    const texture = textureUnder(models, [x - origin[0], y - origin[1], z - origin[2]]);
+    return texture && (this.options.swaps?.get(texture) ?? texture);
   }
 
   /** All its walls are filed. */

@@ -220,10 +220,10 @@ async function buildWorld(
   features.add({ end: tellOfLawless(world) });
   features.add(new Sneaking(world, fights, stage));
   features.add(new Thieving(world, fights));
-  features.add(new WildLife(world, fights));
   features.add(new WildPlaces(world));
   features.add(new Herds(world));
   const events = features.add(beginWorldEvents(world, fights, life, fires, supplies));
+  features.add(new WildLife(world, fights, events.camps));
   features.add(new Footsteps(world));
   features.add({ end: keepDungeonAir(world) });
   features.add({ end: plantFloodedRooms(world) });

@@ -6,9 +6,11 @@ import { BUILDING, CLIMATE } from '../core/codes/places';
 import { SOUND } from '../core/codes/sounds';
 import { SLOT } from '../rules/items/equipSlots';
 import { ARMOR_MATERIAL } from '../rules/items/materials';
+import { isOn } from '../scenes/stage';
 import { modEnabled, modSettingsOf } from '../systems/settings/modSettings';
 import { tileAt } from './openGround';
 import { AMBIENCE } from './pictureSettings';
+import { BOAT_KEY } from './sailing/afloat';
 import type { WorldRuntime } from './worldRuntime';
 
 const MOD = 'immersiveFootsteps';
@@ -202,9 +204,18 @@ export class Footsteps {
     if (floor && FLOORS[floor]) return FLOORS[floor];
     if (scene.mode === 'dungeon') return 'stone';
     if (scene.site) return STONE_HALLS.has(scene.site.building.data.buildingType) ? 'stone' : 'wood';
-    if (body.groundKey !== null) return 'stone';
+    if (body.groundKey !== null) return this.#builtGround(body.groundKey);
     if (sky.environment.air.snow > 0.3) return 'snow';
     return this.#openGround();
+  }
+
+  /** Decks, piers, bridges and stairs in the open, by what they wear. */
+  #builtGround(key: string): Underfoot {
+    if (key.startsWith(BOAT_KEY)) return 'wood';
+    const { body, streamer } = this.world;
+    const { town, wayside } = streamer.here ?? {};
+    const built = [...(town?.groups ?? []), wayside].find((one) => one && isOn(key, one.key));
+    return FLOORS[built?.surfaceUnder(body.pos) ?? ''] ?? 'stone';
   }
 
   /** Earth is sand in the desert and mud in the rain. */

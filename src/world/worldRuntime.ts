@@ -470,6 +470,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     sky.update(seconds, streamer.current, scene.surroundings, water !== null && position[1] < water);
     this.#keepTownHours();
     renderer.beginFrame(control.camera, sky.environment, moving);
+    if (!this.mount.rides() && !this.sea.steers()) renderer.treadSnow(this.body.pos);
     scene.draw(position);
     this.drawing.emit();
     renderer.endFrame();

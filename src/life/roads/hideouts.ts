@@ -106,6 +106,12 @@ export const bandSighting = ({ key }: Band, trip: string): string => `band:${key
 export const orcSighting = (region: number | null, trip: string): string =>
   `orcs:${(region ?? -1) >>> 0}@${trip}`;
 
+/** Notes that the player has seen somebody now, and drops what is too old to be told of. */
+export function noteSighting(sightings: Map<string, Sighting>, key: string, now: number): void {
+  for (const [old, { t }] of sightings) if (now - t > FORGOTTEN) sightings.delete(old);
+  sightings.set(key, { t: now, who: '' });
+}
+
 export function lastBandSighting(band: Band, sightings: Sightings | null, now: number): Sighting | null {
   let last: Sighting | null = null;
   const own = band.orcs ? orcSighting(band.hideout.region, '') : bandSighting(band, '');

@@ -2,6 +2,7 @@
 
 import { GROUND } from '../../core/codes/ground';
 import { lerp4Float32 } from '../../core/maths/mathf';
+import type { Vec3 } from '../../core/units';
 import { type CarveSample, carveDepth } from '../../land/ground/carveDepth';
 import { DeformationRings } from '../../land/ground/deformationRings';
 import type { Gpu } from '../gl/gpu';
@@ -18,8 +19,8 @@ const STRIDE = 0.78;
 /** Metres between the two feet's tracks. */
 const GAIT = 0.27;
 const FOOT = 0.125;
-/** An eye higher than this above the ground belongs to a rider or to nobody. */
-const EYE_HEIGHT = 2.1;
+/** Feet higher than this above the ground stand on something else, or jump. */
+const TOUCHES = 0.4;
 /** Texels that thick snowfall looks after in a second. */
 const REFILL = 9000;
 
@@ -66,9 +67,14 @@ export class SnowPrints {
     this.#lastZ += dz;
   }
 
-  update(view: View, snowfall: number, seconds: number): void {
-    const x = view.eye[0]!;
-    const z = view.eye[2]!;
+  /** Without `feet` nobody walks, and only snow falls. */
+  update(feet: Vec3 | null, snowfall: number, seconds: number): void {
+    if (feet) this.#walk(feet);
+    if (snowfall > 0.1) this.#rings.refill(Math.round(REFILL * snowfall * seconds));
+    if (this.#rings.local.dirty) this.#upload();
+  }
+
+  #walk([x, y, z]: Vec3): void {
     if (Number.isNaN(this.#x)) {
       this.#x = x - SIDE_METRES / 2;
       this.#z = z - SIDE_METRES / 2;
@@ -79,12 +85,10 @@ export class SnowPrints {
     const gone = Math.hypot(dx, dz);
     if (gone >= STRIDE) {
       // A leap is no step.
-      if (gone < STRIDE * 3) this.#step(x, view.eye[1]!, z, dx / gone, dz / gone);
+      if (gone < STRIDE * 3) this.#step(x, y, z, dx / gone, dz / gone);
       this.#lastX = x;
       this.#lastZ = z;
     }
-    if (snowfall > 0.1) this.#rings.refill(Math.round(REFILL * snowfall * seconds));
-    if (this.#rings.local.dirty) this.#upload();
   }
 
   #follow(x: number, z: number): void {
@@ -100,7 +104,7 @@ export class SnowPrints {
 
   #step(x: number, y: number, z: number, east: number, north: number): void {
     const point = this.#ground.pointAt(x, z, this.#point);
-    if (!point || y - point.height > EYE_HEIGHT || y < point.height) return;
+    if (!point || Math.abs(y - point.height) > TOUCHES) return;
     this.#left = !this.#left;
     const aside = (this.#left ? -GAIT : GAIT) / 2;
     const road = Number(point.surface === GROUND.Track);

@@ -4,6 +4,7 @@ import { seededRandom } from '../../core/random';
 import type { Unread } from '../../core/schema';
 import type { Career, Entity, Skill } from '../entity';
 import { createFoe } from '../foes/createFoe';
+import { recordRevenant } from '../foes/revenants';
 import { equipItem, wearRefusal } from '../items/equip';
 import { SLOT } from '../items/equipSlots';
 import { makeByName } from '../items/makeItem';
@@ -350,6 +351,14 @@ describe('a saved character', () => {
       );
       expect(attributeOf(loaded, 'strength')).toBe(attributeOf(entity, 'strength'));
     }
+  });
+
+  it('has its revenants where they live, and none of them out for good', () => {
+    const ada = testCharacter();
+    const orc = { entity: createFoe(FOE.Orc, 3, seededRandom(4)), dead: false, yielded: false };
+    Object.assign(recordRevenant(ada, orc, { name: 'Bryn' }, null, { now: 0 })!, { out: true });
+    const loaded = loadCharacter(JSON.parse(JSON.stringify(writeCharacter(ada))))!;
+    expect(loaded.revenants).toEqual([{ ...ada.revenants![0], out: false }]);
   });
 
   it('is mended rather than refused', () => {

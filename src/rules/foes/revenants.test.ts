@@ -1,4 +1,5 @@
 import { expect, it, test } from 'vitest';
+import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
 import { seededRandom } from '../../core/random';
 import type { Revenant } from '../lifeRecords';
@@ -50,6 +51,16 @@ it('waits at a lair that the player knows, due or not, and never after its defea
   expect(revenantAtLair(known(), lair, { now: 10, dueOnly: true })).toBeNull();
   expect(revenantAtLair(known(), { px: 3.5, py: 4 }, { now: 100 })).toBeNull();
   expect(revenantAtLair(haunted({ defeated: true }), lair, { now: 1e6 })).toBeNull();
+});
+
+it.each([
+  { days: 4, rank: 2, notice: null },
+  { days: 5, rank: 3, notice: 'festered' },
+  { days: 61, rank: 2, notice: 'deserted' },
+])('after $days days alone its news is $notice', ({ days, rank, notice }) => {
+  const ada = haunted({ rank: 2, notice: null });
+  const news = revenantNotice(ada, days * MINUTES_PER_DAY);
+  expect([ada.revenants?.[0]?.rank, news?.notice ?? null]).toEqual([rank, notice]);
 });
 
 it('tells its news once, to the living', () => {

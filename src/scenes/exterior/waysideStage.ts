@@ -6,6 +6,7 @@ import type { MapPixel, MutableVec3, Vec3 } from '../../core/units';
 import type { WaysidePiece } from '../../land/roads/wayside';
 import type { PlacedMesh, Standing } from '../../render/types';
 import { t } from '../../text/textManager';
+import { textureUnder } from '../floorOf';
 import { placeMatrix } from '../placing';
 import type { Stage } from '../stage';
 import { type Thing, USE_REACH } from '../things';
@@ -14,7 +15,7 @@ const MODELS = { ...WAYSIDE_MODEL, ...LANDMARK_MODEL };
 
 export class WaysideStage implements PositionHolder {
   isWhole = false;
-  readonly #key: string;
+  readonly key: string;
   readonly #origin: MutableVec3;
   #standing: Standing | null = null;
   readonly #undo: (() => void)[] = [];
@@ -28,7 +29,7 @@ export class WaysideStage implements PositionHolder {
     /** Scene position of the map pixel's corner. */
     corner: Vec3,
   ) {
-    this.#key = `wayside:${pixel.x},${pixel.y}`;
+    this.key = `wayside:${pixel.x},${pixel.y}`;
     this.#origin = [...corner];
     this.#mills = pieces.filter(({ kind }) => kind === 'windmill');
   }
@@ -52,13 +53,22 @@ export class WaysideStage implements PositionHolder {
       if (mesh.indices.length === 0) continue;
       const matrix = placeMatrix(piece);
       statics.push({ mesh, matrix });
-      collider.addMesh(this.#key, mesh.positions, mesh.indices, matrix, this.#origin);
+      collider.addMesh(this.key, mesh.positions, mesh.indices, matrix, this.#origin);
       const thing = this.#thing(piece);
       if (thing) this.#undo.push(things.add(thing));
       yield;
     }
     if (statics.length > 0) this.#standing = yield* art.renderer.createStatics(statics, () => this.#origin);
     this.isWhole = true;
+  }
+
+  /** The texture right under a point, as `archive_record`. */
+  surfaceUnder([x, y, z]: Vec3): string | null {
+    const models = this.pieces.map((piece) => ({
+      ...piece,
+      mesh: this.stage.art.data.mesh(MODELS[piece.kind]),
+    }));
+    return textureUnder(models, [x - this.#origin[0], y - this.#origin[1], z - this.#origin[2]]);
   }
 
   /** What one can read, or pray at. */
@@ -109,7 +119,7 @@ export class WaysideStage implements PositionHolder {
 
   release(): void {
     const { collider } = this.stage;
-    collider.removeBucket(this.#key);
+    collider.removeBucket(this.key);
     this.#standing?.release();
     for (const undo of this.#undo) undo();
   }

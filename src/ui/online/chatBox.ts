@@ -12,6 +12,8 @@ import './online.css';
 /** Lines are kept as long as somebody may want to look them up. */
 const KEPT = 200;
 const FADES_AFTER = 14_000;
+/** Pixels from the end of the log at which the newest line counts as read. */
+const AT_END = 8;
 
 export type ChatTab = ChatChannel | 'local';
 const HINTS: Readonly<Partial<Record<ChatTab, string>>> = {
@@ -142,7 +144,7 @@ export class ChatBox {
       release();
     };
     this.#root.classList.add('open');
-    this.#log.scrollTop = this.#log.scrollHeight;
+    this.#toEnd();
     this.#field.focus({ preventScroll: true });
   }
 
@@ -154,6 +156,18 @@ export class ChatBox {
     this.#field.blur();
     this.#close();
     this.#close = null;
+    this.#toEnd();
+  }
+
+  #toEnd(): void {
+    this.#log.scrollTop = this.#log.scrollHeight;
+  }
+
+  /** The player has scrolled up: new lines must not take away what they are reading. */
+  get #readsOlder(): boolean {
+    if (!this.#close) return false;
+    const { scrollTop, clientHeight, scrollHeight } = this.#log;
+    return scrollTop + clientHeight < scrollHeight - AT_END;
   }
 
   /** The tabs that the player may speak on. */
@@ -220,10 +234,11 @@ export class ChatBox {
       element.append(speaker);
     }
     element.append(words);
+    const readsOlder = this.#readsOlder;
     this.#log.append(element);
     this.#lines.push({ entry, element, words });
     if (this.#lines.length > KEPT) this.#lines.shift()?.element.remove();
-    this.#log.scrollTop = this.#log.scrollHeight;
+    if (!readsOlder) this.#toEnd();
     setTimeout(() => element.classList.add('faded'), FADES_AFTER);
   }
 

@@ -6,7 +6,7 @@ import { isBow } from '../../rules/items/weapons';
 import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
 import { input } from '../../systems/input/input';
 import { loadBodyStock, tarnwickDataChanged } from '../../systems/packs/tarnwickData';
-import { modEnabled } from '../../systems/settings/modSettings';
+import { modCatalogue, modEnabled } from '../../systems/settings/modSettings';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -27,7 +27,9 @@ const VIEWS = {
   outside: 'AutoTogglePerspective.OnTransitionExterior',
   inside: 'AutoTogglePerspective.OnTransitionInterior',
 } as const;
-const FARTHEST = 6;
+const distance = modCatalogue[MOD]?.keys['LongitudinalDistance'];
+/** The wheel draws the eye as far back as the setting allows. */
+const FARTHEST = distance?.kind === 'slider' ? distance.max : 0;
 /** Over whoever falls one looks down, at that pitch, and draws away by so many metres. */
 const FALL = { looks: -0.5, turns: 4, away: 1.5 } as const;
 

@@ -15,6 +15,7 @@ import {
   captivesOf,
   diveOf,
   lastBandSighting,
+  noteSighting,
   orcSighting,
   ridersAt,
   type Sighting,
@@ -49,21 +50,26 @@ const THANKS = 2;
 
 type Site = Pick<WildSite, 'layoutName' | 'px' | 'py'>;
 
-/** Whoever holds a site of the wild now; null for what no band would live in. */
+/** The band that holds a site of the wild, or held it `ago` minutes before; null for what no band would live in. */
 export function bandAt(
   world: Uses<'clock' | 'data' | 'wildsAreHeld'>,
   { layoutName, px, py }: Site,
+  ago = 0,
 ): Band | null {
   if (!world.wildsAreHeld) return null;
   const { data, clock } = world;
   const region = data.maps.getRegionIndex(px, py) ?? -1;
-  return bandOf(layoutName, { px, py, region }, data.maps.getClimateIndex(px, py), clock.worldMinutes);
+  return bandOf(layoutName, { px, py, region }, data.maps.getClimateIndex(px, py), clock.worldMinutes - ago);
 }
 
 /** The same for a site that stands around the player. */
-export function bandOfCamp(world: WorldRuntime, { key, site }: Pick<WildStage, 'key' | 'site'>): Band | null {
+export function bandOfCamp(
+  world: WorldRuntime,
+  { key, site }: Pick<WildStage, 'key' | 'site'>,
+  ago = 0,
+): Band | null {
   const [px = 0, py = 0] = key.slice(WILD_KEY.length).split(',').map(Number);
-  return bandAt(world, { layoutName: site.layoutName, px, py });
+  return bandAt(world, { layoutName: site.layoutName, px, py }, ago);
 }
 
 /** Bands begin with an article, and some sentences with a band. */
@@ -222,7 +228,7 @@ export class HideoutCamps {
   bandOfRobbers(trip: string): string | null {
     const band = this.#robbers;
     if (!band) return null;
-    this.#sightings.set(bandSighting(band, trip), { t: this.world.clock.ownMinutes, who: '' });
+    noteSighting(this.#sightings, bandSighting(band, trip), this.world.clock.ownMinutes);
     return this.nameOf(band);
   }
 
@@ -260,7 +266,7 @@ export class HideoutCamps {
       this.#seen = band.key;
       this.turns.heard.add(band.key);
       const sighting = band.orcs ? orcSighting(band.hideout.region, band.key) : bandSighting(band, 'camp');
-      this.#sightings.set(sighting, { t: this.world.clock.ownMinutes, who: '' });
+      noteSighting(this.#sightings, sighting, this.world.clock.ownMinutes);
       const name = this.nameOf(band);
       hudText(t('band.found', { name }));
       const dungeon = this.dungeonBeside(band);

@@ -5,7 +5,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { pick, seededRandom } from '../../core/random';
 import { refill, savedForm, section } from '../../core/saveSection';
 import { book, moment } from '../../core/schema';
-import { folkOf } from '../../life/roads/hideouts';
+import { type Band, folkOf } from '../../life/roads/hideouts';
 import { createFoe } from '../../rules/foes/createFoe';
 import { rollLoot } from '../../rules/loot/lootTables';
 import { WILD_KEY, type WildStage } from '../../scenes/exterior/wildStage';
@@ -14,14 +14,14 @@ import { t } from '../../text/textManager';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { FortWays } from './fortWays';
-import { bandOfCamp } from './hideoutCamps';
+import { bandOfCamp, type HideoutCamps } from './hideoutCamps';
 
 /** Metres from a site at which its people are there, and at which they are forgotten again. */
 const NEAR = 120;
 const FAR = 480;
 /** Real seconds between two looks around. */
 const EVERY = 0.8;
-/** Days until others have moved into a place that was cleared. */
+/** Days until others have moved into a place that was robbed. */
 const EMPTY_DAYS = 30;
 /** A band is as large as its visitor can bear: so many, and one more for every other level. */
 const SMALLEST_BAND = 2;
@@ -44,6 +44,7 @@ export class WildLife {
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
+    private readonly camps: Pick<HideoutCamps, 'turns'>,
   ) {
     this.#gates = new FortWays(world, fights.navigation);
     world.played.on((seconds) => this.#update(seconds));
@@ -94,17 +95,15 @@ export class WildLife {
   async #settle(wild: WildStage, stage: FightStage): Promise<void> {
     const { key, posts } = wild;
     const { player, clock } = this.world;
-    const cleared = this.#cleared.get(key);
-    const isHeld = cleared === undefined && belongings(key, stage).length > 0;
-    const isEmpty = cleared !== undefined && clock.ownMinutes - cleared < EMPTY_DAYS * MINUTES_PER_DAY;
-    if (this.#coming.has(key) || isHeld || isEmpty) return;
+    const holders = bandOfCamp(this.world, wild);
+    const isHeld = !this.#cleared.has(key) && belongings(key, stage).length > 0;
+    if (this.#coming.has(key) || isHeld || this.#isEmpty(wild, holders)) return;
     // Whoever moves in takes what was still there.
     for (const pile of stage.piles.ofOwner(key)) stage.piles.removePile(pile);
     this.#cleared.delete(key);
     this.#coming.add(key);
     const random = seededRandom(Math.floor(clock.ownMinutes) + key.length);
     const band = SMALLEST_BAND + (isFort(wild) ? GARRISON : 0) + Math.floor(player.level / 2);
-    const holders = bandOfCamp(this.world, wild);
     const folk = holders && folkOf(holders);
     const foes = posts
       .filter(({ kind }) => kind === 'foe' && this.world.wildsAreHeld)
@@ -137,6 +136,17 @@ export class WildLife {
       });
     }
     this.#laid.set(key, laid);
+  }
+
+  /** Nobody comes back to a camp whose band has fallen; the next band moves in as its term begins. */
+  #isEmpty(wild: WildStage, holders: Band | null): boolean {
+    const cleared = this.#cleared.get(wild.key);
+    if (cleared === undefined) return false;
+    const minutes = this.world.clock.ownMinutes - cleared;
+    const isRecent = minutes < EMPTY_DAYS * MINUTES_PER_DAY;
+    if (!holders) return isRecent;
+    const isSameBand = bandOfCamp(this.world, wild, minutes)?.key === holders.key;
+    return isSameBand && (isRecent || this.camps.turns.looted.has(holders.key));
   }
 
   /** Far from the player nobody is there. A place that was robbed stays so for a while, with what was left lying. */

@@ -20,6 +20,7 @@ import { Wayfarers } from './wayfarers';
 
 export interface WorldEvents {
   readonly sections: readonly SaveSection[];
+  readonly camps: HideoutCamps;
   readonly raids: Raids;
   readonly breach: Breach;
   end(): void;
@@ -47,6 +48,7 @@ export function beginWorldEvents(
     raids,
   ];
   return {
+    camps,
     raids,
     breach,
     sections: all.map(({ section }) => section),

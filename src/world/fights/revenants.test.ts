@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { FOE } from '../../core/codes/foes';
 import { Emitter } from '../../core/emitter';
+import { createFoe } from '../../rules/foes/createFoe';
+import { recordRevenant } from '../../rules/foes/revenants';
 import { testCharacter } from '../../rules/testCharacter';
 import { testFight } from '../../scenes/foes/testFights';
 import { testWorld } from '../testWorld';
@@ -29,4 +31,31 @@ test.each([
   }
   if (slain) foeDied.emit(orc!, true, null);
   expect(player.revenants).toMatchObject([{ mobileType: FOE.Orc, defeated }]);
+});
+
+test.each([
+  { place: 'the open land', town: null, comes: true },
+  { place: 'a town', town: { corner: [0, 0, 0], plan: { blocks: [{ x: 0, z: 0 }] } }, comes: false },
+])('a revenant that is due comes to the player in $place: $comes', ({ town, comes }) => {
+  vi.spyOn(Math, 'random').mockReturnValue(0);
+  const player = testCharacter();
+  const orc = { entity: createFoe(FOE.Orc, 3), dead: false, yielded: false };
+  recordRevenant(player, orc, { name: 'Bryn' }, null, { now: 0 });
+  const played = new Emitter<[number]>();
+  const world = testWorld({
+    player,
+    played,
+    body: { pos: [10, 0, 10] },
+    streamer: { pixelAt: () => ({ x: 5, y: 5 }) },
+    townOn: () => town as never,
+    controller: { mode: 'exterior', entered: new Emitter(), left: new Emitter() },
+    departing: new Emitter(),
+    clock: { ownMinutes: 1e4 },
+    daylight: () => 0,
+  });
+  const challenge = vi.fn(async () => null);
+  new Revenants(world, { enemiesNearby: false, challenge } as unknown as Fights);
+  played.emit(60);
+  expect(challenge.mock.calls.length > 0).toBe(comes);
+  vi.restoreAllMocks();
 });

@@ -12,7 +12,7 @@ import type { Foe } from '../../scenes/foes/foe';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Uses } from '../uses';
-import type { Fights } from './fights';
+import { type Fights, isNearTown } from './fights';
 
 /** Real seconds between two thoughts of them. */
 const EVERY = 20;
@@ -29,7 +29,16 @@ export class Revenants {
 
   constructor(
     private readonly world: Uses<
-      'clock' | 'controller' | 'daylight' | 'departing' | 'events' | 'played' | 'player' | 'streamer'
+      | 'body'
+      | 'clock'
+      | 'controller'
+      | 'daylight'
+      | 'departing'
+      | 'events'
+      | 'played'
+      | 'player'
+      | 'streamer'
+      | 'townOn'
     >,
     private readonly fights: Fights,
   ) {
@@ -86,7 +95,7 @@ export class Revenants {
       const { felled } = news.revenant;
       hudText(t(`revenant.${news.notice}`, { ally: felled, character: player.name }));
     }
-    if (controller.mode !== 'exterior' || this.fights.enemiesNearby) return;
+    if (controller.mode !== 'exterior' || this.fights.enemiesNearby || isNearTown(this.world)) return;
     const next = nextRevenantOut(player, { now: this.#now, isDay: this.world.daylight() > 0.5 });
     if (next) void this.#bring(next, false);
   }

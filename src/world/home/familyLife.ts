@@ -7,9 +7,9 @@ import { recordOf } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
 import { pixelOf } from '../../core/units';
 import { growUp } from '../../life/family/children';
-import { type FamilyMember, memberOf, PLAYER_ID, partWays } from '../../life/family/family';
+import { type FamilyMember, memberOf, partWays } from '../../life/family/family';
 import { memberName } from '../../life/family/familyTalk';
-import { heirOf } from '../../life/family/heir';
+import { familyOfHeir, heirOf, heirsOf } from '../../life/family/heir';
 import { writeCharacter } from '../../rules/character/savedCharacter';
 import type { HomeRecord } from '../../rules/property/homes';
 import type { StandingPerson } from '../../scenes/scene';
@@ -70,8 +70,9 @@ export class FamilyLife {
 
   /** Who goes on with the game of a player who has died. */
   nextOfKin(): Heir | null {
-    const [heir] = saveGame.running && !saveGame.usesExternalStore ? this.#grown() : [];
-    return heir ? { name: memberName(heir), rise: () => this.#begin(heir, this.#atHome(heir)) } : null;
+    const { family, today } = this.household;
+    const [heir] = saveGame.running && !saveGame.usesExternalStore ? heirsOf(family) : [];
+    return heir ? { name: memberName(heir), rise: () => this.#begin(heir, today, this.#atHome(heir)) } : null;
   }
 
   #passDays(): void {
@@ -85,6 +86,11 @@ export class FamilyLife {
       member.died = today;
       hudText(t('family.died', { name: member.given }));
     }
+    const [house] = this.holdings.homes;
+    const homeless = family.members.filter(
+      ({ home, kind, died }) => home === null && kind !== 'player' && died === undefined,
+    );
+    if (house) this.#moveTo({ town: house.mapId, door: house.buildingKey }, true, homeless);
   }
 
   // --- At home together, or apart
@@ -109,9 +115,9 @@ export class FamilyLife {
   }
 
   /** From the next hour on the whole family is at home there; the spouse's old home is kept for them. */
-  #moveTo(home: NonNullable<FamilyMember['home']>, movedIn: boolean): void {
+  #moveTo(home: FamilyMember['home'], movedIn: boolean, members = this.household.family.members): void {
     const { living } = this.world;
-    for (const member of this.household.family.members) {
+    for (const member of members) {
       if (member.kind === 'player' || member.died !== undefined) continue;
       if (member.home)
         for (const { id } of residentOf(member, member.home.town)) living.moveAway(member.home.town, id);
@@ -121,20 +127,22 @@ export class FamilyLife {
         living.moveAway(Number(town), name, movedIn);
       }
       member.home = home;
-      for (const resident of residentOf(member, home.town)) living.join(home.town, resident);
+      if (home) for (const resident of residentOf(member, home.town)) living.join(home.town, resident);
     }
   }
 
-  /** Nobody lives on in a house that was sold: they move to another one, or back to where the spouse comes from. */
+  /**
+   * Nobody lives on in a house that was sold: they move to another one, or back to where the spouse comes from. Children
+   * without either wait for the player's next house.
+   */
   #moveOut({ mapId, buildingKey }: HomeRecord): void {
     const { family } = this.household;
     const livesThere = ({ home }: FamilyMember) => home?.town === mapId && home.door === buildingKey;
     if (!family.members.some(livesThere)) return;
     const [other] = this.holdings.homes;
-    const spouse = family.members.find(({ kind }) => kind === 'resident');
-    const before = oldHomeOf(spouse?.id ?? '');
+    const spouse = family.members.find(({ kind, died }) => kind === 'resident' && died === undefined);
     if (other) this.#moveTo({ town: other.mapId, door: other.buildingKey }, true);
-    else if (before) this.#moveTo(before, false);
+    else this.#moveTo(oldHomeOf(spouse?.id ?? ''), false);
   }
 
   #part(spouse: FamilyMember): string {
@@ -154,15 +162,9 @@ export class FamilyLife {
 
   // --- Heirs
 
-  #grown(): FamilyMember[] {
-    return this.household.family.members.filter(
-      ({ kind, minor, died }) => kind === 'child' && !minor && died === undefined,
-    );
-  }
-
   /** For the family's page: those who are grown can take over. */
   heirs(): readonly Holding[] {
-    return this.#grown().map((heir) => ({
+    return heirsOf(this.household.family).map((heir) => ({
       label: t('family.heir', { name: memberName(heir) }),
       note: t('family.heirNote'),
       act: () => void this.#ask(heir),
@@ -195,21 +197,22 @@ export class FamilyLife {
   /** Saves the old life in a slot of its own before the heir's begins. */
   #passOn(heir: FamilyMember): void {
     const kept = saveGame.save('new');
-    if (kept.ok) this.#begin(heir);
+    if (kept.ok) this.#begin(heir, null);
     else hudText(t(kept.reason));
   }
 
   /**
-   * The heir's life begins in a save of its own, if there is room for one; `changes` are sections in which it differs from
-   * the old one.
+   * The heir's life begins in a save of its own, if there is room for one; `died` is the day on which the player fell, and
+   * `changes` are sections in which it differs from the old one.
    */
-  #begin(heir: FamilyMember, changes: Record<string, Json> = {}): boolean {
+  #begin(heir: FamilyMember, died: number | null, changes: Record<string, Json> = {}): boolean {
     const { world } = this;
     const { slots } = saveGame;
     const character = heirOf(world.player, heir);
     const sections: Record<string, Json> = { ...saveSections.write(INHERITED) };
     sections['character'] = writeCharacter(character);
-    sections['family'] = this.#familyOf(heir);
+    const family = { ...familyOfHeir(this.household.family, heir, died), day: this.#day };
+    sections['family'] = JSON.parse(JSON.stringify(family)) as Json;
     // What lies about at home, which is kept with whoever is there.
     sections['foes'] = Object.fromEntries(
       Object.entries(recordOf(saveSections.write(['foes'])['foes'])).filter(([scene]) =>
@@ -232,15 +235,5 @@ export class FamilyLife {
     }
     this.goOn(slot);
     return true;
-  }
-
-  /** An heir begins with brothers, sisters and whoever still lives at home, and with nobody's hand. */
-  #familyOf(heir: FamilyMember): Json {
-    const { members } = this.household.family;
-    const others = members
-      .filter(({ id }) => id !== heir.id && id !== PLAYER_ID)
-      .map((member) => ({ ...member, kin: true }));
-    const own = { ...heir, id: PLAYER_ID, kind: 'player', home: null };
-    return JSON.parse(JSON.stringify({ members: [own, ...others], bond: null, others: [], day: this.#day }));
   }
 }

@@ -91,7 +91,9 @@ export class Household {
 
   isDead(id: string): boolean {
     const { living } = this.world;
-    const home = memberOf(this.#family, id)?.home?.town;
+    const member = memberOf(this.#family, id);
+    if (member?.died !== undefined) return true;
+    const home = member?.home?.town;
     const [name = id, town = home] = id.split('/').reverse();
     return living.isDead(Number(town), name) || (home !== undefined && living.isDead(home, kinId(id)));
   }

@@ -1,0 +1,96 @@
+import { expect, it } from 'vitest';
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { Emitter } from '../../core/emitter';
+import type { Json } from '../../core/saveSection';
+import type { MutableVec3 } from '../../core/units';
+import type { WildStage } from '../../scenes/exterior/wildStage';
+import { testFight } from '../../scenes/foes/testFights';
+import type { Fights } from '../fights/fights';
+import { FoeMemory } from '../fights/foeMemory';
+import { testWorld } from '../testWorld';
+import { bandOfCamp } from './hideoutCamps';
+import { WildLife } from './wildLife';
+
+const CAMP = {
+  key: 'wild:5,5',
+  isWhole: true,
+  site: { layoutName: 'WOX_BanditCamp_1' },
+  posts: [
+    { kind: 'foe', who: ['128'], position: [0, 0, 9], record: 0 },
+    { kind: 'loot', who: ['chest'], position: [3, 0, 9], record: 1 },
+  ],
+  toScene: (point: unknown) => point,
+} as unknown as WildStage;
+const BEGIN = 100;
+
+/** A player near one camp, who can go away from it. */
+function game() {
+  const played = new Emitter<[number]>();
+  const clock = { ownMinutes: BEGIN, worldMinutes: BEGIN };
+  const pos: MutableVec3 = [0, 0, 0];
+  const { stage } = testFight();
+  const world = testWorld({
+    played,
+    clock,
+    body: { pos },
+    player: { level: 1 },
+    controller: { mode: 'exterior' },
+    streamer: { current: { x: 5, y: 5 }, loaded: new Map([['5,5', { wild: CAMP }]]) as never },
+    wildsAreHeld: true,
+    data: { maps: { getRegionIndex: () => 1, getClimateIndex: () => 230 } },
+    sceneAnchor: () => [0, 0, 0],
+  });
+  world.homes.keepsScene.answer('holdings', () => false);
+  const beaten = new Set<string>();
+  const life = new WildLife(world, { stage } as unknown as Fights, {
+    turns: { heard: new Set(), looted: beaten },
+  });
+  /** Returns how many are at the camp then. */
+  const goTo = async (z: number) => {
+    pos[2] = z;
+    played.emit(5);
+    await new Promise((done) => setTimeout(done));
+    return stage.foes.filter(({ dead }) => !dead).length;
+  };
+  return {
+    stage,
+    clock,
+    life,
+    memory: new FoeMemory(world),
+    goTo,
+    beaten,
+    band: () => bandOfCamp(world, CAMP)!,
+  };
+}
+
+it('a camp that nobody touched is held at the next visit, also after a save beside it', async () => {
+  const first = game();
+  const people = await first.goTo(0);
+  first.memory.keep('exterior', first.stage, true);
+  const second = game();
+  for (const [at, section] of first.life.sections.entries())
+    second.life.sections[at]!.load(JSON.parse(JSON.stringify(section.write())) as Json);
+  second.memory.load(first.memory.write());
+  await second.memory.bringBack('exterior', second.stage, null);
+  expect([people > 0, await second.goTo(0), await second.goTo(1000), await second.goTo(0)]).toEqual([
+    true,
+    people,
+    0,
+    people,
+  ]);
+});
+
+it('a camp stays empty until the term of the band that fell there is over', async () => {
+  const { stage, clock, goTo, beaten, band } = game();
+  await goTo(0);
+  beaten.add(band().key);
+  for (const foe of stage.foes) stage.setDead(foe, true);
+  const visits: string[] = [];
+  for (let days = 0; days < 100; days += 10) {
+    await goTo(1000);
+    clock.ownMinutes = clock.worldMinutes = BEGIN + days * MINUTES_PER_DAY;
+    const people = await goTo(0);
+    visits.push(`${beaten.has(band().key) ? 'same band' : 'next band'}: ${people > 0 ? 'held' : 'empty'}`);
+  }
+  expect([...new Set(visits)]).toEqual(['same band: empty', 'next band: held']);
+});
