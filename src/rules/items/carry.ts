@@ -11,8 +11,8 @@ import { carriedWeight, itemWeight, weightOf } from './weight';
 export const WAGON_CAPACITY = 750;
 const CART = templateNamed('Cart').index;
 
-export const hasWagon = (entity: Entity): boolean =>
-  entity.items.some(({ templateIndex }) => templateIndex === CART);
+export const isWagon = ({ templateIndex }: ItemRecord): boolean => templateIndex === CART;
+export const hasWagon = ({ items }: Entity): boolean => items.some(isWagon);
 
 export interface CarryPlan {
   /** How many of the wished number can be taken; 0 when not even one. */

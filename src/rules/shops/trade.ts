@@ -1,8 +1,10 @@
 /** A trade over the counter: everything in the basket changes hands, or nothing does. */
 
 import type { Entity } from '../entity';
+import { isWagon } from '../items/carry';
 import type { ItemRecord } from '../items/item';
 import { pickUp, putAway } from '../items/pack';
+import { countOf } from '../items/stacks';
 import { type Basket, basketPrice, learnFromTrade } from './prices';
 import { shopBuys } from './stock';
 
@@ -18,7 +20,7 @@ export interface Shop {
 export const takesOver = ({ buys, building }: Shop, item: ItemRecord): boolean =>
   buys ? !item.questItem && !item.lent && item.group !== 'Currency' && buys(item) : shopBuys(building, item);
 
-export type TradeRefusal = 'empty' | 'tooPoor' | 'notTaken' | 'gone';
+export type TradeRefusal = 'empty' | 'tooPoor' | 'notTaken' | 'gone' | 'secondWagon';
 
 export function tradeRefusal(customer: Entity, shop: Shop, basket: Basket): TradeRefusal | null {
   const { buy, sell } = basket;
@@ -26,8 +28,14 @@ export function tradeRefusal(customer: Entity, shop: Shop, basket: Basket): Trad
   if (buy.some((item) => !shop.shelves.includes(item))) return 'gone';
   if (sell.some((item) => !customer.items.includes(item))) return 'gone';
   if (sell.some((item) => !takesOver(shop, item))) return 'notTaken';
+  const wagons = wagonsIn(buy);
+  // One holds the load and wears; a second would do nothing.
+  if (wagons > 0 && wagonsIn(customer.items) - wagonsIn(sell) + wagons > 1) return 'secondWagon';
   return basketPrice(customer, basket, shop.quality) > customer.gold ? 'tooPoor' : null;
 }
+
+const wagonsIn = (items: readonly ItemRecord[]): number =>
+  items.reduce((sum, item) => sum + (isWagon(item) ? countOf(item) : 0), 0);
 
 /** Settles a basket; answers why not, or null when it is done. */
 export function trade(customer: Entity, shop: Shop, basket: Basket): TradeRefusal | null {
@@ -37,6 +45,7 @@ export function trade(customer: Entity, shop: Shop, basket: Basket): TradeRefusa
   customer.gold -= price;
   for (const item of basket.sell) putAway(customer, item, shop.shelves);
   for (const item of basket.buy) pickUp(customer, item, shop.shelves);
+  if (customer.upkeep && wagonsIn(basket.buy) > 0) customer.upkeep.wear = 0;
   learnFromTrade(customer, price);
   return null;
 }

@@ -1,4 +1,4 @@
-/** Notices what the player has bought and sold: new horses and wagons stand before the door, and a wagon is sold empty. */
+/** Notices what the player has bought and sold: new horses and wagons stand before the door, and a wagon goes empty. */
 
 import { hasWagon } from '../../rules/items/carry';
 import { addItemToList } from '../../rules/items/stacks';
@@ -33,14 +33,14 @@ export class NewTeam {
     [this.#horses, this.#wagon] = [horsesOf(player), hasWagon(player)];
   }
 
-  /** In the open: whoever buys a horse in a shop finds it before the door. */
+  /** Whoever buys a horse in a shop finds it before the door. */
   look(): void {
     const { buyer } = this;
     const { player, controller } = this.world;
+    if (!hasWagon(player)) this.#unload();
     if (controller.mode !== 'exterior') return;
     const [had, hadWagon] = [this.#horses, this.#wagon];
     this.remember();
-    if (hadWagon && !this.#wagon) this.#unload();
     const isNewHorse = this.#horses > had;
     // Wherever the old one was left, the new one is here.
     if (isNewHorse || (had > 0 && !hasHorse(player))) freeHorse(buyer.record);

@@ -1,0 +1,13 @@
+import { expect, it } from 'vitest';
+import { makeByName } from '../../rules/items/makeItem';
+import { testCharacter } from '../../rules/testCharacter';
+import { testWorld } from '../testWorld';
+import { type Buyer, NewTeam } from './newTeam';
+
+it('what lay in a wagon is in the pack once it was sold, also if the game was loaded in the shop', () => {
+  const player = testCharacter({ items: [], wagonItems: [makeByName('Lamp Oil')] });
+  const team = new NewTeam(testWorld({ player, controller: { mode: 'interior' } }), {} as Buyer);
+  team.remember();
+  team.look();
+  expect([player.items.map(({ name }) => name), player.wagonItems]).toEqual([['Lamp Oil'], []]);
+});
