@@ -153,6 +153,8 @@ export interface RacialOverride {
   fedAt: number;
   /** Game minute of the last change of shape. */
   changedAt?: number;
+  /** The faction whose blood a vampire has. */
+  clan?: number;
 }
 
 export interface Entity {

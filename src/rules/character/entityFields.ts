@@ -171,6 +171,7 @@ const FIELDS: { readonly [Field in keyof SavedEntity]-?: Schema<Exclude<SavedEnt
     since: v.exactOptional(moment('minutes')),
     fedAt: minute,
     changedAt: v.exactOptional(moment('minutes')),
+    clan: v.exactOptional(v.number()),
   }),
   racialOverridePending: v.picklist(['vampire', 'werewolf', 'wereboar']),
   timeToBecomeVampireOrWerebeast: moment('minutes'),

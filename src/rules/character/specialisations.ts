@@ -42,6 +42,22 @@ export const SPECIALISATIONS: Readonly<Record<SpecialisationId, Specialisation>>
 export const specialisationName = (id: SpecialisationId): string =>
   translate(`specialisation.${id}.name`, SPECIALISATIONS[id].name);
 
+/** What it gives, with its figures. */
+export function specialisationAbout(id: SpecialisationId): string {
+  const { spellsteel, unseenStrike, sanguine, conflux, dawnsWard, deathsDue, soulWell } =
+    SPECIALISATION_PERKS;
+  const figures = {
+    battlemage: spellsteel,
+    shadowcaster: unseenStrike,
+    bloodmage: sanguine,
+    elementalist: { ...conflux, most: conflux.pct * MOST_STACKS },
+    lightbringer: dawnsWard,
+    necromancer: deathsDue,
+    soulbinder: soulWell,
+  }[id];
+  return t(`schools.about.${id}`, figures);
+}
+
 /** Percentages. */
 export const SPECIALISATION_PERKS = Object.freeze({
   spellsteel: { pct: 20 },

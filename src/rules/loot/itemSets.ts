@@ -94,17 +94,19 @@ export interface SetState {
   })[];
 }
 
-/** Different worn pieces of a set. */
+/** Different worn pieces of a set, as far as the wearer knows what they are. */
 export function wornPieces(entity: Entity, set: ItemSet): readonly ItemRecord[] {
   const places = new Map(
-    wornItems(entity).flatMap((item) => (setOf(item) === set ? [[item.legendary, item]] : [])),
+    wornItems(entity).flatMap((item) =>
+      setOf(item) === set && !item.unidentified ? [[item.legendary, item]] : [],
+    ),
   );
   return [...places.values()];
 }
 
 export function setState(item: ItemRecord, wearer: Entity | null): SetState | null {
   const set = setOf(item);
-  if (!set) return null;
+  if (!set || item.unidentified) return null;
   const worn = wearer ? wornPieces(wearer, set) : [];
   const asleep = worn.some(isBroken);
   const tiers = set.tiers.map((tier) => ({

@@ -149,7 +149,7 @@ describe('a shop', () => {
 
   it('sells one wagon at a time, and a new one is not worn', () => {
     const [old, fresh] = [makeByName('Cart'), makeByName('Cart')];
-    const shop: Shop = { building: BUILDING.GeneralStore, quality: 10, shelves: [fresh] };
+    const shop: Shop = { building: BUILDING.PawnShop, quality: 10, shelves: [fresh] };
     const ada = testCharacter({ gold: 1e6, items: [old], upkeep: { fedAt: 0, bond: 0, wear: 90 } });
     expect(trade(ada, shop, { buy: [fresh], sell: [] })).toBe('secondWagon');
     expect([trade(ada, shop, { buy: [fresh], sell: [old] }), ada.upkeep?.wear]).toEqual([null, 0]);

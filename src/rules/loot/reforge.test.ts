@@ -94,6 +94,14 @@ it('a pattern goes from one piece, which is gone, into one other, once', () => {
   expect(imprint(entity, taker, 'cat')).toBe('once');
 });
 
+it('a lifted line costs no gem of the other lines, and no thing of a quest', () => {
+  const lines = [{ id: 'owl' }, { id: 'cat', gem: RUBY }];
+  const [piece, sought] = [helm({ affixes: lines }), helm({ affixes: lines, questItem: true })];
+  const entity = wearing(piece, sought);
+  expect([liftLine(entity, sought, 0), liftLine(entity, piece, 0)]).toEqual(['fixed', null]);
+  expect(entity.items.map(({ name }) => name)).toEqual([sought.name, 'Ruby']);
+});
+
 it('what is taken apart leaves essence and its gems; what one wears or has honed is spared', () => {
   const [worn, honed, plain, set] = [helm(), helm(), helm(), helm({ affixes: [{ id: 'cat', gem: RUBY }] })];
   const entity = wearing(worn, honed, plain, set);

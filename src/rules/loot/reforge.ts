@@ -89,7 +89,7 @@ export function reforgeRefusal(
     breakGem: () => (holds ? null : 'noGem'),
     hone: () => ((item.honed ?? 0) >= MOST_HONED ? 'sharp' : null),
     lift: () => {
-      if (isFixed(item) || !at) return 'fixed';
+      if (isFixed(item) || !at || item.questItem || item.lent) return 'fixed';
       return holds ? 'hasGem' : forgeOf(entity).patterns.includes(at.id) ? 'same' : null;
     },
     imprint: () => (isFixed(item) ? 'fixed' : item.imprint ? 'once' : null),
@@ -200,7 +200,10 @@ export const imprint = (entity: Entity, item: ItemRecord, id: string): ReforgeRe
     return null;
   });
 
+/** A piece is gone; the gems that sat in it come out whole. */
 function consume(entity: Entity, item: ItemRecord): void {
+  for (const { gem } of item.affixes ?? [])
+    if (typeof gem === 'number') addItemToList(entity.items, makeItem(gem));
   unequipItem(entity, item);
   takeFromList(entity.items, item);
 }
@@ -208,15 +211,13 @@ function consume(entity: Entity, item: ItemRecord): void {
 export const salvageWorth = (item: ItemRecord): number =>
   item.rarity && !item.questItem && !item.lent ? ESSENCE[item.rarity] : 0;
 
-/** Takes pieces apart; answers the essence that they leave. Gems that sat in them come out whole. */
+/** Takes pieces apart; answers the essence that they leave. */
 export function salvage(entity: Entity, items: readonly ItemRecord[]): number {
   let gained = 0;
   for (const item of items) {
     const worth = salvageWorth(item);
     if (worth === 0 || !entity.items.includes(item)) continue;
     gained += worth;
-    for (const { gem } of item.affixes ?? [])
-      if (typeof gem === 'number') addItemToList(entity.items, makeItem(gem));
     consume(entity, item);
   }
   forgeOf(entity).essence += gained;

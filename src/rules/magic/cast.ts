@@ -203,14 +203,17 @@ export function applySpell(
   spell: SpellRecord,
   random: RandomSource = Math.random,
 ): SpellOutcome {
-  if (caster !== target && isHostile(spell)) {
-    reveal(caster);
+  const isAttack = caster !== target && isHostile(spell);
+  if (isAttack) {
     const kept = keptOff(target, spellPointCost(caster, spell), random);
+    if (kept) reveal(caster);
     if (kept === 'reflected') return { ...applySpell(caster, caster, spell, random), kept };
     if (kept) return { kept, hits: [], killed: false };
   }
   const alive = !isDead(target);
   const hits = spell.effects.map((effect) => reachWith(caster, target, spell, effect, random));
+  // Only now: who strikes unseen may strike harder.
+  if (isAttack) reveal(caster);
   return { hits, killed: alive && isDead(target) };
 }
 

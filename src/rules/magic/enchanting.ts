@@ -6,7 +6,7 @@ import { POWERS } from '../items/artifacts';
 import { unequipItem } from '../items/equip';
 import type { Enchantment, ItemRecord, ItemTemplate } from '../items/item';
 import { armourMaterial, weaponMaterial } from '../items/materials';
-import { countOf, takeFromList } from '../items/stacks';
+import { addItemToList, countOf, takeFromList } from '../items/stacks';
 import { templateOf } from '../items/templates';
 import { nameOf } from '../tableNames';
 import { consumeSoulVessel, type Soul, soulIn } from './soulVessels';
@@ -109,8 +109,11 @@ export class ItemMaker {
     unequipItem(customer, item);
     const one = takeFromList(customer.items, item, Math.min(1, countOf(item)));
     if (!one) return null;
+    if (this.soul && !consumeSoulVessel(customer.items, this.soul.kind)) {
+      addItemToList(customer.items, one);
+      return null;
+    }
     customer.gold -= price;
-    if (this.soul) consumeSoulVessel(customer.items, this.soul.kind);
     const made: ItemRecord = {
       ...one,
       name: name?.trim() || one.name,

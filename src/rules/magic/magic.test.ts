@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { FOE } from '../../core/codes/foes';
 import { seededRandom } from '../../core/random';
 import { attributeOf, isAffected } from '../character/attributes';
+import { loadCharacter, writeCharacter } from '../character/savedCharacter';
 import { wound } from '../combat/wound';
 import type { Entity, SpellEffect, SpellRecord } from '../entity';
 import { createFoe } from '../foes/createFoe';
@@ -30,12 +31,12 @@ import {
   POTIONS,
   registerModPotion,
 } from './potions';
-import { consumeSoulVessel } from './soulVessels';
+import { consumeSoulVessel, soulIn } from './soulVessels';
 import { reducedSpellCost } from './spellCost';
 import { normalizeSpellRecord } from './spellRecord';
 import { SPELLS, spellOf } from './spells';
 import { useItem } from './useItem';
-import { consumeRacialOverridePending } from './vampirism';
+import { clanOf, consumeRacialOverridePending, createVampirism } from './vampirism';
 
 const always = () => 0;
 const never = () => 0.999;
@@ -441,4 +442,43 @@ it('lets a thing carry what its kind and its metal allow, and no more', () => {
   counter.powers = [{ type: powerType('Luck'), param: 5 }];
   const made = counter.make('Chance');
   expect([ada.items, ada.gold < 100_000, ada.equip.slots.includes(made)]).toEqual([[made], true, false]);
+});
+
+it('a soul is spent on one thing, and without it nothing is made or paid', () => {
+  const trap = { ...makeByName('Soul Trap'), trappedSoulType: FOE.SeaSerpent };
+  const ada = testCharacter({ gold: 1e6, items: [makeByName('Ring'), makeByName('Ring'), trap] });
+  const make = () => {
+    const counter = new ItemMaker(ada);
+    counter.item = ada.items.find(({ name, enchantments }) => name === 'Ring' && !enchantments)!;
+    counter.soul = soulIn(trap);
+    counter.powers = [{ type: powerType('Luck'), param: 5 }];
+    return counter.make('Charm');
+  };
+  const first = make();
+  const { gold } = ada;
+  expect([first?.name, make(), ada.gold]).toEqual(['Charm', null, gold]);
+  expect(ada.items.map(({ name }) => name).sort()).toEqual(['Charm', 'Ring']);
+});
+
+it('a vampire has a clan at any minute, and keeps it', () => {
+  for (let minute = 1000; minute < 1010; minute += 0.37) {
+    const ada = testCharacter();
+    createVampirism(ada, minute);
+    const clan = clanOf(ada);
+    expect(clan?.kind).toBe('clan');
+    expect(clanOf(loadCharacter(JSON.parse(JSON.stringify(writeCharacter(ada))))!)).toBe(clan);
+  }
+});
+
+it('a shadowcaster whom nobody sees strikes harder, and is seen after it', () => {
+  const lost = (hidden: boolean) => {
+    const ada = testCharacter({ level: 10, specialisation: 'shadowcaster' }, 'breton', 'Mage');
+    if (hidden)
+      addEffect(ada, { kind: 'invisibility', source: 'x', name: 'Hidden', magnitude: 1, minutesLeft: 9 });
+    const ice = createFoe(FOE.IceAtronach, 1, seededRandom(1));
+    applySpell(ada, ice, spell('Fireball'), never);
+    return [ice.maxHealth - ice.health, isAffected(ada, 'invisibility')];
+  };
+  const [plain] = lost(false);
+  expect(lost(true)).toEqual([Math.round(Number(plain) * 1.3), false]);
 });

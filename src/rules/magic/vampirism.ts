@@ -1,6 +1,7 @@
 /** Life after death: strong by night, burnt by day, and always a little hungry. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { pick } from '../../core/random';
 import { hurt, refreshMaxima } from '../character/vitals';
 import type { Attribute, Entity, RacialOverride, Skill } from '../entity';
 import { FACTIONS, type Faction } from '../guilds/factions';
@@ -39,12 +40,16 @@ const CLANS = FACTIONS.filter(({ kind }) => kind === 'clan');
 /** The clan whose blood a vampire has; nobody chooses who bites them. */
 export function clanOf(character: Entity): Faction | null {
   const curse = liveVampirism(character);
-  return (curse && CLANS[(curse.since ?? 0) % CLANS.length]) ?? null;
+  if (!curse) return null;
+  const known = CLANS.find(({ id }) => id === curse.clan);
+  // Vampires of older saves have none written down.
+  return known ?? CLANS[Math.floor(curse.since ?? 0) % CLANS.length] ?? null;
 }
 
 export function createVampirism(character: Entity, now: number): RacialOverride {
   endOldLifeEffects(character);
-  const curse: RacialOverride = { kind: 'vampire', immuneParalysis: true, since: now, fedAt: now };
+  const clan = pick(Math.random, CLANS).id;
+  const curse: RacialOverride = { kind: 'vampire', immuneParalysis: true, since: now, fedAt: now, clan };
   character.racialOverride = curse;
   delete character.racialOverridePending;
   const common = { source: SOURCE, name: 'Vampirism', minutesLeft: null };

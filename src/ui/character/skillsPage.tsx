@@ -11,6 +11,7 @@ import {
 import {
   chooseSpecialisation,
   SPECIALISATION_IDS,
+  specialisationAbout,
   specialisationName,
   specialisationRefusal,
 } from '../../rules/character/specialisations';
@@ -34,11 +35,12 @@ export function SkillsPage({ host }: SheetPageProps) {
   const open = SPECIALISATION_IDS.filter((id) => specialisationRefusal(entity, id) === null);
   const specialise = () =>
     pickFromList(
-      open.map(specialisationName),
+      open.map((id) => `${specialisationName(id)}: ${specialisationAbout(id)}`),
       async (index) => {
         const id = open[index]!;
         const asked = t('schools.choose', { name: specialisationName(id) });
-        if ((await messageBox(asked, { buttons: yesNo() })) === 0) chooseSpecialisation(entity, id);
+        if ((await messageBox([specialisationAbout(id), asked], { buttons: yesNo() })) === 0)
+          chooseSpecialisation(entity, id);
         redraw.value++;
       },
       t('schools.open.title'),

@@ -13,8 +13,8 @@ import { drink, drinkable } from '../../rules/magic/potions';
 import { useItem } from '../../rules/magic/useItem';
 import { bandage } from '../../rules/survival/bandage';
 import { draughtsIn, drinkFromSkin, eat, isWaterskin } from '../../rules/survival/eat';
-import { thingName } from '../../rules/tableNames';
 import { t } from '../../text/textManager';
+import { itemName } from '../../ui/inventory/itemWords';
 import { readBookItem } from '../../ui/journal/bookWindow';
 import { messageBox } from '../../ui/notify';
 import { secretPlace } from '../travel/secretPlaces';
@@ -71,7 +71,7 @@ export function usePlayerItem(
   for (const spell of used.spells) release(spell);
   if (used.spells.length === 0) return t('gear.learnt');
   return used.spent
-    ? t('gear.spent', { name: thingName(item.name) })
+    ? t('gear.spent', { name: itemName(item) })
     : used.spells.map(({ name }) => name).join(', ');
 }
 

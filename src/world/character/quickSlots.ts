@@ -66,7 +66,7 @@ export class QuickSlots implements QuickShelf {
   }
 
   names(): readonly (string | null)[] {
-    return this.#slots.map((thing) => thing && quickName(thing));
+    return this.#slots.map((laid) => laid && this.#viewSlot(laid).name);
   }
 
   /** What lies on a key lies on no other one. */

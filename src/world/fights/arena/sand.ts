@@ -9,6 +9,7 @@ import { createFoe } from '../../../rules/foes/createFoe';
 import { makeByName } from '../../../rules/items/makeItem';
 import type { Foe } from '../../../scenes/foes/foe';
 import { t } from '../../../text/textManager';
+import { itemName } from '../../../ui/inventory/itemWords';
 import { hudText } from '../../../ui/notify';
 import type { Uses } from '../../uses';
 import type { Fights } from '../fights';
@@ -128,7 +129,7 @@ export class Sand {
       const at: Vec3 = [x + Math.sin(angle) * away, y, z + Math.cos(angle) * away];
       stage.piles.seedPile([item], at, {
         owner: 'arena',
-        label: item.name,
+        label: itemName(item),
         archive: ITEM_WORLD_ARCHIVE,
         record: item.templateIndex,
         size: 0.35,
