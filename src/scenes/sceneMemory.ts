@@ -1,6 +1,6 @@
 /** How one left the scenes behind doors, the latest ones first to be remembered and last to be forgotten. */
 
-import { recordOf } from '../core/loose';
+import { isRecord } from '../core/loose';
 import type { Json } from '../core/saveSection';
 
 const KEPT = 64;
@@ -25,8 +25,9 @@ export class SceneMemory {
     return Object.fromEntries(this.#scenes);
   }
 
-  load(raw: Json | undefined): void {
+  load(raw: Json = {}): void {
+    if (!isRecord(raw)) throw new Error('[scene] the section has another form');
     this.#scenes.clear();
-    for (const [key, state] of Object.entries(recordOf(raw))) this.keep(key, state as Json);
+    for (const [key, state] of Object.entries(raw)) this.keep(key, state as Json);
   }
 }

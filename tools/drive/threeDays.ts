@@ -18,7 +18,7 @@ const NIGHTS = 2;
 const DEEDS = 12;
 /** What goes on by itself between a save and the next: time, whatever hangs on it, and the stories that wait for it. */
 const FLOWS =
-  /^(clock|weather|place|wayfarers|foes)\b|^quest\.quests\.\d+\.(resources|tasks)|^questJournal\.changed|^character\.survival|[mM]inute|[tT]ime|fatigue/;
+  /^(clock|weather|place|wayfarers|foes|seaShips)\b|heave|^quest\.quests\.\d+\.(resources|tasks)|^questJournal\.changed|^character\.survival|[mM]inute|[tT]ime|fatigue/;
 
 /** What the calling adds to a day. */
 const OWN_WORK: Readonly<Record<Calling, (player: KeyPlayer) => Promise<unknown>>> = {
@@ -63,7 +63,7 @@ export async function livesThreeDays(
       await player.fromTitle('Continue');
       await player.inWorld();
       const morning = await keeps(player, storageRoot);
-      const lost = differences(evening.sections, morning.sections).filter((line) => !FLOWS.test(line));
+      const lost = lostBetween(evening.sections, morning.sections);
       if (lost.length > 0) throw new Error(`After night ${night} it is not as it was: ${lost.join('; ')}`);
       tell(`Night ${night} is over: ${morning.info.place}, ${morning.info.gold} gold.`);
       await OWN_WORK[calling](player);
@@ -99,6 +99,10 @@ async function keeps(player: KeyPlayer, folder: string): Promise<Save> {
   if (errors.length > 0) throw new Error(`The log has errors: ${errors.join('; ')}`);
   return save;
 }
+
+/** What the second of two saves has lost, or has otherwise. */
+export const lostBetween = (before: Json, after: Json): readonly string[] =>
+  differences(before, after).filter((line) => !FLOWS.test(line));
 
 /** Where two values part, as paths. What has only come to it, a letter for one, is no loss. */
 function differences(before: Json | undefined, after: Json | undefined, at = ''): readonly string[] {

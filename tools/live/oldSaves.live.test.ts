@@ -6,15 +6,17 @@ import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createFileStorage } from '../../app/lib/fileStorage';
 import type { Moments } from '../../src/core/saveSection';
+import type { Unread } from '../../src/core/schema';
 import { convertSaveForJoin, convertSaveForLeaving } from '../../src/rules/online/convertSaveForJoin';
 import { readSave, type Save } from '../../src/systems/saves/saveSlots';
 import { until } from '../drive/app';
 import { KeyPlayer } from '../drive/keyPlayer';
+import { lostBetween } from '../drive/threeDays';
 import { throwAway } from '../drive/throwAway';
 
 const OLD = 'src/systems/saves/old';
 const PROVINCE = path.resolve('build/province');
-const SAVES = ['harbourTown', 'atTheHelm', 'firstDungeon'] as const;
+const SAVES = ['harbourTown', 'atTheHelm', 'firstDungeon', 'fullHold', 'firstErrand'] as const;
 
 const INN = { name: 'The Black Crown', pixel: { x: 391, y: 129 } };
 
@@ -72,6 +74,14 @@ function inMovedInn(text: string): string {
   return JSON.stringify(save);
 }
 
+/** Nothing but the player is as any build would write it. */
+function withBrokenSections(text: string): string {
+  const save = JSON.parse(text);
+  for (const key of Object.keys(save.sections))
+    if (key !== 'character' && key !== 'place') save.sections[key] = 'broken';
+  return JSON.stringify(save);
+}
+
 /** A player puts a save into a slot of theirs. */
 function lay(slot: number, name: string, change: (save: string) => string = (save) => save): void {
   const to = path.join(folder, 'Saves', `SAVE${slot}`);
@@ -104,8 +114,9 @@ async function backToMenu(hands: KeyPlayer): Promise<void> {
 
 beforeAll(async () => {
   for (const [at, name] of SAVES.entries()) lay(at + 1, name);
-  lay(4, 'firstDungeon', inRock);
-  lay(5, 'firstDungeon', inMovedInn);
+  lay(11, 'firstDungeon', inRock);
+  lay(12, 'firstDungeon', inMovedInn);
+  lay(13, 'firstDungeon', withBrokenSections);
   player = await KeyPlayer.start({ dataFolder: PROVINCE, storageRoot: folder });
 }, 100_000);
 
@@ -114,6 +125,10 @@ test('a newcomer, a householder and a sailor go on where they were, and take the
     const old = saveIn(at + 1);
     const now = await keepAnew(player, at + 1);
     expect(belongings(now)).toEqual(belongings(old));
+    expect(now.sections).not.toHaveProperty('unread');
+    // Explored maps have another form now.
+    if (name === 'fullHold' || name === 'firstErrand')
+      expect(lostBetween(old.sections, { ...now.sections, maps: old.sections['maps']! })).toEqual([]);
 
     const moments = await player.read<Record<string, Moments>>('hands.moments()');
     const known = new Map(Object.entries(moments));
@@ -134,15 +149,38 @@ test('a newcomer, a householder and a sailor go on where they were, and take the
 }, 300_000);
 
 test('whoever would wake in rock wakes at the way in, and before an inn that has moved', async () => {
-  const woken = await keepAnew(player, 4);
+  const woken = await keepAnew(player, 11);
   // biome-ignore lint/suspicious/noExplicitAny: a save is looked into as it lies on the disk.
   const { place } = woken.sections as any;
   expect(place.inside.buildingKey).toBe(0);
   expect(place.inside.position[1]).toBeLessThan(5);
   await backToMenu(player);
-  const moved = await keepAnew(player, 5);
+  const moved = await keepAnew(player, 12);
   expect(moved.sections['place']).toMatchObject({ pixel: INN.pixel, inside: null });
   expect(moved.info.place).toBe(INN.name);
   await backToMenu(player);
   expect(player.app.errors).toEqual([]);
+}, 300_000);
+
+test('what cannot be read is named before play begins, and stays in the save', async () => {
+  const old = saveIn(13);
+  await player.fromMenu('Load Game');
+  await player.window('Load Game');
+  await player.read(`document.querySelector('[data-slot="13"] button').click()`);
+  await player.hears('could not be read');
+  await player.hears('your quests');
+  await player.press('Enter');
+  await player.inWorld();
+  await player.press('F9');
+  const kept = await until('the save', () =>
+    storage.getItem('corvel.save.0') === null ? undefined : saveIn(0),
+  );
+  const { unread, ...sections } = kept.sections;
+  for (const [key, section] of Object.entries(old.sections)) {
+    // Where nothing may be there as well, the section goes on without it.
+    const left = (unread as unknown as Readonly<Record<string, readonly Unread[]>>)[key]?.[0] ?? {
+      raw: sections[key],
+    };
+    if (section === 'broken') expect(left, key).toMatchObject({ raw: section });
+  }
 }, 300_000);

@@ -1,5 +1,6 @@
 /** The quests' section of a save, and the shelf for those whose script is gone. */
 
+import { isRecord } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
 import type { Outcome } from '../questHost';
 import type { EndedQuest } from './ending';
@@ -41,7 +42,10 @@ export function questSection(engine: QuestEngine): SaveSection {
       };
       return JSON.parse(JSON.stringify(saved)) as Json;
     },
-    load: (raw) => loadQuests(engine, (raw ?? {}) as unknown as Partial<SavedQuests>),
+    load: (raw = {}) => {
+      if (!isRecord(raw)) throw new Error('[quest] the section has another form');
+      loadQuests(engine, raw as Partial<SavedQuests>);
+    },
   };
 }
 

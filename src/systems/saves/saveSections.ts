@@ -69,8 +69,8 @@ export class SaveSections {
   }
 
   /**
-   * Hands every section its part, in the order of registering, and then tells all of them so. Returns what could not be read: a section that failed each
-   * time, single things only the first time. Throws if a required section fails.
+   * Hands every section its part, in the order of registering, and then tells all of them so. Returns what could not be
+   * read: a section that failed each time, single things only the first time. Throws if a required section fails.
    */
   load(body: SaveBody): readonly Missing[] {
     const untouched = Object.entries(body).filter(([key]) => !this.sections.has(key) && key !== UNREAD);

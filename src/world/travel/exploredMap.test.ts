@@ -1,0 +1,20 @@
+import { expect, it } from 'vitest';
+import { readSaved, type Unread } from '../../core/schema';
+import type { ColliderQueries } from '../../physics/collider';
+import { ExploredMap, SAVED_MAP } from './exploredMap';
+
+it('an explored map comes back from a save as it was, also from the lists of cells of older saves', () => {
+  const old = { '-1': ['4,3', '-12,7', '30,-40', '4,4'], 2: [] };
+  const unread: Unread[] = [];
+  const map = new ExploredMap(readSaved(SAVED_MAP, old, unread));
+  expect(unread).toEqual([]);
+  expect(new Set(map.floors.get(-1))).toEqual(new Set(old['-1']));
+  expect(map.cellsOf(2)).toEqual([]);
+  // What is seen after loading is saved as well.
+  const before = map.write();
+  map.look([0, 0, 0], [0, 0, 0], { raycast: () => 6 } as unknown as ColliderQueries);
+  const again = new ExploredMap(readSaved(SAVED_MAP, JSON.parse(JSON.stringify(map.write())), unread));
+  expect(again.floors.get(0)?.size).toBeGreaterThan(20);
+  expect(again.floors).toEqual(map.floors);
+  expect(map.write()).not.toEqual(before);
+});
