@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { seededRandom } from '../core/random';
 import type { Vec3 } from '../core/units';
+import { BodySpace } from './bodySpace';
 import { HeightField } from './heightField';
 import { isEnclosed } from './isEnclosed';
 import { SolidWorld } from './solidWorld';
@@ -101,4 +102,24 @@ test('a point is enclosed within a solid thing and nowhere else', () => {
   expect(isEnclosed(world, [0, 3, 0])).toBe(false);
   expect(isEnclosed(world, [4, 0, 0])).toBe(false);
   expect(isEnclosed({ raycastHit: world.raycastHit.bind(world) }, [0, 0, 0])).toBe(false);
+});
+
+test('things keep their distance to each other when the origin moves', () => {
+  const world = new SolidWorld();
+  world.addMesh('box', CUBE, CUBE_FACES, AT_ORIGIN, [40, 0, 0]);
+  world.offsetOrigin(-30, 0);
+  const hits = [10, 40, 70].map((x) => world.raycast([x, 5, 0], [0, -1, 0], 20));
+  expect(hits).toEqual([4, Infinity, Infinity]);
+});
+
+test.each([
+  { apart: 0.4, fits: false },
+  { apart: 0.8, fits: true },
+])('a body of 0.7 m stands between two walls $apart m apart: $fits', ({ apart, fits }) => {
+  const world = new SolidWorld();
+  for (const side of [-1, 1])
+    world.addMesh(`wall${side}`, CUBE, CUBE_FACES, AT_ORIGIN, [side * (1 + apart / 2), 1, 0]);
+  const space = new BodySpace();
+  space.gather(world, -2, -1, -2, 2, 3, 2);
+  expect(space.pushOut([0, 0, 0], 0.3, 1.8, 0.35, true)).toBe(fits);
 });

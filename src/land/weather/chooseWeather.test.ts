@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { CLIMATE } from '../../core/codes/places';
 import { stormAhead, weatherAt, weatherOfClimate } from './chooseWeather';
+import { PREVAILING } from './wind';
 
 const TEN_DAYS = 14_400;
 
@@ -48,3 +49,24 @@ test.each([
     expect(share(['snow'], CLIMATE.Jungle, 'winter')).toBe(0);
   },
 );
+
+test('storms go with the wind, not against it', () => {
+  const storms = (minutes: number, ahead: number) => {
+    const found: boolean[] = [];
+    for (let x = 150; x < 800; x += 7)
+      for (let y = 100; y < 400; y += 7) {
+        const at = { x: x + PREVAILING.east * ahead, y: y - PREVAILING.north * ahead };
+        found.push(weatherAt(minutes, at, CLIMATE.Woodlands, 'summer') === 'thunder');
+      }
+    return found;
+  };
+  let [along, against] = [0, 0];
+  for (let minutes = TEN_DAYS; minutes < TEN_DAYS * 2; minutes += 1440) {
+    const before = storms(minutes, 0);
+    const same = (ahead: number) =>
+      storms(minutes + 120, ahead).filter((is, place) => is && before[place]).length;
+    along += same(5);
+    against += same(-5);
+  }
+  expect(along).toBeGreaterThan(against * 2);
+});

@@ -5,6 +5,7 @@ import {
   clockTime,
   hirerOf,
   isInYard,
+  isResting,
   keptUpUntil,
   membersOf,
   placeOf,
@@ -101,4 +102,12 @@ test('whoever brings somebody’s goods names the same keeper each time, and kno
   expect(
     hirerOf({ ...trip!, row: WAYFARERS.find(({ key }) => key === 'pilgrims')! }, 0, roster, NOON),
   ).toBeNull();
+});
+
+test.each([
+  { hour: 3, rests: true },
+  { hour: 12, rests: false },
+  { hour: 23, rests: true },
+])('at $hour:00 wayfarers rest: $rests', ({ hour, rests }) => {
+  expect(isResting(NOON + (hour - 12) * 60)).toBe(rests);
 });

@@ -157,6 +157,7 @@ describe('work at sea', () => {
     const prize = { name: 'Grey Gull', faction: 'merchant', flag: raid.who };
     expect(countVictory([raid], prize)).toEqual([]);
     expect(countVictory([raid], { ...prize, flag: raid.crown })).toEqual([]);
+    expect(countVictory([raid], { ...prize, faction: 'pirate' })).toEqual([]);
     expect(countVictory([raid], prize)).toEqual([raid]);
     const own = [raid];
     expect(expire(own, raid.until - 1)).toEqual([]);

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { attributeOf } from '../character/attributes';
 import { testCharacter } from '../testCharacter';
-import { initItemCondition, migrateItemConditions } from './condition';
+import { initItemCondition, migrateItemConditions, repairFully } from './condition';
 import { equipItem, wearRefusal } from './equip';
 import { itemDyeColor } from './equipRules';
 import { SLOT } from './equipSlots';
@@ -51,6 +51,16 @@ describe('a stack', () => {
     expect(items).toEqual([]);
     expect(takeFromList(items, makeArrows(1))).toBeNull();
   });
+});
+
+it('an arrow of a quest lies apart from others, and a repaired thing is as new', () => {
+  const arrows = makeArrows(5);
+  const items = [arrows];
+  addItemToList(items, { ...makeArrows(1), questItem: true, quest: { uid: 1, symbol: '_arrow_' } });
+  expect(items.map(({ stackCount }) => stackCount ?? 1)).toEqual([5, 1]);
+  const sword = { ...makeByName('Iron:Longsword'), currentCondition: 1 };
+  repairFully(sword);
+  expect(sword.currentCondition).toBe(sword.maxCondition);
 });
 
 describe('condition', () => {

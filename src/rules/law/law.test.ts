@@ -3,6 +3,7 @@ import { loadCharacter, writeCharacter } from '../character/savedCharacter';
 import { testCharacter } from '../testCharacter';
 import {
   banishedFor,
+  believedChance,
   buyPardon,
   changeLegalReputation,
   charge,
@@ -29,6 +30,16 @@ describe('the law', () => {
     expect(verdict).toEqual({ kind: 'guilty', gold: 60, days: 3, banished: false });
     settle(ada, HERE, verdict, DAY);
     expect([isWanted(ada, HERE, DAY), isWanted(ada, HERE, DAY * 2)]).toEqual([false, false]);
+  });
+
+  it('believes a denial less, the heavier the charge', () => {
+    const chance = (crimes: readonly string[]) => {
+      const ada = testCharacter();
+      for (const crime of crimes) charge(ada, HERE, crime as never);
+      Object.assign(standingIn(ada, HERE), { reputation: 0 });
+      return believedChance(ada, HERE);
+    };
+    expect(chance(['Theft'])).toBeGreaterThan(chance(['Theft', 'Theft', 'Theft']));
   });
 
   it('believes a denial or not, and likes no liars', () => {

@@ -67,6 +67,10 @@ it('tells of a set what it gives, what is missing and why it sleeps', () => {
     '2 pieces - Quick Eye: +8 luck',
     '4 pieces - Light Wing: +12 speed, +15 stealth (1 more)',
   ]);
+  pieces[1]!.unidentified = true;
+  expect(setBonusLines(pieces[3]!, ada)[0]).toBe("The Magpie's Wardrobe: 2 of 4 worn, Quick Eye");
+  expect(setBonusLines(pieces[1]!, ada)).toEqual([]);
+  delete pieces[1]!.unidentified;
   pieces[0]!.currentCondition = 0;
   expect(setBonusLines(pieces[3]!, ada).map((line) => line.slice(-9))).toEqual(
     [' broken)', ' (asleep)', ' (1 more)'].map((end) => end.padStart(9, 's')),
