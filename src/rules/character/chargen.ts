@@ -119,6 +119,8 @@ export class CharacterCreation {
   gender: Entity['gender'] = 'male';
   career: Career | null = null;
   classIndex = 0;
+  /** A class of the player's own, as far as it is made. */
+  classPlan: ClassPlan | null = null;
   /** The attributes once they are rolled. */
   stats: Attributes | null = null;
   /** Points still to be put on attributes. */

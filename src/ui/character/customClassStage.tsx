@@ -207,11 +207,14 @@ function planState(plan: ClassPlan): string {
   return t('chargen.own.state', { skills, left, balance: planBalance(plan) });
 }
 
-export function CustomClassStage({ send }: StageProps) {
-  const plan = useSignal(firstPlan());
+export function CustomClassStage({ creation, send }: StageProps) {
+  const plan = useSignal(creation.classPlan ?? firstPlan());
   const page = useSignal<PageId>('skills');
   const Page = PAGES[page.value];
-  const change = (by: Partial<ClassPlan>) => (plan.value = { ...plan.value, ...by });
+  const change = (by: Partial<ClassPlan>) => {
+    plan.value = { ...plan.value, ...by };
+    creation.classPlan = plan.value;
+  };
   const fault = planFault(plan.value);
   const list = (Object.keys(PAGES) as PageId[]).map((id) => ({ id, label: t(`chargen.own.page.${id}`) }));
   return (

@@ -32,7 +32,13 @@ export interface Commissioned {
   readonly isCrafterGone?: boolean;
 }
 
-/** Every deed answers the line that the player reads. */
+/** Whether it was done, and the line that the player reads. */
+export interface Posted {
+  readonly ok: boolean;
+  readonly told: string;
+}
+
+/** Every other deed answers the line alone. */
 export interface CommissionDesk {
   /** Whether one can ask a crafter by name. */
   readonly takesNames: boolean;
@@ -42,7 +48,7 @@ export interface CommissionDesk {
   money(amount: number): string;
   balance(): number;
   look(): Promise<readonly Commissioned[]>;
-  post(wish: CommissionWish): Promise<string>;
+  post(wish: CommissionWish): Promise<Posted>;
   withdraw(row: Commissioned): Promise<string>;
   collect(row: Commissioned): Promise<string>;
   fill(row: Commissioned, piece: ItemRecord): Promise<string>;

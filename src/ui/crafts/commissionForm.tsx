@@ -66,9 +66,13 @@ function CommissionForm({ desk, ownName, region, told, close }: FormProps) {
     }
     isBusy.value = true;
     notice.value = t('prof.work.busy');
-    const line = await desk.post({ recipe: recipe.value, quality: quality.value, pay, crafter: name });
-    close();
-    told(line);
+    const posted = await desk
+      .post({ recipe: recipe.value, quality: quality.value, pay, crafter: name })
+      .finally(() => (isBusy.value = false));
+    if (posted.ok) {
+      close();
+      told(posted.told);
+    } else notice.value = posted.told;
   };
   return (
     <Window

@@ -239,12 +239,19 @@ function Record({ record }: { readonly record: AccountRecord }) {
   );
 }
 
-function AccountCard({ service, close }: { readonly service: AccountClient; close(): void }) {
-  const screen = useSignal<Screen>(service.session ? 'in' : 'login');
+interface CardProps {
+  readonly service: AccountClient;
+  /** Recovery codes to begin with. */
+  readonly made?: readonly string[];
+  close(): void;
+}
+
+function AccountCard({ service, made = [], close }: CardProps) {
+  const screen = useSignal<Screen>(made.length > 0 ? 'code' : service.session ? 'in' : 'login');
   const values = useSignal(EMPTY);
   const notice = useSignal('');
   const busy = useSignal('');
-  const codes = useSignal<readonly string[]>([]);
+  const codes = useSignal(made);
   const record = useSignal<AccountRecord | null>(null);
   const held = useSignal<Loose>({});
   const alive = useAlive();
@@ -259,7 +266,12 @@ function AccountCard({ service, close }: { readonly service: AccountClient; clos
     if (busy.value !== '') return null;
     busy.value = button;
     const answer = await request();
-    if (!alive.current) return null;
+    if (!alive.current) {
+      // The service tells recovery codes only once.
+      const { codes: late }: Loose = answer;
+      if (Array.isArray(late)) showCodes(service, late.map(String));
+      return null;
+    }
     busy.value = '';
     if (answer.ok) return answer;
     notice.value = refusalText(answer);
@@ -504,3 +516,8 @@ function Wear(props: {
 
 export const showAccountCard = (service: AccountClient, onClose?: () => void): (() => void) =>
   showWindow((close) => <AccountCard service={service} close={close} />, onClose);
+
+/** Recovery codes that came after the player had closed the card. */
+function showCodes(service: AccountClient, made: readonly string[]): void {
+  showWindow((close) => <AccountCard {...{ service, made, close }} />, undefined, true);
+}

@@ -1,7 +1,7 @@
 /** Letters from other players, the newest first, and a sheet to write one. */
 
 import { useSignal } from '@preact/signals';
-import { useEffect } from 'preact/hooks';
+import { useEffect, useMemo } from 'preact/hooks';
 import { type AccountService, refusalText } from '../../net/account/accountService';
 import {
   BODY_MOST,
@@ -11,6 +11,7 @@ import {
   SUBJECT_MOST,
 } from '../../rules/online/letters';
 import { Button } from '../parts/button';
+import { draftOf, forgetDraft } from '../parts/drafts';
 import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -153,19 +154,19 @@ const showWriting = (sheet: EmptySheet): void => {
 const MOST_SIGNS = { to: 60, subject: SUBJECT_MOST } as const;
 
 function Writing({ sheet, close }: { readonly sheet: EmptySheet; close(): void }) {
-  const to = useSignal(sheet.to);
-  const subject = useSignal('');
-  const body = useSignal('');
+  const key = `${sheet.title} ${sheet.to}`;
+  const letter = useMemo(() => draftOf<Written>(key, { to: sheet.to, subject: '', body: '' }), [key]);
+  const write = (words: Partial<Written>) => (letter.value = { ...letter.value, ...words });
   const notice = useSignal('');
   const isSending = useSignal(false);
-  const texts = { to, subject };
   const send = async () => {
     if (isSending.value) return;
     isSending.value = true;
-    const refusal = await sheet.send({ to: to.value, subject: subject.value, body: body.value });
-    isSending.value = false;
-    if (refusal === null) close();
-    else notice.value = refusal;
+    const refusal = await sheet.send(letter.value).finally(() => (isSending.value = false));
+    if (refusal === null) {
+      forgetDraft(key);
+      close();
+    } else notice.value = refusal;
   };
   return (
     <Window title={sheet.title} size="small" onClose={close}>
@@ -191,10 +192,8 @@ function Writing({ sheet, close }: { readonly sheet: EmptySheet; close(): void }
               data-first={name === 'to' && sheet.to === '' ? '' : undefined}
               maxLength={MOST_SIGNS[name]}
               spellcheck={false}
-              value={texts[name].value}
-              onInput={(event) => {
-                texts[name].value = event.currentTarget.value;
-              }}
+              value={letter.value[name]}
+              onInput={(event) => write({ [name]: event.currentTarget.value })}
             />
           </label>
         ))}
@@ -205,10 +204,8 @@ function Writing({ sheet, close }: { readonly sheet: EmptySheet; close(): void }
             rows={6}
             data-first={sheet.asks.length === 0 || sheet.to !== '' ? '' : undefined}
             maxLength={BODY_MOST}
-            value={body.value}
-            onInput={(event) => {
-              body.value = event.currentTarget.value;
-            }}
+            value={letter.value.body}
+            onInput={(event) => write({ body: event.currentTarget.value })}
           />
         </label>
         <button type="submit" class="choosable button main" disabled={isSending.value}>

@@ -14,7 +14,7 @@ import { readItemRecord } from '../../rules/items/readItem';
 import { afterTax, MARKET_TAX, MOST_ASKED } from '../../rules/online/market';
 import { type Deal, readDeals } from '../../rules/online/trade';
 import { t } from '../../text/textManager';
-import type { Commissioned } from '../../ui/crafts/commissionDesk';
+import type { Commissioned, Posted } from '../../ui/crafts/commissionDesk';
 import { itemName } from '../../ui/inventory/itemWords';
 import type { Others } from '../subjects/others';
 import type { Uses } from '../uses';
@@ -54,18 +54,20 @@ export function commissionDesks(
     const placeOf = (other: string) =>
       other === region ? '' : (world.data.maps.getRegion(Number(other))?.name ?? other);
     /** Asks for something that moves goods; they move here once the service has said so. */
-    const change = async <N extends OwnRequest>(
+    const tryChange = async <N extends OwnRequest>(
       request: N,
       body: OwnBody<N>,
       told: string,
-    ): Promise<string> => {
+    ): Promise<Posted> => {
       const answer = await askAs(service, character, request, body);
-      if (!answer.ok) return refusalText(answer);
+      if (!answer.ok) return { ok: false, told: refusalText(answer) };
       const granted: Loose = answer;
       const [deal] = readDeals([granted['deal']]);
       if (deal) settle(deal);
-      return told;
+      return { ok: true, told };
     };
+    const change = async <N extends OwnRequest>(...asked: Parameters<typeof tryChange<N>>): Promise<string> =>
+      (await tryChange(...asked)).told;
     return {
       takesNames: true,
       most: MOST_ASKED,
@@ -77,7 +79,7 @@ export function commissionDesks(
         return answer.ok ? recordsOf(answer['rows']).flatMap((row) => readRow(row, placeOf)) : [];
       },
       post: ({ recipe, quality, pay, crafter }) =>
-        change(
+        tryChange(
           'commission',
           { region, recipe: recipe.key, quality, pay, crafter },
           t('prof.work.comm.done', { crafter: crafter || t('prof.anybody') }),
