@@ -4,14 +4,14 @@ import type { Loose } from '../../src/core/loose';
 import { QUALITIES } from '../../src/rules/crafts/professions';
 import type { ItemRecord } from '../../src/rules/items/item';
 import { countOf } from '../../src/rules/items/stacks';
-import { afterTax } from '../../src/rules/online/market';
+import { afterTax, MOST_ORDERED } from '../../src/rules/online/market';
 import { meetsOrder, NO_GOODS } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
 import { checkPrice, gold, goods, refuseUnlisted, send, settle } from './counter';
 import { type Answers, type Call, lock, Refusal } from './requests';
 import { newId } from './secrets';
 
-const [MOST_ORDERS, MOST_PIECES] = [10, 100];
+const MOST_ORDERS = 10;
 const MASTERWORK = QUALITIES.indexOf('masterwork');
 /** Milliseconds that an auction lasts, and the factor by which a bid must exceed the last one. */
 const [LASTS, MORE] = [12 * 3_600_000, 1.05];
@@ -84,7 +84,7 @@ export const ORDERS: Answers<OrderRequest> = {
     const character = call.character.id;
     refuseUnlisted(item);
     checkPrice(price);
-    if (count < 1 || count > MOST_PIECES) throw new Refusal('badQty', { max: MOST_PIECES });
+    if (count < 1 || count > MOST_ORDERED) throw new Refusal('badQty', { max: MOST_ORDERED });
     await lock(call, character);
     const own = await sql`select from orders where character = ${character} and count > 0`;
     if (own.length >= MOST_ORDERS) throw new Refusal('marketOrdersMax', { max: MOST_ORDERS });

@@ -5,6 +5,8 @@ import { templateNamed } from '../items/templates';
 
 /** What the boards keep of a price that players pay each other. */
 export const MARKET_TAX = 0.05;
+/** Pieces that one order may ask for. */
+export const MOST_ORDERED = 100;
 export const afterTax = (price: number): number => Math.floor(price * (1 - MARKET_TAX));
 /** Commissions that a character has hanging at once. */
 export const MOST_ASKED = 5;

@@ -1,7 +1,7 @@
 /** The way to a building, from somebody who knows it: told, or marked on the map. */
 
 import type { RandomSource } from '../../core/random';
-import { engineText } from '../../text/textManager';
+import { engineText, t } from '../../text/textManager';
 import type { TalkDeps } from './talkTopics';
 
 export interface QuestionItem {
@@ -44,15 +44,16 @@ export class KeySubjectHints {
   }
 
   getKeySubjectBuildingDirection(): string {
-    return engineText('buildingDirection', 'It is {0} of here.').replace('{0}', () =>
-      this.getKeySubjectLocationCompassDirection(),
-    );
+    const direction = this.getKeySubjectLocationCompassDirection();
+    // A translation pack of the player's own may bring this sentence; ours takes English words back with it.
+    const packed = engineText('buildingDirection', '');
+    return packed ? packed.replace('{0}', () => direction) : t('talk.way.direction', { direction });
   }
 
   getKeySubjectBuildingOnMap(place: QuestPlace | null): string {
     if (place) place.questPlaceResourceHintTypeReceived = 'LocationWasMarkedOnMap';
     this.deps.markOnMap?.(this.currentKeySubjectBuildingKey);
-    return engineText('buildingMarked', 'Give me your map. There, I have marked it for you.');
+    return engineText('buildingMarked', t('talk.way.marked'));
   }
 
   getKeySubjectLocationCompassDirection(): string {
@@ -62,7 +63,7 @@ export class KeySubjectHints {
     }
     return (
       this.deps.buildingCompassDirection?.(this.currentKeySubjectBuildingKey) ??
-      engineText('resolvingError', 'somewhere')
+      engineText('resolvingError', t('talk.way.unknown'))
     );
   }
 }

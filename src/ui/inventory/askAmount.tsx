@@ -29,13 +29,15 @@ function Amount(props: {
   readonly question: string;
   /** Whoever does not choose means all of them, and not about half. */
   readonly all: boolean;
+  /** What stands there at first, instead of about half. */
+  readonly first: number | undefined;
   close(): void;
   answer(n: number): void;
 }) {
-  const { name, most, deed, question, all, close, answer } = props;
+  const { name, most, deed, question, all, first, close, answer } = props;
   const amounts = amountsUpTo(most);
   // Digits as they are written: a field that is empty for a moment is no 1.
-  const written = useSignal(String((!all && amounts[Math.ceil(amounts.length / 2) - 1]) || most));
+  const written = useSignal(String(first ?? ((!all && amounts[Math.ceil(amounts.length / 2) - 1]) || most)));
   const wished = Math.min(most, Math.max(1, Number(written.value)));
   // The slider stands at the round number below whatever was written.
   const at = amounts.findLastIndex((amount) => amount <= wished);
@@ -73,9 +75,17 @@ function Amount(props: {
   );
 }
 
+interface AmountWords {
+  readonly deed?: string;
+  readonly question?: string;
+  readonly all?: boolean;
+  readonly first?: number;
+}
+
 export const askAmount = (
   name: string,
   most: number,
   answer: (wished: number) => void,
-  { deed = t('gear.ok'), question = t('gear.howMany'), all = false } = {},
-): (() => void) => showWindow((close) => <Amount {...{ name, most, deed, question, all, close, answer }} />);
+  { deed = t('gear.ok'), question = t('gear.howMany'), all = false, first }: AmountWords = {},
+): (() => void) =>
+  showWindow((close) => <Amount {...{ name, most, deed, question, all, first, close, answer }} />);

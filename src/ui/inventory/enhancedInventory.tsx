@@ -17,7 +17,7 @@ import { QuickKeyButton } from '../hud/quickKeys';
 import { say } from '../notify';
 import { Button } from '../parts/button';
 import { KeyButton, KeyPrompt } from '../parts/keyPrompt';
-import { Bar } from '../parts/pieces';
+import { Bar, Notice } from '../parts/pieces';
 import { type Tab, Tabs } from '../parts/tabs';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -152,7 +152,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
             label={t('gear.takeAll')}
             onPress={takeAll}
           />
-          <span class="trouble">{notice.value}</span>
+          <Notice text={notice.value} />
         </>
       }
     >

@@ -16,7 +16,13 @@ import { planCarryTransfer } from '../../rules/items/carry';
 import { conditionWord } from '../../rules/items/condition';
 import type { ItemGroup, ItemRecord } from '../../rules/items/item';
 import { readItemRecord } from '../../rules/items/readItem';
-import { familiesOf, inItemSet, MARKET_VIEWS, type MarketView } from '../../rules/online/market';
+import {
+  familiesOf,
+  inItemSet,
+  MARKET_VIEWS,
+  type MarketView,
+  MOST_ORDERED,
+} from '../../rules/online/market';
 import { type Deal, meetsOrder, readDeals } from '../../rules/online/trade';
 import { askAmount } from '../inventory/askAmount';
 import { ItemPicture, ItemRow, itemId } from '../inventory/itemRow';
@@ -175,12 +181,24 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
     const plain = readItemRecord(item);
     if (!plain) return;
     const request = view.value === 'orders' ? 'order' : view.value === 'auctions' ? 'auction' : 'sell';
-    const dearest = Math.max(100, plain.value * (plain.stackCount ?? 1) * 10);
-    askAmount(t('market.priceOf', { name: itemName(item) }), Math.ceil(dearest / 100) * 100, (price) => {
-      void deal(request, { item: plain, price, count: 1, region, map: host.map }, () =>
-        t('market.listed', { name: itemName(item) }),
+    const name = itemName(item);
+    const offer = (worth: number, count: number) => {
+      const dearest = Math.max(100, worth * 10);
+      const first = Math.max(1, Math.round(worth));
+      askAmount(
+        t('market.priceOf', { name }),
+        Math.ceil(dearest / 100) * 100,
+        (price) =>
+          void deal(request, { item: plain, price, count, region, map: host.map }, () =>
+            t('market.listed', { name }),
+          ),
+        { first },
       );
-    });
+    };
+    // An order's price is that of one piece; everything else is sold as it lies in the pack.
+    if (request === 'order')
+      askAmount(name, MOST_ORDERED, (count) => offer(plain.value, count), { first: 1 });
+    else offer(plain.value * (plain.stackCount ?? 1), 1);
   };
   const collect = () => {
     const amount = held.value;

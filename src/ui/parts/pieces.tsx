@@ -126,3 +126,10 @@ const keepInside = (at: { readonly left: number; readonly top: number }) => (ele
   element.style.left = `${Math.max(gap, Math.min(at.left, innerWidth - width - gap))}px`;
   element.style.top = `${Math.max(gap, Math.min(at.top + gap, innerHeight - height - gap))}px`;
 };
+
+/** Why something did not work, in a window's footer: screen readers say it too. */
+export const Notice = ({ text }: { readonly text: string }) => (
+  <span class="trouble" role="status">
+    {text}
+  </span>
+);

@@ -8,6 +8,7 @@ import { ItemRow, itemId } from '../inventory/itemRow';
 import { itemLines, itemName } from '../inventory/itemWords';
 import { Button } from '../parts/button';
 import { KeyButton } from '../parts/keyPrompt';
+import { Notice } from '../parts/pieces';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
@@ -59,7 +60,7 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
             disabled={staged.value.size === 0}
             onPress={deal}
           />
-          <span class="trouble">{notice.value}</span>
+          <Notice text={notice.value} />
         </>
       }
     >

@@ -1,6 +1,7 @@
 /** Services for gold, a row each: repairs, lessons, spells, names for strange things. */
 
 import { useSignal } from '@preact/signals';
+import { Notice } from '../parts/pieces';
 import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { closeAllWindows, showWindow } from '../parts/windowStack';
@@ -36,7 +37,7 @@ function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly
       footer={
         <>
           <b>{t('gear.gold', { gold: host.gold() })}</b>
-          <span class="trouble">{notice.value}</span>
+          <Notice text={notice.value} />
         </>
       }
     >
