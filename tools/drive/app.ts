@@ -172,12 +172,42 @@ const KEY_CODES: Readonly<Record<string, number>> = { Enter: 13, Escape: 27, Tab
 /** `Escape`, `KeyW:800`: a key by its code, and how long it is held in milliseconds. */
 export async function press(page: Session, wish: string): Promise<void> {
   const [code = '', held = '60'] = wish.split(':');
+  await keyEvent(page, 'keyDown', code);
+  await pause(Number(held));
+  await keyEvent(page, 'keyUp', code);
+}
+
+/** Holds a key for so many repeats, as a keyboard sends them; `meanwhile` happens before the first one. */
+export async function holdKey(
+  page: Session,
+  code: string,
+  repeats: number,
+  meanwhile: () => Promise<unknown> = async () => {},
+): Promise<void> {
+  await keyEvent(page, 'keyDown', code);
+  await pause(100);
+  await meanwhile();
+  for (let repeat = 0; repeat < repeats; repeat++) {
+    await keyEvent(page, 'keyDown', code, true);
+    await pause(30);
+  }
+  await keyEvent(page, 'keyUp', code);
+}
+
+async function keyEvent(
+  page: Session,
+  type: 'keyDown' | 'keyUp',
+  code: string,
+  autoRepeat = false,
+): Promise<void> {
   const letter = /^(?:Key|Digit)(.)$/.exec(code)?.[1];
   const key = letter?.toLowerCase() ?? (code === 'Space' ? ' ' : code);
   const windowsVirtualKeyCode = letter?.charCodeAt(0) ?? KEY_CODES[code] ?? 0;
   const text = code === 'Enter' ? '\r' : key.length === 1 ? key : undefined;
-  const named = { key, code, windowsVirtualKeyCode };
-  await page.send('Input.dispatchKeyEvent', { type: 'keyDown', ...named, ...(text ? { text } : {}) });
-  await pause(Number(held));
-  await page.send('Input.dispatchKeyEvent', { type: 'keyUp', ...named });
+  const named = { key, code, windowsVirtualKeyCode, autoRepeat };
+  await page.send('Input.dispatchKeyEvent', {
+    type,
+    ...named,
+    ...(text && type === 'keyDown' ? { text } : {}),
+  });
 }

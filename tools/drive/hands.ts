@@ -26,6 +26,21 @@ export async function pressPad(page: Session, ...buttons: readonly number[]): Pr
   }
 }
 
+/** Holds a button for some pictures; `meanwhile` is evaluated in the page while it is down. */
+export async function holdPad(
+  page: Session,
+  button: number,
+  pictures: number,
+  meanwhile = '0',
+): Promise<void> {
+  const set = (isDown: boolean) =>
+    value(page, `testPad.buttons[${button}] = { pressed: ${isDown}, value: ${Number(isDown)} }, ${SEEN}`);
+  await set(true);
+  await value(page, `(${meanwhile}, 0)`);
+  for (let picture = 0; picture < pictures; picture++) await value(page, SEEN);
+  await set(false);
+}
+
 /** Holds a stick, 0 the left and 1 the right one, for some pictures, and lets it go. */
 export async function leanPad(
   page: Session,

@@ -7,6 +7,7 @@ import { App, type AppStart, press, until, value } from './app';
 const TITLE = 'document.querySelector(".layer:not([inert]) .window h2")?.textContent ?? ""';
 /** Some window is open, with a title or without. */
 const IS_ASKED = 'document.querySelector(".layer:not([inert])") !== null';
+const IS_READ = 'document.querySelector("[data-unread]") === null';
 const WORDS = 'document.querySelector(".layer:not([inert])")?.textContent ?? ""';
 const TOPICS =
   '[...document.querySelectorAll(".topics button")].map((one) => one.textContent.replace("›", ""))';
@@ -91,8 +92,10 @@ export class KeyPlayer {
     await this.read(BLINDFOLD);
   }
 
-  press(key: string): Promise<void> {
-    return press(this.page, key);
+  /** Reads first what has come up unasked: until then it ignores presses. */
+  async press(key: string): Promise<void> {
+    await this.#until('the question to be read', IS_READ, 5);
+    await press(this.page, key);
   }
 
   /** Writes into the field that has the focus. */

@@ -109,7 +109,14 @@ export interface Commands {
   ];
   'Emulation.setEmulatedMedia': [{ features: { name: string; value: string }[] }, Nothing];
   'Input.dispatchKeyEvent': [
-    { type: 'keyDown' | 'keyUp'; key: string; code: string; text?: string; windowsVirtualKeyCode: number },
+    {
+      type: 'keyDown' | 'keyUp';
+      key: string;
+      code: string;
+      text?: string;
+      windowsVirtualKeyCode: number;
+      autoRepeat?: boolean;
+    },
     Nothing,
   ];
   'Emulation.setTouchEmulationEnabled': [{ enabled: boolean; maxTouchPoints: number }, Nothing];

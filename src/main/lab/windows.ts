@@ -46,6 +46,7 @@ import { showSpellMaker } from '../../ui/trade/spellMaker';
 import { lookOf } from '../../world/quests/questPeople';
 import { speak } from './madeUpWords';
 import { PLACE_WINDOWS } from './placeWindows';
+import { playBelow } from './playBelow';
 import { missedByHands } from './reach';
 import { TABLE_WINDOWS } from './tableWindows';
 import { TOGETHER_WINDOWS } from './togetherWindows';
@@ -196,8 +197,13 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
         {
           label: 'A room for the night',
           answer: () => {
-            const services = () => [{ label: 'One night', price: 7, buy: () => 'The room is yours.' }];
-            showServices({ title: 'Rooms', nothing: '', gold: () => 90, services });
+            let gold = 90;
+            const buy = () => {
+              gold -= 7;
+              return 'The room is yours.';
+            };
+            const services = () => [{ label: 'One night', price: 7, buy }];
+            showServices({ title: 'Rooms', nothing: '', gold: () => gold, services });
             return null;
           },
         },
@@ -363,7 +369,13 @@ export async function show(): Promise<void> {
   if (pageWish('skin') === 'classic') wear('classic');
   document.body.style.background = '#2b3a33';
   await turnTo(pageWish('open') ?? 'inventory');
-  Object.assign(globalThis, { turnTo, speak, wear, missedByHands, windowNames: Object.keys(WINDOWS) });
+  Object.assign(globalThis, playBelow(WINDOWS, someone), {
+    turnTo,
+    speak,
+    wear,
+    missedByHands,
+    windowNames: Object.keys(WINDOWS),
+  });
   await document.fonts.ready;
   setTimeout(() => reportLoaded(), 400);
 }

@@ -53,6 +53,6 @@ export function showToldScene(told: Told): Promise<number> {
       };
       return <Scene {...told} choose={choose} />;
     };
-    showWindow(content, () => done(chosen));
+    showWindow(content, () => done(chosen), true);
   });
 }

@@ -81,4 +81,4 @@ function DeathScreen({ cause, heir, gold, close, onAction }: MenuHost & Death & 
 }
 
 export const showDeathScreen = (host: MenuHost, death: Death): (() => void) =>
-  showWindow((close) => <DeathScreen {...host} {...death} close={close} />);
+  showWindow((close) => <DeathScreen {...host} {...death} close={close} />, undefined, true);

@@ -6,6 +6,7 @@ import { input } from '../../systems/input/input';
 import { watchSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { onBack } from '../parts/uiKeys';
+import { holdWindowsBack } from '../parts/windowStack';
 import { ensureEnhancedStyle } from '../skin/enhancedStyle';
 import './online.css';
 
@@ -139,9 +140,11 @@ export class ChatBox {
     if (this.#close) return;
     const release = input.openWindow();
     const forget = onBack(() => this.close());
+    const showWindows = holdWindowsBack();
     this.#close = () => {
       forget();
       release();
+      showWindows();
     };
     this.#root.classList.add('open');
     this.#toEnd();

@@ -59,6 +59,7 @@ function present({ title, rows, buttons, destroys = false, answer }: MessageBoxR
       );
     },
     () => answer(chosen),
+    true,
   );
   return true;
 }

@@ -1,12 +1,13 @@
 /** Keyboard, pad and mouse on the controls of windows and menus: one focus for all three. */
 
+import { signal } from '@preact/signals';
 import type { KeyCode } from '../../systems/input/actions';
 import { comboOf } from '../../systems/input/bindings';
 import { input } from '../../systems/input/input';
 import { playUiSound } from '../skin/uiSounds';
 import { attachMenuPad, domDoorUi, type WrittenField } from './pad/menuPad';
 import { PAD_POINTER_ART, padDoorCursorLaw } from './pad/padDoorCursorLaw';
-import { type Direction, nextFocus } from './pad/padWalk';
+import { type Candidate, type Direction, nearestTo, nextFocus } from './pad/padWalk';
 
 const ARROWS: Readonly<Record<string, Direction>> = {
   ArrowUp: 'up',
@@ -64,14 +65,54 @@ export const pressShortcut = (code: KeyCode): void => shortcutFor('code', code)?
 /** True while a key is waited for: until then nothing else hears one. */
 let capturing = false;
 
+/** How long a question that nobody asked for ignores presses: they were meant for the world. */
+const UNREAD_MS = 500;
+/** True while the window on top has only just come up unasked. */
+export const isUnread = signal(false);
+let unreadTimer: ReturnType<typeof setTimeout> | undefined;
+
+/** Keys that went down since the windows last changed: only these may repeat. */
+const pressedHere = new Set<KeyCode>();
+
+/** Called when a window opens or closes: what is held then was meant for the one before, or for the world. */
+export function windowsChanged(opensUnasked = false): void {
+  pressedHere.clear();
+  clearTimeout(unreadTimer);
+  isUnread.value = opensUnasked;
+  if (opensUnasked) unreadTimer = setTimeout(() => (isUnread.value = false), UNREAD_MS);
+}
+
+const WRITTEN = 'input:not([type=range]), textarea';
+
+/** Escape takes one step back for each press, and Enter and Space press a control once, however long they are held. */
+function mayRepeat({ code, target }: KeyboardEvent): boolean {
+  const writes = (target as HTMLElement).matches?.(WRITTEN);
+  if (code === 'Escape' || !pressedHere.has(code)) return false;
+  if (code === 'Enter' || code === 'NumpadEnter') return (target as HTMLElement).matches?.('textarea');
+  return writes || code !== 'Space';
+}
+
+/** Comes before every listener of a window, so that none of them has to think of held keys. */
+function dropUnmeant(event: KeyboardEvent): void {
+  if (!input.playing && (isUnread.value || (event.repeat && !mayRepeat(event)))) {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  } else if (!event.repeat) pressedHere.add(event.code);
+}
+
 const MODIFIER = /^(Control|Shift|Alt)(Left|Right)$/;
 const MOUSE_BUTTONS = ['Mouse0', 'Mouse2', 'Mouse1'];
 
 /**
- * Waits for one key, mouse button, wheel turn or pad button, and answers its code; Escape answers null.
+ * Waits for one key, mouse button, wheel turn or pad button, and answers its code. Escape answers null, unless it may be
+ * chosen as well.
  * A modifier counts by itself when it is let go, or together with the key that is pressed while it is down.
  */
-export function captureKey(device: 'keys' | 'pad', done: (code: KeyCode | null) => void): void {
+export function captureKey(
+  device: 'keys' | 'pad',
+  done: (code: KeyCode | null) => void,
+  takesEscape = false,
+): void {
   capturing = true;
   const stop = new AbortController();
   const { signal } = stop;
@@ -103,7 +144,7 @@ export function captureKey(device: 'keys' | 'pad', done: (code: KeyCode | null) 
     );
   let modifier: KeyCode | undefined;
   listen('keydown', ({ code }) => {
-    if (code === 'Escape') return null;
+    if (code === 'Escape' && !takesEscape) return null;
     if (!MODIFIER.test(code)) return modifier ? comboOf(modifier, code) : code;
     modifier = code;
     return undefined;
@@ -140,6 +181,8 @@ function watchPadButton(settle: (code: KeyCode) => void, signal: AbortSignal): v
   requestAnimationFrame(look);
 }
 
+const listens = (): boolean => !input.playing && !capturing && !isUnread.value;
+
 let attached = false;
 
 let writeByPad: ((field: WrittenField) => void) | undefined;
@@ -153,11 +196,16 @@ export function attachUiKeys(): void {
   if (attached) return;
   attached = true;
   const ui = domDoorUi(document);
+  window.addEventListener('keydown', dropUnmeant, { capture: true });
+  for (const type of ['mousedown', 'click'] as const)
+    window.addEventListener(type, (event) => isUnread.value && event.stopImmediatePropagation(), {
+      capture: true,
+    });
   window.addEventListener('keydown', (event) => {
     if (event.isTrusted) input.use('keys');
     if (input.playing || event.altKey || event.ctrlKey || event.metaKey) return;
     const target = event.target as HTMLElement;
-    const writes = target.matches?.('input:not([type=range]), textarea');
+    const writes = target.matches?.(WRITTEN);
     const direction = ARROWS[event.code];
     const sideways = direction === 'left' || direction === 'right';
     if (event.code === 'Escape' && backs.length > 0) backs[backs.length - 1]!();
@@ -174,7 +222,7 @@ export function attachUiKeys(): void {
     if (input.playing || event.pointerType === 'touch' || (event.movementX === 0 && event.movementY === 0))
       return;
     input.use('keys');
-    if (document.activeElement?.matches('input:not([type=range]), textarea') || event.buttons !== 0) return;
+    if (document.activeElement?.matches(WRITTEN) || event.buttons !== 0) return;
     const control = (event.target as Element).closest?.<HTMLElement>('.choosable');
     const focusable = control?.matches('button, a, [tabindex]') ? control : control?.querySelector('input');
     if (focusable && focusable !== document.activeElement) focusable.focus({ preventScroll: true });
@@ -185,9 +233,11 @@ export function attachUiKeys(): void {
   });
   // Before the button that presses controls: what such a press brings up must not hear it, too.
   watchPads();
+  followLostFocus(ui);
   attachMenuPad({
     focusStyle: false,
-    getPads: () => (input.playing || capturing ? [] : navigator.getGamepads()),
+    getPads: () => navigator.getGamepads(),
+    listens,
     confirms: () => document.querySelector('.layer:not([inert]) [data-pad=Pad0]') === null,
     write: (field) => writeByPad?.(field),
     cursor: { law: padDoorCursorLaw, art: PAD_POINTER_ART },
@@ -232,6 +282,33 @@ function lightByTouch(): void {
   );
 }
 
+/** Pictures after which a control that is gone was not just drawn anew, and no closing window gives the focus back. */
+const LOST_AFTER = 3;
+
+/** If the focused control goes, as a row that was bought, the player goes on from the nearest one to it. */
+function followLostFocus(ui: ReturnType<typeof domDoorUi>): void {
+  let last: Candidate<HTMLElement> | undefined;
+  let lost = 0;
+  const look = () => {
+    requestAnimationFrame(look);
+    const active = document.activeElement as HTMLElement | null;
+    if (input.playing) last = undefined;
+    else if (active && active !== document.body) {
+      last = { control: active, rect: active.getBoundingClientRect() };
+      lost = 0;
+    } else if (
+      last &&
+      !(last.control.isConnected && !last.control.matches(':disabled')) &&
+      ++lost >= LOST_AFTER
+    ) {
+      const next = nearestTo(last.rect, ui.candidates());
+      last = undefined;
+      if (next) ui.focus(next.control);
+    }
+  };
+  requestAnimationFrame(look);
+}
+
 const topBody = () => document.querySelector('.layer:not([inert]) > .window > .body');
 
 /** A window that is only read has nothing to walk over: the arrows turn its text. */
@@ -245,7 +322,6 @@ function scrollText(direction: Direction): boolean {
 
 /** Beside the walk over the controls: the shoulder buttons turn tabs, the right stick turns pages, and prompts show the pad's buttons. */
 function watchPads(): void {
-  let before = 0;
   let wereDown: readonly boolean[] = [];
   let last = performance.now();
   const look = (at: number) => {
@@ -256,15 +332,14 @@ function watchPads(): void {
     const areDown = pad?.buttons.map(({ pressed }) => pressed) ?? [];
     const fresh = areDown.findIndex((pressed, button) => pressed && !wereDown[button]);
     wereDown = areDown;
-    if (input.playing || capturing) return;
+    if (!listens()) return;
     if (fresh >= 0) shortcutFor('pad', `Pad${fresh}`)?.act();
-    if (pad?.buttons.some(({ pressed }) => pressed)) input.use('pad');
+    if (areDown.includes(true)) input.use('pad');
     const [right = 0, down = 0] = pad?.axes.slice(2) ?? [];
     if (Math.hypot(right, down) > SCROLL_FROM && !stickTurns.at(-1)?.(right, down, seconds))
       topBody()?.scrollBy(0, down * SCROLL_SPEED * seconds);
-    const now = pad?.buttons[SHOULDERS.left]?.pressed ? -1 : pad?.buttons[SHOULDERS.right]?.pressed ? 1 : 0;
-    if (now !== 0 && now !== before) tabSteps[tabSteps.length - 1]?.(now);
-    before = now;
+    if (fresh === SHOULDERS.left) tabSteps.at(-1)?.(-1);
+    else if (fresh === SHOULDERS.right) tabSteps.at(-1)?.(1);
   };
   requestAnimationFrame(look);
 }

@@ -31,7 +31,13 @@ export interface WindowProps<Id extends string> {
 
 const SIZES = { small: '30rem', middle: '48rem', large: '62rem' } as const;
 
-/** Escape, B and the key that opened a window close it, as long as no other one lies over it. */
+/** Buttons that do the same in every window: A, B, the shoulders, Start and the cross. */
+const WINDOW_BUTTONS = [0, 1, 4, 5, 9, 12, 13, 14, 15].map((button) => `Pad${button}`);
+
+/**
+ * Escape, B and the key that opened a window close it, as long as no other one lies over it. So does the pad's button,
+ * unless it has a use in windows: the cross opens the inventory, and then walks through it.
+ */
 export function useWindowKeys(
   element: { readonly current: HTMLElement | null },
   onClose: (() => void) | undefined,
@@ -47,7 +53,8 @@ export function useWindowKeys(
     const { primary, secondary, pad } = readBindings()[action];
     const act = () => !element.current?.closest('[inert]') && leave.current?.();
     const codes = [primary, secondary].filter((code) => code !== null);
-    const stops = codes.map((code) => onShortcut({ code, pad: pad ?? '', act }));
+    const button = pad === null || WINDOW_BUTTONS.includes(pad) ? '' : pad;
+    const stops = codes.map((code) => onShortcut({ code, pad: button, act }));
     return () => {
       for (const stop of stops) stop();
     };

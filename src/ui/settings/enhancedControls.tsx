@@ -2,7 +2,13 @@
 
 import { signal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
-import { ACTION_GROUPS, type Action, type ActionGroup, type KeyCode } from '../../systems/input/actions';
+import {
+  ACTION_GROUPS,
+  type Action,
+  type ActionGroup,
+  DEFAULT_KEYS,
+  type KeyCode,
+} from '../../systems/input/actions';
 import { bindingsChanged, readKeys, SLOTS, type Slot } from '../../systems/input/bindings';
 import {
   actionName,
@@ -108,10 +114,12 @@ async function bind(action: Action, slot: Slot, code: KeyCode): Promise<void> {
 
 function arm(action: Action, slot: Slot): void {
   armed.value = { action, slot };
-  captureKey(slot === 'pad' ? 'pad' : 'keys', (code) => {
+  const take = (code: KeyCode | null) => {
     armed.value = undefined;
     if (code !== null) void bind(action, slot, code);
-  });
+  };
+  // Else the menu could never get Escape back.
+  captureKey(slot === 'pad' ? 'pad' : 'keys', take, DEFAULT_KEYS[action][slot] === 'Escape');
 }
 
 function KeyCell({ action, slot }: { readonly action: Action; readonly slot: Slot }) {

@@ -9,6 +9,7 @@ import {
   centre,
   createDoorState,
   type DoorUi,
+  ignoreHeld,
   type PadLike,
   padDoorFrame,
   pickDoorPad,
@@ -137,6 +138,8 @@ export interface MenuPadOptions {
   /** False for a page that draws its own focus. */
   readonly focusStyle?: boolean;
   readonly cursor?: { readonly law: CursorLaw; readonly art: string };
+  /** False while nothing on the page may be pressed. What is held then counts only after it was up once. */
+  readonly listens?: () => boolean;
   /** False while the button that presses controls has another use. */
   readonly confirms?: () => boolean;
   /** Brings letters for a field that was pressed. */
@@ -175,7 +178,10 @@ export function attachMenuPad(options: MenuPadOptions = {}): () => void {
     } catch {
       // A fault of the pads is no pad.
     }
-    if (pad) {
+    if (pad && options.listens?.() === false) {
+      pointer?.rest();
+      ignoreHeld(pad, state, !pointer);
+    } else if (pad) {
       pointer?.frame(pad, dt);
       padDoorFrame(pad, ui, state, now, !pointer);
     } else pointer?.rest();

@@ -161,6 +161,14 @@ export function padDoorFrame<Control>(
   Object.assign(state, { confirm, back, direction });
 }
 
+/** A frame in which the page does not listen: what is down now does nothing until it was up once. */
+export function ignoreHeld(pad: PadLike, state: DoorState<unknown>, stick: boolean): void {
+  state.confirm = down(pad, PAD.A) || down(pad, PAD.START);
+  state.back = down(pad, PAD.B);
+  state.direction = padDirection(pad, state.direction, stick);
+  state.heldSince = Number.POSITIVE_INFINITY;
+}
+
 function focus<Control>(
   ui: DoorUi<Control>,
   state: DoorState<Control>,

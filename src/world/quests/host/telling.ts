@@ -48,9 +48,9 @@ class Telling {
     return shown;
   }
 
-  /** Runs something once all has been read. */
+  /** Runs something once all has been read, and never if the player leaves the world first. */
   afterwards(work: () => unknown): void {
-    this.#last = this.#last.then(work);
+    this.#last = this.#last.then(this.seen).then(work);
   }
 }
 

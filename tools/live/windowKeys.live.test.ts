@@ -1,0 +1,105 @@
+/** What a press does to a window: one that was meant for the world or for another window does nothing. */
+
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Session } from '../../app/runtime/browser/devtools';
+import { App, holdKey, press, until, value } from '../drive/app';
+import { holdPad, pressPad, takePad } from '../drive/hands';
+
+let app: App;
+let page: Session;
+beforeEach(async () => {
+  app = await App.start({ play: true, dataFolder: path.resolve('build/province'), query: 'lab=windows' });
+  const window = await app.window('game');
+  await app.loaded(window);
+  ({ page } = window);
+  await takePad(page);
+});
+afterEach(() => app.close());
+
+const count = () => value<number>(page, 'document.querySelectorAll(".layer").length');
+const focused = () => value<string>(page, 'document.activeElement?.outerHTML ?? ""');
+/** Closes everything; the world then has the keys, and opens these windows by their actions. */
+const play = () => value(page, 'playBelow()');
+
+test('the button that opens a window does not close it, and the cross walks through it', async () => {
+  const faults: string[] = [];
+  for (const [name, button] of Object.entries(await value<Record<string, number>>(page, 'padButtons()'))) {
+    await play();
+    await holdPad(page, button, 6);
+    if ((await count()) !== 1) faults.push(`${name}: closed by the press that opened it`);
+    const before = await focused();
+    const seen = new Set([before]);
+    for (const arrow of [13, 15, 12, 14]) {
+      await pressPad(page, arrow);
+      seen.add(await focused());
+      if ((await count()) !== 1) faults.push(`${name}: ${arrow} closes it`);
+    }
+    if (seen.size === 1) faults.push(`${name}: the light stays`);
+  }
+  expect(faults).toEqual([]);
+});
+
+test('a question that comes up in play is answered by a new press alone', async () => {
+  const asks = () => value(page, 'askInPlay()');
+  const answer = () => value<number | null>(page, 'answered');
+  for (const key of ['Space', 'Enter', 'KeyY']) {
+    await play();
+    await holdKey(page, key, 20, asks);
+    expect([key, await answer()]).toEqual([key, null]);
+  }
+  for (const button of [0, 1, 9]) {
+    await play();
+    await holdPad(page, button, 50, 'askInPlay()');
+    expect([button, await answer()]).toEqual([button, null]);
+  }
+  await play();
+  await value(page, 'writeInChat()');
+  await asks();
+  for (const key of ['KeyY', 'KeyE', 'KeyS', 'Enter']) await press(page, key);
+  expect(await answer()).toBeNull();
+  await until(
+    'the question to listen',
+    async () =>
+      (await value<boolean>(page, 'document.querySelector(".layer:not([data-unread])") !== null')) ||
+      undefined,
+  );
+  await press(page, 'KeyY');
+  expect(await answer()).toBe(0);
+});
+
+test('a held key takes one step back, and buys once', async () => {
+  await value(page, "turnTo('talk')");
+  await press(page, 'Enter');
+  await until('the services', async () => ((await count()) === 2 ? true : undefined));
+  await holdKey(page, 'Enter', 20);
+  const gold = 'document.querySelector(".layer:not([inert]) footer b").textContent';
+  expect(await value(page, gold)).toBe('83 gold');
+  await holdKey(page, 'Escape', 20);
+  expect(await count()).toBe(1);
+});
+
+test('what was written is there again after a step back', async () => {
+  const field = () => value<string>(page, 'document.querySelector(".layer:not([inert]) textarea").value');
+  const write = () => value(page, 'document.querySelector(".layer:not([inert]) footer button").click()');
+  await value(page, "turnTo('letters')");
+  await write();
+  await until('the sheet', async () => ((await count()) === 2 ? true : undefined));
+  await value(page, 'document.querySelector(".layer:not([inert]) textarea").focus()');
+  for (const key of ['KeyR', 'KeyA', 'KeyT', 'KeyS']) await press(page, key);
+  await press(page, 'Escape');
+  await until('the letters', async () => ((await count()) === 1 ? true : undefined));
+  await write();
+  expect(await field()).toBe('rats');
+});
+
+test('no window outlives the world that it belongs to', async () => {
+  const left: string[] = [];
+  for (const name of await value<string[]>(page, 'windowNames')) {
+    await value(page, `turnTo('${name}')`);
+    await value(page, 'askInPlay()');
+    await play();
+    if ((await count()) > 0) left.push(name);
+  }
+  expect(left).toEqual([]);
+});
