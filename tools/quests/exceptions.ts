@@ -37,3 +37,20 @@ export const NEVER_RAISED = [
   'UnknownElysanna',
   'UnknownHelseth',
 ];
+
+/**
+ * Quests whose last deed brings the reward at once, wherever the player is, if they have spoken to its giver before: their
+ * errands are told so.
+ */
+export const REWARDED_AT_ONCE: readonly string[] = [
+  'A0C00Y00 _questdone',
+  'A0C00Y00 _badend',
+  'A0C0XY04 _givereward',
+  'L0A01L00 _S.06',
+  'N0B11Y18 _success',
+  'N0B40Y07 _S.09',
+  'W0C00Y00 _pcgetsgold',
+];
+
+/** Whoever speaks to the sleeper has woken him. */
+export const LOST_BY_A_WORD: readonly string[] = ['N0B20Y02'];

@@ -3,6 +3,7 @@
 import { parseArgs } from 'node:util';
 import { quests } from '../../scripts/commands.mjs';
 import { questFileKey } from '../../src/quests/script/readScript';
+import { carelessFaults } from './careless';
 import { checkPacks } from './checkPacks';
 import { judge } from './judge';
 import { loadPacks } from './packs';
@@ -33,7 +34,8 @@ function tellStory(): boolean {
 function playAll(): boolean {
   let isSound = true;
   for (const key of library.keys) {
-    const { tells, faults } = judge(library, key);
+    const { tells, faults: found } = judge(library, key);
+    const faults = key.startsWith('__DEMO') ? found : [...found, ...carelessFaults(library, key)];
     console.log([`${key.padEnd(24)} ${tells}`, ...faults].join('\n  '));
     if (faults.length > 0) isSound = false;
   }

@@ -58,7 +58,7 @@ export const QUESTOR = {
   },
 } as const;
 /** Stories that nobody offers: they begin with the game, or with one another. */
-const BY_ITSELF = /^(_|S\d)/;
+export const BY_ITSELF = /^(_|S\d)/;
 const LONGEST_DAYS = 1200;
 /** Quests reckon with cautious travellers; whoever has a deadline needs this much of their time. */
 const HASTE = 0.5;
@@ -221,7 +221,7 @@ export class Player {
     return (person?.at && quest.getPlace(person.at)?.siteDetails) || person?.home || null;
   }
 
-  private click(quest: Quest, symbol: string): Deed | null {
+  click(quest: Quest, symbol: string): Deed | null {
     const person = quest.getPerson(symbol);
     if (!person || person.hidden || person.destroyed || person.npc === '') return null;
     const isAtHome = person.isIndividualNPC && individualOf(person.faction)?.home != null;

@@ -5,6 +5,7 @@ import { completeHost, TestGame } from '../../src/quests/machine/testGame';
 import { storyKey } from '../../src/quests/script/definition';
 import { QuestLibrary } from '../../src/quests/script/library';
 import { QuestTables } from '../../src/quests/script/tables';
+import { carelessFaults } from './careless';
 import { checkPacks } from './checkPacks';
 import { checkScript } from './checkScript';
 import { judge } from './judge';
@@ -170,6 +171,14 @@ describe('the scripts', () => {
       library.keys.flatMap((key) => judge(library, key).faults.map((fault) => `${key}: ${fault}`)),
     ).toEqual([]);
   }, 120_000);
+
+  it('give nothing twice, and nothing from afar, to people who speak to everybody too early', () => {
+    const stories = library.keys.filter((key) => !key.startsWith('__DEMO'));
+    const faults = stories.flatMap((key) =>
+      carelessFaults(library, key, 6).map((fault) => `${key}: ${fault}`),
+    );
+    expect(faults).toEqual([]);
+  }, 60_000);
 
   it.each(library.keys)('%s goes on after every load as if nothing had been', (key) => {
     const played = playQuest(library, key, { mostSteps: 60 });

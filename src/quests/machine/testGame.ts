@@ -104,8 +104,6 @@ export class TestGame implements Partial<QuestHost> {
   readonly notes: string[] = [];
   readonly questions: QuestQuestion[] = [];
   readonly pack = new Map<string, ItemRecord>();
-  /** Things that belong to the player for good, by their keys in the pack. */
-  readonly kept: string[] = [];
   readonly reputations = new Map<number, number>();
   /** What those think who remember nothing. */
   standing = 0;
@@ -189,8 +187,12 @@ export class TestGame implements Partial<QuestHost> {
     this.purse -= amount;
     return true;
   };
+  /** All gold that quests have paid, and all standing that they have raised. */
+  earned = 0;
+  liked = 0;
   earn = (amount: number) => {
     this.purse += amount;
+    this.earned += amount;
   };
   countItems = () => this.goods;
   takeItems = (_group: number, _place: number, count: number) => {
@@ -198,12 +200,13 @@ export class TestGame implements Partial<QuestHost> {
   };
   addToPack = (item: ItemRecord, ref: QuestRef) => this.pack.set(refKey(ref), item);
   removeFromPack = (ref: QuestRef) => this.pack.delete(refKey(ref));
-  releaseItem = (ref: QuestRef) => this.kept.push(refKey(ref));
   carriesQuestItem = (ref: QuestRef) => this.pack.has(refKey(ref));
 
   reputation = (faction: number) => this.reputations.get(faction) ?? this.standing;
-  changeReputation = (faction: number, by: number) =>
+  changeReputation = (faction: number, by: number) => {
     this.reputations.set(faction, this.reputation(faction) + by);
+    this.liked += Math.max(by, 0);
+  };
   changeLegalRep = (by: number) => this.deeds.push(`legal ${by}`);
   joinGuild = (group: string) => this.deeds.push(`joined ${group}`);
   cure = (illness: unknown) => this.deeds.push(`cured ${illness}`);

@@ -1,0 +1,160 @@
+/**
+ * Plays as people do who do not wait for their turn: they speak to everybody early, twice and in any order, and begin the
+ * quest again after each payment. Finds rewards that come from somebody who is not there, and what is given twice.
+ */
+
+import { restartQuest } from '../../src/quests/journal/restart';
+import type { Quest, QuestTask } from '../../src/quests/machine/quest';
+import { TestGame } from '../../src/quests/machine/testGame';
+import type { QuestLibrary } from '../../src/quests/script/library';
+import type { Evaluation } from '../../src/quests/statements/operands';
+import type { QuestAction } from '../../src/quests/statements/statement';
+import { LOST_BY_A_WORD, REWARDED_AT_ONCE } from './exceptions';
+import { BY_ITSELF, Player, QUESTOR } from './playQuest';
+
+const WORDS = ['ClickedNpc', 'TotingItemAndClickedNpc', 'ClickedWithGold'];
+const ANSWERS = ['Say', 'GetItem', 'GivePc', 'GivePcNothing'];
+/** How often somebody speaks to anybody instead of doing what the quest waits for, at its beginning and later. */
+const [AT_FIRST, LATER] = [0.8, 0.35];
+const FIRST_STEPS = 4;
+/** Plays after which somebody should have won. */
+const ENOUGH = 60;
+const MOST_STEPS = 120;
+const MOST_RESTARTS = 6;
+/** Beside what the script gives: see `THANKS` in the machine's endings. */
+const THANKS = 5;
+
+interface CarelessPlay {
+  readonly canBeWon: boolean;
+  readonly isWon: boolean;
+  readonly faults: readonly string[];
+}
+
+const termsOf = ({ conditions }: QuestTask): readonly (readonly Evaluation[])[] =>
+  conditions.flatMap(({ typeName, fields }) =>
+    typeName === 'When' ? [fields['expression'] as readonly Evaluation[]] : [],
+  );
+
+/** The people whom a task waits for a word with, and nothing else. */
+function peopleOf(task: QuestTask | undefined): readonly string[] {
+  const words = task?.conditions.filter(({ typeName }) => WORDS.includes(typeName)) ?? [];
+  return words.length === task?.conditions.length ? words.map(({ fields }) => String(fields['person'])) : [];
+}
+
+/** Who answers now, although the player has spoken to somebody else or to nobody: an earlier word was not forgotten. */
+function answersFromAfar(
+  quest: Quest,
+  before: ReadonlySet<string>,
+  present: ReadonlySet<string | undefined>,
+): readonly string[] {
+  return [...quest.tasks.values()].flatMap((task) => {
+    const speaks = task.work.some(({ typeName }) => ANSWERS.includes(typeName));
+    if (!speaks || before.has(task.symbol) || !quest.taskIsSet(task)) return [];
+    const met = termsOf(task).find((terms) =>
+      terms.every(({ op, task: other }) => op.endsWith('not') !== quest.isSet(other)),
+    );
+    const words = (met ?? []).filter(({ op }) => !op.endsWith('not')).map(({ task: other }) => other);
+    const people = words.map((word) => peopleOf(quest.getTask(word))).filter((some) => some.length > 0);
+    const isThere = (person: string) => present.has(quest.getPerson(person)?.npc);
+    const isAnswer = people.length === 0 || people.some((some) => some.some(isThere));
+    const isMeant = REWARDED_AT_ONCE.includes(`${quest.definition.key} ${task.symbol}`);
+    return isAnswer || isMeant ? [] : [`${people.flat()[0]} answers from afar (${task.symbol})`];
+  });
+}
+
+const raises = ({ typeName, fields }: QuestAction) =>
+  typeName === 'ChangeRepute' ? Math.max(0, Number(fields['amount'])) : 0;
+
+/** What quests can bring at most when each of their gifts comes once, however often they begin again. */
+class Limits {
+  readonly #gold = new Map<string, number>();
+  readonly #standing = new Map<string, number>();
+
+  add({ definition: { key }, resources, tasks }: Quest): void {
+    let standing = 0;
+    for (const resource of resources.values()) {
+      if (resource.kind === 'Person') standing += THANKS;
+      if (resource.kind !== 'Item' || resource.gold === null) continue;
+      const item = `${key} ${resource.symbol}`;
+      this.#gold.set(item, Math.max(resource.gold, this.#gold.get(item) ?? 0));
+    }
+    for (const { work } of tasks.values()) for (const line of work) standing += raises(line);
+    this.#standing.set(key, standing);
+  }
+
+  faultsOf({ earned, liked }: TestGame): readonly string[] {
+    const sum = (of: ReadonlyMap<string, number>) => [...of.values()].reduce((all, one) => all + one, 0);
+    return [
+      ...(earned > sum(this.#gold) ? ['it pays twice'] : []),
+      ...(liked > sum(this.#standing) ? ['it raises the same standing twice'] : []),
+    ];
+  }
+}
+
+/** Null when the quest cannot be set up. */
+function playCarelessly(library: QuestLibrary, key: string, seed: number): CarelessPlay | null {
+  const limits = new Limits();
+  const onQuestStarted = (uid: number) => limits.add(player.engine.getQuest(uid)!);
+  const game = Object.assign(new TestGame(seed), { onQuestStarted });
+  const player = new Player(library, { seed, manner: seed % 2 === 0 ? 'eager' : 'obedient' }, game);
+  const { engine } = player;
+  // For half of them no other quest brings about what this one may wait for.
+  const isAlone = seed % 4 < 2;
+  // One in three begins again.
+  let restarts = seed % 3 === 0 ? MOST_RESTARTS : 0;
+  const first = engine.setUp(key, BY_ITSELF.test(key) ? null : QUESTOR);
+  if (!first) return null;
+  let quest = first;
+  const faults = new Set<string>();
+  engine.startQuestImmediate(quest, true);
+  player.hear();
+  player.answerAll();
+  let had = 0;
+  for (let step = 0; step < MOST_STEPS && !quest.questComplete; step++) {
+    if (restarts > 0 && game.earned + game.liked > had) {
+      restarts--;
+      had = game.earned + game.liked;
+      const again = restartQuest(engine, quest.uid).quest;
+      if (again) quest = again;
+      player.answerAll();
+    }
+    const running = quest;
+    const people = [...running.resources.values()].flatMap(({ kind, symbol }) =>
+      kind === 'Person' ? (player.click(running, symbol) ?? []) : [],
+    );
+    const isIdle = game.random() < (step < FIRST_STEPS ? AT_FIRST : LATER);
+    const word = isIdle ? people[Math.floor(game.random() * people.length)] : undefined;
+    const open = player
+      .deeds()
+      .filter(({ tells }) => !player.futile.has(tells) && !(isAlone && tells.startsWith('Elsewhere:')));
+    const hours = (open.length > 0 ? [1, 5, 11, 24] : [1, 11, 24, 240])[step % 4]!;
+    const patience = { tells: 'Wait', times: 1, do: () => player.wait(hours) };
+    const deed = word ? { ...word, times: 2 } : (player.choose(open) ?? patience);
+    const before = new Set(
+      [...running.tasks.values()].flatMap((task) => (running.taskIsSet(task) ? task.symbol : [])),
+    );
+    const [, talkedTo = ''] = /^Speak to .*\((.*)\)$/.exec(deed.tells) ?? [];
+    const present = new Set([running.getPerson(talkedTo)?.npc]);
+    for (const one of running.resources.values()) {
+      if (one.kind === 'Person' && one.companion) present.add(one.npc);
+    }
+    player.act(deed);
+    for (const fault of answersFromAfar(running, before, present)) faults.add(fault);
+  }
+  const isWon = quest.won || game.outcomes.includes('won');
+  return { canBeWon: quest.canBeWon, isWon, faults: [...faults, ...limits.faultsOf(game)] };
+}
+
+/** The faults that come up in so many plays. */
+export function carelessFaults(library: QuestLibrary, key: string, plays = ENOUGH): readonly string[] {
+  const faults = new Set<string>();
+  let isWon = false;
+  for (let seed = 1; seed <= plays; seed++) {
+    const play = playCarelessly(library, key, seed);
+    for (const fault of play?.faults ?? []) faults.add(fault);
+    isWon ||= !play?.canBeWon || play.isWon;
+  }
+  if (!isWon && plays >= ENOUGH && !LOST_BY_A_WORD.includes(key))
+    faults.add('nobody wins it who speaks to people before their time');
+  return [...faults];
+}
