@@ -72,8 +72,8 @@ export function restartQuest(
 function questorOf(quest: Quest) {
   for (const person of quest.resources.values()) {
     if (person.kind !== 'Person' || person.npc !== quest.questor || person.npc === '') continue;
-    const { npc, name, sex, faction, home: site } = person;
-    return { npc, name, sex, faction, site };
+    const { npc, name, sex, faction, home: site, looks } = person;
+    return { npc, name, sex, faction, site, ...(looks ? { looks } : {}) };
   }
   return null;
 }

@@ -1,0 +1,106 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { QuestEngine } from '../machine/engine';
+import type { Quest } from '../machine/quest';
+import { completeHost, insideOf, TestGame, townOf } from '../machine/testGame';
+import { QuestLibrary } from '../script/library';
+import { answerTopic, questRumour, questTopics } from '../talk/topics';
+import { journalModel } from './journalModel';
+import { restartQuest } from './restart';
+
+/** An errand with a town, a person and a thing. */
+const ERRAND = `DisplayName: The Empty Shelf
+
+QRC:
+
+Message:  1011
+To ___shop_ in ____shop_.
+
+Message:  1012
+It has a green door.
+
+Message:  1013
+They say it is for sale.
+
+Message:  1014
+You are in a graveyard.
+
+QBN:
+Item _book_ book
+Person _giver_ group Questor
+Place _shop_ remote house2 anyInfo 1012 rumors 1013
+
+	get item _book_
+
+_dead_ task:
+	when pc enters graveyard
+	say 1014
+
+_left_ task:
+	dropped _book_ at _shop_
+
+MetLadyBrisienna _met_
+	clicked npc _giver_
+`;
+
+const GIVER = {
+  npc: 'smith',
+  name: 'Orla Fenn',
+  sex: 'female',
+  faction: 41,
+  site: null,
+  looks: { look: 'woman1', coat: 3 } as never,
+} as const;
+const GRAVEYARD = 12;
+
+describe('an errand', () => {
+  let game: TestGame;
+  let engine: QuestEngine;
+  let quest: Quest;
+  beforeEach(() => {
+    game = new TestGame();
+    const library = new QuestLibrary();
+    library.loadQuestPack({ scripts: { 'T.txt': ERRAND } });
+    engine = new QuestEngine(completeHost(game), library);
+    quest = engine.startQuestImmediate(engine.setUp('T', GIVER)!);
+  });
+  const lines = (text: { readonly lines: readonly { readonly text: string }[] } | null) =>
+    text?.lines.map(({ text: line }) => line).join(' ');
+
+  it('notices who comes into a kind of place, and not who leaves it', () => {
+    engine.handle({ kind: 'exits', locationType: GRAVEYARD });
+    expect(game.said).toEqual([]);
+    engine.handle({ kind: 'enters', locationType: GRAVEYARD });
+    expect(game.said).toEqual(['You are in a graveyard.']);
+  });
+
+  it('wants its thing put down in the right place', () => {
+    const { siteDetails } = quest.getPlace('_shop')!;
+    const putDown = (place: TestGame['place']) => {
+      game.place = place;
+      engine.putDown(quest.ref('_book'));
+      return quest.isSet('_left');
+    };
+    expect([putDown(townOf(siteDetails.mapId)), putDown(insideOf(siteDetails))]).toEqual([false, true]);
+  });
+
+  it('names the town and the region of a place, which people and rumours describe in words of their own', () => {
+    const { locationName, regionName } = quest.getPlace('_shop')!.siteDetails;
+    expect(lines(quest.wording(1011))).toBe(`To ${locationName} in ${regionName}.`);
+    const [shop] = questTopics(engine);
+    expect(lines(answerTopic(engine, shop!))).toBe('It has a green door.');
+    expect(lines(questRumour(engine, 'Vidadadi'))).toBe('They say it is for sale.');
+  });
+
+  it('is in the journal before it has an entry, if there is something to do', () => {
+    const shown = (next: string | null) =>
+      journalModel({ active: [quest], finished: [], hidden: [] }, { next: () => next }).active.length;
+    expect([shown('Go there'), shown(null)]).toEqual([1, 0]);
+  });
+
+  it('begins again with the same giver, but not once the great story went on', () => {
+    const again = restartQuest(engine, quest.uid).quest!;
+    expect(again.getPerson('_giver')).toMatchObject({ npc: 'smith', looks: GIVER.looks });
+    engine.clickPerson('smith');
+    expect(restartQuest(engine, again.uid).ok).toBe(false);
+  });
+});
