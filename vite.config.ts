@@ -10,24 +10,24 @@ export default defineConfig({
   worker: { format: 'es' },
   oxc: {
     jsx,
-    // A field that begins as undefined and becomes a fraction costs garbage at each change, for good.
+    // A field that starts as undefined and later holds a fraction allocates at every change.
     typescript: { removeClassFieldsWithoutInitializer: true },
   },
-  // The development server looks for packages with a parser of its own.
+  // The development server scans for packages with its own parser.
   optimizeDeps: { rolldownOptions: { transform: { jsx } } },
   build: {
     outDir: 'build/dist',
     emptyOutDir: true,
     target: 'es2023',
-    // Pages are read from the disk, where many small files are no quicker.
+    // Pages are loaded from disk, where splitting into small files gains nothing.
     chunkSizeWarningLimit: 2000,
     rolldownOptions: { input: ['play/index.html'] },
   },
   test: {
-    // Room for a machine that builds something else meanwhile.
+    // Enough for a machine that also builds something else.
     testTimeout: 60_000,
     include: ['src/**/*.test.{ts,tsx}', '{app,tools,scripts}/**/*.test.ts'],
-    // Cases that start the real application run by themselves: see scripts/test.mjs.
+    // Tests with the real application run separately: see scripts/test.mjs.
     exclude: ['**/*.live.test.ts', 'node_modules/**', 'build/**'],
   },
 });

@@ -1,4 +1,4 @@
-// One JSON object of figures, each beside a yardstick taken in the same run: npm run bench
+// Prints the benchmark's results as JSON: npm run bench
 import { prepareEngine } from './engine.mjs';
 import { installService } from './install.mjs';
 import { buildTool } from './run.mjs';

@@ -1,4 +1,4 @@
-// Builds what is run: the game's pages into build/dist, the desktop shell into build/shell.
+// Builds the game's pages into build/dist and the desktop shell into build/shell.
 import { createHash } from 'node:crypto';
 import { copyFileSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
@@ -10,7 +10,6 @@ import { once, root, run, stateOf } from './steps.mjs';
 const COMMON = ['package.json', 'package-lock.json', 'vite.config.ts'];
 const SHELL = path.join(root, 'build', 'shell');
 
-/** The game's pages, as they are published. */
 export function buildSite() {
   return once('site', stateOf([...COMMON, 'src', 'data', 'play']), async () => {
     console.error('Building the game.');
@@ -54,7 +53,7 @@ export function buildShell() {
         }),
         ssr: { noExternal: true },
       });
-      // Scripts that are put into a page before its own: each is one file that runs by itself.
+      // Injected into pages before their own scripts, so each must be a single file without imports.
       const scripts = {
         game: 'app/bridge/game.ts',
         launcher: 'app/bridge/launcher.ts',
@@ -66,7 +65,7 @@ export function buildShell() {
       }
       await build({
         ...settings(path.join(SHELL, 'launcher'), {
-          // The page's policy takes fonts as files of its own, or as they stand in a style.
+          // The page's content security policy allows data: URLs for fonts only, so images must stay files.
           assetsInlineLimit: 0,
           rolldownOptions: {
             input: { launcher: 'app/launcher/index.html', menuPad: 'src/ui/parts/pad/menuPad.ts' },
@@ -90,7 +89,7 @@ export async function buildAll() {
   await buildShell();
 }
 
-/** What a built program does: its text, without the map of its sources, which changes with every comment. */
+/** Hash of a built program without its inline source maps, which change with every comment. */
 function textOf(program) {
   const folder = path.dirname(program);
   const hash = createHash('sha1');
@@ -101,8 +100,8 @@ function textOf(program) {
 }
 
 /**
- * The sample province, a whole data folder: build/province. Writing it takes long, so it is written anew only when the
- * program that writes it does something else than before.
+ * Writes the sample province, a complete data folder, to build/province. That takes minutes, so it is skipped if the
+ * program that writes it has not changed.
  */
 export async function writeProvince() {
   const sources = stateOf(['package-lock.json', 'tools/province', 'src', 'data']);

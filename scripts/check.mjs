@@ -1,4 +1,4 @@
-// Form, types, the stack of folders, the player's words, and what nobody reads. The slow ones run side by side.
+// npm run check: formatting, types, imports between folders, texts and unused code. The checks run in parallel.
 import { spawn } from 'node:child_process';
 import { installService } from './install.mjs';
 
@@ -11,7 +11,7 @@ const checks = [
   ['node', 'scripts/stack.mjs'],
   ['node', 'scripts/words.mjs'],
   ['node', 'scripts/texts.mjs'],
-  // Texts of settings, whose keys only the running code knows.
+  // Texts of settings: their keys are only known at run time.
   ['vitest', 'run', 'src/ui/settings/optionWords.test.ts'],
   ['node', 'scripts/unread.mjs'],
   ['node', 'scripts/rows.mjs'],
@@ -31,7 +31,7 @@ function run([command, ...args]) {
   });
 }
 
-// The service has packages of its own, and its types need them.
+// The service has its own packages, and its type check needs them.
 await installService();
 let failed = false;
 for (const { name, code, output } of await Promise.all(checks.map(run))) {

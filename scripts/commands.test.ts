@@ -4,7 +4,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { expect, it } from 'vitest';
 
-it('in a fresh clone, every command answers a wrong option with its usage, before it installs anything', () => {
+it('in a fresh clone, every command rejects an unknown option with its usage, before it installs anything', () => {
   const clone = mkdtempSync(path.join(os.tmpdir(), 'corvel-clone-'));
   try {
     for (const part of ['scripts', 'package.json']) cpSync(part, path.join(clone, part), { recursive: true });

@@ -1,4 +1,4 @@
-// The application on a development server: a change to the game's pages shows at once.
+// Starts the application with a development server: changes to the game's pages show at once.
 import { prepareWithProvince, start } from './start.mjs';
 import { fail, root } from './steps.mjs';
 
@@ -7,7 +7,7 @@ try {
   const { createServer } = await import('vite');
   const server = await createServer({
     root,
-    // The shell hands the page on under its own name, and its socket with it.
+    // The shell proxies the page, and the socket for hot reloads, under its own host name.
     server: { host: '127.0.0.1', allowedHosts: ['game.localhost'], hmr: { clientPort: 80 } },
   });
   await server.listen();

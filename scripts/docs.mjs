@@ -1,4 +1,4 @@
-// What documents and comments refer to: each link, file and name in them exists.
+// Checks that every link, file and name in the documents exists, and every page of docs that the code mentions.
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 
@@ -12,7 +12,7 @@ const files = ['src', 'app', 'service', 'tools', 'scripts', 'data'].flatMap((top
     .map((name) => `${top}/${name.replaceAll(path.sep, '/')}`)
     .filter((name) => !name.includes('node_modules')),
 );
-/** Also without their endings: documents write `land/ground/ground`. */
+/** Also without extensions and leading folders: documents write `land/ground/ground`. */
 const endings = new Set();
 for (const file of files) {
   for (const form of [file, file.replace(/\.\w+$/, ''), file.replace(/(\.test)?\.\w+$/, '')])

@@ -1,4 +1,5 @@
-// The engine that ours is compared with: fetched only when somebody asks, and built into a script for the game's page.
+// The engine that ours is compared with. Downloaded only for that benchmark, and bundled into one script for the game's
+// page.
 import { existsSync, mkdirSync } from 'node:fs';
 import path from 'node:path';
 import { root, run } from './steps.mjs';

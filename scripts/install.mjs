@@ -1,4 +1,4 @@
-// What a fresh clone needs before anything else: packages and a browser. Plain Node.js, no packages.
+// Installs what a fresh clone lacks: packages and a browser. Uses no packages itself.
 import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
@@ -13,7 +13,7 @@ function isInRange(version, range) {
   });
 }
 
-/** The range is that of the packages: Vite asks for the newest version of all. */
+/** The range is the one that Vite needs: it is the strictest of all packages. */
 export function checkNode() {
   const { node: range } = JSON.parse(readFileSync(path.join(root, 'package.json'), 'utf8')).engines;
   if (isInRange(process.versions.node, range)) return;
@@ -31,7 +31,7 @@ function packagesOf(file) {
   }
 }
 
-/** Whether the installed packages are those of the lock file. Packages for other systems may be missing. */
+/** Whether the installed packages match the lock file. Optional packages for other systems may be missing. */
 function isInstalled(folder = '.', develops = true) {
   const installed = packagesOf(path.join(folder, 'node_modules/.package-lock.json'));
   return Object.entries(packagesOf(path.join(folder, 'package-lock.json'))).every(
@@ -43,9 +43,12 @@ function isInstalled(folder = '.', develops = true) {
   );
 }
 
-/** The devDependencies take two thirds of the space, and only `develops` asks for them: players do without. */
+/**
+ * Installs the devDependencies only if `develops` is set. They take two thirds of the space, and players do not need
+ * them.
+ */
 export async function installPackages(develops = false) {
-  // It would empty the folder first, so it runs only when it has to.
+  // `npm ci` deletes node_modules first, so run it only if something is missing.
   if (isInstalled('.', develops)) return;
   const hadDev = existsSync(path.join(root, 'node_modules/vitest'));
   const omit = develops || hadDev ? [] : ['--omit=dev'];
@@ -53,7 +56,7 @@ export async function installPackages(develops = false) {
   await run('npm', ['ci', ...options], { shell: process.platform === 'win32' });
 }
 
-/** What only those need who host the shared world: a database, above all. */
+/** Packages of the shared world's service, such as the database. */
 export async function installService() {
   if (isInstalled('service')) return;
   const options = { cwd: path.join(root, 'service'), shell: process.platform === 'win32' };
@@ -63,7 +66,7 @@ export async function installService() {
 const canInstall = () => process.getuid?.() === 0 && existsSync('/usr/bin/apt-get');
 
 function installFromDebian(packages) {
-  // Two at once would stand in each other's way.
+  // Two installations at once would fail on apt's lock.
   execFileSync(
     'flock',
     ['/tmp/corvel-apt.lock', 'sh', '-c', `apt-get update && apt-get install -y ${packages}`],
@@ -74,7 +77,7 @@ function installFromDebian(packages) {
   );
 }
 
-/** What packs a release for Windows and the Mac. */
+/** Tools that pack a release for Windows and macOS. */
 export function installPackers() {
   if (existsSync('/usr/bin/makensis') && existsSync('/usr/bin/genisoimage')) return;
   if (!canInstall())
@@ -82,7 +85,7 @@ export function installPackers() {
   installFromDebian('nsis genisoimage');
 }
 
-/** The browser engine that draws the windows. Where root asks on Debian, as a build machine does, it is installed. */
+/** Finds the browser that shows the windows, or installs it: only as root on Debian, as on a build machine. */
 export async function installBrowser() {
   const { findBrowser, NO_BROWSER } = await import('../build/shell/findBrowser.mjs');
   if (findBrowser()) return;

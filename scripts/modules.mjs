@@ -1,16 +1,16 @@
-// Every module of ours, parsed once: what it takes from which other, what it hands on, which words stand in it.
+// Parses every module once: its imports, exports and texts.
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { parseSync } from 'vite';
 
 const FOLDERS = ['src', 'app', 'tools', 'service'];
-/** Programs and pages begin here; the build names the rest. */
+/** Entry points of programs and pages. Others are found in the build script. */
 const BEGINS = /^(tools\/\w+|service)\/(main|.*\.worker)\.ts$|^app\/launcher\/launcher\.ts$/;
-/** Tools speak to engineers, but for the service that players meet on. */
+/** Modules whose texts may be shown to players. Other tools only print for engineers. */
 const SPEAKS = /^(src|app|service|tools\/online)\/.*(?<!\.test\.tsx?)$/;
 const NAMED = /\b(?:src|app|service)\/[\w./-]+?\.tsx?\b/g;
 
-/** The names that code takes from a module it holds as a whole, or `*` when it may take any. */
+/** The exports that code uses of a namespace import, or `*` if it may use any. */
 function namesOf(code, holder) {
   const uses = [...code.matchAll(new RegExp(`(?<![.\\w])${holder}\\b(?:\\??\\.(\\w+))?`, 'g'))].slice(1);
   return uses.some(([, name]) => !name) ? ['*'] : uses.map(([, name]) => name);
@@ -45,7 +45,7 @@ function importsOf(file, code, module, resolve) {
   return imports;
 }
 
-/** All modules by their path; `begins` tells those that something starts instead of importing them. */
+/** All modules by path. `begins` marks entry points. */
 export function readModules() {
   const files = new Set();
   for (const folder of FOLDERS.filter(existsSync)) {
@@ -82,7 +82,7 @@ export function readModules() {
   return new Map([...files].sort().map((file) => [file, read(file)]));
 }
 
-/** The texts that stand in a module, and the templates that put texts together, as lists of their fixed pieces. */
+/** The strings in a module, and its template strings as lists of their fixed parts. */
 function wordsOf(program) {
   const texts = new Set();
   const templates = [];

@@ -1,16 +1,16 @@
-// The licences of all packages that are part of the game or its shell. Every copy has to carry them.
+// The licences of all packages in the game and its shell. Every copy must include them.
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { root } from './steps.mjs';
 
-/** These build the game and are no part of it. */
+/** Build tools: listed in `dependencies`, but not shipped. */
 const BUILDERS = ['vite'];
 
-/** The dependencies of package.json, and what they need themselves. */
+/** The packages in `dependencies`, and all that they depend on. */
 export function shippedPackages() {
   const { packages } = JSON.parse(readFileSync(path.join(root, 'package-lock.json'), 'utf8'));
   const shipped = new Set(Object.keys(packages[''].dependencies).filter((name) => !BUILDERS.includes(name)));
-  // The loop also visits what it adds.
+  // This loop also visits what it adds.
   for (const name of shipped)
     for (const needed of Object.keys(packages[`node_modules/${name}`].dependencies ?? {}))
       shipped.add(needed);

@@ -1,4 +1,4 @@
-// A PostgreSQL as somebody else runs it: the shared world must hold with any. Debian's own is installed where root asks.
+// Runs a PostgreSQL server that is not our own, as some hosts do. Installs Debian's if run as root.
 import { execFileSync } from 'node:child_process';
 import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { createServer } from 'node:net';
@@ -22,7 +22,7 @@ const freePort = () =>
     });
   });
 
-/** Does `work` with the address of one; nothing where there is none and none can be installed. */
+/** Calls `work` with the database's URL. Does nothing if there is no PostgreSQL and it cannot be installed. */
 export async function withOutsidePostgres(work) {
   const isRoot = process.getuid?.() === 0;
   if (!programs() && isRoot && existsSync('/usr/bin/apt-get')) {

@@ -1,5 +1,4 @@
-// Makes a release of this state of the game: npm run release
-// The copy starts with: node build/release/app/main.mjs
+// Makes a release of the current sources: npm run release Run the result with: node build/release/app/main.mjs
 import { buildAll, writeProvince } from './build.mjs';
 import { installPackers } from './install.mjs';
 import { buildTool } from './run.mjs';

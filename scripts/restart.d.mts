@@ -1,2 +1,2 @@
-/** Runs the service with these arguments of Node.js, and starts it again after a crash. */
+/** Runs Node.js with these arguments, and again after each crash. */
 export function keepOpen(args: readonly string[], firstWait?: number): Promise<void>;

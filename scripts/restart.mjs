@@ -1,12 +1,16 @@
-// Runs the service, and starts it again after a crash.
+// Runs the service and restarts it after a crash.
 import { spawn } from 'node:child_process';
 
-/** Milliseconds before the next start. They double with each crash, and begin anew once it has run for as long as the longest. */
+/**
+ * Delay before a restart. It doubles with each crash, and is reset once the service has run for longer than the longest
+ * delay.
+ */
 const [FIRST_WAIT, LONGEST_WAIT] = [1000, 60_000];
 
 /**
- * Resolves when the service was ended, as by Ctrl-C. Rejects if it has never opened: then another try would fail as well.
- * The service says by a message that it is open, and ends when this process is gone.
+ * Resolves when the service has ended normally, as after Ctrl-C. Rejects if it never opened: a restart would fail as
+ * well.
+ * The service sends a message once it is open, and ends if this process dies.
  */
 export async function keepOpen(args, firstWait = FIRST_WAIT) {
   let hasOpened = false;

@@ -1,4 +1,4 @@
-// Rows that need code: what a spell, a potion or an enchanted thing can do must be read by the game, and furniture drawn.
+// Checks rows of tables that need code: the game must read each kind of effect, and draw each piece of furniture.
 import { readdirSync, readFileSync } from 'node:fs';
 
 const rowsOf = (table) =>
@@ -8,11 +8,11 @@ const rowsOf = (table) =>
     .slice(1)
     .map((row) => row.split(','));
 
-/** Keys of a table's rows, without those that the code answers as a kind: attributes and skills. */
+/** Keys of a table's rows, except attributes and skills, which are handled by kind. */
 const keysOf = (table) =>
   rowsOf(table).flatMap(([, key, kind]) => (kind === 'attribute' || kind === 'skill' ? [] : [key]));
 
-/** Whoever only shows an effect does not count. */
+/** The source of folders that act on effects. Code that only displays them (`ui`) does not count. */
 const sourceOf = (...folders) =>
   folders
     .flatMap((folder) =>
@@ -22,7 +22,7 @@ const sourceOf = (...folders) =>
     )
     .join('\n');
 const game = sourceOf('combat', 'player', 'rules', 'scenes', 'world');
-/** Elsewhere a "light" or an "open" that is compared may be anything. */
+/** A comparison with "light" or "open" elsewhere need not be about effects. */
 const character = sourceOf('rules/character', 'rules/combat', 'rules/magic');
 
 const isRead = (key) =>

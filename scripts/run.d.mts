@@ -1,2 +1,2 @@
-/** Builds an entry of `tools` for Node.js; answers the built file. */
+/** Bundles an entry of `tools` for Node.js. Returns the path of the built file. */
 export function buildTool(entry: string): Promise<string>;

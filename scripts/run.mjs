@@ -5,7 +5,7 @@ import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { root } from './steps.mjs';
 
-/** Bundles the entry, and every `*.worker.ts` beside it, into a folder of its own; answers the built file. */
+/** Bundles the entry and every `*.worker.ts` in its folder. Returns the path of the built file. */
 export async function buildTool(entry) {
   const { build } = await import('vite');
   const folder = path.dirname(entry);

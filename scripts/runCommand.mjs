@@ -1,6 +1,6 @@
-// Runs a command of package.json: node scripts/runCommand.mjs NAME [arguments]
-// Wrong arguments end here with the usage, before anything is installed or built. Then it installs what is missing, so
-// that every command works as the first one in a fresh clone. The imports below need no packages.
+// Runs a command of package.json: node scripts/runCommand.mjs NAME [arguments] Wrong arguments end here with the usage,
+// before anything is installed or built. Then it installs what is missing, so that any command can be the first one in
+// a fresh clone. The imports below need no packages.
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import util from 'node:util';
@@ -25,16 +25,16 @@ function usage() {
   ].join('\n');
 }
 
-/** Why the arguments cannot be taken, or nothing. */
+/** Returns why the arguments are invalid, or undefined. */
 function faultOf() {
   try {
-    // Defaults are the tool's business: here counts what was typed.
+    // Without defaults: only what was typed is checked. The tools apply the defaults themselves.
     const typed = Object.entries(options).map(([option, { default: _, ...rest }]) => [option, rest]);
     const config = { args, allowPositionals: words !== undefined, options: Object.fromEntries(typed) };
     const { values, positionals } = util.parseArgs(config);
     return fault?.(positionals, values);
   } catch (error) {
-    // Node.js adds advice that does not help here.
+    // Drop the hints that Node.js appends.
     return `${error.message.split('. ')[0].replace(/\.$/, '')}.`;
   }
 }
@@ -53,6 +53,6 @@ try {
   process.exit(1);
 }
 const [script, ...first] = runs;
-// The script sees its own name and arguments, as if Node.js had started it.
+// The script gets `process.argv` as if Node.js had started it directly.
 process.argv.splice(1, Number.POSITIVE_INFINITY, path.join(root, script), ...first, ...args);
 await import(pathToFileURL(process.argv[1]).href);

@@ -1,6 +1,6 @@
 import { defineConfig } from 'vitest/config';
 
-/** Cases of the shared world's service. They need its own packages, a database above all: see scripts/test.mjs. */
+/** Tests of the shared world's service. They need its own packages, which scripts/test.mjs installs. */
 export default defineConfig({
   cacheDir: 'build/.vite',
   test: {

@@ -1,4 +1,4 @@
-// The stack of folders: each may import only itself and the ones below it, types included.
+// Checks the imports between folders: each folder may import only itself and the ones below it, types included.
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 
@@ -6,20 +6,20 @@ const STACK = [
   ...['main', 'world', 'scenes', 'combat', 'player', 'ui', 'net', 'audio', 'render', 'systems'],
   ...['life', 'quests', 'rules', 'land', 'physics', 'assets', 'text', 'core'],
 ];
-/** The first folder that knows no page: the shell, the service and the tools may use it and all below. */
+/** From here down nothing uses the DOM, so the shell, the service and the tools may import it. */
 const FIRST_PURE = 'life';
-/** The launcher page shares these with the game page: how a gamepad walks, and the picture behind both. */
+/** The launcher page shares these with the game page: gamepad navigation and the background picture. */
 const SHARED_WITH_SHELL = ['src/ui/parts/pad/menuPad', 'src/ui/parts/pad/padWalk', 'src/ui/menu/nightScene'];
-/** Players without a game speak to the service as the game does. */
+/** Test players and benchmarks talk to the service with the game's own client. */
 const CLIENT = /^src\/(net\/|systems\/pageStorage$)/;
 
 const IMPORT = /\bfrom\s+'(\.[^']+)'|\bimport(?:\.meta\.glob(?:<[^(]*>)?)?\s*\(?\s*'(\.[^']+)'/g;
 
-/** Packages of the service's own lie beside its code. */
+/** The service has its own node_modules in its folder. */
 const sourcesIn = (top) =>
   readdirSync(top, { recursive: true }).filter((name) => !name.includes('node_modules'));
 
-/** Why one file may not import another, or nothing. */
+/** Returns why one file may not import another, or undefined. */
 function fault(from, to) {
   const [, source] = from.split('/');
   const [top, target] = to.split('/');

@@ -1,4 +1,4 @@
-// Starts the application as players do: the launcher first, and the game at once with --play.
+// Starts the application as players do: with the launcher, or directly in the game with --play.
 import { buildAll, writeProvince } from './build.mjs';
 import { installBrowser } from './install.mjs';
 import { fail, run } from './steps.mjs';
@@ -8,7 +8,7 @@ async function prepare() {
   await installBrowser();
 }
 
-/** With a province to play in: it is painted while everything else is built. */
+/** Also writes the sample province, while everything else is built. */
 export async function prepareWithProvince() {
   await Promise.all([writeProvince(), prepare()]);
 }

@@ -1,4 +1,4 @@
-// The steps that the commands share.
+// Helpers that the commands share.
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
@@ -9,7 +9,7 @@ export const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
 
 const running = new Set();
 
-/** Runs a command in the project's folder; fails with its exit code. */
+/** Runs a command in the project's folder. Rejects if its exit code is not 0. */
 export function run(program, args, options = {}) {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, { cwd: root, stdio: 'inherit', ...options });
@@ -23,14 +23,14 @@ export function run(program, args, options = {}) {
   });
 }
 
-/** Ends with the one sentence that says what is the matter; what runs beside is for nobody any more. */
+/** Prints the error's message, and stops all other commands that still run. */
 export function fail(error) {
   for (const child of running) child.kill();
   console.error(error.message);
   process.exitCode = 1;
 }
 
-/** A text that changes with any of the files, and with those inside the folders. */
+/** A hash that changes with any of the files, or any file inside the folders. */
 export function stateOf(sources) {
   const hash = createHash('sha1');
   for (const source of sources) {
@@ -45,7 +45,7 @@ export function stateOf(sources) {
   return hash.digest('hex');
 }
 
-/** Does `work` unless its result stands already, made when the state of its sources was the same. */
+/** Skips `work` if it has succeeded before with the same `state`. */
 export async function once(name, state, work) {
   const stamp = path.join(root, 'build', 'stamps', name);
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;

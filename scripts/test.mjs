@@ -1,5 +1,5 @@
-// Everything that must hold, from a fresh clone: npm test
-// Form, types and stack; the unit cases; then the real application in a real browser, without a screen.
+// Runs all checks and tests: npm test The checks, the unit tests, the service's tests, then tests with the real
+// application in a headless browser.
 import { installService } from './install.mjs';
 import { withOutsidePostgres } from './outsidePostgres.mjs';
 import { buildTool } from './run.mjs';

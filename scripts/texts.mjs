@@ -1,11 +1,11 @@
-// Every text that the code asks for exists, also where its key is put together: t(`guild.service.${name}`) needs a text
-// for each value that the type of `name` allows, and `decor.piece.${key}` one for each row of its table.
+// Checks that every text key in the code exists, also composed ones: t(`guild.service.${name}`) needs a text for each
+// value that the type of `name` allows, and `decor.piece.${key}` one for each row of its table.
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { SyntaxKind } from 'typescript/ast';
 import { API, TypeFlags } from 'typescript/sync';
 
-/** Keys with words from a table's column, whose type allows any text. */
+/** Keys composed with a table's column, whose type is just `string`. */
 const FROM_TABLES = [
   ['boats', 'name', 'sea.hull.*'],
   ['furnishings', 'key', 'decor.piece.*'],
@@ -23,19 +23,19 @@ const NEVER_SHOWN = [
   /^chargen\.stage\.done$/,
   /^life\.need\.\w+\.0$/,
   /^locks\.locking\.opens$/,
-  // Nobody trades in gold.
+  // Gold itself is never traded.
   /^market\.group\.Currency$/,
   // No recipe of a sculptor can be commissioned, and only two paths have recipes of their own.
   /^prof\.page\.family\.sculptor$/,
   /^prof\.needsPath\.(?!sculptor|transmuter)/,
-  // What is left of a node has no name.
+  // The remains of a node have no name.
   /^prof\.node\.(rubble|stump)$/,
-  // Tools and nodes belong to those who gather.
+  // Only gathering professions have tools and nodes.
   /^prof\.page\.how\.(building|carpentry|jewelcrafting|outfitting|provisioning|smithing)$/,
   /^prof\.work\.said\.open$/,
-  // These pages always offer something for a piece.
+  // These pages always have something to offer.
   /^reforge\.nothing\.(codex|hone|salvage|scry)$/,
-  // They attack.
+  // They attack instead of talking.
   /^road\.(greet|hail|who)\.robbers$/,
   // They always have a place of work.
   /^talk\.self\.(courtier|guildsman|keeper|priest)$/,
@@ -64,7 +64,7 @@ const [{ program, checker }] = api
   .createSnapshot({ openProjects: [path.resolve('tsconfig.page.json')] })
   .getProjects();
 
-/** Null for a type that allows any text. */
+/** Returns null for a type that allows any string. */
 function valuesOf(type) {
   if (type.flags & TypeFlags.Union) {
     const all = type.getTypes().map(valuesOf);
@@ -74,7 +74,7 @@ function valuesOf(type) {
   return type.flags & (TypeFlags.StringLiteral | TypeFlags.NumberLiteral) ? [String(type.value)] : null;
 }
 
-/** The values of a table in the same file, for what its type only calls a string. */
+/** The values of a lookup table in the same file, if its type is just `string`. */
 function entriesOf(node) {
   const isTable = ({ name }) => name?.text === node.expression.text;
   const table = node
@@ -87,7 +87,10 @@ function entriesOf(node) {
 
 const both = (one, other) => one && other && [...one, ...other];
 
-/** Every text that an expression can be, or null. `given` has the arguments with which its function is called. */
+/**
+ * All strings that an expression can evaluate to, or null if unknown. `given` has the arguments of the enclosing
+ * function's call.
+ */
 function textsOf(node, given = {}) {
   switch (node.kind) {
     case SyntaxKind.ElementAccessExpression:
@@ -131,7 +134,7 @@ function* callsIn(node) {
   for (const child of children) yield* callsIn(child);
 }
 
-/** The named function around a node: it may add the beginning of a key for its callers. */
+/** The named function around a node. Its callers may pass a part of the key. */
 function functionAround(node) {
   let around = node;
   while (around && around.kind !== SyntaxKind.FunctionDeclaration && around.kind !== SyntaxKind.ArrowFunction)

@@ -1,4 +1,4 @@
-// Two games play an evening together, by keys: npm run together
+// Plays an evening in the shared world with two real games, by keyboard: npm run together
 import { installService } from './install.mjs';
 import { buildTool } from './run.mjs';
 import { prepareWithProvince } from './start.mjs';

@@ -1,13 +1,14 @@
-// Nothing that nobody reads: modules, exports, texts and settings that the game does not use, or only its cases do.
-// What a later feature comes for stands in unread.csv; `node scripts/unread.mjs --tidy` takes out what has been read since.
+// Finds unused code and data: modules, exports, texts, settings and messages that the game does not use, or only its
+// tests.
+// unread.csv lists exceptions for later features; `node scripts/unread.mjs --tidy` removes those that are used by now.
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { runnerImport } from 'vite';
 import { readModules } from './modules.mjs';
 
 const LIST = 'scripts/unread.csv';
-/** What only proves, measures or stands in for something. */
+/** Tests, benchmarks and test doubles: their use does not count. */
 const CASE = /\.test\.tsx?$|^tools\/(bench|drive|live)\/|\/(testing|proof)\/|\/(test|fake)[A-Z]\w*\.ts$/;
-/** Pages of settings show whatever the tables hold, so they are no readers of it. */
+/** Pages of settings show every row of the tables, so they do not count as uses. */
 const SETTINGS = /^src\/(systems|ui)\/settings\//;
 
 const modules = readModules();
@@ -17,7 +18,7 @@ const options = await runnerImport('./src/systems/settings/options.ts', {
 });
 const { OPTIONS } = options.module;
 
-/** What is reached from the programs and pages, cases aside. */
+/** Modules that programs and pages reach without tests. */
 const reached = new Set();
 const reach = (file) => {
   if (reached.has(file)) return;
@@ -69,14 +70,14 @@ const words = new Map(
 
 const later = cells('data/tables/laterOptions.csv').slice(1);
 const mods = new Set(cells('data/tables/mods.csv').map(([mod]) => mod));
-/** What the rows of later options will show, and the mods that they belong to. */
+/** Texts for rows of laterOptions.csv, and for the mods that they belong to. */
 const promised = later.flatMap(([section, , , , , texts]) => [
   texts,
   ...(mods.has(section) ? [`mods.${section}`, `features.mod.${section}`] : []),
 ]);
 const isPromised = (key) => promised.some((start) => key === start || key.startsWith(`${start}.`));
 
-/** What the page of a mod's settings shows. */
+/** Texts that a mod's settings page shows. */
 const modTexts = new Set(
   cells('data/tables/modSettings.csv').flatMap(([mod, setting, kind, , range]) => [
     `mods.${mod}.${setting}.description`,
@@ -87,10 +88,10 @@ const modTexts = new Set(
 );
 const isOfMod = (key) => /^mods\.(?!pane\.)\w+\.(?!Enabled\.)/.test(key);
 
-/** A quest's lines of choices (`1:yes`) name texts; what its people say does not. */
+/** Speech in quests, as opposed to lines of choices (`1:yes`), which name texts. */
 const isProse = (text) => text.split(' ').length > 4 && !/\d:\w/.test(text);
 
-/** A text is read where its key stands, or where a template makes it of words that the game knows. */
+/** A text is used if its key is in the code or the tables, or if a template string can produce it from known names. */
 function* unreadTexts() {
   const texts = new Set([...words.values()].flatMap((own) => [...own.texts]));
   for (const folder of ['data/tables', 'data/quests']) {
@@ -99,7 +100,7 @@ function* unreadTexts() {
     );
     for (const name of files) for (const cell of cells(`${folder}/${name}`).flat()) texts.add(cell.trim());
   }
-  // What people say in quests holds every word there is: only names are taken apart.
+  // Speech is not split: it would make every word a known name.
   const known = new Set(
     [...texts].flatMap((text) => [plain(text), ...(isProse(text) ? [] : text.split(/\W+/).map(plain))]),
   );
@@ -132,7 +133,7 @@ function* unreadTexts() {
     if (!isRead(key) && !isPromised(key)) yield `text ${key}`;
 }
 
-/** A mod's setting is read where its name stands in a module that knows the mod. Pages show only what is read. */
+/** A mod's setting is used if its name is in a module that also names the mod. Only used settings may be shown. */
 function* misplacedSettings() {
   const shown = cells('data/tables/modSettings.csv').slice(1);
   const readers = [...words].flatMap(([file, { texts, templates }]) => {
@@ -157,13 +158,13 @@ function* misplacedSettings() {
     if (isRead(row)) yield `setting ${row[0]} ${row[1]}: it is read; its row belongs into modSettings.csv`;
 }
 
-/** An option is read by `readSetting` or `watchSetting`, or by the shell in the stored settings. */
+/** An option is used through `readSetting` or `watchSetting`, or by the shell in the stored settings. */
 function* unreadOptions() {
   const read = new Set();
   for (const file of reached) {
     if (SETTINGS.test(file)) continue;
     const { code } = modules.get(file);
-    // A key that is not written there comes from a list of the same module.
+    // If the key is not a literal, any string of the same module may be it.
     for (const [, section, key] of code.matchAll(/\b(?:read|watch)Setting\('(\w+)', (?:'(\w+)')?/g))
       for (const name of key ? [key] : words.get(file).texts) read.add(`${section}.${name}`);
     for (const [, section, key] of code.matchAll(/\bsettings\.(\w+)\?\.(\w+)/g))
@@ -174,7 +175,7 @@ function* unreadOptions() {
       if (!read.has(`${section}.${key}`)) yield `option ${section}.${key}`;
 }
 
-/** A message between players that is never sent, or that no listener takes. */
+/** A message between players that is never sent, or has no listener. */
 function* unheardMessages() {
   const { code } = modules.get('src/rules/online/messages.ts');
   const [, table] = /\bMESSAGES = \{(.*?)^\} as const/ms.exec(code);

@@ -1,4 +1,5 @@
-// Builds the game and the province, then a tool that plays them, and runs it: node scripts/withGame.mjs ENTRY [arguments]
+// Builds the game, the province and a tool that plays them, and runs the tool: node scripts/withGame.mjs ENTRY
+// [arguments]
 import { buildTool } from './run.mjs';
 import { prepareWithProvince } from './start.mjs';
 import { fail, run } from './steps.mjs';

@@ -1,48 +1,48 @@
-// No English outside the string table: finds texts in the code that a player would read and no translator would see, and
-// keys of texts that do not exist. What `t` is called with is checked in texts.mjs.
+// Finds English outside the string table: texts in the code that a player would read but no translator would see, and
+// keys of texts that do not exist. texts.mjs checks the arguments of `t`.
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { parseAst } from 'vite';
 
-/** Modules whose words are the same in every language, and why. */
+/** Modules whose texts are the same in every language, and why. */
 const FIXED = {
   'src/systems/input/controlsConfig.ts': 'names of keys, and the questions about them',
   'src/ui/menu/credits.ts': 'names of works and their makers',
   'src/ui/menu/screenshotsWindow.tsx': 'what to do about having no screenshots',
 };
-/** Pages, formats and scripts, which only engineers read. */
+/** Lab pages, file formats and scripts: only engineers read their texts. */
 const UNSEEN = ['src/main/lab/', 'src/world/trials/', 'src/assets/', 'src/quests/', 'src/render/'];
 
-/** Properties, attributes and arguments whose text is read by the player. */
+/** Properties, attributes and arguments whose text is shown to the player. */
 const SHOWN =
   /^(label|title|note|text|name|alt|placeholder|heading|message|aria-?label|aria-?valuetext|textContent|innerText)$/i;
 const LABELS = new Set(['label', 'title', 'note', 'heading']);
 const TELLS = new Set(['say', 'hudText', 'messageBox', 'addNext', 'alert', 'confirm']);
-/** Calls whose texts are for engineers, and errors, which are shown only with the sentence around them. */
+/** Calls whose texts are for engineers. The message of an Error is only shown inside a translated sentence. */
 const SILENT = /^(console|Error|warn|warnOnce|fail|fault|t|translate|hasText|engineText)$/;
 
-/** Braces belong to style sheets, and a point without a blank to a file's name. */
+/** Text with braces is CSS. Text with a dot but no space is a file name. */
 const isWord = (text) => /\p{L}{2,}/u.test(text) && !/\{|^\S+\.\w+$/.test(text);
-/** Three words in a row make a sentence, wherever it stands. */
+/** Three words in a row make a sentence. */
 const isSentence = (text) =>
   /(^|[^\w.#-])[A-Za-z][a-z']*,? [a-z']+ [a-z']+/.test(text) &&
   !/[{}=<>!]|var\(|\b\d+(px|rem|ms|%)/.test(text);
 
 const keys = readFileSync('data/strings/en.csv', 'utf8').match(/^[\w.-]+(?=,)/gm);
-/** Keys, with all their beginnings and ends: some are put together. */
+/** All keys, with all their prefixes and suffixes, since some are composed. */
 const parts = new Set(
   keys.flatMap((key) => {
     const words = key.split('.');
     return words.flatMap((_, at) => [words.slice(0, at + 1).join('.'), words.slice(at).join('.')]);
   }),
 );
-/** Neither a file's name nor a key of `rules/tableWords`, whose English is in the tables. */
+/** Neither a file name nor a key of `rules/tableWords`, whose English is in the tables. */
 const isKey = (text) => /^[a-z]\w*(\.\w+)+$/.test(text) && !/\.json$|^race\./.test(text);
 const isMissingKey = (text) => isKey(text) && parts.has(text.split('.')[0]) && !parts.has(text);
 
 const calleeOf = ({ callee }) => callee?.name ?? callee?.property?.name ?? callee?.object?.name ?? '';
 
-/** Every text below a node that a player might read. */
+/** Yields every text below a node that a player might read. */
 function* textsIn(node, place) {
   if (!node || typeof node !== 'object') return;
   if (Array.isArray(node)) {

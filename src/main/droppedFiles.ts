@@ -1,4 +1,4 @@
-/** Files that are dropped onto the game: a browser would leave it and show them instead. */
+/** Handles files dropped onto the game. By default a browser would open them and leave the game. */
 
 import { takeDropped } from '../ui/settings/takenFiles';
 
@@ -9,7 +9,7 @@ export function acceptDroppedFiles(): void {
     if (hasFiles(event)) event.preventDefault();
   });
   addEventListener('drop', (event) => {
-    // A window may have taken them.
+    // An open window may have handled them.
     if (event.defaultPrevented || !hasFiles(event)) return;
     event.preventDefault();
     takeDropped([...(event.dataTransfer?.files ?? [])]).catch((error: unknown) =>

@@ -1,9 +1,9 @@
-/** Shows an error that nobody caught, so that a player can copy it for whoever mends it. */
+/** Shows uncaught errors on the page, so that players can copy them into a report. */
 
 import { errorText } from './errorText';
 
 let sheet: HTMLElement | null = null;
-/** An error in a frame comes again with each frame. */
+/** An error inside a frame repeats with every frame: show it once. */
 const shown = new Set<string>();
 const MAX_SHOWN = 50;
 

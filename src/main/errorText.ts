@@ -1,4 +1,4 @@
-/** Turns anything that was thrown into one text for the page's error report. */
+/** Formats a thrown value of any type as text for the error report. */
 
 interface ThrownObject {
   readonly name?: unknown;

@@ -1,4 +1,4 @@
-/** Hands each second's figures to the hint for slow machines, which is loaded with the first of them. */
+/** Passes the figures of each second to the hint about low frame rates, which is loaded on first use. */
 
 import type { SecondFigures } from '../systems/pageReport';
 
@@ -11,7 +11,7 @@ export function onSecond(figures: Partial<SecondFigures>): unknown {
   if (hint) return hint(figures as SecondFigures);
   if (asked || figures.scriptMs === undefined) return undefined;
   asked = true;
-  // Without the hint the page runs on.
+  // The hint is optional, so a failed load is ignored.
   import('../ui/hud/lowFpsHintHost').then(
     (host) => {
       hint = host.lowFpsHintSecond;

@@ -1,4 +1,4 @@
-/** The game page's entry. */
+/** Entry point of the game page. */
 
 import type { UpdateLine } from '../core/shell';
 import { startLanguage } from '../systems/language/language';
@@ -11,14 +11,13 @@ import { onSecond } from './lowFpsHint';
 import { start } from './play';
 
 /**
- * Scenes that can be looked at by themselves, before or beside the game: `npm run shot -- --query lab=NAME`,
- * and `--query language=de` for one of the other languages.
- * Each module of `src/main/lab` exports `show(stage)` and calls `reportLoaded` when it stands.
+ * Test pages that replace the game: `npm run shot -- --query lab=NAME`.
+ * Each module in `src/main/lab` exports `show(stage)` and calls `reportLoaded` when it is ready.
  */
 const labs = import.meta.glob<{ show(stage: HTMLElement): void | Promise<void> }>('./lab/*.{ts,tsx}');
 
 function tellUpdate(line: UpdateLine): void {
-  // The menu of the window says the same.
+  // The window's own menu also offers the update, so a failure here is only logged.
   import('../ui/updateLine').then(
     ({ showUpdateLine }) => showUpdateLine(line),
     (error: unknown) => console.warn('[update] the line about a new version is missing:', error),
@@ -38,7 +37,7 @@ async function boot(): Promise<void> {
     return;
   }
   const { atMenu } = await start();
-  // Tells the shell that the game came up: without it an update is taken back at the next start.
+  // Also tells the shell that this version has started. Without that, the next start rolls the update back.
   window.corvelShell?.onUpdateReady(tellUpdate);
   await atMenu;
   await ensureWebGL2();

@@ -1,4 +1,4 @@
-/** From the menu into the shared world. */
+/** Starts play in the shared world from the main menu. */
 
 import { accountClient } from '../net/account/accountClient';
 import { refusalText } from '../net/account/accountService';
@@ -8,10 +8,10 @@ import { readOnlineCharacter } from '../rules/online/account';
 import type { WorldStart } from '../systems/worldStart';
 import { t } from '../text/textManager';
 
-/** The shared world does not let the player in now. The message is for them to read. */
+/** The shared world refuses to let the player in. The message is shown to them. */
 export class Refusal extends Error {}
 
-/** How to go on with a character that the service has. Throws a `Refusal`. */
+/** Loads a character's save from the service. Throws a `Refusal`. */
 export async function onlineStart(id: string): Promise<WorldStart> {
   const opened = await openCharacter(accountClient, id);
   if ('ok' in opened) throw new Refusal(refusalText(opened));
@@ -19,7 +19,7 @@ export async function onlineStart(id: string): Promise<WorldStart> {
   return save ? { save, online } : { online };
 }
 
-/** Enters a new character into the shared world. Throws a `Refusal`. */
+/** Registers a new character with the service. Throws a `Refusal`. */
 export async function newOnlineStart(character: Entity): Promise<WorldStart> {
   const { name, level } = character;
   const answer = await accountClient.ask('create', { name, level });

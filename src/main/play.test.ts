@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import type { WorldPage, WorldStart } from '../systems/worldStart';
 import { play, showMenu } from './play';
 
-/** Worlds that are being built, and what has become of them. */
+/** Worlds being built, and a log of what happened. */
 const { log, building } = vi.hoisted(() => ({
   log: [] as string[],
   building: [] as { readonly page: WorldPage; stand(): void; fail(): void }[],
@@ -48,7 +48,7 @@ beforeEach(() => {
   building.length = 0;
 });
 
-it('two presses build one world, and the next one ends it before it begins', async () => {
+it('a second start while a world loads is ignored, and the next one first ends the current world', async () => {
   const first = enter('a');
   const second = enter('b');
   await isBuilt(1);
@@ -60,7 +60,7 @@ it('two presses build one world, and the next one ends it before it begins', asy
   building[1]!.stand();
 });
 
-it('a world that is left while it loads ends when it is built, and only then another one begins', async () => {
+it('a world that is left while it loads is ended once it is built, before the next one begins', async () => {
   const left = enter('a');
   await isBuilt(1);
   building[0]!.page.leave();
@@ -71,13 +71,13 @@ it('a world that is left while it loads ends when it is built, and only then ano
   await isBuilt(2);
   building[1]!.stand();
   await next;
-  // The first world's last moments play to their end.
+  // Events of the ended first world must be ignored.
   building[0]!.page.fallen({ cause: null, heir: null, gold: 0 });
   building[0]!.page.leave();
   expect(log).toEqual(['no menu', 'a begins', 'menu', 'no menu', 'a ends', 'b begins']);
 });
 
-it('the menu returns with a sentence when the world cannot be built', async () => {
+it('if the world cannot be built, the menu returns with the reason', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const failed = enter('a');
   await isBuilt(1);

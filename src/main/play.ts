@@ -1,4 +1,4 @@
-/** From the menu into the world and back. */
+/** Switches between the main menu and the world. */
 
 import { CharacterCreation } from '../rules/character/chargen';
 import type { Entity } from '../rules/entity';
@@ -26,28 +26,28 @@ import { attachMessageBoxes } from '../ui/parts/messageBox';
 import { anyWindowOpen, closeAllWindows } from '../ui/parts/windowStack';
 import { newOnlineStart, onlineStart, Refusal } from './online';
 
-/** Loaded by itself: the menu stands long before the world is here. */
+/** Loaded lazily, so that the menu appears long before the world's code is there. */
 const worlds = import.meta.glob<{ readonly enterWorld: EnterWorld; readonly prepareWorld: PrepareWorld }>(
   '../world/enterWorld.ts',
 );
 
 /**
- * What the page shows. There is only one at a time, and what it holds ends with it: two worlds would share the page's
- * saves and keys.
+ * What the page shows. `end` releases it before the next one is shown: two worlds at once would write the same saves
+ * and react to the same keys.
  */
 type Page =
   | { readonly at: 'blank' }
   | { readonly at: 'menu'; end(): void }
   /** A character is being created, in windows over the menu. */
   | { readonly at: 'creating'; end(): void }
-  /** A world is being built. Nothing else can begin until it is there, has failed or is left. */
+  /** A world is being built. Nothing else can begin until it is ready, has failed or is left. */
   | { readonly at: 'loading'; end(): void }
-  /** `character` is the id of the one that is played in the shared world. */
+  /** `character` is the character's id in the shared world; undefined in the player's own world. */
   | { readonly at: 'world'; readonly character: string | undefined; end(): void };
 
 let page: Page = { at: 'blank' };
 
-/** Ends what the page shows, with all windows over it. */
+/** Ends what the page shows, and closes all windows. */
 function clearPage(): void {
   closeAllWindows();
   const last = page;
@@ -55,7 +55,6 @@ function clearPage(): void {
   if (last.at !== 'blank') last.end();
 }
 
-/** Shows the main menu. */
 export function showMenu(): HTMLElement {
   clearPage();
   const root = document.createElement('main');
@@ -79,7 +78,7 @@ async function act(action: MenuAction): Promise<void> {
     await play(() => start);
   } else if (action === 'load') {
     const character = page.at === 'world' ? page.character : undefined;
-    // The service has the character's save.
+    // In the shared world the service has the save.
     if (character !== undefined) await play(() => onlineStart(character));
     else await load(takePickedSave() ?? QUICK_SAVE_SLOT);
   } else if (action === 'leave') {
@@ -89,15 +88,15 @@ async function act(action: MenuAction): Promise<void> {
 }
 
 /**
- * The world's code, the data folder and the land around the newest save, or where all begin, come while one reads.
- * Whoever begins a game hears of what is missing.
+ * Preloads what play needs while the player reads the menu: code, data, and the land around the newest save. With
+ * `begins`, the land where new characters start. Errors are ignored here, because entering the world reports them.
  */
 function prepareWorlds(begins = false): void {
   const prepare = async (open: (typeof worlds)[string]) => (await open()).prepareWorld(begins);
   for (const open of Object.values(worlds)) requestIdleCallback(() => void prepare(open).catch(() => {}));
 }
 
-/** False if the player has read what is missing, or has chosen no data folder. */
+/** Asks for a data folder if none is chosen. Returns false if something is missing; the player has then been told. */
 const canPlay = async (): Promise<boolean> => (await ensureWebGL2()) && (await ensureDataFolder());
 
 /** Creates a character and enters the player's own world, or the shared one. */
@@ -120,11 +119,11 @@ async function begin(online: boolean, creation = new CharacterCreation()): Promi
   }
   const created = character;
   const hasEntered = await play(() => (online ? newOnlineStart(created) : { character: created }));
-  // What the player has chosen is not lost: they can try again, or change it.
+  // Keep the player's choices: they can try again or change them.
   if (!hasEntered) await begin(online, creation);
 }
 
-/** Into an heir's life. Until it stands the address names it, so that a page that is loaded anew leads there as well. */
+/** Continues as an heir. Until the world is loaded, the address names the heir, so that a reload continues there. */
 async function inherit(slot: number, place?: BirthPlace): Promise<void> {
   history.replaceState(null, '', restartQueryForLegacy(location.search, slot, place));
   await load(slot);
@@ -137,13 +136,13 @@ async function load(slot: number): Promise<void> {
   else await messageBox(t(`menu.save.${answer.fault}`), { title: t('menu.save.broken') });
 }
 
-/** Settles when no world is being built any more, not even one that was left meanwhile. */
+/** Settles when no world is being built, including those that were left while loading. */
 let builds: Promise<unknown> = Promise.resolve();
 
 /**
  * Enters the world. `findStart` is called after the last world has ended, and so has written its save.
  *
- * False after a failure: then the menu is back, and the player has read why.
+ * Returns false after a failure: the menu is back, and the player has read why.
  */
 export async function play(findStart: () => WorldStart | Promise<WorldStart>): Promise<boolean> {
   const asking = page;
@@ -186,7 +185,7 @@ async function build(
   stage.style.cssText = 'position:fixed;inset:0';
   document.body.append(stage);
   let own = loading;
-  /** A world that was left may still be playing its last moments. */
+  /** A world that the player has left may still send events. */
   const whileShown =
     <Args extends unknown[]>(react: (...args: Args) => void) =>
     (...args: Args) => {
@@ -197,7 +196,7 @@ async function build(
       loading: cover.tell,
       fallen: whileShown((death) => {
         showDeathScreen({ onAction: (action) => void act(action) }, death);
-        // Whoever takes up an older save need not wait for it.
+        // Preloads the world again while the player looks at the death screen.
         if (!start.online) prepareWorlds();
       }),
       inherit: whileShown((slot, place) => void inherit(slot, place)),
@@ -211,7 +210,7 @@ async function build(
       end();
       return;
     }
-    // Windows that have opened meanwhile, as with a story's first words, belong to this world: they stay.
+    // Windows that opened while loading, such as a story's first words, belong to this world and stay open.
     cover.lift();
     const stopKeys = gameKeys();
     own = {
@@ -239,7 +238,8 @@ function gameKeys(): (() => void)[] {
   };
   return [
     input.onPressed('pause', letGoOrOpenMenu),
-    // The browser itself takes Escape to free the pointer; whoever went to another program comes back to the menu.
+    // The browser itself handles Escape to release the pointer. If the player switched to another program, open the
+    // menu.
     input.pointerLost.on(() => (document.hasFocus() ? letGoOrOpenMenu() : openMenu())),
     input.onPressed('quickSave', () => {
       const result = saveGame.quickSave();
@@ -257,7 +257,7 @@ function gameKeys(): (() => void)[] {
   ];
 }
 
-/** Keeps the page while leaving it would lose play; the shell then asks the player. */
+/** Prevents the page from closing while there is unsaved play. The shell then asks the player. */
 function holdUnsavedPlay(): () => void {
   const hold = (event: BeforeUnloadEvent) => {
     if (hasUnsavedPlay()) event.preventDefault();
@@ -266,15 +266,15 @@ function holdUnsavedPlay(): () => void {
   return () => window.removeEventListener('beforeunload', hold);
 }
 
-/** Begins the page: at the place that its address wishes for, or at the title and the menu. */
+/** Starts at the place that the address names, or with the title and the menu. */
 export async function start(): Promise<{ readonly atMenu: Promise<void> }> {
   attachMessageBoxes();
   const place = pageWish('place');
   if (place !== null) {
-    // `?place=square&character=ID` stands there as a character of the shared world, for whoever is signed in already.
+    // `?place=square&character=ID` enters as a character of the shared world, if the player is signed in.
     const character = pageWish('character');
     await play(async () => ({ ...(character === null ? {} : await onlineStart(character)), place }));
-    // Nobody comes to the menu.
+    // The menu is never shown.
     return { atMenu: new Promise(() => {}) };
   }
   const heir = pageWish('legacyborn');

@@ -1,4 +1,4 @@
-/** The creation screens by themselves: `?lab=chargen`, at any of their stages with `&stage=face`. */
+/** The character creation screens: `?lab=chargen`. `&stage=face` starts at that stage. */
 
 import { seededRandom } from '../../core/random';
 import { CharacterCreation, STAGES } from '../../rules/character/chargen';

@@ -1,4 +1,4 @@
-/** Shaders of the page that tries out ground and grass. */
+/** Shaders of the ground and grass prototype. */
 
 const COMMON = `
 uniform mat3 view;    // right, up and ahead
@@ -31,7 +31,7 @@ vec3 lost(vec3 colour, float metres) {
 }
 `;
 
-/** One triangle that covers the view. */
+/** One triangle that covers the screen. */
 export const WHOLE_PICTURE = `
 out vec2 place;
 void main() {
@@ -39,7 +39,7 @@ void main() {
   gl_Position = vec4(place, 0.0, 1.0);
 }`;
 
-/** Sky and ground in one: a look that goes down meets the plane. */
+/** Draws sky and ground in one pass: view rays that point down hit the ground plane. */
 export const GROUND_FRAGMENT = `${COMMON}
 uniform sampler2D colourMap;
 uniform sampler2D surfacesMap;
@@ -136,7 +136,7 @@ in float metres;
 out vec4 shown;
 void main() { shown = vec4(lost(tint * 1.5, metres), 1.0); }`;
 
-/** What falls before the eye, in three layers. */
+/** Rain and snow in screen space, in three layers. */
 export const RAIN_FRAGMENT = `${COMMON}
 in vec2 place;
 out vec4 shown;

@@ -1,7 +1,7 @@
 /**
- * Ground and grass by themselves, to try out looks: up to a million blades, wind, light and weather, all set by hand.
- * Drag to look, W and S to move, G for the grass, T for the next surface. Who walks on snow leaves prints. The address may
- * set any control by its name with dashes: `?lab=grassProto&blades=60000&wind-dir=90&weather=snow&surface=stone`.
+ * Prototype for the look of ground and grass: up to a million blades, with wind, light and weather set by sliders.
+ * Drag to look, W and S to move, G toggles the grass, T changes the surface. Walking on snow leaves footprints. Every
+ * slider can be set in the address: `?lab=grassProto&blades=60000&wind-dir=90&weather=snow&surface=stone`.
  */
 
 import { clamp, mix } from '../../core/maths/scalar';
@@ -25,7 +25,7 @@ const SLIDERS = {
 } as const;
 type Slider = keyof typeof SLIDERS;
 
-/** Shares of cloud, mist, rain and snow. */
+/** Amounts of cloud, mist, rain and snow, 0 to 1. */
 const WEATHERS = {
   sunny: [0.1, 0.05, 0, 0],
   cloudy: [0.5, 0.1, 0, 0],
@@ -37,7 +37,7 @@ const WEATHERS = {
 } as const;
 type Weather = keyof typeof WEATHERS;
 
-/** From dark to light; where two colours lie beside each other, the noise decides. */
+/** From dark to light. Noise picks the shade of each pixel. */
 const SURFACES = {
   grass: [0x22330f, 0x34491a, 0x4c6224, 0x6c7a34],
   dirt: [0x3a2817, 0x533b23, 0x6b4f31, 0x8a6b47],
@@ -51,13 +51,13 @@ const HELP = 'drag to look · W/S to move · G grass · T ground · walk on snow
 const EYE = 1.7;
 const STRIDE = 0.75;
 const SPEED = 3.2;
-/** Prints lie on a sheet that repeats: so many spots, four to the metre. */
+/** Footprints are drawn into a repeating texture of this size, with 4 pixels per metre. */
 const PRINTS = 256;
 const SPOTS_A_METRE = 4;
 const BLADE_CORNERS = 5;
 const LONGEST_FRAME = 1;
 
-/** The same pattern in two sizes: laid over each other they do not show where they repeat. */
+/** `grain` scales the pattern. Two scales drawn over each other hide the repetition. */
 function paintSurface(surface: Surface, noise: Uint8Array, grain: number): Uint8Array {
   const colours = SURFACES[surface];
   const pixels = new Uint8Array(TILE_SIZE * TILE_SIZE * 4);
@@ -129,7 +129,7 @@ class Meadow {
     }
   }
 
-  /** The new weather comes in with a front, and takes as long as that. */
+  /** Fades to the new weather over `front s` seconds. */
   await(weather: Weather): void {
     this.#coming = { from: this.#air, to: WEATHERS[weather], share: 0 };
   }
@@ -165,7 +165,7 @@ class Meadow {
     const come = Math.min(1, share + seconds / this.values['front s']);
     this.#air = to.map((part, index) => mix(from[index]!, part, come));
     this.#coming = come < 1 ? { from, to, share: come } : null;
-    // Snow lies long after it has fallen.
+    // Snow melts more slowly than it falls.
     const falls = this.#air[3]!;
     this.#cover = clamp(this.#cover + seconds * (falls > 0 ? falls * 0.12 : -0.03), 0, 1);
   }

@@ -1,8 +1,8 @@
 /**
- * The land by itself, as far as one sees: drag to look, WASD to fly, wheel for the hour.
- * Wishes: px, py (map pixel), x, z, up (metres from its corner and above the ground), yaw, pitch (degrees),
- * hour, day, weather, season, look, land and plants (map pixels in sight), grass, shadows, bloom, scale,
- * walk (steps backwards), dive (under water), lose (the graphics context is lost and comes back).
+ * The land seen from the air: drag to look, WASD to fly, mouse wheel for the hour.
+ * Parameters: px, py (map pixel), x, z, up (metres from its corner and above the ground), yaw, pitch (degrees), hour,
+ * day, weather, season, look, land and plants (range in map pixels), grass, shadows, bloom, scale, walk (steps
+ * backwards), dive (under water), lose (simulates a lost graphics context).
  */
 
 import { Arch3dFile, MODELS_FILE } from '../../assets/classic/arch3dFile';
@@ -83,7 +83,7 @@ export async function show(stage: HTMLElement): Promise<void> {
   const draw = (now: number) => {
     environment.seconds = now / 1000;
     if (frames < wishNumber('walk', 0)) {
-      // Backwards, so that the steps are seen.
+      // Backwards, so that the footprints are in view.
       const [sin, , cos] = facing(camera.yaw);
       camera.position[0] -= sin * 0.8;
       camera.position[2] -= cos * 0.8;
@@ -103,7 +103,7 @@ export async function show(stage: HTMLElement): Promise<void> {
   requestAnimationFrame(draw);
 }
 
-/** As a driver that crashes: everything must come back by itself. */
+/** Simulates a driver crash. The renderer must restore everything itself. */
 function loseContext(canvas: HTMLCanvasElement): void {
   const loss = canvas.getContext('webgl2')?.getExtension('WEBGL_lose_context');
   canvas.addEventListener('webglcontextrestored', () => setTimeout(reportLoaded, 1500));
@@ -183,7 +183,7 @@ function climatesAround(maps: MapsFile, x: number, y: number): number[] {
   );
 }
 
-/** Just enough of a town to see the land with something on it. */
+/** Loads just enough of a town to show the land with buildings on it. */
 class Town {
   readonly #renderer: Renderer;
   readonly #palette: CORVPalette;

@@ -1,4 +1,4 @@
-/** The HUD over light and dark ground, with everything on it. */
+/** The HUD over light and dark backgrounds, with all its parts shown. */
 
 import type { Entity } from '../../rules/entity';
 import { input } from '../../systems/input/input';
@@ -14,14 +14,14 @@ const effect = (kind: string, minutesLeft: number | null, by?: string) =>
 
 export function show(stage: HTMLElement): void {
   stage.style.background = GROUND;
-  // As in the world, so that its pieces can be moved.
+  // Needed to move the HUD's parts, as in the game.
   input.attach(stage);
   const hud = new Hud(stage);
   const vitals = { maxHealth: 100, maxFatigue: 100, maxMagicka: 100, fatigue: 83, magicka: 46 };
   const activeEffects = ['levitate', 'shield', 'light', 'heal', 'resist'].map((kind) => effect(kind, 20));
   activeEffects.push(effect('poison', 3, 'spider'), effect('invisibility', 1), effect('vampirism', null));
   const health = Number(pageWish('health') ?? 71);
-  // The HUD reads no more of a character than this.
+  // The HUD reads only these fields of a character.
   const player = { ...vitals, health, activeEffects } as unknown as Entity;
   say('You are now inside Corvelline.');
   say('The door is locked.');

@@ -1,4 +1,4 @@
-/** The drawing of the logo; its picture is kept at src/ui/menu/cvo-rarezi.png and drawn anew from here. */
+/** Draws the logo. The game uses a saved copy, src/ui/menu/cvo-rarezi.png: save it again after a change here. */
 
 import { reportLoaded } from '../../systems/pageReport';
 import { ensureEnhancedStyle } from '../../ui/skin/enhancedStyle';
@@ -40,7 +40,7 @@ function draw(context: CanvasRenderingContext2D): void {
   drawRule(context, 298);
 }
 
-/** The two moons: a wide crescent, and the small red one in its arm. */
+/** The two moons: a wide crescent with the small red moon inside. */
 function drawMoons(context: CanvasRenderingContext2D): void {
   const moons = document.createElement('canvas');
   moons.width = WIDTH;

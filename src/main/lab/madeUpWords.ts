@@ -1,4 +1,4 @@
-/** Languages that nobody speaks, to see what breaks: English that is 40 % longer, and English in Japanese letters. */
+/** Pseudo-languages that reveal layout faults: English made 40 % longer, and English in Japanese letters. */
 
 import english from '../../../data/strings/en.csv?raw';
 import { tableWords } from '../../rules/tableWords';
@@ -21,18 +21,18 @@ const japanese = (text: string) =>
     })
     .replaceAll(' ', '');
 
-/** Changes the words and leaves what stands in braces. */
+/** Rewrites the text outside of placeholders in braces. */
 function rewrite(template: string, words: (text: string) => string): string {
   return /, (plural|select), /.test(template) ? template : template.replace(/[^{}]+(?![^{]*\})/g, words);
 }
 
-/** `long`, `ja`, or nothing for plain English. */
+/** `long`, `ja`, or anything else for plain English. */
 export function speak(language: string): void {
   const words = { long: longer, ja: japanese }[language];
   const table = [...readStringTable(english), ...tableWords()].map(
     ([key, text]) => [key, words ? rewrite(text, words) : text] as const,
   );
-  // Names of things are English in English alone; a long language counts as English does.
+  // Only English uses the English item names. Dutch stands for `long`, as it has the same plural rules.
   const code = { long: 'nl', ja: 'ja' }[language] ?? 'en';
   setLanguage(code, { table: new Map(table) });
   languageChanged.emit(language);

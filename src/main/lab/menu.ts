@@ -1,7 +1,7 @@
 /**
- * The menu's pages in made-up languages, to see what breaks: `?lab=menu&words=long` makes every text 40 % longer,
- * `words=ja` writes it in Japanese letters; `page=` opens one of `PAGES`, and so does the global `turnTo(page)`.
- * `speak(words)` changes the language on the way.
+ * The menu's pages in pseudo-languages, to find layout faults: `?lab=menu&words=long` makes every text 40 % longer,
+ * `words=ja` uses Japanese letters, `page=` opens one of `PAGES`. The globals `turnTo(page)` and `speak(words)` do the
+ * same later.
  */
 
 import { SAVE_PREFIX } from '../../core/shell';
@@ -43,7 +43,7 @@ const MOD = {
   },
 };
 
-/** Each opens a page and answers what closes it. */
+/** Each opens a page and returns the function that closes it. */
 const PAGES: Readonly<Record<string, () => () => void>> = {
   home: () => () => {},
   load: () => showLoadWindow(() => {}),
@@ -83,7 +83,7 @@ function turnTo(page: string): void {
 
 const wear = (skin: 'enhanced' | 'classic'): void => setPref('skin', skin);
 
-/** `?saves` writes saves of two characters, and one of a later build, over what is there. */
+/** For `?saves`: overwrites slots 0 to 3 with saves of two characters, one of them from a later build. */
 function keepSomeSaves(): void {
   for (const slot of [0, 1, 2, 3]) {
     const info = {

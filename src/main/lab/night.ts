@@ -1,4 +1,4 @@
-/** The picture behind the main menu, alone. */
+/** The main menu's background picture. */
 
 import { reportLoaded } from '../../systems/pageReport';
 import { showNightScene } from '../../ui/menu/nightScene';

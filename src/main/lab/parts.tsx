@@ -1,4 +1,4 @@
-/** Every part of the enhanced skin on one page, for whoever builds the next window. */
+/** Every component of the enhanced skin on one page: a reference for building windows. */
 
 import { useSignal } from '@preact/signals';
 import { pageWish, reportLoaded } from '../../systems/pageReport';

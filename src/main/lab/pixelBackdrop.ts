@@ -1,4 +1,4 @@
-/** A night of fog and stars in six colours, the same at every look. */
+/** A night sky with fog and stars in six colours. Always draws the same picture. */
 
 const RAMP = [0x07080d, 0x0b0d14, 0x10141d, 0x161c27, 0x1e2632, 0x28313f].map(
   (colour) => [colour >> 16, (colour >> 8) & 255, colour & 255] as const,
@@ -19,7 +19,7 @@ function foggy(x: number, y: number, width: number, height: number): number {
   return Math.min(Math.max(value, 0), 1);
 }
 
-/** Four bytes a pixel, rows downwards. */
+/** RGBA, 4 bytes per pixel, top row first. */
 export function paintPixelBackdrop(width: number, height: number): Uint8ClampedArray<ArrayBuffer> {
   const pixels = new Uint8ClampedArray(width * height * 4);
   for (let y = 0; y < height; y++) {

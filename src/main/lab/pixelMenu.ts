@@ -1,11 +1,11 @@
-/** A main menu in large pixels, to weigh against the other one. */
+/** A main menu in pixel art, as an alternative design to compare with. */
 
 import '@fontsource/pixelify-sans/400.css';
 import './pixelMenu.css';
 import { reportLoaded } from '../../systems/pageReport';
 import { paintPixelBackdrop } from './pixelBackdrop';
 
-// The game itself does not use this font, so builds leave it out.
+// The game itself does not use this font, so only the development server loads it.
 if (import.meta.env.DEV) void import('@fontsource/jacquard-12/400.css');
 
 const ENTRIES = [
@@ -51,7 +51,7 @@ export async function show(stage: HTMLElement): Promise<void> {
     const at = buttons.indexOf(document.activeElement as HTMLButtonElement);
     buttons[(at + step + buttons.length) % buttons.length]?.focus();
   });
-  // Marked by hand: a page that the keyboard is not on yet has its first entry chosen too.
+  // Set explicitly, because the first entry must look selected even if the page has no keyboard focus.
   const choose = (button: HTMLElement | null | undefined) => {
     for (const other of buttons) other.removeAttribute('aria-current');
     button?.setAttribute('aria-current', 'true');

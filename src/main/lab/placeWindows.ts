@@ -1,4 +1,4 @@
-/** The window of somebody who has made a place in the open: its first page, and one for each kind of thing there. */
+/** The editor window for a place that the player has built outdoors: its first page, and one for each kind of part. */
 
 import type { PoiEntry } from '../../rules/property/poi';
 import { PoiEditor } from '../../scenes/editor/poiEditor';

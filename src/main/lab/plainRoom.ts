@@ -1,7 +1,7 @@
 import type { Vec3 } from '../../core/units';
 import type { Surroundings } from '../../render/types';
 
-/** Lit from everywhere, and beyond whoever stands in it nothing but a colour. */
+/** Lit evenly from all sides, with a plain background colour. */
 export const plainRoom = (colour: Vec3): Surroundings => ({
   kind: 'indoors',
   ambient: [1, 1, 1],

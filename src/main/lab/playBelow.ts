@@ -1,4 +1,6 @@
-/** Play without a world: windows open by their own keys and buttons, and questions come up by themselves. */
+/**
+ * Simulates play without a world, for tests of windows: they open by their keys and buttons, and message boxes pop up.
+ */
 
 import type { Entity } from '../../rules/entity';
 import { type Action, DEFAULT_KEYS } from '../../systems/input/actions';
@@ -9,7 +11,7 @@ import { ChatBox } from '../../ui/online/chatBox';
 import { yesNo } from '../../ui/parts/messageBox';
 import { closeAllWindows } from '../../ui/parts/windowStack';
 
-/** Actions whose key opens a window, and its name in the lab. */
+/** Actions that open a window, and the window's name in the lab. */
 const OPENS = {
   inventory: 'inventory',
   characterSheet: 'stats',
@@ -21,7 +23,7 @@ const OPENS = {
 
 type Windows = Readonly<Record<string, (entity: Entity) => void>>;
 
-/** What tests of the windows may call: all of it by name in the page. */
+/** Functions for tests, which call them as globals of the page. */
 export function playBelow(windows: Windows, someone: () => Entity): Readonly<Record<string, unknown>> {
   let chat: ChatBox | undefined;
   const begin = () => {
@@ -55,7 +57,7 @@ export function playBelow(windows: Windows, someone: () => Entity): Readonly<Rec
       if (!chat) begin();
       return new Promise((seen) => requestAnimationFrame(() => requestAnimationFrame(seen)));
     },
-    /** The answer is -1 for a question that was closed. */
+    /** `answered` becomes the button's index, or -1 if the box was closed. */
     askInPlay: () => {
       Object.assign(globalThis, { answered: null });
       const box = messageBox('Your purse, or your life?', { buttons: yesNo() }).addNext('They ride on.');

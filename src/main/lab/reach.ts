@@ -1,10 +1,10 @@
-/** What hands without keys miss in the window on top: controls to which a pad's cross never leads, or too small for a finger. */
+/** Finds controls of the top window that a gamepad cannot reach, or that are too small for touch. */
 
 import { besideTab, domDoorUi } from '../../ui/parts/pad/menuPad';
 import { type Direction, nextFocus } from '../../ui/parts/pad/padWalk';
 
 const DIRECTIONS: readonly Direction[] = ['up', 'down', 'left', 'right'];
-/** Pixels of a finger's least target. */
+/** Smallest usable touch target, in CSS pixels. */
 const FINGER = 20;
 
 const nameOf = (control: HTMLElement): string =>
@@ -12,7 +12,7 @@ const nameOf = (control: HTMLElement): string =>
 
 const drawn = (ms = 0) => new Promise((done) => setTimeout(done, ms));
 
-/** A window that still waits for an answer moves its controls once more when it comes. */
+/** Waits for the layout to settle: a window that is still loading may move its controls. */
 async function standStill(ui: ReturnType<typeof domDoorUi>): Promise<void> {
   const places = () => JSON.stringify(ui.candidates().map(({ rect }) => rect));
   for (let before = ''; before !== places(); await drawn(50)) before = places();
@@ -24,11 +24,11 @@ export async function missedByHands(): Promise<readonly string[]> {
   const seen = new Set<HTMLElement>();
   const start = ui.active() ?? ui.candidates()[0]?.control;
   const reached = new Set(start ? [start] : []);
-  // A set grows while one walks through it.
+  // This loop also visits what it adds.
   for (const control of reached) {
     if (!control.isConnected) continue;
     ui.focus(control);
-    // Whatever follows the light is drawn anew.
+    // Wait for the redraw: some windows change with the focus.
     await drawn();
     const candidates = ui.candidates();
     const from = candidates.find((candidate) => candidate.control === control);

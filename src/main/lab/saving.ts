@@ -1,4 +1,7 @@
-/** A game that saves itself without an end, with a picture for most saves: `?lab=saving`. Its saves are as large as a long game's. */
+/**
+ * Saves without end, with a screenshot for most saves, as a test for crashes: `?lab=saving`. The saves are as large as
+ * those of a long game.
+ */
 
 import { reportLoaded } from '../../systems/pageReport';
 import { pageStorage } from '../../systems/pageStorage';
@@ -13,7 +16,7 @@ export function show(stage: HTMLElement): void {
   const before = saveGame.slots.read(QUICK_SAVE_SLOT);
   let count = before.ok ? Number(before.save.sections['count']) : 0;
   saveSections.register({ key: 'count', moments: {}, write: () => count, load: () => {} });
-  // Every letter tells which save it belongs to.
+  // Every character of the text identifies its save, so that a mixed file can be detected.
   saveSections.register({
     key: 'long',
     moments: {},
@@ -35,7 +38,8 @@ export function show(stage: HTMLElement): void {
   const frame = () => {
     requestAnimationFrame(frame);
     capturePendingScreenshot(canvas, pageStorage);
-    // Pictures come three frames after their save: some do in time, and some never.
+    // A screenshot is taken three frames after its save. Skipping some frames lets some screenshots finish before the
+    // next save, and others not.
     if (Math.random() < 0.4) return;
     count++;
     const result = saveGame.quickSave();

@@ -1,4 +1,4 @@
-/** The songs by themselves: press one to hear it. `song=NAME` measures its first half minute instead. */
+/** Plays the songs: press one to hear it. `song=NAME` measures its first 30 seconds instead. */
 
 import { SONGS_FILE, SongFile } from '../../assets/classic/songFile';
 import type { Song } from '../../assets/records';

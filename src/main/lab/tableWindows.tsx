@@ -1,4 +1,4 @@
-/** Windows of a tavern's tables, in the middle of a game, and those of a house, a stable and a boat. */
+/** Windows for card tables, houses, stables and boats, in the middle of play. */
 
 import { seededRandom } from '../../core/random';
 import type { Person } from '../../life/towns/resident';

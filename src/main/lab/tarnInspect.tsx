@@ -1,4 +1,4 @@
-/** What an archive of bodies and its master file hold, for whoever makes or mends them. Nothing leaves the page. */
+/** Shows the contents of a body archive and its master file, for those who make or repair them. Nothing is uploaded. */
 
 import { useSignal } from '@preact/signals';
 import { render } from 'preact';
@@ -90,7 +90,7 @@ function Inspector() {
       event.preventDefault();
       void read([...(event.dataTransfer?.files ?? [])]);
     };
-    // Before the game, which would keep them.
+    // Runs before the game's own drop handler, which would install the files.
     addEventListener('drop', drop, { capture: true, signal: stop.signal });
     return () => stop.abort();
   }, []);

@@ -1,4 +1,4 @@
-/** What the viewer of bodies shows: one of them to turn about, or the heads of all whom a people has. */
+/** The scene of the body viewer: one body that can be turned, or the heads of several. */
 
 import type { BodyLook, BodyStock, Clip, SkinMesh } from '../../assets/tarnwick/body';
 import { MATRIX, poseAt, restPose, standBones } from '../../assets/tarnwick/tarnSkin';
@@ -19,14 +19,14 @@ const SPIN = 0.7;
 const [NEAREST, FARTHEST, AT_FIRST] = [0.5, 9, 3.4];
 export const FACES = 10;
 const COLUMNS = 5;
-/** Metres between the heads of a sheet. */
+/** Distance between heads in the grid, in metres. */
 const HEAD_ROOM = 0.42;
-/** How thick the lines of a wireframe are, in metres. */
+/** Line width of the wireframe, in metres. */
 const WIRE = 0.0016;
 
 export class TarnStage {
   clip: Clip | null = null;
-  /** Into the movement. */
+  /** Position in the animation clip, in seconds. */
   seconds = 0;
   speed = 1;
   isPlaying = true;
@@ -34,7 +34,7 @@ export class TarnStage {
   isWire = false;
   away = AT_FIRST;
   yaw = 0;
-  /** Of the eye above the ground. */
+  /** Camera height in metres. */
   height = 1;
   #background = 0;
   #shown: readonly Body[] = [];
@@ -54,7 +54,10 @@ export class TarnStage {
     private readonly stock: BodyStock,
   ) {}
 
-  /** One whole body, or the heads of several. Whoever was asked for last is shown; answers how many triangles they have. */
+  /**
+   * Shows one whole body, or the heads of several. Returns the number of triangles. If called again before the bodies
+   * are loaded, only the last call shows its own.
+   */
   async show(looks: readonly BodyLook[]): Promise<number> {
     const asked = ++this.#asked;
     const { renderer, stock } = this;
@@ -109,7 +112,7 @@ export class TarnStage {
     this.renderer.endFrame();
   }
 
-  /** All but the head shrinks to a point within the neck. */
+  /** Collapses everything except the head into a point inside the neck. */
   #hideBody(matrices: Float32Array): void {
     const { bones } = this.stock.skeleton;
     const neck = bones.findIndex(({ name }) => name === 'neck');
@@ -123,7 +126,7 @@ export class TarnStage {
   }
 }
 
-/** The edges of each triangle, as a frame within it. */
+/** Turns each triangle into a thin frame along its edges. */
 export function wireOf(mesh: SkinMesh): SkinMesh {
   const { positions, triangles } = mesh;
   const corners: number[] = [];

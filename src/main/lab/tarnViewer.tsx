@@ -1,7 +1,8 @@
 /**
- * Bodies in the round, to dress, move and turn about: those of the data folder, or of two files that are dropped here
- * and stay on this computer. Drag to turn, wheel for the distance.
- * Wishes: race, gender, face, worn (layers with commas between), clip, at (seconds), yaw, away, height, faces, wire.
+ * 3D viewer for the bodies of the data folder, or of two files dropped here, which stay on this computer. Drag to turn,
+ * mouse wheel to zoom.
+ * Parameters: race, gender, face, worn (layers, separated by commas), clip, at (seconds), yaw, away, height, faces,
+ * wire.
  */
 
 import { signal } from '@preact/signals';
@@ -76,7 +77,7 @@ async function dress(change: Partial<Choice> = {}): Promise<void> {
 
 const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
-/** With no name the body stands as at rest. */
+/** An empty name shows the rest pose. */
 function play(stock: BodyStock, name: string): void {
   const shown = stage.value;
   if (!shown) return;
@@ -256,7 +257,7 @@ export async function show(page: HTMLElement): Promise<void> {
     stage.value?.draw(clamp((now - last) / 1000, 0, 0.1));
     last = now;
     reportFrame(renderer.figures);
-    // Bodies are seen once their programs stand.
+    // Bodies only appear once their shaders are compiled.
     if (renderer.isReady && ++frames === 8) reportLoaded();
     requestAnimationFrame(draw);
   });

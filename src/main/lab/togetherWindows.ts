@@ -1,4 +1,4 @@
-/** Windows in which players meet, without a service behind them. */
+/** Windows of the shared world, with fake replies instead of a service. */
 
 import { Emitter } from '../../core/emitter';
 import type { Loose } from '../../core/loose';

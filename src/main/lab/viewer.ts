@@ -1,6 +1,6 @@
 /**
- * Somebody to dress and to turn about: players' figures in whatever they may wear, in each of their poses, and the looks of
- * everybody whom one meets. Drag to turn them, wheel for the distance.
+ * 3D viewer for sprites: players in any clothes and pose, and the looks of all foes and townspeople. Drag to turn,
+ * mouse wheel to zoom.
  */
 
 import { FIRST_HUMAN_FOE, FOE } from '../../core/codes/foes';
@@ -38,7 +38,7 @@ const BACKGROUNDS: readonly Vec3[] = [
 const SPIN = 0.9;
 const [NEAREST, FARTHEST, AT_FIRST] = [1.6, 9, 3.6];
 
-/** Whom one can look at beside players, and what is said of them; only for looking, nothing here changes the game. */
+/** A foe or townsperson that the viewer can show, with a caption. */
 interface Design {
   readonly name: string;
   readonly archive: number;
@@ -80,14 +80,14 @@ class Dummy {
   drape: (typeof DRAPES)[number] = 'None';
   design: Design | null = null;
   pose: FigurePose = 'stand';
-  /** Share of the usual speed. */
+  /** Playback speed; 1 is normal. */
   speed = 1;
   spins = true;
   away = AT_FIRST;
   #figure: Figure | null = null;
   #asked = 0;
   #seconds = 0;
-  /** Seconds of a pose that ends by itself. */
+  /** Remaining seconds of a one-time pose, such as a blow. */
   #left = 0;
   readonly #worn: WornFigures;
 
@@ -95,7 +95,7 @@ class Dummy {
     this.#worn = new WornFigures(art);
   }
 
-  /** Whoever was asked for last is shown, whichever picture comes first. */
+  /** If called again while a figure is loading, only the last call shows its own. */
   async show(): Promise<void> {
     const asked = ++this.#asked;
     const archive = await this.#archive();

@@ -1,6 +1,6 @@
 /**
- * The player's windows without a world behind them: `?lab=windows&open=inventory`, `&skin=classic`. `turnTo(name)` opens
- * another one on the way and answers how many milliseconds that took; `speak` and `wear` change the words and the skin.
+ * The player's windows without a world: `?lab=windows&open=inventory`, `&skin=classic`. The global `turnTo(name)` opens
+ * another one and returns the milliseconds it took; `speak` and `wear` change the language and the skin.
  */
 
 import { BUILDING, CLIMATE } from '../../core/codes/places';
@@ -52,7 +52,7 @@ import { TABLE_WINDOWS } from './tableWindows';
 import { TOGETHER_WINDOWS } from './togetherWindows';
 import { WORK_WINDOWS } from './workWindows';
 
-/** Somebody with a day's work behind them. */
+/** A sample character with some loot, wounds and gold. */
 function someone(): Entity {
   const career = CLASSES.find(({ name }) => name === (pageWish('class') ?? 'Battlemage'))!;
   const random = seededRandom(5);
@@ -355,9 +355,9 @@ async function turnTo(name: string): Promise<number> {
   const entity = someone();
   const before = performance.now();
   WINDOWS[name]?.(entity);
-  // It is drawn as soon as the page has a moment.
+  // Preact renders in a later task.
   await new Promise((drawn) => setTimeout(drawn));
-  // Reading a length makes the browser lay everything out.
+  // Reading a size forces the layout, which is part of the measured time.
   void document.body.offsetHeight;
   return performance.now() - before;
 }

@@ -1,4 +1,4 @@
-/** The windows of work in the land, for somebody who has done some. */
+/** Windows for gathering and crafting, with some progress made. */
 
 import { openOffice } from '../../rules/crafts/guildOffice';
 import { xpAt } from '../../rules/crafts/professions';
@@ -75,7 +75,7 @@ export const WORK_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = 
   workSheet: () => showWorkSheet({ row: workPosted(1, 0)[0]!, region: HERE_AT.name, seat: HERE_AT.seat }),
   work: (player) => {
     const work = someWork();
-    // High in a guild, one posts work for it as well.
+    // A high rank in a guild allows posting work for the guild as well.
     player.guilds = [{ guild: 'FightersGuild', rank: 7, joinedAt: 0 }];
     showWorkBoard({
       here: HERE_AT,
