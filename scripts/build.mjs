@@ -5,13 +5,13 @@ import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { notices } from './notices.mjs';
 import { buildTool } from './run.mjs';
-import { once, root, run, stateOf } from './steps.mjs';
+import { hashOfFiles, root, run, runIfChanged } from './steps.mjs';
 
 const COMMON = ['package.json', 'package-lock.json', 'vite.config.ts'];
 const SHELL = path.join(root, 'build', 'shell');
 
 export function buildSite() {
-  return once('site', stateOf([...COMMON, 'src', 'data', 'play']), async () => {
+  return runIfChanged('site', hashOfFiles([...COMMON, 'src', 'data', 'play']), async () => {
     console.error('Building the game.');
     const { build } = await import('vite');
     await build({ root, logLevel: 'warn' });
@@ -28,9 +28,9 @@ const settings = (outDir, options) => ({
 });
 
 export function buildShell() {
-  return once(
+  return runIfChanged(
     'shell',
-    stateOf([...COMMON, 'app', 'data/shell', 'src/core', 'src/text', 'src/ui/menu', 'src/ui/parts/pad']),
+    hashOfFiles([...COMMON, 'app', 'data/shell', 'src/core', 'src/text', 'src/ui/menu', 'src/ui/parts/pad']),
     async () => {
       const { build } = await import('vite');
       const modules = {
@@ -90,7 +90,7 @@ export async function buildAll() {
 }
 
 /** Hash of a built program without its inline source maps, which change with every comment. */
-function textOf(program) {
+function hashOfProgram(program) {
   const folder = path.dirname(program);
   const hash = createHash('sha1');
   for (const file of readdirSync(folder).sort()) {
@@ -104,10 +104,10 @@ function textOf(program) {
  * program that writes it has not changed.
  */
 export async function writeProvince() {
-  const sources = stateOf(['package-lock.json', 'tools/province', 'src', 'data']);
-  await once('province-program', sources, async () => {
+  const sources = hashOfFiles(['package-lock.json', 'tools/province', 'src', 'data']);
+  await runIfChanged('province-program', sources, async () => {
     const program = await buildTool('tools/province/main.ts');
-    await once('province', textOf(program), () => {
+    await runIfChanged('province', hashOfProgram(program), () => {
       console.error('Painting the sample province. This takes a while, once.');
       return run(process.execPath, ['--enable-source-maps', program, '--out', 'build/province']);
     });

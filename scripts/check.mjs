@@ -40,4 +40,4 @@ for (const { name, code, output } of await Promise.all(checks.map(run))) {
   console.error(`\n✘ ${name}\n${output}`);
 }
 if (failed) process.exit(1);
-console.log('Form, types, stack and words are sound, and everything has a reader.');
+console.log('All checks passed.');

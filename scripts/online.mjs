@@ -1,6 +1,6 @@
 // Hosts the shared world: npm run online
 import { installService } from './install.mjs';
-import { keepOpen } from './restart.mjs';
+import { runWithRestarts } from './restart.mjs';
 import { buildTool } from './run.mjs';
 import { prepareWithProvince } from './start.mjs';
 import { fail, run } from './steps.mjs';
@@ -12,7 +12,7 @@ try {
   if (args.includes('--windows')) {
     await prepareWithProvince();
     await run(process.execPath, ['--enable-source-maps', await buildTool('tools/online/main.ts'), ...args]);
-  } else await keepOpen(['--enable-source-maps', service, ...args]);
+  } else await runWithRestarts(['--enable-source-maps', service, ...args]);
 } catch (error) {
   fail(error);
 }

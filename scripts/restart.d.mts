@@ -1,2 +1,2 @@
 /** Runs Node.js with these arguments, and again after each crash. */
-export function keepOpen(args: readonly string[], firstWait?: number): Promise<void>;
+export function runWithRestarts(args: readonly string[], firstDelay?: number): Promise<void>;

@@ -31,7 +31,7 @@ export function fail(error) {
 }
 
 /** A hash that changes with any of the files, or any file inside the folders. */
-export function stateOf(sources) {
+export function hashOfFiles(sources) {
   const hash = createHash('sha1');
   for (const source of sources) {
     const full = path.join(root, source);
@@ -46,7 +46,7 @@ export function stateOf(sources) {
 }
 
 /** Skips `work` if it has succeeded before with the same `state`. */
-export async function once(name, state, work) {
+export async function runIfChanged(name, state, work) {
   const stamp = path.join(root, 'build', 'stamps', name);
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
   rmSync(stamp, { force: true });

@@ -152,10 +152,9 @@ function* misplacedSettings() {
     );
   };
   for (const row of shown)
-    if (!isRead(row))
-      yield `setting ${row[0]} ${row[1]}: nobody reads it; its row belongs into laterOptions.csv`;
+    if (!isRead(row)) yield `setting ${row[0]} ${row[1]}: unused; its row belongs into laterOptions.csv`;
   for (const row of later.filter(([section]) => mods.has(section)))
-    if (isRead(row)) yield `setting ${row[0]} ${row[1]}: it is read; its row belongs into modSettings.csv`;
+    if (isRead(row)) yield `setting ${row[0]} ${row[1]}: used; its row belongs into modSettings.csv`;
 }
 
 /** An option is used through `readSetting` or `watchSetting`, or by the shell in the stored settings. */
@@ -202,7 +201,7 @@ const faults = [
   for (const rule of rules) rule.isUsed = true;
   return rules.length === 0;
 });
-for (const fault of faults) console.error(fault.includes(':') ? fault : `${fault}: nobody reads it`);
+for (const fault of faults) console.error(fault.includes(':') ? fault : `${fault}: unused`);
 if (faults.length > 0) process.exitCode = 1;
 if (process.argv.includes('--tidy')) {
   const left = waiting.filter(({ isUsed }) => isUsed).map(({ row }) => row);

@@ -16,7 +16,7 @@ import { start } from './play';
  */
 const labs = import.meta.glob<{ show(stage: HTMLElement): void | Promise<void> }>('./lab/*.{ts,tsx}');
 
-function tellUpdate(line: UpdateLine): void {
+function showUpdate(line: UpdateLine): void {
   // The window's own menu also offers the update, so a failure here is only logged.
   import('../ui/updateLine').then(
     ({ showUpdateLine }) => showUpdateLine(line),
@@ -38,7 +38,7 @@ async function boot(): Promise<void> {
   }
   const { atMenu } = await start();
   // Also tells the shell that this version has started. Without that, the next start rolls the update back.
-  window.corvelShell?.onUpdateReady(tellUpdate);
+  window.corvelShell?.onUpdateReady(showUpdate);
   await atMenu;
   await ensureWebGL2();
   await offerLanguage();

@@ -59,7 +59,7 @@ export function showMenu(): HTMLElement {
   clearPage();
   const root = document.createElement('main');
   document.body.append(root);
-  const unmount = mountEnhancedMenu(root, { onAction: (action) => void act(action) });
+  const unmount = mountEnhancedMenu(root, { onAction: (action) => void runMenuAction(action) });
   page = {
     at: 'menu',
     end() {
@@ -70,9 +70,9 @@ export function showMenu(): HTMLElement {
   return root;
 }
 
-async function act(action: MenuAction): Promise<void> {
-  if (action === 'new') await begin(false);
-  else if (action === 'newOnline') await begin(true);
+async function runMenuAction(action: MenuAction): Promise<void> {
+  if (action === 'new') await createCharacter(false);
+  else if (action === 'newOnline') await createCharacter(true);
   else if (action === 'online' || action === 'test') {
     const start = takePickedStart() ?? {};
     await play(() => start);
@@ -83,7 +83,7 @@ async function act(action: MenuAction): Promise<void> {
     else await load(takePickedSave() ?? QUICK_SAVE_SLOT);
   } else if (action === 'leave') {
     showMenu();
-    prepareWorlds();
+    preloadWorlds();
   }
 }
 
@@ -91,36 +91,36 @@ async function act(action: MenuAction): Promise<void> {
  * Preloads what play needs while the player reads the menu: code, data, and the land around the newest save. With
  * `begins`, the land where new characters start. Errors are ignored here, because entering the world reports them.
  */
-function prepareWorlds(begins = false): void {
+function preloadWorlds(begins = false): void {
   const prepare = async (open: (typeof worlds)[string]) => (await open()).prepareWorld(begins);
   for (const open of Object.values(worlds)) requestIdleCallback(() => void prepare(open).catch(() => {}));
 }
 
 /** Asks for a data folder if none is chosen. Returns false if something is missing; the player has then been told. */
-const canPlay = async (): Promise<boolean> => (await ensureWebGL2()) && (await ensureDataFolder());
+const prepareToPlay = async (): Promise<boolean> => (await ensureWebGL2()) && (await ensureDataFolder());
 
 /** Creates a character and enters the player's own world, or the shared one. */
-async function begin(online: boolean, creation = new CharacterCreation()): Promise<void> {
+async function createCharacter(online: boolean, creation = new CharacterCreation()): Promise<void> {
   const menu = page;
   if (menu.at !== 'menu') return;
   const creating: Page = { at: 'creating', end: menu.end };
   page = creating;
   let character: Entity | null = null;
   try {
-    if (!(await canPlay())) return;
-    if (!online) prepareWorlds(true);
+    if (!(await prepareToPlay())) return;
+    if (!online) preloadWorlds(true);
     character = await mountEnhancedChargen(creation);
   } finally {
     if (page === creating) page = menu;
   }
   if (!character) {
-    prepareWorlds();
+    preloadWorlds();
     return;
   }
   const created = character;
   const hasEntered = await play(() => (online ? newOnlineStart(created) : { character: created }));
   // Keep the player's choices: they can try again or change them.
-  if (!hasEntered) await begin(online, creation);
+  if (!hasEntered) await createCharacter(online, creation);
 }
 
 /** Continues as an heir. Until the world is loaded, the address names the heir, so that a reload continues there. */
@@ -146,7 +146,7 @@ let builds: Promise<unknown> = Promise.resolve();
  */
 export async function play(findStart: () => WorldStart | Promise<WorldStart>): Promise<boolean> {
   const asking = page;
-  if (asking.at === 'loading' || !(await canPlay()) || page !== asking) return true;
+  if (asking.at === 'loading' || !(await prepareToPlay()) || page !== asking) return true;
   clearPage();
   const cover = showLoading();
   const loading: Page = { at: 'loading', end: cover.lift };
@@ -195,12 +195,12 @@ async function build(
     const world = await enterWorld(stage, start, {
       loading: cover.tell,
       fallen: whileShown((death) => {
-        showDeathScreen({ onAction: (action) => void act(action) }, death);
+        showDeathScreen({ onAction: (action) => void runMenuAction(action) }, death);
         // Preloads the world again while the player looks at the death screen.
-        if (!start.online) prepareWorlds();
+        if (!start.online) preloadWorlds();
       }),
       inherit: whileShown((slot, place) => void inherit(slot, place)),
-      leave: whileShown(() => void act('leave')),
+      leave: whileShown(() => void runMenuAction('leave')),
     });
     const end = () => {
       world.end();
@@ -212,7 +212,7 @@ async function build(
     }
     // Windows that opened while loading, such as a story's first words, belong to this world and stay open.
     cover.lift();
-    const stopKeys = gameKeys();
+    const stopKeys = bindGameKeys();
     own = {
       at: 'world',
       character: start.online?.character,
@@ -229,18 +229,18 @@ async function build(
   }
 }
 
-function gameKeys(): (() => void)[] {
+function bindGameKeys(): (() => void)[] {
   const openMenu = () => {
-    if (!anyWindowOpen()) runEnhancedMenu({ onAction: (action) => void act(action) });
+    if (!anyWindowOpen()) runEnhancedMenu({ onAction: (action) => void runMenuAction(action) });
   };
-  const letGoOrOpenMenu = () => {
+  const escapeOrOpenMenu = () => {
     if (!input.escape()) openMenu();
   };
   return [
-    input.onPressed('pause', letGoOrOpenMenu),
+    input.onPressed('pause', escapeOrOpenMenu),
     // The browser itself handles Escape to release the pointer. If the player switched to another program, open the
     // menu.
-    input.pointerLost.on(() => (document.hasFocus() ? letGoOrOpenMenu() : openMenu())),
+    input.pointerLost.on(() => (document.hasFocus() ? escapeOrOpenMenu() : openMenu())),
     input.onPressed('quickSave', () => {
       const result = saveGame.quickSave();
       say(t(result.ok ? 'menu.save.saved' : result.reason));
@@ -253,12 +253,12 @@ function gameKeys(): (() => void)[] {
       else if (!anyWindowOpen())
         void askToLoad().then((yes) => (yes ? load(saveGame.quickSlot()) : undefined));
     }),
-    holdUnsavedPlay(),
+    guardUnsavedPlay(),
   ];
 }
 
 /** Prevents the page from closing while there is unsaved play. The shell then asks the player. */
-function holdUnsavedPlay(): () => void {
+function guardUnsavedPlay(): () => void {
   const hold = (event: BeforeUnloadEvent) => {
     if (hasUnsavedPlay()) event.preventDefault();
   };
@@ -285,7 +285,7 @@ export async function start(): Promise<{ readonly atMenu: Promise<void> }> {
   }
   const atMenu = showIntro(showMenu());
   await document.fonts.ready;
-  prepareWorlds();
+  preloadWorlds();
   requestAnimationFrame(() => reportLoaded());
   return { atMenu };
 }

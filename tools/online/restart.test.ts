@@ -1,7 +1,7 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test } from 'vitest';
-import { keepOpen } from '../../scripts/restart.mjs';
+import { runWithRestarts } from '../../scripts/restart.mjs';
 import { passingFolder } from '../drive/onlinePlayer';
 
 test('the service starts again after a crash, but not if it never opened or was ended', async () => {
@@ -15,9 +15,9 @@ test('the service starts again after a crash, but not if it never opened or was 
     const end = () => length === 1 ? process.kill(process.pid, 'SIGKILL') : process.exit(length === 2 ? 1 : 0);
     if (process.argv[2]) process.send('open', end); else process.exit(1);`,
   );
-  await keepOpen([program, 'opens'], 10);
+  await runWithRestarts([program, 'opens'], 10);
   expect(readFileSync(starts, 'utf8')).toBe('xxx');
-  await expect(keepOpen([program], 10)).rejects.toThrow();
+  await expect(runWithRestarts([program], 10)).rejects.toThrow();
   expect(readFileSync(starts, 'utf8')).toBe('xxxx');
   rmSync(folder, { recursive: true });
 });

@@ -48,14 +48,14 @@ type Surface = keyof typeof SURFACES;
 
 const TILE_SIZE = 256;
 const HELP = 'drag to look · W/S to move · G grass · T ground · walk on snow to leave prints';
-const EYE = 1.7;
+const EYE_HEIGHT = 1.7;
 const STRIDE = 0.75;
 const SPEED = 3.2;
 /** Footprints are drawn into a repeating texture of this size, with 4 pixels per metre. */
-const PRINTS = 256;
-const SPOTS_A_METRE = 4;
-const BLADE_CORNERS = 5;
-const LONGEST_FRAME = 1;
+const PRINTS_SIZE = 256;
+const PRINTS_PER_METRE = 4;
+const BLADE_VERTICES = 5;
+const MAX_FRAME_S = 1;
 
 /** `grain` scales the pattern. Two scales drawn over each other hide the repetition. */
 function paintSurface(surface: Surface, noise: Uint8Array, grain: number): Uint8Array {
@@ -90,12 +90,12 @@ class Meadow {
   readonly #rain: Program;
   readonly #surfaces: readonly WebGLTexture[];
   readonly #prints: WebGLTexture;
-  readonly #eye: [x: number, y: number, z: number] = [0, EYE, 0];
+  readonly #eye: [x: number, y: number, z: number] = [0, EYE_HEIGHT, 0];
   #yaw = 0.6;
   #pitch = -0.08;
   #air: number[] = [...WEATHERS.sunny];
-  #coming: { from: number[]; to: readonly number[]; share: number } | null = null;
-  #cover = 0;
+  #fade: { from: number[]; to: readonly number[]; share: number } | null = null;
+  #snowCover = 0;
   #walked = 0;
   #steps = 0;
   #seconds = 0;
@@ -111,12 +111,12 @@ class Meadow {
     this.#prints = gl.createTexture();
     gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.prints);
     gl.bindTexture(gl.TEXTURE_2D, this.#prints);
-    gl.texStorage2D(gl.TEXTURE_2D, 1, gl.R8, PRINTS, PRINTS);
+    gl.texStorage2D(gl.TEXTURE_2D, 1, gl.R8, PRINTS_SIZE, PRINTS_SIZE);
     gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, gl.LINEAR);
-    this.lay('grass');
+    this.setSurface('grass');
   }
 
-  lay(surface: Surface): void {
+  setSurface(surface: Surface): void {
     const gl = this.#gl;
     this.surface = surface;
     const units = [TEXTURE_UNIT.colour, TEXTURE_UNIT.surfaces];
@@ -130,8 +130,8 @@ class Meadow {
   }
 
   /** Fades to the new weather over `front s` seconds. */
-  await(weather: Weather): void {
-    this.#coming = { from: this.#air, to: WEATHERS[weather], share: 0 };
+  fadeWeather(weather: Weather): void {
+    this.#fade = { from: this.#air, to: WEATHERS[weather], share: 0 };
   }
 
   look(right: number, down: number): void {
@@ -146,31 +146,32 @@ class Meadow {
     this.#walked += Math.abs(metres);
     if (this.#walked < STRIDE) return;
     this.#walked = 0;
-    if (this.#cover < 0.3) return;
+    if (this.#snowCover < 0.3) return;
     const side = this.#steps++ % 2 === 0 ? 0.14 : -0.14;
     this.#print(this.#eye[0] + cos * side, this.#eye[2] - sin * side, 255);
   }
 
   #print(x: number, z: number, depth: number): void {
     const gl = this.#gl;
-    const spot = (at: number) => ((Math.floor(at * SPOTS_A_METRE) % PRINTS) + PRINTS) % PRINTS;
+    const spot = (at: number) =>
+      ((Math.floor(at * PRINTS_PER_METRE) % PRINTS_SIZE) + PRINTS_SIZE) % PRINTS_SIZE;
     gl.activeTexture(gl.TEXTURE0 + TEXTURE_UNIT.prints);
     const pixel = new Uint8Array([depth]);
     gl.texSubImage2D(gl.TEXTURE_2D, 0, spot(x), spot(z), 1, 1, gl.RED, gl.UNSIGNED_BYTE, pixel);
   }
 
-  #pass(seconds: number): void {
+  #advance(seconds: number): void {
     this.#seconds += seconds;
-    const { from, to, share } = this.#coming ?? { from: this.#air, to: this.#air, share: 1 };
+    const { from, to, share } = this.#fade ?? { from: this.#air, to: this.#air, share: 1 };
     const come = Math.min(1, share + seconds / this.values['front s']);
     this.#air = to.map((part, index) => mix(from[index]!, part, come));
-    this.#coming = come < 1 ? { from, to, share: come } : null;
+    this.#fade = come < 1 ? { from, to, share: come } : null;
     // Snow melts more slowly than it falls.
     const falls = this.#air[3]!;
-    this.#cover = clamp(this.#cover + seconds * (falls > 0 ? falls * 0.12 : -0.03), 0, 1);
+    this.#snowCover = clamp(this.#snowCover + seconds * (falls > 0 ? falls * 0.12 : -0.03), 0, 1);
   }
 
-  #tell(program: Program): void {
+  #setUniforms(program: Program): void {
     const { values, canvas } = this;
     program.use();
     const height = (values['sun°'] * Math.PI) / 180;
@@ -188,36 +189,36 @@ class Meadow {
     ]);
     program.tell('air', this.#air);
     program.tell('wind', [Math.sin(wind), Math.cos(wind), values.wind / 100]);
-    program.tell('besides', [this.#seconds, values['tile m'], this.#cover, Number(this.retro)]);
+    program.tell('besides', [this.#seconds, values['tile m'], this.#snowCover, Number(this.retro)]);
   }
 
   draw(seconds: number): void {
     const gl = this.#gl;
     const { canvas, values } = this;
     const begun = performance.now();
-    this.#pass(seconds);
+    this.#advance(seconds);
     [canvas.width, canvas.height] = [innerWidth, innerHeight];
     gl.viewport(0, 0, canvas.width, canvas.height);
     gl.clear(gl.DEPTH_BUFFER_BIT);
-    this.#tell(this.#ground);
+    this.#setUniforms(this.#ground);
     gl.disable(gl.DEPTH_TEST);
     gl.drawArrays(gl.TRIANGLES, 0, 3);
     const blades = this.hasGrass && this.surface === 'grass' ? values.blades : 0;
     if (blades > 0) {
-      this.#tell(this.#grass);
+      this.#setUniforms(this.#grass);
       this.#grass.tell('meadow', [values.range, values.height / 100]);
       gl.enable(gl.DEPTH_TEST);
-      gl.drawArraysInstanced(gl.TRIANGLE_STRIP, 0, BLADE_CORNERS, blades);
+      gl.drawArraysInstanced(gl.TRIANGLE_STRIP, 0, BLADE_VERTICES, blades);
       gl.disable(gl.DEPTH_TEST);
     }
     if (this.#air[2]! + this.#air[3]! > 0.01) {
-      this.#tell(this.#rain);
+      this.#setUniforms(this.#rain);
       gl.enable(gl.BLEND);
       gl.blendFunc(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA);
       gl.drawArrays(gl.TRIANGLES, 0, 3);
       gl.disable(gl.BLEND);
     }
-    const triangles = blades * (BLADE_CORNERS - 2) + 1;
+    const triangles = blades * (BLADE_VERTICES - 2) + 1;
     reportFrame({ scriptMs: performance.now() - begun, draws: 2, triangles });
   }
 }
@@ -257,10 +258,10 @@ export function show(stage: HTMLElement): void {
     };
     panel.append(rowOf(name, slider, shown));
   }
-  const weather = choiceOf(namesOf(WEATHERS), (name) => meadow.await(name));
+  const weather = choiceOf(namesOf(WEATHERS), (name) => meadow.fadeWeather(name));
   const surface = choiceOf(namesOf(SURFACES), (name) => lay(name));
   const lay = (name: Surface) => {
-    meadow.lay(name);
+    meadow.setSurface(name);
     surface.value = name;
   };
   const retro = document.createElement('input');
@@ -275,7 +276,7 @@ export function show(stage: HTMLElement): void {
   const wished = { weather: pageWish('weather'), surface: pageWish('surface') };
   if (wished.weather !== null && wished.weather in WEATHERS) {
     weather.value = wished.weather;
-    meadow.await(wished.weather as Weather);
+    meadow.fadeWeather(wished.weather as Weather);
   }
   if (wished.surface !== null && wished.surface in SURFACES) lay(wished.surface as Surface);
 
@@ -292,7 +293,7 @@ export function show(stage: HTMLElement): void {
   });
   let [last, frames] = [performance.now(), 0];
   requestAnimationFrame(function draw(now) {
-    const seconds = Math.min(LONGEST_FRAME, Math.max(0, (now - last) / 1000));
+    const seconds = Math.min(MAX_FRAME_S, Math.max(0, (now - last) / 1000));
     last = now;
     meadow.walk((Number(held.has('KeyW')) - Number(held.has('KeyS'))) * SPEED * seconds);
     meadow.draw(seconds);

@@ -30,7 +30,7 @@ import { getBytes } from '../../systems/data/dataSource';
 import { pageWish, reportFrame, reportLoaded } from '../../systems/pageReport';
 import { Terrain } from '../../systems/workers/terrain';
 
-function wishNumber(name: string, otherwise: number): number {
+function numberParam(name: string, otherwise: number): number {
   return Number(pageWish(name) ?? otherwise);
 }
 
@@ -42,35 +42,35 @@ export async function show(stage: HTMLElement): Promise<void> {
   const resize = () => renderer.resize(innerWidth, innerHeight);
   addEventListener('resize', resize);
   resize();
-  const land = wishNumber('land', 4);
+  const land = numberParam('land', 4);
   const style = pageWish('look') === 'classic' ? 'classic' : 'enhanced';
   renderer.setLook({
     ...PLAIN_LOOK,
     style,
     landDistance: land,
     bloom: pageWish('bloom') !== null,
-    scale: wishNumber('scale', 1),
-    grass: wishNumber('grass', 1),
-    shadows: wishNumber('shadows', 1) > 0,
+    scale: numberParam('scale', 1),
+    grass: numberParam('grass', 1),
+    shadows: numberParam('shadows', 1) > 0,
   });
 
-  const px = wishNumber('px', 420);
-  const py = wishNumber('py', 186);
+  const px = numberParam('px', 420);
+  const py = numberParam('py', 186);
   const season = (pageWish('season') ?? 'summer') as Season;
   const grounds = await buildLand(renderer, px, py, land, season);
   const home = grounds.get(`${px},${py}`)!;
 
-  const x = wishNumber('x', MAP_PIXEL_METRES / 2);
-  const z = wishNumber('z', MAP_PIXEL_METRES / 2);
+  const x = numberParam('x', MAP_PIXEL_METRES / 2);
+  const z = numberParam('z', MAP_PIXEL_METRES / 2);
   const camera: Camera = {
-    position: [x, groundHeightAt(home.heights, x, z) + wishNumber('up', 1.7), z],
-    yaw: (wishNumber('yaw', 0) * Math.PI) / 180,
-    pitch: (wishNumber('pitch', 0) * Math.PI) / 180,
+    position: [x, groundHeightAt(home.heights, x, z) + numberParam('up', 1.7), z],
+    yaw: (numberParam('yaw', 0) * Math.PI) / 180,
+    pitch: (numberParam('pitch', 0) * Math.PI) / 180,
     roll: 0,
     fieldOfView: 1.13,
   };
   const environment: Environment = {
-    minutes: wishNumber('day', 3) * MINUTES_PER_DAY + wishNumber('hour', 10) * 60,
+    minutes: numberParam('day', 3) * MINUTES_PER_DAY + numberParam('hour', 10) * 60,
     seconds: 0,
     season,
     air: airOf((pageWish('weather') ?? 'sunny') as Weather),
@@ -82,19 +82,19 @@ export async function show(stage: HTMLElement): Promise<void> {
   let frames = 0;
   const draw = (now: number) => {
     environment.seconds = now / 1000;
-    if (frames < wishNumber('walk', 0)) {
+    if (frames < numberParam('walk', 0)) {
       // Backwards, so that the footprints are in view.
       const [sin, , cos] = facing(camera.yaw);
       camera.position[0] -= sin * 0.8;
       camera.position[2] -= cos * 0.8;
       camera.position[1] =
-        groundHeightAt(home.heights, camera.position[0], camera.position[2]) + wishNumber('up', 1.7);
+        groundHeightAt(home.heights, camera.position[0], camera.position[2]) + numberParam('up', 1.7);
     }
     renderer.beginFrame(camera, environment, Math.min(0.1, (now - last) / 1000));
     last = now;
     renderer.endFrame();
     reportFrame(renderer.figures);
-    if (++frames === 5 + wishNumber('walk', 0)) {
+    if (++frames === 5 + numberParam('walk', 0)) {
       if (pageWish('lose') === null) reportLoaded();
       else loseContext(canvas);
     }
@@ -166,7 +166,7 @@ async function buildLand(
       grounds.set(`${x},${y}`, ground);
       const origin = [column * MAP_PIXEL_METRES, 0, row * MAP_PIXEL_METRES] as const;
       atOnce(renderer.createGround(ground.picture, season, () => origin));
-      if (Math.max(Math.abs(row), Math.abs(column)) <= wishNumber('plants', 2)) {
+      if (Math.max(Math.abs(row), Math.abs(column)) <= numberParam('plants', 2)) {
         const nature = natureArchive(maps.getClimateIndex(x, y), season);
         await town.addArchives([nature, natureArchive(CLIMATE.Sea, season)]);
         atOnce(renderer.createPlants(ground.plants, nature, () => origin));

@@ -84,7 +84,7 @@ function turnTo(page: string): void {
 const wear = (skin: 'enhanced' | 'classic'): void => setPref('skin', skin);
 
 /** For `?saves`: overwrites slots 0 to 3 with saves of two characters, one of them from a later build. */
-function keepSomeSaves(): void {
+function writeSampleSaves(): void {
   for (const slot of [0, 1, 2, 3]) {
     const info = {
       name: slot === 3 ? 'Wilard Woodham' : 'Ysolde of Ravenfield',
@@ -104,7 +104,7 @@ function keepSomeSaves(): void {
 }
 
 export async function show(stage: HTMLElement): Promise<void> {
-  if (pageWish('saves') !== null) keepSomeSaves();
+  if (pageWish('saves') !== null) writeSampleSaves();
   speak(pageWish('words') ?? '');
   attachMessageBoxes();
   mountEnhancedMenu(stage.appendChild(document.createElement('main')), host);

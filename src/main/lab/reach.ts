@@ -5,22 +5,22 @@ import { type Direction, nextFocus } from '../../ui/parts/pad/padWalk';
 
 const DIRECTIONS: readonly Direction[] = ['up', 'down', 'left', 'right'];
 /** Smallest usable touch target, in CSS pixels. */
-const FINGER = 20;
+const MIN_TARGET_PX = 20;
 
 const nameOf = (control: HTMLElement): string =>
   (control.getAttribute('aria-label') ?? control.textContent ?? '').trim() || control.outerHTML.slice(0, 80);
 
-const drawn = (ms = 0) => new Promise((done) => setTimeout(done, ms));
+const redrawn = (ms = 0) => new Promise((done) => setTimeout(done, ms));
 
 /** Waits for the layout to settle: a window that is still loading may move its controls. */
-async function standStill(ui: ReturnType<typeof domDoorUi>): Promise<void> {
+async function waitForLayout(ui: ReturnType<typeof domDoorUi>): Promise<void> {
   const places = () => JSON.stringify(ui.candidates().map(({ rect }) => rect));
-  for (let before = ''; before !== places(); await drawn(50)) before = places();
+  for (let before = ''; before !== places(); await redrawn(50)) before = places();
 }
 
 export async function missedByHands(): Promise<readonly string[]> {
   const ui = domDoorUi(document);
-  await standStill(ui);
+  await waitForLayout(ui);
   const seen = new Set<HTMLElement>();
   const start = ui.active() ?? ui.candidates()[0]?.control;
   const reached = new Set(start ? [start] : []);
@@ -29,7 +29,7 @@ export async function missedByHands(): Promise<readonly string[]> {
     if (!control.isConnected) continue;
     ui.focus(control);
     // Wait for the redraw: some windows change with the focus.
-    await drawn();
+    await redrawn();
     const candidates = ui.candidates();
     const from = candidates.find((candidate) => candidate.control === control);
     for (const { control: other } of candidates) seen.add(other);
@@ -47,7 +47,7 @@ export async function missedByHands(): Promise<readonly string[]> {
   const there = [...seen].filter((control) => control.isConnected);
   const small = there.filter((control) => {
     const { width, height } = (control.closest('label') ?? control).getBoundingClientRect();
-    return Math.min(width, height) < FINGER;
+    return Math.min(width, height) < MIN_TARGET_PX;
   });
   return [
     ...there.filter((control) => !reached.has(control)).map((control) => `no way to: ${nameOf(control)}`),

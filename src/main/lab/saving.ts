@@ -10,7 +10,7 @@ import { saveSections } from '../../systems/saves/saveSections';
 import { QUICK_SAVE_SLOT } from '../../systems/saves/saveSlots';
 import { capturePendingScreenshot } from '../../systems/saves/thumbnail';
 
-const LENGTH = 400_000;
+const SAVE_LENGTH = 400_000;
 
 export function show(stage: HTMLElement): void {
   const before = saveGame.slots.read(QUICK_SAVE_SLOT);
@@ -20,7 +20,7 @@ export function show(stage: HTMLElement): void {
   saveSections.register({
     key: 'long',
     moments: {},
-    write: () => String(count % 10).repeat(LENGTH),
+    write: () => String(count % 10).repeat(SAVE_LENGTH),
     load: () => {},
   });
   saveGame.begin({

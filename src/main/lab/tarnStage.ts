@@ -20,9 +20,9 @@ const [NEAREST, FARTHEST, AT_FIRST] = [0.5, 9, 3.4];
 export const FACES = 10;
 const COLUMNS = 5;
 /** Distance between heads in the grid, in metres. */
-const HEAD_ROOM = 0.42;
+const HEAD_SPACING = 0.42;
 /** Line width of the wireframe, in metres. */
-const WIRE = 0.0016;
+const WIRE_WIDTH = 0.0016;
 
 export class TarnStage {
   clip: Clip | null = null;
@@ -72,8 +72,8 @@ export class TarnStage {
       const uploaded = renderer.createBodyMesh(this.isWire ? wireOf(mesh) : mesh);
       const body = renderer.createBody(uploaded, stock.skeleton.bones.length);
       if (meshes.length === 1) return body;
-      body.position[0] = ((place % COLUMNS) - (COLUMNS - 1) / 2) * HEAD_ROOM;
-      body.position[1] = (place < COLUMNS ? 0.5 : -0.5) * HEAD_ROOM - 0.64;
+      body.position[0] = ((place % COLUMNS) - (COLUMNS - 1) / 2) * HEAD_SPACING;
+      body.position[1] = (place < COLUMNS ? 0.5 : -0.5) * HEAD_SPACING - 0.64;
       return body;
     });
     return triangles;
@@ -140,7 +140,7 @@ export function wireOf(mesh: SkinMesh): SkinMesh {
     for (const corner of three) {
       const outer = point(corner);
       const far = Math.hypot(...middle.map((part, axis) => part - outer[axis]!));
-      const share = Math.min(0.9, (WIRE * 2) / Math.max(far, 1e-6));
+      const share = Math.min(0.9, (WIRE_WIDTH * 2) / Math.max(far, 1e-6));
       corners.push(corner, corner);
       places.push(...outer, ...middle.map((part, axis) => outer[axis]! + (part - outer[axis]!) * share));
     }

@@ -23,7 +23,7 @@ import { pageWish, reportFrame, reportLoaded } from '../../systems/pageReport';
 import { FACES, TarnStage } from './tarnStage';
 import './tarnViewer.css';
 
-const wishNumber = (name: string, otherwise: number): number => Number(pageWish(name) ?? otherwise);
+const numberParam = (name: string, otherwise: number): number => Number(pageWish(name) ?? otherwise);
 
 interface Choice {
   readonly race: RaceKey;
@@ -39,7 +39,7 @@ interface Choice {
 const choice = signal<Choice>({
   race: (pageWish('race') ?? 'breton') as RaceKey,
   gender: (pageWish('gender') ?? 'male') as Gender,
-  face: wishNumber('face', 0),
+  face: numberParam('face', 0),
   worn: new Set((pageWish('worn') ?? 'trousers,shirt,boots').split(',') as PlayerLayer[]),
   dye: 'Unchanged',
   sheathed: pageWish('sheathed') !== null,
@@ -246,10 +246,10 @@ export async function show(page: HTMLElement): Promise<void> {
   await use(await loadBodyStock());
   const shown = stage.value;
   if (shown) {
-    shown.yaw = (wishNumber('yaw', 0) * Math.PI) / 180;
-    shown.away = wishNumber('away', shown.away);
-    shown.height = wishNumber('height', shown.height);
-    shown.seconds = wishNumber('at', 0);
+    shown.yaw = (numberParam('yaw', 0) * Math.PI) / 180;
+    shown.away = numberParam('away', shown.away);
+    shown.height = numberParam('height', shown.height);
+    shown.seconds = numberParam('at', 0);
     shown.isPlaying = pageWish('at') === null;
   }
   let [last, frames] = [performance.now(), 0];

@@ -262,12 +262,12 @@ export async function show(stage: HTMLElement): Promise<void> {
   const speed = document.createElement('input');
   Object.assign(speed, { type: 'range', min: 10, max: 100, value: 50 });
   const shown = document.createElement('output');
-  const tellSpeed = () => {
+  const showSpeed = () => {
     shown.value = `SPD ${speed.value}`;
     dummy.speed = speed.valueAsNumber / 50;
   };
-  speed.oninput = tellSpeed;
-  tellSpeed();
+  speed.oninput = showSpeed;
+  showSpeed();
   panel.append(speed, shown);
   const designs = new Map<string, HTMLSelectElement>();
   for (const [kind, looks] of Object.entries(DESIGNS)) {

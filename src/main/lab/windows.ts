@@ -53,7 +53,7 @@ import { TOGETHER_WINDOWS } from './togetherWindows';
 import { WORK_WINDOWS } from './workWindows';
 
 /** A sample character with some loot, wounds and gold. */
-function someone(): Entity {
+function sampleCharacter(): Entity {
   const career = CLASSES.find(({ name }) => name === (pageWish('class') ?? 'Battlemage'))!;
   const random = seededRandom(5);
   const race = RACES[Number(pageWish('race') ?? 4)]!;
@@ -352,7 +352,7 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
 
 async function turnTo(name: string): Promise<number> {
   closeAllWindows();
-  const entity = someone();
+  const entity = sampleCharacter();
   const before = performance.now();
   WINDOWS[name]?.(entity);
   // Preact renders in a later task.
@@ -369,7 +369,7 @@ export async function show(): Promise<void> {
   if (pageWish('skin') === 'classic') wear('classic');
   document.body.style.background = '#2b3a33';
   await turnTo(pageWish('open') ?? 'inventory');
-  Object.assign(globalThis, playBelow(WINDOWS, someone), {
+  Object.assign(globalThis, playBelow(WINDOWS, sampleCharacter), {
     turnTo,
     speak,
     wear,

@@ -28,7 +28,7 @@ const STUFF = [
   'Red Flowers',
 ];
 
-function someWork(): WorkRecord {
+function sampleWork(): WorkRecord {
   const work = newWork();
   Object.assign(work.practice, { logging: xpAt(20), carpentry: xpAt(37), outfitting: xpAt(100) });
   for (const name of STUFF)
@@ -39,7 +39,7 @@ function someWork(): WorkRecord {
 }
 
 const showBench = (maker: Entity) => {
-  const work = someWork();
+  const work = sampleWork();
   const bench = () => ({ work, goods: work.goods, maker, pack: maker.items, nearStores: true, fee: 2 });
   return showStation(
     { stations: STATION_IDS, at: 'shop', who: 'furnisher', bench, finished: () => {} },
@@ -54,10 +54,10 @@ const HERE_AT = { region: 1, name: regionName(1), seat: 'Corvelline' };
 export const WORK_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
   station: showBench,
   professions: (player) =>
-    showWorkPages({ work: someWork(), player, today: 0, inTown: true, carrying: true, apothecary: 0 }),
+    showWorkPages({ work: sampleWork(), player, today: 0, inTown: true, carrying: true, apothecary: 0 }),
   commission: (player) =>
     showCommissionForm({
-      desk: townsCrafters(someWork(), player, HERE),
+      desk: townsCrafters(sampleWork(), player, HERE),
       ownName: player.name,
       region: regionName(1),
       told: () => {},
@@ -74,7 +74,7 @@ export const WORK_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = 
     }),
   workSheet: () => showWorkSheet({ row: workPosted(1, 0)[0]!, region: HERE_AT.name, seat: HERE_AT.seat }),
   work: (player) => {
-    const work = someWork();
+    const work = sampleWork();
     // A high rank in a guild allows posting work for the guild as well.
     player.guilds = [{ guild: 'FightersGuild', rank: 7, joinedAt: 0 }];
     showWorkBoard({
