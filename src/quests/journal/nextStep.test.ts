@@ -37,6 +37,27 @@ ${RETURN}`);
     expect(card(play)).toBe('Go back to Orla Fenn');
   });
 
+  it('leads back to a hunt that the player has left', () => {
+    const play = start(`pc at _cave_ set _there_
+
+variable _there_
+
+_hunt_ task:
+when _there_ and not _done_
+create foe _beast_ every 15 minutes indefinitely with 50% success
+
+_done_ task:
+killed 6 _beast_
+
+${RETURN}`);
+    const way = card(play);
+    expect(way).toMatch(/^Go to Place/);
+    play.go('_cave');
+    expect(card(play)).toBe('Be on your guard');
+    play.go(null);
+    expect(card(play)).toBe(way);
+  });
+
   it('finds a thing before it is taken to somebody, and keeps dark what people must be asked for', () => {
     const play = start(`dialog link for location _cave_
 place item _thing_ at _cave_

@@ -10,6 +10,7 @@ import type { Quest, QuestTask } from '../machine/quest';
 import type { PersonResource } from '../machine/resources';
 import type { QuestSite } from '../questHost';
 import { isStory } from '../script/definition';
+import { isResting } from '../statements/foes';
 import type { Evaluation } from '../statements/operands';
 import type { QuestAction } from '../statements/statement';
 import {
@@ -288,9 +289,14 @@ class Search {
   #brought(operand: string, symbol: string, types: readonly string[]): Need | null {
     let best: Need | null = null;
     for (const task of this.quest.tasks.values()) {
-      for (const { typeName, fields, isComplete } of task.work) {
+      for (const line of task.work) {
+        const { typeName, fields, isComplete } = line;
         if (fields[operand] !== symbol || !types.includes(typeName)) continue;
-        if (this.quest.taskIsSet(task)) best = easier(best, isComplete ? null : this.#coming(symbol, fields));
+        // Foes that only come at some place or hour: the player has to be there again.
+        if (this.quest.taskIsSet(task) && isResting(this.quest, line)) {
+          best = easier(best, task.conditions.map((condition) => this.#condition(condition)).reduce(easier));
+        } else if (this.quest.taskIsSet(task))
+          best = easier(best, isComplete ? null : this.#coming(symbol, fields));
         else best = easier(best, this.#meeting(both(LINK, this.#task(task)), fields['place']));
       }
     }

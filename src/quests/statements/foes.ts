@@ -25,7 +25,8 @@ interface Spawner {
 }
 
 /** While its own conditions are `when` lines, an endless spawner also rests as long as none of them holds. */
-function isResting(quest: Quest, action: QuestAction): boolean {
+export function isResting(quest: Quest, action: QuestAction): boolean {
+  if (action.fields['times'] !== 0) return false;
   for (const { work, conditions } of quest.tasks.values()) {
     if (!work.includes(action)) continue;
     const whens = conditions.filter(({ typeName }) => typeName === 'When');
@@ -49,7 +50,7 @@ function runSpawner(
   if (quest.commons.jumping) return true;
   // Without a pause all tries come at once.
   while (now >= memory['next']) {
-    if (times === 0 && isResting(quest, action)) return true;
+    if (isResting(quest, action)) return true;
     if (quest.host.random() * 100 < percent) {
       if (!spawn(quest, foe)) return true;
       quest.say(message);
