@@ -14,7 +14,7 @@ import { Answering, longestBody } from './accounts/answering';
 import { appoint } from './accounts/reports';
 import type { Documents, Reply } from './accounts/requests';
 import { digest } from './accounts/secrets';
-import { type Database, hearAll, openDatabase } from './database/database';
+import { type Database, openDatabase, subscribe } from './database/database';
 import type { Keys } from './keys';
 import { LONGEST_FRAME } from './relay/limits';
 import { Relay } from './relay/relay';
@@ -72,7 +72,7 @@ export class Service {
       mostInRoom: options.mostInRoom ?? MOST_IN_ROOM,
       build: options.build ?? 'dev',
     });
-    await hearAll(database, (message) => relay.hear(message));
+    await subscribe(database, (message) => relay.hear(message));
     await relay.begin();
     const sockets = new WebSocketServer({ server, path: '/relay', maxPayload: LONGEST_FRAME });
     sockets.on('connection', (socket) => relay.attach(socket));

@@ -6,7 +6,7 @@
 import { existsSync, readdirSync, readFileSync, rmdirSync, rmSync, statSync } from 'node:fs';
 import path from 'node:path';
 import { SAVE_INFO_PREFIX, SAVE_PREFIX, SAVE_SHOT_PREFIX } from '../../src/core/shell';
-import { writeWhole } from './wholeFile';
+import { writeAtomic } from './atomicFile';
 
 export const SAVES_DIR = 'Saves';
 export const PREFS_DIR = 'Prefs';
@@ -182,7 +182,7 @@ export function createFileStorage(
     const picture = parseDataUrl(value);
     const kept = SHOT_FILES.find(({ type }) => type === (picture?.type ?? null)) ?? SHOT_FILES[2];
     const content = kept.type === null || !picture ? value : picture.bytes;
-    writeWhole(path.join(slotFolder(slot), kept.name), content, TMP_MARK);
+    writeAtomic(path.join(slotFolder(slot), kept.name), content, TMP_MARK);
     for (const { name } of SHOT_FILES) {
       if (name === kept.name) continue;
       try {
@@ -234,7 +234,7 @@ export function createFileStorage(
       texts.delete(key);
       if (place.kind === 'shot') writeShot(place.slot, value);
       else {
-        writeWhole(fileOf(key, place), value, TMP_MARK);
+        writeAtomic(fileOf(key, place), value, TMP_MARK);
         texts.set(key, { text: value, takenAt: Date.now() });
       }
       add(key);

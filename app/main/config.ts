@@ -2,7 +2,7 @@
 
 import { copyFileSync, existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
-import { writeWhole } from '../lib/wholeFile';
+import { writeAtomic } from '../lib/atomicFile';
 
 /** Keys that the shell does not know stay in the file. */
 export interface Config {
@@ -64,7 +64,7 @@ export class ConfigFile {
       if (state === 'damaged') copyFileSync(this.file, `${this.file}.bad`);
       const next = { ...config, ...changes };
       for (const key of Object.keys(next)) if (next[key] === undefined) delete next[key];
-      writeWhole(this.file, JSON.stringify(next, null, 2));
+      writeAtomic(this.file, JSON.stringify(next, null, 2));
     } catch (error) {
       console.warn(`[shell] config write failed: ${error instanceof Error ? error.message : error}`);
     }

@@ -4,7 +4,7 @@ import { UI_PREFS_KEY } from '../../src/core/shell';
 import { readPref } from '../lib/fileStorage';
 import { speak } from '../words';
 
-export function speakAsPlayed(storageRoot: string, systems: string): void {
+export function applyGameLanguage(storageRoot: string, systems: string): void {
   let chosen: { readonly language?: unknown; readonly languageOffered?: unknown } = {};
   try {
     chosen = JSON.parse(readPref(storageRoot, UI_PREFS_KEY) || '{}') ?? {};

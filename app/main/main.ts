@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url';
 import { BrowserRuntime } from '../runtime/browser/browserRuntime';
 import { findBrowser, NO_BROWSER } from '../runtime/browser/findBrowser';
 import { applicationData } from '../runtime/browser/places';
-import { speakAsPlayed } from './language';
+import { applyGameLanguage } from './language';
 import { NO_BROWSER_WORDS, noWindowWords, tellInTheirBrowser } from './noBrowser';
 import { storageRootOf } from './shell';
 import { startShell } from './start';
@@ -28,7 +28,7 @@ const readsNoConsole = !process.stderr.isTTY && !headless;
 const program = findBrowser();
 if (program === null) {
   console.error(NO_BROWSER);
-  speakAsPlayed(storageRootOf(applicationData(), process.env), locale);
+  applyGameLanguage(storageRootOf(applicationData(), process.env), locale);
   if (readsNoConsole) await tellInTheirBrowser(NO_BROWSER_WORDS);
   process.exit(1);
 }

@@ -1,9 +1,9 @@
 /** The application's menu, built anew whenever what it shows has changed. */
 
 import path from 'node:path';
+import { makeFolder } from '../lib/atomicFile';
 import { SAVES_DIR } from '../lib/fileStorage';
 import { folderWaitsBox } from '../lib/shellDialogs';
-import { makeFolder } from '../lib/wholeFile';
 import type { MenuItem, ShellWindow } from '../runtime/runtime';
 import { markLeaving } from './leaving';
 import { locateKelth2 } from './probes';

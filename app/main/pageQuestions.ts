@@ -6,7 +6,7 @@ import { UI_PREFS_KEY } from '../../src/core/shell';
 import type { GameStart } from '../bridge/messages';
 import { type StorageSnapshot, staysOnDisk } from '../bridge/snapshot';
 import { createFileStorage, type FileStorage, SAVES_DIR } from '../lib/fileStorage';
-import { speakAsPlayed } from './language';
+import { applyGameLanguage } from './language';
 import type { Shell } from './shell';
 
 export function takeSnapshot(storage: FileStorage): StorageSnapshot {
@@ -48,7 +48,7 @@ export function pageQuestions(shell: Shell): (question: string, key: string, val
         return storage.getItem(key);
       case 'set':
         storage.setItem(key, value);
-        if (key === UI_PREFS_KEY) speakAsPlayed(shell.storageRoot, facts.locale);
+        if (key === UI_PREFS_KEY) applyGameLanguage(shell.storageRoot, facts.locale);
         return null;
       case 'remove':
         storage.removeItem(key);

@@ -4,7 +4,7 @@ import { directPlay, JUDGE_DEADLINE_MS } from '../lib/launcherState';
 import type { DesktopRuntime } from '../runtime/runtime';
 import { createUpdates, type UpdatePatience } from '../updates/updates';
 import { openGame } from './gameWindow';
-import { speakAsPlayed } from './language';
+import { applyGameLanguage } from './language';
 import { runLauncher } from './launcher';
 import { buildMenu } from './menu';
 import { folderAnswer } from './probes';
@@ -46,7 +46,7 @@ async function runDirect(shell: Shell, dir: string, query: string): Promise<void
 /** Null when another instance runs on the same storage root. */
 export async function startShell(runtime: DesktopRuntime, wishes: StartWishes): Promise<Shell | null> {
   const parts = createParts(runtime, wishes.env);
-  speakAsPlayed(parts.storageRoot, runtime.facts.locale);
+  applyGameLanguage(parts.storageRoot, runtime.facts.locale);
   const menuChanged = () => buildMenu(shell);
   const shell: Shell = Object.assign(parts, { updates: createUpdates(parts, menuChanged, wishes.patience) });
   const isFirst = await runtime.start({

@@ -2,7 +2,7 @@
 
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
-import { writeWhole } from '../lib/wholeFile';
+import { writeAtomic } from '../lib/atomicFile';
 import { decodeFile, type Manifest, type PackedFile, sha256 } from './gameFormat';
 import {
   type CarriedFile,
@@ -23,7 +23,7 @@ export interface StageOptions {
 }
 
 /** Pages and saves are served between two files, not after all of them. */
-function breathe(): Promise<void> {
+function yieldToEventLoop(): Promise<void> {
   return new Promise((resolve) => setImmediate(resolve));
 }
 
@@ -46,9 +46,9 @@ export async function stageFiles(
 ): Promise<{ bytes: number; own: ReadonlySet<string> }> {
   const own = new Set<string>();
   const write = async (file: PackedFile, bytes: Uint8Array) => {
-    writeWhole(path.join(folder, file.path), bytes);
+    writeAtomic(path.join(folder, file.path), bytes);
     own.add(file.path);
-    await breathe();
+    await yieldToEventLoop();
   };
 
   const fetch = [...plan.fetch];

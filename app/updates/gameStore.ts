@@ -6,7 +6,7 @@
 
 import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import path from 'node:path';
-import { writeWhole } from '../lib/wholeFile';
+import { writeAtomic } from '../lib/atomicFile';
 import {
   GAME_CHANNEL,
   GAME_ENTRY,
@@ -268,7 +268,7 @@ export class GameStore {
   }
 
   private writeJson(file: string, value: unknown): void {
-    writeWhole(file, JSON.stringify(value));
+    writeAtomic(file, JSON.stringify(value));
   }
 
   /** What the disk did not take has not happened. */

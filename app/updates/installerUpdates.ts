@@ -153,7 +153,7 @@ export class InstallerUpdates {
   }
 
   /** Without a word when nothing comes of it. */
-  async askQuietly(): Promise<void> {
+  async checkInBackground(): Promise<void> {
     if (this.transport === 'updater') await this.askUpdater().catch(() => null);
     else if (await this.look()) this.notes.tellManualOnce();
   }

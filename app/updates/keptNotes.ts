@@ -2,7 +2,7 @@
 
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
-import { writeWhole } from '../lib/wholeFile';
+import { writeAtomic } from '../lib/atomicFile';
 import { cachedNews, type NewsItem } from './patchNotes';
 
 const FILE = 'news.json';
@@ -18,7 +18,7 @@ export function loadNews(storageRoot: string): NewsItem[] {
 /** What cannot be written is asked for again by the next launch. */
 export function saveNews(storageRoot: string, items: readonly NewsItem[]): void {
   try {
-    writeWhole(path.join(storageRoot, FILE), JSON.stringify({ items }, null, 2));
+    writeAtomic(path.join(storageRoot, FILE), JSON.stringify({ items }, null, 2));
   } catch {
     // The panel shows what it has.
   }

@@ -11,7 +11,7 @@ import type { MenuItem } from '../runtime/runtime';
 import { GameUpdates } from './gameUpdates';
 import { InstallerUpdates, type Notice } from './installerUpdates';
 import { saveNews } from './keptNotes';
-import { checkLoudly } from './loudCheck';
+import { checkManually } from './manualCheck';
 import { Notices } from './notices';
 import { releaseServiceAt } from './releaseFiles';
 import { Releases } from './releases';
@@ -133,7 +133,9 @@ class ShellUpdates implements Updates {
   }
 
   directStarted(): void {
-    void this.game.ask().then((answer) => (answer === 'installer' ? this.installer.askQuietly() : undefined));
+    void this.game
+      .ask()
+      .then((answer) => (answer === 'installer' ? this.installer.checkInBackground() : undefined));
     this.startRechecks();
   }
 
@@ -168,7 +170,7 @@ class ShellUpdates implements Updates {
     if (launcher?.state.launch === null) {
       launcher.dispatch({ type: 'game-failed' });
       void this.checkAtLaunch();
-    } else if (this.checksEnabled) void this.installer.askQuietly();
+    } else if (this.checksEnabled) void this.installer.checkInBackground();
   }
 
   private startRechecks(): void {
@@ -180,7 +182,8 @@ class ShellUpdates implements Updates {
     const { installer, notes } = this;
     if (!this.checksEnabled || (await this.game.ask()) !== 'installer') return;
     if (this.transport === 'updater') {
-      if (!notes.ready && !installer.installStarted && !installer.downloading) await installer.askQuietly();
+      if (!notes.ready && !installer.installStarted && !installer.downloading)
+        await installer.checkInBackground();
       return;
     }
     const notice = await installer.look();
@@ -218,7 +221,7 @@ class ShellUpdates implements Updates {
         : []),
       ...(this.hasService
         ? [
-            { label: 'Check for Updates...', click: () => checkLoudly(this.shell, this) },
+            { label: 'Check for Updates...', click: () => checkManually(this.shell, this) },
             {
               label: 'Check for Updates Automatically',
               checked: on,

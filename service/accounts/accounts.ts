@@ -9,7 +9,7 @@ import {
   PASSWORD_MOST,
 } from '../../src/rules/online/account';
 import { aurasAt } from '../../src/rules/online/honours';
-import { tellAll } from '../database/database';
+import { publish } from '../database/database';
 import { type Account, type Answers, type Call, findAccount, Refusal } from './requests';
 import { digest, hashPassword, isPassword, nameKey, newId, newSecret } from './secrets';
 
@@ -33,7 +33,7 @@ async function signIn(account: Account, { sql, relay, now }: Call) {
 /** Signs all devices of the account out, on every relay, except `kept`. */
 async function signOut({ sql }: Call, account: Account, kept = ''): Promise<void> {
   await sql`delete from devices where account = ${account.id} and secret <> ${kept}`;
-  await tellAll(sql, { k: 'signedOut', account: account.id, kept });
+  await publish(sql, { k: 'signedOut', account: account.id, kept });
 }
 
 /** Locks the account of that name until the request ends; undefined if there is none. */
@@ -173,7 +173,7 @@ export const ACCOUNTS: Answers<
     if (everywhere) await signOut(call, account);
     else {
       await sql`delete from devices where secret = ${device}`;
-      await tellAll(sql, { k: 'signedOut', device });
+      await publish(sql, { k: 'signedOut', device });
     }
     return {};
   },

@@ -6,7 +6,7 @@ import { type Loose, recordOf, textOf } from '../../src/core/loose';
 import { readStrict } from '../../src/core/schema';
 import { type Bucket, bucketOf, FULL_BUCKET } from '../../src/rules/online/buckets';
 import { type RequestName, rowOf } from '../../src/rules/online/requests';
-import { type Database, isAway, type Query } from '../database/database';
+import { type Database, isUnavailable, type Query } from '../database/database';
 import { ACCOUNTS } from './accounts';
 import { BACKUPS } from './backups';
 import { CHARACTERS } from './characters';
@@ -123,7 +123,7 @@ export class Answering {
         await this.database.begin((sql) => job(sql, this.now()));
       } catch (error) {
         // The database is down: the next minute tries again.
-        if (isAway(error)) return;
+        if (isUnavailable(error)) return;
         console.error(`[service] job ${name} failed:`, error);
       }
     }
@@ -179,7 +179,7 @@ export class Answering {
         if (tries > 1 && (TRY_AGAIN.includes(code) || broken === REPEATED)) continue;
         const refusal = BROKEN[broken];
         if (refusal !== undefined) return { ok: false, code: refusal };
-        if (isAway(error)) {
+        if (isUnavailable(error)) {
           if (!this.#isAway)
             console.error('[service] the database cannot be reached; players are asked to wait');
           this.#isAway = true;

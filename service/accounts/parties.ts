@@ -3,7 +3,7 @@
  * a room of their own on a relay.
  */
 
-import { tellAll } from '../database/database';
+import { publish } from '../database/database';
 import { type Answers, type Call, Refusal } from './requests';
 import { nameKey, newId } from './secrets';
 
@@ -48,7 +48,7 @@ async function stateOf(call: Pick<Call, 'sql' | 'now'>, character: string) {
 /** Notifies all members of a change, and the relay who may stay in the party's room. */
 async function announce(call: Pick<Call, 'sql'>, party: Party): Promise<void> {
   const members = (await matesOf(call, party)).map(({ id }) => id);
-  await tellAll(call.sql, { k: 'party', party: party.id, members });
+  await publish(call.sql, { k: 'party', party: party.id, members });
 }
 
 async function found(call: Pick<Call, 'sql'>, leader: string): Promise<Party> {
@@ -126,7 +126,7 @@ export const PARTIES: Answers<
         where party_invitations.at < ${now - AGAIN_AFTER} returning party`;
     if (asked.length > 0) {
       const args = { party: party.id, inviter: id, name };
-      await tellAll(sql, {
+      await publish(sql, {
         k: 'tell',
         to: other.id,
         frame: { t: 'notice', from: id, kind: 'invited', args },

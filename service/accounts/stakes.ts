@@ -5,7 +5,7 @@ import { cardsInSave, copiesIn, isDeck } from '../../src/rules/cards/nimbrel/col
 import { GRANDMASTER } from '../../src/rules/online/honours';
 import type { RatedGame } from '../../src/rules/online/requests';
 import { NO_GOODS } from '../../src/rules/online/trade';
-import { type Query, tellAll } from '../database/database';
+import { publish, type Query } from '../database/database';
 import { savedBody } from './packing';
 import { type Answers, lock, Refusal } from './requests';
 import { newId } from './secrets';
@@ -133,7 +133,7 @@ export async function crown(sql: Query, now: number): Promise<string | null> {
     update accounts set titles = array_append(titles, 'grandmaster'), title = 'grandmaster'
     where id = ${best?.account ?? ''} and not 'grandmaster' = any(titles) returning id`;
   if (before.length + fresh.length > 0)
-    await tellAll(sql, { k: 'grandmaster', account: best?.account ?? null });
+    await publish(sql, { k: 'grandmaster', account: best?.account ?? null });
   return best && fresh.length > 0 ? best.id : null;
 }
 

@@ -68,22 +68,22 @@ async function migrate(database: Database): Promise<void> {
 }
 
 /** Nobody has done anything wrong: the database is on its way up, or cannot be reached. */
-export function isAway(error: unknown): boolean {
+export function isUnavailable(error: unknown): boolean {
   const code = textOf(recordOf(error)['code']);
   return /^(08|57P0|ECONN|CONNECTION_|CONNECT_)/.test(code);
 }
 
 /** Tells every process, this one too. */
-export async function tellAll(sql: Query, message: Loose): Promise<void> {
+export async function publish(sql: Query, message: Loose): Promise<void> {
   await sql`select pg_notify(${CHANNEL}, ${JSON.stringify(message)})`;
 }
 
 /** Tells somebody who plays, wherever they are. */
 export const notify = (sql: Query, to: string, kind: string, args: Loose = {}): Promise<void> =>
-  tellAll(sql, { k: 'tell', to, frame: { t: 'notice', kind, args } });
+  publish(sql, { k: 'tell', to, frame: { t: 'notice', kind, args } });
 
 /** Settles when it listens; comes back by itself after the line to the database broke. */
-export async function hearAll(database: Database, heard: (message: Loose) => void): Promise<void> {
+export async function subscribe(database: Database, heard: (message: Loose) => void): Promise<void> {
   await database.listen(CHANNEL, (text) =>
     contain('a notification', () => {
       const message: unknown = JSON.parse(text);

@@ -10,7 +10,7 @@ export const LONGEST_FRAME = Math.max(...(Object.keys(FRAMES) as FrameKind[]).ma
 const [MOST_TEXT, TEXT_A_SECOND] = [600_000, 120_000];
 
 /** What one connection may still send. It goes with it from room to room. */
-export class Allowance {
+export class ConnectionLimits {
   readonly #rates = new RateLimiter(RELAY_TAKES);
   #text = MOST_TEXT;
   #at = 0;

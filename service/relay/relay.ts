@@ -25,10 +25,10 @@ import { type Room as PlaceInWorld, parseRoom, roomName } from '../../src/rules/
 import { worldMinutesAt } from '../../src/rules/online/worldTime';
 import { digest, newId } from '../accounts/secrets';
 import { contain } from '../contain';
-import { type Database, isAway, tellAll } from '../database/database';
+import { type Database, isUnavailable, publish } from '../database/database';
 import { KeptPlaces, keepsPlace, type LeftPlace } from './keptPlaces';
 import { Leases } from './leases';
-import { Allowance } from './limits';
+import { ConnectionLimits } from './limits';
 import { Member, type Player, Room } from './room';
 import { Tables } from './tables';
 import { Talk } from './talk';
@@ -66,7 +66,7 @@ export interface RelayOptions {
 /** One socket, whoever sits at its other end. */
 class Line {
   member: Member | null = null;
-  readonly allowance = new Allowance();
+  readonly allowance = new ConnectionLimits();
   /** Rises with every wish to enter a room: only the last one counts. */
   joins = 0;
   unanswered = 0;
@@ -152,7 +152,7 @@ export class Relay {
       line.socket.ping();
       if (line.member) line.tell({ t: 'beat' });
     }
-    this.#talk.freeMuted();
+    this.#talk.expireMutes();
   }
 
   // --- Rooms
@@ -184,7 +184,7 @@ export class Relay {
       else if (elsewhere !== null) line.tell({ t: 'moved', relay: elsewhere });
       else this.#enter(line, player, name, look, halo, left);
     })().catch((error: unknown) => {
-      if (!isAway(error)) console.error('[relay] somebody could not be let in:', error);
+      if (!isUnavailable(error)) console.error('[relay] somebody could not be let in:', error);
       line.socket.close();
     });
     return true;
@@ -246,7 +246,7 @@ export class Relay {
       this.#takeSeat(line, player);
       // On whichever relay they were before.
       const seat = { k: 'seat', account: player.account, relay: this.#id, at: now() };
-      if (!line.member) void tellAll(this.database, seat).catch(() => {});
+      if (!line.member) void publish(this.database, seat).catch(() => {});
     }
     this.#quit(line);
     this.#entering = null;

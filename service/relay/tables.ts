@@ -11,7 +11,7 @@ import type { Body } from '../../src/rules/online/messages';
 import { gameOfTable, IDLE_TURNS, readCrown, TURN_SECONDS } from '../../src/rules/online/tables';
 import { crown, payOut, putDown, type Rated, rate, vouchedDeck } from '../accounts/stakes';
 import { contain } from '../contain';
-import { type Database, tellAll } from '../database/database';
+import { type Database, publish } from '../database/database';
 import type { Member, Room } from './room';
 
 /** Milliseconds for which a seat waits for somebody who is not in the room, while no game is on. */
@@ -255,7 +255,7 @@ export class Tables {
 
   /** They may have gone to another room, or to another relay: the gold waits for them with the realm. */
   #tellOfGold(to: string): void {
-    void tellAll(this.database, { k: 'tell', to, frame: { t: 'table', op: 'home' } }).catch(() => {});
+    void publish(this.database, { k: 'tell', to, frame: { t: 'table', op: 'home' } }).catch(() => {});
   }
 
   // --- The game

@@ -5,7 +5,7 @@ import { type Loose, textOf } from '../../src/core/loose';
 import type { Body } from '../../src/rules/online/messages';
 import { type ChatChannel, JOINED_CHANNELS } from '../../src/rules/online/talk';
 import { nameKey } from '../accounts/secrets';
-import { type Database, tellAll } from '../database/database';
+import { type Database, publish } from '../database/database';
 import type { Member } from './room';
 
 /** Metres from which a voice is heard. */
@@ -46,8 +46,8 @@ export class Talk {
     const { ch } = frame;
     if (ch === undefined) member.room.tellNear(frame, member, EARSHOT);
     else if (ch === 'guild')
-      void tellAll(this.database, { k: 'line', frame, guild: member.player.guild?.id }).catch(() => {});
-    else if (WIDE.includes(ch)) void tellAll(this.database, { k: 'line', frame }).catch(() => {});
+      void publish(this.database, { k: 'line', frame, guild: member.player.guild?.id }).catch(() => {});
+    else if (WIDE.includes(ch)) void publish(this.database, { k: 'line', frame }).catch(() => {});
     else member.room.tell(frame);
     return true;
   }
@@ -117,7 +117,7 @@ export class Talk {
       this.#looksFor.set(muted.id, resolve);
       setTimeout(() => resolve(false), ANSWERS_WITHIN);
     });
-    await tellAll(this.database, { k: 'muted', account: muted.id, until });
+    await publish(this.database, { k: 'muted', account: muted.id, until });
     if (minutes === 0) return 'unmuted';
     const kind = (await isHere) ? 'muted' : 'mutedLater';
     this.#looksFor.delete(muted.id);
@@ -130,7 +130,7 @@ export class Talk {
       if (member.player.account !== account) continue;
       member.player.mutedUntil = Number(until);
       if (until === 0) member.tell({ t: 'notice', kind: 'chatAgain' });
-      else void tellAll(this.database, { k: 'mutedHere', account }).catch(() => {});
+      else void publish(this.database, { k: 'mutedHere', account }).catch(() => {});
     }
   }
 
@@ -139,7 +139,7 @@ export class Talk {
   }
 
   /** Now and then: whoever's time is over is told. */
-  freeMuted(): void {
+  expireMutes(): void {
     for (const member of this.all()) {
       const { player } = member;
       if (player.mutedUntil === 0 || player.mutedUntil > this.now()) continue;

@@ -15,7 +15,7 @@ import { backupKey, matchBackups } from './account/backups';
 import { type MarketState, marketRequest, searchListings } from './account/market';
 import { chatMatches, parseEventCommand, readChatLine } from './relay/chatCommands';
 import { type Settlement, TradeSession, type TradeStep } from './relay/tradeSession';
-import { PoseTrail } from './relay/trail';
+import { PoseBuffer } from './relay/trail';
 
 describe('a save on its way into the shared world and back', () => {
   const save = {
@@ -250,7 +250,7 @@ describe('two players trade', () => {
 });
 
 test('others glide between the places that were heard of them, and do not glide through a pause', () => {
-  const trail = new PoseTrail();
+  const trail = new PoseBuffer();
   const out = { x: 0, y: 0, z: 0, a: 0, mv: 0 };
   const pose = (x: number, ts: number): Pose => ({ x, y: 0, z: 0, a: 0, mv: 1, ts });
   expect(trail.at(0, out)).toBe(false);

@@ -71,7 +71,7 @@ const FIRSTS = 20;
 export const PIECE_NUMBERS = 8;
 export const MOST_PIECES = 512;
 
-export class FrameBlock {
+export class FrameUniforms {
   readonly data = new Float32Array(LAND_AT + FIRSTS + MOST_PIECES * PIECE_NUMBERS);
   readonly firsts = this.data.subarray(LAND_AT, LAND_AT + FIRSTS);
   /** The pieces of land that are in sight, and of the sea. */

@@ -4,7 +4,7 @@ import { atOnce } from '../core/steps';
 import type { MutableVec3, Vec3 } from '../core/units';
 import { airOf } from '../land/weather/weather';
 import { figureSide } from './figures/figures';
-import { FrameBlock } from './frameBlock';
+import { FrameUniforms } from './frameBlock';
 import { powChainGlsl } from './lights/enhancedLighting';
 import { FrameLight } from './lights/frameLight';
 import { buildBatch, pairKeyRemap } from './models/staticBatch';
@@ -13,7 +13,7 @@ import { Daylight } from './outdoors/daylight';
 import { type CloudState, meteorTimes, smoothCloudState } from './outdoors/enhancedSky';
 import { groundNumbers } from './outdoors/groundGlsl';
 import { buildGroundIndices, type IndexRange } from './outdoors/groundMesh';
-import { Standings, StandingThing } from './standings';
+import { CullableObject, CullingSet } from './standings';
 import type { SheetPlace } from './textures/sheets';
 import { chaseEye, quantise } from './travelView';
 import { View } from './view';
@@ -33,7 +33,7 @@ test('whoever faces north sees the east on the right, and only what is ahead', (
   expect([sees(10, 30), sees(10, -30), sees(60, 12), sees(10, 2000)]).toEqual([true, false, false, false]);
 });
 
-class Post extends StandingThing {
+class Post extends CullableObject {
   release(): void {}
 }
 
@@ -41,7 +41,7 @@ test('a frame finds what is in sight, nearest first, also after things have gone
   const view = new View();
   view.set({ position: [0, 2, 0], yaw: 0, pitch: 0, roll: 0, fieldOfView: 1 }, 1.6, 1000);
   const things = Array.from({ length: 40 }, (_, index) => new Post([0, 0, 200 - index * 10]));
-  const standings = new Standings(true);
+  const standings = new CullingSet(true);
   for (const thing of things) standings.add(thing, [0, 0, 0, 1, 3, 1]);
   things[3]!.visible = false;
   const found = () => {
@@ -126,7 +126,7 @@ test('clouds drift from what they were to what they shall be', () => {
 
 test('whoever has slept until midnight finds no clouds in the light of noon', () => {
   const gl = new Proxy({}, { get: () => () => ({}) });
-  const light = new FrameLight(new FrameBlock({ gl } as never));
+  const light = new FrameLight(new FrameUniforms({ gl } as never));
   const view = new View();
   const litAt = (hour: number) => {
     const surroundings = { kind: 'outdoors' } as const;

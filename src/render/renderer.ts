@@ -28,10 +28,10 @@ import { Bodies } from './bodies/bodies';
 import { Figures } from './figures/figures';
 import { Flats } from './figures/flats';
 import { SpriteProgram } from './figures/spriteProgram';
-import { FrameBlock } from './frameBlock';
-import { Gpu, JOINING } from './gl/gpu';
-import { Places } from './gl/places';
-import { programsStand } from './gl/program';
+import { FrameUniforms } from './frameBlock';
+import { DRAW_STATES, Gpu } from './gl/gpu';
+import { InstancePositions } from './gl/places';
+import { programsReady } from './gl/program';
 import { FrameLight } from './lights/frameLight';
 import { type ShadowLight, SunShadow } from './lights/sunShadow';
 import { Models } from './models/models';
@@ -129,10 +129,10 @@ export class Renderer implements PositionHolder {
   readonly #passes: Pass[] = [];
   readonly #gpu: Gpu;
   readonly #archives = new Archives();
-  readonly #block: FrameBlock;
+  readonly #block: FrameUniforms;
   readonly #view = new View();
   readonly #frame: WorldFrame;
-  readonly #places: Places;
+  readonly #places: InstancePositions;
   readonly #sheets: Sheets;
   readonly #flatAtlas: Atlas;
   readonly #figureAtlas: Atlas;
@@ -176,11 +176,11 @@ export class Renderer implements PositionHolder {
     this.#height = canvas.height;
     const gpu = this.#own(new Gpu(canvas));
     this.#gpu = gpu;
-    this.#block = this.#own(new FrameBlock(gpu));
+    this.#block = this.#own(new FrameUniforms(gpu));
     this.#light = new FrameLight(this.#block);
     this.#own(this.#light.lamps);
     this.#frame = this.#own(new WorldFrame(gpu));
-    this.#places = this.#own(new Places(gpu));
+    this.#places = this.#own(new InstancePositions(gpu));
     this.#sheets = this.#own(new Sheets(gpu, this.#archives));
     this.#flatAtlas = this.#own(new Atlas(gpu, this.#archives, FLAT_PAGES));
     this.#figureAtlas = this.#own(new Atlas(gpu, this.#archives, FIGURE_PAGES));
@@ -270,7 +270,7 @@ export class Renderer implements PositionHolder {
 
   /** The first picture need not wait for the driver. */
   get isReady(): boolean {
-    return programsStand(this.#gpu.gl);
+    return programsReady(this.#gpu.gl);
   }
 
   /** Of the last whole frame. */
@@ -459,7 +459,7 @@ export class Renderer implements PositionHolder {
     this.#bodies.draw();
     if (outdoors) this.#ground.draw(view, environment.season, this.#prints);
     this.#drawContacts(view);
-    this.#gpu.join(JOINING.thin);
+    this.#gpu.setDrawState(DRAW_STATES.thin);
     this.#flats.draw();
     if (outdoors) this.#grass.draw(view);
     this.#people.draw('picture');
@@ -495,7 +495,7 @@ export class Renderer implements PositionHolder {
   };
 
   #drawContacts(view: View): void {
-    this.#gpu.join(JOINING.film);
+    this.#gpu.setDrawState(DRAW_STATES.film);
     this.decals.draw(view);
     this.#telegraphs.draw(view);
     this.#flats.drawContacts(view);

@@ -11,10 +11,10 @@ import { BOX_NUMBERS, type View } from './view';
 const ORIGIN: Vec3 = [0, 0, 0];
 
 /** Whoever shows or hides it has the next frame look around anew. */
-export abstract class StandingThing implements Standing {
+export abstract class CullableObject implements Standing {
   readonly origin: MutableVec3;
   /** Where it is looked for; null until it stands. */
-  among: { lookAnew(): void } | null = null;
+  among: { invalidate(): void } | null = null;
   #isVisible = true;
 
   constructor(origin: Vec3) {
@@ -28,12 +28,12 @@ export abstract class StandingThing implements Standing {
   }
 
   set visible(isVisible: boolean) {
-    if (isVisible !== this.#isVisible) this.among?.lookAnew();
+    if (isVisible !== this.#isVisible) this.among?.invalidate();
     this.#isVisible = isVisible;
   }
 }
 
-export class Standings<Thing extends StandingThing> {
+export class CullingSet<Thing extends CullableObject> {
   /** Those that the view shows, by their distance on the map or through the air, until `find` says otherwise. */
   readonly inSight = new Nearest<Thing>();
   readonly #things: Thing[] = [];
@@ -53,7 +53,7 @@ export class Standings<Thing extends StandingThing> {
   /** `box` counts from the thing's origin. */
   add(thing: Thing, box: ArrayLike<number>): void {
     thing.among = this;
-    this.lookAnew();
+    this.invalidate();
     const first = this.#things.push(thing) * BOX_NUMBERS - BOX_NUMBERS;
     if (first === this.#boxes.length) {
       const more = new Float32Array(first * 2);
@@ -72,7 +72,7 @@ export class Standings<Thing extends StandingThing> {
       console.warn('[renderer] something was released twice', thing);
       return false;
     }
-    this.lookAnew();
+    this.invalidate();
     const last = this.#things.pop()!;
     if (last === thing) return true;
     this.#things[at] = last;
@@ -82,7 +82,7 @@ export class Standings<Thing extends StandingThing> {
   }
 
   offsetOrigin(dx: number, dz: number): void {
-    this.lookAnew();
+    this.invalidate();
     const shift = [dx, 0, dz];
     for (const { origin } of this.#things) {
       origin[0] += dx;
@@ -94,7 +94,7 @@ export class Standings<Thing extends StandingThing> {
   }
 
   /** The next `find` looks, wherever the eye is. */
-  lookAnew(): void {
+  invalidate(): void {
     this.#look = 0;
   }
 

@@ -12,7 +12,7 @@ import { housesOf } from '../land/places/buildingKey';
 import { chartIslands } from '../land/places/offshore';
 import { heldBy, orderOf } from '../life/towns/orderHalls';
 import { type NamedHouse, type Sign, signsOf, waysideSign } from '../life/towns/signs';
-import { readArchive } from '../systems/data/standInArt';
+import { readArchive } from '../systems/data/fallbackArt';
 import type { RepaintedFile } from '../systems/packs/repainted';
 
 /** A file of the data folder by name; fails when it is not there. */
@@ -103,7 +103,7 @@ export class WorldData {
 
   /** The player has other pictures than before. */
   async lookAtPacks(): Promise<void> {
-    await Promise.all(Array.from(this.#archives.values(), async (archive) => (await archive)?.lookAtPacks()));
+    await Promise.all(Array.from(this.#archives.values(), async (archive) => (await archive)?.reloadPacks()));
     this.repainted.emit();
   }
 

@@ -5,7 +5,7 @@ import { NavWays } from '../physics/navWays';
 import type { SolidWorld } from '../physics/solidWorld';
 import { TriangleList } from '../physics/triangles';
 import type { InnerScene } from '../scenes/innerScene';
-import { WorkerTeam } from '../systems/workers/calls';
+import { WorkerPool } from '../systems/workers/calls';
 import type { NavmeshCalls } from '../systems/workers/navmeshWorker';
 
 /** A layout that takes longer is worth a look. */
@@ -22,7 +22,7 @@ export interface OpenPlace {
 }
 
 export class Navigation {
-  #team: WorkerTeam<NavmeshCalls> | null = null;
+  #team: WorkerPool<NavmeshCalls> | null = null;
 
   /** Null when there is nowhere to walk. */
   async waysOf(scene: InnerScene): Promise<NavWays | null> {
@@ -59,7 +59,7 @@ export class Navigation {
 
   async #build(name: string, corners: Float32Array, anchors: readonly Vec3[]): Promise<NavWays | null> {
     if (corners.length === 0 || anchors.length === 0) return null;
-    this.#team ??= new WorkerTeam(
+    this.#team ??= new WorkerPool(
       1,
       () => new Worker(new URL('../systems/workers/navmeshWorker.ts', import.meta.url), { type: 'module' }),
     );

@@ -2,8 +2,8 @@
 
 import { spawn } from 'node:child_process';
 import path from 'node:path';
+import { writeAtomic } from '../../app/lib/atomicFile';
 import { createFileStorage } from '../../app/lib/fileStorage';
-import { writeWhole } from '../../app/lib/wholeFile';
 import { AccountClient } from '../../src/net/account/accountClient';
 import { host } from './host';
 
@@ -18,7 +18,7 @@ const games = Array.from({ length: Number(windows) || 1 }, (_, place) => {
   const storageRoot = path.resolve(folder, `player${place + 1}`);
   new AccountClient(createFileStorage(storageRoot)).setAddress(hosted.invitation);
   const config = JSON.stringify({ kelth2Path: path.resolve('build/province') });
-  writeWhole(path.join(storageRoot, 'config.json'), config);
+  writeAtomic(path.join(storageRoot, 'config.json'), config);
   const env = { ...process.env, CORVEL_USER_DATA: storageRoot };
   const game = spawn(process.execPath, ['build/shell/main.mjs', '--play'], { stdio: 'inherit', env });
   return new Promise((resolve) => game.on('close', resolve));

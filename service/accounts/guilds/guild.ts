@@ -3,7 +3,7 @@
 import type { Loose } from '../../../src/core/loose';
 import { type GuildDeed, MASTER, mayDo } from '../../../src/rules/online/guilds/guild';
 import type { Arms } from '../../../src/rules/online/guilds/heraldry';
-import { type Query, tellAll } from '../../database/database';
+import { publish, type Query } from '../../database/database';
 import { type Call, Refusal } from '../requests';
 
 export interface Guild {
@@ -77,7 +77,7 @@ export const isAtWar = async (sql: Query, { id }: Pick<Guild, 'id'>): Promise<bo
 
 /** Makes relays reload the members, and notifies these of a change. */
 export const tellOfGuild = (sql: Query, guild: string, character = ''): Promise<void> =>
-  tellAll(sql, { k: 'guild', guild, character });
+  publish(sql, { k: 'guild', guild, character });
 
 /** Notifies all members who are online. */
 export const tellMembers = (
@@ -85,7 +85,7 @@ export const tellMembers = (
   guilds: readonly string[],
   kind: string,
   args: Loose,
-): Promise<void> => tellAll(sql, { k: 'toGuilds', guilds, frame: { t: 'notice', kind, args } });
+): Promise<void> => publish(sql, { k: 'toGuilds', guilds, frame: { t: 'notice', kind, args } });
 
 /** The new leader is the highest member, and of several the one who joined first. */
 export async function crownNext({ sql }: Pick<Call, 'sql'>, guild: string): Promise<void> {

@@ -178,18 +178,18 @@ class Meadow {
     const wind = (values['wind dir'] * Math.PI) / 180;
     const [sin, , cos] = facing(this.#yaw);
     const [up, level] = [Math.sin(this.#pitch), Math.cos(this.#pitch)];
-    program.tell('view', [cos, 0, -sin, -sin * up, level, -cos * up, sin * level, up, cos * level]);
-    program.tell('eye', this.#eye);
-    program.tell('lens', [(0.62 * canvas.width) / canvas.height, 0.62]);
-    program.tell('sun', [
+    program.setUniform('view', [cos, 0, -sin, -sin * up, level, -cos * up, sin * level, up, cos * level]);
+    program.setUniform('eye', this.#eye);
+    program.setUniform('lens', [(0.62 * canvas.width) / canvas.height, 0.62]);
+    program.setUniform('sun', [
       Math.cos(height) * 0.5,
       Math.sin(height),
       Math.cos(height) * 0.87,
       values.warmth / 100,
     ]);
-    program.tell('air', this.#air);
-    program.tell('wind', [Math.sin(wind), Math.cos(wind), values.wind / 100]);
-    program.tell('besides', [this.#seconds, values['tile m'], this.#snowCover, Number(this.retro)]);
+    program.setUniform('air', this.#air);
+    program.setUniform('wind', [Math.sin(wind), Math.cos(wind), values.wind / 100]);
+    program.setUniform('besides', [this.#seconds, values['tile m'], this.#snowCover, Number(this.retro)]);
   }
 
   draw(seconds: number): void {
@@ -206,7 +206,7 @@ class Meadow {
     const blades = this.hasGrass && this.surface === 'grass' ? values.blades : 0;
     if (blades > 0) {
       this.#setUniforms(this.#grass);
-      this.#grass.tell('meadow', [values.range, values.height / 100]);
+      this.#grass.setUniform('meadow', [values.range, values.height / 100]);
       gl.enable(gl.DEPTH_TEST);
       gl.drawArraysInstanced(gl.TRIANGLE_STRIP, 0, BLADE_VERTICES, blades);
       gl.disable(gl.DEPTH_TEST);

@@ -4,9 +4,9 @@ import { expect, test } from 'vitest';
 import type { Loose } from '../../core/loose';
 import { spellOf } from '../../rules/magic/spells';
 import { poseRow } from '../../rules/online/frames';
-import { HeardRoom } from './heardRoom';
+import { RoomState } from './roomState';
 
-class Room extends HeardRoom {
+class Room extends RoomState {
   take(kind: string, frame: Loose): void {
     this.hear(kind, frame);
   }
@@ -21,7 +21,7 @@ test('whoever is ignored is neither seen nor heard until they are forgiven, but 
   room.take('peer', { peer: { id: 'pest', name: 'Pest' } });
 
   ignored.add('pest');
-  room.judgeAnew('pest');
+  room.applyIgnoreList('pest');
   expect(room.peers.size).toBe(0);
   room.take('poses', { rows: [poseRow('pest', { x: 7, y: 0, z: 8, a: 0, mv: 0 })] });
   for (const [kind, more] of [
@@ -34,7 +34,7 @@ test('whoever is ignored is neither seen nor heard until they are forgiven, but 
   expect(heard).toEqual(['gateOpened', 'foes']);
 
   ignored.delete('pest');
-  room.judgeAnew('pest');
+  room.applyIgnoreList('pest');
   expect(room.peers.get('pest')?.pose).toMatchObject({ x: 7, z: 8 });
   room.take('spell', { from: 'pest', data: spellOf(64) });
   expect(heard).toContain('spell');

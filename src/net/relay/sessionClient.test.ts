@@ -3,7 +3,7 @@ import { recordOf } from '../../core/loose';
 import { LINE_SILENT_MS } from '../../rules/online/frames';
 import type { PeerLook } from '../../rules/online/looks';
 import { RareziSessionClient } from './sessionClient';
-import type { SocketEars } from './socket';
+import type { SocketHandlers } from './socket';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -23,7 +23,7 @@ const LOOK: PeerLook = {
 
 /** A client, and its relay: a list of sockets that answer only when the test says so. */
 function connect() {
-  const sockets: { readonly ears: SocketEars; readonly joins: string[] }[] = [];
+  const sockets: { readonly ears: SocketHandlers; readonly joins: string[] }[] = [];
   const client = new RareziSessionClient({
     seat: () => ({ relay: 'wss://relay', token: 'secret', character: 'ann' }),
     openSocket: (_url, ears) => {

@@ -28,8 +28,8 @@ import { isValidRoom } from '../../rules/online/rooms';
 import { type ChatChannel, type JoinedChannel, normalizeChatText, type Roll } from '../../rules/online/talk';
 import { worldMinutesAt } from '../../rules/online/worldTime';
 import { currentLanguage } from '../../text/textManager';
-import { Halo } from './halo';
-import { HeardRoom } from './heardRoom';
+import { NeighbourRooms } from './neighbourRooms';
+import { RoomState } from './roomState';
 import { frameText, LineError, type OpenSocket, openWebSocket, RelayLine, readFrame } from './socket';
 
 export interface RelaySeat {
@@ -96,7 +96,7 @@ const TOLD_FOR = 5000;
 const FINAL: readonly SessionTrouble[] = ['auth', 'seat', 'badUrl', 'noSocket', 'olderGame', 'newerGame'];
 const ERRORS: readonly SessionTrouble[] = ['auth', 'busy', 'refused', 'seat', 'olderGame', 'newerGame'];
 
-export class RareziSessionClient extends HeardRoom {
+export class RareziSessionClient extends RoomState {
   status: SessionStatus = 'closed';
   /** The last thing that went wrong; null once it is over. */
   trouble: SessionTrouble | null = null;
@@ -105,7 +105,7 @@ export class RareziSessionClient extends HeardRoom {
   readonly welcomed = new Emitter();
 
   #line: RelayLine | null = null;
-  readonly #halo: Halo;
+  readonly #halo: NeighbourRooms;
   #neighbours: readonly string[] = [];
   #posed: Pose | null = null;
   #posedAt = Number.NEGATIVE_INFINITY;
@@ -127,7 +127,7 @@ export class RareziSessionClient extends HeardRoom {
     super(deps.now ?? (() => performance.now()), deps.ignored);
     this.#open = deps.openSocket ?? openWebSocket;
     this.#wallClock = deps.wallClock ?? Date.now;
-    this.#halo = new Halo({
+    this.#halo = new NeighbourRooms({
       open: this.#open,
       joinFrame: (room) => this.#joinFrame(room, true),
       now: this.now,

@@ -10,14 +10,14 @@ export interface RelaySocket {
 }
 
 /** What a socket tells; never before it has been handed out. */
-export interface SocketEars {
+export interface SocketHandlers {
   opened(): void;
   heard(text: string): void;
   failed(): void;
   closed(): void;
 }
 
-export type OpenSocket = (url: string, ears: SocketEars) => RelaySocket;
+export type OpenSocket = (url: string, ears: SocketHandlers) => RelaySocket;
 
 export const openWebSocket: OpenSocket = (url, ears) => {
   if (typeof WebSocket === 'undefined') throw new ReferenceError('no WebSocket');
@@ -38,7 +38,7 @@ export const openWebSocket: OpenSocket = (url, ears) => {
 
 export type LineFault = 'badUrl' | 'noSocket';
 
-export interface LineEars {
+export interface LineHandlers {
   opened(line: RelayLine): void;
   heard(line: RelayLine, text: string): void;
   failed(line: RelayLine): void;
@@ -63,7 +63,7 @@ export class RelayLine {
   constructor(
     readonly url: string,
     open: OpenSocket,
-    ears: LineEars,
+    ears: LineHandlers,
   ) {
     if (!/^wss:\/\//i.test(url)) throw new LineError('badUrl');
     const live = () => this.#socket !== null;

@@ -7,7 +7,7 @@ import { yawBetween } from '../../core/maths/scalar';
 import type { Pose } from '../../rules/online/frames';
 
 /** Milliseconds that the picture lies behind what was heard. */
-const LATE = 180;
+const INTERPOLATION_DELAY_MS = 180;
 /** After a longer pause somebody sets out anew, and does not glide through all of it. */
 const LONGEST_STEP = 250;
 /** Metres that nobody walks between two poses: they have come another way. */
@@ -22,7 +22,7 @@ export interface ShownPose {
   mv: number;
 }
 
-export class PoseTrail {
+export class PoseBuffer {
   readonly #poses: Pose[] = [];
   readonly #times: number[] = [];
   /** The smallest difference between their clock and ours that was seen: a pose that came without delay. */
@@ -43,7 +43,7 @@ export class PoseTrail {
 
   /** False as long as nothing was heard. */
   at(now: number, out: ShownPose): boolean {
-    const time = now - this.#lead - LATE;
+    const time = now - this.#lead - INTERPOLATION_DELAY_MS;
     const last = this.#poses.length - 1;
     if (last < 0) return false;
     let next = last;

@@ -8,8 +8,8 @@ import type { SkinMesh } from '../../assets/tarnwick/body';
 import { lengthOf } from '../../core/maths/scalar';
 import type { MutableVec3 } from '../../core/units';
 import { CONTACT_FRAGMENT } from '../figures/spriteGlsl';
-import { type Gpu, JOINING } from '../gl/gpu';
-import { Program, programsStand, TEXTURE_UNIT } from '../gl/program';
+import { DRAW_STATES, type Gpu } from '../gl/gpu';
+import { Program, programsReady, TEXTURE_UNIT } from '../gl/program';
 import type { GroundPass, GroundPoint } from '../outdoors/groundPass';
 import type { Body, BodyMesh } from '../types';
 import type { View } from '../view';
@@ -187,7 +187,7 @@ export class Bodies {
   prepare(view: View, litHands: boolean): void {
     this.#rows = 0;
     if (this.#bodies.length === 0) return;
-    this.#stands ||= programsStand(this.#gpu.gl);
+    this.#stands ||= programsReady(this.#gpu.gl);
     for (let at = 0; at < this.#bodies.length; at++) {
       const body = this.#bodies[at]!;
       const { position, scale, visible } = body;
@@ -266,14 +266,14 @@ export class Bodies {
     if (this.#rows === 0 || !this.#programs || !this.#stands) return;
     const { gl } = this.#gpu;
     const { body } = this.#programs;
-    this.#gpu.join(JOINING.solid);
+    this.#gpu.setDrawState(DRAW_STATES.solid);
     body.use();
-    body.tell('lines', NO_LINES);
+    body.setUniform('lines', NO_LINES);
     this.#drawMeshes(body, 'near', 'whole');
     this.#drawMeshes(body, 'far', 'coarse');
     // The lines are the far side of a body that is a little larger: they show where nothing else of it does.
     gl.cullFace(gl.FRONT);
-    body.tell('lines', LINES);
+    body.setUniform('lines', LINES);
     this.#drawMeshes(body, 'near', 'whole');
     gl.cullFace(gl.BACK);
   }
@@ -283,14 +283,14 @@ export class Bodies {
       const { first, count } = mesh[whom];
       if (count === 0) continue;
       this.#tellFirst(program, first);
-      this.#gpu.bindCorners(mesh.vao);
+      this.#gpu.bindVertexArray(mesh.vao);
       this.#gpu.drawMany(mesh[part].count, mesh[part].first, count);
     }
   }
 
   #tellFirst(program: Program, row: number): void {
     this.#first[0] = row;
-    program.tell('first', this.#first);
+    program.setUniform('first', this.#first);
   }
 
   /** The patch at their feet, and the shadow in the sun. */
@@ -300,11 +300,11 @@ export class Bodies {
     const { contact, shadow } = this.#programs;
     contact.use();
     this.#tellFirst(contact, 0);
-    this.#gpu.bindCorners(this.#empty);
+    this.#gpu.bindVertexArray(this.#empty);
     gl.drawArraysInstanced(gl.TRIANGLE_STRIP, 0, 4, this.#rows);
     this.#gpu.drawCalls++;
     if (!isSunny) return;
-    this.#gpu.join(JOINING.shadow);
+    this.#gpu.setDrawState(DRAW_STATES.shadow);
     shadow.use();
     this.#drawMeshes(shadow, 'shaded', 'coarse');
   }

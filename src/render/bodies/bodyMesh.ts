@@ -51,7 +51,7 @@ export class UploadedBody implements BodyMesh {
     const gpu = this.#gpu;
     const { gl } = gpu;
     this.vao = gl.createVertexArray();
-    gpu.bindCorners(this.vao);
+    gpu.bindVertexArray(this.vao);
     const corners = gl.createBuffer();
     gl.bindBuffer(gl.ARRAY_BUFFER, corners);
     gl.bufferData(gl.ARRAY_BUFFER, this.#corners, gl.STATIC_DRAW);
@@ -59,7 +59,7 @@ export class UploadedBody implements BodyMesh {
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, indices);
     gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, this.#indices, gl.STATIC_DRAW);
     describeVertices(gl, BODY_VERTICES);
-    gpu.bindCorners(null);
+    gpu.bindVertexArray(null);
     this.#buffers = [corners, indices];
   }
 

@@ -264,11 +264,11 @@ export class Figures {
       const { gl } = this.#gpu;
       const vao = gl.createVertexArray();
       const buffer = gl.createBuffer();
-      this.#gpu.bindCorners(vao);
+      this.#gpu.bindVertexArray(vao);
       gl.bindBuffer(gl.ARRAY_BUFFER, buffer);
       gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#program.indicesFor(1));
       describeVertices(gl, SPRITE);
-      this.#gpu.bindCorners(null);
+      this.#gpu.bindVertexArray(null);
       this.#crowds.push({ writer: new SpriteWriter(128), vao, buffer, capacity: 0 });
     }
     return this.#crowds[page]!;
@@ -282,9 +282,9 @@ export class Figures {
     if (crowd.capacity < writer.capacity) {
       crowd.capacity = writer.capacity;
       gl.bufferData(gl.ARRAY_BUFFER, writer.bytes, gl.DYNAMIC_DRAW);
-      this.#gpu.bindCorners(crowd.vao);
+      this.#gpu.bindVertexArray(crowd.vao);
       this.#program.indicesFor(writer.capacity);
-      this.#gpu.bindCorners(null);
+      this.#gpu.bindVertexArray(null);
     } else {
       gl.bufferSubData(gl.ARRAY_BUFFER, 0, writer.bytes, 0, writer.used);
     }
@@ -296,7 +296,7 @@ export class Figures {
       if (crowd.writer.count === 0) continue;
       this.#program.use(kind);
       if (kind === 'picture') this.#atlas.bind(this.#atlas.pages[page]!);
-      this.#gpu.bindCorners(crowd.vao);
+      this.#gpu.bindVertexArray(crowd.vao);
       this.#gpu.drawIndexedWide(crowd.writer.count * 6, 0);
     }
   }

@@ -6,10 +6,10 @@ import { PLANT_NUMBERS } from '../../land/ground/plants';
 import { describeVertices } from '../gl/describeVertices';
 import { DrawList } from '../gl/drawList';
 import type { Gpu } from '../gl/gpu';
-import type { Places } from '../gl/places';
+import type { InstancePositions } from '../gl/places';
 import { SharedBuffer } from '../gl/sharedBuffer';
 import { SHADOW_REACH, type ShadowLight } from '../lights/sunShadow';
-import { Standings, StandingThing } from '../standings';
+import { CullableObject, CullingSet } from '../standings';
 import type { Atlas, AtlasPage, AtlasRecord } from '../textures/atlas';
 import type { FlatPlacement, Standing } from '../types';
 import type { View } from '../view';
@@ -73,7 +73,7 @@ interface FlatRun {
   readonly tall: number;
 }
 
-class FlatBatch extends StandingThing {
+class FlatBatch extends CullableObject {
   readonly runs: readonly FlatRun[];
   readonly box: Float32Array;
   readonly #flats: Flats;
@@ -137,11 +137,11 @@ export class Flats {
   readonly #gpu: Gpu;
   readonly #atlas: Atlas;
   readonly #program: SpriteProgram;
-  readonly #places: Places;
-  readonly #batches = new Standings<FlatBatch>(false);
+  readonly #places: InstancePositions;
+  readonly #batches = new CullingSet<FlatBatch>(false);
   readonly #fields: FlatField[] = [];
 
-  constructor(gpu: Gpu, atlas: Atlas, program: SpriteProgram, places: Places) {
+  constructor(gpu: Gpu, atlas: Atlas, program: SpriteProgram, places: InstancePositions) {
     this.#gpu = gpu;
     this.#places = places;
     this.#atlas = atlas;
@@ -232,12 +232,12 @@ export class Flats {
     if (buffer === field.described) return;
     field.described = buffer;
     field.vao ??= gl.createVertexArray();
-    this.#gpu.bindCorners(field.vao);
+    this.#gpu.bindVertexArray(field.vao);
     gl.bindBuffer(gl.ARRAY_BUFFER, buffer);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#program.indicesFor(capacity));
     describeVertices(gl, SPRITE);
     this.#places.describe(field.slot);
-    this.#gpu.bindCorners(null);
+    this.#gpu.bindVertexArray(null);
   }
 
   remove(batch: FlatBatch): void {
@@ -303,7 +303,7 @@ export class Flats {
       const list = field[name];
       if (list.length === 0) continue;
       if (name !== 'contacts') this.#atlas.bind(field.page);
-      this.#gpu.bindCorners(field.vao);
+      this.#gpu.bindVertexArray(field.vao);
       this.#gpu.drawList(list);
     }
   }

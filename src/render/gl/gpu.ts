@@ -4,37 +4,37 @@ import type { DrawList } from './drawList';
 import { forgetPrograms, TEXTURE_UNIT } from './program';
 
 /** How what is drawn joins the picture. */
-export interface Joining {
+export interface DrawState {
   /** Triangles that face away are left out. */
-  readonly culls: boolean;
+  readonly cullsBackFaces: boolean;
   /** Over what is there by its opacity, or as light that is added. */
   readonly blends: 'never' | 'over' | 'added';
   /** Hides what is drawn later and lies behind it. */
-  readonly covers: boolean;
+  readonly depthWrite: boolean;
   /** What stands before it hides it. */
-  readonly isHidden: boolean;
+  readonly depthTest: boolean;
 }
 
-export const JOINING = {
+export const DRAW_STATES = {
   /** Closed things: nobody sees their insides. */
-  solid: { culls: true, blends: 'never', covers: true, isHidden: true },
+  solid: { cullsBackFaces: true, blends: 'never', depthWrite: true, depthTest: true },
   /** Pictures and land, which have one side that shows both ways. */
-  thin: { culls: false, blends: 'never', covers: true, isHidden: true },
+  thin: { cullsBackFaces: false, blends: 'never', depthWrite: true, depthTest: true },
   /** Shade, blood and falling rain. */
-  film: { culls: false, blends: 'over', covers: false, isHidden: true },
+  film: { cullsBackFaces: false, blends: 'over', depthWrite: false, depthTest: true },
   /** Ghosts and glass. */
-  clear: { culls: true, blends: 'over', covers: false, isHidden: true },
-  water: { culls: false, blends: 'over', covers: true, isHidden: true },
+  clear: { cullsBackFaces: true, blends: 'over', depthWrite: false, depthTest: true },
+  water: { cullsBackFaces: false, blends: 'over', depthWrite: true, depthTest: true },
   /** Lies on the ground, and is not laid there twice. */
-  shadow: { culls: false, blends: 'over', covers: true, isHidden: true },
-  stars: { culls: false, blends: 'added', covers: false, isHidden: true },
+  shadow: { cullsBackFaces: false, blends: 'over', depthWrite: true, depthTest: true },
+  stars: { cullsBackFaces: false, blends: 'added', depthWrite: false, depthTest: true },
   /** The whole screen, or pictures held before the eye. */
-  screen: { culls: false, blends: 'never', covers: true, isHidden: false },
-  held: { culls: false, blends: 'over', covers: true, isHidden: false },
-} as const satisfies Record<string, Joining>;
+  screen: { cullsBackFaces: false, blends: 'never', depthWrite: true, depthTest: false },
+  held: { cullsBackFaces: false, blends: 'over', depthWrite: true, depthTest: false },
+} as const satisfies Record<string, DrawState>;
 
 /** As a context begins. */
-const FIRST: Joining = { culls: false, blends: 'never', covers: true, isHidden: false };
+const FIRST: DrawState = { cullsBackFaces: false, blends: 'never', depthWrite: true, depthTest: false };
 
 /** Draws from which on one call for all of them costs a script less: it is as dear as two or three by themselves. */
 const MANY = 4;
@@ -104,14 +104,14 @@ export class Gpu {
   }
 
   /** Whoever draws says how, and need not put back what was before. */
-  join(way: Joining): void {
+  setDrawState(way: DrawState): void {
     const { gl } = this;
     const before = this.#joining;
     if (way === before) return;
     this.#joining = way;
-    if (way.culls !== before.culls) this.#switch(gl.CULL_FACE, way.culls);
-    if (way.isHidden !== before.isHidden) this.#switch(gl.DEPTH_TEST, way.isHidden);
-    if (way.covers !== before.covers) gl.depthMask(way.covers);
+    if (way.cullsBackFaces !== before.cullsBackFaces) this.#switch(gl.CULL_FACE, way.cullsBackFaces);
+    if (way.depthTest !== before.depthTest) this.#switch(gl.DEPTH_TEST, way.depthTest);
+    if (way.depthWrite !== before.depthWrite) gl.depthMask(way.depthWrite);
     if (way.blends === before.blends) return;
     if (before.blends === 'never' || way.blends === 'never') this.#switch(gl.BLEND, way.blends !== 'never');
     if (way.blends === 'added') gl.blendFunc(gl.ONE, gl.ONE);
@@ -125,7 +125,7 @@ export class Gpu {
   }
 
   /** What is drawn, or described, from now on; null before a buffer is bound that belongs to nobody. */
-  bindCorners(corners: WebGLVertexArrayObject | null): void {
+  bindVertexArray(corners: WebGLVertexArrayObject | null): void {
     if (corners === this.#corners) return;
     this.gl.bindVertexArray(corners);
     this.#corners = corners;
@@ -158,7 +158,7 @@ export class Gpu {
       before[1] = green;
       before[2] = blue;
     }
-    if (!this.#joining.covers) this.join(JOINING.solid);
+    if (!this.#joining.depthWrite) this.setDrawState(DRAW_STATES.solid);
     gl.clear(gl.DEPTH_BUFFER_BIT | gl.COLOR_BUFFER_BIT);
   }
 

@@ -17,7 +17,7 @@ layout(location = ${PLACE}) in vec3 stands;
 layout(location = ${BESIDES}) in vec3 besides; // what its program wants to know of a thing
 `;
 
-export class Places {
+export class InstancePositions {
   readonly #gpu: Gpu;
   #data = new Float32Array(512 * NUMBERS);
   #buffer!: WebGLBuffer;

@@ -34,7 +34,7 @@ const neighbours = new WeakMap<WebGL2RenderingContext, Neighbours>();
 export const forgetPrograms = (gl: WebGL2RenderingContext): void => void neighbours.delete(gl);
 
 /** Whether all programs of a context are ready for use. Asking does not wait for the driver, as their first use would. */
-export function programsStand(gl: WebGL2RenderingContext): boolean {
+export function programsReady(gl: WebGL2RenderingContext): boolean {
   const extension = gl.getExtension('KHR_parallel_shader_compile');
   for (const program of neighbours.get(gl)?.waiting ?? []) {
     if (extension && !gl.getProgramParameter(program.handle, extension.COMPLETION_STATUS_KHR)) return false;
@@ -84,8 +84,8 @@ export class Program {
     }
     gl.useProgram(this.handle);
     for (const [sampler, unit] of Object.entries(TEXTURE_UNIT)) {
-      const place = this.place(`${sampler}Map`);
-      if (place) gl.uniform1i(place, unit);
+      const uniformLocation = this.place(`${sampler}Map`);
+      if (uniformLocation) gl.uniform1i(uniformLocation, unit);
     }
   }
 
@@ -110,7 +110,7 @@ export class Program {
    * One to four numbers, or nine for a matrix, to a program in use. It keeps what it has been told: the card hears only
    * what is new to it.
    */
-  tell(name: string, numbers: ArrayLike<number>): void {
+  setUniform(name: string, numbers: ArrayLike<number>): void {
     let told = this.#told.get(name);
     if (!told) {
       told = new Float32Array(numbers.length).fill(Number.NaN);

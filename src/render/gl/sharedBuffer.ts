@@ -55,7 +55,7 @@ export class SharedBuffer {
   #create(): WebGLBuffer {
     const { gl } = this.#gpu;
     const buffer = gl.createBuffer();
-    this.#gpu.bindCorners(null);
+    this.#gpu.bindVertexArray(null);
     gl.bindBuffer(gl[this.#target], buffer);
     gl.bufferData(gl[this.#target], this.#capacity * this.#unitBytes, gl.STATIC_DRAW);
     return buffer;
@@ -117,7 +117,7 @@ export class SharedBuffer {
 
   write(first: number, data: ArrayBufferView): void {
     const { gl } = this.#gpu;
-    this.#gpu.bindCorners(null);
+    this.#gpu.bindVertexArray(null);
     gl.bindBuffer(gl[this.#target], this.#buffer);
     gl.bufferSubData(gl[this.#target], first * this.#unitBytes, data);
   }

@@ -5,7 +5,7 @@ import { MAP_PIXEL_METRES, type Vec3 } from '../../core/units';
 import { flashOf, lastStrike } from '../../land/weather/lightning';
 import type { Air } from '../../land/weather/weather';
 import { PREVAILING } from '../../land/weather/wind';
-import type { FrameBlock } from '../frameBlock';
+import type { FrameUniforms } from '../frameBlock';
 import { Daylight, litWindows } from '../outdoors/daylight';
 import { type CloudState, noClouds, smoothCloudState } from '../outdoors/enhancedSky';
 import type { Environment, Surroundings } from '../types';
@@ -56,9 +56,9 @@ export class FrameLight {
   #isSky = false;
   /** Seconds since the sky's colours were mixed. */
   #age = 0;
-  readonly #block: FrameBlock;
+  readonly #block: FrameUniforms;
 
-  constructor(block: FrameBlock) {
+  constructor(block: FrameUniforms) {
     this.#block = block;
   }
 

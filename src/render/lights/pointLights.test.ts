@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { FrameBlock } from '../frameBlock';
+import type { FrameUniforms } from '../frameBlock';
 import type { View } from '../view';
 import { PointLights } from './pointLights';
 
@@ -9,7 +9,7 @@ it('a room with more lamps than can shine at once is lit by the nearest', () => 
   const strengths: number[] = [];
   const block = { setLight: (...told: unknown[]) => strengths.push(told[6] as number) };
   const view = { eye: [0, 0, 0], looks: 1, wide: { seesAround: () => true } };
-  lights.write(block as unknown as FrameBlock, view as unknown as View, 0, 1);
+  lights.write(block as unknown as FrameUniforms, view as unknown as View, 0, 1);
   expect(strengths).toHaveLength(16);
   expect(strengths.every((strength) => strength >= 0 && strength <= 1)).toBe(true);
   expect(strengths[0]).toBe(1);

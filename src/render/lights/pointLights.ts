@@ -2,7 +2,7 @@
 
 import { smoothstep } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
-import { type FrameBlock, MAX_POINT_LIGHTS } from '../frameBlock';
+import { type FrameUniforms, MAX_POINT_LIGHTS } from '../frameBlock';
 import type { Light } from '../types';
 import type { View } from '../view';
 
@@ -77,7 +77,7 @@ export class PointLights {
    * Writes the frame's lamps and answers how many there are; `strength` dims them by day. Without `seconds` flames
    * stand still.
    */
-  write(block: FrameBlock, view: View, seconds: number | null, strength: number): number {
+  write(block: FrameUniforms, view: View, seconds: number | null, strength: number): number {
     if (strength < 0.02) return noLamps(block);
     if (view.looks !== this.#look || ++this.#age === CHOSEN_FOR) this.#choose(view);
     const near = this.#near;
@@ -123,7 +123,7 @@ export class PointLights {
 }
 
 /** Programs look at the first lamp, however many there are. */
-function noLamps(block: FrameBlock): number {
+function noLamps(block: FrameUniforms): number {
   block.setLight(0, 0, 0, 0, 1, DARK, 0);
   return 0;
 }

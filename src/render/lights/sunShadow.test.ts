@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { Vec3 } from '../../core/units';
-import type { FrameBlock } from '../frameBlock';
+import type { FrameUniforms } from '../frameBlock';
 import type { Gpu } from '../gl/gpu';
 import { SunShadow } from './sunShadow';
 
@@ -19,7 +19,7 @@ it.each([
     const setShadow = (told: Float32Array) => {
       matrix = told;
     };
-    shadow.update({ setShadow } as unknown as FrameBlock, eye, sun, 3, () => {});
+    shadow.update({ setShadow } as unknown as FrameUniforms, eye, sun, 3, () => {});
     const place = [0, 1].map((row) =>
       wall.reduce((sum, at, axis) => sum + matrix[axis * 4 + row]! * (at - eye[axis]!), matrix[12 + row]!),
     );

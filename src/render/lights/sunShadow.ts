@@ -4,8 +4,8 @@
  */
 
 import type { Vec3 } from '../../core/units';
-import type { FrameBlock } from '../frameBlock';
-import { type Gpu, JOINING } from '../gl/gpu';
+import type { FrameUniforms } from '../frameBlock';
+import { DRAW_STATES, type Gpu } from '../gl/gpu';
 import { TEXTURE_UNIT } from '../gl/program';
 
 /** Texels along a side, and metres from the middle to the edge. */
@@ -75,7 +75,7 @@ export class SunShadow {
 
   /** Brings the map up to date when it must be, and tells the frame's programs where it lies. */
   update(
-    block: FrameBlock,
+    block: FrameUniforms,
     eye: ArrayLike<number>,
     source: Vec3,
     seconds: number,
@@ -115,7 +115,7 @@ export class SunShadow {
     this.#gpu.drawInto(this.#framebuffer, SIDE, SIDE);
     this.#gpu.activate(TEXTURE_UNIT.shadow);
     gl.bindTexture(gl.TEXTURE_2D, null);
-    this.#gpu.join(JOINING.thin);
+    this.#gpu.setDrawState(DRAW_STATES.thin);
     gl.enable(gl.POLYGON_OFFSET_FILL);
     gl.polygonOffset(1.5, 4);
     gl.clear(gl.DEPTH_BUFFER_BIT);

@@ -4,8 +4,8 @@ import type { CpuMesh } from '../../assets/records';
 import { atOnce, type Steps } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { describeVertices } from '../gl/describeVertices';
-import { type Gpu, JOINING } from '../gl/gpu';
-import type { Places } from '../gl/places';
+import { DRAW_STATES, type Gpu } from '../gl/gpu';
+import type { InstancePositions } from '../gl/places';
 import { Program } from '../gl/program';
 import type { ShadowLight } from '../lights/sunShadow';
 import type { Sheets } from '../textures/sheets';
@@ -48,7 +48,7 @@ class UploadedMesh implements GpuMesh {
     const gpu = this.#gpu;
     const { gl } = gpu;
     this.vao = gl.createVertexArray();
-    gpu.bindCorners(this.vao);
+    gpu.bindVertexArray(this.vao);
     const vertices = gl.createBuffer();
     gl.bindBuffer(gl.ARRAY_BUFFER, vertices);
     gl.bufferData(gl.ARRAY_BUFFER, this.batch.vertices, gl.STATIC_DRAW);
@@ -56,7 +56,7 @@ class UploadedMesh implements GpuMesh {
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, indices);
     gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, this.batch.indices, gl.STATIC_DRAW);
     describeVertices(gl, MODEL_VERTICES);
-    gpu.bindCorners(null);
+    gpu.bindVertexArray(null);
     this.#buffers = [vertices, indices];
   }
 
@@ -80,7 +80,7 @@ interface Move {
 export class Models {
   readonly #gpu: Gpu;
   readonly #sheets: Sheets;
-  readonly #places: Places;
+  readonly #places: InstancePositions;
   readonly #statics: Statics;
   readonly #meshes = new Set<UploadedMesh>();
   readonly #moves: Move[] = [];
@@ -95,7 +95,7 @@ export class Models {
   /** Whether a program has been told of what stands, neither turned nor tinted, since it drew something that moves. */
   readonly #isPlain = [false, false];
 
-  constructor(gpu: Gpu, sheets: Sheets, places: Places) {
+  constructor(gpu: Gpu, sheets: Sheets, places: InstancePositions) {
     this.#gpu = gpu;
     this.#places = places;
     this.#sheets = sheets;
@@ -169,15 +169,15 @@ export class Models {
 
   /** `height` of the picture in pixels. */
   drawOpaque(view: View, height: number): void {
-    this.#gpu.join(JOINING.solid);
+    this.#gpu.setDrawState(DRAW_STATES.solid);
     this.#statics.find(view, height);
     for (const holes of [0, 1] as const) {
       if (holes === 1 && !this.#hasHoles && !this.#statics.hasHoles) continue;
       const program = this.#programs[holes];
       program.use();
       if (!this.#isPlain[holes]) {
-        program.tell('turn', UNTURNED);
-        program.tell('tint', UNTINTED);
+        program.setUniform('turn', UNTURNED);
+        program.setUniform('tint', UNTINTED);
         this.#isPlain[holes] = true;
       }
       this.#statics.draw(holes);
@@ -188,7 +188,7 @@ export class Models {
   /** After everything solid. */
   drawTranslucent(view: View): void {
     if (this.#translucentCount > 0) {
-      this.#gpu.join(JOINING.clear);
+      this.#gpu.setDrawState(DRAW_STATES.clear);
       for (const program of this.#programs) {
         program.use();
         this.#drawMoves(view, program, true);
@@ -208,9 +208,9 @@ export class Models {
       if (Math.abs(tint[3]) < 1 !== translucent || this.#farRange(mesh, program).count === 0) continue;
       const reach = mesh.reach * stretchOf(turn);
       if (!view.seesAround(offset, reach, reach, reach)) continue;
-      program.tell('turn', turn);
+      program.setUniform('turn', turn);
       this.#places.tell(offset);
-      program.tell('tint', tint);
+      program.setUniform('tint', tint);
       this.#drawRuns(mesh, program);
     }
     if (this.#moveCount === 0) return;
@@ -221,7 +221,7 @@ export class Models {
   /** The runs that a program is for. */
   #drawRuns(mesh: UploadedMesh, program: Program): void {
     const holed = program === this.#programs[1];
-    this.#gpu.bindCorners(mesh.vao);
+    this.#gpu.bindVertexArray(mesh.vao);
     const { runs } = mesh.batch;
     for (let at = 0; at < runs.length; at++) {
       const run = runs[at]!;

@@ -7,10 +7,10 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import { describeVertices } from '../gl/describeVertices';
 import { DrawList } from '../gl/drawList';
 import type { Gpu } from '../gl/gpu';
-import type { Places } from '../gl/places';
+import type { InstancePositions } from '../gl/places';
 import { SharedBuffer } from '../gl/sharedBuffer';
 import { SHADOW_REACH } from '../lights/sunShadow';
-import { Standings, StandingThing } from '../standings';
+import { CullableObject, CullingSet } from '../standings';
 import type { Sheet, Sheets } from '../textures/sheets';
 import type { Standing } from '../types';
 import { BOX_NUMBERS, type Frustum, type View } from '../view';
@@ -71,7 +71,7 @@ class Quarter {
   }
 }
 
-class StaticBatch extends StandingThing {
+class StaticBatch extends CullableObject {
   /** Counted from the quarter's origin; its box from the batch's own. */
   readonly mesh: BatchMesh;
   readonly quarter: Quarter;
@@ -113,11 +113,11 @@ export class Statics {
   hasHoles = false;
   readonly #gpu: Gpu;
   readonly #sheets: Sheets;
-  readonly #places: Places;
-  readonly #batches = new Standings<StaticBatch>(false);
+  readonly #places: InstancePositions;
+  readonly #batches = new CullingSet<StaticBatch>(false);
   readonly #quarters: Quarter[] = [];
 
-  constructor(gpu: Gpu, sheets: Sheets, places: Places) {
+  constructor(gpu: Gpu, sheets: Sheets, places: InstancePositions) {
     this.#gpu = gpu;
     this.#sheets = sheets;
     this.#places = places;
@@ -151,12 +151,12 @@ export class Statics {
   #describe(quarter: Quarter): void {
     const { gl } = this.#gpu;
     quarter.vao ??= gl.createVertexArray();
-    this.#gpu.bindCorners(quarter.vao);
+    this.#gpu.bindVertexArray(quarter.vao);
     gl.bindBuffer(gl.ARRAY_BUFFER, quarter.corners.buffer);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, quarter.indices.buffer);
     describeVertices(gl, MODEL_VERTICES);
     this.#places.describe(quarter.slot);
-    this.#gpu.bindCorners(null);
+    this.#gpu.bindVertexArray(null);
   }
 
   remove(batch: StaticBatch): void {
@@ -211,7 +211,7 @@ export class Statics {
       for (let index = 0; index < lists.length; index++) {
         const { sheet, list } = lists[index]!;
         if (list.length === 0) continue;
-        this.#gpu.bindCorners(vao);
+        this.#gpu.bindVertexArray(vao);
         this.#sheets.bind(sheet);
         this.#gpu.drawList(list);
       }
@@ -223,7 +223,7 @@ export class Statics {
     for (let at = 0; at < this.#quarters.length; at++) {
       const { vao, far } = this.#quarters[at]!;
       if (far[holes].length === 0) continue;
-      this.#gpu.bindCorners(vao);
+      this.#gpu.bindVertexArray(vao);
       this.#gpu.drawList(far[holes]);
     }
   }
@@ -239,7 +239,7 @@ export class Statics {
     }
     for (const { vao, shadows } of this.#quarters) {
       if (shadows.length === 0) continue;
-      this.#gpu.bindCorners(vao);
+      this.#gpu.bindVertexArray(vao);
       this.#gpu.drawList(shadows);
       shadows.clear();
     }

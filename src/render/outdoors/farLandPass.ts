@@ -140,7 +140,7 @@ export class FarLandPass {
     gl.deleteVertexArray(this.#vao);
     for (const buffer of this.#buffers) gl.deleteBuffer(buffer);
     this.#vao = gl.createVertexArray();
-    this.#gpu.bindCorners(this.#vao);
+    this.#gpu.bindVertexArray(this.#vao);
     const points = gl.createBuffer();
     gl.bindBuffer(gl.ARRAY_BUFFER, points);
     gl.bufferData(gl.ARRAY_BUFFER, vertices, gl.STATIC_DRAW);
@@ -148,7 +148,7 @@ export class FarLandPass {
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, corners);
     gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, indices, gl.STATIC_DRAW);
     describeVertices(gl, FAR_LAND_VERTICES);
-    this.#gpu.bindCorners(null);
+    this.#gpu.bindVertexArray(null);
     this.#buffers = [points, corners];
   }
 
@@ -163,14 +163,14 @@ export class FarLandPass {
     if (!land) return;
     const program = this.#program;
     program.use();
-    program.tell('offset', view.fromEye(this.#origin));
+    program.setUniform('offset', view.fromEye(this.#origin));
     const place = this.#place;
     place[0] = land.px % 8;
     place[1] = 7 - (land.py % 8);
     place[2] = (near + 0.4) * MAP_PIXEL_METRES;
-    program.tell('place', place);
+    program.setUniform('place', place);
     this.#tellTints(season);
-    this.#gpu.bindCorners(this.#vao);
+    this.#gpu.bindVertexArray(this.#vao);
     if (view.looks !== this.#look) this.#findSectors(land, view);
     this.#gpu.drawList(this.#inSight);
   }

@@ -14,7 +14,7 @@ import { leanByte, SPRITE, SPRITE_FLAGS, SpriteWriter } from '../figures/sprites
 import { describeVertices } from '../gl/describeVertices';
 import { DrawList } from '../gl/drawList';
 import type { Gpu } from '../gl/gpu';
-import type { Places } from '../gl/places';
+import type { InstancePositions } from '../gl/places';
 import type { Archives } from '../textures/archives';
 import { Atlas, type AtlasFilter } from '../textures/atlas';
 import type { View } from '../view';
@@ -89,7 +89,7 @@ export class GrassField {
   #look = 0;
   /** Of the cell that is looked at. */
   readonly #middle: MutableVec3 = [0, 0, 0];
-  readonly #places: Places;
+  readonly #places: InstancePositions;
   readonly #slot: number;
   #vao: WebGLVertexArrayObject | null = null;
   #buffer: WebGLBuffer | null = null;
@@ -98,7 +98,13 @@ export class GrassField {
   /** Map pixels that had gone when the cells were last looked at. */
   #gone = 0;
 
-  constructor(gpu: Gpu, ground: GroundPass, archives: Archives, program: SpriteProgram, places: Places) {
+  constructor(
+    gpu: Gpu,
+    ground: GroundPass,
+    archives: Archives,
+    program: SpriteProgram,
+    places: InstancePositions,
+  ) {
     this.#gpu = gpu;
     this.#places = places;
     this.#slot = places.take(this.#origin);
@@ -174,13 +180,13 @@ export class GrassField {
     const { gl } = this.#gpu;
     this.#vao = gl.createVertexArray();
     this.#buffer = gl.createBuffer();
-    this.#gpu.bindCorners(this.#vao);
+    this.#gpu.bindVertexArray(this.#vao);
     gl.bindBuffer(gl.ARRAY_BUFFER, this.#buffer);
     gl.bufferData(gl.ARRAY_BUFFER, this.#zeros.length * SIDE * SIDE, gl.DYNAMIC_DRAW);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#program.indicesFor(MOST_PER_CELL * SIDE * SIDE));
     describeVertices(gl, SPRITE);
     this.#places.describe(this.#slot);
-    this.#gpu.bindCorners(null);
+    this.#gpu.bindVertexArray(null);
   }
 
   #isSown(slot: number, x: number, z: number): boolean {
@@ -261,7 +267,7 @@ export class GrassField {
     if (inSight.length === 0) return;
     this.#program.use('picture');
     this.#atlas.bind(this.#atlas.pages[0]!);
-    this.#gpu.bindCorners(this.#vao);
+    this.#gpu.bindVertexArray(this.#vao);
     this.#gpu.drawList(inSight);
   }
 

@@ -11,11 +11,11 @@ import { clamp } from '../../core/maths/scalar';
 import type { Steps } from '../../core/steps';
 import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES, type Vec3 } from '../../core/units';
 import { GROUND_SQUARES, type GroundPicture, SURFACE_MASK, SURFACE_SIDE } from '../../land/ground/ground';
-import type { FrameBlock } from '../frameBlock';
+import type { FrameUniforms } from '../frameBlock';
 import type { Gpu } from '../gl/gpu';
 import { Program, TEXTURE_UNIT } from '../gl/program';
 import type { Nearest } from '../nearest';
-import { Standings, StandingThing } from '../standings';
+import { CullableObject, CullingSet } from '../standings';
 import type { Archives } from '../textures/archives';
 import { colourPixels, fitted, halved, type Pixels } from '../textures/pixels';
 import { createLayers, uploadLayer } from '../textures/sheets';
@@ -37,7 +37,7 @@ const SURFACES = GROUND_SURFACES.length;
 const MOST_PIXELS = 512;
 const SEASONS: readonly Season[] = ['summer', 'winter'];
 
-export class GroundPatch extends StandingThing {
+export class GroundPatch extends CullableObject {
   readonly picture: GroundPicture;
   readonly page: number;
   /** Its place and what the card is told besides. */
@@ -96,7 +96,7 @@ export class GroundPass {
   readonly #indices: Uint32Array;
   /** Metres up to which each of them is used where the land is neither flat nor steep. */
   readonly #upTo: Float32Array;
-  readonly #patches = new Standings<GroundPatch>(true);
+  readonly #patches = new CullingSet<GroundPatch>(true);
   /** The square that is looked at. */
   readonly #square = new Float32Array(6);
   readonly #freePages = Array.from({ length: PAGES }, (_, index) => PAGES - 1 - index);
@@ -116,7 +116,7 @@ export class GroundPass {
   #colours: WebGLTexture | null = null;
   #samples = 4;
 
-  constructor(gpu: Gpu, block: FrameBlock, archives: Archives) {
+  constructor(gpu: Gpu, block: FrameUniforms, archives: Archives) {
     this.#gpu = gpu;
     this.#archives = archives;
     const { indices, levels } = buildGroundIndices();
@@ -131,7 +131,7 @@ export class GroundPass {
     const { gl } = this.#gpu;
     this.#program = new Program(gl, 'ground', GROUND_VERTEX, GROUND_FRAGMENT);
     this.#indexBuffer = gl.createBuffer();
-    this.#gpu.bindCorners(null);
+    this.#gpu.bindVertexArray(null);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#indexBuffer);
     gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, this.#indices, gl.STATIC_DRAW);
     this.#createPages(TEXTURE_UNIT.surfaces, gl.R8UI, SURFACE_SIDE);
@@ -243,7 +243,7 @@ export class GroundPass {
 
   /** The next frame looks, wherever the eye is. */
   lookAnew(): void {
-    this.#patches.lookAnew();
+    this.#patches.invalidate();
   }
 
   write(): void {
@@ -258,7 +258,7 @@ export class GroundPass {
     prints.place(program, view, season === 'winter');
     const seasonsBefore = SEASONS.indexOf(this.#season ?? season);
     this.#layers[1] = seasonsBefore * SURFACES;
-    program.tell('layers', this.#layers);
+    program.setUniform('layers', this.#layers);
     this.#gpu.bindColours(this.#colours);
     this.#pieces.draw(true);
   }

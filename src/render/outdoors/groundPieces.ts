@@ -3,7 +3,7 @@
  * All of one shape are one draw, however many there are.
  */
 
-import { type FrameBlock, MOST_PIECES, PIECE_NUMBERS } from '../frameBlock';
+import { type FrameUniforms, MOST_PIECES, PIECE_NUMBERS } from '../frameBlock';
 import type { Gpu } from '../gl/gpu';
 import { type DetailLevel, firstPointOf, POINT_BITS, SHAPES } from './groundMesh';
 
@@ -44,7 +44,7 @@ export const WHOLE = -1;
 
 export class GroundPieces {
   readonly #gpu: Gpu;
-  readonly #block: FrameBlock;
+  readonly #block: FrameUniforms;
   readonly #levels: readonly DetailLevel[];
   readonly #kind: number;
   /** By shape. */
@@ -59,7 +59,7 @@ export class GroundPieces {
 
   constructor(
     gpu: Gpu,
-    block: FrameBlock,
+    block: FrameUniforms,
     kind: keyof typeof LAND_KIND,
     levels: readonly DetailLevel[],
     indices: WebGLBuffer,
@@ -74,9 +74,9 @@ export class GroundPieces {
   restore(indices: WebGLBuffer): void {
     const { gl } = this.#gpu;
     this.#vao = gl.createVertexArray();
-    this.#gpu.bindCorners(this.#vao);
+    this.#gpu.bindVertexArray(this.#vao);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, indices);
-    this.#gpu.bindCorners(null);
+    this.#gpu.bindVertexArray(null);
   }
 
   get isEmpty(): boolean {
@@ -118,7 +118,7 @@ export class GroundPieces {
 
   /** With their skirts, or the surface alone. */
   draw(hasSkirts: boolean): void {
-    this.#gpu.bindCorners(this.#vao);
+    this.#gpu.bindVertexArray(this.#vao);
     for (let shape = 0; shape < SHAPES; shape++) {
       const count = this.#counts[shape]!;
       if (count === 0) continue;

@@ -2,7 +2,7 @@
 
 import { type Air, FALLS, type Fall, fallIn } from '../../land/weather/weather';
 import { CHANCE_GLSL } from '../gl/chanceGlsl';
-import { type Gpu, JOINING } from '../gl/gpu';
+import { DRAW_STATES, type Gpu } from '../gl/gpu';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { Program } from '../gl/program';
 import type { Falling } from '../types';
@@ -106,8 +106,8 @@ export class Precipitation {
   draw(air: Air, falling: Falling): void {
     if (fallIn(air) < 0.02) return;
     const { gl } = this.#gpu;
-    this.#gpu.join(JOINING.film);
-    this.#gpu.bindCorners(this.#empty);
+    this.#gpu.setDrawState(DRAW_STATES.film);
+    this.#gpu.bindVertexArray(this.#empty);
     this.#program.use();
     gl.uniform1f(this.#program.place('square'), Number(falling.square));
     for (const fall of FALLS) {

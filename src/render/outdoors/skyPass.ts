@@ -2,7 +2,7 @@
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { noiseAt } from '../../land/ground/noise';
-import { type Gpu, JOINING } from '../gl/gpu';
+import { DRAW_STATES, type Gpu } from '../gl/gpu';
 import { Program } from '../gl/program';
 import type { FrameLight } from '../lights/frameLight';
 import type { Daylight } from './daylight';
@@ -44,14 +44,14 @@ export class SkyPass {
     this.#stars = new Program(gl, 'stars', STAR_VERTEX, STAR_FRAGMENT);
     this.#meteor = new Program(gl, 'meteor', METEOR_VERTEX, METEOR_FRAGMENT);
     this.#corners = gl.createVertexArray();
-    this.#gpu.bindCorners(this.#corners);
+    this.#gpu.bindVertexArray(this.#corners);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, gl.createBuffer());
     gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, Uint32Array.of(0, 1, 2), gl.STATIC_DRAW);
-    this.#gpu.bindCorners(null);
+    this.#gpu.bindVertexArray(null);
   }
 
   draw({ daylight: light }: FrameLight, minutes: number, seconds: number): void {
-    this.#gpu.bindCorners(this.#corners);
+    this.#gpu.bindVertexArray(this.#corners);
     this.#sky.use();
     // Like all the rest: another kind of call costs more than the draw.
     this.#gpu.drawIndexedWide(3, 0);
@@ -60,7 +60,7 @@ export class SkyPass {
 
   #drawNight(light: Daylight, minutes: number, seconds: number): void {
     const { gl } = this.#gpu;
-    this.#gpu.join(JOINING.stars);
+    this.#gpu.setDrawState(DRAW_STATES.stars);
     this.#stars.use();
     gl.uniform1f(this.#stars.place('turned'), ((minutes % MINUTES_PER_DAY) / MINUTES_PER_DAY) * Math.PI * 2);
     gl.drawArrays(gl.POINTS, 0, STAR_COUNT);

@@ -147,6 +147,6 @@ export class SnowPrints {
       place[1] = this.#z - view.eye[2]!;
       place[2] = 1 / SIDE_METRES;
     }
-    program.tell('prints', place);
+    program.setUniform('prints', place);
   }
 }

@@ -3,8 +3,8 @@
 import { MAP_PIXEL_METRES, type MutableVec3, type Vec3 } from '../../core/units';
 import { GROUND_SQUARES } from '../../land/ground/ground';
 import type { Breakers } from '../../land/water/surf';
-import type { FrameBlock } from '../frameBlock';
-import { type Gpu, JOINING } from '../gl/gpu';
+import type { FrameUniforms } from '../frameBlock';
+import { DRAW_STATES, type Gpu } from '../gl/gpu';
 import { Program } from '../gl/program';
 import type { SeaLook, Standing } from '../types';
 import type { View } from '../view';
@@ -54,7 +54,7 @@ export class WaterPass {
   #pool!: Program;
   #empty!: WebGLVertexArrayObject;
 
-  constructor(gpu: Gpu, block: FrameBlock, ground: GroundPass) {
+  constructor(gpu: Gpu, block: FrameUniforms, ground: GroundPass) {
     this.#gpu = gpu;
     this.#ground = ground;
     this.#pieces = new GroundPieces(gpu, block, 'sea', ground.levels, ground.indexBuffer);
@@ -116,7 +116,7 @@ export class WaterPass {
 
   #drawSea(view: View, look: SeaLook): void {
     if (this.#pieces.isEmpty) return;
-    this.#gpu.join(JOINING.water);
+    this.#gpu.setDrawState(DRAW_STATES.water);
     this.#sea.use();
     this.#setClearness(this.#sea, look);
     this.#layWakes(view);
@@ -155,7 +155,7 @@ export class WaterPass {
     surface[0] = 3 * (1 - clearAbove);
     surface[1] = 1 - clearBelow;
     surface[2] = dark ? 0.5 : 1;
-    program.tell('surface', surface);
+    program.setUniform('surface', surface);
   }
 
   /** Whether waves break on a map pixel: they do around the eye alone. */
@@ -167,7 +167,7 @@ export class WaterPass {
   }
 
   /** For the frame's block. */
-  tellBreakers(block: FrameBlock): void {
+  tellBreakers(block: FrameUniforms): void {
     const breakers = this.#breakers;
     if (breakers) block.set('breakers', breakers.phase, breakers.full, breakers.reach, 0);
   }
@@ -187,10 +187,10 @@ export class WaterPass {
 
   #drawPools(view: View, look: SeaLook): void {
     const { gl } = this.#gpu;
-    this.#gpu.join(JOINING.water);
+    this.#gpu.setDrawState(DRAW_STATES.water);
     this.#pool.use();
     this.#setClearness(this.#pool, look);
-    this.#gpu.bindCorners(this.#empty);
+    this.#gpu.bindVertexArray(this.#empty);
     for (const { origin, width, depth, box, visible } of this.#pools) {
       if (!visible || !view.seesBox(box, origin)) continue;
       gl.uniform3fv(this.#pool.place('offset'), view.fromEye(origin));

@@ -2,7 +2,7 @@
 
 import { type Air, fallIn } from '../../land/weather/weather';
 import { CHANCE_GLSL } from '../gl/chanceGlsl';
-import { type Gpu, JOINING } from '../gl/gpu';
+import { DRAW_STATES, type Gpu } from '../gl/gpu';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { Program } from '../gl/program';
 
@@ -85,8 +85,8 @@ export class Wisps {
     const share = Math.min(1, (air.wind - BREEZE) / (GALE - BREEZE)) * (1 - Math.min(1, fallIn(air) * 4));
     const count = Math.ceil(WISPS * share);
     if (count <= 0) return;
-    this.#gpu.join(JOINING.film);
-    this.#gpu.bindCorners(this.#empty);
+    this.#gpu.setDrawState(DRAW_STATES.film);
+    this.#gpu.bindVertexArray(this.#empty);
     this.#program.use();
     this.#gpu.drawTriangles(count * PIECES * 6);
   }

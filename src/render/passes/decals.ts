@@ -3,7 +3,7 @@
 import type { Vec3 } from '../../core/units';
 import { vertexLayout } from '../../core/vertexLayout';
 import { describeVertices } from '../gl/describeVertices';
-import { type Gpu, JOINING } from '../gl/gpu';
+import { DRAW_STATES, type Gpu } from '../gl/gpu';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { Program } from '../gl/program';
 import { ATLAS_SIDE, type Atlas, type AtlasPage } from '../textures/atlas';
@@ -93,12 +93,12 @@ export class Decals {
     this.#program = new Program(gl, 'decals', VERTEX, FRAGMENT);
     this.#vao = gl.createVertexArray();
     this.#buffer = gl.createBuffer();
-    this.#gpu.bindCorners(this.#vao);
+    this.#gpu.bindVertexArray(this.#vao);
     gl.bindBuffer(gl.ARRAY_BUFFER, this.#buffer);
     gl.bufferData(gl.ARRAY_BUFFER, this.#data.byteLength, gl.DYNAMIC_DRAW);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.indicesFor(MOST));
     describeVertices(gl, VERTICES);
-    this.#gpu.bindCorners(null);
+    this.#gpu.bindVertexArray(null);
   }
 
   /** For this frame; what is more than the buffer holds is left out. */
@@ -151,12 +151,12 @@ export class Decals {
   draw(view: View): void {
     if (this.#count === 0) return;
     const { gl } = this.#gpu;
-    this.#gpu.join(JOINING.film);
+    this.#gpu.setDrawState(DRAW_STATES.film);
     gl.bindBuffer(gl.ARRAY_BUFFER, this.#buffer);
     gl.bufferSubData(gl.ARRAY_BUFFER, 0, this.#data, 0, this.#count * 4 * FLOATS);
     this.#program.use();
     gl.uniform3f(this.#program.place('offset'), -view.eye[0]!, -view.eye[1]!, -view.eye[2]!);
-    this.#gpu.bindCorners(this.#vao);
+    this.#gpu.bindVertexArray(this.#vao);
     gl.enable(gl.POLYGON_OFFSET_FILL);
     gl.polygonOffset(-1, -2);
     for (const { page, first, count } of this.#runs) {

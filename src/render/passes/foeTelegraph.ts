@@ -79,7 +79,7 @@ export class FoeTelegraphPass {
     const { gl } = this.#gpu;
     const program = this.#program;
     program.use();
-    this.#gpu.bindCorners(this.#empty);
+    this.#gpu.bindVertexArray(this.#empty);
     for (const { position, yaw, reach, reaches, sweep, progress, iron } of telegraphs) {
       const [x, y, z] = position;
       gl.uniform3f(program.place('offset'), x - view.eye[0]!, y - view.eye[1]!, z - view.eye[2]!);

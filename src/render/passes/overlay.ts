@@ -1,6 +1,6 @@
 /** Pictures over the world that belong to it: the weapon in hand takes the light of the place. */
 
-import { type Gpu, JOINING } from '../gl/gpu';
+import { DRAW_STATES, type Gpu } from '../gl/gpu';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { Program } from '../gl/program';
 import { ATLAS_SIDE, type Atlas } from '../textures/atlas';
@@ -124,8 +124,8 @@ export class Overlay {
     const { gl } = this.#gpu;
     const program = this.#program;
     program.use();
-    this.#gpu.join(JOINING.held);
-    this.#gpu.bindCorners(this.#empty);
+    this.#gpu.setDrawState(DRAW_STATES.held);
+    this.#gpu.bindVertexArray(this.#empty);
     for (const picture of this.#pictures) {
       const record = this.#atlas.record(picture.archive, picture.record, picture.dye);
       const rect = record.frames[Math.min(picture.frame, record.frames.length - 1)]!;

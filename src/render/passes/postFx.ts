@@ -1,6 +1,6 @@
 /** Glow around what is bright, and rays of the sun through leaves and gates: all at a quarter of the frame's size. */
 
-import { type Gpu, JOINING } from '../gl/gpu';
+import { DRAW_STATES, type Gpu } from '../gl/gpu';
 import { Program, TEXTURE_UNIT } from '../gl/program';
 
 const VERTEX = `
@@ -140,8 +140,8 @@ export class PostFxPipeline {
     this.#fit(width, height);
     this.#blank = false;
     const [bloom, spare, shaft] = [this.#bloom!, this.#spare!, this.#shaft!];
-    this.#gpu.join(JOINING.screen);
-    this.#gpu.bindCorners(this.#empty);
+    this.#gpu.setDrawState(DRAW_STATES.screen);
+    this.#gpu.bindVertexArray(this.#empty);
     this.#pass(this.#programs.bright, picture, bloom, 1 / width, 1 / height);
     this.statistics.shafts = sun[2] > 0;
     if (sun[2] > 0) {

@@ -1,6 +1,6 @@
 /** The picture that the world is drawn into, and how it reaches the canvas. */
 
-import { type Gpu, JOINING } from '../gl/gpu';
+import { DRAW_STATES, type Gpu } from '../gl/gpu';
 import { Program, TEXTURE_UNIT } from '../gl/program';
 import type { Look } from '../types';
 
@@ -132,15 +132,15 @@ export class WorldFrame {
       return;
     }
     this.#gpu.drawInto(null, canvasWidth, canvasHeight);
-    this.#gpu.join(JOINING.screen);
+    this.#gpu.setDrawState(DRAW_STATES.screen);
     this.#gpu.activate(TEXTURE_UNIT.picture);
     gl.bindTexture(gl.TEXTURE_2D, this.#colour);
-    this.#gpu.bindCorners(this.#empty);
+    this.#gpu.bindVertexArray(this.#empty);
     this.#program.use();
     this.#look[0] = Number(this.#classic);
     this.#look[1] = glow;
     this.#look[2] = this.#brightness;
-    this.#program.tell('look', this.#look);
+    this.#program.setUniform('look', this.#look);
     this.#gpu.drawTriangles(3);
   }
 

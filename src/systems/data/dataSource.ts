@@ -27,18 +27,18 @@ const BREATH = 150;
 /** The player has given the page another folder. */
 export const folderChanged = new Emitter();
 
-const remembered = new Map<string, Uint8Array>();
-const underWay = new Map<string, Promise<Uint8Array>>();
+const fileCache = new Map<string, Uint8Array>();
+const pendingReads = new Map<string, Promise<Uint8Array>>();
 
 /** A file of the data folder; fails when nobody has it. Callers share the bytes and leave them as they are. */
 export function getBytes(fileName: string): Promise<Uint8Array> {
   const name = normalizeName(fileName);
-  const known = remembered.get(name);
+  const known = fileCache.get(name);
   if (known) return Promise.resolve(known);
-  let reading = underWay.get(name);
+  let reading = pendingReads.get(name);
   if (!reading) {
-    reading = readAnew(name).finally(() => underWay.delete(name));
-    underWay.set(name, reading);
+    reading = readAnew(name).finally(() => pendingReads.delete(name));
+    pendingReads.set(name, reading);
   }
   return reading;
 }
@@ -52,12 +52,12 @@ async function readAnew(name: string): Promise<Uint8Array> {
 }
 
 function remember(name: string, bytes: Uint8Array): void {
-  remembered.set(name, bytes);
+  fileCache.set(name, bytes);
   let total = 0;
-  for (const { length } of remembered.values()) total += length;
-  for (const [oldest, { length }] of remembered) {
+  for (const { length } of fileCache.values()) total += length;
+  for (const [oldest, { length }] of fileCache) {
     if (total <= MEMORY_BYTES || oldest === name) break;
-    remembered.delete(oldest);
+    fileCache.delete(oldest);
     total -= length;
   }
 }
@@ -158,7 +158,7 @@ export async function storeKelth2(files: LooseArchive): Promise<void> {
 export const dropKelth2 = (): Promise<void> => storeKelth2(makeLooseArchive([]));
 
 function forget(): void {
-  remembered.clear();
+  fileCache.clear();
   isWhole = false;
 }
 

@@ -6,7 +6,7 @@ import type { TextureFile } from '../../assets/classic/textureFile';
 import { type Bitmap, MASK_INDEX } from '../../assets/records';
 import { packChanged } from '../packs/packs';
 import { folderChanged, getBytes } from './dataSource';
-import { readArchive } from './standInArt';
+import { readArchive } from './fallbackArt';
 
 const archives = new Map<number, TextureFile | null>();
 const underWay = new Map<number, Promise<TextureFile | null>>();
@@ -40,7 +40,7 @@ export function pictureArchive(archive: number): Promise<TextureFile | null> {
 }
 
 /** Lays pictures over each other, the first at the bottom; all get its size. */
-export function layTogether(layers: readonly Bitmap[]): ImageData | null {
+export function compositeLayers(layers: readonly Bitmap[]): ImageData | null {
   const [first] = layers;
   if (!first || first.width === 0 || first.height === 0) return null;
   const image = new ImageData(first.width, first.height);

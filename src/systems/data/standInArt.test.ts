@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { encodePicture, writePictures } from '../../assets/classic/baseImageFile';
 import { CORVPalette } from '../../assets/classic/corvPalette';
-import { readArchive } from './standInArt';
+import { readArchive } from './fallbackArt';
 
 const colours = (shade: number) => ({ rgb: new Uint8Array(768).fill(shade) });
 const picture = (pixel: number) =>

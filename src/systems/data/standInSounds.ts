@@ -1,9 +1,9 @@
-/** Sounds of the game's own where the player's folder has none, as `standInArt` has pictures. */
+/** Sounds of the game's own where the player's folder has none, as `fallbackArt` has pictures. */
 
 import { SOUNDS_FILE, SoundFile } from '../../assets/classic/soundFile';
 import type { SoundClip } from '../../assets/records';
 import { SOUND } from '../../core/codes/sounds';
-import { ownBytes, type ReadFile } from './standInArt';
+import { ownBytes, type ReadFile } from './fallbackArt';
 
 /** The folder's sounds by their numbers; what it lacks of the game's sounds comes from the game itself. */
 export async function readSounds(

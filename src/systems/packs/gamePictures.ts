@@ -4,7 +4,7 @@ import type { BundledPicture } from '../../assets/bundles/unityBundle';
 import { TextureFile, texName } from '../../assets/classic/textureFile';
 import { numberOf } from '../../core/loose';
 import { getBytes, loadDerivedJson, storeDerivedJson } from '../data/dataSource';
-import { ownBytes } from '../data/standInArt';
+import { ownBytes } from '../data/fallbackArt';
 import type { Corvmod } from './corvmodStore';
 import { type ModPicture, modPictures, replacedByBundled } from './corvmodTextures';
 

@@ -126,7 +126,7 @@ export class RepaintedFile extends TextureFile {
   }
 
   /** Looks what the player has for it now: whoever reads a record from then on finds that. */
-  async lookAtPacks(): Promise<void> {
+  async reloadPacks(): Promise<void> {
     const look = ++this.#looks;
     const pictures = await packPictures(this.archive);
     // The player may have changed their mind meanwhile.

@@ -19,7 +19,7 @@ export const OVERHAULS = {
 export type OverhaulName = keyof typeof OVERHAULS;
 export const OVERHAUL_NAMES = Object.keys(OVERHAULS) as readonly OverhaulName[];
 
-export function wearOverhaul(name: OverhaulName): void {
+export function applyOverhaul(name: OverhaulName): void {
   const { skin, foeBar, cursor, retroPicture } = OVERHAULS[name];
   setPref('skin', skin);
   setPref('foeBar', foeBar);

@@ -3,11 +3,11 @@
 import type { BodyStock } from '../../assets/tarnwick/body';
 import { NoBodyError } from '../../assets/tarnwick/tarnNpc';
 import type { BodyCalls, BodyFiles } from './bodyWorker';
-import { WorkerTeam } from './calls';
+import { WorkerPool } from './calls';
 
-let team: WorkerTeam<BodyCalls> | null = null;
+let team: WorkerPool<BodyCalls> | null = null;
 const worker = () => {
-  team ??= new WorkerTeam(
+  team ??= new WorkerPool(
     1,
     () => new Worker(new URL('./bodyWorker.ts', import.meta.url), { type: 'module' }),
   );

@@ -2,7 +2,7 @@
 
 import type { BodyLook, BodyStock } from '../../assets/tarnwick/body';
 import { readStock } from '../../assets/tarnwick/tarnCharacter';
-import { answerCalls } from './calls';
+import { serveCalls } from './calls';
 
 export interface BodyFiles {
   readonly archive: Uint8Array;
@@ -30,4 +30,4 @@ const calls = {
 };
 export type BodyCalls = typeof calls;
 
-answerCalls(calls);
+serveCalls(calls);

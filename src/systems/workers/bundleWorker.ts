@@ -3,7 +3,7 @@
 import type { RgbaImage } from '../../assets/bundles/downscale';
 import type { ByteSource } from '../../assets/bundles/sources';
 import { type BundleContents, type PicturePlace, UnityBundle } from '../../assets/bundles/unityBundle';
-import { answerCalls } from './calls';
+import { serveCalls } from './calls';
 
 /** Only workers have it. */
 declare class FileReaderSync {
@@ -59,4 +59,4 @@ const calls = {
 };
 export type BundleCalls = typeof calls;
 
-answerCalls(calls);
+serveCalls(calls);

@@ -1,14 +1,14 @@
 /** The page's way to the pictures in asset bundles. */
 
 import type { BundleCalls, WantedPictures } from './bundleWorker';
-import { WorkerTeam } from './calls';
+import { WorkerPool } from './calls';
 
 const WORKERS = 2;
 
-let team: WorkerTeam<BundleCalls> | null = null;
+let team: WorkerPool<BundleCalls> | null = null;
 /** Whoever has no bundles needs no workers for them. */
 const workers = () => {
-  team ??= new WorkerTeam(
+  team ??= new WorkerPool(
     WORKERS,
     () => new Worker(new URL('./bundleWorker.ts', import.meta.url), { type: 'module' }),
   );

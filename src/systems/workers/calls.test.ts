@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { WorkerTeam } from './calls';
+import { WorkerPool } from './calls';
 
 type Told = (event: { readonly data?: unknown; readonly message?: string }) => void;
 
@@ -20,7 +20,7 @@ class StandIn {
 
 it('a worker that failed is replaced by one that knows as much', async () => {
   const started: StandIn[] = [];
-  const team = new WorkerTeam<{ tell: (what: string) => string[] }>(1, () => {
+  const team = new WorkerPool<{ tell: (what: string) => string[] }>(1, () => {
     started.push(new StandIn());
     return started.at(-1) as unknown as Worker;
   });

@@ -14,7 +14,7 @@ type Answer =
   { readonly id: number; readonly value: unknown } | { readonly id: number; readonly fault: string };
 
 /** Runs in the worker: answers each question with the function of its name. */
-export function answerCalls(calls: Calls): void {
+export function serveCalls(calls: Calls): void {
   addEventListener('message', async ({ data }: MessageEvent<Question>) => {
     const { id, name, request } = data;
     let answer: Answer;
@@ -52,7 +52,7 @@ interface Member {
 }
 
 /** The page's side: several workers of one kind, each asked when it has least to do. */
-export class WorkerTeam<C extends Calls> {
+export class WorkerPool<C extends Calls> {
   readonly #members: readonly Member[];
   /** What was told to every worker: one that is started later needs it, too. */
   readonly #common: { readonly name: string; readonly request: unknown }[] = [];

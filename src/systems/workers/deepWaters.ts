@@ -6,7 +6,7 @@ import { blendOuterGround } from '../../land/ground/outerGround';
 import type { WaterBakeResult } from '../../land/water/bakeWaterTile';
 import { WaterMask } from '../../land/water/waterMask';
 import { WaterMaskComposite } from '../../land/water/waterMaskComposite';
-import { WorkerTeam } from './calls';
+import { WorkerPool } from './calls';
 import type { WaterCalls } from './deepWatersWorker';
 
 /** Metres that the bed lies under the water away from the shore, at least. */
@@ -14,11 +14,11 @@ const WATER_DEPTH = 8;
 
 export class DeepWaters {
   readonly mask: WaterMaskComposite;
-  readonly #team: WorkerTeam<WaterCalls>;
+  readonly #team: WorkerPool<WaterCalls>;
 
   private constructor(woods: WoodsWldReader) {
     this.mask = new WaterMaskComposite(new WaterMask(woods), new WaterMask(blendOuterGround(woods)));
-    this.#team = new WorkerTeam(
+    this.#team = new WorkerPool(
       1,
       () => new Worker(new URL('./deepWatersWorker.ts', import.meta.url), { type: 'module' }),
     );

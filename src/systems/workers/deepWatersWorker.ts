@@ -5,7 +5,7 @@ import { blendOuterGround } from '../../land/ground/outerGround';
 import { bakeWaterTile, type WaterBakeJob, type WaterBakeResult } from '../../land/water/bakeWaterTile';
 import { WaterMask } from '../../land/water/waterMask';
 import { WaterMaskComposite } from '../../land/water/waterMaskComposite';
-import { answerCalls } from './calls';
+import { serveCalls } from './calls';
 
 const woods = new WoodsWldReader();
 const mask = new WaterMaskComposite(new WaterMask(woods), new WaterMask(blendOuterGround(woods)));
@@ -23,4 +23,4 @@ const calls = {
 };
 export type WaterCalls = typeof calls;
 
-answerCalls(calls);
+serveCalls(calls);

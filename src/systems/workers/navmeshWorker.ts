@@ -2,7 +2,7 @@
 
 import type { Vec3 } from '../../core/units';
 import { exportNavmesh, type NavmeshExport, navmeshBuild } from '../../physics/navmeshBuild';
-import { answerCalls } from './calls';
+import { serveCalls } from './calls';
 
 export interface NavmeshRequest {
   /** Nine numbers a triangle. */
@@ -27,4 +27,4 @@ const calls = {
 };
 export type NavmeshCalls = typeof calls;
 
-answerCalls(calls);
+serveCalls(calls);

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { keptWaterways } from './keptWaterways';
 import { roadNetworkStore } from './roadNetworkStore';
+import { cachedWaterways } from './waterwaysCache';
 
 interface Asked {
   result?: unknown;
@@ -90,7 +90,7 @@ it('rivers are found once for a land, and anew for another', async () => {
   const lay = () => ({ rivers: plane(++found), streams: plane(0) });
   const riversOf = async (height: number) => {
     const map = { heights: plane(height), climates: plane(1), places: plane(0) };
-    return (await keptWaterways(map, lay, store)).rivers[0];
+    return (await cachedWaterways(map, lay, store)).rivers[0];
   };
   expect([await riversOf(5), await riversOf(5), await riversOf(6), await riversOf(6)]).toEqual([1, 1, 2, 2]);
 });

@@ -3,17 +3,17 @@
 import type { FarLand } from '../../land/ground/farLand';
 import type { Ground } from '../../land/ground/ground';
 import type { LandMap } from '../../land/wilderness/sites';
-import { WorkerTeam } from './calls';
+import { WorkerPool } from './calls';
 import type { TerrainCalls, WantedFarLand, WantedGround } from './terrainGenWorker';
 
 const MOST_WORKERS = 3;
 
 export class Terrain {
-  readonly #team: WorkerTeam<TerrainCalls>;
+  readonly #team: WorkerPool<TerrainCalls>;
 
   private constructor() {
     const size = Math.min(MOST_WORKERS, Math.max(1, (navigator.hardwareConcurrency || 2) - 1));
-    this.#team = new WorkerTeam(
+    this.#team = new WorkerPool(
       size,
       () => new Worker(new URL('./terrainGenWorker.ts', import.meta.url), { type: 'module' }),
     );

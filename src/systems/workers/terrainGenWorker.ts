@@ -11,8 +11,8 @@ import { SeaBed } from '../../land/water/seaBed';
 import { layWaterways, type RainedLand, rainedLand, type Waterways } from '../../land/water/waterways';
 import { pressedRocks } from '../../land/wilderness/press';
 import { type LandMap, WildSites } from '../../land/wilderness/sites';
-import { answerCalls } from './calls';
-import { keptWaterways } from './keptWaterways';
+import { serveCalls } from './calls';
+import { cachedWaterways } from './waterwaysCache';
 
 const woods = new WoodsWldReader();
 const land = blendOuterGround(woods);
@@ -49,7 +49,7 @@ const calls = {
     wilds = new WildSites(woods, map);
     rained = rainedLand({ ...map, heights: woods.heightMapBuffer });
     // While the page reads its models: the first ground need not wait for it.
-    void keptWaterways({ ...map, heights: woods.heightMapBuffer }, layAll).then((kept) => {
+    void cachedWaterways({ ...map, heights: woods.heightMapBuffer }, layAll).then((kept) => {
       waterways ??= kept;
     });
   },
@@ -72,4 +72,4 @@ const calls = {
 };
 export type TerrainCalls = typeof calls;
 
-answerCalls(calls);
+serveCalls(calls);

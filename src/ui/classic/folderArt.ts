@@ -5,7 +5,7 @@ import { FntFile } from '../../assets/classic/fntFile';
 import { ImgFile } from '../../assets/classic/imgFile';
 import { pixelFace } from '../../assets/classic/pixelFace';
 import { getBytes } from '../../systems/data/dataSource';
-import { layTogether } from '../../systems/data/pictures';
+import { compositeLayers } from '../../systems/data/pictures';
 import { type BankArt, loadBankWindowArt } from './bankArt';
 
 /**
@@ -23,7 +23,7 @@ const pictures = new Map<string, Promise<HTMLCanvasElement | null>>();
 /** A picture by the name of its file, without the ending. */
 async function readPicture(name: string): Promise<HTMLCanvasElement> {
   const [bytes, palette] = await Promise.all([getBytes(`${name}.IMG`), getBytes(PALETTE_FILE)]);
-  const image = layTogether([new ImgFile(name, bytes, new CORVPalette(palette)).getBitmap()]);
+  const image = compositeLayers([new ImgFile(name, bytes, new CORVPalette(palette)).getBitmap()]);
   if (!image) throw new Error(`${name} is empty`);
   return canvasOf(image.width, image.height, (context) => context.putImageData(image, 0, 0));
 }

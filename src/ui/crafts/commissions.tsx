@@ -6,7 +6,7 @@ import { madeFor } from '../../rules/crafts/writs';
 import type { Entity } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
 import { itemName } from '../inventory/itemWords';
-import { useAlive } from '../online/useAlive';
+import { useMounted } from '../online/useMounted';
 import { Button } from '../parts/button';
 import { pickFromList } from '../parts/pickFromList';
 import { ActionRow, Section } from '../parts/rows';
@@ -43,7 +43,7 @@ export function choosePiece(
 export function Commissions({ desk, player, region, tell }: Props) {
   const rows = useSignal<readonly Commissioned[]>([]);
   const armed = useSignal('');
-  const alive = useAlive();
+  const alive = useMounted();
   const look = async () => {
     const found = await desk.look();
     if (alive.current) rows.value = found;

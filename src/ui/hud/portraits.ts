@@ -3,7 +3,7 @@
 import { faceArchive, PORTRAITS_ARCHIVE } from '../../core/codes/textures';
 import { inCoat } from '../../life/towns/coats';
 import type { FaceDescriptor } from '../../rules/character/facePose';
-import { layTogether, pictureArchive } from '../../systems/data/pictures';
+import { compositeLayers, pictureArchive } from '../../systems/data/pictures';
 
 export type FaceLoader = (face: FaceDescriptor) => Promise<ImageData | null>;
 
@@ -19,7 +19,7 @@ export const createFaceLoader =
     const archive = await readArchive(common === undefined ? faceArchive(race, gender) : PORTRAITS_ARCHIVE);
     const record = common ?? face;
     const [picture] = archive && record < archive.recordCount ? archive.getRecord(record).frames : [];
-    return picture ? layTogether([inCoat(picture, coat)]) : null;
+    return picture ? compositeLayers([inCoat(picture, coat)]) : null;
   };
 
 export class Portraits {

@@ -1,6 +1,6 @@
 /** The classic start: the old game's look, and its menu with three ways to go on. */
 
-import { wearOverhaul } from '../../systems/settings/overhauls';
+import { applyOverhaul } from '../../systems/settings/overhauls';
 import { Button } from '../parts/button';
 import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
@@ -33,7 +33,7 @@ export const showClassicStart = (host: ClassicStartHost): (() => void) =>
           first
           onPress={() => {
             close();
-            wearOverhaul('classic');
+            applyOverhaul('classic');
             showOldMenu(host);
           }}
         >

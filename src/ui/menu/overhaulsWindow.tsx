@@ -1,7 +1,7 @@
 /** Whole looks of the game to choose from. */
 
 import { useSignal } from '@preact/signals';
-import { currentOverhaul, OVERHAUL_NAMES, wearOverhaul } from '../../systems/settings/overhauls';
+import { applyOverhaul, currentOverhaul, OVERHAUL_NAMES } from '../../systems/settings/overhauls';
 import { Card, Cards } from '../parts/pieces';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -19,7 +19,7 @@ function Overhauls({ close }: { close(): void }) {
             title={t(`menu.ovh.look.${name}`)}
             first={name === worn.value}
             onPress={() => {
-              wearOverhaul(name);
+              applyOverhaul(name);
               worn.value = name;
             }}
           >

@@ -22,7 +22,7 @@ import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { type Agreed, Agreement, NOT_AGREED } from './agreement';
-import { useAlive } from './useAlive';
+import { useMounted } from './useMounted';
 import './onlineWindow.css';
 
 /** Asks one thing at a time, and shows a refusal; null after one. */
@@ -254,7 +254,7 @@ function AccountCard({ service, made = [], close }: CardProps) {
   const codes = useSignal(made);
   const record = useSignal<AccountRecord | null>(null);
   const held = useSignal<Loose>({});
-  const alive = useAlive();
+  const alive = useMounted();
 
   const turn = (to: Screen) => {
     // No secret outlives the screen that it was typed on.

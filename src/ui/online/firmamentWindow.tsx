@@ -19,7 +19,7 @@ import { Button } from '../parts/button';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import { useAlive } from './useAlive';
+import { useMounted } from './useMounted';
 import './firmament.css';
 
 export interface FirmamentHost {
@@ -59,7 +59,7 @@ function Firmament({ host, close }: { readonly host: FirmamentHost; close(): voi
   const seen = useSignal<Star>(STARS[0]!);
   /** A code that a friend gave, while one looks at it. */
   const theirs = useSignal<string | null>(null);
-  const alive = useAlive();
+  const alive = useMounted();
 
   useEffect(() => {
     void service.ask('stars', { character }).then((answer) => {

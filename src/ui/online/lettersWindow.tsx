@@ -16,7 +16,7 @@ import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import { useAlive } from './useAlive';
+import { useMounted } from './useMounted';
 import './onlineWindow.css';
 
 interface LettersHost {
@@ -31,7 +31,7 @@ function Letters({ host, close }: { readonly host: LettersHost; close(): void })
   const { service, character } = host;
   const letters = useSignal<readonly Letter[] | null>(null);
   const notice = useSignal('');
-  const alive = useAlive();
+  const alive = useMounted();
   const load = async () => {
     const answer = await service.ask('letters', { character });
     if (!alive.current) return;

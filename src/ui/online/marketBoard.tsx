@@ -34,7 +34,7 @@ import { ChoiceRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import { useAlive } from './useAlive';
+import { useMounted } from './useMounted';
 import '../inventory/inventory.css';
 import './market.css';
 
@@ -95,7 +95,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
   const query = useSignal('');
   const notice = useSignal('');
   const busy = useSignal(false);
-  const alive = useAlive();
+  const alive = useMounted();
 
   const look = async () => {
     const state = { view: view.value, family: family.value, currency: 'gold' } as const;

@@ -19,7 +19,7 @@ import { focusFirst, Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { showAccountCard } from './accountCard';
-import { useAlive } from './useAlive';
+import { useMounted } from './useMounted';
 import './onlineWindow.css';
 
 export interface OnlineHost {
@@ -98,7 +98,7 @@ function OnlineWindow({ host, close }: { readonly host: OnlineHost; close(): voi
   const notice = useSignal('');
   const busy = useSignal(false);
   const moving = useSignal(false);
-  const alive = useAlive();
+  const alive = useMounted();
   void version.value;
   const { address, session } = service;
 

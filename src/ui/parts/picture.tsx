@@ -4,7 +4,7 @@ import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { Bitmap } from '../../assets/records';
 import { inCoat } from '../../life/towns/coats';
 import { dyePicture } from '../../rules/items/dyes';
-import { knownArchive, layTogether, pictureArchive } from '../../systems/data/pictures';
+import { compositeLayers, knownArchive, pictureArchive } from '../../systems/data/pictures';
 
 export interface PictureLayer {
   readonly archive: number;
@@ -36,7 +36,7 @@ export function Picture(props: {
   useLayoutEffect(() => {
     let wanted = true;
     const paint = () => {
-      const image = wanted && layTogether(layers.flatMap(bitmapOf));
+      const image = wanted && compositeLayers(layers.flatMap(bitmapOf));
       if (!image || !canvas.current) return;
       canvas.current.width = image.width;
       canvas.current.height = image.height;

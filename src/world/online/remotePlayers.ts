@@ -5,7 +5,7 @@ import { copyPoint } from '../../core/maths/points';
 import { type MutableVec3, mapPixelAt, unitsFromMetres, type Vec3 } from '../../core/units';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
-import { PoseTrail, type ShownPose } from '../../net/relay/trail';
+import { PoseBuffer, type ShownPose } from '../../net/relay/trail';
 import type { Figure } from '../../render/types';
 import { statureOf } from '../../rules/character/races';
 import { BEAST_FOES } from '../../rules/magic/lycanthropy';
@@ -64,7 +64,7 @@ interface Body {
 }
 
 class Guest {
-  readonly trail = new PoseTrail();
+  readonly trail = new PoseBuffer();
   readonly shown: ShownPose = { x: 0, y: 0, z: 0, a: 0, mv: 0 };
   heard: Pose | null = null;
   body: Body | null = null;

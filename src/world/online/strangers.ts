@@ -74,7 +74,7 @@ export class Strangers {
     if (this.ids.size >= MOST_IGNORED) return t('online.ignoreFull', { n: MOST_IGNORED });
     this.ids.add(id);
     this.#names.set(id, name);
-    for (const line of this.#lines) line.judgeAnew(id);
+    for (const line of this.#lines) line.applyIgnoreList(id);
     return t('online.ignored', { name });
   }
 
@@ -86,7 +86,7 @@ export class Strangers {
   forgive({ id, name }: Stranger): string {
     this.ids.delete(id);
     this.#names.delete(id);
-    for (const line of this.#lines) line.judgeAnew(id);
+    for (const line of this.#lines) line.applyIgnoreList(id);
     return t('online.forgiven', { name });
   }
 

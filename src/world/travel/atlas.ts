@@ -5,7 +5,7 @@ import { inSlices, UNNOTICED } from '../../core/steps';
 import { layWaterways, rainedLand } from '../../land/water/waterways';
 import { landMapOf } from '../../land/wilderness/sites';
 import type { WorldData } from '../../scenes/worldData';
-import { keptWaterways } from '../../systems/workers/keptWaterways';
+import { cachedWaterways } from '../../systems/workers/waterwaysCache';
 import { type Atlas, drawAtlas } from '../../ui/map/atlas';
 import { paperGrain } from '../../ui/map/paintLand';
 
@@ -22,6 +22,6 @@ export async function atlasOf({ maps, readFile }: WorldData, isAwaited: () => bo
   paperGrain();
   const planes = { ...maps.planes, heights: heights.heightMapBuffer };
   const map = { ...planes, places: landMapOf(maps).places };
-  const waters = await keptWaterways(map, () => inSlices(layWaterways(rainedLand(map)), slice));
+  const waters = await cachedWaterways(map, () => inSlices(layWaterways(rainedLand(map)), slice));
   return inSlices(drawAtlas({ ...planes, ...waters }, names), slice);
 }

@@ -18,7 +18,7 @@ import { ActionRow, Section } from '../../parts/rows';
 import { Window } from '../../parts/window';
 import { showWindow } from '../../parts/windowStack';
 import { t } from '../../words';
-import { useAlive } from '../useAlive';
+import { useMounted } from '../useMounted';
 import { ArmsPicture } from './armsPicture';
 import '../onlineWindow.css';
 
@@ -48,7 +48,7 @@ function CharterBoard({ host, close }: { readonly host: CharterHost; close(): vo
   const charter = useSignal<CharterNews | null>(null);
   const own = useSignal<GuildNews | null>(null);
   const notice = useSignal('');
-  const alive = useAlive();
+  const alive = useMounted();
   const look = async () => {
     const [told, guild] = await Promise.all([
       service.ask('charter', { character, seat }),

@@ -15,7 +15,7 @@ import { type GuildNews, readGuildNews } from '../../../net/account/guild';
 import type { Entity } from '../../../rules/entity';
 import type { ReplyField } from '../../../rules/online/requests';
 import { type Deal, readDeals } from '../../../rules/online/trade';
-import { useAlive } from '../useAlive';
+import { useMounted } from '../useMounted';
 
 export interface GuildHost {
   readonly service: AccountService;
@@ -48,7 +48,7 @@ export function useGuildDesk({ service, character, trader, changed, settle, town
   const news = useSignal<GuildNews | null>(null);
   const notice = useSignal('');
   const busy = useSignal(false);
-  const alive = useAlive();
+  const alive = useMounted();
   const look = async () => {
     const answer = await service.ask('guild', { character });
     if (!alive.current) return;

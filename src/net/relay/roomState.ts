@@ -37,7 +37,7 @@ export interface FrameFailure {
 
 const KNOWN_FAILURES = 32;
 
-export class HeardRoom {
+export class RoomState {
   /** One's own id among the peers. */
   id = '';
   host = '';
@@ -201,7 +201,7 @@ export class HeardRoom {
   }
 
   /** Somebody is ignored from now on, or not any more. */
-  judgeAnew(id: string): void {
+  applyIgnoreList(id: string): void {
     const record = this.recordOf(id);
     this.part(id);
     if (record) this.#show(record);

@@ -17,7 +17,7 @@ function fingerprint({ heights, climates, places }: RainedMap): string {
   return `${FORM}:${(hash >>> 0).toString(16)}`;
 }
 
-export async function keptWaterways(
+export async function cachedWaterways(
   map: RainedMap,
   lay: () => Waterways | Promise<Waterways>,
   networks = roadNetworkStore(),

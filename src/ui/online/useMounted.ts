@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'preact/hooks';
 
 /** Whether the window is still there when an answer comes back. */
-export function useAlive(): { readonly current: boolean } {
+export function useMounted(): { readonly current: boolean } {
   const alive = useRef(true);
   useEffect(
     () => () => {

@@ -32,7 +32,7 @@ export interface HaloDeps {
 const isSpoken = (kind: string): boolean =>
   kind === 'chat' || kind === 'roll' || (isMessageKind(kind) && messageOf(kind).reach !== 'room');
 
-export class Halo {
+export class NeighbourRooms {
   readonly #lines = new Map<string, RelayLine>();
   readonly #posed = new Map<RelayLine, HaloRecord>();
 

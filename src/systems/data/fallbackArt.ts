@@ -30,7 +30,7 @@ export async function readArchive(
   const name = texName(archive);
   const open = async (bytes: Uint8Array, colours: Palette) => {
     const file = new RepaintedFile(archive, bytes, colours);
-    await file.lookAtPacks();
+    await file.reloadPacks();
     return file;
   };
   try {

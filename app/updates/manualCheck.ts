@@ -17,7 +17,7 @@ export interface UpdateSides {
   readonly installer: InstallerUpdates;
 }
 
-export async function checkLoudly(shell: ShellParts, sides: UpdateSides): Promise<void> {
+export async function checkManually(shell: ShellParts, sides: UpdateSides): Promise<void> {
   const { game, installer } = sides;
   const box = gameBox(await game.ask(), sides);
   if (box) await tellBox(shell, box);

@@ -12,7 +12,7 @@ export function makeFolder(folder: string): void {
 }
 
 /** The mark stands between the file's name and our process id; readers skip names that bear it. */
-export function writeWhole(file: string, content: string | Uint8Array, mark = '.~'): void {
+export function writeAtomic(file: string, content: string | Uint8Array, mark = '.~'): void {
   makeFolder(path.dirname(file));
   const temporary = `${file}${mark}${process.pid}`;
   try {
