@@ -8,6 +8,8 @@ import type { WorldRuntime } from '../../worldRuntime';
 
 const DRY: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands];
 const BARE: readonly number[] = [CLIMATE.Mountains, CLIMATE.Steppe];
+/** As much grows there in winter as in summer. */
+const EVERGREEN: readonly number[] = [CLIMATE.Jungle, CLIMATE.Marsh];
 /** Strength from which an arm swings a spade like that. */
 const ARMS = [
   [70, ''],
@@ -20,6 +22,7 @@ const armOf = ({ player }: WorldRuntime) =>
 function plants(world: Uses<'climateHere' | 'clock'>): string {
   const climate = world.climateHere();
   if (DRY.includes(climate)) return 'ForageAridPlantsQuest';
+  if (EVERGREEN.includes(climate)) return 'ForageSummerPlantsQuest';
   const isBare = BARE.includes(climate) || seasonAt(world.clock.worldMinutes) === 'winter';
   return isBare ? 'ForageWinterPlantsQuest' : 'ForageSummerPlantsQuest';
 }

@@ -10,6 +10,7 @@ import { factionOf } from '../../../rules/guilds/factions';
 import { GUILDS, mayUse } from '../../../rules/guilds/guilds';
 import { pay } from '../../../rules/shops/services';
 import type { StandingPerson } from '../../../scenes/scene';
+import { readSetting } from '../../../systems/settings/settings';
 import { t } from '../../../text/textManager';
 import { showToldScene } from '../../../ui/journal/toldScene';
 import { messageBox } from '../../../ui/notify';
@@ -41,6 +42,8 @@ const WISHES: readonly (readonly [prince: number, quest: string])[] = [
 /** One call in so many is answered by a prince who was not called, and thinks that funny. */
 const MIX_UPS = 20;
 const MAD_PRINCE = '60C00Y00';
+/** Not for players who have turned adult quests off. */
+const ADULT = '80C0XY00';
 
 export class Summoning {
   constructor(
@@ -98,6 +101,7 @@ export class Summoning {
   /** Nobody is asked twice at the same time, nor for what is done: there is only one of each artifact. */
   #answered(wish: string) {
     const { engine } = this;
+    if (wish === ADULT && !readSetting('World', 'AdultQuests')) return null;
     const runs = [...engine.quests.values()].some(({ definition }) => definition.key === wish);
     const isDone = engine.ended.some(({ key, outcome }) => outcome === 'won' && key === wish);
     return runs || isDone ? null : engine.setUp(wish);
