@@ -4,7 +4,7 @@ import { SharedBuffer } from './sharedBuffer';
 
 const gl = new Proxy({}, { get: () => () => ({}) });
 const buffer = (capacity: number, most?: number) =>
-  new SharedBuffer({ gl, bindCorners: () => {} } as never, 'ARRAY_BUFFER', 4, capacity, most);
+  new SharedBuffer({ gl, bindVertexArray: () => {} } as never, 'ARRAY_BUFFER', 4, capacity, most);
 
 test('things never share their room, and what is given back is taken again', () => {
   const shared = buffer(8);
