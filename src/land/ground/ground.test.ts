@@ -71,6 +71,28 @@ test.each([
   }
 });
 
+test('the bed of the sea is lowered as deep as wanted, and the land beside it is not', () => {
+  const bed = new SeaBed(new Coast());
+  const lowered = (py: number, deepest?: number) => {
+    // The western half is land; the height file has 30 m of water everywhere.
+    const ringed = new Float32Array(RING_SIDE ** 2).fill(-30);
+    const shore = (RING_SIDE * (RING_SIDE - 1)) / 2;
+    ringed.fill(6, 0, shore);
+    bed.lower(ringed, 40, py, deepest);
+    const sea = ringed.subarray(shore);
+    return { land: new Set(ringed.subarray(0, shore)), least: Math.max(...sea), most: Math.min(...sea) };
+  };
+  const [near, far, shallow] = [lowered(74), lowered(110), lowered(110, 60)];
+  expect([near.land, far.land]).toEqual([new Set([6]), new Set([6])]);
+  expect(far.most).toBeLessThan(near.most);
+  expect([far.most >= -200, far.most < -120, far.least <= -30, shallow.most]).toEqual([
+    true,
+    true,
+    true,
+    -60,
+  ]);
+});
+
 test('the far land takes up the heights of the land that stands before it', () => {
   const { vertices } = buildFarLand(land, {
     px: 40,
