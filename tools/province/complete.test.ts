@@ -1,8 +1,10 @@
 import { expect, it } from 'vitest';
 import { FOES } from '../../src/rules/foes/foeTable';
 import { ITEM_TEMPLATES } from '../../src/rules/items/templates';
+import { MOVE_LOOKS } from '../../src/rules/online/frames';
 import { foeFigure } from './art/foes';
 import { paintItem } from './art/items';
+import { CLIPS } from './bodies/movements/moves';
 import { listSounds } from './sound';
 
 it('every row of items.csv and foes.csv has a picture, and every sound a clip', () => {
@@ -12,4 +14,9 @@ it('every row of items.csv and foes.csv has a picture, and every sound a clip', 
     listSounds();
   };
   expect(makeAll).not.toThrow();
+});
+
+it('bodies have a movement for all that players see each other do with their arms', () => {
+  const wanted = Object.values(MOVE_LOOKS).flatMap(({ arms }) => (arms === 'rest' ? [] : [arms]));
+  expect(wanted.filter((arms) => !CLIPS.some(({ name }) => name === arms))).toEqual([]);
 });

@@ -41,3 +41,8 @@ export const playerBodyArchive = (race: RaceKey, gender: Gender): number =>
   FIRST + RACE_KEYS.indexOf(race) * 2 + ofGender(gender);
 export const playerLayerArchive = (layer: PlayerLayer, gender: Gender): number =>
   FIRST + 50 + PLAYER_LAYERS.indexOf(layer) * 2 + ofGender(gender);
+
+/** What carries a body. */
+export type Footing = 'ground' | 'air' | 'water' | 'wall' | 'seat' | 'saddle' | 'down';
+/** What its arms do; each but `rest` has movements of that name. */
+export type ArmWork = 'rest' | 'ready' | 'attack' | 'cast' | 'block' | 'hurt';

@@ -3,6 +3,7 @@
  * other players arrive with `from`, which the relay writes; a sender that a frame names itself is never believed.
  */
 
+import type { ArmWork, Footing } from '../../core/codes/players';
 import type { FigurePose } from '../../core/codes/textures';
 import { isNumber, isRecord, type Loose, plainText, wholeUpTo } from '../../core/loose';
 import { type GuildBadge, readBadge } from './guilds/guild';
@@ -41,42 +42,39 @@ export interface Pose {
   readonly ts?: number;
 }
 
-/** At most 16: the flags in `mv` begin there. */
-export const MOVES = [
-  'stand',
-  'walk',
-  'strike',
-  'hurt',
-  'dead',
-  'sit',
-  'sneak',
-  'jump',
-  'swim',
-  'climb',
-  'cast',
-  'block',
-] as const;
-export type Move = (typeof MOVES)[number];
+interface MoveLook {
+  /** What a painted figure shows. */
+  readonly picture: FigurePose;
+  /** What a body in the round does. */
+  readonly footing: Footing;
+  readonly arms: ArmWork;
+}
+
+/**
+ * What others see a player do. Its place in the table is its number in `mv`: a new one goes to the end, and there are 16 at
+ * most, because the flags begin there.
+ */
+export const MOVE_LOOKS = {
+  stand: { picture: 'stand', footing: 'ground', arms: 'rest' },
+  walk: { picture: 'walk', footing: 'ground', arms: 'rest' },
+  strike: { picture: 'strike', footing: 'ground', arms: 'attack' },
+  hurt: { picture: 'hurt', footing: 'ground', arms: 'hurt' },
+  dead: { picture: 'dead', footing: 'down', arms: 'rest' },
+  sit: { picture: 'sit', footing: 'seat', arms: 'rest' },
+  sneak: { picture: 'walk', footing: 'ground', arms: 'rest' },
+  jump: { picture: 'walk', footing: 'air', arms: 'rest' },
+  swim: { picture: 'walk', footing: 'water', arms: 'rest' },
+  climb: { picture: 'walk', footing: 'wall', arms: 'rest' },
+  cast: { picture: 'strike', footing: 'ground', arms: 'cast' },
+  block: { picture: 'strike', footing: 'ground', arms: 'block' },
+} as const satisfies Readonly<Record<string, MoveLook>>;
+export type Move = keyof typeof MOVE_LOOKS;
+export const MOVES = Object.keys(MOVE_LOOKS) as readonly Move[];
 /** Whoever is armed has drawn what they fight with; magic hides whoever is concealed. */
 export const [CARRIES_LIGHT, RIDES, ARMED, CONCEALED] = [16, 32, 64, 128] as const;
 export const moveOf = (mv: number): Move => MOVES[mv % CARRIES_LIGHT] ?? 'stand';
 
-/** What a picture shows of each: some are only seen on bodies in the round. */
-const PICTURES: Readonly<Record<Move, FigurePose>> = {
-  stand: 'stand',
-  walk: 'walk',
-  strike: 'strike',
-  hurt: 'hurt',
-  dead: 'dead',
-  sit: 'sit',
-  sneak: 'walk',
-  jump: 'walk',
-  swim: 'walk',
-  climb: 'walk',
-  cast: 'strike',
-  block: 'strike',
-};
-export const pictureOf = (mv: number): FigurePose => PICTURES[moveOf(mv)];
+export const pictureOf = (mv: number): FigurePose => MOVE_LOOKS[moveOf(mv)].picture;
 
 const WIDEST = 1e6;
 

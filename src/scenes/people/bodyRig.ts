@@ -7,15 +7,10 @@ import type { BodyStock, Clip } from '../../assets/tarnwick/body';
 import { animGroupFor } from '../../assets/tarnwick/tarnAnim';
 import { MATRIX, mixPose, type Pose, restBones, restPose, standBones } from '../../assets/tarnwick/tarnSkin';
 import { turnBone } from '../../assets/tarnwick/turnBone';
-import type { PlayerLayer } from '../../core/codes/players';
+import type { ArmWork, Footing, PlayerLayer } from '../../core/codes/players';
 import { clamp, yawBetween } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { FADES, Movement } from './movement';
-
-/** What carries somebody. */
-export type Footing = 'ground' | 'air' | 'water' | 'wall' | 'seat' | 'saddle' | 'down';
-/** What the arms are about. */
-export type ArmWork = 'rest' | 'ready' | 'attack' | 'cast' | 'block' | 'hurt';
 
 /** What somebody does. Whoever moves them keeps it true. */
 export interface Bearing {

@@ -9,10 +9,9 @@ import { yawBetween } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { ShownPose } from '../../net/relay/trail';
 import { type ArmsKept, peerBuildOpts, peerWeaponOf } from '../../rules/online/buildOptions';
-import { ARMED, CARRIES_LIGHT, type Move, moveOf, RIDES } from '../../rules/online/frames';
+import { ARMED, CARRIES_LIGHT, MOVE_LOOKS, moveOf, RIDES } from '../../rules/online/frames';
 import type { PeerLook } from '../../rules/online/looks';
 import { readLayers } from '../../rules/online/wornLook';
-import type { ArmWork, Footing } from './bodyRig';
 import type { BodyWardrobe } from './bodyWardrobe';
 import { RoundBody } from './roundBody';
 
@@ -48,21 +47,6 @@ export interface DueBody {
   /** The frame in which it was posed last. */
   posedIn: number;
 }
-
-/** What others hear of a player's moves, as a body does it. */
-const FOOTING: Readonly<Partial<Record<Move, Footing>>> = {
-  dead: 'down',
-  sit: 'seat',
-  jump: 'air',
-  swim: 'water',
-  climb: 'wall',
-};
-const ARMS: Readonly<Partial<Record<Move, ArmWork>>> = {
-  strike: 'attack',
-  cast: 'cast',
-  block: 'block',
-  hurt: 'hurt',
-};
 
 /** How quickly they turn, by the second; and radians from which whoever stands does, and within which they have. */
 const [TURNS, TURNS_FROM, TURNED] = [9, 0.9, 0.08];
@@ -131,6 +115,7 @@ export class PeerBody extends RoundBody implements DueBody {
   follow({ x, y, z, a, mv }: ShownPose, seconds: number): void {
     const { does } = this;
     const move = moveOf(mv);
+    const { footing, arms } = MOVE_LOOKS[move];
     const [dx, dy, dz] = [x - this.#x, y - this.#y, z - this.#z];
     this.#x = x;
     this.#y = y;
@@ -144,14 +129,14 @@ export class PeerBody extends RoundBody implements DueBody {
       does.velocity[2] = does.velocity[2] * rest + dz * share;
     } else if (far >= LEAP) this.rig?.leap();
     const isNew = !(far < LEAP);
-    does.footing = (mv & RIDES) === 0 ? (FOOTING[move] ?? 'ground') : 'saddle';
+    does.footing = (mv & RIDES) === 0 ? footing : 'saddle';
     does.crouches = move === 'sneak';
     does.lookYaw = a;
     const isArmed = (mv & ARMED) !== 0;
     does.light = (mv & CARRIES_LIGHT) !== 0 && this.#hasHandFree(isArmed) ? 'Torch' : null;
     const stays = does.footing === 'ground' && !isArmed && move === 'stand';
     this.#turnTo(a, isNew || !stays, isNew ? 1 : 1 - Math.exp(-seconds * TURNS));
-    does.arms = ARMS[move] ?? (isArmed ? 'ready' : 'rest');
+    does.arms = arms === 'rest' && isArmed ? 'ready' : arms;
   }
 }
 

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { Emitter } from '../../core/emitter';
+import { MOVES } from '../../rules/online/frames';
 import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
 import { OwnBearing } from './ownBearing';
@@ -13,6 +14,9 @@ const standing = {
   crouches: false,
   rides: false,
   sits: false,
+  climbs: false,
+  guards: false,
+  lost: 0,
   phase: 'sheathed',
 };
 
@@ -30,19 +34,21 @@ function moveOf(more: Partial<typeof standing>): string {
     },
     control: {
       camera: { yaw: 0, pitch: 0 },
-      climber: { grip: null, move: null },
+      climber: { grip: now.climbs ? {} : null, move: null },
       sitter: { seatPose: () => (now.sits ? {} : null) },
     },
   });
   const arm = { weapon: null, phase: now.phase, share: 0.5 };
-  const fights = { struck: new Emitter(), weapon: { arm, guarding: false, rig: { lamp: { held: null } } } };
+  const struck = new Emitter<[number]>();
+  const fights = { struck, weapon: { arm, guarding: now.guards, rig: { lamp: { held: null } } } };
   world.mount.rides.answer('riding', () => now.rides);
   const bearing = new OwnBearing(world, fights as unknown as Fights);
+  struck.emit(now.lost);
   bearing.update(0.1);
   return bearing.move;
 }
 
-it.each([
+const CASES = [
   ['stand', {}],
   ['walk', { speed: 3 }],
   ['sneak', { speed: 1, crouches: true }],
@@ -56,6 +62,16 @@ it.each([
   ['walk', { rides: true, speed: 9 }],
   ['strike', { rides: true, speed: 9, phase: 'returning' }],
   ['dead', { health: 0, speed: 2, phase: 'striking' }],
-] as const)('others see that one does this: %s %o', (move, now) => {
+  ['climb', { climbs: true, phase: 'striking' }],
+  ['block', { guards: true, phase: 'ready' }],
+  ['hurt', { lost: 3 }],
+] as const;
+
+it.each(CASES)('others see that one does this: %s %o', (move, now) => {
   expect(moveOf(now)).toBe(move);
+});
+
+it('there is a way to do each move that others can see', () => {
+  const done = new Set<string>(CASES.map(([move]) => move));
+  expect(MOVES.filter((move) => !done.has(move))).toEqual([]);
 });

@@ -1,12 +1,13 @@
 /** What the player's body does just now, for whoever shows it: their own picture, and those who see them from afar. */
 
 import { hasOwnModel } from '../../assets/tarnwick/ownTarnAssets';
+import type { Footing } from '../../core/codes/players';
 import { STAND_HEIGHT } from '../../player/bodySizes';
 import type { ItemRecord } from '../../rules/items/item';
 import { templateOf } from '../../rules/items/templates';
-import type { Move } from '../../rules/online/frames';
+import { MOVE_LOOKS, MOVES, type Move } from '../../rules/online/frames';
 import { layerOf } from '../../rules/online/wornLook';
-import { type ArmWork, atRest, type Bearing, type Footing } from '../../scenes/people/bodyRig';
+import { atRest, type Bearing } from '../../scenes/people/bodyRig';
 import { input } from '../../systems/input/input';
 import type { Fights } from '../fights/fights';
 import type { Uses } from '../uses';
@@ -21,15 +22,8 @@ const WALKS_FROM = 0.4;
 /** Shares of a blow's movement at which the arm is lifted, at which it has struck, and at which a string is drawn. */
 const [LIFTED, STRUCK, DRAWN] = [0.25, 0.44, 0.58];
 
-/** What others hear of it: where the hands have nothing to do with it, what the arms are about goes first. */
-const HANDS_TAKEN: Readonly<Partial<Record<Footing, Move>>> = { wall: 'climb', seat: 'sit', down: 'dead' };
-const HANDS_FREE: Readonly<Partial<Record<Footing, Move>>> = { air: 'jump', water: 'swim' };
-const MOVE_BY: Readonly<Partial<Record<ArmWork, Move>>> = {
-  attack: 'strike',
-  cast: 'cast',
-  block: 'block',
-  hurt: 'hurt',
-};
+/** Here others see what the legs do, whatever the arms are about. */
+const HANDS_TAKEN: ReadonlySet<Footing> = new Set(['wall', 'seat', 'down']);
 
 export class OwnBearing {
   readonly now: Bearing = atRest();
@@ -100,7 +94,10 @@ export class OwnBearing {
   /** The one word that others hear. */
   get move(): Move {
     const { footing, arms, velocity, crouches } = this.now;
-    const known = HANDS_TAKEN[footing] ?? MOVE_BY[arms] ?? HANDS_FREE[footing];
+    const ofLegs =
+      footing === 'ground' ? undefined : MOVES.find((move) => MOVE_LOOKS[move].footing === footing);
+    const ofArms = arms === 'rest' ? undefined : MOVES.find((move) => MOVE_LOOKS[move].arms === arms);
+    const known = HANDS_TAKEN.has(footing) ? ofLegs : (ofArms ?? ofLegs);
     if (known) return known;
     if (crouches && footing === 'ground') return 'sneak';
     return Math.hypot(velocity[0], velocity[2]) > WALKS_FROM ? 'walk' : 'stand';
