@@ -83,7 +83,19 @@ const about =
   (deed: 'invite' | 'ignore' | 'report'): Command =>
   (name) => ({ do: deed, name });
 
-const COMMANDS: Readonly<Record<string, Command>> = {
+/** The texts that tell of the commands. */
+export const CHAT_HELP = [
+  'net.chat.joinHelp',
+  'net.chat.tradeHelp',
+  'net.chat.lfgHelp',
+  'net.chat.rpHelp',
+  'chat.help.reach',
+  'chat.help.deeds',
+  'chat.help.party',
+  'chat.help.peace',
+] as const;
+
+export const COMMANDS: Readonly<Record<string, Command>> = {
   help: () => ({ do: 'help' }),
   join: readChannel,
   leave: readChannel,

@@ -1,7 +1,7 @@
 /** Talk between players: what is said reaches the chat, and what is written there reaches the others. */
 
 import type { Loose } from '../../core/loose';
-import { type ChatWish, readChatLine } from '../../net/relay/chatCommands';
+import { CHAT_HELP, type ChatWish, readChatLine } from '../../net/relay/chatCommands';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { type HeardLine, type HeardRoll, rollSum } from '../../rules/online/frames';
 import { type ChatChannel, JOINED_CHANNELS, type JoinedChannel } from '../../rules/online/talk';
@@ -12,17 +12,6 @@ import { pickFromList } from '../../ui/parts/pickFromList';
 import { playUiSound } from '../../ui/skin/uiSounds';
 import type { Fellowship } from './party/fellowship';
 import type { Strangers } from './strangers';
-
-const HELP = [
-  'net.chat.joinHelp',
-  'net.chat.tradeHelp',
-  'net.chat.lfgHelp',
-  'net.chat.rpHelp',
-  'chat.help.reach',
-  'chat.help.deeds',
-  'chat.help.party',
-  'chat.help.peace',
-] as const;
 
 /** What the relay tells by itself, or answers to a moderator. */
 const TOLD: Readonly<Partial<Record<string, string>>> = {
@@ -162,7 +151,7 @@ export class Chat {
         this.tell(this.deps.strangers.forgiveNamed(wish.name));
         return;
       case 'help':
-        for (const line of HELP) this.tell(t(line));
+        for (const line of CHAT_HELP) this.tell(t(line));
         if (client.muteOk) this.tell(t('net.mod.usage'));
         return;
       case 'tell':
