@@ -2,6 +2,16 @@
 import { spawn } from 'node:child_process';
 import { installService } from './install.mjs';
 
+/** Tests that compare lists which are only known at run time. */
+const COMPLETE = [
+  'src/land/weather/chooseWeather.test.ts',
+  'src/net/relay/chatCommands.test.ts',
+  'src/rules/magic/everyMagic.test.ts',
+  'src/ui/settings/optionWords.test.ts',
+  'src/world/character/ownBearing.test.ts',
+  'tools/province/complete.test.ts',
+];
+
 const checks = [
   ['biome', 'check', '--error-on-warnings', '.'],
   ['tsc', '-p', 'tsconfig.pure.json'],
@@ -11,8 +21,7 @@ const checks = [
   ['node', 'scripts/stack.mjs'],
   ['node', 'scripts/words.mjs'],
   ['node', 'scripts/texts.mjs'],
-  // Texts of settings: their keys are only known at run time.
-  ['vitest', 'run', 'src/ui/settings/optionWords.test.ts'],
+  ['vitest', 'run', ...COMPLETE],
   ['node', 'scripts/unread.mjs'],
   ['node', 'scripts/rows.mjs'],
   ['node', 'scripts/docs.mjs'],

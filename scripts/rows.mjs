@@ -1,4 +1,5 @@
-// Checks rows of tables that need code: the game must read each kind of effect, and draw each piece of furniture.
+// Checks rows of tables that need code or other rows: the game must read each kind of effect, draw each piece of furniture,
+// and have a guild for each service; a bed must be one to sleep in.
 import { readdirSync, readFileSync } from 'node:fs';
 
 const rowsOf = (table) =>
@@ -41,6 +42,23 @@ const undrawn = rowsOf('furnishings')
   .filter(([key, , , model]) => model !== '-' && !new RegExp(`^  ${key}[:(,]`, 'm').test(drawings))
   .map(([key]) => `data/tables/furnishings.csv: ${DRAWINGS} has no drawing for "${key}"`);
 
-const faults = [...idle, ...undrawn];
+const GIVES = { seats: 'seat', beds: 'bed', storage: 'storage', lights: 'light' };
+const useless = rowsOf('furnishings')
+  .filter(([, type, , , , , gives]) => GIVES[type] && gives.split(':')[0] !== GIVES[type])
+  .map(
+    ([key, type]) =>
+      `data/tables/furnishings.csv: "${key}" is one of the ${type}, but gives no ${GIVES[type]}`,
+  );
+
+const SERVICES = 'src/rules/guilds/guilds.ts';
+const [, services] = /GUILD_SERVICES = \[(.*?)\]/s.exec(readFileSync(SERVICES, 'utf8'));
+const offered = new Set(
+  rowsOf('guilds').flatMap((row) => row[5].split(' ').map((cell) => cell.split(':')[0])),
+);
+const unoffered = [...services.matchAll(/'(\w+)'/g)]
+  .filter(([, service]) => !offered.has(service))
+  .map(([, service]) => `data/tables/guilds.csv: no guild offers the service "${service}"`);
+
+const faults = [...idle, ...undrawn, ...useless, ...unoffered];
 for (const fault of faults) console.error(fault);
 if (faults.length > 0) process.exit(1);

@@ -10,6 +10,9 @@ const LIST = 'scripts/unread.csv';
 const CASE = /\.test\.tsx?$|^tools\/(bench|drive|live)\/|\/(testing|proof)\/|\/(test|fake)[A-Z]\w*\.ts$/;
 /** Pages of settings show every row of the tables, so they do not count as uses. */
 const SETTINGS = /^src\/(systems|ui)\/settings\//;
+const PREFERENCES = 'src/systems/settings/uiPrefs.ts';
+/** Types whose fields have no effect until other code reads them. */
+const EFFECTIVE = ['src/render/types.ts', 'src/rules/character/exertion.ts'];
 
 const modules = readModules();
 const options = await runnerImport('./src/systems/settings/options.ts', {
@@ -174,6 +177,31 @@ function* unreadOptions() {
       if (!read.has(`${section}.${key}`)) yield `option ${section}.${key}`;
 }
 
+/** Preferences are read by `getPref` or `watchPref`. */
+function* unreadPreferences() {
+  const read = new Set();
+  for (const file of reached) {
+    const { code } = modules.get(file);
+    for (const [, key, constant] of code.matchAll(/\b(?:get|watch)Pref\(\s*(?:'(\w+)'|([A-Z_]+)\b)/g))
+      read.add(key ?? new RegExp(`\\b${constant} = '(\\w+)'`).exec(code)?.[1]);
+  }
+  const { code } = modules.get(PREFERENCES);
+  const [, table] = /^const PREFS = \{(.*?)^\};/ms.exec(code);
+  for (const [, key] of table.matchAll(/^ {2}(\w+): /gm)) if (!read.has(key)) yield `preference ${key}`;
+}
+
+/** Fields of `EFFECTIVE` that are only set, and flags of figures that the shader does not read. */
+function* unreadFields() {
+  const read = new Set([...words.values()].flatMap(({ fields }) => [...fields]));
+  for (const file of EFFECTIVE)
+    for (const [, field] of modules.get(file).code.matchAll(/^ {2}(?:readonly )?(\w+)\??: [^,]*;$/gm))
+      if (!read.has(field)) yield `field ${file} ${field}`;
+  const { code } = modules.get('src/render/figures/spriteGlsl.ts');
+  const [, flags] = /SPRITE_FLAGS = \{(.*?)^\}/ms.exec(modules.get('src/render/figures/sprites.ts').code);
+  for (const [, flag] of flags.matchAll(/^ {2}(\w+): /gm))
+    if (!code.includes(`SPRITE_FLAGS.${flag}}`)) yield `flag SPRITE_FLAGS.${flag}`;
+}
+
 /** A message between players that is never sent, or has no listener. */
 function* unheardMessages() {
   const { code } = modules.get('src/rules/online/messages.ts');
@@ -187,7 +215,7 @@ function* unheardMessages() {
 
 const [head, ...rows] = readFileSync(LIST, 'utf8')
   .trimEnd()
-  .split(/\n(?=(?:module|export|text) )/);
+  .split(/\n(?=(?:module|export|text|field) )/);
 const waiting = rows.map((row) => ({ row, what: row.slice(0, row.indexOf(',')), isUsed: false }));
 const faults = [
   ...unreadModules(),
@@ -195,6 +223,8 @@ const faults = [
   ...unreadTexts(),
   ...misplacedSettings(),
   ...unreadOptions(),
+  ...unreadPreferences(),
+  ...unreadFields(),
   ...unheardMessages(),
 ].filter((fault) => {
   const rules = waiting.filter(({ what }) => (/[/.]$/.test(what) ? fault.startsWith(what) : fault === what));

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { CLIMATE } from '../../core/codes/places';
 import { stormAhead, weatherAt, weatherOfClimate } from './chooseWeather';
+import { WEATHERS } from './weather';
 import { PREVAILING } from './wind';
 
 const TEN_DAYS = 14_400;
@@ -69,4 +70,19 @@ test('storms go with the wind, not against it', () => {
     against += same(-5);
   }
   expect(along).toBeGreaterThan(against * 2);
+});
+
+test.each(['by place', 'by climate'])('every weather comes somewhere (%s)', (how) => {
+  const seen = new Set<string>();
+  for (const climate of [CLIMATE.Woodlands, CLIMATE.Mountains, CLIMATE.Moor])
+    for (const season of ['summer', 'winter'] as const)
+      for (let minutes = 0; minutes < TEN_DAYS * 12; minutes += 97) {
+        const at = { x: 120 + (minutes % 700), y: 100 + (minutes % 290) };
+        const isHere = how === 'by place';
+        seen.add(
+          isHere ? weatherAt(minutes, at, climate, season) : weatherOfClimate(minutes, climate, season),
+        );
+      }
+  // Two kinds that come with the same storms: the second of them never does.
+  expect(WEATHERS.filter((weather) => !seen.has(weather))).toEqual([]);
 });

@@ -70,7 +70,12 @@ export function land(entity: Entity, metres: number, intoWater = false): number 
 }
 
 /** What magic lets a body do that no body can. */
-export const marvelsOf = (entity: Entity) => ({
+interface Marvels {
+  readonly levitates: boolean;
+  readonly walksOnWater: boolean;
+  readonly clings: boolean;
+}
+export const marvelsOf = (entity: Entity): Marvels => ({
   levitates: isAffected(entity, 'levitate'),
   walksOnWater: isAffected(entity, 'waterWalking'),
   clings: isAffected(entity, 'climbing'),

@@ -1,12 +1,12 @@
 /** What works on the player just now, as small pictures that blink before they end. */
 
 import type { ActiveEffect, SpellRecord } from '../../rules/entity';
-import type { EffectKind } from '../../rules/magic/effectKeys';
+import type { EffectKey, EffectKind } from '../../rules/magic/effectKeys';
 import { EFFECTS } from '../../rules/magic/effects';
 import type { Need } from '../../rules/survival/needs';
 import { type GlyphName, glyphPainters } from './glyphs';
 
-const GLYPHS: Readonly<Partial<Record<EffectKind, GlyphName>>> = {
+const GLYPHS: Readonly<Record<EffectKey, GlyphName> & Partial<Record<EffectKind, GlyphName>>> = {
   heal: 'heart',
   regenerate: 'heart',
   cure: 'heart',
@@ -35,6 +35,17 @@ const GLYPHS: Readonly<Partial<Record<EffectKind, GlyphName>>> = {
   shadow: 'shadow',
   infection: 'daedra',
   shapechange: 'daedra',
+  transferAttribute: 'star',
+  leech: 'star',
+  banish: 'star',
+  charm: 'star',
+  pacify: 'star',
+  open: 'star',
+  lock: 'star',
+  soulTrap: 'star',
+  recall: 'star',
+  dispel: 'star',
+  tongues: 'star',
 };
 
 /** What one's own body asks for, by the source of its effects. */
