@@ -20,3 +20,15 @@ it('speaks one language in a sentence: that of the sentence', () => {
   setLanguage('de', { table: new Map([...german, ['try.way', '{time} nach {where}, sagt {who}.']]) });
   expect(say.way(say.south(), say.days(1))).toBe('1 Tag nach Süden, sagt Mara.');
 });
+
+it('a sentence in English never takes the wrong one of two words that read the same in the other language', () => {
+  setLanguage('de', {
+    table: new Map([
+      ['try.lock', 'Schloss'],
+      ['try.castle', 'Schloss'],
+    ]),
+  });
+  const what = translate('try.lock', 'lock');
+  translate('try.castle', 'castle');
+  expect(translate('try.pick', 'You pick the {what}.', { what })).toBe('You pick the Schloss.');
+});

@@ -62,21 +62,28 @@ export function hasText(key: string): boolean {
 
 /**
  * What was last said in the other language, and how to say it in English: a sentence that is not translated yet takes
- * its words back, so that none speaks two languages.
+ * its words back, so that none speaks two languages. Null for a text that stood for two different words: nobody knows
+ * which one is meant, so it stays as it is.
  */
-const said = new Map<string, () => string>();
+const said = new Map<string, Said | null>();
+interface Said {
+  readonly key: string;
+  readonly inEnglish: () => string;
+}
 const REMEMBERED = 500;
 
-function remember(text: string, inEnglish: () => string): void {
+function remember(key: string, text: string, inEnglish: () => string): void {
+  const before = said.get(text);
+  const isOther = before && before.key !== key && before.inEnglish() !== inEnglish();
   said.delete(text);
-  said.set(text, inEnglish);
+  said.set(text, before === null || isOther ? null : { key, inEnglish });
   if (said.size > REMEMBERED) said.delete(said.keys().next().value!);
 }
 
 function englishArgs(args: MessageArgs): MessageArgs {
   if (args === NO_ARGS) return args;
   const back = (value: MessageArgs[string]) =>
-    typeof value === 'string' ? (said.get(value)?.() ?? value) : value;
+    typeof value === 'string' ? (said.get(value)?.inEnglish() ?? value) : value;
   return Object.fromEntries(Object.entries(args).map(([name, value]) => [name, back(value)]));
 }
 
@@ -87,7 +94,7 @@ export function translate(key: string, template: string, args: MessageArgs = NO_
   const own = current.texts.table.get(key);
   if (own === undefined) return inEnglish();
   const text = fill(key, own, args, current.grammar);
-  remember(text, inEnglish);
+  remember(key, text, inEnglish);
   return text;
 }
 
