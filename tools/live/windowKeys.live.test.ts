@@ -91,6 +91,21 @@ test('what was written is there again after a step back', async () => {
   await until('the letters', async () => ((await count()) === 1 ? true : undefined));
   await write();
   expect(await field()).toBe('rats');
+
+  const name = '.own-class input.field';
+  for (const before of ['Wanderer', 'Thief']) {
+    await value(page, 'playBelow().then(() => makeOwnClass())');
+    await until(
+      `the class "${before}"`,
+      async () =>
+        (await value<string>(page, `document.querySelector('${name}')?.value ?? ''`)) === before || undefined,
+    );
+    await value(
+      page,
+      `{ const field = document.querySelector('${name}'); field.value = 'Thief';
+        field.dispatchEvent(new Event('input', { bubbles: true })); }`,
+    );
+  }
 });
 
 test('no window outlives the world that it belongs to', async () => {

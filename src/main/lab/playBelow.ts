@@ -2,9 +2,11 @@
  * Simulates play without a world, for tests of windows: they open by their keys and buttons, and message boxes pop up.
  */
 
+import { CharacterCreation } from '../../rules/character/chargen';
 import type { Entity } from '../../rules/entity';
 import { type Action, DEFAULT_KEYS } from '../../systems/input/actions';
 import { input } from '../../systems/input/input';
+import { mountEnhancedChargen } from '../../ui/character/enhancedChargen';
 import { runEnhancedMenu } from '../../ui/menu/pauseMenu';
 import { messageBox } from '../../ui/notify';
 import { ChatBox } from '../../ui/online/chatBox';
@@ -26,6 +28,7 @@ type Windows = Readonly<Record<string, (entity: Entity) => void>>;
 /** Functions for tests, which call them as globals of the page. */
 export function playBelow(windows: Windows, someone: () => Entity): Readonly<Record<string, unknown>> {
   let chat: ChatBox | undefined;
+  const creation = new CharacterCreation();
   const begin = () => {
     const canvas = document.createElement('canvas');
     document.body.append(canvas);
@@ -64,5 +67,10 @@ export function playBelow(windows: Windows, someone: () => Entity): Readonly<Rec
       void box.then((answered) => Object.assign(globalThis, { answered }));
     },
     writeInChat: () => chat?.open(),
+    /** Always for the same character, as after a step back. */
+    makeOwnClass: () => {
+      creation.applyHit({ customClass: true });
+      void mountEnhancedChargen(creation);
+    },
   };
 }
