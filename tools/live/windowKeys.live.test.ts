@@ -75,6 +75,8 @@ test('a held key takes one step back, and buys once', async () => {
   await holdKey(page, 'Enter', 20);
   const gold = 'document.querySelector(".layer:not([inert]) footer b").textContent';
   expect(await value(page, gold)).toBe('83 gold');
+  // The row that was bought is gone, and the next one has the focus.
+  expect(await focused()).toContain('One night');
   await holdKey(page, 'Escape', 20);
   expect(await count()).toBe(1);
 });

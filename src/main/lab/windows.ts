@@ -202,7 +202,12 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
               gold -= 7;
               return 'The room is yours.';
             };
-            const services = () => [{ label: 'One night', price: 7, buy }];
+            const all = [
+              { label: 'A hot bath', price: 7, buy },
+              { label: 'One night', price: 7, buy },
+            ];
+            // There is one bath.
+            const services = () => all.slice(gold < 90 ? 1 : 0);
             showServices({ title: 'Rooms', nothing: '', gold: () => gold, services });
             return null;
           },
