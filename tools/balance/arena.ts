@@ -1,4 +1,4 @@
-/** The arena's foes against every class, dressed as one of its level is, and who of them is too strong for whom. */
+/** Lets every class fight the arena's foes, in equipment that fits the level, and reports foes that are too strong. */
 
 import { pick, type RandomSource, seededRandom } from '../../src/core/random';
 import { TIERS } from '../../src/rules/arena/ladder';
@@ -16,13 +16,13 @@ import { growTo, makePerson } from './people';
 
 const LEVELS = [1, 5, 10, 20] as const;
 const ARMOUR = ['Helm', 'Cuirass', 'Greaves', 'Gauntlets', 'Boots'] as const;
-/** Draws for each piece: by that level one has kept the best of so many. */
+/** Random finds per equipment slot. The character wears the best one. */
 const FINDS = 4;
 const POTIONS_CARRIED = 2;
-/** Whoever loses more of the bouts than this, at the level of the bout or above it, meets somebody too strong. */
+/** A foe is too strong for a class that loses more than this fraction of the fights, at the bout's level or above. */
 const TOO_MANY = 0.75;
 
-/** The best of a few finds that the class will bear. */
+/** Equips the best of a few random finds that the class may use. */
 function dress(person: Entity, random: RandomSource): void {
   const best = (make: () => Entity['items'][number]) => {
     const finds = Array.from({ length: FINDS }, make).filter((item) => !wearRefusal(person, item));
@@ -42,7 +42,7 @@ function dress(person: Entity, random: RandomSource): void {
     person.items.push(makePotion(pick(random, healing).key));
 }
 
-/** Part of the bouts that a class loses at a level. */
+/** Fraction of the fights that a class loses at a level. */
 function losses(career: PlayerClass, level: number, foe: number, bouts: number): number {
   let lost = 0;
   for (let seed = 0; seed < bouts; seed++) {

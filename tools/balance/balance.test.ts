@@ -9,24 +9,20 @@ import { makePerson } from './people';
 import { brokenPromises } from './promises';
 import { brokenWages, wages } from './wages';
 
-describe('the balance', () => {
-  // `npm run balance` asks the same of a thousand fights and a hundred lives.
+describe('balance', () => {
+  // `npm run balance` checks the same with a thousand fights and a hundred careers.
   afterEach(() => useCombatModules(() => false));
 
-  it.each(['classic', 'overhaul'])(
-    'keeps its promises to every class: %s rules',
-    { timeout: 60_000 },
-    (rules) => {
-      useCombatModules(() => rules === 'overhaul');
-      expect(brokenPromises({ fights: 60, lives: 1 })).toEqual([]);
-    },
-  );
+  it.each(['classic', 'overhaul'])('holds for every class: %s rules', { timeout: 60_000 }, (rules) => {
+    useCombatModules(() => rules === 'overhaul');
+    expect(brokenPromises({ fights: 60, lives: 1 })).toEqual([]);
+  });
 
-  it('pays an hour of work about as well as an hour of adventure', { timeout: 60_000 }, () => {
+  it('an hour of work pays about as well as an hour of adventure', { timeout: 60_000 }, () => {
     expect(brokenWages(wages())).toEqual([]);
   });
 
-  it('tells a fight again from its seed', () => {
+  it('a fight with the same seed has the same course', () => {
     const tell = (seed: number) => {
       const random = seededRandom(5);
       const person = makePerson(CLASSES[1]!, random);

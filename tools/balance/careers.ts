@@ -1,4 +1,4 @@
-/** Whole careers: six dungeons and the town between them. */
+/** Simulates whole careers: six dungeons, with a visit to town after each. */
 
 import { seededRandom } from '../../src/core/random';
 import { CLASSES, type PlayerClass } from '../../src/rules/character/classes';

@@ -1,4 +1,4 @@
-/** Single fights of fresh characters: the rat must not kill them, the strongest foe must. */
+/** Fights of new characters against single foes: the rat must almost never win, the strongest foe almost always. */
 
 import { seededRandom } from '../../src/core/random';
 import { CLASSES, type PlayerClass } from '../../src/rules/character/classes';
@@ -7,7 +7,7 @@ import { FOES } from '../../src/rules/foes/foeTable';
 import { fight } from './fight';
 import { growTo, makePerson } from './people';
 
-/** Part of the fights that fresh characters of a class at a level win against a foe. */
+/** Results for new characters of a class, raised to a level, against one foe. All but `seconds` are fractions. */
 export function oddsAgainst(career: PlayerClass, level: number, foe: number, fights: number) {
   let won = 0;
   let lost = 0;

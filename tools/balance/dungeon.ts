@@ -1,4 +1,4 @@
-/** A dungeon and the town after it, as a sensible player goes through them. */
+/** Simulates a dungeon and the visit to town after it, played sensibly. */
 
 import { BUILDING } from '../../src/core/codes/places';
 import { type RandomSource, rollBetween, seededRandom } from '../../src/core/random';
@@ -41,9 +41,9 @@ import { levelUp } from './people';
 const SHOP_QUALITY = 8;
 const FOES_FEWEST = 8;
 const FOES_MOST = 12;
-/** Foes this far above one are left alone. */
+/** Foes more than this many levels above the character are avoided. */
 const TOO_STRONG = 4;
-/** What legs, eyes and fingers do in half an hour under the ground. */
+/** Uses of other skills in an average dungeon, about half an hour of play. */
 const DEEDS: Readonly<Partial<Record<Skill, number>>> = {
   Running: 60,
   Jumping: 40,
@@ -58,7 +58,7 @@ const DEEDS: Readonly<Partial<Record<Skill, number>>> = {
 
 export interface Run {
   deaths: number;
-  /** Who killed. */
+  /** Names of the foes that killed the character. */
   readonly killers: string[];
   avoided: number;
   hoursRested: number;
@@ -71,13 +71,13 @@ const armsWorth = (item: ItemRecord) => {
   return materialOf(item)?.protection ?? 0;
 };
 
-/** A bow is for whoever has arrows, and then for the whole fight. */
+/** A bow is only an upgrade with enough arrows, and then no other weapon is. */
 const hasArrowsFor = (person: Entity, weapon: ItemRecord) => {
   const arrows = countOf(person.items.find(isArrow) ?? { ...weapon, stackCount: 0 });
   return isBow(weapon) ? arrows >= 15 : !(isBow(person.equip.slots[SLOT.RightHand]) && arrows >= 15);
 };
 
-/** Whether a thing is better than what is worn in its place; a class keeps to the weapons that it has learnt. */
+/** Whether an item is better than the one worn in its slot. Only weapons that the class is trained in count. */
 function isBetter(person: Entity, item: ItemRecord): boolean {
   const [slot] = slotsFor(item);
   if (slot === undefined || typeof item.equipSlot === 'number' || wearRefusal(person, item)) return false;
@@ -95,7 +95,7 @@ function wearBest(person: Entity): void {
   for (const item of [...person.items]) if (isBetter(person, item)) equipItem(person, item);
 }
 
-/** Takes what is worth carrying: the dearest for its weight first. */
+/** Picks up what can still be carried, in the order given. */
 function pickUp(person: Entity, found: readonly ItemRecord[]): void {
   const room = maxEncumbrance(person.attributes.strength);
   for (const item of found) {
@@ -104,7 +104,7 @@ function pickUp(person: Entity, found: readonly ItemRecord[]): void {
   }
 }
 
-/** Before a rest one spends what is left of one's magic on what one wants to learn: the rest gives it back. */
+/** Casts with the remaining magicka before a rest, to train the schools of magic. The rest restores it. */
 function practiseMagic(person: Entity): void {
   const known = [...person.career.primarySkills, ...person.career.majorSkills, ...person.career.minorSkills];
   const schools = MAGIC_SCHOOLS.filter((school) => known.includes(school));
@@ -117,7 +117,7 @@ function practiseMagic(person: Entity): void {
   }
 }
 
-/** Rests before the next fight until wounds have closed, and whoever lives by magic until there is some again. */
+/** Rests until mostly healed. Spellcasters also rest until they have enough magicka. */
 function restUntilFit(person: Entity, run: Run): void {
   const casts = person.career.primarySkills.some((skill) => MAGIC_SCHOOLS.includes(skill));
   const enough = casts ? person.maxMagicka * 0.6 : 0;
@@ -129,7 +129,7 @@ function restUntilFit(person: Entity, run: Run): void {
   }
 }
 
-/** Nobody sensible fights what neither his steel nor his spells can hurt. */
+/** A foe that neither weapon nor spells can hurt is avoided. */
 function canHurt(person: Entity, foe: Entity): boolean {
   const casts =
     person.career.primarySkills.includes('Destruction') || person.career.majorSkills.includes('Destruction');
@@ -151,7 +151,7 @@ export function exploreDungeon(person: Entity, place: EncounterPlace, seed: numb
     const { winner } = fight(person, foe, Math.floor(random() * 2 ** 31));
     if (winner === 'player') pickUp(person, lootOfFoe(foe, person, random));
     if (isDead(person)) {
-      // Death is a lesson and an older save.
+      // After a death the player reloads and goes on.
       run.deaths += 1;
       run.killers.push(foe.name);
       person.health = person.maxHealth / 2;
@@ -192,7 +192,7 @@ function stockPotions(person: Entity): void {
   while (held() < HEALING_POTIONS && buy(person, makePotion(kind)));
 }
 
-/** Looks through the smith's and the armourer's shelves for something better that half the purse can pay. */
+/** Buys better weapons and armour that cost at most half of the gold. */
 function buyBetterArms(person: Entity, random: RandomSource): void {
   const quality = Math.min(20, SHOP_QUALITY + Math.floor(person.level / 2));
   for (const building of [BUILDING.WeaponSmith, BUILDING.Armorer]) {
@@ -203,7 +203,7 @@ function buyBetterArms(person: Entity, random: RandomSource): void {
   }
 }
 
-/** Sells, mends, buys, learns and sleeps. */
+/** Sells, repairs, buys, trains and sleeps. */
 export function visitTown(person: Entity, random: RandomSource): void {
   for (const item of person.items.filter((candidate) => !keeps(candidate))) {
     const price = sellingPrice(person, item, SHOP_QUALITY) * countOf(item);

@@ -1,4 +1,4 @@
-/** A fight without a picture: two entities, a clock and a seed. The same seed tells the same fight again. */
+/** Simulates a fight without rendering. The same seed gives the same course. */
 
 import { type RandomSource, seededRandom } from '../../src/core/random';
 import { isAffected, skillOf } from '../../src/rules/character/attributes';
@@ -19,15 +19,15 @@ import { applySpell, castRefusal, payForSpell } from '../../src/rules/magic/cast
 import { EFFECTS, subjectOf } from '../../src/rules/magic/effects';
 import { drink, drinkable } from '../../src/rules/magic/potions';
 
-/** Game minutes in a second at the table. */
+/** Game minutes per second of the fight. */
 const MINUTES_PER_SECOND = 0.2;
-/** How far off a foe is when it is noticed. */
+/** Distance in metres at which the fight begins. */
 const FIRST_DISTANCE = 10;
 const SECONDS_TO_CAST = 1.6;
 const SECONDS_TO_DRINK = 1;
-/** A fight that takes longer has no winner: somebody walks away. */
+/** After this many seconds the fight ends without a winner. */
 const LONGEST = 240;
-/** Part of the health below which one heals rather than strikes. */
+/** Below this fraction of health the player heals instead of attacking. */
 const WORRIED = 0.45;
 
 export interface FightResult {
@@ -67,14 +67,14 @@ function strike(attacker: Entity, target: Entity, random: RandomSource): number 
   return damage;
 }
 
-/** Whether spells serve the player better than steel. */
+/** Whether spells do more than the weapon. */
 function prefersSpells(player: Entity, foe: Entity): boolean {
   const weapon = player.equip.slots[SLOT.RightHand] ?? null;
   const better = skillOf(player, 'Destruction') > skillOf(player, weaponSkillOf(weapon)) + 5;
   return better || isMaterialTooWeak(player, foe, weapon);
 }
 
-/** Out of arrows: the best other weapon at hand, or fists. */
+/** Out of arrows: equips the best other weapon, or none. Returns the seconds that it takes. */
 function drawBlade(player: Entity): number {
   const blades = player.items.filter(
     (item) => weaponKind(item) && !isBow(item) && !wearRefusal(player, item),
@@ -86,7 +86,7 @@ function drawBlade(player: Entity): number {
   return 1;
 }
 
-/** The player's next deed; answers the seconds that it takes. */
+/** The player's next action. Returns the seconds until the following one. */
 function actPlayer(player: Entity, foe: Entity, distance: number, random: RandomSource): number {
   if (player.health < player.maxHealth * WORRIED) {
     const took = healSelf(player, random);

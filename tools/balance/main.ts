@@ -1,6 +1,6 @@
 /**
- * `npm run balance`: lets a hundred characters of every class fight, level and shop, prints where a class starves or runs
- * away and which of the arena's foes are too strong, and fails when one of the promises of the balance is broken.
+ * `npm run balance`: simulates a hundred characters of every class and prints how they level and earn, and which foes
+ * of the arena are too strong. Fails if a rule of the balance is broken.
  */
 
 import { parseArgs } from 'node:util';

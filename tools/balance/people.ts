@@ -1,4 +1,4 @@
-/** Characters as a sensible player would make them. */
+/** Creates characters and levels them up as a sensible player would. */
 
 import { pick, type RandomSource } from '../../src/core/random';
 import type { PlayerClass } from '../../src/rules/character/classes';
@@ -9,7 +9,7 @@ import { RACES } from '../../src/rules/character/races';
 import { refreshMaxima } from '../../src/rules/character/vitals';
 import { ATTRIBUTES, type Attribute, type Attributes, type Entity } from '../../src/rules/entity';
 
-/** Attributes that each family of classes lives by, most wanted first. */
+/** Attributes to raise for each family of classes, most important first. */
 const WANTED: Readonly<Record<PlayerClass['family'], readonly Attribute[]>> = {
   warrior: ['strength', 'endurance', 'agility', 'speed'],
   mage: ['intelligence', 'willpower', 'endurance', 'speed'],
@@ -39,7 +39,7 @@ export function levelUp(entity: Entity, random: RandomSource): void {
   }
 }
 
-/** Raises what the class practises until a level is reached. */
+/** Raises the class's own skills until the character reaches a level. */
 export function growTo(entity: Entity, level: number, random: RandomSource): void {
   const skills = [...entity.career.primarySkills, ...entity.career.majorSkills];
   while (entity.level < level) {

@@ -1,4 +1,4 @@
-/** What the balance promises to every class, whatever the tables say. */
+/** Rules of the balance that must hold for every class. */
 
 import { FOE } from '../../src/core/codes/foes';
 import { CLASSES } from '../../src/rules/character/classes';

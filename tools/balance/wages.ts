@@ -1,4 +1,4 @@
-/** What an hour of work brings beside an hour under the ground: from the trees and veins to the counter of a shop. */
+/** Compares what an hour of gathering and crafting pays with an hour in dungeons. */
 
 import { seededRandom } from '../../src/core/random';
 import type { Span } from '../../src/core/table';
@@ -20,20 +20,20 @@ import { exploreDungeon, visitTown } from './dungeon';
 import { makePerson } from './people';
 
 const HOUR = 3600;
-/** Share of an hour that goes for ways to town, for windows and for looking about. */
+/** Fraction of an hour that is spent on trips to town, in menus and on looking around. */
 const ERRANDS = 0.3;
-/** Metres a second from one node to the next of its kind, and seconds for the hand at each. */
+/** Running speed between nodes in metres per second, and seconds of work at each node. */
 const RUNS = 5;
 const HANDS = { chop: 6, strike: 7, steady: 4, net: 12 } as const;
-/** Seconds to choose a recipe, and for a stroke at it. */
+/** Seconds to select a recipe, and for each stroke of the crafting game. */
 const [CHOOSES, STROKE] = [4, 2.5];
-/** Seconds to meet, fell and skin a beast. */
+/** Seconds to find, kill and skin an animal. */
 const FELLS = 45;
 const SHOP = 8;
-/** A dungeon and its way home, in hours. */
+/** Hours for a dungeon, including the way back. */
 const DUNGEON_HOURS = 0.6;
 
-/** Dungeons that somebody goes through while their craft comes to each rank. */
+/** Dungeons of a career. `DUNGEONS_BY_RANK` has the indices of those visited while reaching each crafting rank. */
 const DUNGEONS: readonly EncounterPlace[] = ['start', 0, 6, 3, 5, 11];
 const MEANWHILE: readonly (readonly number[])[] = [
   [0, 1],
@@ -51,7 +51,7 @@ interface Cost {
   readonly gold: number;
 }
 
-/** What a piece of stuff costs whoever gets it the quickest way; null for what nobody of this rank comes by. */
+/** The cheapest way to get one unit of a material. Null if a crafter of this rank cannot get it. */
 function costOf(index: number, rank: number): Cost | null {
   const ways: Cost[] = [];
   for (const { gives, skill, rank: needed, groups, each: many, chance } of NODES) {
@@ -71,7 +71,7 @@ function costOf(index: number, rank: number): Cost | null {
     const cost = costOfMaking(recipe, rank);
     if (cost) ways.push({ seconds: cost.seconds / recipe.count, gold: cost.gold / recipe.count });
   }
-  // A second is worth little more than nothing, and nobody buys what lies at their feet.
+  // Time counts little against gold: a material that can be gathered is rarely bought.
   return ways.sort((a, b) => a.seconds / 20 + a.gold - (b.seconds / 20 + b.gold))[0] ?? null;
 }
 
@@ -85,7 +85,7 @@ function costOfMaking({ needs, station, strokes }: Recipe, rank: number): Cost |
   return cost;
 }
 
-/** Gold an hour for whoever makes and sells nothing else, with a hand that is clean every other time. */
+/** Gold per hour for making and selling only this item, with a clean result every other time. */
 function wageOf(recipe: Recipe, rank: number, seller: Entity): number {
   const cost = recipe.rank <= rank ? costOfMaking(recipe, rank) : null;
   const isPiece = hasQuality(recipe);
@@ -101,7 +101,7 @@ function wageOf(recipe: Recipe, rank: number, seller: Entity): number {
   return ((price - cost.gold) * HOUR * (1 - ERRANDS)) / cost.seconds;
 }
 
-/** Gold that each dungeon brings, for one class after the other. */
+/** Average gold from each dungeon, over all classes. */
 function loot(): readonly number[] {
   const earned = DUNGEONS.map(() => 0);
   const people = CLASSES.flatMap((career) => [0, 1, 2].map((seed) => ({ career, seed })));
@@ -127,7 +127,7 @@ function loot(): readonly number[] {
 export interface Wages {
   readonly rank: number;
   readonly adventure: number;
-  /** The best piece of each craft, and what an hour of it brings. */
+  /** The most profitable item of each craft, and the gold per hour that it brings. */
   readonly crafts: readonly {
     readonly profession: Profession;
     readonly wage: number;
@@ -150,7 +150,7 @@ export function wages(): readonly Wages[] {
   }));
 }
 
-/** An hour of work is worth about an hour of adventure, whatever one has learnt. */
+/** Allowed range of an hour's pay from crafting, relative to an hour of adventure. */
 const [LEAST, MOST] = [0.6, 1.5];
 
 export const brokenWages = (rows: readonly Wages[]): string[] =>

@@ -1,16 +1,16 @@
-/** What the benchmark and its crowds of walkers say to each other. */
+/** Messages between the benchmark and its crowd processes. */
 
 export interface CrowdOrder {
   readonly address: string;
   readonly cert: string;
   readonly players: number;
-  /** Number of the first one: each has an address and a room by theirs. */
+  /** Number of the first player. It determines each player's IP address and room. */
   readonly first: number;
   readonly rooms: number;
   readonly seconds: number;
 }
 
 export interface CrowdReport {
-  /** Milliseconds from a pose sent to a pose seen, of a sample. */
+  /** Milliseconds from sending a pose to receiving it, for a sample of poses. */
   readonly seen: readonly number[];
 }

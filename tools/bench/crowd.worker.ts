@@ -1,4 +1,4 @@
-/** Some hundreds of walkers in a process of their own, as little more than their sockets: they send and count. */
+/** Simulates hundreds of walking players in one process. They only send poses and count replies. */
 
 import { WebSocket } from 'ws';
 import { recordOf, textOf } from '../../src/core/loose';
@@ -6,7 +6,7 @@ import { PROTOCOL, readPoseRow } from '../../src/rules/online/frames';
 import { newPlayer } from '../drive/onlinePlayer';
 import type { CrowdOrder, CrowdReport } from './crowd';
 
-/** Every walker sends ten poses a second; one of so many bundles that it gets is looked into. */
+/** Each player sends ten poses per second, and parses one in 25 of the messages that it receives. */
 const [STEPS_EVERY, LOOKS_INTO] = [100, 25];
 const SLICES = 10;
 
@@ -60,7 +60,7 @@ class Walker {
     if (t !== 'poses' || !Array.isArray(rows)) return;
     for (const row of rows) {
       const sent = readPoseRow(row)?.pose.ts ?? 0;
-      // Older ones are told again for those who came near since.
+      // Ignore old poses: they are sent again to players who come near.
       if (now - sent < 2000) this.seen.push(now - sent);
     }
   }

@@ -1,24 +1,24 @@
 /**
- * A measured figure. Add a module to `tools/bench/figures` that exports `figures`: named functions, each of which answers
- * one. Machines differ, so each figure stands beside a yardstick: something plain, measured in the same run.
+ * A benchmark result. To add one, export `figures` from a module in `tools/bench/figures`: functions by name that each
+ * return a `Figure`. Machines differ, so each result has a yardstick: a simple operation measured in the same run.
  */
 export interface Figure {
   readonly value: number;
-  /** "ms", "us", "MB", "MB/s", a count. */
+  /** "ms", "us", "MB", "MB/s", or what is counted. */
   readonly unit: string;
   readonly yardstick: number;
-  /** What the yardstick is; in the same unit. */
+  /** Describes the yardstick, which has the same unit. */
   readonly yardstickIs: string;
 }
 
 export type Figures = Readonly<Record<string, () => Figure | Promise<Figure>>>;
 
-/** The middle one of many runs, in milliseconds: it forgets the warm-up and the hiccups. */
+/** Median of many runs in milliseconds, which ignores warm-up and outliers. */
 export function medianMs(runs: number, work: () => void): number {
   return median(runs, work, () => performance.now());
 }
 
-/** As `medianMs`, by what the processor did for it: on a busy machine other programs do not count. */
+/** Like `medianMs`, but in processor time, so that other programs on the machine do not count. */
 export function processorMs(runs: number, work: () => void): number {
   return median(runs, work, () => {
     const { user, system } = process.cpuUsage();

@@ -1,10 +1,10 @@
-/** Prints one JSON object: the name of each figure, its value, and the yardstick of the same run. */
+/** Prints the results as one JSON object, by name. */
 
 import type { Figures } from './figure';
 
 const modules = import.meta.glob<{ figures: Figures }>('./figures/*.ts');
 const wanted = process.argv[2] ?? '';
-/** These come with a package of their own: only who asks for them by this name gets them. */
+/** These install an extra package, so they only run when named explicitly. */
 const BY_NAME = 'engine';
 
 const results: Record<string, unknown> = {};

@@ -1,4 +1,4 @@
-/** Starts the real application without a screen and holds its windows: for pictures, live cases and the benchmark. */
+/** Starts the real application headless and gives access to its windows: for screenshots, live tests and benchmarks. */
 
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
@@ -13,27 +13,27 @@ import type { WindowKind, WindowOptions } from '../../app/runtime/runtime';
 import type { PageReport } from '../../src/core/shell';
 import { throwAway } from './throwAway';
 
-/** Seconds in which even a machine with much else to do opens a browser. */
+/** Timeout in seconds for a window to open, on a busy machine. */
 const OPENS_WITHIN = 90;
 
 export interface AppStart {
-  /** The whole data folder to play from; without one the launcher asks. */
+  /** A complete data folder. Without one the launcher asks for it. */
   readonly dataFolder?: string | undefined;
-  /** Past the launcher, into the game. */
+  /** Skips the launcher. */
   readonly play?: boolean;
-  /** Wishes for the game page, as its address's query. */
+  /** Query string of the game page. */
   readonly query?: string;
-  /** Kept when it is given, else made for this start and thrown away. */
+  /** Kept if given. Otherwise a temporary folder, which `close` deletes. */
   readonly storageRoot?: string;
   readonly config?: Readonly<Record<string, unknown>>;
   readonly env?: Readonly<Record<string, string>>;
-  /** The folder of a copy as it is handed on; what was built last plays by default. */
+  /** Folder of a released copy. Default: the latest build. */
   readonly copy?: string;
 }
 
 export class App {
   readonly storageRoot: string;
-  /** Uncaught errors and `console.error` of every page. */
+  /** Uncaught errors and `console.error` output of all pages. */
   readonly errors: string[] = [];
   shell: Shell | null = null;
   private readonly runtime: WatchedRuntime;
@@ -88,7 +88,7 @@ export class App {
     return app;
   }
 
-  /** The window of that kind, as soon as it is there. */
+  /** Waits for a window of this kind. */
   async window(kind: WindowKind): Promise<AppWindow> {
     return until(
       `the ${kind} window`,
@@ -97,7 +97,7 @@ export class App {
     );
   }
 
-  /** Waits until the game page reports that everything stands. */
+  /** Waits until the game page reports that it is loaded. */
   async loaded(window: AppWindow, seconds = 60): Promise<PageReport> {
     const report = async () => {
       if (this.errors.length > 0) throw new Error(`The page had an error: ${this.errors[0]}`);
@@ -116,7 +116,7 @@ export class App {
   }
 }
 
-/** Hears the pages' errors from their first script on. */
+/** Collects the pages' errors from their first script on. */
 class WatchedRuntime extends BrowserRuntime {
   readonly ready: AppWindow[] = [];
   private readonly errors: string[];
@@ -159,7 +159,7 @@ export async function until<T>(
   throw new Error(`Waited ${seconds} s for ${what}.`);
 }
 
-/** The value of an expression in the page. */
+/** Evaluates an expression in the page. Awaits promises, and throws if it throws. */
 export async function value<T>(page: Session, expression: string): Promise<T> {
   const options = { awaitPromise: true, returnByValue: true, userGesture: true };
   const { result, exceptionDetails } = await page.send('Runtime.evaluate', { expression, ...options });
@@ -169,7 +169,7 @@ export async function value<T>(page: Session, expression: string): Promise<T> {
 
 const KEY_CODES: Readonly<Record<string, number>> = { Enter: 13, Escape: 27, Tab: 9, Space: 32, F10: 121 };
 
-/** `Escape`, `KeyW:800`: a key by its code, and how long it is held in milliseconds. */
+/** Presses a key by its code: `Escape`, or `KeyW:800` to hold it for 800 ms. */
 export async function press(page: Session, wish: string): Promise<void> {
   const [code = '', held = '60'] = wish.split(':');
   await keyEvent(page, 'keyDown', code);
@@ -177,7 +177,7 @@ export async function press(page: Session, wish: string): Promise<void> {
   await keyEvent(page, 'keyUp', code);
 }
 
-/** Holds a key for so many repeats, as a keyboard sends them; `meanwhile` happens before the first one. */
+/** Holds a key for `repeats` auto-repeat events. `meanwhile` runs before the first of them. */
 export async function holdKey(
   page: Session,
   code: string,

@@ -1,13 +1,13 @@
 /**
- * A walk that is the same on every machine: each frame is a sixtieth of a second of play, whenever it comes, and nobody
- * paints its pixels. What is left is what scripts do.
+ * Makes frames comparable between machines: each one simulates 1/60 s of play, however long it takes, and nothing is
+ * rasterised. What remains is script time.
  */
 
 import type { Session } from '../../app/runtime/browser/devtools';
 import type { AllocationNode } from '../../app/runtime/browser/protocol';
 import { pause, until, value } from './app';
 
-/** From the mark on that a trial sets where it begins. */
+/** Starts at a performance mark, which the trial sets. */
 const evenFrom = (mark: string) => `
   new PerformanceObserver((list, observer) => {
     if (list.getEntriesByName('${mark}').length === 0) return;
@@ -29,7 +29,7 @@ export async function evenFrames(page: Session, mark: string): Promise<void> {
 
 const framesOf = (page: Session) => value<number>(page, 'globalThis.corvelReport?.frames ?? 0');
 
-/** Bytes that the scripts of a frame ask for, over the frames after the first ones, in which they are still compiled. */
+/** Bytes allocated per frame, without the first 900 frames, in which scripts are still being compiled. */
 export async function allocatedPerFrame(page: Session, mark: string): Promise<number> {
   const [first, counted] = [900, 900];
   const isMarked = `performance.getEntriesByName('${mark}').length > 0 || undefined`;
@@ -51,7 +51,7 @@ export async function allocatedPerFrame(page: Session, mark: string): Promise<nu
   return bytes / frames;
 }
 
-/** Bytes that the page's scripts ask for while something is done. */
+/** Bytes that the page's scripts allocate during `work`. */
 export async function allocatedIn(page: Session, work: () => Promise<unknown>): Promise<number> {
   await page.send('HeapProfiler.startSampling', {
     samplingInterval: 4096,

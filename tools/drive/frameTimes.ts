@@ -1,12 +1,15 @@
-/** What the scripts of the page's frames cost its processor; other programs' work in between does not count. */
+/** Measures the processor time of the page's scripts per frame. Time spent on other programs does not count. */
 
 import type { Session } from '../../app/runtime/browser/devtools';
 import type { TraceEvent } from '../../app/runtime/browser/protocol';
 
-/** Callbacks of one frame follow each other within this many microseconds. */
+/** Callbacks that start within this many microseconds after the end of the previous one belong to the same frame. */
 const SAME_FRAME = 400;
 
-/** Records from now on; the answer ends that and gives milliseconds, least first, of the frames between two marks. */
+/**
+ * Starts recording. The returned function stops it, and returns the script times in milliseconds of all frames between
+ * two marks, ascending.
+ */
 export async function recordFrames(page: Session): Promise<(from: string, to: string) => Promise<number[]>> {
   const events: TraceEvent[] = [];
   page.on('Tracing.dataCollected', ({ value }) => {
@@ -22,7 +25,7 @@ export async function recordFrames(page: Session): Promise<(from: string, to: st
     await complete;
     const timeOf = (mark: string) => events.find(({ name }) => name === mark)?.ts ?? Number.NaN;
     const [begun, ended] = [timeOf(from), timeOf(to)];
-    // What follows the second mark may run on in the same callback.
+    // Exclude the callback that sets the second mark: other work may follow in it.
     return frameTimes(events.filter(({ ts, dur = 0 }) => ts >= begun && ts + dur <= ended));
   };
 }

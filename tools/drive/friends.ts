@@ -1,4 +1,4 @@
-/** Friends who play the real application together: each has an account of their own with one service. */
+/** Several players with the real application, each with their own account at one service. */
 
 import { readlinkSync } from 'node:fs';
 import path from 'node:path';
@@ -12,14 +12,14 @@ import { becomesAnybody, wakes } from './newCharacter';
 import { fetchOver } from './onlineLine';
 import { ask } from './onlinePlayer';
 
-/** Seconds until the menu stands, on a machine that has other games to run. */
+/** Timeout in seconds for the menu to appear, while other games run on the machine. */
 const PATIENCE = 240;
 
 export interface Known {
   readonly name: string;
-  /** Of the last save that the service has. */
+  /** Number of the last save that the service has. */
   readonly seq: number;
-  /** Goods that have changed hands since. */
+  /** Trades since that save. */
   readonly deals: readonly Deal[];
 }
 
@@ -28,7 +28,7 @@ export class Friends {
 
   constructor(
     private readonly hosted: Hosted,
-    /** Where each keeps their things. */
+    /** Holds a storage folder for each player. */
     private readonly folder: string,
   ) {}
 
@@ -40,7 +40,7 @@ export class Friends {
     return [...this.#players.values()];
   }
 
-  /** Opens the game, which knows the service already unless its address is entered by hand. */
+  /** Opens the game. The service's address is preset, unless `byHand` is set: then it is typed in the menu. */
   async opens(friend: number, byHand = false): Promise<KeyPlayer> {
     const storageRoot = this.storageOf(friend);
     const { invitation } = this.hosted;
@@ -55,7 +55,7 @@ export class Friends {
     return player;
   }
 
-  /** From the menu to a new character in the cell where all wake. */
+  /** Creates a new character and enters the shared world. */
   async joins(friend: number, byHand = false): Promise<KeyPlayer> {
     const player = await this.opens(friend, byHand);
     await signsIn(player);
@@ -65,15 +65,15 @@ export class Friends {
     return player;
   }
 
-  /** Ends somebody's game as a crash does: it saves nothing, and tells nobody. */
+  /** Kills a player's game, so that it neither saves nor says goodbye. */
   async kills(friend: number): Promise<void> {
-    // The browser writes there which process holds the profile.
+    // The browser's lock file contains its process id.
     const lock = readlinkSync(path.join(this.storageOf(friend), 'Browser', 'SingletonLock'));
     process.kill(Number(lock.split('-').at(-1)), 'SIGKILL');
     await this.#players.get(friend)?.app.close();
   }
 
-  /** Plays on, with the character of before. */
+  /** Opens the game again and continues with the existing character. */
   async comesBack(friend: number): Promise<KeyPlayer> {
     const player = await this.opens(friend);
     const { name } = await this.known(friend);
@@ -84,7 +84,7 @@ export class Friends {
     return player;
   }
 
-  /** What the service knows of somebody's character. */
+  /** What the service has stored about a player's character. */
   async known(friend: number): Promise<Known> {
     const service = new AccountClient(createFileStorage(this.storageOf(friend)), fetchOver(this.hosted.cert));
     const [first] = (await ask(service, 'characters'))['characters'] as { id: string; name: string }[];
@@ -98,7 +98,7 @@ export class Friends {
   }
 }
 
-/** Offers stand at the side and stop nobody: a key answers them. */
+/** Accepts an offer. Offers appear at the edge of the screen, and a key accepts them. */
 export async function agrees(player: KeyPlayer, offer: string): Promise<void> {
   await player.reads('.offers', offer);
   await player.press('KeyY');

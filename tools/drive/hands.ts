@@ -1,12 +1,12 @@
-/** Hands without keys on a page: a pad that only the page sees, and fingers on the screen. */
+/** Input without a keyboard: a fake gamepad and touches. */
 
 import type { Session } from '../../app/runtime/browser/devtools';
 import { pause, value } from './app';
 
-/** The next frame, in which a press is seen, and no more: a button that is held longer presses again. */
+/** Resolves after the next frame, which handles the press. Holding longer would trigger a repeat. */
 const SEEN = 'new Promise((seen) => requestAnimationFrame(() => setTimeout(seen)))';
 
-/** Lays a pad in the page's hands: `press` and `lean` change what it says. */
+/** Installs a fake gamepad in the page, as `testPad`. */
 export async function takePad(page: Session): Promise<void> {
   await value(
     page,
@@ -16,7 +16,7 @@ export async function takePad(page: Session): Promise<void> {
   );
 }
 
-/** Presses buttons one after the other, by their numbers in the standard layout. */
+/** Presses buttons one after the other, by their numbers in the standard gamepad layout. */
 export async function pressPad(page: Session, ...buttons: readonly number[]): Promise<void> {
   const set = (button: number, isDown: boolean) =>
     `testPad.buttons[${button}] = { pressed: ${isDown}, value: ${Number(isDown)} }, ${SEEN}`;
@@ -26,7 +26,7 @@ export async function pressPad(page: Session, ...buttons: readonly number[]): Pr
   }
 }
 
-/** Holds a button for some pictures; `meanwhile` is evaluated in the page while it is down. */
+/** Holds a button for some frames. `meanwhile` is evaluated in the page while it is down. */
 export async function holdPad(
   page: Session,
   button: number,
@@ -41,7 +41,7 @@ export async function holdPad(
   await set(false);
 }
 
-/** Holds a stick, 0 the left and 1 the right one, for some pictures, and lets it go. */
+/** Holds a stick for some frames and releases it. 0 is the left stick, 1 the right one. */
 export async function leanPad(
   page: Session,
   stick: 0 | 1,
@@ -59,7 +59,7 @@ export interface Spot {
   readonly y: number;
 }
 
-/** The middle of what a selector finds first. */
+/** Centre of the first element that matches the selector, scrolled into view. */
 export const middleOf = (page: Session, selector: string): Promise<Spot> =>
   value(
     page,
@@ -80,7 +80,7 @@ export async function tap(page: Session, spot: Spot): Promise<void> {
   await value(page, SEEN);
 }
 
-/** Fingers go from one place to another, side by side, and are lifted there. */
+/** Moves one or more fingers at the same time, then lifts them. */
 export async function slide(
   page: Session,
   ...ways: readonly (readonly [from: Spot, to: Spot])[]

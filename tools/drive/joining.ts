@@ -1,15 +1,18 @@
-/** From the menu into the shared world, by the address that whoever hosts it was told. */
+/** Steps through the menu into the shared world. */
 
 import type { KeyPlayer } from './keyPlayer';
 
-/** As a friend does who was given it; the game trusts the service's own key from its next window on. */
+/**
+ * Enters the service's address, as a friend does who was given it. The window reopens, because the browser only trusts
+ * the service's certificate from its next start.
+ */
 export async function entersAddress(player: KeyPlayer, invitation: string): Promise<void> {
   await player.fromMenu('Play together');
   await player.window('Play together');
   await player.type(invitation);
   await player.press('Enter');
   await player.hears('opens once more');
-  // The window goes before the key is let go.
+  // The window may close before the key is released, which then fails.
   await player.choose('Go on').catch(() => {});
   await player.opensAnew();
 }

@@ -1,11 +1,11 @@
-/** Someone who plays the real application by keys alone, and reads what stands in its windows. */
+/** Plays the real application by keyboard only, and reads the texts of its windows. */
 
 import type { AppWindow } from '../../app/runtime/browser/appWindow';
 import type { Session } from '../../app/runtime/browser/devtools';
 import { App, type AppStart, press, until, value } from './app';
 
 const TITLE = 'document.querySelector(".layer:not([inert]) .window h2")?.textContent ?? ""';
-/** Some window is open, with a title or without. */
+/** Whether any window is open, with or without a title. */
 const IS_ASKED = 'document.querySelector(".layer:not([inert])") !== null';
 const IS_READ = 'document.querySelector("[data-unread]") === null';
 const WORDS = 'document.querySelector(".layer:not([inert])")?.textContent ?? ""';
@@ -14,7 +14,7 @@ const TOPICS =
 const HAS_FALLEN = 'document.querySelector(".death") !== null';
 const FOCUSED = 'document.querySelector(":focus")?.textContent?.trim() ?? ""';
 const IN_WORLD = 'document.querySelector(".hud") !== null && document.querySelector(".loading") === null';
-/** Every world from its next picture on, also one that was raised before. */
+/** Stops rasterising in every WebGL context, including existing ones, from its next frame on. */
 const BLINDFOLD = `{
   const { prototype } = WebGL2RenderingContext;
   const { clear } = prototype;
@@ -25,27 +25,27 @@ const BLINDFOLD = `{
 }`;
 const MOST_CONTROLS = 60;
 const MOST_PAGES = 30;
-/** Seconds in which even a machine with much else to do gets there. */
+/** Timeout in seconds for most steps, on a busy machine. */
 const PATIENCE = 150;
-/** Seconds of play in which more than a minute of the game passes. */
+/** Seconds of play in which more than one game minute passes. */
 const A_MINUTE = 6;
 const WAY = 'Where is…';
 const ROOM = 'A room for the night';
 const UNTIL_WELL = 'Sleep until you are well';
 
-/** A name as the hands look for it. */
+/** Escapes a name for use in a regular expression. */
 export const quoted = (name: string): string => name.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 
-/** What the hands in the page say of where they are. */
+/** State of the game as `hands.look()` in the page returns it. */
 interface Surroundings {
   readonly place: string;
   readonly mode: string;
   readonly health: number;
   readonly gold: number;
   readonly carried: readonly string[];
-  /** Alive in this scene. */
+  /** Number of living foes in the current scene. */
   readonly foes: number;
-  /** `person: Rosola Northton`, the nearest first. */
+  /** Such as `person: Rosola Northton`, nearest first. */
   readonly things: readonly string[];
 }
 
@@ -59,7 +59,9 @@ export class KeyPlayer {
     return this.shown.page;
   }
 
-  /** A place that is named needs its seconds until it stands, and fewer of them for whoever plays blindfold. */
+  /**
+   * `seconds` is the timeout until the game is loaded. A named place takes longer; disabled rendering makes it faster.
+   */
   static async start(
     { blindfold, ...start }: AppStart & { readonly blindfold?: true },
     seconds?: number,
@@ -72,33 +74,33 @@ export class KeyPlayer {
       await app.loaded(window, seconds);
       return player;
     } catch (error) {
-      // Nobody else can end it, and the next try could not start while it holds the same folder.
+      // The caller gets no handle to close it, and a retry could not use the same folder while it runs.
       await app.close();
       throw error;
     }
   }
 
-  /** The game closes its window and opens another; one plays on there. */
+  /** Waits until the game has closed its window and opened a new one, and continues there. */
   async opensAnew(): Promise<void> {
     await until('the window to close', () => this.shown.isClosed || undefined);
     this.shown = await this.app.window('game');
     await this.app.loaded(this.shown);
   }
 
-  /** By touch alone: nobody paints the world's pixels, which is nearly all the work on a machine without a graphics card. */
+  /** Disables rasterising and shrinks the window. Without a GPU, rendering is nearly all of the work. */
   async playsBlindfold(): Promise<void> {
     const size = { width: 480, height: 300, deviceScaleFactor: 1, mobile: false };
     await this.page.send('Emulation.setDeviceMetricsOverride', size);
     await this.read(BLINDFOLD);
   }
 
-  /** Reads first what has come up unasked: until then it ignores presses. */
+  /** Presses a key. Waits first until a message box that just popped up accepts input. */
   async press(key: string): Promise<void> {
     await this.#until('the question to be read', IS_READ, 5);
     await press(this.page, key);
   }
 
-  /** Writes into the field that has the focus. */
+  /** Types into the focused field. */
   async type(text: string): Promise<void> {
     for (const letter of text) {
       const key = { key: letter, code: '', windowsVirtualKeyCode: 0 };
@@ -119,12 +121,12 @@ export class KeyPlayer {
     ) as Promise<true>;
   }
 
-  /** Of the window on top; '' is none. */
+  /** Title of the top window, or '' if there is none. */
   title(): Promise<string> {
     return this.read(TITLE);
   }
 
-  /** Waits for a window by its title; '' is none. */
+  /** Waits for a window with this title, or '' for none. */
   async window(title: string): Promise<void> {
     let seen = '';
     const look = async () => {
@@ -136,19 +138,19 @@ export class KeyPlayer {
     });
   }
 
-  /** Waits until the top window says so. */
+  /** Waits until the top window contains a text. */
   async hears(words: string): Promise<void> {
     await this.#until(`the words "${words}"`, `(${WORDS}).includes(${JSON.stringify(words)})`, PATIENCE);
   }
 
-  /** Goes on from the title until the light lies on an entry of the menu, and presses it. */
+  /** Skips the title, waits until a menu entry has the focus, and presses it. */
   async fromTitle(entry: string): Promise<void> {
-    // A save shows the first letter of its place before its name, as long as it has no picture.
+    // Not an exact match: a save without a screenshot shows its place's first letter before its name.
     await this.#untilMenu((lit) => lit.includes(entry));
     await this.press('Enter');
   }
 
-  /** The same for an entry further down. */
+  /** Skips the title and chooses any entry of the menu. */
   async fromMenu(entry: string): Promise<void> {
     await this.#untilMenu((lit) => lit !== '');
     await this.choose(entry);
@@ -163,13 +165,13 @@ export class KeyPlayer {
     await until('the menu', look, PATIENCE);
   }
 
-  /** Waits until a part of the screen says so, whatever window is open. */
+  /** Waits until the element contains a text. Does not need an open window. */
   async reads(part: string, words: string): Promise<void> {
     const text = `document.querySelector(${JSON.stringify(part)})?.textContent ?? ''`;
     await this.#until(`"${words}" in ${part}`, `(${text}).includes(${JSON.stringify(words)})`, 60);
   }
 
-  /** Walks over a window's controls to one that begins so, and presses it. */
+  /** Moves the focus through the window to a control that starts with this text, and presses it. */
   async choose(wanted: string): Promise<void> {
     for (let step = 0; step < MOST_CONTROLS; step++) {
       if ((await this.read<string>(FOCUSED)).startsWith(wanted)) {
@@ -181,7 +183,7 @@ export class KeyPlayer {
     throw new Error(`Nothing here is called "${wanted}".`);
   }
 
-  /** Turns a window's pages until one says so; they go round. */
+  /** Pages through a window until it contains a text. The last page is followed by the first. */
   async turnsTo(words: string): Promise<void> {
     for (let turned = 0; turned < MOST_PAGES; turned++) {
       if (await this.read<boolean>(`(${WORDS}).includes(${JSON.stringify(words)})`)) return;
@@ -194,22 +196,22 @@ export class KeyPlayer {
     await this.#until('the world', IN_WORLD, PATIENCE);
   }
 
-  /** Lets the hands in the page do something. */
+  /** Runs an action of `hands` in the page. Returns whether it succeeded. */
   does(deed: 'use' | 'fight', ...args: readonly string[]): Promise<boolean> {
     return this.read(`hands.${deed}(...${JSON.stringify(args)})`);
   }
 
-  /** Fights whoever is called so. One that came to meet the player, and has fallen on the way here, is beaten as well. */
+  /** Fights a foe. Returns true as well if it attacked on the way and is already dead. */
   async defeats(name: string): Promise<boolean> {
     return (await this.does('fight', name)) || (await this.look()).things.includes(`loot: ${name}, dead`);
   }
 
-  /** Waits until there is such a thing around. */
+  /** Waits for an object of this kind and name in the scene. */
   async sees(kind: string, name: string): Promise<void> {
     await this.#until(name, `hands.stands(${JSON.stringify(kind)}, ${JSON.stringify(name)})`, PATIENCE);
   }
 
-  /** All that one could say now, for whoever asks why it went wrong. */
+  /** Describes the current situation, for error messages. */
   async tells(): Promise<string> {
     const around = this.look().then(JSON.stringify, () => 'Not in the world.');
     return `${await this.read<string>(WORDS).catch(() => 'The page is gone.')} ${await around}`;
@@ -219,13 +221,13 @@ export class KeyPlayer {
     return this.read('hands.look()');
   }
 
-  /** Speaks to one after the other until somebody has an answer to that. */
+  /** Asks people nearby about a topic until one of them can answer. Throws if no one can. */
   async askFor(topic: string): Promise<void> {
     if (!(await this.speaksAround(() => this.asks(topic))))
       throw new Error(`Nobody here knows of "${topic}".`);
   }
 
-  /** Asks that, where whoever one speaks to may be asked it, and hears the answer. */
+  /** Asks the current partner about a topic and waits for the answer. Returns false if they do not offer the topic. */
   async asks(topic: string): Promise<boolean> {
     const before = await this.read<string>(WORDS);
     if (!before.includes(topic)) return false;
@@ -234,13 +236,13 @@ export class KeyPlayer {
     return true;
   }
 
-  /** Asks the way to the nearest inn; answers its name, or null where nobody knows of one. */
+  /** Asks people nearby for the nearest inn. Returns its name, or null if no one knows one. */
   async findsInn(): Promise<string | null> {
     let inn: string | null = null;
     await this.speaksAround(async () => {
       if (!(await this.read<string>(WORDS)).includes(WAY)) return false;
       await this.choose(WAY);
-      // The only one of a kind stands there by its name.
+      // If there is only one inn, it is listed by its name.
       const only = (await this.read<readonly string[]>(TOPICS)).find((topic) => topic.endsWith('Tavern'));
       if (only !== 'Tavern') inn = only?.replace(/Tavern$/, '') ?? null;
       else {
@@ -253,7 +255,7 @@ export class KeyPlayer {
     return inn;
   }
 
-  /** Takes a room where one stands, and sleeps until morning. */
+  /** Rents a room at the current inn and sleeps until morning. */
   async takesRoom(): Promise<void> {
     await this.askFor(ROOM);
     await this.window(ROOM);
@@ -264,16 +266,16 @@ export class KeyPlayer {
 
   async sleepsUntilMorning(): Promise<void> {
     await this.sleep('Sleep until morning');
-    // Whoever has just got up is not quite themselves.
+    // Wait until effects of the sleep have worn off.
     await this.waits(A_MINUTE);
   }
 
-  /** Speaks to one after the other until somebody has what one wants; false when nobody does. */
+  /** Talks to people nearby one after the other until `hasIt` returns true. Returns false if it never does. */
   async speaksAround(hasIt: () => Promise<boolean>): Promise<boolean> {
     for (const thing of (await this.look()).things) {
       const [kind, name = ''] = thing.split(': ');
       if (kind !== 'person' || !(await this.does('use', 'person', quoted(name)))) continue;
-      // People walk about: another may have stepped in between, who can be asked as well.
+      // Someone else may have stepped in between. They can be asked as well.
       await this.#until('somebody to speak', IS_ASKED, 30);
       if (await hasIt()) return true;
       await this.takesLeave();
@@ -281,7 +283,7 @@ export class KeyPlayer {
     return false;
   }
 
-  /** Closes whatever can be closed. A second Escape, while the first is still at work, would open the menu. */
+  /** Closes all windows. Waits after each Escape, because a second one too early would open the menu. */
   async takesLeave(): Promise<void> {
     while (await this.read<boolean>(`${IS_ASKED} && !(${HAS_FALLEN})`)) {
       await this.press('Escape');
@@ -289,7 +291,7 @@ export class KeyPlayer {
     }
   }
 
-  /** Sleeps where one may, `how` as the window for it has it; false where there is no peace for it. */
+  /** Rests if possible, with `how` chosen in the rest window. Returns false if resting is not allowed here. */
   async sleeps(how = UNTIL_WELL): Promise<boolean> {
     await this.press('KeyR:200');
     const mayRest = await this.#until('a place to rest', `(${TITLE}) === 'Rest'`, 3).catch(() => false);
@@ -297,7 +299,7 @@ export class KeyPlayer {
     return mayRest;
   }
 
-  /** Sleeps here; whoever has noticed the player and would not let them is fought first. */
+  /** Rests, and first fights foes that prevent it. */
   async sleep(how = UNTIL_WELL): Promise<void> {
     while (!(await this.sleeps(how))) {
       if (await this.does('fight', '')) continue;
@@ -316,12 +318,9 @@ export class KeyPlayer {
     await this.window('');
   }
 
-  /**
-   * Into a city: its gate is shut in the evening, and locked at night. Then one asks for it, and pays where words do not
-   * help.
-   */
+  /** Enters a city. The gate is shut in the evening and locked at night: then ask to be let in, or bribe the guard. */
   async entersCity(): Promise<void> {
-    // The watch takes a moment to be there.
+    // The guards take a moment to appear.
     await this.waits(3);
     for (const plea of ['Ask to be let in', 'Offer him']) {
       if (!(await this.read<boolean>('hands.isShutOut()'))) return;
@@ -329,26 +328,26 @@ export class KeyPlayer {
       await this.waits(1);
       if (!(await this.read<boolean>(IS_ASKED))) return;
       await this.choose(plea);
-      // The answer comes in a window of its own.
+      // The answer comes in a separate window.
       await this.#until('an answer', `!(${WORDS}).includes(${JSON.stringify(plea)})`, 10);
       await this.takesLeave();
     }
   }
 
-  /** Goes to another place, through whatever leads there. */
+  /** Uses a door or passage until `hands.look().mode` is `mode`. Returns false if the way cannot be used. */
   async goThrough(way: string, mode: string): Promise<boolean> {
     await this.sees('portal', way);
     const isThrough = `hands.look().mode === '${mode}'`;
     while (await this.does('use', 'portal', way)) {
       await this.#until(way, `${isThrough} || ${IS_ASKED}`, PATIENCE);
       if (await this.read<boolean>(isThrough)) return true;
-      // Somebody has stepped in between, and was spoken to.
+      // Someone stepped in between, and the key started a conversation.
       await this.takesLeave();
     }
     return false;
   }
 
-  /** Sets out for where the quest on the screen leads: that place stands first on the map. */
+  /** Travels to the place of the tracked quest, which is first on the map's list. */
   async travelsToErrand(): Promise<void> {
     if ((await this.look()).mode !== 'exterior') await this.goThrough('', 'exterior');
     const { place } = await this.look();
@@ -358,17 +357,17 @@ export class KeyPlayer {
     await this.choose('Set out');
     const isThere = `(${IN_WORLD}) && hands.look().place !== ${JSON.stringify(place)}`;
     await this.#until('the end of the journey', isThere, PATIENCE);
-    // The card on the screen is written anew every minute of the game.
+    // The quest hint is updated every game minute.
     await this.waits(A_MINUTE);
   }
 
-  /** Lets the game go on for so many seconds of its own time. */
+  /** Waits until this many seconds of play have passed. */
   async waits(seconds: number): Promise<void> {
     const until = (await this.read<number>('hands.played')) + seconds;
     await this.#until('time to pass', `hands.played >= ${until}`, PATIENCE);
   }
 
-  /** Saves, and does something dangerous: whoever falls goes back to the save and tries again. */
+  /** Saves, then tries something dangerous. After a death it reloads and tries again, up to five times. */
   async dare(what: string, part: () => Promise<boolean>): Promise<void> {
     await this.press('F9');
     for (let life = 0; life < 5; life++) {
@@ -380,7 +379,7 @@ export class KeyPlayer {
     throw new Error(`It is too hard for anyone: ${what}.`);
   }
 
-  /** From death back to the newest save. */
+  /** Loads the newest save from the death screen. */
   async riseAgain(): Promise<void> {
     await this.#until('the end', HAS_FALLEN, 20);
     await this.choose('Load');

@@ -1,15 +1,15 @@
-/** From "New Game" into the world: the pages of a new character, and the two windows that greet it there. */
+/** Creates a new character and enters the world, starting from "New Game". */
 
 import type { KeyPlayer } from './keyPlayer';
 
-/** Somebody or other, for whom it does not matter. */
+/** With random choices. */
 export async function becomesAnybody(player: KeyPlayer): Promise<void> {
   await player.window('Who are your people?');
   await player.choose('Surprise me');
   await player.window('This is you');
 }
 
-/** Page by page, as somebody does who knows only what they want to be. */
+/** Page by page, with a given calling. */
 export async function becomes(player: KeyPlayer, calling: string): Promise<void> {
   const pages: readonly (readonly [title: string, ...choices: string[]])[] = [
     ['Who are your people?', 'Breton'],
@@ -21,7 +21,7 @@ export async function becomes(player: KeyPlayer, calling: string): Promise<void>
     await player.window(title);
     for (const choice of choices) await player.choose(choice);
   }
-  // Not everybody is talked about.
+  // This page is only shown to characters with a reputation.
   if ((await player.title()) === 'What people will say') await player.choose('Go on');
   for (const title of ['What are you good at?', 'What have you practised?']) {
     await player.window(title);
@@ -36,7 +36,7 @@ export async function becomes(player: KeyPlayer, calling: string): Promise<void>
   await player.window('This is you');
 }
 
-/** Somebody tells how one came here, and offers to explain the rest. */
+/** Starts the game and closes the two introductory messages. */
 export async function wakes(player: KeyPlayer, wantsHints: boolean): Promise<void> {
   await player.choose('Begin');
   await player.inWorld();

@@ -1,13 +1,10 @@
-/**
- * Somebody who has never played. They read the window before them, the hint at the edge and the card of their quest, and
- * do what stands there, until they have been paid for the first time.
- */
+/** Simulates a new player, who only follows the open window, the hint and the quest hint, until the first payment. */
 
 import type { AppStart } from './app';
 import { KeyPlayer, quoted } from './keyPlayer';
 import { becomes, wakes } from './newCharacter';
 
-/** Whom a newcomer may want to be, by the names of the classes. */
+/** Names of the classes to try. */
 export const CALLINGS = ['Warrior', 'Archer', 'Thief', 'Mage'] as const;
 export type Calling = (typeof CALLINGS)[number];
 
@@ -15,20 +12,20 @@ export interface FirstHours {
   /** Minutes of play until the first payment. */
   readonly minutes: number;
   readonly deaths: number;
-  /** Minutes of play that the worst of them took away. */
+  /** Most minutes of play that one death cost. */
   readonly lost: number;
   readonly earned: number;
 }
 
-/** What stands on the screen. */
+/** What the player sees on the screen. */
 interface Screen {
   readonly fallen: boolean;
   readonly window: string | null;
-  /** The name of the key that the hint shows first, and its words. */
+  /** The first key in the hint, and the hint's text. */
   readonly key: string;
   readonly hint: string;
   readonly card: string;
-  /** How full the red vial is, in hundredths. */
+  /** The health bar, in percent. */
   readonly health: number;
 }
 
@@ -43,7 +40,7 @@ const SCREEN = `(() => {
     health: Number.parseFloat(document.querySelectorAll('.vial .liquid')[1]?.style.width ?? '100'),
   };
 })()`;
-/** Chance with a seed, so that the same evening can be played again. */
+/** Replaces Math.random by a seeded generator, so that a run can be repeated. */
 const SEEDED = (seed: number) => `(() => {
   let state = ${seed} >>> 0;
   Math.random = () => {
@@ -54,14 +51,14 @@ const SEEDED = (seed: number) => `(() => {
   };
 })()`;
 const MOST_STEPS = 120;
-/** Hundredths of health below which one would rather rest. */
+/** Below this percentage of health the player rests. */
 const WEAK = 60;
 const EXPLORING = ['door', 'loot', 'person', 'lever', 'portal'] as const;
 const WORK = 'Is there any work?';
 const JOIN = 'May I join the';
-/** A house, and its town where that is another one. */
+/** A building, and its town if it is elsewhere. */
 const WHERE = '(?<house>[^,]+)(?:, (?<town>.+))?';
-/** What the card of an errand may ask for. */
+/** Forms of the quest hint that the player can follow. */
 const WISHES = [
   'Take the (?<thing>.+) from the dead (?<carrier>.+)',
   `(?:Go back to|Speak to|Take the .+? to) (?<who>[^,]+), ${WHERE}`,
@@ -73,15 +70,15 @@ const WISHES = [
 export class Newcomer {
   #deaths = 0;
   #lost = 0;
-  /** Seconds of play in the lives before this one. */
+  /** Seconds of play before the last death. */
   #played = 0;
-  /** What the purse held when there was pay to fetch; more than that is the pay. */
+  /** Gold before collecting the pay. More than that means that the player was paid. */
   #owed = Infinity;
   #explored = 0;
   #knowsRest = false;
   #before = '';
 
-  /** `tell` hears what stands on the screen at every step. */
+  /** `tell` is called with the screen's texts at every step. */
   constructor(
     readonly player: KeyPlayer,
     private readonly tell: (line: string) => void = () => {},
@@ -105,7 +102,7 @@ export class Newcomer {
     }
   }
 
-  /** From the title into the world. */
+  /** Creates a character and enters the world. */
   async begins(calling: Calling, seed: number): Promise<void> {
     const { player } = this;
     await player.playsBlindfold();
@@ -115,7 +112,7 @@ export class Newcomer {
     await wakes(player, true);
   }
 
-  /** Goes on until the first payment. */
+  /** Plays until the first payment. */
   async earns(): Promise<FirstHours> {
     const { player } = this;
     const read: string[] = [];
@@ -127,14 +124,14 @@ export class Newcomer {
         return { minutes: played / 60, deaths: this.#deaths, lost: this.#lost / 60, earned };
       }
       const card = await this.goesOn();
-      // Who has done the work and goes back is owed the pay.
+      // "Go back to" means that the work is done, and the pay is due.
       this.#owed = card.startsWith('Go back to') ? gold : this.#owed;
       if (read.at(-1) !== card) read.push(card);
     }
     throw new Error(`Nobody ever paid. The card said: ${read.join(' | ')}`);
   }
 
-  /** Reads what stands there and does it; answers what the card said. */
+  /** Performs one step: reads the screen and follows it. Returns the quest hint. */
   async goesOn(): Promise<string> {
     const screen = await this.player.read<Screen>(SCREEN);
     this.tell([screen.card, screen.hint, screen.window ?? ''].join(' | ').slice(0, 200));
@@ -142,7 +139,7 @@ export class Newcomer {
     return screen.card;
   }
 
-  /** Sleeps until morning in the nearest inn, or under the sky where there is none. */
+  /** Sleeps until morning at the nearest inn, or outdoors if there is none. */
   async sleepsOut(): Promise<void> {
     const { player } = this;
     await player.takesLeave();
@@ -159,7 +156,6 @@ export class Newcomer {
     await player.takesRoom();
   }
 
-  /** Does what the screen says. */
   async #follow({ fallen, window, hint, card, health }: Screen): Promise<void> {
     const { player } = this;
     if (fallen) {
@@ -177,7 +173,7 @@ export class Newcomer {
       return;
     }
     if (window !== null) {
-      // What lies there is taken; else the first answer will do, and what does not answer is closed.
+      // Take all loot. Otherwise choose the first answer, and close a window that did not react to it.
       const key = window === this.#before ? 'Escape' : window.includes('Take all') ? 'KeyE' : 'Enter';
       this.#before = window;
       await player.press(key);
@@ -191,9 +187,9 @@ export class Newcomer {
     else if (card.startsWith('Take a room')) await player.takesRoom();
     else if (card.includes('The nearest inn is in')) await player.travelsToErrand();
     else if (card.startsWith('Wait until')) await player.sleeps('Wait for 8 hours');
-    // The road leads there; whoever comes into town goes into the first inn.
+    // The hint only names a town: enter the first inn there.
     else if (/^Go to .+ and ask for work$/.test(card)) {
-      // From another town it is too far for one's feet.
+      // Another town is too far to walk.
       if ((await player.look()).mode === 'interior') await player.travelsToErrand();
       else await player.goThrough(' Inn$', 'interior');
     } else if (card.startsWith('Ask the people here to take you'))
@@ -214,7 +210,7 @@ export class Newcomer {
     else if (thing) await player.does('use', 'loot', quoted(carrier ?? ''));
   }
 
-  /** One thing after another, as they are met: doors, what lies about, people, levers, and the light of day. */
+  /** Tries one kind of object after the other: doors, loot, people, levers and exits. */
   async #findWayOut(): Promise<void> {
     const { player } = this;
     const kind = EXPLORING[this.#explored++ % EXPLORING.length]!;
@@ -222,7 +218,7 @@ export class Newcomer {
     else await player.does('use', kind);
   }
 
-  /** Takes the first work here in town for which somebody names a price. */
+  /** Accepts the first job in this town that pays gold. */
   async #askForWork(): Promise<void> {
     const { player } = this;
     await player.speaksAround(async () => {
@@ -234,7 +230,9 @@ export class Newcomer {
     });
   }
 
-  /** Goes to a house, wherever in town that is. The card may still say so when one has just come in. */
+  /**
+   * Enters a building anywhere in town. Does nothing if the player is already inside, as the hint may be out of date.
+   */
   async #enter(house: string): Promise<void> {
     const { player } = this;
     const { place, mode } = await player.look();

@@ -1,4 +1,4 @@
-/** How Node.js speaks to the service: it trusts that one certificate, as the game's browser does. */
+/** Network access for Node.js that trusts only the service's own certificate, like the game's browser. */
 
 import { Agent, request } from 'node:https';
 import { WebSocket } from 'ws';
@@ -21,7 +21,10 @@ export const socketOver =
     };
   };
 
-/** `localAddress` is one of this machine's own: a crowd comes from many, as players do. */
+/**
+ * `localAddress` is one of this machine's loopback addresses. Players in a crowd need different ones, because requests
+ * are limited per address.
+ */
 export const fetchOver = (ca: string, localAddress?: string): typeof fetch => {
   const agent = new Agent({ keepAlive: true, ca, ...(localAddress ? { localAddress } : {}) });
   return (url, init) =>

@@ -1,4 +1,4 @@
-/** A player without a game: an account, a character and a session, over a line that can be made to fail. */
+/** A player without a game: account, character and session, over a connection that can be made to fail. */
 
 import { chmodSync, mkdtempSync } from 'node:fs';
 import os from 'node:os';
@@ -21,7 +21,7 @@ import { memoryStorage, type PageStorage } from '../../src/systems/pageStorage';
 import type { Hosted, Place } from '../online/host';
 import { fetchOver, socketOver } from './onlineLine';
 
-/** What others see of a player who has no game. */
+/** Appearance of such players. */
 export const LOOK: PeerLook = {
   figure: 'fighterMan',
   beast: null,
@@ -35,18 +35,18 @@ export const LOOK: PeerLook = {
   onMap: false,
 };
 
-/** A folder to throw away. The service's database may run as somebody else, who has to get in. */
+/** A temporary folder. It must be accessible to other users, because the database may run as one. */
 export function passingFolder(): string {
   const folder = mkdtempSync(path.join(os.tmpdir(), 'corvel-online-'));
   chmodSync(folder, 0o711);
   return folder;
 }
 
-/** What goes wrong on the way. */
+/** Simulated network failures. */
 export interface Trouble {
-  /** Requests arrive, and so many answers do not. */
+  /** Number of replies to drop. Their requests still reach the service. */
   losesAnswers: number;
-  /** Nothing arrives. */
+  /** All requests fail. */
   isDown: boolean;
 }
 
@@ -58,7 +58,7 @@ export interface Player {
   readonly client: RareziSessionClient;
 }
 
-/** Throws when it is refused. */
+/** Throws if the service refuses. */
 export async function ask<N extends RequestName>(
   service: AccountClient,
   name: N,
@@ -69,7 +69,7 @@ export async function ask<N extends RequestName>(
   return answer;
 }
 
-/** Asks in the name of the player's character; a refusal is an answer, too. */
+/** Sends a request for the player's character. Returns a refusal instead of throwing. */
 export const asks = <N extends OwnRequest>(
   { service, character }: Pick<Player, 'service' | 'character'>,
   name: N,
@@ -104,7 +104,9 @@ export async function newPlayer({ address, cert }: Place, name: string, from?: s
   return { storage, service, trouble, character, client };
 }
 
-/** Lets the game that keeps its things in a folder know the service, and makes a character for it; answers its id. */
+/**
+ * Creates an account and a character for the game that stores its data in `storageRoot`. Returns the character's id.
+ */
 export async function settleAt(
   { invitation, cert }: Hosted,
   storageRoot: string,

@@ -1,6 +1,6 @@
 /**
- * The first days of a life, from the cell to the morning of the third: work, a bed, and a day of one's own kind. The game is
- * closed after every night and continued, and then everything has to be there still.
+ * Plays a character's first days until the third morning: work, a bed, and a day typical for the class. After every
+ * night the game is closed and continued, and nothing may be missing.
  */
 
 import { existsSync, mkdtempSync, readFileSync } from 'node:fs';
@@ -14,24 +14,26 @@ import { type Calling, Newcomer } from './newcomer';
 import { throwAway } from './throwAway';
 
 const NIGHTS = 2;
-/** Deeds of a day, as the card on the screen asks for them. */
+/** Steps per day. */
 const DEEDS = 12;
-/** What goes on by itself between a save and the next: time, whatever hangs on it, and the stories that wait for it. */
+/**
+ * Data that changes between two saves without the player's doing: time, all that depends on it, and waiting stories.
+ */
 const FLOWS =
   /^(clock|weather|place|wayfarers|foes|seaShips)\b|heave|^quest\.quests\.\d+\.(resources|tasks)|^questJournal\.changed|^character\.survival|[mM]inute|[tT]ime|fatigue/;
 
-/** What the calling adds to a day. */
+/** An activity typical for the class. */
 const OWN_WORK: Readonly<Record<Calling, (player: KeyPlayer) => Promise<unknown>>> = {
   Warrior: async (player) => {
     for (let blow = 0; blow < 5; blow++) await player.press('KeyZ:100');
   },
   Archer: (player) => player.press('KeyZ'),
-  /** Has a hand in somebody's pocket. */
+  /** Picks a pocket. */
   Thief: async (player) => {
     await player.press('F1');
     await player.does('use', 'person');
     await player.takesLeave();
-    // Nobody who still has the fingers for it is spoken to the next time.
+    // Otherwise the next use would pick a pocket again instead of talking.
     await player.waits(1);
     await player.press('F2');
   },
@@ -40,7 +42,7 @@ const OWN_WORK: Readonly<Record<Calling, (player: KeyPlayer) => Promise<unknown>
   },
 };
 
-/** Throws where something is lost, or the log is not empty. `tell` hears what happens. */
+/** Throws if something is missing or an error was logged. `tell` is called with progress messages. */
 export async function livesThreeDays(
   start: AppStart,
   calling: Calling,
@@ -83,7 +85,7 @@ interface Save {
   readonly sections: Json;
 }
 
-/** What the quick-save key has left on the disk. */
+/** Reads the quick save from disk. */
 function quickSave(folder: string): Save | null {
   const file = path.join(folder, SAVES_DIR, 'SAVE0', 'SaveData.txt');
   return existsSync(file) ? (JSON.parse(readFileSync(file, 'utf8')) as Save) : null;
@@ -100,11 +102,11 @@ async function keeps(player: KeyPlayer, folder: string): Promise<Save> {
   return save;
 }
 
-/** What the second of two saves has lost, or has otherwise. */
+/** What the second save lacks or has changed, without the data in `FLOWS`. */
 export const lostBetween = (before: Json, after: Json): readonly string[] =>
   differences(before, after).filter((line) => !FLOWS.test(line));
 
-/** Where two values part, as paths. What has only come to it, a letter for one, is no loss. */
+/** Paths at which two values differ. Additions, such as a new letter, do not count. */
 function differences(before: Json | undefined, after: Json | undefined, at = ''): readonly string[] {
   if (before !== null && after !== null && typeof before === 'object' && typeof after === 'object') {
     const there = after as Readonly<Record<string, Json>>;

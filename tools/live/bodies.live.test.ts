@@ -1,4 +1,4 @@
-/** The page that shows bodies in the round: they are dressed, and outlive the graphics context. */
+/** The viewer for bodies: clothes, and a lost graphics context. */
 
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
@@ -7,13 +7,13 @@ import { App, pause, until, value } from '../drive/app';
 let app: App;
 afterEach(() => app.close());
 
-test('a body that stands still looks the same once the graphics context was lost and has come back', async () => {
+test('a body looks the same after the graphics context was lost and restored', async () => {
   const query = 'lab=tarnViewer&worn=shirt,greaves,shield,sword&clip=ready1h&at=0.3&yaw=25';
   app = await App.start({ play: true, dataFolder: path.resolve('build/province'), query });
   const window = await app.window('game');
   await app.loaded(window);
   const { page } = window;
-  /** Of the body alone: letters beside it are not always drawn alike. */
+  /** Only the body's canvas: text beside it is not always rendered identically. */
   const { x, y, width, height } = await value<Record<'x' | 'y' | 'width' | 'height', number>>(
     page,
     `document.querySelector('canvas').getBoundingClientRect().toJSON()`,

@@ -1,4 +1,4 @@
-/** An evening by keys alone: out of the cell where one wakes, to a bed at the inn, and on the next day. */
+/** A first evening, by keyboard: from the starting cell to a room at an inn, and on after a restart. */
 
 import { mkdtempSync } from 'node:fs';
 import os from 'node:os';
@@ -17,16 +17,16 @@ afterEach(async () => {
   throwAway(storageRoot);
 });
 
-test('from New Game out of the dungeon to a room at the inn, and back there after a night', async () => {
+test('from New Game out of the dungeon to a room at the inn, and the same after a restart', async () => {
   player = await KeyPlayer.start({ dataFolder, storageRoot });
   await player.playsBlindfold();
   await player.fromTitle('New Game');
   await becomesAnybody(player);
   await wakes(player, false);
 
-  // What one wears comes off and goes on again.
+  // Equipment can be taken off and put on again.
   const worn = () => player!.read<number>('document.querySelectorAll(".item.worn").length');
-  // Browsers have a use of their own for F6.
+  // The browser's own shortcut for F6 must not get in the way.
   await player.press('F6');
   await player.window('Inventory');
   const before = await worn();
@@ -37,7 +37,7 @@ test('from New Game out of the dungeon to a room at the inn, and back there afte
   await player.press('F6');
   await player.window('');
 
-  // The last one who tried to get out has left a blade.
+  // A corpse in the cell has a weapon.
   expect(await player.does('use', 'door')).toBe(true);
   expect(await player.does('use', 'loot')).toBe(true);
   await player.window('Things');
@@ -73,7 +73,7 @@ test('from New Game out of the dungeon to a room at the inn, and back there afte
   await player.playsBlindfold();
   await player.fromTitle('Continue');
   await player.inWorld();
-  // A messenger may come with a letter at any moment.
+  // A messenger may bring a letter at any time.
   expect(await player.look()).toEqual({ ...evening, carried: expect.arrayContaining([...evening.carried]) });
   expect(player.app.errors).toEqual([]);
 }, 600_000);

@@ -1,4 +1,4 @@
-/** What can be turned on and off as a whole may be so at any moment of the game. */
+/** Features can be switched at any moment of the game. */
 
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
@@ -8,7 +8,7 @@ let player: KeyPlayer | undefined;
 afterEach(() => player?.app.close());
 
 const SWITCHES = `[...document.querySelectorAll('.layer:not([inert]) [role=switch]')]`;
-/** Runs in the page: there and back, one after the other. */
+/** Runs in the page: switches each feature off and on again. */
 const FLIP_EACH = `(async () => {
   const drawn = () => new Promise((next) => setTimeout(next, 10));
   for (let place = 0; place < ${SWITCHES}.length; place++)
@@ -18,11 +18,11 @@ const FLIP_EACH = `(async () => {
     }
 })()`;
 
-/** The window's own buttons lie behind a hundred rows. */
+/** By label, as the keyboard would need a hundred steps to get there. */
 const press = (label: string) =>
   `[...document.querySelectorAll('.layer:not([inert]) footer button')].find((button) => button.textContent === '${label}').click()`;
 
-test('each feature, and all at once, are turned off and on again while one plays', async () => {
+test('each feature, and all at once, can be turned off and on again during play', async () => {
   player = await KeyPlayer.start(
     { dataFolder: path.resolve('build/province'), query: 'hands&place=hills', blindfold: true },
     300,

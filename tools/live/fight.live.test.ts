@@ -1,4 +1,4 @@
-/** A fight that is broken off by a save, with a foe that no first blow kills. */
+/** Saves and loads in the middle of a fight. */
 
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
@@ -17,7 +17,7 @@ interface SavedFoe {
   readonly fights: string;
 }
 
-test('an orc is fought with keys, saved in the middle of the fight, and there again as hurt as it was', async () => {
+test('an orc that is saved in the middle of a fight is as hurt after the load', async () => {
   app = await App.start({ play: true, dataFolder: PROVINCE, query: 'place=crypt&duel=Orc&hands' });
   const window = await app.window('game');
   await app.loaded(window);

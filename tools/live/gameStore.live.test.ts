@@ -1,4 +1,4 @@
-/** The game's versions under the worst of players: one who pulls the plug, again and again. */
+/** Kills the updater at random moments, many times. */
 
 import { fork } from 'node:child_process';
 import {
@@ -22,7 +22,7 @@ import { INSTALLED, installedSeed, pagesOf } from './storeLife/versions';
 const KILLS = 200;
 const AT_ONCE = 4;
 
-/** Starts an updating process and kills it somewhere in its work. */
+/** Starts a process that installs updates, and kills it within 100 ms. */
 async function killOnce(program: string, folder: string): Promise<void> {
   const child = fork(program, [folder], { execArgv: [], stdio: ['ignore', 'ignore', 'inherit', 'ipc'] });
   const ended = new Promise<void>((resolve) => child.once('exit', () => resolve()));
@@ -65,11 +65,11 @@ async function life(program: string, kills: number): Promise<Set<string>> {
   return played;
 }
 
-test('killed at any moment of an update, the next start plays a whole version', {
+test('killed at any moment of an update, the next start has a complete version', {
   timeout: 300_000,
 }, async () => {
   const program: string = await buildTool('tools/live/storeLife/main.ts');
   const lives = await Promise.all(Array.from({ length: AT_ONCE }, () => life(program, KILLS / AT_ONCE)));
-  // It went on with its updates all the same.
+  // Updates still succeeded in between.
   for (const played of lives) expect(played.size).toBeGreaterThan(KILLS / AT_ONCE / 10);
 });

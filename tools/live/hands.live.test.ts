@@ -1,4 +1,4 @@
-/** Every window by a pad alone, and by fingers alone. */
+/** Every window by gamepad only, and by touch only. */
 
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -7,7 +7,7 @@ import { App, until, value } from '../drive/app';
 import { leanPad, middleOf, pressPad, slide, takePad, tap } from '../drive/hands';
 
 const [A, B, X, DOWN, RIGHT] = [0, 1, 2, 13, 15];
-/** A handheld. */
+/** Size of a handheld's screen. */
 const SCREEN = { width: 1024, height: 640, deviceScaleFactor: 1, mobile: false };
 
 let app: App;
@@ -26,7 +26,7 @@ const count = () => value<number>(page, 'document.querySelectorAll(".layer").len
 const turnTo = (name: string) => value<number>(page, `turnTo('${name}')`);
 const focused = () => value<string>(page, 'document.activeElement?.textContent ?? ""');
 
-test('a pad comes to every control of every window and closes it, and each is large enough for a finger', async () => {
+test('a gamepad reaches every control of every window and closes it, and each is large enough for touch', async () => {
   const faults: string[] = [];
   const look = async (name: string, how: string) => {
     const missed = await value<string[]>(page, 'missedByHands()');
@@ -38,7 +38,7 @@ test('a pad comes to every control of every window and closes it, and each is la
     await value(page, `wear('${skin}')`);
     for (const name of names) {
       await turnTo(name);
-      // Most windows are the same in the old skin, but for their colours.
+      // Most windows of the classic skin differ only in their colours.
       const isOwn = await value<boolean>(page, 'document.querySelector(".art-window") !== null');
       if (skin === 'classic' && !isOwn) continue;
       await look(name, skin);
@@ -56,14 +56,14 @@ test('a pad comes to every control of every window and closes it, and each is la
   expect(faults).toEqual([]);
 }, 600_000);
 
-test('a pad sets a slider, writes a name, and moves and presses a map', async () => {
+test('a gamepad sets a slider, enters a number, and moves and presses a map', async () => {
   await takePad(page);
   await turnTo('amount');
   const amount = () => value<string>(page, 'document.querySelector(".field").value');
   expect(await amount()).toBe('20');
   await pressPad(page, RIGHT, RIGHT);
   expect(await amount()).toBe('22');
-  // The field beneath, on whose press come the digits.
+  // The field below opens a row of digits when pressed.
   await pressPad(page, DOWN, A);
   expect(await value(page, 'document.querySelectorAll(".letter-row button").length')).toBe(10);
   await pressPad(page, A, X, B);
@@ -76,14 +76,14 @@ test('a pad sets a slider, writes a name, and moves and presses a map', async ()
   const near = await picture();
   await leanPad(page, 1, 1, 0);
   expect(new Set([whole, near, await picture()]).size).toBe(3);
-  // The left stick brings the pointer out, which presses what lies under it.
+  // The left stick shows a pointer, and a button clicks at its position.
   await turnTo('travel');
   await leanPad(page, 0, -0.6, 0, 4);
   await pressPad(page, A);
   expect(await focused()).not.toBe('');
 });
 
-test('fingers look at a thing before they use it, take it along, turn lists, and hold a map', async () => {
+test('touch selects an item before it uses it, drags it, scrolls lists, and moves a map', async () => {
   await page.send('Emulation.setTouchEmulationEnabled', { enabled: true, maxTouchPoints: 3 });
   await turnTo('inventory');
   const row = '.own .item:nth-child(3)';

@@ -1,4 +1,4 @@
-/** A house of one's own by keys alone: bought, furnished, slept in, found again, and sold with nothing lost. */
+/** The player's own house, by keyboard: bought, furnished, slept in, loaded again, and sold without losing anything. */
 
 import { mkdtempSync } from 'node:fs';
 import os from 'node:os';
@@ -10,7 +10,7 @@ import { throwAway } from '../drive/throwAway';
 const dataFolder = path.resolve('build/province');
 const storageRoot = mkdtempSync(path.join(os.tmpdir(), 'corvel-home-'));
 const HOME = 'residence$';
-/** Seconds of play in which one sees what has come of a key. */
+/** Seconds of play until a key press has taken effect. */
 const A_LOOK = 0.4;
 
 let player: KeyPlayer | undefined;
@@ -19,7 +19,7 @@ afterEach(async () => {
   throwAway(storageRoot);
 });
 
-/** At the bank's counter, where houses and ships are sold. */
+/** Opens the bank's list of houses and ships, and accepts an offer. */
 async function asksForProperty(at: KeyPlayer, wish: string): Promise<void> {
   await at.askFor('I have business with the bank.');
   await at.turnsTo(wish);
@@ -27,7 +27,7 @@ async function asksForProperty(at: KeyPlayer, wish: string): Promise<void> {
   await at.choose('Yes');
 }
 
-/** Takes a piece or a thing out of the joiner's book and sets it down, wherever there is room for it. */
+/** Places a piece of furniture or an item from the pack, and tries other spots if there is no room. */
 async function putsUp(at: KeyPlayer, name: string, beside = name): Promise<void> {
   await at.press('KeyB');
   await at.hears('From your pack');
@@ -38,7 +38,7 @@ async function putsUp(at: KeyPlayer, name: string, beside = name): Promise<void>
     await at.press('KeyE');
     await at.waits(A_LOOK);
     if (await at.read<boolean>(`hands.stands('thing', 'Take up: ${name}')`)) {
-      // With empty hands one is done.
+      // Escape ends the placing mode.
       await at.press('Escape');
       await at.waits(A_LOOK);
       return;
@@ -76,7 +76,7 @@ test('a house is bought and furnished, all is there after a night, and comes bac
   expect(await player.goThrough('Way out', 'exterior')).toBe(true);
   expect(await player.goThrough('Bank', 'interior')).toBe(true);
   await asksForProperty(player, 'Sell your house');
-  // The other was the player's own.
+  // One of the two pieces was the player's own item, and is returned.
   await player.hears('Its 1 placed piece went with it');
   await player.takesLeave();
   await player.press('F6');

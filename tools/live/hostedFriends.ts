@@ -5,7 +5,7 @@ import { passingFolder } from '../drive/onlinePlayer';
 import { throwAway } from '../drive/throwAway';
 import { type Hosted, host } from '../online/host';
 
-/** Hosts a shared world for the cases of a file. Each case, and each new try of one, has friends of its own there. */
+/** Hosts a shared world for the tests of a file. Each test, and each retry, gets new players. */
 export function hostFriends(): () => Friends {
   const folder = passingFolder();
   let hosted: Hosted;

@@ -1,4 +1,4 @@
-/** The menu in the real page: readable in every language and size, and worked by keys alone. */
+/** The menu in the real page: readable in every language and size, and usable by keyboard. */
 
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
@@ -6,7 +6,7 @@ import { App, type AppStart, press, until, value } from '../drive/app';
 import { KeyPlayer } from '../drive/keyPlayer';
 
 const PROVINCE = path.resolve('build/province');
-/** Width, height and text size. All lengths grow with the screen: a small and a wide one stand for the rest. */
+/** Width, height and text size. Lengths scale with the screen, so a small and a wide one are enough. */
 const SIZES = [
   [1024, 640, 1],
   [1024, 640, 1.4],
@@ -25,7 +25,7 @@ afterEach(async () => {
   app = undefined;
 });
 
-/** Runs in the page: every text that is cut off, leaves the screen or lies over another one. */
+/** Runs in the page. Returns all texts that are cut off, leave the screen or overlap another one. */
 function textFaults(): string[] {
   const top =
     document.querySelector('.layer:not([inert]) :is(.window, .art-window, .told, .quick-wheel)') ??
@@ -51,13 +51,13 @@ function textFaults(): string[] {
       .getBoundingClientRect();
     if (box.left < frame.left - 1 || box.right > frame.right + 1 || box.right > innerWidth)
       found.push(`cut: ${text}`);
-    // Words of one paragraph follow each other, and the boxes of several lines hold each other.
+    // Texts of one paragraph may overlap: the box of a wrapped text includes its neighbours.
     const paragraph = parent.closest('p');
     for (const other of texts) {
       if (paragraph && paragraph === other.paragraph) continue;
       const wide = Math.min(box.right, other.box.right) - Math.max(box.left, other.box.left);
       const high = Math.min(box.bottom, other.box.bottom) - Math.max(box.top, other.box.top);
-      // Lines stand close: their boxes may touch, their letters not.
+      // Boxes of adjacent lines may touch, but not their letters.
       if (wide > 2 && high > box.height * 0.3) found.push(`over each other: ${text} | ${other.text}`);
     }
     texts.push({ text, box, paragraph });
@@ -67,7 +67,7 @@ function textFaults(): string[] {
 
 test('no text of a menu page is cut or covered, in English, 40 % longer and in Japanese letters', async () => {
   const { page } = await start({ query: 'lab=menu&saves' });
-  // Only the places of the words count: nothing needs to be painted.
+  // Only the layout matters, so skip painting.
   await value(page, 'document.documentElement.style.visibility = "hidden"');
   const names = await value<string[]>(page, 'menuPages');
   const faults: string[] = [];
@@ -91,10 +91,10 @@ test('no text of a menu page is cut or covered, in English, 40 % longer and in J
   expect(faults).toEqual([]);
 }, 120_000);
 
-test('the windows of the world are readable in both skins, from a small screen to a wall, and open at once', async () => {
+test('the windows of the world are readable in both skins and all sizes, and open within 50 ms', async () => {
   const { page } = await start({ query: 'lab=windows' });
   await page.send('Performance.enable', { timeDomain: 'threadTicks' });
-  /** Milliseconds that the processor has worked for the page: others on the same machine do not count. */
+  /** Processor time of the page in milliseconds, so that other programs on the machine do not count. */
   const worked = async () => {
     const { metrics } = await page.send('Performance.getMetrics', {});
     return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
@@ -126,15 +126,15 @@ test('the windows of the world are readable in both skins, from a small screen t
     }
   }
   expect(faults).toEqual([]);
-  // The quickest of many: the first one also reads pictures.
+  // The fastest of several: the first one also loads images.
   expect([...took].filter(([, ms]) => ms > 50)).toEqual([]);
 }, 600_000);
 
-test('a setting changed by keys alone works at once and is there at the next start', async () => {
+test('a setting changed by keyboard works at once and is kept after a restart', async () => {
   const { app, page } = await start({});
   const focused = () =>
     value<string>(page, 'document.activeElement?.closest(".choosable")?.textContent ?? ""');
-  // Past the title.
+  // Skips the title.
   await press(page, 'Escape');
   await until('the first entry', async () => ((await focused()) === 'New Game' ? true : undefined));
   await until('the way to the settings', async () => {
@@ -168,7 +168,7 @@ test('without WebGL 2 the menu says so, and New Game does not begin a character'
       return kind === 'webgl2' ? null : getContext.call(this, kind, ...rest);
     };
   }`);
-  // Past the title.
+  // Skips the title.
   await player.press('Escape');
   await player.window('The game cannot be drawn here');
   await player.press('Escape');

@@ -1,4 +1,4 @@
-/** Saves that earlier versions wrote are played on: everything in them is there again. */
+/** Saves of earlier versions load completely. */
 
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
@@ -35,7 +35,7 @@ function saveIn(slot: number): Save {
   return answer.save;
 }
 
-/** What the player of a save would miss, in the order in which they would notice. */
+/** The parts of a save that a player would miss, most noticeable first. */
 // biome-ignore lint/suspicious/noExplicitAny: a save is looked into as it lies on the disk.
 function belongings({ sections }: any) {
   const { character, family, holdings, boats, quest, townspeople, towns, scenes, maps, place } = sections;
@@ -58,14 +58,14 @@ function belongings({ sections }: any) {
   };
 }
 
-/** The dungeon has other rooms now: above the ceiling of the first one. */
+/** Moves the player above the ceiling of the first room, as if the dungeon's rooms had changed. */
 function inRock(text: string): string {
   const save = JSON.parse(text);
   save.sections.place.inside.position[1] += 40;
   return JSON.stringify(save);
 }
 
-/** The inn stood two map pixels further east when the save was written. */
+/** As if the inn had moved by two map pixels since the save was written. */
 function inMovedInn(text: string): string {
   const save = JSON.parse(text);
   save.info.place = `The taproom, ${INN.name}`;
@@ -74,7 +74,7 @@ function inMovedInn(text: string): string {
   return JSON.stringify(save);
 }
 
-/** Nothing but the player is as any build would write it. */
+/** Replaces all sections except the character and the place by invalid data. */
 function withBrokenSections(text: string): string {
   const save = JSON.parse(text);
   for (const key of Object.keys(save.sections))
@@ -82,14 +82,14 @@ function withBrokenSections(text: string): string {
   return JSON.stringify(save);
 }
 
-/** A player puts a save into a slot of theirs. */
+/** Writes an old save into a slot. */
 function lay(slot: number, name: string, change: (save: string) => string = (save) => save): void {
   const to = path.join(folder, 'Saves', `SAVE${slot}`);
   mkdirSync(to, { recursive: true });
   writeFileSync(path.join(to, 'SaveData.txt'), change(readFileSync(path.join(OLD, `${name}.txt`), 'utf8')));
 }
 
-/** Loads the save of a slot from the main menu, and answers what the game writes when it is kept at once. */
+/** Loads a slot from the main menu, saves at once, and returns the new save. */
 async function keepAnew(hands: KeyPlayer, slot: number): Promise<Save> {
   const old = saveIn(slot);
   await hands.fromMenu('Load Game');
@@ -120,13 +120,13 @@ beforeAll(async () => {
   player = await KeyPlayer.start({ dataFolder: PROVINCE, storageRoot: folder });
 }, 100_000);
 
-test('a newcomer, a householder and a sailor go on where they were, and take their promises along', async () => {
+test('saves of a newcomer, a householder and a sailor load completely, with their quests', async () => {
   for (const [at, name] of SAVES.entries()) {
     const old = saveIn(at + 1);
     const now = await keepAnew(player, at + 1);
     expect(belongings(now)).toEqual(belongings(old));
     expect(now.sections).not.toHaveProperty('unread');
-    // Explored maps have another form now.
+    // Explored maps are stored in another format now.
     if (name === 'fullHold' || name === 'firstErrand')
       expect(lostBetween(old.sections, { ...now.sections, maps: old.sections['maps']! })).toEqual([]);
 
@@ -136,7 +136,7 @@ test('a newcomer, a householder and a sailor go on where they were, and take the
     const shifted = JSON.stringify(joined.sections);
     expect(convertSaveForLeaving(joined, known).sections['family']).toEqual(old.sections['family']);
     if (name === 'harbourTown') {
-      // Wed ten days ago; the child is three days old; somebody was met yesterday; the boat is due tomorrow.
+      // Married ten days ago; the child is three days old; one person was met yesterday; the boat is due tomorrow.
       expect(joined.sections).toMatchObject({
         family: { day: 8722, bond: { wedding: 8712 }, members: [{}, { born: 0 }, { born: 8719 }] },
         townspeople: { known: { '188433/r3': [8721, 4, null] } },
@@ -148,7 +148,7 @@ test('a newcomer, a householder and a sailor go on where they were, and take the
   expect(player.app.errors).toEqual([]);
 }, 300_000);
 
-test('whoever would wake in rock wakes at the way in, and before an inn that has moved', async () => {
+test('a player saved inside rock starts at the entrance, and one in an inn that has moved starts in front of it', async () => {
   const woken = await keepAnew(player, 11);
   // biome-ignore lint/suspicious/noExplicitAny: a save is looked into as it lies on the disk.
   const { place } = woken.sections as any;
@@ -162,7 +162,7 @@ test('whoever would wake in rock wakes at the way in, and before an inn that has
   expect(player.app.errors).toEqual([]);
 }, 300_000);
 
-test('what cannot be read is named before play begins, and stays in the save', async () => {
+test('sections that cannot be read are named before play begins, and stay in the save', async () => {
   const old = saveIn(13);
   await player.fromMenu('Load Game');
   await player.window('Load Game');
@@ -177,7 +177,7 @@ test('what cannot be read is named before play begins, and stays in the save', a
   );
   const { unread, ...sections } = kept.sections;
   for (const [key, section] of Object.entries(old.sections)) {
-    // Where nothing may be there as well, the section goes on without it.
+    // An unreadable section is kept under `unread`, or unchanged in its own place.
     const left = (unread as unknown as Readonly<Record<string, readonly Unread[]>>)[key]?.[0] ?? {
       raw: sections[key],
     };

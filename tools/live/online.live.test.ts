@@ -1,4 +1,4 @@
-/** Two applications in the shared world: their players see each other, walk and talk. */
+/** Two real games in the shared world: their players see each other, walk, talk and trade. */
 
 import { expect, test } from 'vitest';
 import { createFileStorage } from '../../app/lib/fileStorage';
@@ -11,13 +11,13 @@ import { hostFriends } from './hostedFriends';
 
 const friendsHere = hostFriends();
 
-/** Metres at which one player sees the other. */
+/** Distance in metres at which one player sees the other; null if not in view. */
 const distance = (player: KeyPlayer, name: string) =>
   player.read<number | null>(`hands.distance('person', ${JSON.stringify(name)})`);
 
-test('two players wake in the same cell, read what the other says, trade, and see each other walk', async () => {
+test('two players start in the same cell, read what the other says, trade, and see each other walk', async () => {
   const friends = friendsHere();
-  // One of them enters the address by hand; the other has been here before.
+  // One enters the service's address by hand; for the other it is preset.
   const first = await friends.joins(1, true);
   const second = await friends.joins(2);
   const [ann = '', ben = ''] = (await Promise.all([1, 2].map((one) => friends.known(one)))).map(
@@ -31,7 +31,7 @@ test('two players wake in the same cell, read what the other says, trade, and se
     },
     90,
   );
-  // One dungeon, one pack of rats.
+  // Both games must show the same foes.
   await until(
     'both to see the same foes',
     async () => {
@@ -46,7 +46,7 @@ test('two players wake in the same cell, read what the other says, trade, and se
   await first.press('Enter');
   await second.reads('.chat-log', `${ann}: Hail, friend`);
 
-  // They go on together.
+  // They form a party.
   expect(await first.does('use', 'person', ben)).toBe(true);
   await first.window(ben);
   await first.choose('Invite to your party');
@@ -57,7 +57,7 @@ test('two players wake in the same cell, read what the other says, trade, and se
   ] as const)
     await player.reads('.party', friend);
 
-  // One looks the other over and gives them something.
+  // One gives the other some gold.
   const purses = async () => [(await first.look()).gold, (await second.look()).gold];
   const [rich = 0, poor = 0] = await purses();
   expect(await first.does('use', 'person', ben)).toBe(true);
@@ -84,7 +84,7 @@ test('two players wake in the same cell, read what the other says, trade, and se
   );
 
   const apart = (await distance(first, ben)) ?? 0;
-  // On a slow machine a press is a short step, and there may be a wall behind.
+  // On a slow machine a key press is a short step, and there may be a wall.
   const ways = ['KeyS', 'KeyA', 'KeyW', 'KeyD'];
   await until(
     'the second to be seen walking',
@@ -100,7 +100,7 @@ test('two players wake in the same cell, read what the other says, trade, and se
   for (const { app } of friends.players) expect(app.errors).toEqual([]);
 }, 420_000);
 
-test('an offline character comes into the shared world as it is, and the one at home stays', async () => {
+test('an offline character is copied into the shared world, and the offline save stays', async () => {
   const friends = friendsHere();
   const player = await friends.opens(3);
   await player.fromTitle('New Game');

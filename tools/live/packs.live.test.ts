@@ -1,6 +1,6 @@
 /**
- * What the player brings into the running game: a texture mod is on the walls at once, comes back, and can be switched
- * off; files of bodies are kept once they prove to be sound.
+ * Files dropped into the running game: a texture mod shows at once, survives a restart and can be switched off. Body
+ * archives are only kept if they are valid.
  */
 
 import { linkSync, mkdtempSync, readdirSync, readFileSync } from 'node:fs';
@@ -14,7 +14,7 @@ import { throwAway } from '../drive/throwAway';
 
 const dataFolder = path.resolve('build/province');
 const storageRoot = mkdtempSync(path.join(os.tmpdir(), 'corvel-packs-'));
-/** What houses are built of, and more records than each of these archives has. */
+/** Texture archives of house walls, and more records than any of them has. */
 const WALLS = [10, 11, 12, 13];
 const RECORDS = 40;
 const PINK = Uint8Array.from({ length: 4 * 4 * 4 }, (_, at) => [255, 0, 255, 255][at % 4]!);
@@ -38,7 +38,7 @@ afterEach(async () => {
   throwAway(storageRoot);
 });
 
-/** Lets whoever came here blindfold see: another page within this one has what the blindfold took away. */
+/** Enables rasterising again, which `disableRendering` has turned off. The original `clear` comes from an iframe. */
 const EYES = `{
   const { clear } = document.body.appendChild(document.createElement('iframe')).contentWindow.WebGL2RenderingContext.prototype;
   WebGL2RenderingContext.prototype.clear = function (buffers) {
@@ -52,10 +52,10 @@ async function opensEyes(start: Parameters<typeof KeyPlayer.start>[0]): Promise<
   return at;
 }
 
-/** Bytes in the page. */
+/** Expression for bytes in the page, from base64. */
 const inPage = (bytes: string) => `Uint8Array.from(atob('${bytes}'), (letter) => letter.charCodeAt(0))`;
 
-/** How much of the picture is pink, in whatever light. */
+/** Fraction of the screen that is pink, in any light. */
 async function pinkness(at: KeyPlayer): Promise<number> {
   const { page } = await at.app.window('game');
   const { data } = await page.send('Page.captureScreenshot', { format: 'png' });
@@ -87,7 +87,7 @@ const drops = (at: KeyPlayer, files: Readonly<Record<string, Uint8Array>>) =>
     document.body.dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer }));
   })()`);
 
-/** Presses what asks for files, and chooses these. */
+/** Presses a button that opens the file dialog, and selects files. */
 async function picks(at: KeyPlayer, button: string, files: readonly string[]): Promise<void> {
   const { page } = await at.app.window('game');
   await page.send('Page.setInterceptFileChooserDialog', { enabled: true });
@@ -98,7 +98,7 @@ async function picks(at: KeyPlayer, button: string, files: readonly string[]): P
   await page.send('DOM.setFileInputFiles', { files, backendNodeId: await asked });
 }
 
-test('a mod that is dropped into the game paints the walls until it is switched off, and a broken one changes nothing', async () => {
+test('a dropped mod textures the walls until it is switched off, and a broken one changes nothing', async () => {
   const start = { dataFolder, storageRoot, query: 'hands&place=square' };
   player = await opensEyes(start);
   expect(await pinkness(player)).toBeLessThan(0.01);
@@ -120,10 +120,10 @@ test('a mod that is dropped into the game paints the walls until it is switched 
   await becomes(player, 'the walls of before', (share) => share < 0.01);
 }, 900_000);
 
-test('files of bodies are kept only whole and together, and can be taken out again', async () => {
+test('body archives are only kept if they are complete and both are there, and can be removed again', async () => {
   const BODIES = ['TARNWICK.QBA', 'TARNWICK.QSM'] as const;
   const [archive, master] = BODIES.map((name) => readFileSync(path.join(dataFolder, name)));
-  // Beside the province, where its files can be there twice without being copied.
+  // In the same folder as the province, because hard links need the same disk.
   const bare = mkdtempSync(`${dataFolder}-bare-`);
   onTestFinished(() => throwAway(bare));
   for (const name of readdirSync(dataFolder))

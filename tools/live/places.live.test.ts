@@ -1,4 +1,4 @@
-/** A place of one's own by keys alone: made, kept, found again in another life of the game, gone through, and retired. */
+/** Places that the player builds outdoors, by keyboard: built, saved, found in a later game, used and removed. */
 
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
@@ -11,7 +11,7 @@ import { throwAway } from '../drive/throwAway';
 const dataFolder = path.resolve('build/province');
 const storageRoot = mkdtempSync(path.join(os.tmpdir(), 'corvel-places-'));
 const pref = (name: string) => path.join(storageRoot, 'Prefs', name);
-/** Seconds of play in which one sees what has come of a key. */
+/** Seconds of play until a key press has taken effect. */
 const A_LOOK = 1;
 
 let player: KeyPlayer | undefined;
@@ -30,7 +30,7 @@ async function takes(at: KeyPlayer, thing: string): Promise<void> {
 
 const toNote = (at: KeyPlayer): Promise<number> => at.read("hands.distance('sign', 'A note')");
 
-test('a place with a portal stands in later games, leads through, and goes when it is retired', async () => {
+test('a place with a portal exists in later games, teleports the player, and can be removed', async () => {
   mkdirSync(pref(''), { recursive: true });
   writeFileSync(pref(SETTINGS_KEY), JSON.stringify({ World: { OwnPlaces: true } }));
   player = await KeyPlayer.start(
@@ -44,7 +44,7 @@ test('a place with a portal stands in later games, leads through, and goes when 
   await takes(player, 'A pair of portals');
   await player.press('KeyE');
   await player.waits(A_LOOK);
-  // The other end is in hand, and goes where one carries it.
+  // The player now carries the second portal and places it elsewhere.
   await player.press('KeyS:2500');
   await player.press('KeyE');
   await player.waits(A_LOOK);
@@ -62,11 +62,11 @@ test('a place with a portal stands in later games, leads through, and goes when 
   expect(Math.abs((await toNote(player)) - away)).toBeLessThan(1);
   for (let steps = 0; steps < 20 && (await toNote(player)) > 3; steps++) await player.press('KeyW:150');
   await player.waits(A_LOOK);
-  // One comes out beside the first ring, after fewer steps than there are to it.
+  // The player has come out beside the first portal, after fewer steps than the distance needs.
   expect(await toNote(player)).toBeLessThan(3);
 
   await player.press('KeyK');
-  // What lies before one is chosen at first, and the whole place stands in the list of all.
+  // The object in view is selected at first. The whole place is in the list.
   await player.turnsTo('You are there.');
   const isWhole = "document.querySelector('.layer:not([inert])').textContent.includes('Retire the place')";
   if (!(await player.read<boolean>(isWhole))) await player.choose('My place');

@@ -1,4 +1,4 @@
-/** The application as a process of its own: started twice, and killed. */
+/** The application as a separate process: started twice, and killed. */
 
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { cpSync, existsSync, lstatSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
@@ -19,7 +19,7 @@ function launch(storageRoot: string): ChildProcess {
 
 const ended = (child: ChildProcess) => new Promise<number | null>((resolve) => child.once('exit', resolve));
 
-test('a second start ends by itself; after a kill the next start plays', async () => {
+test('a second start exits; after a kill the next start works', async () => {
   const storageRoot = mkdtempSync(path.join(os.tmpdir(), 'corvel-process-'));
   writeFileSync(path.join(storageRoot, 'config.json'), JSON.stringify({ kelth2Path: PROVINCE }));
   const first = launch(storageRoot);
@@ -32,7 +32,7 @@ test('a second start ends by itself; after a kill the next start plays', async (
   const gone = ended(first);
   first.kill('SIGKILL');
   await gone;
-  // The browser of the killed process may still be there, with its lock on the profile.
+  // The killed process's browser may still run and lock the profile.
   const next = await App.start({ play: true, dataFolder: PROVINCE, storageRoot });
   const game = await next.window('game');
   await next.loaded(game);
@@ -60,7 +60,7 @@ test.each([
     return running.filter((line) => line.includes(folder) && !line.includes(`${child.pid} `));
   };
   await until(sign, () => others().some((line) => line.includes(sign)) || undefined);
-  // A browser that is still starting cannot clean up after itself.
+  // Wait until the browser has started completely: before that, it cannot clean up after itself.
   const standing = (name: string) => existsSync(path.join(temporary!, name, 'Default', 'Preferences'));
   if (args.length === 0)
     await until('the launcher', () => readdirSync(temporary!).some(standing) || undefined);

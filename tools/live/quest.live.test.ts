@@ -1,10 +1,13 @@
-/** Quests in the real page: one is taken in a guild hall, done in a dungeon and paid for; all others find their places. */
+/**
+ * Quests in the real game: one is accepted in a guild hall, finished in a dungeon and paid; all others find their
+ * places.
+ */
 
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { App } from '../drive/app';
 
-test('a quest can be taken, done and paid for', async () => {
+test('a quest can be accepted, finished and paid', async () => {
   const query = 'place=square&trial=quest';
   const app = await App.start({ play: true, dataFolder: path.resolve('build/province'), query });
   try {

@@ -1,4 +1,4 @@
-/** A first voyage, as a player has it: rowed out of the harbour, saved on the water, and there again at the helm. */
+/** Boats: rowing, saving at sea, decks in a storm, and pirates. */
 
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
@@ -17,7 +17,7 @@ interface SavedBoats {
   readonly aboard: { readonly at: unknown } | null;
 }
 
-test('a boat is rowed, saved on the water, and there again with the player at her oars', async () => {
+test('a boat that is rowed and saved at sea is there after a load, with the player at the oars', async () => {
   const query = 'place=harbour&boat=Rowboat&out=450&heading=180';
   app = await App.start({ play: true, dataFolder: PROVINCE, query });
   const window = await app.window('game');
@@ -53,7 +53,7 @@ test('a boat is rowed, saved on the water, and there again with the player at he
   await pause(1000);
   await app.loaded(window, 120);
   await pause(3000);
-  // Until the save is there again, she glides on from where she was rowed.
+  // Until the save is loaded, the boat drifts on from where it was rowed.
   const again = await until(
     'the boat where she was saved',
     async () => {
@@ -67,14 +67,14 @@ test('a boat is rowed, saved on the water, and there again with the player at he
   expect(app.errors).toEqual([]);
 }, 300_000);
 
-test('nobody falls through a deck: of any boat, in a storm, at the helm, running about, and out of a save', async () => {
+test('the player never falls through a deck: of any boat, in a storm, at the helm, running, and after a load', async () => {
   const query = 'place=harbour&boat=SmallShip&out=700&weather=thunder&trial=decks';
   app = await App.start({ play: true, dataFolder: PROVINCE, query });
   const report = await app.loaded(await app.window('game'), 840);
   expect(report.figures).toMatchObject({ decks: 5, faults: 0 });
 }, 900_000);
 
-test('pirates on the deck are there again after a load: the same people, as hurt as they were', async () => {
+test('pirates who have boarded are the same people after a load, and as hurt', async () => {
   const query = 'hands&place=harbour&boat=SmallShip&out=700&crew=12&meets=RatsShare&away=90';
   app = await App.start({ play: true, dataFolder: PROVINCE, query });
   const window = await app.window('game');
@@ -107,13 +107,13 @@ test('pirates on the deck are there again after a load: the same people, as hurt
   expect(names(after.aboard)).toEqual(names(before.aboard));
   for (const [at, { feet, entity }] of after.aboard.entries()) {
     expect(entity.health).toBeLessThanOrEqual(before.aboard[at]!.entity.health);
-    // On her planks, whatever the sea did meanwhile.
+    // They stand on the deck, although the boat moves with the waves.
     expect(Math.abs(feet[1]! - before.aboard[at]!.feet[1]!)).toBeLessThan(0.6);
   }
   expect(app.errors).toEqual([]);
 }, 600_000);
 
-test('whoever runs with the wind behind them gets away from a pirate', async () => {
+test('a ship with the wind behind it escapes a pirate', async () => {
   const query = 'hands&place=harbour&boat=LargeBoat&out=700&crew=6&meets=RatsShare&away=320';
   app = await App.start({ play: true, dataFolder: PROVINCE, query });
   const window = await app.window('game');

@@ -1,4 +1,4 @@
-/** Saves through the whole application, which is killed in the middle of them. */
+/** Kills the whole application while it saves. */
 
 import { fork } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
@@ -13,7 +13,7 @@ import { until } from '../drive/app';
 
 const SAVES = 100;
 
-/** Lets the application save for a moment and kills it, whatever it is doing. */
+/** Lets the application save for about two seconds, then kills it. */
 async function killOnce(program: string, folder: string): Promise<void> {
   const child = fork(program, [folder], { execArgv: [], stdio: ['ignore', 'ignore', 'inherit', 'ipc'] });
   const ended = new Promise<void>((resolve) => child.once('exit', () => resolve()));
@@ -24,7 +24,7 @@ async function killOnce(program: string, folder: string): Promise<void> {
   await ended;
 }
 
-test('killed at any moment, the save is the old or the new one, and its title and picture are its own', async () => {
+test('killed at any moment, the save is the old or the new one, and its title and screenshot belong to it', async () => {
   const program: string = await buildTool('tools/live/saveLife/main.ts');
   const folder = mkdtempSync(path.join(os.tmpdir(), 'corvel-saves-'));
   let written = 0;
@@ -36,7 +36,7 @@ test('killed at any moment, the save is the old or the new one, and its title an
     expect(Number(sections['count'])).toBeGreaterThan(written);
     written = Number(sections['count']);
     expect(new Set(String(sections['long']))).toEqual(new Set([String(written % 10)]));
-    // As the next start lists it.
+    // Read as the next start does.
     const slots = new SaveSlots(createFileStorage(folder));
     const [entry] = slots.list();
     expect(entry).toEqual({ slot: 0, info });
@@ -44,7 +44,7 @@ test('killed at any moment, the save is the old or the new one, and its title an
     const title = readFileSync(path.join(folder, 'Saves/SAVE0/SaveInfo.txt'), 'utf8');
     expect(JSON.parse(title).stamp).toBe(info.stamp);
   }
-  // The last browser outlives its application for a moment, and still writes.
+  // The last browser may run and write for a moment after its application was killed.
   await until('the browser to let go of its folder', () => {
     try {
       rmSync(folder, { recursive: true, force: true });

@@ -1,6 +1,6 @@
 /**
- * A friend at another machine joins by what the host's terminal says, and by nothing else. The other machine is a
- * network of its own, in which this file runs once more for the friend's part; only root can set one up.
+ * A friend on another machine joins with nothing but what the host's terminal prints. The other machine is a network
+ * namespace, in which this file runs again for the friend's part. Only root can create one.
  */
 
 import { execFile, execFileSync } from 'node:child_process';
@@ -20,7 +20,10 @@ const invitation = process.env['CORVEL_INVITATION'];
 const [OURS, THEIRS] = ['10.213.77.1', '10.213.77.2'];
 const ip = (words: string) => execFileSync('ip', words.split(' '), { stdio: 'ignore' });
 
-/** Lays a cable between this machine and another one; answers how it is pulled out again, null where nobody may lay one. */
+/**
+ * Creates a network namespace connected to this machine. Returns the function that deletes it, or null without the
+ * rights.
+ */
 function nextDoor(name: string): (() => void) | null {
   try {
     ip(`netns add ${name}`);
@@ -44,7 +47,7 @@ function nextDoor(name: string): (() => void) | null {
 }
 
 test.skipIf(invitation !== undefined)(
-  'a friend at another machine stands in the world by the address that the host was told',
+  'a friend on another machine enters the world by the address that the host sees',
   async ({ skip }) => {
     const name = `door${process.pid}`;
     const pullOut = nextDoor(name);
@@ -82,7 +85,7 @@ test.skipIf(invitation !== undefined)(
 );
 
 test.skipIf(invitation === undefined)(
-  'the friend enters the address, makes somebody and says hello',
+  'the friend enters the address, creates a character and says hello',
   async () => {
     const player = await KeyPlayer.start({ dataFolder: path.resolve('build/province') });
     try {

@@ -1,4 +1,4 @@
-/** The application as a player meets it: launcher, game window, files, and what happens when things go wrong. */
+/** The application as players use it: launcher, game window, files and errors. */
 
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
@@ -24,7 +24,7 @@ afterEach(async () => {
 const text = (window: AppWindow, selector: string) =>
   value<string>(window.page, `document.querySelector(${JSON.stringify(selector)})?.textContent ?? ''`);
 
-/** What the shell asks over the page, and the button that answers it. */
+/** The shell's dialog over the page, and its buttons. */
 const QUESTION = 'document.getElementById("corvel-overlay")?.contentDocument';
 const question = (window: AppWindow) =>
   until(
@@ -54,7 +54,7 @@ test('Enter in the launcher starts the game, which finds its data, its storage a
   await app.loaded(game);
   const { page } = game;
   expect(await value(page, 'fetch("kelth2/Art_pal.COL").then((answer) => answer.status)')).toBe(200);
-  // The list of the player's own fonts needs a permission.
+  // Listing the installed fonts needs a permission.
   expect(await value(page, 'queryLocalFonts().then((fonts) => fonts.length)')).toBeGreaterThan(0);
   await value(page, 'corvelShell.storage.setItem("corvel.save.3", "{}")');
   expect(readFileSync(path.join(app.storageRoot, 'Saves', 'SAVE3', 'SaveData.txt'), 'utf8')).toBe('{}');
@@ -64,7 +64,7 @@ test('Enter in the launcher starts the game, which finds its data, its storage a
   expect(app.errors).toEqual([]);
 });
 
-test('a write that cannot reach the disk throws into the page, and one made while leaving still arrives', async () => {
+test('a write that fails throws in the page, and one made while leaving is still stored', async () => {
   const app = await start({ play: true, dataFolder: PROVINCE });
   const game = await app.window('game');
   await app.loaded(game);
@@ -75,7 +75,7 @@ test('a write that cannot reach the disk throws into the page, and one made whil
   );
   expect(said).toMatch(/ENOTDIR|EEXIST/);
 
-  // A whole save is more than browsers send for a page that is gone.
+  // Longer than browsers send for a page that is being closed.
   const words = { pagehide: 'here', beforeunload: 'whole'.repeat(60_000) };
   for (const way of ['reload', 'close'] as const) {
     for (const [moment, said] of Object.entries(words)) {
@@ -91,7 +91,7 @@ test('a write that cannot reach the disk throws into the page, and one made whil
   }
 });
 
-test('a folder that is gone brings the launcher, which says so and takes another', async () => {
+test('if the data folder is missing, the launcher says so and accepts another', async () => {
   vi.stubEnv('HOME', path.dirname(PROVINCE));
   const app = await start({ play: true, dataFolder: path.join(PROVINCE, 'gone') });
   const launcher = await app.window('launcher');
@@ -101,7 +101,7 @@ test('a folder that is gone brings the launcher, which says so and takes another
   });
   expect(title).toBe('Your Corvelline folder cannot be reached');
 
-  // The picker begins at home, and the folder with the data lies in there.
+  // The folder picker starts at HOME, which contains the province's folder.
   await value(launcher.page, 'document.querySelector(`#setup-actions button:nth-child(2)`).click()');
   expect(await question(launcher)).toBe('Choose your KELTH2 folder');
   await until(
@@ -115,14 +115,14 @@ test('a folder that is gone brings the launcher, which says so and takes another
     async () =>
       (await value<boolean>(launcher.page, '!document.querySelector("#play").disabled')) || undefined,
   );
-  // The province beside the application is kept by its name, so that the choice outlives a move of the whole copy.
+  // A folder beside the application is stored as a relative path, so that the whole copy can be moved.
   expect(JSON.parse(readFileSync(path.join(app.storageRoot, 'config.json'), 'utf8'))).toMatchObject({
     kelth2Path: 'province',
     kelth2IngestClear: true,
   });
 });
 
-test('a page with unsaved progress is left only when the player says so', async () => {
+test('a page with unsaved progress is only left after the player confirms', async () => {
   const app = await start({ play: true, dataFolder: PROVINCE });
   const game = await app.window('game');
   await app.loaded(game);
@@ -132,7 +132,7 @@ test('a page with unsaved progress is left only when the player says so', async 
     'addEventListener("beforeunload", (event) => event.preventDefault()); document.body.click()',
   );
 
-  // A navigation of the page's own is held without a question.
+  // A navigation by the page itself is blocked without a dialog.
   await value(game.page, 'setTimeout(() => location.reload()); 1');
   expect(await value(game.page, `new Promise((done) => setTimeout(() => done(!${QUESTION}), 300))`)).toBe(
     true,
@@ -147,20 +147,20 @@ test('a page with unsaved progress is left only when the player says so', async 
   );
   expect(game.isClosed).toBe(false);
 
-  // The menu's Exit is a close of the page's own.
+  // The menu's Exit closes the window from the page.
   await value(game.page, 'window.close()');
   await question(game);
   await answer(game, 'Leave');
   await until('the window to close', () => game.isClosed || undefined);
 });
 
-test('the game page stays what the game shipped', async () => {
+test('the game page cannot be replaced or opened again with access to the shell', async () => {
   const app = await start({ play: true, dataFolder: PROVINCE });
   const game = await app.window('game');
   await app.loaded(game);
   await value(game.page, 'location.href = "data:text/html,<p>foreign"; 1');
   await value(game.page, 'window.open("ftp://127.0.0.1/"); 1');
-  // As the button at a mouse's side does.
+  // As the back button of a mouse does.
   await value(game.page, 'history.back(); 1');
   await value(game.page, 'new Promise((done) => setTimeout(done, 300))');
   expect(await value(game.page, 'location.href')).toMatch(/^http:\/\/game\.localhost\/play/);
@@ -171,7 +171,7 @@ test('the game page stays what the game shipped', async () => {
   expect(opened).toBe('undefined');
 });
 
-test('after a crash the player is told what is kept, and starts again', async () => {
+test('after a crash the player sees when the last save was, and can restart', async () => {
   const app = await start({ play: true, dataFolder: PROVINCE });
   const game = await app.window('game');
   await app.loaded(game);
@@ -184,7 +184,7 @@ test('after a crash the player is told what is kept, and starts again', async ()
   await app.loaded(await app.window('game'));
 });
 
-test('each command of the menu and each shell key that fails says why, and the game goes on', async () => {
+test('each menu command and each shortcut of the shell that fails says why, and the game goes on', async () => {
   const app = await start({ play: true, dataFolder: PROVINCE });
   const game = await app.window('game');
   await app.loaded(game);
@@ -192,7 +192,7 @@ test('each command of the menu and each shell key that fails says why, and the g
   vi.spyOn(app.shell!.runtime, 'pickFolder').mockRejectedValue(new Error('no folders'));
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { send } = Devtools.prototype;
-  // The browser refuses all but what draws the message and presses keys.
+  // Fail all browser commands except those that the dialog and key presses need.
   vi.spyOn(Devtools.prototype, 'send').mockImplementation(function (this: Devtools, ...request) {
     return /^(Runtime|Input)\./.test(request[0])
       ? send.apply(this, request)
@@ -225,7 +225,7 @@ test('each command of the menu and each shell key that fails says why, and the g
     await value(game.page, `${items}.find((one) => one.textContent === '${name}').click()`);
     told[name] = await readsWhy();
   }
-  // The title would hear all keys.
+  // Leave the title, which reacts to any key.
   await press(game.page, 'Escape');
   await value(
     game.page,
@@ -239,7 +239,7 @@ test('each command of the menu and each shell key that fails says why, and the g
     told[name] = await readsWhy();
   }
   expect(await value(game.page, 'heard')).toEqual([]);
-  // While the game holds the pointer, the sneaking player rests by Ctrl+R.
+  // While the pointer is locked, Ctrl+R belongs to the game: resting while sneaking.
   await value(game.page, 'document.body.requestPointerLock()');
   await value(game.page, `dispatchEvent(new KeyboardEvent('keydown', { code: 'KeyR', ctrlKey: true }))`);
   expect(await value(game.page, 'heard')).toEqual(['KeyR']);
@@ -256,7 +256,7 @@ test('each command of the menu and each shell key that fails says why, and the g
   expect(await value(game.page, '1 + 1')).toBe(2);
 });
 
-test('a page that hangs does not keep the application', async () => {
+test('a page that hangs does not prevent the application from closing', async () => {
   const app = await start({ play: true, dataFolder: PROVINCE });
   const game = await app.window('game');
   await app.loaded(game);

@@ -1,6 +1,6 @@
 /**
- * An evening of two friends, by keys: from their accounts through a dungeon, a trade, a journey and a hand of cards to a
- * boat that takes both home. In the middle of a fight one of their games is killed, and finds the party again.
+ * An evening of two players, by keyboard: from their accounts through a dungeon, a trade, a journey and a hand of cards
+ * to a voyage home in one boat. In the middle of a fight one game is killed, and rejoins the party.
  */
 
 import { expect, test } from 'vitest';
@@ -12,12 +12,12 @@ import { hostFriends } from './hostedFriends';
 const friendsHere = hostFriends();
 
 const BOAT = 'Large Boat';
-/** The cheapest way to stay in a hand, when it is one's turn. */
+/** The cheapest action that keeps the player in the hand, or '' if it is not their turn. */
 const STAYS = `[...document.querySelectorAll('.layer:not([inert]) button:not([disabled])')]
   .map(({ textContent }) => textContent).find((text) => /^(Check|Call)/.test(text)) ?? ''`;
 const IS_OVER = `document.querySelector('.layer:not([inert])').textContent.includes('Next hand')`;
 
-test('two friends fight, share, trade, travel, play cards and sail home, and whose game is killed comes back', async () => {
+test('two players fight, loot, trade, travel, play cards and sail home, and a killed game can rejoin', async () => {
   const friends = friendsHere();
   const ann = await friends.joins(1);
   let ben = await friends.joins(2);
@@ -32,7 +32,7 @@ test('two friends fight, share, trade, travel, play cards and sail home, and who
   await agrees(ben, annsName);
   await both((player) => player.reads('.party', bensName));
 
-  // In the middle of their first fight one game breaks down. The other friend fights on.
+  // One game is killed in the middle of their first fight. The other player fights on.
   await both((player) => player.does('fight', 'Rat', 'blood'));
   await friends.kills(2);
   while (await ann.does('fight', 'Rat')) if ((await ann.look()).foes === 1) break;
@@ -50,7 +50,7 @@ test('two friends fight, share, trade, travel, play cards and sail home, and who
     return (await bothLook()).every(({ foes }) => foes === 0) || undefined;
   });
 
-  // Both press at the same moment, and each thing goes to one of them.
+  // Both take everything at the same moment, and each item must go to only one of them.
   for (const player of [ann, ben]) {
     expect(await player.does('use', 'loot', 'Chest')).toBe(true);
     await player.waits(2);
@@ -61,7 +61,7 @@ test('two friends fight, share, trade, travel, play cards and sail home, and who
   await until('the chest', async () => (await both((one) => one.title())).includes('Chest') || undefined, 60);
   await both((player) => player.waits(2));
   await both((player) => player.press('KeyE'));
-  // Whoever was not the first has asked again, and finds it empty a moment later.
+  // The second request finds the chest empty a moment later.
   await both((player) => player.waits(2));
   await both((player) => player.takesLeave());
   const found = (await bothLook()).flatMap(({ carried }, at) =>
@@ -90,7 +90,7 @@ test('two friends fight, share, trade, travel, play cards and sail home, and who
   const travel = async (town: string) => {
     await ann.press('KeyV');
     await ann.window('Travel Map');
-    // Above the list one writes where to.
+    // The search field is above the list.
     await ann.press('ArrowUp');
     await ann.type(town);
     await ann.press('ArrowDown');
@@ -101,7 +101,7 @@ test('two friends fight, share, trade, travel, play cards and sail home, and who
     await until(`both to be in ${town}`, () => areThere().catch(() => undefined), 300);
   };
   await travel('Corvelline');
-  // Whoever has the gate opened at night lets in the other as well.
+  // Once the gate is open, both can enter.
   for (const player of [ann, ben]) await player.entersCity();
 
   expect(await ann.goThrough(' Inn$', 'interior')).toBe(true);
@@ -134,7 +134,7 @@ test('two friends fight, share, trade, travel, play cards and sail home, and who
 
   await travel('Yarbridge');
   await both((player) => player.read('hands.go(seaHands.quay())'));
-  // Whoever the cards have left more gold pays for her.
+  // The player with more gold after the card game hires the boat.
   const [annsGold = 0, bensGold = 0] = await purses();
   const [captain, guest, owner] = annsGold < bensGold ? [ben, ann, bensName] : [ann, ben, annsName];
   const findsBoats = () => captain.speaksAround(() => captain.asks('I want a boat'));

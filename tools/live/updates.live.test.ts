@@ -1,4 +1,4 @@
-/** A copy as players have it, and a release service that has something newer. */
+/** A released copy, and a release service with newer versions. */
 
 import { mkdtempSync, readFileSync } from 'node:fs';
 import os from 'node:os';
@@ -16,7 +16,7 @@ const folder = mkdtempSync(path.join(os.tmpdir(), 'corvel-copy-'));
 const copy = path.join(folder, 'release', 'app');
 const server = new ReleaseServer();
 
-/** The installed pages with another entry, and nothing else new. */
+/** The installed pages with a different entry page, and no other change. */
 function releaseOf(version: string, entry: (html: string) => string): Release {
   const { shell } = JSON.parse(readFileSync(path.join(copy, 'game-seed.json'), 'utf8')) as { shell: string };
   const pages = filesIn(path.join(copy, 'dist'));
@@ -60,7 +60,7 @@ afterEach(async () => {
 const stateOf = (root: string) =>
   JSON.parse(readFileSync(path.join(root, 'Game', 'state.json'), 'utf8')) as Record<string, unknown>;
 
-test('the launcher brings what has changed, and Play runs it', async () => {
+test('the launcher downloads only what has changed, and Play starts the new version', async () => {
   const release = marked('0.2.0');
   server.releases = [release];
   const app = await start();
@@ -77,7 +77,7 @@ test('the launcher brings what has changed, and Play runs it', async () => {
   expect(stateOf(app.storageRoot)).toMatchObject({ current: '0.2.0', previous: null });
 });
 
-test('a version that does not come up is taken back by the next start', { timeout: 120_000 }, async () => {
+test('a version that does not start is rolled back at the next start', { timeout: 120_000 }, async () => {
   server.releases = [];
   const storageRoot = mkdtempSync(path.join(os.tmpdir(), 'corvel-trial-'));
   const app = await start({ play: true, storageRoot });

@@ -1,4 +1,4 @@
-/** From a harbour to the pay, by keys: a boat, her crew, a cargo, and a quay on the other side of the water. */
+/** A paid voyage, by keyboard: a boat, a crew, a cargo, and its delivery. */
 
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
@@ -15,7 +15,7 @@ interface Voyage {
   readonly contracts: readonly { readonly kind: string; readonly port: string; readonly pay: number }[];
 }
 
-test('a boat is bought and manned, takes a cargo aboard, and is paid for it in the port that it was meant for', async () => {
+test('a boat is bought and manned, takes on a cargo, and is paid at its destination', async () => {
   const query = 'hands&place=harbour&purse=12000';
   player = await KeyPlayer.start({ dataFolder: path.resolve('build/province'), query }, 240);
   await player.playsBlindfold();

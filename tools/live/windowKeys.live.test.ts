@@ -1,4 +1,4 @@
-/** What a press does to a window: one that was meant for the world or for another window does nothing. */
+/** A key press meant for the world or for another window must not affect a window. */
 
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -19,10 +19,10 @@ afterEach(() => app.close());
 
 const count = () => value<number>(page, 'document.querySelectorAll(".layer").length');
 const focused = () => value<string>(page, 'document.activeElement?.outerHTML ?? ""');
-/** Closes everything; the world then has the keys, and opens these windows by their actions. */
+/** Closes all windows. Keys then open windows as in the world. */
 const play = () => value(page, 'playBelow()');
 
-test('the button that opens a window does not close it, and the cross walks through it', async () => {
+test('the button that opens a window does not close it, and the d-pad moves through it', async () => {
   const faults: string[] = [];
   for (const [name, button] of Object.entries(await value<Record<string, number>>(page, 'padButtons()'))) {
     await play();
@@ -40,7 +40,7 @@ test('the button that opens a window does not close it, and the cross walks thro
   expect(faults).toEqual([]);
 });
 
-test('a question that comes up in play is answered by a new press alone', async () => {
+test('a message box that pops up during play only reacts to a new press', async () => {
   const asks = () => value(page, 'askInPlay()');
   const answer = () => value<number | null>(page, 'answered');
   for (const key of ['Space', 'Enter', 'KeyY']) {
@@ -68,7 +68,7 @@ test('a question that comes up in play is answered by a new press alone', async 
   expect(await answer()).toBe(0);
 });
 
-test('a held key takes one step back, and buys once', async () => {
+test('a held key closes only one window, and buys only once', async () => {
   await value(page, "turnTo('talk')");
   await press(page, 'Enter');
   await until('the services', async () => ((await count()) === 2 ? true : undefined));
@@ -81,7 +81,7 @@ test('a held key takes one step back, and buys once', async () => {
   expect(await count()).toBe(1);
 });
 
-test('what was written is there again after a step back', async () => {
+test('typed text is still there after closing and reopening the window', async () => {
   const field = () => value<string>(page, 'document.querySelector(".layer:not([inert]) textarea").value');
   const write = () => value(page, 'document.querySelector(".layer:not([inert]) footer button").click()');
   await value(page, "turnTo('letters')");
@@ -110,7 +110,7 @@ test('what was written is there again after a step back', async () => {
   }
 });
 
-test('no window outlives the world that it belongs to', async () => {
+test('no window stays open after its world has ended', async () => {
   const left: string[] = [];
   for (const name of await value<string[]>(page, 'windowNames')) {
     await value(page, `turnTo('${name}')`);

@@ -1,4 +1,4 @@
-/** A day's work by keys alone: an axe, a pine, a bow and its price; then a fish, a fire and a meal. */
+/** Gathering and crafting by keyboard: an axe, a pine, a bow and its price; then a fish, a fire and a meal. */
 
 import { mkdtempSync } from 'node:fs';
 import os from 'node:os';
@@ -7,7 +7,7 @@ import { afterEach, expect, test } from 'vitest';
 import { KeyPlayer } from '../drive/keyPlayer';
 import { throwAway } from '../drive/throwAway';
 
-/** A harbour town without walls, in the woods. */
+/** Map pixel of a harbour town without walls, in the woods. */
 const TOWN = '491,220';
 const SHOPS = {
   goods: "'s Goods|Shelf$|Basket$|Scales$|Barrel$",
@@ -22,13 +22,13 @@ afterEach(async () => {
   throwAway(storageRoot);
 });
 
-test('whoever buys an axe and a net can live by them', async () => {
+test('with an axe and a net the player can make a bow to sell and catch a meal', async () => {
   const dataFolder = path.resolve('build/province');
   const app = await KeyPlayer.start({ dataFolder, storageRoot, query: `hands&place=${TOWN}` }, 240);
   player = app;
   const gold = async () => (await app.look()).gold;
   const carried = async () => (await app.look()).carried;
-  /** Out of one window after the other: whoever trades stands before somebody still. */
+  /** Closes all windows: ending a trade returns to the conversation. */
   const leave = async () => {
     const isOpen = 'document.querySelector(".layer .window") !== null';
     while (await app.read<boolean>(isOpen)) await app.press('Escape:300');
@@ -79,7 +79,7 @@ test('whoever buys an axe and a net can live by them', async () => {
   expect(await app.goThrough('Way out', 'exterior')).toBe(true);
 
   await workAt('^Rising school$');
-  // Back on land, with something to burn from the second pine.
+  // Back on land, with wood from the second pine.
   expect(await app.goThrough('House', 'interior')).toBe(true);
   expect(await app.goThrough('Way out', 'exterior')).toBe(true);
   await app.press('KeyI');

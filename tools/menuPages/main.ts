@@ -1,5 +1,5 @@
 /**
- * Pictures of every page of the menu, in English and in made-up languages with longer words and other letters:
+ * Takes screenshots of every menu page, in English and in pseudo-languages with longer words and other letters:
  * node scripts/run.mjs tools/menuPages/main.ts --out FOLDER [--size 1280x800 …] [--words '' …] [--page home …]
  */
 
@@ -37,7 +37,7 @@ try {
     for (const words of wishes.words) {
       for (const name of names) {
         await value(page, `speak(${JSON.stringify(words)}), turnTo(${JSON.stringify(name)})`);
-        // Windows unfold and the light moves: the picture is of what stands after that.
+        // Wait for the animations of the window and the focus.
         await pause(450);
         const { data } = await page.send('Page.captureScreenshot', { format: 'png' });
         const file = `${size}-${words || 'en'}-${name}.png`;

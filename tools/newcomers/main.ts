@@ -1,4 +1,4 @@
-/** `npm run newcomers`: plays the first hours again and again, as a newcomer who only follows the screen. */
+/** `npm run newcomers`: simulates the first hours of new players, who only follow the screen. */
 
 import path from 'node:path';
 import { parseArgs } from 'node:util';
@@ -7,7 +7,7 @@ import { CALLINGS, type Calling, Newcomer } from '../drive/newcomer';
 import { livesThreeDays } from '../drive/threeDays';
 
 const NINE_OF_TEN = 0.9;
-/** Minutes of play until the first payment, and those that a death may cost. */
+/** Limits in minutes of play: until the first payment, and lost by one death. */
 const LONGEST = 60;
 const MOST_LOST = 5;
 
@@ -17,7 +17,7 @@ const start = { dataFolder: path.resolve('build/province') };
 const tell = values.tell ? console.log : undefined;
 const callings = CALLINGS.filter((calling) => !values.calling || calling === values.calling);
 
-/** Plays once; answers what came of it, and whether that was good enough. */
+/** Plays once. Returns whether the result is good enough, and its description. */
 async function plays(calling: Calling, seed: number): Promise<readonly [isGood: boolean, told: string]> {
   if (values.days) {
     await livesThreeDays(start, calling, seed, tell);

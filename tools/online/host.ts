@@ -1,4 +1,4 @@
-/** Runs the service as whoever hosts does, in a process of its own: for windows beside it, live cases and the benchmark. */
+/** Runs the service in its own process, as hosts do: for local games, live tests and benchmarks. */
 
 import { type ChildProcess, fork } from 'node:child_process';
 import { readFileSync } from 'node:fs';
@@ -8,20 +8,20 @@ import { recordOf, textOf } from '../../src/core/loose';
 /** Built by scripts/run.mjs. */
 const PROGRAM = path.resolve('build/tools/service/main.mjs');
 
-/** Where a service is, and what to trust there. */
+/** Address of a service, and the certificate to trust. */
 export interface Place {
   readonly address: string;
   readonly cert: string;
 }
 
 export interface Hosted extends Place {
-  /** The address as a friend enters it, with the key to trust. */
+  /** The address that friends enter. It includes the certificate's fingerprint. */
   readonly invitation: string;
   readonly process: ChildProcess;
   stop(): Promise<void>;
 }
 
-/** For this machine alone, unless others are to reach it. */
+/** Reachable only from this machine, unless `isOpen` is set. */
 export function host(folder: string, args: readonly string[] = [], isOpen = false): Promise<Hosted> {
   const reach = isOpen ? [] : ['--local'];
   const child = fork(PROGRAM, [...reach, '--port', '0', '--folder', folder, ...args], {

@@ -1,4 +1,7 @@
-/** `npm run online -- --windows 2`: the shared world and, beside it, games that know it, each with saves of its own. */
+/**
+ * `npm run online -- --windows 2`: hosts the shared world and opens games that know its address, each with its own
+ * saves.
+ */
 
 import { spawn } from 'node:child_process';
 import path from 'node:path';
@@ -7,7 +10,7 @@ import { createFileStorage } from '../../app/lib/fileStorage';
 import { AccountClient } from '../../src/net/account/accountClient';
 import { host } from './host';
 
-/** Everything else is meant for the service. */
+/** All other arguments go to the service. */
 const args = process.argv.slice(2);
 const [, windows] = args.splice(args.indexOf('--windows'), 2);
 const folder = 'build/online';

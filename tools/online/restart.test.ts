@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { runWithRestarts } from '../../scripts/restart.mjs';
 import { passingFolder } from '../drive/onlinePlayer';
 
-test('the service starts again after a crash, but not if it never opened or was ended', async () => {
+test('the service restarts after a crash, but not if it never opened or was ended', async () => {
   const folder = passingFolder();
   const [program, starts] = [path.join(folder, 'service.mjs'), path.join(folder, 'starts')];
   writeFileSync(

@@ -1,4 +1,4 @@
-/** The files that players download: one for each way to run the game, with all that it needs and a double click to start. */
+/** Builds the files that players download: one per system, each complete with its runtime. */
 
 import { spawn } from 'node:child_process';
 import { createReadStream, createWriteStream } from 'node:fs';
@@ -12,10 +12,10 @@ const STARTERS = path.join('tools', 'release', 'starters');
 const HOW_TO = 'How to start.txt';
 
 interface Release {
-  /** The folder that the release is written to; `app` in it is what runs. */
+  /** Output folder. Its `app` is the application. */
   readonly out: string;
   readonly version: string;
-  /** Names this very build: what was unpacked of another is never taken for it. */
+  /** Identifies this build, so that files unpacked by another build are not reused. */
   readonly build: string;
 }
 
@@ -31,7 +31,7 @@ function run(program: string, args: readonly string[], cwd?: string): Promise<vo
   });
 }
 
-/** The game and its own runtime, side by side. */
+/** Copies the game and its runtime into one folder. */
 async function lay({ out }: Release, system: System): Promise<string> {
   const folder = path.join(out, `.${system}`);
   await mkdir(folder, { recursive: true });
@@ -41,13 +41,13 @@ async function lay({ out }: Release, system: System): Promise<string> {
   await copyFile(runtime, program);
   await chmod(program, 0o755);
   const ofPackages = await readFile(path.join(out, 'app', 'dist', 'licences.txt'), 'utf8');
-  // The same for every system, and in every package of Node.js but one.
+  // The licence is the same for all systems, but not every package includes it.
   const ofNode = await readFile(path.join(path.dirname(runtimeFor('linux')), '..', 'LICENSE'), 'utf8');
   await writeFile(path.join(folder, 'licence.txt'), `${ofPackages}\n${'-'.repeat(80)}\n\n${ofNode}`);
   return folder;
 }
 
-/** The same bytes for the same files, whoever packs them. */
+/** Reproducible: the same files give the same bytes. */
 async function packed(release: Release, system: System): Promise<string> {
   const folder = await lay(release, system);
   const archive = `${folder}.tar.gz`;
@@ -56,24 +56,24 @@ async function packed(release: Release, system: System): Promise<string> {
   return archive;
 }
 
-/** `@START@` stays, for whoever puts an archive behind it. */
+/** Leaves `@START@` for the caller, who appends an archive. */
 async function starter({ version, build }: Release): Promise<string> {
   const script = await readFile(path.join(STARTERS, 'play.sh'), 'utf8');
   return script.replace('@RELEASE@', `${version}-${build}`);
 }
 
-/** A script that carries its archive behind itself. */
+/** A shell script with the archive appended. */
 async function forLinux(release: Release): Promise<void> {
   const archive = await packed(release, 'linux');
   const draft = await starter(release);
-  // As long as what it takes the place of, so that it does not move what it counts.
+  // Padded to the placeholder's length, so that the offset stays correct.
   const start = String(draft.length + 1).padStart('@START@'.length, '0');
   const file = path.join(release.out, DOWNLOAD_FILES.linux);
   await writeFile(file, draft.replace('@START@', start), { mode: 0o755 });
   await pipeline(createReadStream(archive), createWriteStream(file, { flags: 'a' }));
 }
 
-/** A disk image with the application in it. */
+/** A disk image that contains the application. */
 async function forMac(release: Release): Promise<void> {
   const archive = await packed(release, 'mac');
   const image = path.join(release.out, '.image');
@@ -89,7 +89,7 @@ async function forMac(release: Release): Promise<void> {
   await run('genisoimage', [...options, '-o', path.join(release.out, DOWNLOAD_FILES.mac), image]);
 }
 
-/** An installer, and a program that unpacks itself. */
+/** An installer and a self-extracting program. */
 async function forWindows(release: Release): Promise<void> {
   const folder = path.resolve(await lay(release, 'windows'));
   const make = (kind: string, file: string) => {
@@ -106,7 +106,7 @@ async function forWindows(release: Release): Promise<void> {
   ]);
 }
 
-/** Answers the files made, with their sizes. */
+/** Returns the files with their sizes in bytes. */
 export async function writeArchives(release: Release): Promise<ReadonlyMap<string, number>> {
   const { out } = release;
   try {

@@ -1,4 +1,4 @@
-/** Makes a release of what was built: a copy of the application to hand on, and what the game channel downloads. */
+/** Builds a release: a copy of the application, and the files for its automatic updates. */
 
 import { createHash, createPublicKey, type KeyObject, sign } from 'node:crypto';
 import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
@@ -9,22 +9,22 @@ import { filesIn, packPages, type ReleaseFacts, seedOf } from './pack';
 export interface ReleaseWishes {
   readonly version: string;
   readonly update?: string;
-  /** Where the copies ask for releases; without one they never ask. */
+  /** URL of the release service. Without one the copies never check for updates. */
   readonly service?: string;
-  /** Signs the release; its copies then take no other's. */
+  /** Signs the release. Its copies then only accept updates signed with this key. */
   readonly key?: KeyObject;
-  /** A data folder for players who have none. */
+  /** A data folder to include, for players who have none. */
   readonly province?: string;
-  /** The folder that the release is written to. */
+  /** Output folder. */
   readonly out: string;
 }
 
-/** Maps of the sources are for those who build the game. */
+/** Source maps are not shipped. */
 const isShipped = (name: string) => !name.endsWith('.map');
-/** What a shell says of its release is no part of what it does. */
+/** These files describe the release, and do not affect how the shell works. */
 const OF_THE_RELEASE = ['package.json', 'news.json'];
 
-/** Names the shell: the same for the same sources, another for changed ones. */
+/** Hash of the shell's files: the same for the same sources. */
 export function digestOfShell(folder: string): string {
   const hash = createHash('sha256');
   for (const [name, bytes] of filesIn(folder)) {
@@ -34,7 +34,7 @@ export function digestOfShell(folder: string): string {
   return hash.digest('hex');
 }
 
-/** Writes `app`, which runs with `node app/main.mjs`, and the game channel's files beside it. */
+/** Writes `app`, which runs with `node app/main.mjs`, and the update files beside it. */
 export function buildRelease(built: string, wishes: ReleaseWishes): void {
   const { version, update, service, key, province, out } = wishes;
   const shell = path.join(built, 'shell');

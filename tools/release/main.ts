@@ -1,4 +1,4 @@
-/** `npm run release`: makes a release of this state of the game, or serves one to copies on this machine. */
+/** `npm run release`: builds a release from the current sources, or serves one to copies on this machine. */
 
 import { createHash, createPrivateKey, generateKeyPairSync, type KeyObject } from 'node:crypto';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
@@ -19,7 +19,7 @@ const manifestIn = (folder: string) =>
   parseManifestFile(readFileSync(path.join(folder, GAME_FILES.manifest)));
 const megabytes = (bytes: number) => `${(bytes / 1e6).toFixed(2)} MB`;
 
-/** The key that releases are signed with; made when there is none yet. */
+/** Reads the signing key, or creates it if the file does not exist. */
 function readKey(file: string): KeyObject {
   if (!existsSync(file)) {
     const { privateKey } = generateKeyPairSync('ed25519');
@@ -33,7 +33,7 @@ async function make(): Promise<void> {
   const { version: own } = JSON.parse(readFileSync('package.json', 'utf8')) as { version: string };
   const { version = own, update, service, out, previous } = values;
   if (service && !releaseServiceAt(service)) throw new Error(`"${service}" is no https address.`);
-  // Read first: the new release may take its place.
+  // Read it first: the new release may overwrite that folder.
   const before = previous ? manifestIn(previous) : null;
   buildRelease('build', {
     version,

@@ -1,4 +1,4 @@
-/** What a release carries of the game: its pages in one pack, the manifest of it, and the index for an installed copy. */
+/** The update format: all pages in one pack, a manifest, and an index of the files of an installed copy. */
 
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
@@ -13,17 +13,17 @@ import {
   sha256,
 } from '../../app/updates/gameFormat';
 
-/** The game's pages by their paths below the folder of the site. */
+/** Pages by path, relative to the site's folder. */
 export type Pages = ReadonlyMap<string, Uint8Array>;
 
 export interface ReleaseFacts {
   readonly version: string;
-  /** Names the build of the shell that the pages were made for. */
+  /** Hash of the shell that the pages were built for. */
   readonly shell: string;
   readonly update?: string;
 }
 
-/** Every file of a folder by its path, in an order that no machine changes. */
+/** All files of a folder by path, in the same order on every machine. */
 export function filesIn(folder: string): Map<string, Uint8Array> {
   const names = readdirSync(folder, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile())
@@ -51,7 +51,7 @@ export function packPages(pages: Pages, facts: ReleaseFacts): { manifest: Uint8A
   });
   const value = { channel: GAME_CHANNEL, ...facts, pack: { file: GAME_FILES.pack, size }, files };
   const manifest = gzipSync(JSON.stringify(value));
-  // What a copy would refuse must not go out.
+  // Throws if a copy would reject the manifest.
   parseManifestFile(manifest, { version: facts.version });
   return { manifest, pack: Buffer.concat(parts) };
 }

@@ -1,4 +1,4 @@
-/** A release service for one machine: for tests, and to try an update by hand. It can be as bad as the real network. */
+/** A local release service: for tests, and to try an update by hand. It can simulate network faults. */
 
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -8,26 +8,26 @@ import { setTimeout as pause } from 'node:timers/promises';
 export interface Release {
   readonly version: string;
   readonly name?: string;
-  /** The patch notes. */
+  /** Release notes. */
   readonly body?: string;
   readonly publishedAt?: string;
   readonly files: ReadonlyMap<string, Uint8Array>;
-  /** What the listing says of a file's size, where that is not the truth. */
+  /** Wrong file sizes for the listing. */
   readonly listedSizes?: Readonly<Record<string, number>>;
 }
 
-/** What goes wrong with an answer. */
+/** Faults in a response. */
 export interface Trouble {
   readonly status?: number;
   readonly delayMs?: number;
   readonly bytesPerSecond?: number;
-  /** After so many bytes of the body nothing comes any more. */
+  /** Stops sending after this many bytes, without closing the connection. */
   readonly stallsAfter?: number;
-  /** After so many bytes of the body the line breaks. */
+  /** Closes the connection after this many bytes. */
   readonly breaksAfter?: number;
-  /** Answers the whole file to whoever asks for a part. */
+  /** Sends the whole file for a range request. */
   readonly ignoresRange?: boolean;
-  /** So many bytes more than were announced. */
+  /** Bytes sent beyond the announced length. */
   readonly surplus?: number;
 }
 
@@ -36,10 +36,10 @@ const CHUNK = 16_384;
 export class ReleaseServer {
   /** Newest last. */
   releases: Release[] = [];
-  /** What goes wrong with the answer to a path; nothing by default. */
+  /** Returns the faults for a path. */
   trouble: (path: string) => Trouble | undefined = () => undefined;
   readonly requests: string[] = [];
-  /** Bytes of bodies that were sent. */
+  /** Total bytes of bodies sent. */
   sent = 0;
   private readonly server: Server;
 
@@ -128,7 +128,7 @@ export class ReleaseServer {
       if (bytesPerSecond) await pause((chunk.length / bytesPerSecond) * 1000);
     }
     if (bytes.length > breaksAfter) {
-      // What was sent before gets through.
+      // Lets the client receive what was already sent.
       await pause(5);
       throw new Error('the line breaks');
     }

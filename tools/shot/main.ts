@@ -1,4 +1,4 @@
-/** `npm run shot`: takes a screenshot of the real application, and ends with one line of figures as JSON. */
+/** `npm run shot`: takes a screenshot of the real application and prints its figures as JSON. */
 
 import { existsSync } from 'node:fs';
 import { mkdir, writeFile } from 'node:fs/promises';
@@ -27,13 +27,13 @@ try {
   const deviceScaleFactor = Number(wishes.scale);
   const resize = (width: number, height: number) =>
     page.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor, mobile: false });
-  // Without a graphics card, most of the time goes into pictures that nobody sees: those of a world still building.
+  // Without a GPU, most of the time would go into rendering frames while the world loads: keep them small.
   const builds = isGame && wishes.place !== undefined;
   if (builds) await resize(160, 100);
   else await resize(width, height);
 
   if (isGame) {
-    // A page that fails is worth a picture, too.
+    // Take the screenshot even if the page fails.
     await app.loaded(window, Number(wishes.timeout)).catch((error: Error) => {
       if (app.errors.length === 0) app.errors.push(error.message);
     });
@@ -41,7 +41,7 @@ try {
   if (builds) await resize(width, height);
   for (const wish of wishes.keys.split(' ').filter(Boolean)) await press(page, wish);
   await pause(Number(wishes.wait) * 1000);
-  // Two frames, so that what was reported is also painted.
+  // Two frames, so that the reported state is also painted.
   await value(page, 'new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))');
   const format = /\.jpe?g$/.test(wishes.out) ? 'jpeg' : 'png';
   const { data: picture } = await page.send('Page.captureScreenshot', { format });

@@ -1,40 +1,43 @@
 /**
- * What our renderer draws while the eye turns round once, heard from its calls to the graphics context: each triangle
- * that reaches the card, with its place around the eye and its picture. The other engine is given the same.
+ * Records what our renderer draws during one turn of the camera, by wrapping the WebGL functions: every triangle with
+ * its position relative to the camera and its texture. The other engine then draws the same scene.
  */
 
 import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES, TOWN_BLOCK_METRES } from '../../../src/core/units';
 import { SURFACE_MASK } from '../../../src/land/ground/ground';
 
-/** As the renderer's programs know them: layers of a sheet of textures, and shapes of land, which stand above an index's point. */
+/**
+ * Must match the renderer's shaders: layers per texture sheet, number of terrain shapes, and bits of a vertex number
+ * below the shape in an index.
+ */
 const SHEET_LAYERS = 128;
 const [SHAPES, POINT_BITS] = [10, 16];
 
-/** Pictures of one size, a layer each. */
+/** Textures of one size in a texture array. */
 export interface Pictures {
   readonly width: number;
   readonly height: number;
-  /** How many there is room for. */
+  /** Capacity in layers. */
   readonly room?: number;
   readonly layers: Uint8Array[];
 }
 
 export interface DrawnMesh {
   readonly pictures: Pictures;
-  /** Something can be seen through it. */
+  /** Has transparent pixels (alpha test). */
   readonly holed: boolean;
   readonly throwsShadow: boolean;
-  /** From the eye; up is the second number, north the third. */
+  /** Relative to the camera: east, up, north. */
   readonly positions: number[];
   readonly normals: number[];
-  /** East and down on a picture, and its layer. */
+  /** u, v and texture layer. */
   readonly texels: number[];
   readonly indices: number[];
 }
 
 export interface DrawnScene {
   readonly standing: readonly DrawnMesh[];
-  /** Written anew in each frame. */
+  /** Sprites of people, whose vertices change every frame. */
   readonly people: readonly DrawnMesh[];
 }
 
@@ -51,7 +54,7 @@ type Many = (
   length: number,
 ) => void;
 
-/** What a context is told in one call for many draws comes one by one until the answer is called. */
+/** Replaces multi-draw calls by single draws. Returns a function that restores them. */
 export function partMany(gl: Gl): () => void {
   const many = gl.getExtension('WEBGL_multi_draw');
   if (!many) return () => {};
@@ -65,7 +68,10 @@ export function partMany(gl: Gl): () => void {
   };
 }
 
-/** Hears calls to every context until it is told to stop; both engines then go on with the functions of old. */
+/**
+ * Calls the listeners after each call of the named WebGL functions, for all contexts. Returns a function that removes
+ * them.
+ */
 export function listen(listeners: Readonly<Record<string, Heard>>): () => void {
   const calls = WebGL2RenderingContext.prototype as unknown as Record<string, (...args: never[]) => unknown>;
   const own = Object.fromEntries(Object.keys(listeners).map((name) => [name, calls[name]!]));
@@ -79,11 +85,11 @@ export function listen(listeners: Readonly<Record<string, Heard>>): () => void {
   return () => Object.assign(calls, own);
 }
 
-/** Buffers and pictures as the card has them. */
+/** Copies of the buffers and textures that were uploaded to the GPU. */
 class CardMemory {
   readonly buffers = new Map<unknown, Uint8Array>();
   readonly pictures = new Map<unknown, Pictures>();
-  /** Buffers that have been written again. */
+  /** Buffers that were updated after their creation. */
   readonly rewritten = new Set<unknown>();
 
   readonly listeners: Readonly<Record<string, Heard>> = {
@@ -166,11 +172,11 @@ function boundPictures(gl: Gl, unit: number): unknown {
   return texture;
 }
 
-/** Adds a corner to a mesh, by its number in the buffer. */
+/** Adds a vertex to a mesh, by its index in the buffer. */
 type Corner = (mesh: DrawnMesh, index: number) => void;
 type Attribute = (index: number, part: number) => number;
 
-/** What a program is asked while it draws. */
+/** Reads the state of the current program during a draw call. */
 class Drawing {
   constructor(
     readonly gl: Gl,
@@ -188,7 +194,7 @@ class Drawing {
     return typeof value === 'number' ? [value] : (value as Float32Array);
   }
 
-  /** Three numbers that all corners of a draw share. */
+  /** A vec3 that is the same for all vertices of a draw call. */
   shared(name: string): readonly number[] {
     const { gl } = this;
     const place = gl.getAttribLocation(this.program, name);
@@ -199,7 +205,7 @@ class Drawing {
     return Array.from(gl.getVertexAttrib(place, gl.CURRENT_VERTEX_ATTRIB) as Float32Array).slice(0, 3);
   }
 
-  /** Where the thing stands that is drawn, from the eye. */
+  /** Position of the drawn object relative to the camera. */
   offset(): readonly number[] {
     if (this.has('offset')) return Array.from(this.uniform('offset'));
     return this.shared('stands').map((metres, axis) => metres - this.eye[axis]!);
@@ -245,7 +251,7 @@ function modelCorner(drawing: Drawing): Corner {
   };
 }
 
-/** Upright, turned towards the eye, which stays where it is. */
+/** An upright sprite that faces the camera. */
 function spriteCorner(drawing: Drawing): Corner {
   const [foot, size, rect, kind] = ['foot', 'size', 'rect', 'kind'].map((name) =>
     drawing.attribute(name),
@@ -265,7 +271,7 @@ function spriteCorner(drawing: Drawing): Corner {
   };
 }
 
-/** One picture a triangle: neither wavering lines between surfaces nor other climates beyond the border. */
+/** Terrain, simplified: one texture per triangle, without blending between surfaces or climates. */
 function groundCorner(drawing: Drawing, land: Land): Corner {
   const side = HEIGHTS_PER_PIXEL;
   const pageOf = (sampler: string) =>
@@ -289,9 +295,9 @@ function groundCorner(drawing: Drawing, land: Land): Corner {
   };
 }
 
-/** A piece of land among the many of a draw. */
+/** One piece of terrain in an instanced draw call. */
 interface Land {
-  /** Of its map pixel, from the eye. */
+  /** Position of its map pixel relative to the camera. */
   readonly offset: readonly number[];
   readonly page: number;
   readonly climate: number;
@@ -299,7 +305,7 @@ interface Land {
   readonly skirt: number;
 }
 
-/** They lie in a block of uniforms, eight numbers each. */
+/** Reads them from the uniform buffer, 8 floats each. */
 function landsOf(drawing: Drawing, shape: number, count: number, eye: ArrayLike<number>): Land[] {
   const { gl, program, memory } = drawing;
   const block = gl.getUniformBlockIndex(program, 'Land');
@@ -336,7 +342,7 @@ function farCorner(drawing: Drawing): Corner {
   };
 }
 
-/** Far land has a colour for each climate, and no picture. */
+/** Distant terrain has a plain colour per climate instead of textures. */
 const FAR_COLOURS: Pictures = {
   width: 1,
   height: 1,
@@ -347,7 +353,7 @@ function emptyMesh(pictures: Pictures, holed: boolean, throwsShadow: boolean): D
   return { pictures, holed, throwsShadow, positions: [], normals: [], texels: [], indices: [] };
 }
 
-/** Those that one call draws. */
+/** The triangles of one draw call. */
 interface Triangles {
   readonly gl: Gl;
   readonly count: number;
@@ -358,11 +364,11 @@ interface Triangles {
 interface Begun {
   readonly mesh: DrawnMesh;
   readonly corner: Corner;
-  /** Metres along the squares that it is parted into; null where it is a thing by itself. */
+  /** Size in metres of the squares that the mesh is split into. Null if it stays whole. */
   readonly side: number | null;
 }
 
-/** Triangles of one buffer, as far as they were drawn. */
+/** An index buffer, and which of its triangles were drawn. */
 interface Piece extends Begun {
   readonly indices: Uint16Array | Uint32Array;
   readonly drawn: Uint8Array;
@@ -373,7 +379,7 @@ class DrawListener {
   readonly #known = new Set<string>();
   readonly #pieces = new Map<string, Piece>();
   readonly #numbers = new Map<unknown, number>();
-  /** The ground by page: a mesh for each map pixel. */
+  /** Terrain meshes by page; one page is one map pixel. */
   readonly #lands = new Map<number, DrawnMesh>();
 
   constructor(
@@ -394,7 +400,7 @@ class DrawListener {
       this.memory,
       this.eye,
     );
-    // Neither shadows nor the dark under people's feet: the other engine has its own.
+    // Skip shadow passes: the other engine renders its own shadows.
     if (drawing.has('lightMatrix')) return;
     const isModel = drawing.has('turn');
     const isSprite = drawing.has('colourMap') && gl.getAttribLocation(drawing.program, 'foot') >= 0;
@@ -421,7 +427,7 @@ class DrawListener {
     }));
   };
 
-  /** Pieces of land, many in a draw; the sea is drawn alike, and left out. */
+  /** Records instanced draws of terrain. Water uses such draws too, but is skipped. */
   readonly hearMany = (
     gl: Gl,
     _mode: number,
@@ -460,7 +466,7 @@ class DrawListener {
     piece.drawn.fill(1, first, first + count / 3);
   }
 
-  /** Only those in sight are written. */
+  /** The buffer holds only the people in view, so each frame may add new ones. */
   #meetPeople(mesh: DrawnMesh, corner: Corner, count: number): void {
     for (let person = 0; person < count; person++) {
       const one: DrawnMesh = { ...mesh, positions: [], normals: [], texels: [], indices: [] };
@@ -477,12 +483,15 @@ class DrawListener {
   }
 
   standing(): DrawnMesh[] {
-    // Squares of a map pixel are one mesh.
+    // All pieces of a map pixel share one mesh.
     return [...new Set([...this.#pieces.values()].flatMap(partMesh))];
   }
 }
 
-/** Houses and plants lie in one buffer: parted into squares again, as the other engine's users would have them. */
+/**
+ * Our renderer merges houses and plants into large buffers. Split them into squares, as users of the other engine would
+ * have them.
+ */
 function partMesh({ mesh, corner, indices, drawn, side }: Piece): DrawnMesh[] {
   const parts = new Map<string, { readonly mesh: DrawnMesh; readonly places: Map<number, number> }>();
   const partOf = (index: number) => {
@@ -514,8 +523,8 @@ function partMesh({ mesh, corner, indices, drawn, side }: Piece): DrawnMesh[] {
 }
 
 /**
- * `turn` draws one turn of the eye. The context is lost first: it comes back with everything that was up, and what the
- * card is sent then can be heard.
+ * Records the scene. `turn` must draw one full turn of the camera. The graphics context is lost and restored first, so
+ * that the renderer uploads everything again and the uploads can be recorded.
  */
 export async function hearScene(
   canvas: HTMLCanvasElement,
@@ -535,7 +544,7 @@ export async function hearScene(
   setTimeout(() => context?.restoreContext());
   await restored;
   gl.enable(gl.RASTERIZER_DISCARD);
-  // Grass is sown and people are painted anew.
+  // The first turn uploads what is created on demand, such as grass and people. Only later uploads count as changes.
   turn();
   memory.rewritten.clear();
   const draws = new DrawListener(memory, eye);

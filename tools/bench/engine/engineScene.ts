@@ -1,15 +1,17 @@
-/** The same scene in the other engine, as its users would build it: merged meshes, its own materials, sun and fog. */
+/**
+ * Builds the recorded scene in the other engine as its users would: merged meshes, and its own materials, sun and fog.
+ */
 
 import * as pc from 'playcanvas';
 import type { DrawnMesh, DrawnScene, Pictures } from './drawnScene';
 
-/** Metres around the eye that the sun throws shadows in, and texels along the map's side: as ours. */
+/** Shadow range in metres and resolution of the shadow map: same as ours. */
 const SHADOWS = { shadowDistance: 115, shadowResolution: 1536, shadowType: pc.SHADOW_PCF1_32F };
-/** Seconds between two maps of shadows: as ours. */
+/** Seconds between updates of the shadow map: same as ours. */
 const OLDEST_SHADOW = 2.5;
 const SKY = [140, 175, 215, 255];
 
-/** Its materials know no pictures in layers: this much is told to them. */
+/** Shader code for texture arrays, which its materials do not support. */
 const CHUNKS = {
   litUserDeclarationVS: 'attribute vec3 picture;\nout vec2 texel;\nflat out float layer;',
   litUserMainEndVS: 'texel = picture.xy;\nlayer = picture.z;',
@@ -21,7 +23,7 @@ const CHUNKS = {
 } as const;
 const OPACITY = 'void getOpacity() { dAlpha = texture(pictures, vec3(texel, layer)).a; }';
 
-/** Answers what draws a frame. */
+/** Returns the function that draws a frame. */
 export function standEngine(
   canvas: HTMLCanvasElement,
   { standing, people }: DrawnScene,
@@ -117,7 +119,7 @@ export function standEngine(
   };
 }
 
-/** Ahead is the other way there. */
+/** The other engine's z axis points the opposite way. */
 function mirrored(numbers: readonly number[]): Float32Array {
   return Float32Array.from(numbers, (value, index) => (index % 3 === 2 ? -value : value));
 }

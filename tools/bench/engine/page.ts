@@ -1,4 +1,7 @@
-/** Runs in the game's page: both engines draw the same scene in turn, while the eye turns round and the game rests. */
+/**
+ * Runs in the game's page: both engines draw the same scene in turn while the camera rotates. The game itself is
+ * paused.
+ */
 
 import { hearScene, listen, partMany } from './drawnScene';
 import { standEngine } from './engineScene';
@@ -9,7 +12,7 @@ interface Camera {
   readonly fieldOfView: number;
 }
 
-/** What of the game the comparison touches; `?hands` lays it into the page. */
+/** The parts of the game that the comparison uses. `?hands` exposes them. */
 interface Game {
   readonly renderer: {
     beginFrame(camera: Camera, environment: unknown, seconds: number): void;
@@ -50,21 +53,24 @@ export async function begin(): Promise<void> {
   const other = document.createElement('canvas');
   other.width = canvas.width;
   other.height = canvas.height;
-  // Above the game's, so that a picture can be taken of it.
+  // Above the game's canvas, so that screenshots show it.
   other.style.cssText = 'position:fixed;inset:0;z-index:1000;display:none';
   document.body.append(other);
   engines['theirs'] = { canvas: other, frame: standEngine(other, scene, world.control.camera.fieldOfView) };
-  // What a frame costs the browser before anybody draws.
+  // The browser's own cost of an empty frame.
   engines['nothing'] = { canvas, frame: () => {} };
 }
 
 const pixel = new Uint8Array(4);
 
-/** Until all is painted. */
+/** Blocks until the GPU has finished. */
 const waitForCard = (gl: WebGL2RenderingContext) =>
   gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel);
 
-/** One turn of the eye between two marks; without `pixels`, scripts do the same and nothing is painted. */
+/**
+ * Draws one turn of the camera between two performance marks. Without `pixels` the scripts run, but nothing is
+ * rasterised.
+ */
 export async function turn(name: string, frames: number, seconds: number, pixels: boolean): Promise<void> {
   const engine = engines[name]!;
   const gl = contextOf(engine);
@@ -76,18 +82,18 @@ export async function turn(name: string, frames: number, seconds: number, pixels
     await new Promise<void>((resolve) => {
       nextFrame(() => {
         engine.frame(yawAt(frame, frames), seconds);
-        // What follows is no engine's script: it has a task of its own.
+        // A new task, so that its time does not count for the engine's script.
         setTimeout(resolve);
       });
     });
-    // A frame that is still being painted would take the next script's share of the processor.
+    // Otherwise software rendering would compete with the next frame's script for the processor.
     if (!pixels) waitForCard(gl);
   }
   waitForCard(gl);
   performance.mark('turned');
 }
 
-/** Draws and triangles of a frame, in the middle of a turn. */
+/** Average draw calls and triangles per frame, over one turn. */
 export function count(name: string): { readonly draws: number; readonly triangles: number } {
   const engine = engines[name]!;
   const frames = 24;

@@ -1,2 +1,2 @@
-/** The other engine lies here only while it is compared with ours, and its types with it. */
+/** The package is only installed while the comparison runs, so it has no types here. */
 declare module 'playcanvas';

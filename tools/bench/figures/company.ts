@@ -1,4 +1,4 @@
-/** What other players around cost a frame of the game: their bodies, names, steps and moves. */
+/** Measures what other players nearby cost per frame: their bodies, names, sounds and movements. */
 
 import path from 'node:path';
 import type { Session } from '../../../app/runtime/browser/devtools';
@@ -12,12 +12,12 @@ import { type Hosted, host } from '../../online/host';
 import type { Figures } from '../figure';
 
 const [FEW, MANY, SECONDS] = [3, 100, 8];
-/** Regions of the map, and how many one scout looks into. */
+/** Regions of the map, and how many of them each scout searches. */
 const [REGIONS, EACH] = [70, 10];
-/** The game may come into its room after a scout has looked there. */
+/** Repeat the search, because the game may enter its room after a scout has checked it. */
 const ROUNDS = 50;
 
-/** Median milliseconds of script in a frame. */
+/** Median script time per frame in milliseconds. */
 async function frameOf(page: Session): Promise<number> {
   const end = await recordFrames(page);
   await value(page, `performance.mark('begin'), 0`);
@@ -27,7 +27,7 @@ async function frameOf(page: Session): Promise<number> {
   return times[Math.floor(times.length / 2)] ?? Number.NaN;
 }
 
-/** Where the game's own player stands: somebody has to look for them. */
+/** Finds the room and pose of the game's player, by joining all possible rooms. */
 async function find(
   hosted: Hosted,
   character: string,
@@ -103,7 +103,7 @@ async function measure(): Promise<Measured> {
       await pause(4000);
       return frameOf(page);
     };
-    // The most first: a page's first frames are its slowest, and would be taken for the cost of being alone.
+    // Largest crowd first: a page's first frames are slow and would distort the baseline.
     const [many, few, alone] = [await among(MANY), await among(FEW), await among(0)];
     return { alone, few, many };
   } finally {

@@ -1,4 +1,4 @@
-/** How soon the data folder's records are ready, from their bytes; beside it, what general tools need for the same. */
+/** Measures how fast records of the data folder are parsed, compared with general formats such as JSON. */
 
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
@@ -15,7 +15,7 @@ const read = (name: string) => readFileSync(path.join('build/province', name));
 export const figures: Figures = {
   'data: town block'() {
     const file = new BlocksFile(read(BLOCKS_FILE));
-    // The fullest one is the one that a player waits for.
+    // The largest block takes longest to load.
     const json = file.townBlockNames
       .map((name) => ({ name, text: JSON.stringify(file.getTownBlock(name)) }))
       .sort((a, b) => b.text.length - a.text.length)[0];

@@ -1,6 +1,7 @@
 /**
- * Our renderer beside a well-known engine, PlayCanvas: the same triangles and pictures in the same page, in turn. What
- * is unfair in it favours the other: its ground has one picture a triangle, and it draws no water.
+ * Compares our renderer with a well-known engine, PlayCanvas: the same triangles and textures, in turn, in the same
+ * page.
+ * Remaining differences favour the other engine: its terrain has one texture per triangle, and it draws no water.
  */
 
 import { readFileSync } from 'node:fs';
@@ -15,12 +16,12 @@ import type { Figures } from '../figure';
 const PLACES = { market: 'square', hills: 'hills' } as const;
 const ENGINES = ['ours', 'theirs'] as const;
 const ROUNDS = 3;
-/** Frames of a turn that only scripts work for, and of one that is painted: in software that takes a while. */
+/** Frames per turn with scripts only, and with rasterising, which is slow in software. */
 const [SCRIPTED, PAINTED] = [300, 30];
-/** Each painted turn has one map of shadows. */
+/** Simulated seconds per rasterised turn: enough for exactly one update of the shadow map. */
 const SHADOW_SECONDS = 2.52;
 
-/** What a frame costs, and in which unit. */
+/** Measured costs of a frame, with their units. */
 const COSTS = {
   'script of a frame': 'ms',
   '99 of 100 frames': 'ms',
@@ -43,7 +44,7 @@ interface Counted {
 const turn = (page: Session, engine: string, frames: number, seconds: number, pixels: boolean) =>
   value(page, `comparison.turn('${engine}', ${frames}, ${seconds}, ${pixels})`);
 
-/** Milliseconds of a frame at the median, and those that 99 of 100 frames stay below. */
+/** Median and 99th percentile of the script time per frame, in milliseconds. */
 async function scriptsOf(page: Session, engine: string): Promise<readonly [usual: number, most: number]> {
   await turn(page, engine, SCRIPTED, 1 / 60, false);
   const end = await recordFrames(page);
@@ -53,7 +54,7 @@ async function scriptsOf(page: Session, engine: string): Promise<readonly [usual
   return [below(0.5), below(0.99)];
 }
 
-/** `idle` is what a frame costs in which nobody draws: it is no engine's. */
+/** `idle` is the cost of an empty frame, which is subtracted. */
 async function measure({ page, root }: AppWindow, engine: string, idle: number): Promise<Costs> {
   const painting = async () => {
     const { processInfo } = await root.send('SystemInfo.getProcessInfo', {});
@@ -76,7 +77,7 @@ async function measure({ page, root }: AppWindow, engine: string, idle: number):
   };
 }
 
-/** Rounds of both, one after the other: what else the machine does meets both. */
+/** Alternates between the engines, so that other load on the machine affects both. */
 async function compare(place: string): Promise<readonly Compared[]> {
   const app = await App.start({
     play: true,

@@ -1,4 +1,4 @@
-/** What a frame's script spends on foes, in the real page: forty who fight the player, and a hundred who sleep. */
+/** Measures the script time per frame that foes cost in the real game: 40 that fight the player, and 100 asleep. */
 
 import path from 'node:path';
 import { App } from '../../drive/app';

@@ -1,4 +1,4 @@
-/** How soon the game is there for whoever goes on playing in the middle of a city. */
+/** Measures how long "Continue" takes when the save is in the middle of a city. */
 
 import { existsSync, mkdtempSync } from 'node:fs';
 import os from 'node:os';
@@ -10,7 +10,7 @@ import type { Figures } from '../figure';
 
 const dataFolder = path.resolve('build/province');
 const size = { width: 640, height: 400, deviceScaleFactor: 1, mobile: false };
-/** Seconds that a player looks at the menu for. */
+/** Seconds that a player spends on the menu. */
 const READS_MENU = 4;
 
 async function withGame<T>(
@@ -29,12 +29,12 @@ async function withGame<T>(
   }
 }
 
-/** Seconds from the page's beginning until the land around the save stood; none when the player was quicker. */
+/** Seconds from page load until the land around the save was preloaded. NaN if the player was faster. */
 const RAISED = `(performance.getEntriesByName('raised')[0]?.startTime ?? NaN) / 1000`;
 
 const MENU_STANDS = `document.activeElement?.matches('.entry.continue') ?? false`;
 
-/** From the press until the city is seen and nothing covers it any more. */
+/** Milliseconds from the click until the city is visible. */
 const GO_ON = `new Promise((resolve) => {
   const { frames } = corvelReport;
   const begun = performance.now();

@@ -1,4 +1,4 @@
-/** What a furnished house costs beside the same house without furniture, in the real page. */
+/** Compares a furnished house with the same house without furniture, in the real game. */
 
 import path from 'node:path';
 import { App } from '../../drive/app';

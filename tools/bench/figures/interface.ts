@@ -1,4 +1,4 @@
-/** How fast the player's words are found. */
+/** Measures lookups of translated texts. */
 
 import { t } from '../../../src/text/textManager';
 import { type Figure, type Figures, medianMs } from '../figure';

@@ -1,4 +1,7 @@
-/** What the workers need for the land: the player walks into a new map pixel every few minutes, and rides faster. */
+/**
+ * Measures how long the workers take to build terrain. A walking player enters a new map pixel every few minutes, a
+ * rider sooner.
+ */
 
 import { readFileSync } from 'node:fs';
 import { WOODS_FILE, WoodsWldReader } from '../../../src/assets/classic/woodsFile';

@@ -1,4 +1,4 @@
-/** The shared world under load: thousands of walkers, and accounts whose saves come in while others ask. */
+/** Measures the service under load: thousands of walking players, and requests while other accounts save. */
 
 import { fork } from 'node:child_process';
 import { readFileSync, rmSync } from 'node:fs';
@@ -9,16 +9,16 @@ import { type Hosted, host } from '../../online/host';
 import type { CrowdOrder, CrowdReport } from '../crowd';
 import { type Figures, processorMs } from '../figure';
 
-/** A smaller crowd tells as much of the work, and less of the wait. */
+/** CORVEL_CROWD sets a smaller crowd for a quicker run. */
 const PLAYERS = Number(process.env['CORVEL_CROWD'] ?? 2000);
 const [ROOMS, CROWDS, RELAYS, SECONDS] = [Math.ceil((PLAYERS * 60) / 2000), 4, 4, 15];
 const [ACCOUNTS, SAVE_LENGTH, SAVES_A_SECOND, ASKERS] = [PLAYERS * 2.5, 300_000, 42, 30];
-/** Clock ticks of the kernel's books, a second. */
+/** Clock ticks per second in /proc. */
 const TICKS = 100;
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
-/** Seconds that a process has worked; only Linux keeps such books. */
+/** Processor seconds that a process has used. Linux only. */
 function worked({ process: { pid } }: Hosted): number {
   const fields = readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ')[1]?.split(' ') ?? [];
   return (Number(fields[11]) + Number(fields[12])) / TICKS;
@@ -28,7 +28,7 @@ async function hosting<T>(relays: number, work: (hosted: readonly Hosted[]) => P
   const folder = passingFolder();
   const hosted: Hosted[] = [];
   try {
-    // The first brings the database, and the others find it.
+    // The first process starts the database; the others connect to it.
     for (let place = 0; place < relays; place++) hosted.push(await host(folder));
     return await work(hosted);
   } finally {
@@ -37,15 +37,15 @@ async function hosting<T>(relays: number, work: (hosted: readonly Hosted[]) => P
   }
 }
 
-/** The value that so many of a hundred stay below. */
+/** Percentile of the values. */
 const below = (hundredth: number, values: readonly number[]): number =>
   [...values].sort((one, other) => one - other)[Math.floor((values.length * hundredth) / 100)] ?? Number.NaN;
 
 interface Walk {
   readonly seen: readonly number[];
-  /** Milliseconds of a core, for each player and second. */
+  /** Processor milliseconds per player and second. */
   readonly work: number;
-  /** By how much a timer of a tenth of a second was late. */
+  /** Delays of a 100 ms timer in milliseconds: how busy this machine is. */
   readonly late: readonly number[];
 }
 
@@ -91,7 +91,7 @@ const walkOnce = () => {
   return walked;
 };
 
-/** As long as one that has seen the world; written once, as the crowd's own work is not what is measured. */
+/** Sections of a long game's save. Created once, so that creating them is not measured. */
 function longSections(): object {
   const row = () => ({
     key: Math.random().toString(36).slice(2),
@@ -127,7 +127,7 @@ async function askWhileSaving(place: Hosted): Promise<{ readonly busy: number; r
   const measure = async () => {
     const times: number[] = [];
     for (let at = 0; at < 300; at++) {
-      // The last ones: their lines still stand.
+      // Only the latest accounts still have open connections.
       const { player } = accounts.at(-1 - (at % ASKERS))!;
       const begun = performance.now();
       await ask(player.service, 'characters');

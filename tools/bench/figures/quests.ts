@@ -1,4 +1,4 @@
-/** How soon the quests are read, and what they cost every game minute. */
+/** Measures how long quest scripts take to parse, and what running quests cost per game minute. */
 
 import { QuestEngine } from '../../../src/quests/machine/engine';
 import { completeHost, TestGame } from '../../../src/quests/machine/testGame';
@@ -34,7 +34,7 @@ export const figures: Figures = {
     const terms = Array.from({ length: 1000 }, (_, at) => `_${at}`);
     const set = new Map(terms.map((term) => [term, false]));
     return {
-      // The same minute again: clocks and spawners stand still.
+      // Game time does not advance, so every run handles the same minute.
       value: medianMs(2000, () => engine.handle()),
       unit: 'ms',
       yardstick: medianMs(2000, () => terms.every((term) => set.get(term) === false)),

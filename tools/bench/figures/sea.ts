@@ -1,4 +1,4 @@
-/** What ships that fight around the player's own cost a frame, and what a sea costs on which there are none. */
+/** Measures what ships fighting near the player cost per frame, and the cost of an empty sea. */
 
 import path from 'node:path';
 import { App } from '../../drive/app';
@@ -7,7 +7,7 @@ import { recordFrames } from '../../drive/frameTimes';
 import type { Figures } from '../figure';
 
 interface Fight {
-  /** Median milliseconds of a frame's script. */
+  /** Median script time per frame in milliseconds. */
   readonly frameMs: number;
   readonly figures: Readonly<Record<string, number>>;
 }

@@ -1,4 +1,4 @@
-/** What the player feels of the shell: how soon it is there, and that the game never waits for it. */
+/** Measures the desktop shell: start-up, memory, storage and served files. */
 
 import { spawn } from 'node:child_process';
 import {
@@ -36,7 +36,7 @@ async function inFolder<T>(work: (folder: string) => T | Promise<T>): Promise<T>
   }
 }
 
-/** Seconds until all files have come, eight at a time, as a page asks for them. */
+/** Seconds to download all files with eight parallel requests, as a page does. */
 async function fetchAll(
   port: number,
   files: readonly string[],
@@ -58,16 +58,16 @@ async function fetchAll(
   return (performance.now() - begun) / 1000;
 }
 
-/** Milliseconds from `begun` until the page with this scheme first painted, by its own watch. */
+/** Milliseconds from `begun` until a page with this URL scheme has painted. */
 async function firstPaint(page: Session, scheme: string, begun: number): Promise<number> {
   const watch = `location.protocol === '${scheme}:' && performance.getEntriesByName('first-contentful-paint')[0]
     ? performance.timeOrigin + performance.getEntriesByName('first-contentful-paint')[0].startTime : 0`;
-  // While one page takes another's place there is none to ask.
+  // During a navigation there is no page to evaluate in.
   const look = async () => (await value<number>(page, watch).catch(() => 0)) || undefined;
   return (await until('a painted page', look)) - begun;
 }
 
-/** Milliseconds until the browser alone has started and painted something. */
+/** Milliseconds until the browser alone has started and painted a page. */
 async function barePaint(profile: string): Promise<number> {
   const begun = Date.now();
   const address = 'data:text/html,word';
@@ -117,7 +117,7 @@ export const figures: Figures = {
       );
       const env = { ...process.env, CORVEL_USER_DATA: storageRoot, CORVEL_HEADLESS: '1' };
       const child = spawn(process.execPath, ['build/shell/main.mjs', '--play'], { env });
-      // Long enough for the game's page to have asked for all it needs at its start.
+      // Long enough for the game's page to have requested all it needs at the start.
       await pause(5000);
       const megabytes = (pid: number | undefined) =>
         Number(/VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))?.[1]) / 1024;

@@ -1,4 +1,4 @@
-/** What two games at one place share, and how soon the other one sees it. */
+/** Measures how soon a second player sees that a foe has died. */
 
 import path from 'node:path';
 import { until } from '../../drive/app';
@@ -10,7 +10,7 @@ import type { Figures } from '../figure';
 
 const FOES = 5;
 
-/** Writes down when a foe falls, and how long the page's frames are. */
+/** Records when foes fall, and the page's frame times. */
 const WATCH = `{
   globalThis.seen = { falls: [], frames: [] };
   let [left, before] = [hands.look().foes, performance.now()];
@@ -49,7 +49,7 @@ async function fallsApart(): Promise<{ readonly apart: number; readonly frame: n
       await game.playsBlindfold();
     }
     const [ann, ben] = games as [KeyPlayer, KeyPlayer];
-    // Those who live there are seen as well.
+    // The dungeon's own foes count as well, so there may be more than `FOES`.
     const areSeen = async () => {
       const [one, other] = [(await ann.look()).foes, (await ben.look()).foes];
       return (one >= FOES && one === other) || undefined;

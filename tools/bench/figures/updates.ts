@@ -1,4 +1,4 @@
-/** What keeping the game fresh costs the player: a moment at each start, and what an update downloads. */
+/** Measures the cost of updates: time at each start, and bytes downloaded. */
 
 import { mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
@@ -12,7 +12,7 @@ const FILES = 5000;
 const CHANGED = 5;
 const SHELL = 'a'.repeat(64);
 
-/** Pictures, as most of a game's files are: they hardly pack. */
+/** Pseudo-random bytes: like images, they hardly compress. */
 function pagesOf(version: number): Map<string, Uint8Array> {
   const pages = new Map([[GAME_ENTRY, new Uint8Array([version])]]);
   for (let file = 1; file < FILES; file++) {
@@ -26,7 +26,7 @@ function pagesOf(version: number): Map<string, Uint8Array> {
   return pages;
 }
 
-/** Updates an installed copy once, from version 1 to 2 of the pages. */
+/** Updates an installed copy to new versions of its pages. */
 async function updated(): Promise<{ opened: Figure; fetched: Figure }> {
   const folder = mkdtempSync(path.join(os.tmpdir(), 'corvel-bench-'));
   const facts = (version: string): ReleaseFacts => ({ version, shell: SHELL });
@@ -56,7 +56,7 @@ async function updated(): Promise<{ opened: Figure; fetched: Figure }> {
   };
   try {
     mkdirSync(dist);
-    // All files are the version's own: the most that an opening has to look at.
+    // Every file differs from the installed ones: the worst case for opening the store.
     const other = new Map(Array.from(pagesOf(1), ([name, bytes]) => [name, bytes.map((one) => one ^ 1)]));
     await bring(other, '1.0.1');
     const names = [...other.keys()].map((name) => path.join(folder, 'Game', 'v1.0.1', 'files', name));

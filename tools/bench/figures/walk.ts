@@ -1,4 +1,7 @@
-/** The walk from the market through the gate into the hills, in the real page: what a frame's script costs. */
+/**
+ * Measures a walk from the market through the gate into the hills in the real game: script time and allocations per
+ * frame.
+ */
 
 import path from 'node:path';
 import type { AppWindow } from '../../../app/runtime/browser/appWindow';
@@ -8,7 +11,7 @@ import { recordFrames } from '../../drive/frameTimes';
 import type { Figures } from '../figure';
 
 interface Walk {
-  /** Milliseconds of each frame's script, least first. */
+  /** Script time of each frame in milliseconds, ascending. */
   readonly frames: readonly number[];
   readonly figures: Readonly<Record<string, number>>;
 }

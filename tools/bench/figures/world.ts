@@ -1,4 +1,4 @@
-/** Solid things: how many looks a millisecond answers in the largest dungeon, and what a step of the body takes. */
+/** Measures collision queries: rays in the largest dungeon, and building its navigation mesh. */
 
 import { readFileSync } from 'node:fs';
 import { Arch3dFile, MODELS_FILE } from '../../../src/assets/classic/arch3dFile';

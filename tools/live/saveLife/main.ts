@@ -1,4 +1,4 @@
-/** The real application, saving again and again until it is killed: node main.mjs FOLDER */
+/** Runs the real application, which saves continuously until it is killed: node main.mjs FOLDER */
 
 import { App } from '../../drive/app';
 

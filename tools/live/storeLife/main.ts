@@ -1,4 +1,4 @@
-/** Updates a game without an end, in every way there is, until it is killed: node main.mjs FOLDER */
+/** Installs updates continuously, in all possible ways, until it is killed: node main.mjs FOLDER */
 
 import path from 'node:path';
 import { parseManifestFile } from '../../../app/updates/gameFormat';
@@ -29,6 +29,6 @@ for (;;) {
   });
   if (chance(0.5)) store.activate(version);
   else store.markReady(version);
-  // As after a quit.
+  // Simulates a restart.
   if (chance(0.5)) store = openGameStore(options);
 }

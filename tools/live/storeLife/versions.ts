@@ -1,4 +1,6 @@
-/** Versions of a made-up game whose every byte follows from their number, so that anyone can tell whether one is whole. */
+/**
+ * Versions of a fake game. All bytes follow from the version's number, so that a test can tell whether one is complete.
+ */
 
 import { GAME_ENTRY } from '../../../app/updates/gameFormat';
 import { type Pages, packPages, seedOf } from '../../release/pack';
@@ -7,7 +9,7 @@ export const INSTALLED = '1.0.0';
 const SHELL = 'a'.repeat(64);
 const FILES = 10;
 
-/** With each version one file in four changes; one appears, and one goes. */
+/** In each version a quarter of the files change, one is added and one removed. */
 export function pagesOf(version: string): Pages {
   const number = Number(version.split('.')[2]);
   const pages = new Map([[GAME_ENTRY, new TextEncoder().encode(`the game v${version}`)]]);
