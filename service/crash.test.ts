@@ -20,7 +20,7 @@ import { countOf } from '../src/rules/items/stacks';
 import { templateNamed } from '../src/rules/items/templates';
 import { type Deal, hasGoods, readDeals, settleDeal } from '../src/rules/online/trade';
 import { testCharacter } from '../src/rules/testCharacter';
-import { ask, LOOK, newPlayer, type Player, passingFolder } from '../tools/drive/onlinePlayer';
+import { ask, LOOK, newPlayer, type Player, temporaryFolder } from '../tools/drive/onlinePlayer';
 import { type Hosted, host } from '../tools/online/host';
 
 const DEALS = Number(process.env['CORVEL_DEALS'] ?? 80);
@@ -30,7 +30,7 @@ const THING = readItemRecord(makeItem(templateNamed('Dagger').index))!;
 const thing = { items: [THING], gold: 0 };
 const price = { items: [], gold: PRICE };
 
-const folder = passingFolder();
+const folder = temporaryFolder();
 const args = process.env['CORVEL_DATABASE'] ? ['--database', process.env['CORVEL_DATABASE']] : [];
 let hosted: Hosted | null = null;
 afterAll(async () => {

@@ -12,7 +12,7 @@ import { FIGHTS_FOR, GATHERS_FOR } from '../src/rules/online/guilds/battle';
 import { TOURNEY_PRIZE } from '../src/rules/online/guilds/charters';
 import { FIRST_ARMS } from '../src/rules/online/guilds/heraldry';
 import { readDeals } from '../src/rules/online/trade';
-import { ask, asks, LOOK, type Player } from '../tools/drive/onlinePlayer';
+import { ask, askAsPlayer, LOOK, type Player } from '../tools/drive/onlinePlayer';
 import { crownChampions } from './accounts/guilds/tourney';
 import { openDatabase } from './database/database';
 import { at, databaseUrl, join, register, start, until } from './testing/realm';
@@ -33,13 +33,13 @@ async function comes(name: string, where?: Parameters<typeof join>[1]): Promise<
   return player;
 }
 
-async function as(...request: Parameters<typeof asks>): Promise<Loose> {
-  const answer = await asks(...request);
+async function as(...request: Parameters<typeof askAsPlayer>): Promise<Loose> {
+  const answer = await askAsPlayer(...request);
   if (!answer.ok) throw new Error(`${request[1]}: ${answer.code}`);
   return answer;
 }
-async function refused(...request: Parameters<typeof asks>): Promise<string | null> {
-  const answer = await asks(...request);
+async function refused(...request: Parameters<typeof askAsPlayer>): Promise<string | null> {
+  const answer = await askAsPlayer(...request);
   return answer.ok ? null : answer.code;
 }
 async function found(player: Player): Promise<string> {

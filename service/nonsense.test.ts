@@ -14,14 +14,14 @@ import { PROTOCOL } from '../src/rules/online/frames';
 import { type Body, FRAMES, type FrameKind, isMessageKind, messageOf } from '../src/rules/online/messages';
 import { testCharacter } from '../src/rules/testCharacter';
 import { fetchOver } from '../tools/drive/onlineLine';
-import { LOOK, newPlayer, passingFolder } from '../tools/drive/onlinePlayer';
+import { LOOK, newPlayer, temporaryFolder } from '../tools/drive/onlinePlayer';
 import type { Place } from '../tools/online/host';
 import { type OwnPostgres, startOwnPostgres } from './database/ownPostgres';
 import { documentsFrom } from './documents';
 import { type Keys, ownKeys } from './keys';
 import { Service } from './service';
 
-const folder = passingFolder();
+const folder = temporaryFolder();
 let own: OwnPostgres | null = null;
 let keys: Keys;
 let service: Service;

@@ -10,7 +10,7 @@ import { makeByName, makeItem } from '../src/rules/items/makeItem';
 import { readItemRecord } from '../src/rules/items/readItem';
 import { templateNamed } from '../src/rules/items/templates';
 import { readDeals } from '../src/rules/online/trade';
-import { ask, asks, type Player } from '../tools/drive/onlinePlayer';
+import { ask, askAsPlayer, type Player } from '../tools/drive/onlinePlayer';
 import { join, start } from './testing/realm';
 
 const dagger: ItemRecord = readItemRecord(makeItem(templateNamed('Dagger').index))!;
@@ -53,7 +53,9 @@ test('whoever looks for something pays once, and has it once it is brought', asy
   const listing = textOf(row?.['id']);
   const deliver = () => ben.service.ask('deliver', { ...as(ben), listing });
   const honed = { ...dagger, honed: 1 };
-  expect(await asks(ben, 'deliver', { listing, item: honed })).toMatchObject({ code: 'marketNotGood' });
+  expect(await askAsPlayer(ben, 'deliver', { listing, item: honed })).toMatchObject({
+    code: 'marketNotGood',
+  });
   expect(await deliver()).toMatchObject({ ok: true });
   await ask(ann.service, 'withdrawOrder', { ...as(ann), listing });
   expect(await deliver()).toMatchObject({ code: 'marketGone' });
@@ -116,13 +118,13 @@ test('a commissioned piece is paid once, and whoever is asked by name may say no
   const open = async () =>
     recordsOf((await ask(eve.service, 'commissions', { character: eve.character, region }))['rows']);
   const fill = (row: Loose | undefined, item: ItemRecord, where = region) =>
-    asks(eve, 'fillCommission', { region: where, commission: textOf(row?.['id']), item });
+    askAsPlayer(eve, 'fillCommission', { region: where, commission: textOf(row?.['id']), item });
 
   await post('eve');
   const [asked] = await open();
   expect(asked).toMatchObject({ asked: true, mine: false, poster: 'Dan' });
   expect(numberOf(asked?.['hours'])).toBeCloseTo(HELD_DAYS * 24, 0);
-  expect(await asks(eve, 'declineCommission', { commission: textOf(asked?.['id']) })).toMatchObject({
+  expect(await askAsPlayer(eve, 'declineCommission', { commission: textOf(asked?.['id']) })).toMatchObject({
     ok: true,
   });
   await post('');

@@ -16,7 +16,7 @@ import { readLetters } from '../src/rules/online/letters';
 import { type Goods, readDeals } from '../src/rules/online/trade';
 import { readYards } from '../src/rules/online/yards';
 import { fetchOver, socketOver } from '../tools/drive/onlineLine';
-import { ask, asks, LOOK, type Player } from '../tools/drive/onlinePlayer';
+import { ask, askAsPlayer, LOOK, type Player } from '../tools/drive/onlinePlayer';
 import { at, join, place, register, running, start, until } from './testing/realm';
 
 async function meet(room = 'land.1', where = place): Promise<[Player, Player]> {
@@ -158,7 +158,8 @@ test('deeds make a character known as far as an hour allows, and the room sees i
 
 test('renown lights stars, one a level and along their lines, and a character keeps them', async () => {
   const ann = await join('Anja');
-  const sky = (request: 'stars' | 'lightStar' | 'putOutStars', star = '') => asks(ann, request, { star });
+  const sky = (request: 'stars' | 'lightStar' | 'putOutStars', star = '') =>
+    askAsPlayer(ann, request, { star });
   expect(await sky('lightStar', 'plough1')).toMatchObject({ code: 'firmPoints' });
   await ask(ann.service, 'deeds', { character: ann.character, gates: 1 });
   expect(await sky('lightStar', 'plough2')).toMatchObject({ code: 'firmStart' });
@@ -185,22 +186,22 @@ test('a letter reaches whoever is away, and nobody is buried under them', async 
   const [ann, ben] = [await join('Anna'), await join('Benn')];
   const [peer] = recordsOf((await ask(ben.service, 'characters'))['characters']);
   const letter = { to: textOf(peer?.['name']), subject: 'Rats', body: 'Two of them.\nBring <b>cheese</b>.' };
-  expect(await asks(ann, 'sendLetter', letter)).toMatchObject({ code: 'mailNeedsAccount' });
+  expect(await askAsPlayer(ann, 'sendLetter', letter)).toMatchObject({ code: 'mailNeedsAccount' });
   for (const player of [ann, ben]) await register(player);
-  expect(await asks(ann, 'sendLetter', { ...letter, to: 'Nobody of that name' })).toMatchObject({
+  expect(await askAsPlayer(ann, 'sendLetter', { ...letter, to: 'Nobody of that name' })).toMatchObject({
     code: 'noPlayer',
   });
-  expect(await asks(ann, 'sendLetter', { ...letter, body: ' ' })).toMatchObject({ code: 'noBody' });
-  const sent = await Promise.all(Array.from({ length: 9 }, () => asks(ann, 'sendLetter', letter)));
+  expect(await askAsPlayer(ann, 'sendLetter', { ...letter, body: ' ' })).toMatchObject({ code: 'noBody' });
+  const sent = await Promise.all(Array.from({ length: 9 }, () => askAsPlayer(ann, 'sendLetter', letter)));
   expect(sent.filter(({ ok }) => ok)).toHaveLength(6);
-  expect(await asks(ann, 'sendLetter', letter)).toMatchObject({ code: 'mailRate' });
-  const [first, ...more] = readLetters(recordOf(await asks(ben, 'letters'))['letters']);
+  expect(await askAsPlayer(ann, 'sendLetter', letter)).toMatchObject({ code: 'mailRate' });
+  const [first, ...more] = readLetters(recordOf(await askAsPlayer(ben, 'letters'))['letters']);
   expect(first).toMatchObject({ subject: 'Rats', body: letter.body, read: false });
   expect(more).toHaveLength(5);
   // Nobody else opens or burns it.
-  expect(await asks(ann, 'openLetter', { letter: first!.id })).toMatchObject({ code: 'noLetter' });
-  await asks(ann, 'burnLetter', { letter: first!.id });
-  expect(await asks(ben, 'openLetter', { letter: first!.id })).toMatchObject({ ok: true });
+  expect(await askAsPlayer(ann, 'openLetter', { letter: first!.id })).toMatchObject({ code: 'noLetter' });
+  await askAsPlayer(ann, 'burnLetter', { letter: first!.id });
+  expect(await askAsPlayer(ben, 'openLetter', { letter: first!.id })).toMatchObject({ ok: true });
 });
 
 test('a party is entered by invitation or code, hears its members wherever they are, and keeps others out', async () => {
@@ -209,11 +210,11 @@ test('a party is entered by invitation or code, hears its members wherever they 
   ben.client.notice.on((kind, args) => kind === 'invited' && invited.push(args));
   ben.client.enter('land.2', LOOK);
   await until(() => ben.client.status === 'open');
-  expect(await asks(ann, 'partyInvite', { to: ben.character })).toMatchObject({ ok: true });
+  expect(await askAsPlayer(ann, 'partyInvite', { to: ben.character })).toMatchObject({ ok: true });
   await until(() => invited.length === 1);
   const party = textOf(invited[0]?.['party']);
-  expect(await asks(cid, 'partyJoin', { party })).toMatchObject({ code: 'noInvite' });
-  const joined = readParty(recordOf(await asks(ben, 'partyJoin', { party })));
+  expect(await askAsPlayer(cid, 'partyJoin', { party })).toMatchObject({ code: 'noInvite' });
+  const joined = readParty(recordOf(await askAsPlayer(ben, 'partyJoin', { party })));
   expect(joined).toMatchObject({ id: party, leader: ann.character });
   expect(joined?.members.map(({ id }) => id)).toEqual([ann.character, ben.character]);
 
@@ -248,14 +249,14 @@ test('a party is entered by invitation or code, hears its members wherever they 
   cid.client.enter(`own.${ann.character}.7`, LOOK);
   await until(() => ben.client.status === 'open' && heard.includes('cid closed'));
 
-  expect(await asks(ben, 'partyLeave', { who: ann.character })).toMatchObject({ code: 'partyLeader' });
-  expect(await asks(ann, 'partyLeave', { who: ben.character })).toMatchObject({ ok: true });
+  expect(await askAsPlayer(ben, 'partyLeave', { who: ann.character })).toMatchObject({ code: 'partyLeader' });
+  expect(await askAsPlayer(ann, 'partyLeave', { who: ben.character })).toMatchObject({ ok: true });
   await until(() => benHears.status !== 'open');
-  expect(await asks(ben, 'partyJoin', { code: joined!.code })).toMatchObject({ code: 'noInvite' });
-  const { code } = readParty(recordOf(await asks(ann, 'party')))!;
-  expect(await asks(cid, 'partyJoin', { code })).toMatchObject({ ok: true });
-  await asks(ann, 'partyLeave', { who: ann.character });
-  expect(readParty(recordOf(await asks(cid, 'party')))).toMatchObject({ leader: cid.character });
+  expect(await askAsPlayer(ben, 'partyJoin', { code: joined!.code })).toMatchObject({ code: 'noInvite' });
+  const { code } = readParty(recordOf(await askAsPlayer(ann, 'party')))!;
+  expect(await askAsPlayer(cid, 'partyJoin', { code })).toMatchObject({ ok: true });
+  await askAsPlayer(ann, 'partyLeave', { who: ann.character });
+  expect(readParty(recordOf(await askAsPlayer(cid, 'party')))).toMatchObject({ leader: cid.character });
   for (const line of [annSays, benHears, cidTries]) line.leave();
 });
 
@@ -355,7 +356,7 @@ test('a frame that cannot be taken is dropped, and the session stands', async ()
 
 test('a request whose answer is lost counts once', async () => {
   const { service, trouble } = await join('Ann');
-  trouble.losesAnswers = 1;
+  trouble.lostReplies = 1;
   await ask(service, 'create', { name: 'Cid' });
   expect((await ask(service, 'characters'))['characters']).toHaveLength(2);
 });
@@ -446,7 +447,7 @@ test('no save is lost to a broken line, and none is put over one from another de
 
   const first = await keeper();
   // The service takes it, and the answer never comes back; neither does the one to the second try.
-  trouble.losesAnswers = 2;
+  trouble.lostReplies = 2;
   first.keep(summary(2), {});
   await first.settled();
   first.keep(summary(3), {});
@@ -498,7 +499,7 @@ test('goods change hands in the service, and each side hears of it until its sav
       gets,
     });
   expect(await say(ann, ben, sword, gold)).toMatchObject({ state: 'waiting' });
-  ben.trouble.losesAnswers = 2;
+  ben.trouble.lostReplies = 2;
   expect(await say(ben, ann, gold, sword)).toMatchObject({ ok: false, code: 'offline' });
   expect(await say(ben, ann, gold, sword)).toMatchObject({ state: 'committed' });
   const withdrawn = { trade, character: ann.character, with: ben.character };

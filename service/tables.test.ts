@@ -18,7 +18,7 @@ import {
 } from '../src/rules/online/tables';
 import { memoryStorage } from '../src/systems/pageStorage';
 import { fetchOver } from '../tools/drive/onlineLine';
-import { ask, asks, LOOK, type Player } from '../tools/drive/onlinePlayer';
+import { ask, askAsPlayer, LOOK, type Player } from '../tools/drive/onlinePlayer';
 import { crown, rate } from './accounts/stakes';
 import { openDatabase } from './database/database';
 import { databaseUrl, join, place as realm, register, start, until } from './testing/realm';
@@ -193,11 +193,13 @@ test('a game of Nimbrel Hand counts for the season once the realm has vouched fo
   for (const name of ['Rana', 'Rolf']) {
     const player = await join(name);
     const { service, character } = player;
-    expect(await asks(player, 'vouch', { deck: [...deck] })).toMatchObject({ code: 'rankedNeedsAccount' });
+    expect(await askAsPlayer(player, 'vouch', { deck: [...deck] })).toMatchObject({
+      code: 'rankedNeedsAccount',
+    });
     await register(player);
     await ask(service, 'save', { id: character, save: saveWith(0), seq: 0 });
     const dear = [...deck.slice(1), 'kingGothryd'];
-    expect(await asks(player, 'vouch', { deck: dear })).toMatchObject({ code: 'customsCards' });
+    expect(await askAsPlayer(player, 'vouch', { deck: dear })).toMatchObject({ code: 'customsCards' });
     const sitting = await sitDown(player, 'nimbrel:3:4');
     sitting.send('vouch', { order: (await ask(service, 'vouch', { character, deck: [...deck] }))['order'] });
     both.push(sitting);

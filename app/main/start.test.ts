@@ -169,7 +169,7 @@ function withProvince(args: readonly string[] = []) {
 
 test('one press on the province that comes with the game plays it, even while updates are looked for', async () => {
   const service = new ReleaseServer();
-  service.trouble = () => ({ delayMs: 200 });
+  service.faultsFor = () => ({ delayMs: 200 });
   const env = { CORVEL_RELEASE_SERVICE: await service.listen() };
   const { runtime, province } = withProvince();
   const { shell, act, view } = await start(runtime, env);

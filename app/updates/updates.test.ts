@@ -4,7 +4,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { packPages, seedOf } from '../../tools/release/pack';
-import { type Release, ReleaseServer, type Trouble } from '../../tools/release/service';
+import { type Faults, type Release, ReleaseServer } from '../../tools/release/service';
 import type { LauncherView } from '../lib/launcherView';
 import type { Shell } from '../main/shell';
 import { startShell } from '../main/start';
@@ -151,15 +151,15 @@ test('while the game runs it is told once, and the next load of its page plays t
 });
 
 const ON_PACK = GAME_FILES.pack;
-test.each<[string, string, Trouble]>([
+test.each<[string, string, Faults]>([
   ['has no manifest', GAME_FILES.manifest, { status: 404 }],
   ['sends the whole pack for a part', ON_PACK, { ignoresRange: true }],
-  ['sends more than was asked for', ON_PACK, { surplus: 30_000_000 }],
+  ['sends more than was asked for', ON_PACK, { extraBytes: 30_000_000 }],
 ])(
   'when the service %s, the old version plays on and the new one is offered by hand',
   async (_, file, trouble) => {
     server.releases = [releaseOf('0.4.0')];
-    server.trouble = (asked) => (asked.endsWith(file) ? trouble : undefined);
+    server.faultsFor = (asked) => (asked.endsWith(file) ? trouble : undefined);
     const { runtime, view, act, page } = await start();
     await soon(() => expect(view().status).toBe('Version 0.4.0 is out'));
     expect([page(), view().play.enabled]).toEqual(['the game v0.3.0', true]);
@@ -172,19 +172,19 @@ test.each<[string, string, Trouble]>([
     const next = await start();
     await soon(() => expect(next.view().status).toBe('Version 0.4.0 is out'));
     expect(server.requests.slice(before).filter((asked) => asked.includes('/download/'))).toEqual([]);
-    server.trouble = () => undefined;
+    server.faultsFor = () => undefined;
     server.releases.push(releaseOf('0.5.0'));
     const last = await start();
     await soon(() => expect(last.view().version).toBe('v0.5.0'));
   },
 );
 
-test.each<[string, Trouble]>([
+test.each<[string, Faults]>([
   ['breaks', { breaksAfter: 7000 }],
   ['falls silent', { stallsAfter: 25_000 }],
 ])('over a line that %s again and again the new version arrives whole', async (_, trouble) => {
   server.releases = [releaseOf('0.4.0')];
-  server.trouble = (asked) => (asked.endsWith(ON_PACK) ? trouble : undefined);
+  server.faultsFor = (asked) => (asked.endsWith(ON_PACK) ? trouble : undefined);
   const { view, page } = await start();
   await soon(() => expect(view()).toMatchObject({ version: 'v0.4.0', play: { enabled: true } }));
   expect(page()).toBe('the game v0.4.0');
@@ -192,11 +192,11 @@ test.each<[string, Trouble]>([
 
 test('a line that stays broken is not held against the release', async () => {
   server.releases = [releaseOf('0.4.0')];
-  server.trouble = (asked) => (asked.endsWith(ON_PACK) ? { status: 503 } : undefined);
+  server.faultsFor = (asked) => (asked.endsWith(ON_PACK) ? { status: 503 } : undefined);
   const { view, page } = await start();
   await soon(() => expect(view().status).toBe('Could not download v0.4.0'));
   expect([page(), view().play.enabled]).toEqual(['the game v0.3.0', true]);
-  server.trouble = () => undefined;
+  server.faultsFor = () => undefined;
   const next = await start();
   await soon(() => expect(next.view().version).toBe('v0.4.0'));
 });
@@ -250,7 +250,7 @@ test('a release that comes while the game runs is heard of within the hour, and 
 });
 
 test('without an answer the game plays, and only who asks hears of it', async () => {
-  server.trouble = () => ({ status: 500 });
+  server.faultsFor = () => ({ status: 500 });
   const { runtime, view, choose } = await start();
   await soon(() => expect(view().status).toBe('Could not check for updates'));
   expect([view().play.enabled, runtime.boxes]).toEqual([true, []]);

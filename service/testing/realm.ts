@@ -5,14 +5,14 @@ import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, vi } from 'vitest';
 import { textOf } from '../../src/core/loose';
 import type { Pose } from '../../src/rules/online/frames';
-import { ask, newPlayer, type Player, passingFolder } from '../../tools/drive/onlinePlayer';
+import { ask, newPlayer, type Player, temporaryFolder } from '../../tools/drive/onlinePlayer';
 import type { Place } from '../../tools/online/host';
 import { type OwnPostgres, startOwnPostgres } from '../database/ownPostgres';
 import { documentsFrom } from '../documents';
 import { type Keys, ownKeys } from '../keys';
 import { Service, type ServiceOptions } from '../service';
 
-const folder = passingFolder();
+const folder = temporaryFolder();
 export const at = (x: number, z = 0): Pose => ({ x, z, y: 0, a: 0, mv: 1 });
 
 let own: OwnPostgres | null = null;

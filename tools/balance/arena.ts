@@ -17,15 +17,15 @@ import { growTo, makePerson } from './people';
 const LEVELS = [1, 5, 10, 20] as const;
 const ARMOUR = ['Helm', 'Cuirass', 'Greaves', 'Gauntlets', 'Boots'] as const;
 /** Random finds per equipment slot. The character wears the best one. */
-const FINDS = 4;
+const FINDS_PER_SLOT = 4;
 const POTIONS_CARRIED = 2;
 /** A foe is too strong for a class that loses more than this fraction of the fights, at the bout's level or above. */
-const TOO_MANY = 0.75;
+const MAX_LOSSES = 0.75;
 
 /** Equips the best of a few random finds that the class may use. */
-function dress(person: Entity, random: RandomSource): void {
+function equip(person: Entity, random: RandomSource): void {
   const best = (make: () => Entity['items'][number]) => {
-    const finds = Array.from({ length: FINDS }, make).filter((item) => !wearRefusal(person, item));
+    const finds = Array.from({ length: FINDS_PER_SLOT }, make).filter((item) => !wearRefusal(person, item));
     const item = finds.sort((a, b) => b.value - a.value)[0];
     if (!item) return;
     person.items.push(item);
@@ -43,13 +43,13 @@ function dress(person: Entity, random: RandomSource): void {
 }
 
 /** Fraction of the fights that a class loses at a level. */
-function losses(career: PlayerClass, level: number, foe: number, bouts: number): number {
+function lossRate(career: PlayerClass, level: number, foe: number, bouts: number): number {
   let lost = 0;
   for (let seed = 0; seed < bouts; seed++) {
     const random = seededRandom(seed * 7919 + career.index * 31 + level);
     const person = makePerson(career, random);
     growTo(person, level, random);
-    dress(person, random);
+    equip(person, random);
     if (fight(person, createFoe(foe, level, random), seed).winner !== 'player') lost++;
   }
   return lost / bouts;
@@ -60,9 +60,9 @@ export function* arena(bouts: number): Generator<string> {
   for (const { level: from, foes, champion } of TIERS) {
     for (const foe of new Set([...foes, champion])) {
       const byLevel = LEVELS.map((level) =>
-        CLASSES.map((career) => ({ name: career.name, level, lost: losses(career, level, foe, bouts) })),
+        CLASSES.map((career) => ({ name: career.name, level, lost: lossRate(career, level, foe, bouts) })),
       );
-      const beaten = byLevel.flat().filter(({ level, lost }) => level >= from && lost > TOO_MANY);
+      const beaten = byLevel.flat().filter(({ level, lost }) => level >= from && lost > MAX_LOSSES);
       const means = byLevel.map((row) => row.reduce((sum, { lost }) => sum + lost, 0) / row.length);
       yield [
         `${foeRow(foe).name}${foe === champion ? ' *' : ''}`.padEnd(20),

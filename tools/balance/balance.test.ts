@@ -6,7 +6,7 @@ import { useCombatModules } from '../../src/rules/combat/overhaul';
 import { createFoe } from '../../src/rules/foes/createFoe';
 import { fight } from './fight';
 import { makePerson } from './people';
-import { brokenPromises } from './promises';
+import { brokenRules } from './rules';
 import { brokenWages, wages } from './wages';
 
 describe('balance', () => {
@@ -15,7 +15,7 @@ describe('balance', () => {
 
   it.each(['classic', 'overhaul'])('holds for every class: %s rules', { timeout: 60_000 }, (rules) => {
     useCombatModules(() => rules === 'overhaul');
-    expect(brokenPromises({ fights: 60, lives: 1 })).toEqual([]);
+    expect(brokenRules({ fights: 60, lives: 1 })).toEqual([]);
   });
 
   it('an hour of work pays about as well as an hour of adventure', { timeout: 60_000 }, () => {

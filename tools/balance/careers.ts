@@ -8,7 +8,7 @@ import { makePerson } from './people';
 
 const DUNGEONS: readonly EncounterPlace[] = ['start', 0, 6, 3, 5, 11];
 
-export interface Life {
+export interface Career {
   /** Level after each dungeon. */
   readonly levels: readonly number[];
   readonly deaths: number;
@@ -16,7 +16,7 @@ export interface Life {
   readonly health: number;
 }
 
-export function live(career: PlayerClass, seed: number): Life {
+export function simulateCareer(career: PlayerClass, seed: number): Career {
   const random = seededRandom(seed);
   const person = makePerson(career, random);
   const levels: number[] = [];
@@ -36,8 +36,10 @@ const mean = (values: readonly number[]) => values.reduce((sum, value) => sum + 
 export function* careers(people: number): Generator<string> {
   yield 'class          level after each dungeon        least  deaths  gold after each dungeon';
   for (const career of CLASSES) {
-    const lives = Array.from({ length: people }, (_, seed) => live(career, seed * 31 + career.index));
-    const each = (of: (life: Life) => readonly number[], digits: number) =>
+    const lives = Array.from({ length: people }, (_, seed) =>
+      simulateCareer(career, seed * 31 + career.index),
+    );
+    const each = (of: (life: Career) => readonly number[], digits: number) =>
       DUNGEONS.map((_, place) =>
         mean(lives.map((life) => of(life)[place] ?? 0))
           .toFixed(digits)

@@ -39,12 +39,12 @@ import { fight } from './fight';
 import { levelUp } from './people';
 
 const SHOP_QUALITY = 8;
-const FOES_FEWEST = 8;
-const FOES_MOST = 12;
+const MIN_FOES = 8;
+const MAX_FOES = 12;
 /** Foes more than this many levels above the character are avoided. */
-const TOO_STRONG = 4;
+const MAX_LEVELS_ABOVE = 4;
 /** Uses of other skills in an average dungeon, about half an hour of play. */
-const DEEDS: Readonly<Partial<Record<Skill, number>>> = {
+const SKILL_USES: Readonly<Partial<Record<Skill, number>>> = {
   Running: 60,
   Jumping: 40,
   Climbing: 15,
@@ -139,10 +139,10 @@ function canHurt(person: Entity, foe: Entity): boolean {
 export function exploreDungeon(person: Entity, place: EncounterPlace, seed: number): Run {
   const random = seededRandom(seed);
   const run: Run = { deaths: 0, killers: [], avoided: 0, hoursRested: 0, fights: 0 };
-  const rooms = rollBetween(random, FOES_FEWEST, FOES_MOST);
+  const rooms = rollBetween(random, MIN_FOES, MAX_FOES);
   for (let room = 0; room < rooms; room++) {
     const foe = meetFoe(place, person.level, random, room / rooms);
-    if (foe.level > person.level + TOO_STRONG || !canHurt(person, foe)) {
+    if (foe.level > person.level + MAX_LEVELS_ABOVE || !canHurt(person, foe)) {
       run.avoided += 1;
       continue;
     }
@@ -161,14 +161,14 @@ export function exploreDungeon(person: Entity, place: EncounterPlace, seed: numb
     wearBest(person);
     levelUp(person, random);
   }
-  for (const [skill, uses] of Object.entries(DEEDS) as [Skill, number][]) {
+  for (const [skill, uses] of Object.entries(SKILL_USES) as [Skill, number][]) {
     for (let use = 0; use < uses; use++) practise(person, skill);
   }
   levelUp(person, random);
   return run;
 }
 
-const keeps = (item: ItemRecord) =>
+const isKept = (item: ItemRecord) =>
   typeof item.equipSlot === 'number' ||
   isArrow(item) ||
   item.group === 'UselessItems1' ||
@@ -205,7 +205,7 @@ function buyBetterArms(person: Entity, random: RandomSource): void {
 
 /** Sells, repairs, buys, trains and sleeps. */
 export function visitTown(person: Entity, random: RandomSource): void {
-  for (const item of person.items.filter((candidate) => !keeps(candidate))) {
+  for (const item of person.items.filter((candidate) => !isKept(candidate))) {
     const price = sellingPrice(person, item, SHOP_QUALITY) * countOf(item);
     takeFromList(person.items, item);
     person.gold += price;

@@ -22,13 +22,13 @@ import { drink, drinkable } from '../../src/rules/magic/potions';
 /** Game minutes per second of the fight. */
 const MINUTES_PER_SECOND = 0.2;
 /** Distance in metres at which the fight begins. */
-const FIRST_DISTANCE = 10;
+const START_DISTANCE_M = 10;
 const SECONDS_TO_CAST = 1.6;
 const SECONDS_TO_DRINK = 1;
 /** After this many seconds the fight ends without a winner. */
-const LONGEST = 240;
+const MAX_SECONDS = 240;
 /** Below this fraction of health the player heals instead of attacking. */
-const WORRIED = 0.45;
+const HEAL_BELOW = 0.45;
 
 export interface FightResult {
   readonly winner: 'player' | 'foe' | 'nobody';
@@ -75,7 +75,7 @@ function prefersSpells(player: Entity, foe: Entity): boolean {
 }
 
 /** Out of arrows: equips the best other weapon, or none. Returns the seconds that it takes. */
-function drawBlade(player: Entity): number {
+function switchWeapon(player: Entity): number {
   const blades = player.items.filter(
     (item) => weaponKind(item) && !isBow(item) && !wearRefusal(player, item),
   );
@@ -88,7 +88,7 @@ function drawBlade(player: Entity): number {
 
 /** The player's next action. Returns the seconds until the following one. */
 function actPlayer(player: Entity, foe: Entity, distance: number, random: RandomSource): number {
-  if (player.health < player.maxHealth * WORRIED) {
+  if (player.health < player.maxHealth * HEAL_BELOW) {
     const took = healSelf(player, random);
     if (took > 0) return took;
   }
@@ -100,7 +100,7 @@ function actPlayer(player: Entity, foe: Entity, distance: number, random: Random
   }
   const weapon = player.equip.slots[SLOT.RightHand] ?? null;
   const arrows = isBow(weapon) ? player.items.find(isArrow) : undefined;
-  if (isBow(weapon) && !arrows) return drawBlade(player);
+  if (isBow(weapon) && !arrows) return switchWeapon(player);
   if (!isBow(weapon) && distance > 0) return 0.25;
   if (arrows) takeFromList(player.items, arrows, 1);
   strike(player, foe, random);
@@ -123,11 +123,11 @@ function actFoe(foe: Entity, player: Entity, distance: number, random: RandomSou
 export function fight(player: Entity, foe: Entity, seed: number): FightResult {
   const random = seededRandom(seed);
   const log: string[] = [];
-  const approach = FIRST_DISTANCE / foeRow(foe.careerIndex).speed;
+  const approach = START_DISTANCE_M / foeRow(foe.careerIndex).speed;
   let time = 0;
   let playerNext = 0.3;
   let foeNext = 0.8;
-  while (time < LONGEST) {
+  while (time < MAX_SECONDS) {
     const now = Math.min(playerNext, foeNext);
     for (const entity of [player, foe]) {
       passMinutes(entity, time * MINUTES_PER_SECOND, now * MINUTES_PER_SECOND);

@@ -9,7 +9,7 @@ import { useCombatModules } from '../../src/rules/combat/overhaul';
 import { arena } from './arena';
 import { careers } from './careers';
 import { duels } from './duels';
-import { brokenPromises } from './promises';
+import { brokenRules } from './rules';
 import { brokenWages, wageRows, wages } from './wages';
 
 const { overhaul } = parseArgs(balance).values;
@@ -23,6 +23,6 @@ for (const row of arena(20)) console.log(row);
 console.log('');
 const paid = wages();
 for (const row of wageRows(paid)) console.log(row);
-const broken = [...brokenPromises({ fights: 1000, lives: 100 }), ...brokenWages(paid)];
+const broken = [...brokenRules({ fights: 1000, lives: 100 }), ...brokenWages(paid)];
 for (const promise of broken) console.error(`\n✘ ${promise}`);
 if (broken.length > 0) process.exitCode = 1;

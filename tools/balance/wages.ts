@@ -21,21 +21,21 @@ import { makePerson } from './people';
 
 const HOUR = 3600;
 /** Fraction of an hour that is spent on trips to town, in menus and on looking around. */
-const ERRANDS = 0.3;
+const ERRANDS_FRACTION = 0.3;
 /** Running speed between nodes in metres per second, and seconds of work at each node. */
-const RUNS = 5;
-const HANDS = { chop: 6, strike: 7, steady: 4, net: 12 } as const;
+const RUN_SPEED = 5;
+const SECONDS_AT_NODE = { chop: 6, strike: 7, steady: 4, net: 12 } as const;
 /** Seconds to select a recipe, and for each stroke of the crafting game. */
-const [CHOOSES, STROKE] = [4, 2.5];
+const [CHOOSE_S, STROKE_S] = [4, 2.5];
 /** Seconds to find, kill and skin an animal. */
-const FELLS = 45;
+const ANIMAL_S = 45;
 const SHOP = 8;
 /** Hours for a dungeon, including the way back. */
 const DUNGEON_HOURS = 0.6;
 
 /** Dungeons of a career. `DUNGEONS_BY_RANK` has the indices of those visited while reaching each crafting rank. */
 const DUNGEONS: readonly EncounterPlace[] = ['start', 0, 6, 3, 5, 11];
-const MEANWHILE: readonly (readonly number[])[] = [
+const DUNGEONS_BY_RANK: readonly (readonly number[])[] = [
   [0, 1],
   [1, 2, 3],
   [2, 3, 4],
@@ -58,12 +58,12 @@ function costOf(index: number, rank: number): Cost | null {
     const found = gives.find((row) => row.index === index);
     if (!found || needed > rank) continue;
     const onPixel = (mean(groups) * mean(many) * chance) / 100;
-    const walk = MAP_PIXEL_METRES / 2 / Math.sqrt(onPixel) / RUNS;
+    const walk = MAP_PIXEL_METRES / 2 / Math.sqrt(onPixel) / RUN_SPEED;
     const each = (found.count.min + found.count.max) / 2 / gives.length;
-    ways.push({ seconds: (walk + HANDS[skill]) / each, gold: 0 });
+    ways.push({ seconds: (walk + SECONDS_AT_NODE[skill]) / each, gold: 0 });
   }
   if (HIDES.some((row) => row.rank <= rank && row.gives.some((gift) => gift.index === index)))
-    ways.push({ seconds: FELLS, gold: 0 });
+    ways.push({ seconds: ANIMAL_S, gold: 0 });
   if (BOUGHT.has(index)) ways.push({ seconds: 0, gold: priceOfGoods(index) });
   for (const recipe of RECIPES) {
     if (recipe.family !== 'materials' || recipe.rank > rank) continue;
@@ -76,7 +76,7 @@ function costOf(index: number, rank: number): Cost | null {
 }
 
 function costOfMaking({ needs, station, strokes }: Recipe, rank: number): Cost | null {
-  let cost: Cost = { seconds: CHOOSES + strokes * STROKE, gold: stationOf(station).fee };
+  let cost: Cost = { seconds: CHOOSE_S + strokes * STROKE_S, gold: stationOf(station).fee };
   for (const { index, count } of needs) {
     const one = costOf(index, rank);
     if (!one) return null;
@@ -98,7 +98,7 @@ function wageOf(recipe: Recipe, rank: number, seller: Entity): number {
     ? WORTH.reduce((sum, share, place) => sum + (share * (odds[0]![place]! + odds[1]![place]!)) / 200, 0)
     : 1;
   const price = sellingPrice(seller, { ...plain, value: Math.round(plain.value * worth) }, SHOP) * count;
-  return ((price - cost.gold) * HOUR * (1 - ERRANDS)) / cost.seconds;
+  return ((price - cost.gold) * HOUR * (1 - ERRANDS_FRACTION)) / cost.seconds;
 }
 
 /** Average gold from each dungeon, over all classes. */
@@ -138,25 +138,27 @@ export interface Wages {
 export function wages(): readonly Wages[] {
   const seller = makePerson(CLASSES[0]!, seededRandom(1));
   const earned = loot();
-  return MEANWHILE.map((dungeons, place) => ({ rank: place + 1, dungeons })).map(({ rank, dungeons }) => ({
-    rank,
-    adventure: dungeons.reduce((sum, at) => sum + earned[at]!, 0) / dungeons.length / DUNGEON_HOURS,
-    crafts: PROFESSIONS.filter(({ kind }) => kind === 'crafting').flatMap(({ id: profession }) => {
-      const [best] = RECIPES.filter((recipe) => professionOf(recipe) === profession)
-        .map((recipe) => ({ profession, wage: wageOf(recipe, rank, seller), piece: recipe.makes.name }))
-        .sort((a, b) => b.wage - a.wage);
-      return best && best.wage > 0 ? [best] : [];
+  return DUNGEONS_BY_RANK.map((dungeons, place) => ({ rank: place + 1, dungeons })).map(
+    ({ rank, dungeons }) => ({
+      rank,
+      adventure: dungeons.reduce((sum, at) => sum + earned[at]!, 0) / dungeons.length / DUNGEON_HOURS,
+      crafts: PROFESSIONS.filter(({ kind }) => kind === 'crafting').flatMap(({ id: profession }) => {
+        const [best] = RECIPES.filter((recipe) => professionOf(recipe) === profession)
+          .map((recipe) => ({ profession, wage: wageOf(recipe, rank, seller), piece: recipe.makes.name }))
+          .sort((a, b) => b.wage - a.wage);
+        return best && best.wage > 0 ? [best] : [];
+      }),
     }),
-  }));
+  );
 }
 
 /** Allowed range of an hour's pay from crafting, relative to an hour of adventure. */
-const [LEAST, MOST] = [0.6, 1.5];
+const [MIN_RATIO, MAX_RATIO] = [0.6, 1.5];
 
 export const brokenWages = (rows: readonly Wages[]): string[] =>
   rows.flatMap(({ rank, adventure, crafts }) => {
     const best = Math.max(...crafts.map(({ wage }) => wage)) / adventure;
-    return best < LEAST || best > MOST
+    return best < MIN_RATIO || best > MAX_RATIO
       ? [`crafts of rank ${rank} pay ${best.toFixed(1)} times as much as adventure`]
       : [];
   });

@@ -7,12 +7,12 @@ import { newPlayer } from '../drive/onlinePlayer';
 import type { CrowdOrder, CrowdReport } from './crowd';
 
 /** Each player sends ten poses per second, and parses one in 25 of the messages that it receives. */
-const [STEPS_EVERY, LOOKS_INTO] = [100, 25];
+const [STEP_INTERVAL_MS, SAMPLE_EVERY] = [100, 25];
 const SLICES = 10;
 
 class Walker {
   #socket: WebSocket | null = null;
-  #heard = 0;
+  #received = 0;
   #turn = Math.random() * 6;
   isIn = false;
 
@@ -40,7 +40,7 @@ class Walker {
     socket.on('error', failed);
     socket.on('message', (data: Buffer) => {
       if (this.isIn) {
-        if (++this.#heard % LOOKS_INTO === 0) this.#look(String(data));
+        if (++this.#received % SAMPLE_EVERY === 0) this.#recordDelays(String(data));
         return;
       }
       const frame = recordOf(JSON.parse(String(data)));
@@ -54,7 +54,7 @@ class Walker {
     });
   }
 
-  #look(text: string): void {
+  #recordDelays(text: string): void {
     const now = Date.now();
     const { t, rows } = recordOf(JSON.parse(text));
     if (t !== 'poses' || !Array.isArray(rows)) return;
@@ -91,7 +91,7 @@ let slice = 0;
 setInterval(() => {
   slice = (slice + 1) % SLICES;
   for (let at = slice; at < walkers.length; at += SLICES) walkers[at]?.step();
-}, STEPS_EVERY / SLICES);
+}, STEP_INTERVAL_MS / SLICES);
 process.send?.('in');
 process.once('message', () => {
   seen.length = 0;

@@ -5,14 +5,17 @@ import type { Figures } from './figure';
 const modules = import.meta.glob<{ figures: Figures }>('./figures/*.ts');
 const wanted = process.argv[2] ?? '';
 /** These install an extra package, so they only run when named explicitly. */
-const BY_NAME = 'engine';
+const ONLY_BY_NAME = 'engine';
 
 const results: Record<string, unknown> = {};
 for (const [file, load] of Object.entries(modules)) {
   const { figures } = await load();
   const isModule = file === `./figures/${wanted}.ts`;
   for (const [name, measure] of Object.entries(figures)) {
-    if (!(isModule || name.includes(wanted)) || (name.startsWith(BY_NAME) && !wanted.startsWith(BY_NAME)))
+    if (
+      !(isModule || name.includes(wanted)) ||
+      (name.startsWith(ONLY_BY_NAME) && !wanted.startsWith(ONLY_BY_NAME))
+    )
       continue;
     const { value, yardstick, ...rest } = await measure();
     const short = (figure: number) => Number(figure.toPrecision(3));

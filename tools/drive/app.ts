@@ -11,10 +11,10 @@ import type { Session } from '../../app/runtime/browser/devtools';
 import { findBrowser, NO_BROWSER } from '../../app/runtime/browser/findBrowser';
 import type { WindowKind, WindowOptions } from '../../app/runtime/runtime';
 import type { PageReport } from '../../src/core/shell';
-import { throwAway } from './throwAway';
+import { removeFolder } from './removeFolder';
 
 /** Timeout in seconds for a window to open, on a busy machine. */
-const OPENS_WITHIN = 90;
+const WINDOW_TIMEOUT_S = 90;
 
 export interface AppStart {
   /** A complete data folder. Without one the launcher asks for it. */
@@ -93,7 +93,7 @@ export class App {
     return until(
       `the ${kind} window`,
       () => this.runtime.ready.find((one) => one.kind === kind && !one.isClosed),
-      OPENS_WITHIN,
+      WINDOW_TIMEOUT_S,
     );
   }
 
@@ -112,7 +112,7 @@ export class App {
   async close(): Promise<void> {
     await this.runtime.end();
     await this.ended;
-    if (this.isThrownAway) throwAway(this.storageRoot);
+    if (this.isThrownAway) removeFolder(this.storageRoot);
   }
 }
 

@@ -8,7 +8,7 @@ import type { AllocationNode } from '../../app/runtime/browser/protocol';
 import { pause, until, value } from './app';
 
 /** Starts at a performance mark, which the trial sets. */
-const evenFrom = (mark: string) => `
+const evenFramesFrom = (mark: string) => `
   new PerformanceObserver((list, observer) => {
     if (list.getEntriesByName('${mark}').length === 0) return;
     observer.disconnect();
@@ -24,7 +24,7 @@ const evenFrom = (mark: string) => `
   }).observe({ type: 'mark', buffered: true });`;
 
 export async function evenFrames(page: Session, mark: string): Promise<void> {
-  await value(page, evenFrom(mark));
+  await value(page, evenFramesFrom(mark));
 }
 
 const framesOf = (page: Session) => value<number>(page, 'globalThis.corvelReport?.frames ?? 0');

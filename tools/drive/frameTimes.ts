@@ -4,7 +4,7 @@ import type { Session } from '../../app/runtime/browser/devtools';
 import type { TraceEvent } from '../../app/runtime/browser/protocol';
 
 /** Callbacks that start within this many microseconds after the end of the previous one belong to the same frame. */
-const SAME_FRAME = 400;
+const SAME_FRAME_US = 400;
 
 /**
  * Starts recording. The returned function stops it, and returns the script times in milliseconds of all frames between
@@ -37,7 +37,7 @@ function frameTimes(events: readonly TraceEvent[]): number[] {
   const frames: number[] = [];
   let end = -Infinity;
   for (const { ts, dur = 0, tdur = 0 } of callbacks) {
-    if (ts - end > SAME_FRAME) frames.push(0);
+    if (ts - end > SAME_FRAME_US) frames.push(0);
     frames[frames.length - 1]! += tdur / 1000;
     end = ts + dur;
   }

@@ -4,7 +4,7 @@ import type { Session } from '../../app/runtime/browser/devtools';
 import { pause, value } from './app';
 
 /** Resolves after the next frame, which handles the press. Holding longer would trigger a repeat. */
-const SEEN = 'new Promise((seen) => requestAnimationFrame(() => setTimeout(seen)))';
+const AFTER_NEXT_FRAME = 'new Promise((seen) => requestAnimationFrame(() => setTimeout(seen)))';
 
 /** Installs a fake gamepad in the page, as `testPad`. */
 export async function takePad(page: Session): Promise<void> {
@@ -19,7 +19,7 @@ export async function takePad(page: Session): Promise<void> {
 /** Presses buttons one after the other, by their numbers in the standard gamepad layout. */
 export async function pressPad(page: Session, ...buttons: readonly number[]): Promise<void> {
   const set = (button: number, isDown: boolean) =>
-    `testPad.buttons[${button}] = { pressed: ${isDown}, value: ${Number(isDown)} }, ${SEEN}`;
+    `testPad.buttons[${button}] = { pressed: ${isDown}, value: ${Number(isDown)} }, ${AFTER_NEXT_FRAME}`;
   for (const button of buttons) {
     await value(page, set(button, true));
     await value(page, set(button, false));
@@ -34,10 +34,13 @@ export async function holdPad(
   meanwhile = '0',
 ): Promise<void> {
   const set = (isDown: boolean) =>
-    value(page, `testPad.buttons[${button}] = { pressed: ${isDown}, value: ${Number(isDown)} }, ${SEEN}`);
+    value(
+      page,
+      `testPad.buttons[${button}] = { pressed: ${isDown}, value: ${Number(isDown)} }, ${AFTER_NEXT_FRAME}`,
+    );
   await set(true);
   await value(page, `(${meanwhile}, 0)`);
-  for (let picture = 0; picture < pictures; picture++) await value(page, SEEN);
+  for (let picture = 0; picture < pictures; picture++) await value(page, AFTER_NEXT_FRAME);
   await set(false);
 }
 
@@ -50,8 +53,8 @@ export async function leanPad(
   pictures = 10,
 ): Promise<void> {
   await value(page, `testPad.axes.splice(${stick * 2}, 2, ${x}, ${y}), 0`);
-  for (let picture = 0; picture < pictures; picture++) await value(page, SEEN);
-  await value(page, `testPad.axes.splice(${stick * 2}, 2, 0, 0), ${SEEN}`);
+  for (let picture = 0; picture < pictures; picture++) await value(page, AFTER_NEXT_FRAME);
+  await value(page, `testPad.axes.splice(${stick * 2}, 2, 0, 0), ${AFTER_NEXT_FRAME}`);
 }
 
 export interface Spot {
@@ -77,7 +80,7 @@ export async function tap(page: Session, spot: Spot): Promise<void> {
   await touch(page, 'touchStart', spot);
   await pause(40);
   await touch(page, 'touchEnd');
-  await value(page, SEEN);
+  await value(page, AFTER_NEXT_FRAME);
 }
 
 /** Moves one or more fingers at the same time, then lifts them. */
@@ -94,5 +97,5 @@ export async function slide(
   await touch(page, 'touchStart', ...at(0));
   for (let step = 1; step <= steps; step++) await touch(page, 'touchMove', ...at(step / steps));
   await touch(page, 'touchEnd');
-  await value(page, SEEN);
+  await value(page, AFTER_NEXT_FRAME);
 }

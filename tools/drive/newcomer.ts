@@ -1,8 +1,8 @@
 /** Simulates a new player, who only follows the open window, the hint and the quest hint, until the first payment. */
 
 import type { AppStart } from './app';
-import { KeyPlayer, quoted } from './keyPlayer';
-import { becomes, wakes } from './newCharacter';
+import { escapeRegExp, KeyPlayer } from './keyPlayer';
+import { createCharacter, enterWorld } from './newCharacter';
 
 /** Names of the classes to try. */
 export const CALLINGS = ['Warrior', 'Archer', 'Thief', 'Mage'] as const;
@@ -41,7 +41,7 @@ const SCREEN = `(() => {
   };
 })()`;
 /** Replaces Math.random by a seeded generator, so that a run can be repeated. */
-const SEEDED = (seed: number) => `(() => {
+const seedRandom = (seed: number) => `(() => {
   let state = ${seed} >>> 0;
   Math.random = () => {
     state = (state + 0x6d2b79f5) >>> 0;
@@ -50,16 +50,16 @@ const SEEDED = (seed: number) => `(() => {
     return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296;
   };
 })()`;
-const MOST_STEPS = 120;
+const MAX_STEPS = 120;
 /** Below this percentage of health the player rests. */
-const WEAK = 60;
+const REST_BELOW_PERCENT = 60;
 const EXPLORING = ['door', 'loot', 'person', 'lever', 'portal'] as const;
 const WORK = 'Is there any work?';
 const JOIN = 'May I join the';
 /** A building, and its town if it is elsewhere. */
 const WHERE = '(?<house>[^,]+)(?:, (?<town>.+))?';
 /** Forms of the quest hint that the player can follow. */
-const WISHES = [
+const HINT_FORMS = [
   'Take the (?<thing>.+) from the dead (?<carrier>.+)',
   `(?:Go back to|Speak to|Take the .+? to) (?<who>[^,]+), ${WHERE}`,
   `Defeat the (?<foe>[^:]+)(?:: ${WHERE})?`,
@@ -71,12 +71,12 @@ export class Newcomer {
   #deaths = 0;
   #lost = 0;
   /** Seconds of play before the last death. */
-  #played = 0;
+  #secondsBefore = 0;
   /** Gold before collecting the pay. More than that means that the player was paid. */
-  #owed = Infinity;
+  #goldBeforePay = Infinity;
   #explored = 0;
   #knowsRest = false;
-  #before = '';
+  #lastWindow = '';
 
   /** `tell` is called with the screen's texts at every step. */
   constructor(
@@ -92,10 +92,10 @@ export class Newcomer {
   ): Promise<FirstHours> {
     const newcomer = new Newcomer(await KeyPlayer.start(start), tell);
     try {
-      await newcomer.begins(calling, seed);
-      return await newcomer.earns();
+      await newcomer.begin(calling, seed);
+      return await newcomer.playUntilPaid();
     } catch (error) {
-      tell?.(await newcomer.player.tells());
+      tell?.(await newcomer.player.describe());
       throw error;
     } finally {
       await newcomer.player.app.close();
@@ -103,36 +103,36 @@ export class Newcomer {
   }
 
   /** Creates a character and enters the world. */
-  async begins(calling: Calling, seed: number): Promise<void> {
+  async begin(calling: Calling, seed: number): Promise<void> {
     const { player } = this;
-    await player.playsBlindfold();
-    await player.read(SEEDED(seed));
-    await player.fromTitle('New Game');
-    await becomes(player, calling);
-    await wakes(player, true);
+    await player.disableRendering();
+    await player.read(seedRandom(seed));
+    await player.pressMenuEntry('New Game');
+    await createCharacter(player, calling);
+    await enterWorld(player, true);
   }
 
   /** Plays until the first payment. */
-  async earns(): Promise<FirstHours> {
+  async playUntilPaid(): Promise<FirstHours> {
     const { player } = this;
     const read: string[] = [];
-    for (let step = 0; step < MOST_STEPS; step++) {
+    for (let step = 0; step < MAX_STEPS; step++) {
       const { gold } = await player.look();
-      if (gold > this.#owed) {
-        const played = this.#played + (await player.read<number>('hands.played'));
-        const earned = gold - this.#owed;
+      if (gold > this.#goldBeforePay) {
+        const played = this.#secondsBefore + (await player.read<number>('hands.played'));
+        const earned = gold - this.#goldBeforePay;
         return { minutes: played / 60, deaths: this.#deaths, lost: this.#lost / 60, earned };
       }
-      const card = await this.goesOn();
+      const card = await this.playStep();
       // "Go back to" means that the work is done, and the pay is due.
-      this.#owed = card.startsWith('Go back to') ? gold : this.#owed;
+      this.#goldBeforePay = card.startsWith('Go back to') ? gold : this.#goldBeforePay;
       if (read.at(-1) !== card) read.push(card);
     }
     throw new Error(`Nobody ever paid. The card said: ${read.join(' | ')}`);
   }
 
   /** Performs one step: reads the screen and follows it. Returns the quest hint. */
-  async goesOn(): Promise<string> {
+  async playStep(): Promise<string> {
     const screen = await this.player.read<Screen>(SCREEN);
     this.tell([screen.card, screen.hint, screen.window ?? ''].join(' | ').slice(0, 200));
     await this.#follow(screen);
@@ -140,20 +140,20 @@ export class Newcomer {
   }
 
   /** Sleeps until morning at the nearest inn, or outdoors if there is none. */
-  async sleepsOut(): Promise<void> {
+  async spendNight(): Promise<void> {
     const { player } = this;
-    await player.takesLeave();
-    let inn = await player.findsInn();
+    await player.closeWindows();
+    let inn = await player.findInn();
     if (inn === null && (await player.look()).mode !== 'exterior') {
       await player.goThrough('', 'exterior');
-      inn = await player.findsInn();
+      inn = await player.findInn();
     }
     if (inn === null) {
-      await player.sleepsUntilMorning();
+      await player.sleepUntilMorning();
       return;
     }
     await this.#enter(inn);
-    await player.takesRoom();
+    await player.rentRoom();
   }
 
   async #follow({ fallen, window, hint, card, health }: Screen): Promise<void> {
@@ -163,51 +163,51 @@ export class Newcomer {
         '({ played: hands.played, kept: hands.kept })',
       );
       this.#deaths++;
-      this.#played += played;
+      this.#secondsBefore += played;
       this.#lost = Math.max(this.#lost, played - kept);
-      await player.riseAgain();
+      await player.reloadAfterDeath();
       return;
     }
     if (window?.includes('Goodbye')) {
-      await player.takesLeave();
+      await player.closeWindows();
       return;
     }
     if (window !== null) {
       // Take all loot. Otherwise choose the first answer, and close a window that did not react to it.
-      const key = window === this.#before ? 'Escape' : window.includes('Take all') ? 'KeyE' : 'Enter';
-      this.#before = window;
+      const key = window === this.#lastWindow ? 'Escape' : window.includes('Take all') ? 'KeyE' : 'Enter';
+      this.#lastWindow = window;
       await player.press(key);
       return;
     }
     if (/Rest, and your wounds close/.test(hint)) this.#knowsRest = true;
-    if (this.#knowsRest && health < WEAK && (await player.sleeps())) return;
+    if (this.#knowsRest && health < REST_BELOW_PERCENT && (await player.trySleep())) return;
     const house = /(?:^Ask for work|^Join the [^:]+|Take a room): (.+)$/.exec(card)?.[1];
     if (card.startsWith('Find a way out')) await this.#findWayOut();
     else if (house) await this.#enter(house);
-    else if (card.startsWith('Take a room')) await player.takesRoom();
-    else if (card.includes('The nearest inn is in')) await player.travelsToErrand();
-    else if (card.startsWith('Wait until')) await player.sleeps('Wait for 8 hours');
+    else if (card.startsWith('Take a room')) await player.rentRoom();
+    else if (card.includes('The nearest inn is in')) await player.travelToQuest();
+    else if (card.startsWith('Wait until')) await player.trySleep('Wait for 8 hours');
     // The hint only names a town: enter the first inn there.
     else if (/^Go to .+ and ask for work$/.test(card)) {
       // Another town is too far to walk.
-      if ((await player.look()).mode === 'interior') await player.travelsToErrand();
+      if ((await player.look()).mode === 'interior') await player.travelToQuest();
       else await player.goThrough(' Inn$', 'interior');
     } else if (card.startsWith('Ask the people here to take you'))
-      await player.speaksAround(() => player.asks(JOIN));
+      await player.talkToPeople(() => player.ask(JOIN));
     else if (card.startsWith('Ask the people')) await this.#askForWork();
     else await this.#runErrand(card);
   }
 
   async #runErrand(card: string): Promise<void> {
     const { player } = this;
-    const wish = WISHES.map((form) => form.exec(card)?.groups).find((found) => found !== undefined);
+    const wish = HINT_FORMS.map((form) => form.exec(card)?.groups).find((found) => found !== undefined);
     if (!wish) return player.press('KeyW:1000');
     const { town, house, who, foe, thing, carrier } = wish;
-    if (town) return player.travelsToErrand();
+    if (town) return player.travelToQuest();
     if (house) await this.#enter(house);
-    if (who) await player.does('use', 'person', quoted(who));
-    else if (foe) await player.does('fight', foe);
-    else if (thing) await player.does('use', 'loot', quoted(carrier ?? ''));
+    if (who) await player.act('use', 'person', escapeRegExp(who));
+    else if (foe) await player.act('fight', foe);
+    else if (thing) await player.act('use', 'loot', escapeRegExp(carrier ?? ''));
   }
 
   /** Tries one kind of object after the other: doors, loot, people, levers and exits. */
@@ -215,14 +215,14 @@ export class Newcomer {
     const { player } = this;
     const kind = EXPLORING[this.#explored++ % EXPLORING.length]!;
     if (kind === 'portal') await player.goThrough('Way out', 'exterior');
-    else await player.does('use', kind);
+    else await player.act('use', kind);
   }
 
   /** Accepts the first job in this town that pays gold. */
   async #askForWork(): Promise<void> {
     const { player } = this;
-    await player.speaksAround(async () => {
-      if (!(await player.asks(WORK))) return false;
+    await player.talkToPeople(async () => {
+      if (!(await player.ask(WORK))) return false;
       const { window } = await player.read<Screen>(SCREEN);
       if (!window?.includes('gold') || !window.includes('Here in town')) return false;
       await player.choose('Yes');
@@ -238,6 +238,6 @@ export class Newcomer {
     const { place, mode } = await player.look();
     if (place.startsWith(house)) return;
     if (mode !== 'exterior') await player.goThrough('', 'exterior');
-    await player.goThrough(quoted(house), 'interior');
+    await player.goThrough(escapeRegExp(house), 'interior');
   }
 }

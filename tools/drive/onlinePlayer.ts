@@ -36,7 +36,7 @@ export const LOOK: PeerLook = {
 };
 
 /** A temporary folder. It must be accessible to other users, because the database may run as one. */
-export function passingFolder(): string {
+export function temporaryFolder(): string {
   const folder = mkdtempSync(path.join(os.tmpdir(), 'corvel-online-'));
   chmodSync(folder, 0o711);
   return folder;
@@ -45,7 +45,7 @@ export function passingFolder(): string {
 /** Simulated network failures. */
 export interface Trouble {
   /** Number of replies to drop. Their requests still reach the service. */
-  losesAnswers: number;
+  lostReplies: number;
   /** All requests fail. */
   isDown: boolean;
 }
@@ -70,26 +70,26 @@ export async function ask<N extends RequestName>(
 }
 
 /** Sends a request for the player's character. Returns a refusal instead of throwing. */
-export const asks = <N extends OwnRequest>(
+export const askAsPlayer = <N extends OwnRequest>(
   { service, character }: Pick<Player, 'service' | 'character'>,
   name: N,
   body = {} as OwnBody<N>,
 ): Promise<Answer<N>> => askAs(service, character, name, body);
 
-function unsteady(send: typeof fetch, trouble: Trouble): typeof fetch {
+function withTrouble(send: typeof fetch, trouble: Trouble): typeof fetch {
   return async (...request) => {
     if (trouble.isDown) throw new Error('the line is down');
     const answer = await send(...request);
-    if (trouble.losesAnswers === 0) return answer;
-    trouble.losesAnswers--;
+    if (trouble.lostReplies === 0) return answer;
+    trouble.lostReplies--;
     throw new Error('the answer is lost');
   };
 }
 
 export async function newPlayer({ address, cert }: Place, name: string, from?: string): Promise<Player> {
   const storage = memoryStorage([[SERVICE_KEY, address]]);
-  const trouble = { losesAnswers: 0, isDown: false };
-  const service = new AccountClient(storage, unsteady(fetchOver(cert, from), trouble));
+  const trouble = { lostReplies: 0, isDown: false };
+  const service = new AccountClient(storage, withTrouble(fetchOver(cert, from), trouble));
   await ask(service, 'guest');
   const character = textOf(recordOf((await ask(service, 'create', { name }))['character'])['id']);
   await ask(service, 'play', { id: character });
@@ -107,7 +107,7 @@ export async function newPlayer({ address, cert }: Place, name: string, from?: s
 /**
  * Creates an account and a character for the game that stores its data in `storageRoot`. Returns the character's id.
  */
-export async function settleAt(
+export async function registerCharacter(
   { invitation, cert }: Hosted,
   storageRoot: string,
   name: string,

@@ -11,19 +11,19 @@ import type { Json } from '../../src/core/saveSection';
 import type { AppStart } from './app';
 import { KeyPlayer } from './keyPlayer';
 import { type Calling, Newcomer } from './newcomer';
-import { throwAway } from './throwAway';
+import { removeFolder } from './removeFolder';
 
-const NIGHTS = 2;
+const NIGHTS_PLAYED = 2;
 /** Steps per day. */
-const DEEDS = 12;
+const STEPS_PER_DAY = 12;
 /**
  * Data that changes between two saves without the player's doing: time, all that depends on it, and waiting stories.
  */
-const FLOWS =
+const EXPECTED_CHANGES =
   /^(clock|weather|place|wayfarers|foes|seaShips)\b|heave|^quest\.quests\.\d+\.(resources|tasks)|^questJournal\.changed|^character\.survival|[mM]inute|[tT]ime|fatigue/;
 
 /** An activity typical for the class. */
-const OWN_WORK: Readonly<Record<Calling, (player: KeyPlayer) => Promise<unknown>>> = {
+const CLASS_ACTIVITY: Readonly<Record<Calling, (player: KeyPlayer) => Promise<unknown>>> = {
   Warrior: async (player) => {
     for (let blow = 0; blow < 5; blow++) await player.press('KeyZ:100');
   },
@@ -31,10 +31,10 @@ const OWN_WORK: Readonly<Record<Calling, (player: KeyPlayer) => Promise<unknown>
   /** Picks a pocket. */
   Thief: async (player) => {
     await player.press('F1');
-    await player.does('use', 'person');
-    await player.takesLeave();
+    await player.act('use', 'person');
+    await player.closeWindows();
     // Otherwise the next use would pick a pocket again instead of talking.
-    await player.waits(1);
+    await player.wait(1);
     await player.press('F2');
   },
   Mage: async (player) => {
@@ -43,7 +43,7 @@ const OWN_WORK: Readonly<Record<Calling, (player: KeyPlayer) => Promise<unknown>
 };
 
 /** Throws if something is missing or an error was logged. `tell` is called with progress messages. */
-export async function livesThreeDays(
+export async function playThreeDays(
   start: AppStart,
   calling: Calling,
   seed: number,
@@ -53,30 +53,30 @@ export async function livesThreeDays(
   let player = await KeyPlayer.start({ ...start, storageRoot });
   try {
     let newcomer = new Newcomer(player, tell);
-    await newcomer.begins(calling, seed);
-    await newcomer.earns();
-    for (let night = 1; night <= NIGHTS; night++) {
-      await newcomer.sleepsOut();
-      const evening = await keeps(player, storageRoot);
+    await newcomer.begin(calling, seed);
+    await newcomer.playUntilPaid();
+    for (let night = 1; night <= NIGHTS_PLAYED; night++) {
+      await newcomer.spendNight();
+      const evening = await saveGame(player, storageRoot);
       await player.app.close();
       player = await KeyPlayer.start({ ...start, storageRoot });
       newcomer = new Newcomer(player, tell);
-      await player.playsBlindfold();
-      await player.fromTitle('Continue');
-      await player.inWorld();
-      const morning = await keeps(player, storageRoot);
+      await player.disableRendering();
+      await player.pressMenuEntry('Continue');
+      await player.waitForWorld();
+      const morning = await saveGame(player, storageRoot);
       const lost = lostBetween(evening.sections, morning.sections);
       if (lost.length > 0) throw new Error(`After night ${night} it is not as it was: ${lost.join('; ')}`);
       tell(`Night ${night} is over: ${morning.info.place}, ${morning.info.gold} gold.`);
-      await OWN_WORK[calling](player);
-      for (let deed = 0; deed < DEEDS && night < NIGHTS; deed++) await newcomer.goesOn();
+      await CLASS_ACTIVITY[calling](player);
+      for (let deed = 0; deed < STEPS_PER_DAY && night < NIGHTS_PLAYED; deed++) await newcomer.playStep();
     }
   } catch (error) {
-    tell(await player.tells());
+    tell(await player.describe());
     throw error;
   } finally {
     await player.app.close();
-    throwAway(storageRoot);
+    removeFolder(storageRoot);
   }
 }
 
@@ -86,16 +86,16 @@ interface Save {
 }
 
 /** Reads the quick save from disk. */
-function quickSave(folder: string): Save | null {
+function readQuickSave(folder: string): Save | null {
   const file = path.join(folder, SAVES_DIR, 'SAVE0', 'SaveData.txt');
   return existsSync(file) ? (JSON.parse(readFileSync(file, 'utf8')) as Save) : null;
 }
 
-async function keeps(player: KeyPlayer, folder: string): Promise<Save> {
-  const before = quickSave(folder)?.info.stamp;
-  await player.takesLeave();
+async function saveGame(player: KeyPlayer, folder: string): Promise<Save> {
+  const before = readQuickSave(folder)?.info.stamp;
+  await player.closeWindows();
   await player.press('F9');
-  const save = quickSave(folder);
+  const save = readQuickSave(folder);
   if (!save || save.info.stamp === before) throw new Error('Nothing was saved.');
   const { errors } = player.app;
   if (errors.length > 0) throw new Error(`The log has errors: ${errors.join('; ')}`);
@@ -104,7 +104,7 @@ async function keeps(player: KeyPlayer, folder: string): Promise<Save> {
 
 /** What the second save lacks or has changed, without the data in `FLOWS`. */
 export const lostBetween = (before: Json, after: Json): readonly string[] =>
-  differences(before, after).filter((line) => !FLOWS.test(line));
+  differences(before, after).filter((line) => !EXPECTED_CHANGES.test(line));
 
 /** Paths at which two values differ. Additions, such as a new letter, do not count. */
 function differences(before: Json | undefined, after: Json | undefined, at = ''): readonly string[] {

@@ -24,20 +24,20 @@ const press = (label: string) =>
 
 test('each feature, and all at once, can be turned off and on again during play', async () => {
   player = await KeyPlayer.start(
-    { dataFolder: path.resolve('build/province'), query: 'hands&place=hills', blindfold: true },
+    { dataFolder: path.resolve('build/province'), query: 'hands&place=hills', noRendering: true },
     300,
   );
   const states = () => player!.read<readonly string[]>(`${SWITCHES}.map((row) => row.ariaChecked)`);
-  await player.fromMenu('Features');
-  await player.window('Features');
+  await player.chooseFromMenu('Features');
+  await player.waitForWindow('Features');
   const before = await states();
   expect(before.length).toBeGreaterThan(50);
   await player.read(FLIP_EACH);
   expect(await states()).toEqual(before);
   await player.read(press('All off'));
-  await player.window('Turn Everything Off');
+  await player.waitForWindow('Turn Everything Off');
   await player.press('Enter');
-  await player.window('Features');
+  await player.waitForWindow('Features');
   expect(await states()).not.toContain('true');
   await player.read(press('Restore'));
   expect(await states()).toEqual(before);

@@ -20,7 +20,7 @@ import { filesIn } from '../release/pack';
 import { INSTALLED, installedSeed, pagesOf } from './storeLife/versions';
 
 const KILLS = 200;
-const AT_ONCE = 4;
+const PARALLEL = 4;
 
 /** Starts a process that installs updates, and kills it within 100 ms. */
 async function killOnce(program: string, folder: string): Promise<void> {
@@ -33,7 +33,7 @@ async function killOnce(program: string, folder: string): Promise<void> {
   await ended;
 }
 
-async function life(program: string, kills: number): Promise<Set<string>> {
+async function killUpdates(program: string, kills: number): Promise<Set<string>> {
   const folder = mkdtempSync(path.join(os.tmpdir(), 'corvel-life-'));
   const dist = path.join(folder, 'dist');
   const others = ['Saves/SAVE1/SaveData.txt', 'Game/videos/holiday.txt', 'Game/v1.txt'];
@@ -69,7 +69,9 @@ test('killed at any moment of an update, the next start has a complete version',
   timeout: 300_000,
 }, async () => {
   const program: string = await buildTool('tools/live/storeLife/main.ts');
-  const lives = await Promise.all(Array.from({ length: AT_ONCE }, () => life(program, KILLS / AT_ONCE)));
+  const lives = await Promise.all(
+    Array.from({ length: PARALLEL }, () => killUpdates(program, KILLS / PARALLEL)),
+  );
   // Updates still succeeded in between.
-  for (const played of lives) expect(played.size).toBeGreaterThan(KILLS / AT_ONCE / 10);
+  for (const played of lives) expect(played.size).toBeGreaterThan(KILLS / PARALLEL / 10);
 });

@@ -170,11 +170,11 @@ test('without WebGL 2 the menu says so, and New Game does not begin a character'
   }`);
   // Skips the title.
   await player.press('Escape');
-  await player.window('The game cannot be drawn here');
+  await player.waitForWindow('The game cannot be drawn here');
   await player.press('Escape');
-  await player.window('');
-  await player.fromTitle('New Game');
-  await player.window('The game cannot be drawn here');
+  await player.waitForWindow('');
+  await player.pressMenuEntry('New Game');
+  await player.waitForWindow('The game cannot be drawn here');
   await player.press('Escape');
-  await player.window('');
+  await player.waitForWindow('');
 });

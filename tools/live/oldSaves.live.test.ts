@@ -11,8 +11,8 @@ import { convertSaveForJoin, convertSaveForLeaving } from '../../src/rules/onlin
 import { readSave, type Save } from '../../src/systems/saves/saveSlots';
 import { until } from '../drive/app';
 import { KeyPlayer } from '../drive/keyPlayer';
+import { removeFolder } from '../drive/removeFolder';
 import { lostBetween } from '../drive/threeDays';
-import { throwAway } from '../drive/throwAway';
 
 const OLD = 'src/systems/saves/old';
 const PROVINCE = path.resolve('build/province');
@@ -26,7 +26,7 @@ let player: KeyPlayer;
 
 afterAll(async () => {
   await player?.app.close();
-  throwAway(folder);
+  removeFolder(folder);
 });
 
 function saveIn(slot: number): Save {
@@ -59,14 +59,14 @@ function belongings({ sections }: any) {
 }
 
 /** Moves the player above the ceiling of the first room, as if the dungeon's rooms had changed. */
-function inRock(text: string): string {
+function movedIntoRock(text: string): string {
   const save = JSON.parse(text);
   save.sections.place.inside.position[1] += 40;
   return JSON.stringify(save);
 }
 
 /** As if the inn had moved by two map pixels since the save was written. */
-function inMovedInn(text: string): string {
+function beforeInnMoved(text: string): string {
   const save = JSON.parse(text);
   save.info.place = `The taproom, ${INN.name}`;
   save.sections.place.pixel = { x: INN.pixel.x + 2, y: INN.pixel.y };
@@ -83,19 +83,19 @@ function withBrokenSections(text: string): string {
 }
 
 /** Writes an old save into a slot. */
-function lay(slot: number, name: string, change: (save: string) => string = (save) => save): void {
+function writeSave(slot: number, name: string, change: (save: string) => string = (save) => save): void {
   const to = path.join(folder, 'Saves', `SAVE${slot}`);
   mkdirSync(to, { recursive: true });
   writeFileSync(path.join(to, 'SaveData.txt'), change(readFileSync(path.join(OLD, `${name}.txt`), 'utf8')));
 }
 
 /** Loads a slot from the main menu, saves at once, and returns the new save. */
-async function keepAnew(hands: KeyPlayer, slot: number): Promise<Save> {
+async function loadAndSave(hands: KeyPlayer, slot: number): Promise<Save> {
   const old = saveIn(slot);
-  await hands.fromMenu('Load Game');
-  await hands.window('Load Game');
+  await hands.chooseFromMenu('Load Game');
+  await hands.waitForWindow('Load Game');
   await hands.read(`document.querySelector('[data-slot="${slot}"] button').click()`);
-  await hands.inWorld();
+  await hands.waitForWorld();
   await hands.press('F9');
   return until(`slot ${slot} to be saved`, () => {
     const save = storage.getItem('corvel.save.0') === null ? null : saveIn(0);
@@ -105,25 +105,25 @@ async function keepAnew(hands: KeyPlayer, slot: number): Promise<Save> {
 
 async function backToMenu(hands: KeyPlayer): Promise<void> {
   await hands.press('Escape');
-  await hands.window('Menu');
+  await hands.waitForWindow('Menu');
   await hands.choose('Leave this game');
-  await hands.hears('Last saved');
+  await hands.waitForText('Last saved');
   await hands.choose('Exit');
   storage.removeItem('corvel.save.0');
 }
 
 beforeAll(async () => {
-  for (const [at, name] of SAVES.entries()) lay(at + 1, name);
-  lay(11, 'firstDungeon', inRock);
-  lay(12, 'firstDungeon', inMovedInn);
-  lay(13, 'firstDungeon', withBrokenSections);
+  for (const [at, name] of SAVES.entries()) writeSave(at + 1, name);
+  writeSave(11, 'firstDungeon', movedIntoRock);
+  writeSave(12, 'firstDungeon', beforeInnMoved);
+  writeSave(13, 'firstDungeon', withBrokenSections);
   player = await KeyPlayer.start({ dataFolder: PROVINCE, storageRoot: folder });
 }, 100_000);
 
 test('saves of a newcomer, a householder and a sailor load completely, with their quests', async () => {
   for (const [at, name] of SAVES.entries()) {
     const old = saveIn(at + 1);
-    const now = await keepAnew(player, at + 1);
+    const now = await loadAndSave(player, at + 1);
     expect(belongings(now)).toEqual(belongings(old));
     expect(now.sections).not.toHaveProperty('unread');
     // Explored maps are stored in another format now.
@@ -149,13 +149,13 @@ test('saves of a newcomer, a householder and a sailor load completely, with thei
 }, 300_000);
 
 test('a player saved inside rock starts at the entrance, and one in an inn that has moved starts in front of it', async () => {
-  const woken = await keepAnew(player, 11);
+  const woken = await loadAndSave(player, 11);
   // biome-ignore lint/suspicious/noExplicitAny: a save is looked into as it lies on the disk.
   const { place } = woken.sections as any;
   expect(place.inside.buildingKey).toBe(0);
   expect(place.inside.position[1]).toBeLessThan(5);
   await backToMenu(player);
-  const moved = await keepAnew(player, 12);
+  const moved = await loadAndSave(player, 12);
   expect(moved.sections['place']).toMatchObject({ pixel: INN.pixel, inside: null });
   expect(moved.info.place).toBe(INN.name);
   await backToMenu(player);
@@ -164,13 +164,13 @@ test('a player saved inside rock starts at the entrance, and one in an inn that 
 
 test('sections that cannot be read are named before play begins, and stay in the save', async () => {
   const old = saveIn(13);
-  await player.fromMenu('Load Game');
-  await player.window('Load Game');
+  await player.chooseFromMenu('Load Game');
+  await player.waitForWindow('Load Game');
   await player.read(`document.querySelector('[data-slot="13"] button').click()`);
-  await player.hears('could not be read');
-  await player.hears('your quests');
+  await player.waitForText('could not be read');
+  await player.waitForText('your quests');
   await player.press('Enter');
-  await player.inWorld();
+  await player.waitForWorld();
   await player.press('F9');
   const kept = await until('the save', () =>
     storage.getItem('corvel.save.0') === null ? undefined : saveIn(0),

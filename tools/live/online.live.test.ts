@@ -3,11 +3,11 @@
 import { expect, test } from 'vitest';
 import { createFileStorage } from '../../app/lib/fileStorage';
 import { until } from '../drive/app';
-import { agrees } from '../drive/friends';
-import { signsIn } from '../drive/joining';
+import { acceptOffer } from '../drive/friends';
+import { signIn } from '../drive/joining';
 import type { KeyPlayer } from '../drive/keyPlayer';
-import { becomesAnybody, wakes } from '../drive/newCharacter';
-import { hostFriends } from './hostedFriends';
+import { createRandomCharacter, enterWorld } from '../drive/newCharacter';
+import { hostFriends } from './hostFriends';
 
 const friendsHere = hostFriends();
 
@@ -18,9 +18,9 @@ const distance = (player: KeyPlayer, name: string) =>
 test('two players start in the same cell, read what the other says, trade, and see each other walk', async () => {
   const friends = friendsHere();
   // One enters the service's address by hand; for the other it is preset.
-  const first = await friends.joins(1, true);
-  const second = await friends.joins(2);
-  const [ann = '', ben = ''] = (await Promise.all([1, 2].map((one) => friends.known(one)))).map(
+  const first = await friends.join(1, true);
+  const second = await friends.join(2);
+  const [ann = '', ben = ''] = (await Promise.all([1, 2].map((one) => friends.characterOf(one)))).map(
     ({ name }) => name,
   );
   await until(
@@ -44,43 +44,44 @@ test('two players start in the same cell, read what the other says, trade, and s
   await first.press('Enter');
   await first.type('Hail, friend');
   await first.press('Enter');
-  await second.reads('.chat-log', `${ann}: Hail, friend`);
+  await second.waitForTextIn('.chat-log', `${ann}: Hail, friend`);
 
   // They form a party.
-  expect(await first.does('use', 'person', ben)).toBe(true);
-  await first.window(ben);
+  expect(await first.act('use', 'person', ben)).toBe(true);
+  await first.waitForWindow(ben);
   await first.choose('Invite to your party');
-  await agrees(second, ann);
+  await acceptOffer(second, ann);
   for (const [player, friend] of [
     [first, ben],
     [second, ann],
   ] as const)
-    await player.reads('.party', friend);
+    await player.waitForTextIn('.party', friend);
 
   // One gives the other some gold.
   const purses = async () => [(await first.look()).gold, (await second.look()).gold];
   const [rich = 0, poor = 0] = await purses();
-  expect(await first.does('use', 'person', ben)).toBe(true);
-  await first.window(ben);
+  expect(await first.act('use', 'person', ben)).toBe(true);
+  await first.waitForWindow(ben);
   await first.choose('Offer a trade');
-  await agrees(second, 'would like to trade');
-  await first.window(`Trade with ${ben}`);
-  await second.window(`Trade with ${ann}`);
+  await acceptOffer(second, 'would like to trade');
+  await first.waitForWindow(`Trade with ${ben}`);
+  await second.waitForWindow(`Trade with ${ann}`);
   await first.choose('Gold');
   await first.choose('Do it');
   await first.choose('Agree');
-  await second.hears('agrees');
+  await second.waitForText('agrees');
   await second.choose('Agree');
-  await first.window('');
-  await second.window('');
+  await first.waitForWindow('');
+  await second.waitForWindow('');
   const [left = 0, grown = 0] = await purses();
   expect(left).toBeLessThan(rich);
   expect(left + grown).toBe(rich + poor);
   await until(
     'the service to have both saves',
     async () =>
-      (await Promise.all([1, 2].map((one) => friends.known(one)))).every(({ deals }) => deals.length === 0) ||
-      undefined,
+      (await Promise.all([1, 2].map((one) => friends.characterOf(one)))).every(
+        ({ deals }) => deals.length === 0,
+      ) || undefined,
   );
 
   const apart = (await distance(first, ben)) ?? 0;
@@ -102,27 +103,27 @@ test('two players start in the same cell, read what the other says, trade, and s
 
 test('an offline character is copied into the shared world, and the offline save stays', async () => {
   const friends = friendsHere();
-  const player = await friends.opens(3);
-  await player.fromTitle('New Game');
-  await becomesAnybody(player);
-  await wakes(player, false);
+  const player = await friends.openGame(3);
+  await player.pressMenuEntry('New Game');
+  await createRandomCharacter(player);
+  await enterWorld(player, false);
   await player.press('F9');
   const before = await player.look();
   await player.press('Escape');
-  await player.window('Menu');
+  await player.waitForWindow('Menu');
   await player.choose('Leave this game');
-  await player.hears('Last saved');
+  await player.waitForText('Last saved');
   await player.choose('Exit');
 
-  await signsIn(player);
+  await signIn(player);
   const { name } = JSON.parse(createFileStorage(friends.storageOf(3)).getItem('corvel.saveinfo.0') ?? '') as {
     name: string;
   };
   await player.choose(name);
-  await player.hears('is in the realm now');
+  await player.waitForText('is in the realm now');
   await player.choose(`${name}, Level 1`);
-  await player.inWorld();
+  await player.waitForWorld();
   expect(await player.look()).toEqual(before);
-  await until('the service to have a save', async () => (await friends.known(3)).seq > 0 || undefined);
+  await until('the service to have a save', async () => (await friends.characterOf(3)).seq > 0 || undefined);
   expect(player.app.errors).toEqual([]);
 }, 300_000);

@@ -10,7 +10,7 @@ import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { writeBundle } from '../../src/assets/bundles/testing/writeBundle';
 import { until, value } from '../drive/app';
 import { KeyPlayer } from '../drive/keyPlayer';
-import { throwAway } from '../drive/throwAway';
+import { removeFolder } from '../drive/removeFolder';
 
 const dataFolder = path.resolve('build/province');
 const storageRoot = mkdtempSync(path.join(os.tmpdir(), 'corvel-packs-'));
@@ -35,20 +35,20 @@ const mod = writeBundle({
 let player: KeyPlayer | undefined;
 afterEach(async () => {
   await player?.app.close();
-  throwAway(storageRoot);
+  removeFolder(storageRoot);
 });
 
 /** Enables rasterising again, which `disableRendering` has turned off. The original `clear` comes from an iframe. */
-const EYES = `{
+const ENABLE_RASTERISING = `{
   const { clear } = document.body.appendChild(document.createElement('iframe')).contentWindow.WebGL2RenderingContext.prototype;
   WebGL2RenderingContext.prototype.clear = function (buffers) {
     this.disable(this.RASTERIZER_DISCARD);
     clear.call(this, buffers);
   };
 }`;
-async function opensEyes(start: Parameters<typeof KeyPlayer.start>[0]): Promise<KeyPlayer> {
-  const at = await KeyPlayer.start({ ...start, blindfold: true }, 500);
-  await at.read(EYES);
+async function startWithRendering(start: Parameters<typeof KeyPlayer.start>[0]): Promise<KeyPlayer> {
+  const at = await KeyPlayer.start({ ...start, noRendering: true }, 500);
+  await at.read(ENABLE_RASTERISING);
   return at;
 }
 
@@ -56,7 +56,7 @@ async function opensEyes(start: Parameters<typeof KeyPlayer.start>[0]): Promise<
 const inPage = (bytes: string) => `Uint8Array.from(atob('${bytes}'), (letter) => letter.charCodeAt(0))`;
 
 /** Fraction of the screen that is pink, in any light. */
-async function pinkness(at: KeyPlayer): Promise<number> {
+async function pinkFraction(at: KeyPlayer): Promise<number> {
   const { page } = await at.app.window('game');
   const { data } = await page.send('Page.captureScreenshot', { format: 'png' });
   return value(
@@ -74,10 +74,10 @@ async function pinkness(at: KeyPlayer): Promise<number> {
   );
 }
 
-const becomes = (at: KeyPlayer, what: string, isSo: (share: number) => boolean) =>
-  until(what, async () => (isSo(await pinkness(at)) ? true : undefined), 120);
+const waitForPink = (at: KeyPlayer, what: string, isSo: (share: number) => boolean) =>
+  until(what, async () => (isSo(await pinkFraction(at)) ? true : undefined), 120);
 
-const drops = (at: KeyPlayer, files: Readonly<Record<string, Uint8Array>>) =>
+const dropFiles = (at: KeyPlayer, files: Readonly<Record<string, Uint8Array>>) =>
   at.read(`(() => {
     const dataTransfer = new DataTransfer();
     ${Object.entries(files)
@@ -88,7 +88,7 @@ const drops = (at: KeyPlayer, files: Readonly<Record<string, Uint8Array>>) =>
   })()`);
 
 /** Presses a button that opens the file dialog, and selects files. */
-async function picks(at: KeyPlayer, button: string, files: readonly string[]): Promise<void> {
+async function pickFiles(at: KeyPlayer, button: string, files: readonly string[]): Promise<void> {
   const { page } = await at.app.window('game');
   await page.send('Page.setInterceptFileChooserDialog', { enabled: true });
   const asked = new Promise<number>((resolve) =>
@@ -100,24 +100,24 @@ async function picks(at: KeyPlayer, button: string, files: readonly string[]): P
 
 test('a dropped mod textures the walls until it is switched off, and a broken one changes nothing', async () => {
   const start = { dataFolder, storageRoot, query: 'hands&place=square' };
-  player = await opensEyes(start);
-  expect(await pinkness(player)).toBeLessThan(0.01);
-  await drops(player, { 'broken.corvmod': mod.subarray(0, 3000) });
-  await player.hears('broken.corvmod cannot be read');
-  await player.takesLeave();
-  await drops(player, { 'Pink walls.corvmod': mod });
-  await player.hears('Pink walls is attached');
-  await player.takesLeave();
-  await becomes(player, 'pink walls', (share) => share > 0.03);
+  player = await startWithRendering(start);
+  expect(await pinkFraction(player)).toBeLessThan(0.01);
+  await dropFiles(player, { 'broken.corvmod': mod.subarray(0, 3000) });
+  await player.waitForText('broken.corvmod cannot be read');
+  await player.closeWindows();
+  await dropFiles(player, { 'Pink walls.corvmod': mod });
+  await player.waitForText('Pink walls is attached');
+  await player.closeWindows();
+  await waitForPink(player, 'pink walls', (share) => share > 0.03);
   await player.app.close();
 
-  player = await opensEyes(start);
-  await becomes(player, 'the walls to be pink again', (share) => share > 0.03);
+  player = await startWithRendering(start);
+  await waitForPink(player, 'the walls to be pink again', (share) => share > 0.03);
   await player.press('Escape');
   for (const step of ['Settings', 'Replacement packs', 'Pink walls', 'Switch off']) await player.choose(step);
-  await player.hears('Switch on');
-  await player.takesLeave();
-  await becomes(player, 'the walls of before', (share) => share < 0.01);
+  await player.waitForText('Switch on');
+  await player.closeWindows();
+  await waitForPink(player, 'the walls of before', (share) => share < 0.01);
 }, 900_000);
 
 test('body archives are only kept if they are complete and both are there, and can be removed again', async () => {
@@ -125,29 +125,29 @@ test('body archives are only kept if they are complete and both are there, and c
   const [archive, master] = BODIES.map((name) => readFileSync(path.join(dataFolder, name)));
   // In the same folder as the province, because hard links need the same disk.
   const bare = mkdtempSync(`${dataFolder}-bare-`);
-  onTestFinished(() => throwAway(bare));
+  onTestFinished(() => removeFolder(bare));
   for (const name of readdirSync(dataFolder))
     if (!BODIES.some((body) => body === name)) linkSync(path.join(dataFolder, name), path.join(bare, name));
   const start = { dataFolder: bare, storageRoot };
 
   player = await KeyPlayer.start(start);
-  await drops(player, { 'Tarnwick.qba': archive! });
-  await player.hears('TARNWICK.QSM is missing');
+  await dropFiles(player, { 'Tarnwick.qba': archive! });
+  await player.waitForText('TARNWICK.QSM is missing');
   await player.press('Escape');
-  await drops(player, { 'Tarnwick.qba': archive!.subarray(0, 9000), 'Tarnwick.qsm': master! });
-  await player.hears('Not working');
+  await dropFiles(player, { 'Tarnwick.qba': archive!.subarray(0, 9000), 'Tarnwick.qsm': master! });
+  await player.waitForText('Not working');
   await player.press('Escape');
   await player.press('Escape');
-  await player.window('');
-  await player.fromMenu('Settings');
+  await player.waitForWindow('');
+  await player.chooseFromMenu('Settings');
   const bodies = BODIES.map((name) => path.join(dataFolder, name));
-  await picks(player, 'Attach data', bodies);
-  await player.hears('Attached');
+  await pickFiles(player, 'Attach data', bodies);
+  await player.waitForText('Attached');
   await player.app.close();
 
   player = await KeyPlayer.start(start);
   await player.choose('Settings');
-  await player.hears('1 archive attached');
+  await player.waitForText('1 archive attached');
   for (const step of ['Remove data', 'Remove']) await player.choose(step);
-  await player.hears('none attached');
+  await player.waitForText('none attached');
 }, 300_000);

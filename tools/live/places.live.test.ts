@@ -6,26 +6,26 @@ import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { SETTINGS_KEY } from '../../src/core/shell';
 import { KeyPlayer } from '../drive/keyPlayer';
-import { throwAway } from '../drive/throwAway';
+import { removeFolder } from '../drive/removeFolder';
 
 const dataFolder = path.resolve('build/province');
 const storageRoot = mkdtempSync(path.join(os.tmpdir(), 'corvel-places-'));
 const pref = (name: string) => path.join(storageRoot, 'Prefs', name);
 /** Seconds of play until a key press has taken effect. */
-const A_LOOK = 1;
+const KEY_EFFECT_S = 1;
 
 let player: KeyPlayer | undefined;
 afterEach(async () => {
   await player?.app.close();
-  throwAway(storageRoot);
+  removeFolder(storageRoot);
 });
 
-async function takes(at: KeyPlayer, thing: string): Promise<void> {
+async function takePart(at: KeyPlayer, thing: string): Promise<void> {
   await at.press('KeyK');
-  await at.turnsTo(thing);
+  await at.turnPagesTo(thing);
   await at.choose(thing);
-  await at.window('');
-  await at.waits(A_LOOK);
+  await at.waitForWindow('');
+  await at.wait(KEY_EFFECT_S);
 }
 
 const toNote = (at: KeyPlayer): Promise<number> => at.read("hands.distance('sign', 'A note')");
@@ -34,49 +34,49 @@ test('a place with a portal exists in later games, teleports the player, and can
   mkdirSync(pref(''), { recursive: true });
   writeFileSync(pref(SETTINGS_KEY), JSON.stringify({ World: { OwnPlaces: true } }));
   player = await KeyPlayer.start(
-    { dataFolder, storageRoot, query: 'hands&place=hills', blindfold: true },
+    { dataFolder, storageRoot, query: 'hands&place=hills', noRendering: true },
     300,
   );
-  await takes(player, 'A note');
+  await takePart(player, 'A note');
   await player.press('KeyE');
-  await player.hears('Metres east');
-  await player.takesLeave();
-  await takes(player, 'A pair of portals');
+  await player.waitForText('Metres east');
+  await player.closeWindows();
+  await takePart(player, 'A pair of portals');
   await player.press('KeyE');
-  await player.waits(A_LOOK);
+  await player.wait(KEY_EFFECT_S);
   // The player now carries the second portal and places it elsewhere.
   await player.press('KeyS:2500');
   await player.press('KeyE');
-  await player.waits(A_LOOK);
+  await player.wait(KEY_EFFECT_S);
   await player.press('Escape');
-  await player.sees('sign', 'A note');
+  await player.waitForObject('sign', 'A note');
   const away = await toNote(player);
   expect(away).toBeGreaterThan(5);
   await player.press('F9');
   await player.app.close();
 
-  player = await KeyPlayer.start({ dataFolder, storageRoot, blindfold: true });
-  await player.fromTitle('Continue');
-  await player.inWorld();
-  await player.sees('sign', 'A note');
+  player = await KeyPlayer.start({ dataFolder, storageRoot, noRendering: true });
+  await player.pressMenuEntry('Continue');
+  await player.waitForWorld();
+  await player.waitForObject('sign', 'A note');
   expect(Math.abs((await toNote(player)) - away)).toBeLessThan(1);
   for (let steps = 0; steps < 20 && (await toNote(player)) > 3; steps++) await player.press('KeyW:150');
-  await player.waits(A_LOOK);
+  await player.wait(KEY_EFFECT_S);
   // The player has come out beside the first portal, after fewer steps than the distance needs.
   expect(await toNote(player)).toBeLessThan(3);
 
   await player.press('KeyK');
   // The object in view is selected at first. The whole place is in the list.
-  await player.turnsTo('You are there.');
+  await player.turnPagesTo('You are there.');
   const isWhole = "document.querySelector('.layer:not([inert])').textContent.includes('Retire the place')";
   if (!(await player.read<boolean>(isWhole))) await player.choose('My place');
-  await player.hears('Retire the place');
+  await player.waitForText('Retire the place');
   await player.choose('Retire the place');
-  await player.hears('gone for good');
+  await player.waitForText('gone for good');
   await player.choose('Retire the place');
-  await player.hears('is no more');
-  await player.takesLeave();
-  await player.waits(A_LOOK);
+  await player.waitForText('is no more');
+  await player.closeWindows();
+  await player.wait(KEY_EFFECT_S);
   expect(await player.read<boolean>("hands.stands('sign', 'A note')")).toBe(false);
   expect(JSON.parse(readFileSync(pref('corvel.places.v1'), 'utf8'))).toMatchObject({ places: [] });
   expect(player.app.errors).toEqual([]);

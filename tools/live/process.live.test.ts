@@ -6,7 +6,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { App, until } from '../drive/app';
-import { throwAway } from '../drive/throwAway';
+import { removeFolder } from '../drive/removeFolder';
 
 const PROVINCE = path.resolve('build/province');
 
@@ -38,7 +38,7 @@ test('a second start exits; after a kill the next start works', async () => {
   await next.loaded(game);
   await next.close();
   expect(existsSync(path.join(storageRoot, 'instance.sock'))).toBe(false);
-  throwAway(storageRoot);
+  removeFolder(storageRoot);
 });
 
 test.each([
@@ -68,5 +68,5 @@ test.each([
   child.kill('SIGTERM');
   expect(await gone).toBe(0);
   expect([others(), readdirSync(temporary!)]).toEqual([[], []]);
-  throwAway(folder);
+  removeFolder(folder);
 });

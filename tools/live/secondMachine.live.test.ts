@@ -7,14 +7,14 @@ import { execFile, execFileSync } from 'node:child_process';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { expect, test } from 'vitest';
-import { entersAddress, signsIn } from '../drive/joining';
+import { enterAddress, signIn } from '../drive/joining';
 import { KeyPlayer } from '../drive/keyPlayer';
-import { becomesAnybody, wakes } from '../drive/newCharacter';
-import { LOOK, newPlayer, passingFolder } from '../drive/onlinePlayer';
-import { throwAway } from '../drive/throwAway';
+import { createRandomCharacter, enterWorld } from '../drive/newCharacter';
+import { LOOK, newPlayer, temporaryFolder } from '../drive/onlinePlayer';
+import { removeFolder } from '../drive/removeFolder';
 import { type Hosted, host } from '../online/host';
 
-const SAID = 'Hail from next door';
+const MESSAGE = 'Hail from next door';
 const invitation = process.env['CORVEL_INVITATION'];
 
 const [OURS, THEIRS] = ['10.213.77.1', '10.213.77.2'];
@@ -24,7 +24,7 @@ const ip = (words: string) => execFileSync('ip', words.split(' '), { stdio: 'ign
  * Creates a network namespace connected to this machine. Returns the function that deletes it, or null without the
  * rights.
  */
-function nextDoor(name: string): (() => void) | null {
+function createNetwork(name: string): (() => void) | null {
   try {
     ip(`netns add ${name}`);
   } catch {
@@ -50,9 +50,9 @@ test.skipIf(invitation !== undefined)(
   'a friend on another machine enters the world by the address that the host sees',
   async ({ skip }) => {
     const name = `door${process.pid}`;
-    const pullOut = nextDoor(name);
+    const pullOut = createNetwork(name);
     if (!pullOut) return skip('This machine lets nobody set up a network.');
-    const folder = passingFolder();
+    const folder = temporaryFolder();
     let hosted: Hosted | undefined;
     try {
       hosted = await host(folder, [], true);
@@ -73,12 +73,12 @@ test.skipIf(invitation !== undefined)(
       await promisify(execFile)('ip', part, { env }).catch(({ stdout, stderr }) =>
         expect.fail(stdout + stderr),
       );
-      expect(heard).toContain(SAID);
+      expect(heard).toContain(MESSAGE);
       client.leave();
     } finally {
       await hosted?.stop();
       pullOut();
-      throwAway(folder);
+      removeFolder(folder);
     }
   },
   420_000,
@@ -89,16 +89,16 @@ test.skipIf(invitation === undefined)(
   async () => {
     const player = await KeyPlayer.start({ dataFolder: path.resolve('build/province') });
     try {
-      await entersAddress(player, invitation!);
-      await player.playsBlindfold();
-      await signsIn(player);
+      await enterAddress(player, invitation!);
+      await player.disableRendering();
+      await signIn(player);
       await player.choose('New online character');
-      await becomesAnybody(player);
-      await wakes(player, false);
+      await createRandomCharacter(player);
+      await enterWorld(player, false);
       await player.press('Enter');
-      await player.type(`/world ${SAID}`);
+      await player.type(`/world ${MESSAGE}`);
       await player.press('Enter');
-      await player.reads('.chat-log', SAID);
+      await player.waitForTextIn('.chat-log', MESSAGE);
       expect(player.app.errors).toEqual([]);
     } finally {
       await player.app.close();

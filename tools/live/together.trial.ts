@@ -5,65 +5,65 @@
 
 import { expect, test } from 'vitest';
 import { until } from '../drive/app';
-import { agrees } from '../drive/friends';
+import { acceptOffer } from '../drive/friends';
 import type { KeyPlayer } from '../drive/keyPlayer';
-import { hostFriends } from './hostedFriends';
+import { hostFriends } from './hostFriends';
 
 const friendsHere = hostFriends();
 
 const BOAT = 'Large Boat';
 /** The cheapest action that keeps the player in the hand, or '' if it is not their turn. */
-const STAYS = `[...document.querySelectorAll('.layer:not([inert]) button:not([disabled])')]
+const CHEAPEST_MOVE = `[...document.querySelectorAll('.layer:not([inert]) button:not([disabled])')]
   .map(({ textContent }) => textContent).find((text) => /^(Check|Call)/.test(text)) ?? ''`;
 const IS_OVER = `document.querySelector('.layer:not([inert])').textContent.includes('Next hand')`;
 
 test('two players fight, loot, trade, travel, play cards and sail home, and a killed game can rejoin', async () => {
   const friends = friendsHere();
-  const ann = await friends.joins(1);
-  let ben = await friends.joins(2);
-  const [annsName, bensName] = [(await friends.known(1)).name, (await friends.known(2)).name];
+  const ann = await friends.join(1);
+  let ben = await friends.join(2);
+  const [annsName, bensName] = [(await friends.characterOf(1)).name, (await friends.characterOf(2)).name];
   const both = <T>(deed: (player: KeyPlayer) => Promise<T>) => Promise.all([deed(ann), deed(ben)]);
   const bothLook = () => both((player) => player.look());
 
-  await ann.sees('person', bensName);
-  expect(await ann.does('use', 'person', bensName)).toBe(true);
-  await ann.window(bensName);
+  await ann.waitForObject('person', bensName);
+  expect(await ann.act('use', 'person', bensName)).toBe(true);
+  await ann.waitForWindow(bensName);
   await ann.choose('Invite to your party');
-  await agrees(ben, annsName);
-  await both((player) => player.reads('.party', bensName));
+  await acceptOffer(ben, annsName);
+  await both((player) => player.waitForTextIn('.party', bensName));
 
   // One game is killed in the middle of their first fight. The other player fights on.
-  await both((player) => player.does('fight', 'Rat', 'blood'));
-  await friends.kills(2);
-  while (await ann.does('fight', 'Rat')) if ((await ann.look()).foes === 1) break;
-  ben = await friends.comesBack(2);
-  await both((player) => player.reads('.party', annsName));
+  await both((player) => player.act('fight', 'Rat', 'blood'));
+  await friends.kill(2);
+  while (await ann.act('fight', 'Rat')) if ((await ann.look()).foes === 1) break;
+  ben = await friends.rejoin(2);
+  await both((player) => player.waitForTextIn('.party', annsName));
   await until('both to have the same foes', async () => {
     const [one, other] = await bothLook();
     return (one.foes === 1 && other.foes === 1) || undefined;
   });
-  await ben.waits(5);
-  await ben.takesLeave();
-  expect(await ann.does('use', 'lever')).toBe(true);
-  await both((player) => player.does('fight', 'Skeletal'));
+  await ben.wait(5);
+  await ben.closeWindows();
+  expect(await ann.act('use', 'lever')).toBe(true);
+  await both((player) => player.act('fight', 'Skeletal'));
   await until('both to see that all have fallen', async () => {
     return (await bothLook()).every(({ foes }) => foes === 0) || undefined;
   });
 
   // Both take everything at the same moment, and each item must go to only one of them.
   for (const player of [ann, ben]) {
-    expect(await player.does('use', 'loot', 'Chest')).toBe(true);
-    await player.waits(2);
-    await player.takesLeave();
+    expect(await player.act('use', 'loot', 'Chest')).toBe(true);
+    await player.wait(2);
+    await player.closeWindows();
   }
   const before = await bothLook();
   await both((player) => player.press('KeyE'));
   await until('the chest', async () => (await both((one) => one.title())).includes('Chest') || undefined, 60);
-  await both((player) => player.waits(2));
+  await both((player) => player.wait(2));
   await both((player) => player.press('KeyE'));
   // The second request finds the chest empty a moment later.
-  await both((player) => player.waits(2));
-  await both((player) => player.takesLeave());
+  await both((player) => player.wait(2));
+  await both((player) => player.closeWindows());
   const found = (await bothLook()).flatMap(({ carried }, at) =>
     carried.filter((name) => !before[at]!.carried.includes(name)),
   );
@@ -72,64 +72,64 @@ test('two players fight, loot, trade, travel, play cards and sail home, and a ki
 
   const purses = async () => (await bothLook()).map(({ gold }) => gold);
   const [rich = 0, poor = 0] = await purses();
-  expect(await ann.does('use', 'person', bensName)).toBe(true);
-  await ann.window(bensName);
+  expect(await ann.act('use', 'person', bensName)).toBe(true);
+  await ann.waitForWindow(bensName);
   await ann.choose('Offer a trade');
-  await agrees(ben, 'would like to trade');
-  await both((player) => player.hears('Agree'));
+  await acceptOffer(ben, 'would like to trade');
+  await both((player) => player.waitForText('Agree'));
   await ann.choose('Gold');
   await ann.choose('Do it');
   await ann.choose('Agree');
-  await ben.hears('agrees');
+  await ben.waitForText('agrees');
   await ben.choose('Agree');
-  await both((player) => player.window(''));
+  await both((player) => player.waitForWindow(''));
   const [left = 0, grown = 0] = await purses();
   expect([left < rich, left + grown]).toEqual([true, rich + poor]);
 
   expect(await both((player) => player.goThrough('Way out', 'exterior'))).toEqual([true, true]);
   const travel = async (town: string) => {
     await ann.press('KeyV');
-    await ann.window('Travel Map');
+    await ann.waitForWindow('Travel Map');
     // The search field is above the list.
     await ann.press('ArrowUp');
     await ann.type(town);
     await ann.press('ArrowDown');
     await ann.press('Enter');
     await ann.choose('Set out');
-    await agrees(ben, `Travel to ${town}`);
+    await acceptOffer(ben, `Travel to ${town}`);
     const areThere = async () => (await bothLook()).every(({ place }) => place.includes(town)) || undefined;
     await until(`both to be in ${town}`, () => areThere().catch(() => undefined), 300);
   };
   await travel('Corvelline');
   // Once the gate is open, both can enter.
-  for (const player of [ann, ben]) await player.entersCity();
+  for (const player of [ann, ben]) await player.enterCity();
 
   expect(await ann.goThrough(' Inn$', 'interior')).toBe(true);
   const [inn = ''] = (await ann.look()).place.split(',');
   expect(await ben.goThrough(inn, 'interior')).toBe(true);
   for (const player of [ann, ben]) {
-    expect(await player.does('use', 'thing', 'Play cards')).toBe(true);
-    await player.hears('Play another player');
+    expect(await player.act('use', 'thing', 'Play cards')).toBe(true);
+    await player.waitForText('Play another player');
     await player.choose("Hold'em");
-    await player.hears('Sit at the board');
+    await player.waitForText('Sit at the board');
     await player.choose('Sit at the board');
-    await player.hears('Ready');
+    await player.waitForText('Ready');
   }
   await both((player) => player.choose('Ready'));
-  await both((player) => player.hears('Fold'));
+  await both((player) => player.waitForText('Fold'));
   await until(
     'the end of the hand',
     async () => {
       for (const player of [ann, ben]) {
         if (await player.read<boolean>(IS_OVER)) return true;
-        const stays = await player.read<string>(STAYS);
+        const stays = await player.read<string>(CHEAPEST_MOVE);
         if (stays) await player.choose(stays);
       }
       return undefined;
     },
     120,
   );
-  await both((player) => player.takesLeave());
+  await both((player) => player.closeWindows());
   expect(await both((player) => player.goThrough('', 'exterior'))).toEqual([true, true]);
 
   await travel('Yarbridge');
@@ -137,15 +137,15 @@ test('two players fight, loot, trade, travel, play cards and sail home, and a ki
   // The player with more gold after the card game hires the boat.
   const [annsGold = 0, bensGold = 0] = await purses();
   const [captain, guest, owner] = annsGold < bensGold ? [ben, ann, bensName] : [ann, ben, annsName];
-  const findsBoats = () => captain.speaksAround(() => captain.asks('I want a boat'));
+  const findsBoats = () => captain.talkToPeople(() => captain.ask('I want a boat'));
   await until('the harbour master to be about', async () => (await findsBoats()) || undefined, 60);
   await captain.choose(`Hire a ${BOAT}`);
-  await captain.hears('lies by the quay');
-  await captain.takesLeave();
-  expect(await captain.does('use', 'thing', BOAT)).toBe(true);
-  await guest.sees('thing', `${BOAT} of ${owner}`);
-  expect(await guest.does('use', 'thing', `${BOAT} of ${owner}`)).toBe(true);
-  await guest.reads('body', 'You sit down in the boat');
+  await captain.waitForText('lies by the quay');
+  await captain.closeWindows();
+  expect(await captain.act('use', 'thing', BOAT)).toBe(true);
+  await guest.waitForObject('thing', `${BOAT} of ${owner}`);
+  expect(await guest.act('use', 'thing', `${BOAT} of ${owner}`)).toBe(true);
+  await guest.waitForTextIn('body', 'You sit down in the boat');
   await captain.read('seaHands.calmSea()');
   const areTogether = () =>
     until(

@@ -6,7 +6,7 @@ import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { GAME_ENTRY, GAME_FILES } from '../../app/updates/gameFormat';
 import { App, type AppStart, press, until, value } from '../drive/app';
-import { throwAway } from '../drive/throwAway';
+import { removeFolder } from '../drive/removeFolder';
 import { buildRelease } from '../release/build';
 import { filesIn, packPages } from '../release/pack';
 import { type Release, ReleaseServer } from '../release/service';
@@ -39,7 +39,7 @@ beforeAll(async () => {
 });
 afterAll(() => {
   server.close();
-  throwAway(folder);
+  removeFolder(folder);
 });
 
 const open: App[] = [];
@@ -106,5 +106,5 @@ test('a version that does not start is rolled back at the next start', { timeout
   expect(await value(again.page, RELEASE)).toBe('installed');
   expect(stateOf(storageRoot)).toMatchObject({ current: null, failed: ['0.2.0'] });
   await close(next);
-  throwAway(storageRoot);
+  removeFolder(storageRoot);
 });

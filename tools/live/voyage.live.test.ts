@@ -18,18 +18,18 @@ interface Voyage {
 test('a boat is bought and manned, takes on a cargo, and is paid at its destination', async () => {
   const query = 'hands&place=harbour&purse=12000';
   player = await KeyPlayer.start({ dataFolder: path.resolve('build/province'), query }, 240);
-  await player.playsBlindfold();
+  await player.disableRendering();
   const { read } = player;
   const hands = <T>(deed: string) => read.call(player, `seaHands.${deed}`) as Promise<T>;
   const look = () => hands<Voyage>('look()');
   const goAboard = () =>
     expect
-      .poll(async () => (await player!.does('use', 'thing', 'Large Boat')) && (await look()).boat, {
+      .poll(async () => (await player!.act('use', 'thing', 'Large Boat')) && (await look()).boat, {
         timeout: 60_000,
       })
       .toBe('Large Boat');
 
-  await player.askFor('I want a boat.');
+  await player.askAnyone('I want a boat.');
   await player.choose('Buy a Large Boat');
   await player.choose('Yes');
   await player.choose('Take hands aboard');
@@ -37,7 +37,7 @@ test('a boat is bought and manned, takes on a cargo, and is paid at its destinat
   await player.choose('Bring');
   await player.press('Escape');
   await player.press('Escape');
-  await player.window('');
+  await player.waitForWindow('');
   const [cargo] = (await look()).contracts;
   expect(cargo).toMatchObject({ kind: 'delivery' });
 

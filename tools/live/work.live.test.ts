@@ -5,7 +5,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { KeyPlayer } from '../drive/keyPlayer';
-import { throwAway } from '../drive/throwAway';
+import { removeFolder } from '../drive/removeFolder';
 
 /** Map pixel of a harbour town without walls, in the woods. */
 const TOWN = '491,220';
@@ -19,7 +19,7 @@ const storageRoot = mkdtempSync(path.join(os.tmpdir(), 'corvel-work-'));
 let player: KeyPlayer | undefined;
 afterEach(async () => {
   await player?.app.close();
-  throwAway(storageRoot);
+  removeFolder(storageRoot);
 });
 
 test('with an axe and a net the player can make a bow to sell and catch a meal', async () => {
@@ -35,13 +35,13 @@ test('with an axe and a net the player can make a bow to sell and catch a meal',
   };
   const workAt = async (node: string) => {
     for (let tries = 0; tries < 4; tries++) {
-      if ((await app.does('use', 'thing', node)) && (await app.read<boolean>('hands.work()'))) return;
+      if ((await app.act('use', 'thing', node)) && (await app.read<boolean>('hands.work()'))) return;
     }
     throw new Error(`There is no way to work at ${node}.`);
   };
 
   expect(await app.goThrough(SHOPS.goods, 'interior')).toBe(true);
-  await app.askFor('Buy and sell');
+  await app.askAnyone('Buy and sell');
   for (const tool of ['Wood-Axe', 'Fishing-Net', 'Tinderbox']) await app.choose(tool);
   await app.press('KeyR');
   await leave();
@@ -52,25 +52,25 @@ test('with an axe and a net the player can make a bow to sell and catch a meal',
   await workAt('^Pine$');
 
   expect(await app.goThrough(SHOPS.furnisher, 'interior')).toBe(true);
-  expect(await app.does('use', 'thing', 'Workbench')).toBe(true);
-  await app.window('Workbench');
+  expect(await app.act('use', 'thing', 'Workbench')).toBe(true);
+  await app.waitForWindow('Workbench');
   await app.choose('Pine Plank');
   for (let log = 0; log < 2; log++) {
     await app.choose('Saw');
-    await app.hears('Pine Plank (2).');
-    await app.hears(`(${log === 0 ? '+14' : '+7'} Carpentry XP`);
+    await app.waitForText('Pine Plank (2).');
+    await app.waitForText(`(${log === 0 ? '+14' : '+7'} Carpentry XP`);
   }
   await app.choose('Short Bow');
   await app.choose('Make');
   while (await app.read<boolean>('document.querySelector(".trial") !== null')) await app.press('Space:4000');
-  await app.hears('Short Bow, ');
+  await app.waitForText('Short Bow, ');
   await leave();
   expect(await carried()).toContain('Short Bow');
   expect(await app.goThrough('Way out', 'exterior')).toBe(true);
 
   const before = await gold();
   expect(await app.goThrough(SHOPS.smith, 'interior')).toBe(true);
-  await app.askFor('Buy and sell');
+  await app.askAnyone('Buy and sell');
   await app.read('document.querySelectorAll(".trade .list")[1].querySelector("button.item").focus()');
   await app.choose('Short Bow');
   await app.press('KeyR');
@@ -83,21 +83,21 @@ test('with an axe and a net the player can make a bow to sell and catch a meal',
   expect(await app.goThrough('House', 'interior')).toBe(true);
   expect(await app.goThrough('Way out', 'exterior')).toBe(true);
   await app.press('KeyI');
-  await app.window('Inventory');
+  await app.waitForWindow('Inventory');
   await app.choose('Tinderbox');
-  await app.hears('You light a fire.');
+  await app.waitForText('You light a fire.');
   await leave();
-  await app.sees('thing', '^Fire$');
-  expect(await app.does('use', 'thing', '^Fire$')).toBe(true);
-  await app.window('Fire');
+  await app.waitForObject('thing', '^Fire$');
+  expect(await app.act('use', 'thing', '^Fire$')).toBe(true);
+  await app.waitForWindow('Fire');
   await app.choose('Grilled Fish');
   await app.choose('Cook');
   await app.press('Space');
-  await app.hears('Grilled Fish. (+');
+  await app.waitForText('Grilled Fish. (+');
   await leave();
   await app.press('KeyI');
-  await app.window('Inventory');
+  await app.waitForWindow('Inventory');
   await app.choose('Grilled Fish');
-  await app.hears('That was good.');
+  await app.waitForText('That was good.');
   expect(app.app.errors).toEqual([]);
 }, 900_000);

@@ -6,7 +6,7 @@ import path from 'node:path';
 import { recordOf, textOf } from '../../src/core/loose';
 
 /** Built by scripts/run.mjs. */
-const PROGRAM = path.resolve('build/tools/service/main.mjs');
+const SERVICE_PROGRAM = path.resolve('build/tools/service/main.mjs');
 
 /** Address of a service, and the certificate to trust. */
 export interface Place {
@@ -24,7 +24,7 @@ export interface Hosted extends Place {
 /** Reachable only from this machine, unless `isOpen` is set. */
 export function host(folder: string, args: readonly string[] = [], isOpen = false): Promise<Hosted> {
   const reach = isOpen ? [] : ['--local'];
-  const child = fork(PROGRAM, [...reach, '--port', '0', '--folder', folder, ...args], {
+  const child = fork(SERVICE_PROGRAM, [...reach, '--port', '0', '--folder', folder, ...args], {
     execArgv: ['--enable-source-maps'],
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
   });

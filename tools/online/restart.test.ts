@@ -2,10 +2,10 @@ import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { runWithRestarts } from '../../scripts/restart.mjs';
-import { passingFolder } from '../drive/onlinePlayer';
+import { temporaryFolder } from '../drive/onlinePlayer';
 
 test('the service restarts after a crash, but not if it never opened or was ended', async () => {
-  const folder = passingFolder();
+  const folder = temporaryFolder();
   const [program, starts] = [path.join(folder, 'service.mjs'), path.join(folder, 'starts')];
   writeFileSync(
     program,

@@ -32,7 +32,7 @@ function run(program: string, args: readonly string[], cwd?: string): Promise<vo
 }
 
 /** Copies the game and its runtime into one folder. */
-async function lay({ out }: Release, system: System): Promise<string> {
+async function copyWithRuntime({ out }: Release, system: System): Promise<string> {
   const folder = path.join(out, `.${system}`);
   await mkdir(folder, { recursive: true });
   await cp(path.join(out, 'app'), path.join(folder, 'app'), { recursive: true });
@@ -49,7 +49,7 @@ async function lay({ out }: Release, system: System): Promise<string> {
 
 /** Reproducible: the same files give the same bytes. */
 async function packed(release: Release, system: System): Promise<string> {
-  const folder = await lay(release, system);
+  const folder = await copyWithRuntime(release, system);
   const archive = `${folder}.tar.gz`;
   const plain = ['--sort=name', '--mtime=@0', '--owner=0', '--group=0', '--numeric-owner'];
   await run('tar', [...plain, '-I', 'gzip -9n', '-cf', path.resolve(archive), '-C', folder, '.']);
@@ -57,7 +57,7 @@ async function packed(release: Release, system: System): Promise<string> {
 }
 
 /** Leaves `@START@` for the caller, who appends an archive. */
-async function starter({ version, build }: Release): Promise<string> {
+async function startScript({ version, build }: Release): Promise<string> {
   const script = await readFile(path.join(STARTERS, 'play.sh'), 'utf8');
   return script.replace('@RELEASE@', `${version}-${build}`);
 }
@@ -65,7 +65,7 @@ async function starter({ version, build }: Release): Promise<string> {
 /** A shell script with the archive appended. */
 async function forLinux(release: Release): Promise<void> {
   const archive = await packed(release, 'linux');
-  const draft = await starter(release);
+  const draft = await startScript(release);
   // Padded to the placeholder's length, so that the offset stays correct.
   const start = String(draft.length + 1).padStart('@START@'.length, '0');
   const file = path.join(release.out, DOWNLOAD_FILES.linux);
@@ -81,7 +81,7 @@ async function forMac(release: Release): Promise<void> {
   for (const folder of ['MacOS', 'Resources']) await mkdir(path.join(contents, folder), { recursive: true });
   const plist = await readFile(path.join(STARTERS, 'Info.plist'), 'utf8');
   await writeFile(path.join(contents, 'Info.plist'), plist.replace('@VERSION@', release.version));
-  const script = await starter(release);
+  const script = await startScript(release);
   await writeFile(path.join(contents, 'MacOS', 'play'), script, { mode: 0o755 });
   await link(archive, path.join(contents, 'Resources', 'game.tar.gz'));
   await copyFile(path.join(STARTERS, HOW_TO), path.join(image, HOW_TO));
@@ -91,7 +91,7 @@ async function forMac(release: Release): Promise<void> {
 
 /** An installer and a self-extracting program. */
 async function forWindows(release: Release): Promise<void> {
-  const folder = path.resolve(await lay(release, 'windows'));
+  const folder = path.resolve(await copyWithRuntime(release, 'windows'));
   const make = (kind: string, file: string) => {
     const facts = { KIND: kind, OUT: file, FOLDER: folder, VERSION: release.version };
     const all = { ...facts, RELEASE: `${release.version}-${release.build}` };

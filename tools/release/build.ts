@@ -6,7 +6,7 @@ import path from 'node:path';
 import { GAME_FILES } from '../../app/updates/gameFormat';
 import { filesIn, packPages, type ReleaseFacts, seedOf } from './pack';
 
-export interface ReleaseWishes {
+export interface ReleaseOptions {
   readonly version: string;
   readonly update?: string;
   /** URL of the release service. Without one the copies never check for updates. */
@@ -22,20 +22,20 @@ export interface ReleaseWishes {
 /** Source maps are not shipped. */
 const isShipped = (name: string) => !name.endsWith('.map');
 /** These files describe the release, and do not affect how the shell works. */
-const OF_THE_RELEASE = ['package.json', 'news.json'];
+const RELEASE_FILES = ['package.json', 'news.json'];
 
 /** Hash of the shell's files: the same for the same sources. */
 export function digestOfShell(folder: string): string {
   const hash = createHash('sha256');
   for (const [name, bytes] of filesIn(folder)) {
-    if (isShipped(name) && !OF_THE_RELEASE.includes(name))
+    if (isShipped(name) && !RELEASE_FILES.includes(name))
       hash.update(`${name}\n${bytes.length}\n`).update(bytes);
   }
   return hash.digest('hex');
 }
 
 /** Writes `app`, which runs with `node app/main.mjs`, and the update files beside it. */
-export function buildRelease(built: string, wishes: ReleaseWishes): void {
+export function buildRelease(built: string, wishes: ReleaseOptions): void {
   const { version, update, service, key, province, out } = wishes;
   const shell = path.join(built, 'shell');
   const app = path.join(out, 'app');

@@ -67,7 +67,7 @@ async function serve(): Promise<void> {
   const body = (notes.find((item) => item.version === version) ?? notes[0])?.text ?? '';
   server.releases = [{ version, body, files, ...(update ? { name: `Update ${update}` } : {}) }];
   const bytesPerSecond = Number(values.speed) || 0;
-  server.trouble = (asked) => (bytesPerSecond && asked.endsWith('.pack') ? { bytesPerSecond } : undefined);
+  server.faultsFor = (asked) => (bytesPerSecond && asked.endsWith('.pack') ? { bytesPerSecond } : undefined);
   console.log(`v${version} is served at ${await server.listen(Number(values.port))}`);
 }
 

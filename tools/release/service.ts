@@ -17,7 +17,7 @@ export interface Release {
 }
 
 /** Faults in a response. */
-export interface Trouble {
+export interface Faults {
   readonly status?: number;
   readonly delayMs?: number;
   readonly bytesPerSecond?: number;
@@ -28,7 +28,7 @@ export interface Trouble {
   /** Sends the whole file for a range request. */
   readonly ignoresRange?: boolean;
   /** Bytes sent beyond the announced length. */
-  readonly surplus?: number;
+  readonly extraBytes?: number;
 }
 
 const CHUNK = 16_384;
@@ -37,7 +37,7 @@ export class ReleaseServer {
   /** Newest last. */
   releases: Release[] = [];
   /** Returns the faults for a path. */
-  trouble: (path: string) => Trouble | undefined = () => undefined;
+  faultsFor: (path: string) => Faults | undefined = () => undefined;
   readonly requests: string[] = [];
   /** Total bytes of bodies sent. */
   sent = 0;
@@ -100,26 +100,26 @@ export class ReleaseServer {
     const { pathname } = new URL(request.url ?? '/', this.origin);
     const { range } = request.headers;
     this.requests.push(range ? `${pathname} ${range}` : pathname);
-    const trouble = this.trouble(pathname) ?? {};
-    if (trouble.delayMs) await pause(trouble.delayMs);
+    const faults = this.faultsFor(pathname) ?? {};
+    if (faults.delayMs) await pause(faults.delayMs);
     const found = this.find(pathname);
-    if (!found || trouble.status) {
-      response.writeHead(trouble.status ?? 404).end();
+    if (!found || faults.status) {
+      response.writeHead(faults.status ?? 404).end();
       return;
     }
     const { length } = found.bytes;
     const [, from, to] = /^bytes=(\d+)-(\d+)$/.exec(range ?? '') ?? [];
-    const isPart = from !== undefined && to !== undefined && !trouble.ignoresRange;
+    const isPart = from !== undefined && to !== undefined && !faults.ignoresRange;
     const [start, end] = isPart ? [Number(from), Math.min(Number(to) + 1, length)] : [0, length];
     const headers = isPart ? { 'Content-Range': `bytes ${start}-${end - 1}/${length}` } : {};
     response.writeHead(isPart ? 206 : 200, { 'Content-Type': found.type, ...headers });
-    const surplus = new Uint8Array(trouble.surplus ?? 0);
-    const bytes = Buffer.concat([found.bytes.subarray(start, end), surplus]);
-    await pipeline(this.body(bytes, trouble), response);
+    const extra = new Uint8Array(faults.extraBytes ?? 0);
+    const bytes = Buffer.concat([found.bytes.subarray(start, end), extra]);
+    await pipeline(this.body(bytes, faults), response);
   }
 
-  private async *body(bytes: Uint8Array, trouble: Trouble): AsyncGenerator<Uint8Array> {
-    const { bytesPerSecond, stallsAfter = Infinity, breaksAfter = Infinity } = trouble;
+  private async *body(bytes: Uint8Array, faults: Faults): AsyncGenerator<Uint8Array> {
+    const { bytesPerSecond, stallsAfter = Infinity, breaksAfter = Infinity } = faults;
     const until = Math.min(bytes.length, stallsAfter, breaksAfter);
     for (let at = 0; at < until; at += CHUNK) {
       const chunk = bytes.subarray(at, Math.min(at + CHUNK, until));

@@ -14,7 +14,7 @@ const SHEET_LAYERS = 128;
 const [SHAPES, POINT_BITS] = [10, 16];
 
 /** Textures of one size in a texture array. */
-export interface Pictures {
+export interface TextureArray {
   readonly width: number;
   readonly height: number;
   /** Capacity in layers. */
@@ -23,10 +23,10 @@ export interface Pictures {
 }
 
 export interface DrawnMesh {
-  readonly pictures: Pictures;
+  readonly textures: TextureArray;
   /** Has transparent pixels (alpha test). */
-  readonly holed: boolean;
-  readonly throwsShadow: boolean;
+  readonly hasAlpha: boolean;
+  readonly castsShadow: boolean;
   /** Relative to the camera: east, up, north. */
   readonly positions: number[];
   readonly normals: number[];
@@ -36,13 +36,13 @@ export interface DrawnMesh {
 }
 
 export interface DrawnScene {
-  readonly standing: readonly DrawnMesh[];
+  readonly statics: readonly DrawnMesh[];
   /** Sprites of people, whose vertices change every frame. */
   readonly people: readonly DrawnMesh[];
 }
 
 type Gl = WebGL2RenderingContext;
-type Heard = (gl: Gl, ...args: never[]) => void;
+type GlListener = (gl: Gl, ...args: never[]) => void;
 
 type Many = (
   mode: number,
@@ -55,7 +55,7 @@ type Many = (
 ) => void;
 
 /** Replaces multi-draw calls by single draws. Returns a function that restores them. */
-export function partMany(gl: Gl): () => void {
+export function splitMultiDraws(gl: Gl): () => void {
   const many = gl.getExtension('WEBGL_multi_draw');
   if (!many) return () => {};
   const calls = Object.getPrototypeOf(many) as { multiDrawElementsWEBGL: Many };
@@ -72,7 +72,7 @@ export function partMany(gl: Gl): () => void {
  * Calls the listeners after each call of the named WebGL functions, for all contexts. Returns a function that removes
  * them.
  */
-export function listen(listeners: Readonly<Record<string, Heard>>): () => void {
+export function listenToGl(listeners: Readonly<Record<string, GlListener>>): () => void {
   const calls = WebGL2RenderingContext.prototype as unknown as Record<string, (...args: never[]) => unknown>;
   const own = Object.fromEntries(Object.keys(listeners).map((name) => [name, calls[name]!]));
   for (const [name, call] of Object.entries(own)) {
@@ -86,13 +86,13 @@ export function listen(listeners: Readonly<Record<string, Heard>>): () => void {
 }
 
 /** Copies of the buffers and textures that were uploaded to the GPU. */
-class CardMemory {
+class GpuMemory {
   readonly buffers = new Map<unknown, Uint8Array>();
-  readonly pictures = new Map<unknown, Pictures>();
+  readonly textures = new Map<unknown, TextureArray>();
   /** Buffers that were updated after their creation. */
   readonly rewritten = new Set<unknown>();
 
-  readonly listeners: Readonly<Record<string, Heard>> = {
+  readonly listeners: Readonly<Record<string, GlListener>> = {
     bufferData: (gl, target: number, data: number | ArrayBuffer | ArrayBufferView) => {
       const bytes = typeof data === 'number' ? new Uint8Array(data) : bytesOf(data).slice();
       this.buffers.set(boundBuffer(gl, target), bytes);
@@ -122,7 +122,7 @@ class CardMemory {
       room: number,
     ) => {
       if (target !== gl.TEXTURE_2D_ARRAY) return;
-      this.pictures.set(gl.getParameter(gl.TEXTURE_BINDING_2D_ARRAY), { width, height, room, layers: [] });
+      this.textures.set(gl.getParameter(gl.TEXTURE_BINDING_2D_ARRAY), { width, height, room, layers: [] });
     },
     texSubImage3D: (
       gl,
@@ -138,15 +138,15 @@ class CardMemory {
       _type: number,
       data: ArrayBufferView,
     ) => {
-      const pictures = this.pictures.get(gl.getParameter(gl.TEXTURE_BINDING_2D_ARRAY));
-      if (target !== gl.TEXTURE_2D_ARRAY || level > 0 || !pictures) return;
+      const textures = this.textures.get(gl.getParameter(gl.TEXTURE_BINDING_2D_ARRAY));
+      if (target !== gl.TEXTURE_2D_ARRAY || level > 0 || !textures) return;
       const pixel = format === gl.RED_INTEGER ? 1 : format === gl.RG_INTEGER ? 8 : 4;
-      const whole = pictures.layers[layer] ?? new Uint8Array(pictures.width * pictures.height * pixel);
-      pictures.layers[layer] = whole;
+      const whole = textures.layers[layer] ?? new Uint8Array(textures.width * textures.height * pixel);
+      textures.layers[layer] = whole;
       const bytes = bytesOf(data);
       for (let row = 0; row < height; row++) {
         const from = row * width * pixel;
-        whole.set(bytes.subarray(from, from + width * pixel), ((y + row) * pictures.width + x) * pixel);
+        whole.set(bytes.subarray(from, from + width * pixel), ((y + row) * textures.width + x) * pixel);
       }
     },
   };
@@ -164,7 +164,7 @@ function boundBuffer(gl: Gl, target: number): unknown {
   return target === gl.ELEMENT_ARRAY_BUFFER ? gl.getParameter(gl.ELEMENT_ARRAY_BUFFER_BINDING) : null;
 }
 
-function boundPictures(gl: Gl, unit: number): unknown {
+function boundTextures(gl: Gl, unit: number): unknown {
   const active = gl.getParameter(gl.ACTIVE_TEXTURE) as number;
   gl.activeTexture(gl.TEXTURE0 + unit);
   const texture: unknown = gl.getParameter(gl.TEXTURE_BINDING_2D_ARRAY);
@@ -173,15 +173,15 @@ function boundPictures(gl: Gl, unit: number): unknown {
 }
 
 /** Adds a vertex to a mesh, by its index in the buffer. */
-type Corner = (mesh: DrawnMesh, index: number) => void;
+type AddVertex = (mesh: DrawnMesh, index: number) => void;
 type Attribute = (index: number, part: number) => number;
 
 /** Reads the state of the current program during a draw call. */
-class Drawing {
+class DrawCall {
   constructor(
     readonly gl: Gl,
     readonly program: WebGLProgram,
-    readonly memory: CardMemory,
+    readonly memory: GpuMemory,
     private readonly eye: ArrayLike<number>,
   ) {}
 
@@ -232,13 +232,13 @@ class Drawing {
   }
 }
 
-function modelCorner(drawing: Drawing): Corner {
+function modelVertex(drawing: DrawCall): AddVertex {
   const [position, normal, uv, picture] = ['position', 'normal', 'uv', 'picture'].map((name) =>
     drawing.attribute(name),
   ) as [Attribute, Attribute, Attribute, Attribute];
   const turn = drawing.uniform('turn');
   const offset = drawing.offset();
-  const { room = 0 } = drawing.memory.pictures.get(boundPictures(drawing.gl, 0))!;
+  const { room = 0 } = drawing.memory.textures.get(boundTextures(drawing.gl, 0))!;
   const sheetLayers = room > SHEET_LAYERS ? SHEET_LAYERS : 0;
   const turned = (of: Attribute, index: number, axis: number) =>
     turn[axis]! * of(index, 0) + turn[axis + 3]! * of(index, 1) + turn[axis + 6]! * of(index, 2);
@@ -252,7 +252,7 @@ function modelCorner(drawing: Drawing): Corner {
 }
 
 /** An upright sprite that faces the camera. */
-function spriteCorner(drawing: Drawing): Corner {
+function spriteVertex(drawing: DrawCall): AddVertex {
   const [foot, size, rect, kind] = ['foot', 'size', 'rect', 'kind'].map((name) =>
     drawing.attribute(name),
   ) as [Attribute, Attribute, Attribute, Attribute];
@@ -272,10 +272,10 @@ function spriteCorner(drawing: Drawing): Corner {
 }
 
 /** Terrain, simplified: one texture per triangle, without blending between surfaces or climates. */
-function groundCorner(drawing: Drawing, land: Land): Corner {
+function terrainVertex(drawing: DrawCall, land: Land): AddVertex {
   const side = HEIGHTS_PER_PIXEL;
   const pageOf = (sampler: string) =>
-    drawing.memory.pictures.get(boundPictures(drawing.gl, drawing.uniform(sampler)[0]!))!.layers[land.page]!;
+    drawing.memory.textures.get(boundTextures(drawing.gl, drawing.uniform(sampler)[0]!))!.layers[land.page]!;
   const [surfaces, heights] = [pageOf('surfacesMap'), pageOf('heightsMap')];
   const points = new DataView(heights.buffer);
   const [apart = 0, before = 0] = Array.from(drawing.uniform('layers'));
@@ -306,7 +306,7 @@ interface Land {
 }
 
 /** Reads them from the uniform buffer, 8 floats each. */
-function landsOf(drawing: Drawing, shape: number, count: number, eye: ArrayLike<number>): Land[] {
+function landsOf(drawing: DrawCall, shape: number, count: number, eye: ArrayLike<number>): Land[] {
   const { gl, program, memory } = drawing;
   const block = gl.getUniformBlockIndex(program, 'Land');
   const binding = gl.getActiveUniformBlockParameter(program, block, gl.UNIFORM_BLOCK_BINDING) as number;
@@ -324,7 +324,7 @@ function landsOf(drawing: Drawing, shape: number, count: number, eye: ArrayLike<
   });
 }
 
-function farCorner(drawing: Drawing): Corner {
+function farTerrainVertex(drawing: DrawCall): AddVertex {
   const [point, slope, climate] = ['point', 'slope', 'climate'].map((name) => drawing.attribute(name)) as [
     Attribute,
     Attribute,
@@ -343,14 +343,22 @@ function farCorner(drawing: Drawing): Corner {
 }
 
 /** Distant terrain has a plain colour per climate instead of textures. */
-const FAR_COLOURS: Pictures = {
+const FAR_COLOURS: TextureArray = {
   width: 1,
   height: 1,
   layers: Array.from({ length: 256 }, () => new Uint8Array([90, 105, 60, 255])),
 };
 
-function emptyMesh(pictures: Pictures, holed: boolean, throwsShadow: boolean): DrawnMesh {
-  return { pictures, holed, throwsShadow, positions: [], normals: [], texels: [], indices: [] };
+function emptyMesh(textures: TextureArray, hasAlpha: boolean, castsShadow: boolean): DrawnMesh {
+  return {
+    textures,
+    hasAlpha,
+    castsShadow,
+    positions: [],
+    normals: [],
+    texels: [],
+    indices: [],
+  };
 }
 
 /** The triangles of one draw call. */
@@ -361,20 +369,20 @@ interface Triangles {
   readonly offset: number;
 }
 
-interface Begun {
+interface NewPiece {
   readonly mesh: DrawnMesh;
-  readonly corner: Corner;
+  readonly corner: AddVertex;
   /** Size in metres of the squares that the mesh is split into. Null if it stays whole. */
   readonly side: number | null;
 }
 
 /** An index buffer, and which of its triangles were drawn. */
-interface Piece extends Begun {
+interface Piece extends NewPiece {
   readonly indices: Uint16Array | Uint32Array;
   readonly drawn: Uint8Array;
 }
 
-class DrawListener {
+class DrawRecorder {
   readonly people = new Map<unknown, DrawnMesh>();
   readonly #known = new Set<string>();
   readonly #pieces = new Map<string, Piece>();
@@ -383,7 +391,7 @@ class DrawListener {
   readonly #lands = new Map<number, DrawnMesh>();
 
   constructor(
-    private readonly memory: CardMemory,
+    private readonly memory: GpuMemory,
     private readonly eye: ArrayLike<number>,
   ) {}
 
@@ -393,8 +401,8 @@ class DrawListener {
     return number;
   }
 
-  readonly hear = (gl: Gl, _mode: number, count: number, type: number, offset: number): void => {
-    const drawing = new Drawing(
+  readonly recordDraw = (gl: Gl, _mode: number, count: number, type: number, offset: number): void => {
+    const drawing = new DrawCall(
       gl,
       gl.getParameter(gl.CURRENT_PROGRAM) as WebGLProgram,
       this.memory,
@@ -405,19 +413,19 @@ class DrawListener {
     const isModel = drawing.has('turn');
     const isSprite = drawing.has('colourMap') && gl.getAttribLocation(drawing.program, 'foot') >= 0;
     if (!isModel && !isSprite && !drawing.has('tints')) return;
-    const corner = (isModel ? modelCorner : isSprite ? spriteCorner : farCorner)(drawing);
-    const texture = boundPictures(gl, 0);
-    const pictures = isModel || isSprite ? this.memory.pictures.get(texture)! : FAR_COLOURS;
+    const corner = (isModel ? modelVertex : isSprite ? spriteVertex : farTerrainVertex)(drawing);
+    const texture = boundTextures(gl, 0);
+    const textures = isModel || isSprite ? this.memory.textures.get(texture)! : FAR_COLOURS;
     const shaders = gl.getAttachedShaders(drawing.program) ?? [];
-    const holed = shaders.some((shader) => gl.getShaderSource(shader)?.includes('discard'));
-    const empty = () => emptyMesh(pictures, holed, isModel || isSprite);
+    const hasAlpha = shaders.some((shader) => gl.getShaderSource(shader)?.includes('discard'));
+    const empty = () => emptyMesh(textures, hasAlpha, isModel || isSprite);
     const feet = isSprite && gl.getVertexAttrib(0, gl.VERTEX_ATTRIB_ARRAY_BUFFER_BINDING);
     if (feet && this.memory.rewritten.has(feet)) {
       if (!this.people.has(texture)) this.people.set(texture, empty());
       this.#meetPeople(this.people.get(texture)!, corner, count / 6);
       return;
     }
-    const key = [gl.getParameter(gl.VERTEX_ARRAY_BINDING), texture, `${drawing.offset()} ${holed}`].map(
+    const key = [gl.getParameter(gl.VERTEX_ARRAY_BINDING), texture, `${drawing.offset()} ${hasAlpha}`].map(
       (part) => this.#numberOf(part),
     );
     this.#meetTriangles(`${key}`, { gl, count, type, offset }, () => ({
@@ -428,7 +436,7 @@ class DrawListener {
   };
 
   /** Records instanced draws of terrain. Water uses such draws too, but is skipped. */
-  readonly hearMany = (
+  readonly recordInstanced = (
     gl: Gl,
     _mode: number,
     count: number,
@@ -437,23 +445,23 @@ class DrawListener {
     things: number,
   ): void => {
     const program = gl.getParameter(gl.CURRENT_PROGRAM) as WebGLProgram;
-    const drawing = new Drawing(gl, program, this.memory, this.eye);
+    const drawing = new DrawCall(gl, program, this.memory, this.eye);
     if (!drawing.has('layers')) return;
-    const pictures = this.memory.pictures.get(boundPictures(gl, 0))!;
+    const textures = this.memory.textures.get(boundTextures(gl, 0))!;
     const bytes = this.memory.buffers.get(gl.getParameter(gl.ELEMENT_ARRAY_BUFFER_BINDING))!;
     const shape = new Uint32Array(bytes.buffer)[offset / 4]! >> POINT_BITS;
     for (const land of landsOf(drawing, shape, things, this.eye)) {
-      const mesh = this.#lands.get(land.page) ?? emptyMesh(pictures, false, false);
+      const mesh = this.#lands.get(land.page) ?? emptyMesh(textures, false, false);
       this.#lands.set(land.page, mesh);
       this.#meetTriangles(`land ${land.page} ${land.firstPoint}`, { gl, count, type, offset }, () => ({
         mesh,
-        corner: groundCorner(drawing, land),
+        corner: terrainVertex(drawing, land),
         side: null,
       }));
     }
   };
 
-  #meetTriangles(key: string, { gl, count, type, offset }: Triangles, begin: () => Begun): void {
+  #meetTriangles(key: string, { gl, count, type, offset }: Triangles, begin: () => NewPiece): void {
     let piece = this.#pieces.get(key);
     if (!piece) {
       const bytes = this.memory.buffers.get(gl.getParameter(gl.ELEMENT_ARRAY_BUFFER_BINDING))!;
@@ -467,7 +475,7 @@ class DrawListener {
   }
 
   /** The buffer holds only the people in view, so each frame may add new ones. */
-  #meetPeople(mesh: DrawnMesh, corner: Corner, count: number): void {
+  #meetPeople(mesh: DrawnMesh, corner: AddVertex, count: number): void {
     for (let person = 0; person < count; person++) {
       const one: DrawnMesh = { ...mesh, positions: [], normals: [], texels: [], indices: [] };
       for (let index = 0; index < 4; index++) corner(one, person * 4 + index);
@@ -482,9 +490,9 @@ class DrawListener {
     }
   }
 
-  standing(): DrawnMesh[] {
+  statics(): DrawnMesh[] {
     // All pieces of a map pixel share one mesh.
-    return [...new Set([...this.#pieces.values()].flatMap(partMesh))];
+    return [...new Set([...this.#pieces.values()].flatMap(splitMesh))];
   }
 }
 
@@ -492,7 +500,7 @@ class DrawListener {
  * Our renderer merges houses and plants into large buffers. Split them into squares, as users of the other engine would
  * have them.
  */
-function partMesh({ mesh, corner, indices, drawn, side }: Piece): DrawnMesh[] {
+function splitMesh({ mesh, corner, indices, drawn, side }: Piece): DrawnMesh[] {
   const parts = new Map<string, { readonly mesh: DrawnMesh; readonly places: Map<number, number> }>();
   const partOf = (index: number) => {
     const positions: number[] = [];
@@ -500,7 +508,7 @@ function partMesh({ mesh, corner, indices, drawn, side }: Piece): DrawnMesh[] {
     const key =
       side === null ? '' : `${Math.floor(positions[0]! / side)} ${Math.floor(positions[2]! / side)}`;
     const part = parts.get(key) ?? {
-      mesh: side === null ? mesh : emptyMesh(mesh.pictures, mesh.holed, mesh.throwsShadow),
+      mesh: side === null ? mesh : emptyMesh(mesh.textures, mesh.hasAlpha, mesh.castsShadow),
       places: new Map<number, number>(),
     };
     parts.set(key, part);
@@ -526,13 +534,13 @@ function partMesh({ mesh, corner, indices, drawn, side }: Piece): DrawnMesh[] {
  * Records the scene. `turn` must draw one full turn of the camera. The graphics context is lost and restored first, so
  * that the renderer uploads everything again and the uploads can be recorded.
  */
-export async function hearScene(
+export async function recordScene(
   canvas: HTMLCanvasElement,
   eye: ArrayLike<number>,
   turn: () => void,
 ): Promise<DrawnScene> {
-  const memory = new CardMemory();
-  const stopMemory = listen(memory.listeners);
+  const memory = new GpuMemory();
+  const stopMemory = listenToGl(memory.listeners);
   const gl = canvas.getContext('webgl2')!;
   const context = gl.getExtension('WEBGL_lose_context');
   const happens = (name: string) =>
@@ -547,13 +555,16 @@ export async function hearScene(
   // The first turn uploads what is created on demand, such as grass and people. Only later uploads count as changes.
   turn();
   memory.rewritten.clear();
-  const draws = new DrawListener(memory, eye);
-  const joinMany = partMany(gl);
-  const stopDraws = listen({ drawElements: draws.hear, drawElementsInstanced: draws.hearMany });
+  const draws = new DrawRecorder(memory, eye);
+  const joinMany = splitMultiDraws(gl);
+  const stopDraws = listenToGl({
+    drawElements: draws.recordDraw,
+    drawElementsInstanced: draws.recordInstanced,
+  });
   turn();
   stopDraws();
   joinMany();
   stopMemory();
   const isDrawn = ({ indices }: DrawnMesh) => indices.length > 0;
-  return { standing: draws.standing().filter(isDrawn), people: [...draws.people.values()].filter(isDrawn) };
+  return { statics: draws.statics().filter(isDrawn), people: [...draws.people.values()].filter(isDrawn) };
 }

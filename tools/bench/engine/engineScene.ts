@@ -3,12 +3,12 @@
  */
 
 import * as pc from 'playcanvas';
-import type { DrawnMesh, DrawnScene, Pictures } from './drawnScene';
+import type { DrawnMesh, DrawnScene, TextureArray } from './drawnScene';
 
 /** Shadow range in metres and resolution of the shadow map: same as ours. */
 const SHADOWS = { shadowDistance: 115, shadowResolution: 1536, shadowType: pc.SHADOW_PCF1_32F };
 /** Seconds between updates of the shadow map: same as ours. */
-const OLDEST_SHADOW = 2.5;
+const SHADOW_INTERVAL_S = 2.5;
 const SKY = [140, 175, 215, 255];
 
 /** Shader code for texture arrays, which its materials do not support. */
@@ -24,9 +24,9 @@ const CHUNKS = {
 const OPACITY = 'void getOpacity() { dAlpha = texture(pictures, vec3(texel, layer)).a; }';
 
 /** Returns the function that draws a frame. */
-export function standEngine(
+export function startEngine(
   canvas: HTMLCanvasElement,
-  { standing, people }: DrawnScene,
+  { statics, people }: DrawnScene,
   fieldOfView: number,
 ): (yaw: number, seconds: number) => void {
   const graphicsDeviceOptions = { antialias: false, alpha: false, powerPreference: 'high-performance' };
@@ -34,19 +34,19 @@ export function standEngine(
   app.start();
   const device = app.graphicsDevice;
 
-  const upload = ({ width, height, layers }: Pictures) => {
+  const upload = ({ width, height, layers }: TextureArray) => {
     const blank = new Uint8Array(width * height * 4);
     const levels = [Array.from(layers, (layer) => layer ?? blank)];
     const magFilter = pc.FILTER_NEAREST;
     return new pc.Texture(device, { width, height, arrayLength: layers.length, magFilter, levels });
   };
-  const textures = new Map<Pictures, ReturnType<typeof upload>>();
-  const createMaterial = ({ pictures, holed }: DrawnMesh) => {
+  const textures = new Map<TextureArray, ReturnType<typeof upload>>();
+  const createMaterial = ({ textures: pictures, hasAlpha }: DrawnMesh) => {
     const material = new pc.StandardMaterial();
     material.setAttribute('picture', pc.SEMANTIC_ATTR8);
     const chunks = material.getShaderChunks();
     for (const [name, text] of Object.entries(CHUNKS)) chunks.set(name, text);
-    if (holed) {
+    if (hasAlpha) {
       chunks.set('opacityPS', OPACITY);
       material.alphaTest = 0.5;
       material.cull = pc.CULLFACE_NONE;
@@ -57,12 +57,12 @@ export function standEngine(
     material.update();
     return material;
   };
-  const materials = new Map<Pictures, Map<boolean, ReturnType<typeof createMaterial>>>();
+  const materials = new Map<TextureArray, Map<boolean, ReturnType<typeof createMaterial>>>();
   const materialOf = (drawn: DrawnMesh) => {
-    const known = materials.get(drawn.pictures) ?? new Map<boolean, unknown>();
-    materials.set(drawn.pictures, known);
-    if (!known.has(drawn.holed)) known.set(drawn.holed, createMaterial(drawn));
-    return known.get(drawn.holed);
+    const known = materials.get(drawn.textures) ?? new Map<boolean, unknown>();
+    materials.set(drawn.textures, known);
+    if (!known.has(drawn.hasAlpha)) known.set(drawn.hasAlpha, createMaterial(drawn));
+    return known.get(drawn.hasAlpha);
   };
   const meshOf = ({ positions, normals, texels, indices }: DrawnMesh, changes: boolean) => {
     const mesh = new pc.Mesh(device);
@@ -83,8 +83,8 @@ export function standEngine(
     return entity;
   };
   for (const castShadows of [true, false]) {
-    const meshInstances = standing
-      .filter(({ throwsShadow }) => throwsShadow === castShadows)
+    const meshInstances = statics
+      .filter(({ castsShadow }) => castsShadow === castShadows)
       .map((drawn) => new pc.MeshInstance(meshOf(drawn, false), materialOf(drawn)));
     add('render', { meshInstances, castShadows });
   }
@@ -112,7 +112,7 @@ export function standEngine(
       mesh.update(pc.PRIMITIVE_TRIANGLES, false);
     }
     shadowAge += seconds;
-    const isOld = shadowAge > OLDEST_SHADOW;
+    const isOld = shadowAge > SHADOW_INTERVAL_S;
     if (isOld) shadowAge = 0;
     sun.light.shadowUpdateMode = isOld ? pc.SHADOWUPDATE_THISFRAME : pc.SHADOWUPDATE_NONE;
     app.tick(performance.now());

@@ -3,8 +3,8 @@
  * paused.
  */
 
-import { hearScene, listen, partMany } from './drawnScene';
-import { standEngine } from './engineScene';
+import { listenToGl, recordScene, splitMultiDraws } from './drawnScene';
+import { startEngine } from './engineScene';
 
 interface Camera {
   yaw: number;
@@ -47,7 +47,7 @@ export async function begin(): Promise<void> {
   window.requestAnimationFrame = () => 0;
   const canvas = document.querySelector<HTMLCanvasElement>('main canvas')!;
   engines['ours'] = { canvas, frame: drawOurs };
-  const scene = await hearScene(canvas, world.control.camera.position, () => {
+  const scene = await recordScene(canvas, world.control.camera.position, () => {
     for (let frame = 0; frame < 24; frame++) drawOurs(yawAt(frame, 24), 0);
   });
   const other = document.createElement('canvas');
@@ -56,7 +56,7 @@ export async function begin(): Promise<void> {
   // Above the game's canvas, so that screenshots show it.
   other.style.cssText = 'position:fixed;inset:0;z-index:1000;display:none';
   document.body.append(other);
-  engines['theirs'] = { canvas: other, frame: standEngine(other, scene, world.control.camera.fieldOfView) };
+  engines['theirs'] = { canvas: other, frame: startEngine(other, scene, world.control.camera.fieldOfView) };
   // The browser's own cost of an empty frame.
   engines['nothing'] = { canvas, frame: () => {} };
 }
@@ -64,7 +64,7 @@ export async function begin(): Promise<void> {
 const pixel = new Uint8Array(4);
 
 /** Blocks until the GPU has finished. */
-const waitForCard = (gl: WebGL2RenderingContext) =>
+const waitForGpu = (gl: WebGL2RenderingContext) =>
   gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel);
 
 /**
@@ -87,9 +87,9 @@ export async function turn(name: string, frames: number, seconds: number, pixels
       });
     });
     // Otherwise software rendering would compete with the next frame's script for the processor.
-    if (!pixels) waitForCard(gl);
+    if (!pixels) waitForGpu(gl);
   }
-  waitForCard(gl);
+  waitForGpu(gl);
   performance.mark('turned');
 }
 
@@ -102,8 +102,8 @@ export function count(name: string): { readonly draws: number; readonly triangle
     sum.draws += 1 / frames;
     sum.triangles += corners / 3 / frames;
   };
-  const joinMany = partMany(contextOf(engine));
-  const stop = listen({
+  const joinMany = splitMultiDraws(contextOf(engine));
+  const stop = listenToGl({
     drawElements: (_gl, _mode: number, corners: number) => hear(corners),
     drawElementsInstanced: (
       _gl,

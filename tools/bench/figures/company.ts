@@ -6,14 +6,14 @@ import type { Pose } from '../../../src/rules/online/frames';
 import { App, pause, until, value } from '../../drive/app';
 import { evenFrames } from '../../drive/evenFrames';
 import { recordFrames } from '../../drive/frameTimes';
-import { LOOK, newPlayer, type Player, passingFolder, settleAt } from '../../drive/onlinePlayer';
-import { throwAway } from '../../drive/throwAway';
+import { LOOK, newPlayer, type Player, registerCharacter, temporaryFolder } from '../../drive/onlinePlayer';
+import { removeFolder } from '../../drive/removeFolder';
 import { type Hosted, host } from '../../online/host';
 import type { Figures } from '../figure';
 
 const [FEW, MANY, SECONDS] = [3, 100, 8];
 /** Regions of the map, and how many of them each scout searches. */
-const [REGIONS, EACH] = [70, 10];
+const [REGIONS, PER_SCOUT] = [70, 10];
 /** Repeat the search, because the game may enter its room after a scout has checked it. */
 const ROUNDS = 50;
 
@@ -28,18 +28,18 @@ async function frameOf(page: Session): Promise<number> {
 }
 
 /** Finds the room and pose of the game's player, by joining all possible rooms. */
-async function find(
+async function findPlayer(
   hosted: Hosted,
   character: string,
 ): Promise<{ readonly room: string; readonly pose: Pose }> {
   const scouts = await Promise.all(
-    Array.from({ length: REGIONS / EACH }, (_, place) => newPlayer(hosted, `Scout${place}`)),
+    Array.from({ length: REGIONS / PER_SCOUT }, (_, place) => newPlayer(hosted, `Scout${place}`)),
   );
   try {
     return await Promise.any(
       scouts.map(async ({ client }, place) => {
-        for (let look = 0; look < EACH * ROUNDS; look++) {
-          const room = `land.${place * EACH + (look % EACH)}`;
+        for (let look = 0; look < PER_SCOUT * ROUNDS; look++) {
+          const room = `land.${place * PER_SCOUT + (look % PER_SCOUT)}`;
           client.enter(room, LOOK);
           await until(`the room ${room}`, () => client.status === 'open' || undefined);
           const peer = client.peers.get(character);
@@ -67,10 +67,10 @@ interface Measured {
 }
 
 async function measure(): Promise<Measured> {
-  const folder = passingFolder();
+  const folder = temporaryFolder();
   const hosted = await host(folder);
   const storageRoot = path.join(folder, 'player');
-  const character = await settleAt(hosted, storageRoot, 'Ann');
+  const character = await registerCharacter(hosted, storageRoot, 'Ann');
   const query = `place=square&character=${character}`;
   const app = await App.start({ play: true, query, dataFolder: path.resolve('build/province'), storageRoot });
   const crowd: Player[] = [];
@@ -81,7 +81,7 @@ async function measure(): Promise<Measured> {
     const { page } = window;
     await evenFrames(page, 'company');
     await value(page, `performance.mark('company'), 0`);
-    const { room, pose } = await find(hosted, character);
+    const { room, pose } = await findPlayer(hosted, character);
     const places = ringAround(pose);
     const stands: Pose[] = [];
     walking = setInterval(() => {
@@ -111,7 +111,7 @@ async function measure(): Promise<Measured> {
     for (const { client } of crowd) client.leave();
     await app.close();
     await hosted.stop();
-    throwAway(folder);
+    removeFolder(folder);
   }
 }
 

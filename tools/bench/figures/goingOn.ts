@@ -5,13 +5,13 @@ import os from 'node:os';
 import path from 'node:path';
 import type { AppWindow } from '../../../app/runtime/browser/appWindow';
 import { App, pause, press, until, value } from '../../drive/app';
-import { throwAway } from '../../drive/throwAway';
+import { removeFolder } from '../../drive/removeFolder';
 import type { Figures } from '../figure';
 
 const dataFolder = path.resolve('build/province');
 const size = { width: 640, height: 400, deviceScaleFactor: 1, mobile: false };
 /** Seconds that a player spends on the menu. */
-const READS_MENU = 4;
+const MENU_SECONDS = 4;
 
 async function withGame<T>(
   storageRoot: string,
@@ -30,12 +30,12 @@ async function withGame<T>(
 }
 
 /** Seconds from page load until the land around the save was preloaded. NaN if the player was faster. */
-const RAISED = `(performance.getEntriesByName('raised')[0]?.startTime ?? NaN) / 1000`;
+const PRELOADED_S = `(performance.getEntriesByName('raised')[0]?.startTime ?? NaN) / 1000`;
 
-const MENU_STANDS = `document.activeElement?.matches('.entry.continue') ?? false`;
+const IS_MENU_READY = `document.activeElement?.matches('.entry.continue') ?? false`;
 
 /** Milliseconds from the click until the city is visible. */
-const GO_ON = `new Promise((resolve) => {
+const CONTINUE = `new Promise((resolve) => {
   const { frames } = corvelReport;
   const begun = performance.now();
   const look = () => {
@@ -58,10 +58,10 @@ export const figures: Figures = {
       const { took, raised } = await withGame(folder, '', async ({ page }) => {
         await until('the menu', async () => {
           await press(page, 'Enter:20');
-          return (await value<boolean>(page, MENU_STANDS)) || undefined;
+          return (await value<boolean>(page, IS_MENU_READY)) || undefined;
         });
-        await pause(READS_MENU * 1000);
-        return { took: await value<number>(page, GO_ON), raised: await value<number>(page, RAISED) };
+        await pause(MENU_SECONDS * 1000);
+        return { took: await value<number>(page, CONTINUE), raised: await value<number>(page, PRELOADED_S) };
       });
       const isRaised = Number.isNaN(raised) ? 'no' : `after ${raised.toFixed(1)} s`;
       return {
@@ -72,7 +72,7 @@ export const figures: Figures = {
         landWasRaised: isRaised,
       };
     } finally {
-      throwAway(folder);
+      removeFolder(folder);
     }
   },
 };

@@ -4,7 +4,7 @@ import { fork } from 'node:child_process';
 import { readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { poseRow } from '../../../src/rules/online/frames';
-import { ask, newPlayer, type Player, passingFolder } from '../../drive/onlinePlayer';
+import { ask, newPlayer, type Player, temporaryFolder } from '../../drive/onlinePlayer';
 import { type Hosted, host } from '../../online/host';
 import type { CrowdOrder, CrowdReport } from '../crowd';
 import { type Figures, processorMs } from '../figure';
@@ -19,13 +19,13 @@ const TICKS = 100;
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /** Processor seconds that a process has used. Linux only. */
-function worked({ process: { pid } }: Hosted): number {
+function processorSeconds({ process: { pid } }: Hosted): number {
   const fields = readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ')[1]?.split(' ') ?? [];
   return (Number(fields[11]) + Number(fields[12])) / TICKS;
 }
 
-async function hosting<T>(relays: number, work: (hosted: readonly Hosted[]) => Promise<T>): Promise<T> {
-  const folder = passingFolder();
+async function withServices<T>(relays: number, work: (hosted: readonly Hosted[]) => Promise<T>): Promise<T> {
+  const folder = temporaryFolder();
   const hosted: Hosted[] = [];
   try {
     // The first process starts the database; the others connect to it.
@@ -38,7 +38,7 @@ async function hosting<T>(relays: number, work: (hosted: readonly Hosted[]) => P
 }
 
 /** Percentile of the values. */
-const below = (hundredth: number, values: readonly number[]): number =>
+const percentile = (hundredth: number, values: readonly number[]): number =>
   [...values].sort((one, other) => one - other)[Math.floor((values.length * hundredth) / 100)] ?? Number.NaN;
 
 interface Walk {
@@ -50,7 +50,7 @@ interface Walk {
 }
 
 function walk(): Promise<Walk> {
-  return hosting(RELAYS, async (hosted) => {
+  return withServices(RELAYS, async (hosted) => {
     const players = Math.ceil(PLAYERS / CROWDS);
     const crowds = Array.from({ length: CROWDS }, (_, place) => {
       const child = fork(path.join(path.dirname(process.argv[1] ?? ''), 'crowd.worker.mjs'));
@@ -69,7 +69,7 @@ function walk(): Promise<Walk> {
     const hear = () =>
       Promise.all(crowds.map((child) => new Promise((resolve) => child.once('message', resolve))));
     await hear();
-    const before = hosted.map(worked);
+    const before = hosted.map(processorSeconds);
     const reports = hear() as Promise<CrowdReport[]>;
     for (const child of crowds) child.send('measure');
     const late: number[] = [];
@@ -78,7 +78,7 @@ function walk(): Promise<Walk> {
       await pause(100);
       late.push(performance.now() - begun - 100);
     }
-    const spent = hosted.map((one, place) => worked(one) - before[place]!);
+    const spent = hosted.map((one, place) => processorSeconds(one) - before[place]!);
     const seen = (await reports).flatMap((report) => report.seen);
     const work = (spent.reduce((sum, part) => sum + part, 0) * 1000) / (players * CROWDS * SECONDS);
     return { seen, work, late };
@@ -134,7 +134,7 @@ async function askWhileSaving(place: Hosted): Promise<{ readonly busy: number; r
       times.push(performance.now() - begun);
       await pause(10);
     }
-    return below(50, times);
+    return percentile(50, times);
   };
   const quiet = await measure();
   let next = 0;
@@ -152,9 +152,9 @@ export const figures: Figures = {
   async 'online: a pose until it is seen, 99 of 100'() {
     const { seen, late } = await walkOnce();
     return {
-      value: below(99, seen),
+      value: percentile(99, seen),
       unit: 'ms',
-      yardstick: below(99, late),
+      yardstick: percentile(99, late),
       yardstickIs: 'by how much a timer is late on this machine',
     };
   },
@@ -175,7 +175,7 @@ export const figures: Figures = {
   },
 
   async 'online: a request while thousands save'() {
-    const { busy, quiet } = await hosting(1, ([place]) => askWhileSaving(place!));
+    const { busy, quiet } = await withServices(1, ([place]) => askWhileSaving(place!));
     return { value: busy, unit: 'ms', yardstick: quiet, yardstickIs: 'the same while nobody saves' };
   },
 };

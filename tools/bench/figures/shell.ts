@@ -22,7 +22,7 @@ import type { Session } from '../../../app/runtime/browser/devtools';
 import { findBrowser } from '../../../app/runtime/browser/findBrowser';
 import { LoopbackServer, SECRET_COOKIE } from '../../../app/runtime/browser/server';
 import { App, pause, until, value } from '../../drive/app';
-import { throwAway } from '../../drive/throwAway';
+import { removeFolder } from '../../drive/removeFolder';
 import { type Figures, medianMs } from '../figure';
 
 const PROVINCE = 'build/province';
@@ -32,7 +32,7 @@ async function inFolder<T>(work: (folder: string) => T | Promise<T>): Promise<T>
   try {
     return await work(folder);
   } finally {
-    throwAway(folder);
+    removeFolder(folder);
   }
 }
 

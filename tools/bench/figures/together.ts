@@ -3,8 +3,8 @@
 import path from 'node:path';
 import { until } from '../../drive/app';
 import { KeyPlayer } from '../../drive/keyPlayer';
-import { passingFolder, settleAt } from '../../drive/onlinePlayer';
-import { throwAway } from '../../drive/throwAway';
+import { registerCharacter, temporaryFolder } from '../../drive/onlinePlayer';
+import { removeFolder } from '../../drive/removeFolder';
 import { host } from '../../online/host';
 import type { Figures } from '../figure';
 
@@ -32,8 +32,8 @@ interface Seen {
 const middleOf = (values: readonly number[]): number =>
   [...values].sort((one, other) => one - other)[Math.floor(values.length / 2)] ?? Number.NaN;
 
-async function fallsApart(): Promise<{ readonly apart: number; readonly frame: number }> {
-  const folder = passingFolder();
+async function measureFalls(): Promise<{ readonly apart: number; readonly frame: number }> {
+  const folder = temporaryFolder();
   const hosted = await host(folder);
   const games: KeyPlayer[] = [];
   try {
@@ -42,11 +42,11 @@ async function fallsApart(): Promise<{ readonly apart: number; readonly frame: n
       ['Ben', ''],
     ] as const) {
       const storageRoot = path.join(folder, name);
-      const query = `hands&place=crypt&character=${await settleAt(hosted, storageRoot, name)}${wish}`;
+      const query = `hands&place=crypt&character=${await registerCharacter(hosted, storageRoot, name)}${wish}`;
       const dataFolder = path.resolve('build/province');
       const game = await KeyPlayer.start({ query, dataFolder, storageRoot }, 180);
       games.push(game);
-      await game.playsBlindfold();
+      await game.disableRendering();
     }
     const [ann, ben] = games as [KeyPlayer, KeyPlayer];
     // The dungeon's own foes count as well, so there may be more than `FOES`.
@@ -57,7 +57,7 @@ async function fallsApart(): Promise<{ readonly apart: number; readonly frame: n
     await until('both to see them', areSeen, 120);
     for (const game of games) await game.read(WATCH);
     const seen = async (game: KeyPlayer) => game.read<Seen>('seen');
-    while ((await seen(ann)).falls.length < FOES && (await ann.does('fight', 'Rat')));
+    while ((await seen(ann)).falls.length < FOES && (await ann.act('fight', 'Rat')));
     const [one, other] = await until('both to have seen all fall', async () => {
       const both = [await seen(ann), await seen(ben)] as const;
       return both.every(({ falls }) => falls.length >= FOES) ? both : undefined;
@@ -69,13 +69,13 @@ async function fallsApart(): Promise<{ readonly apart: number; readonly frame: n
   } finally {
     for (const { app } of games) await app.close();
     await hosted.stop();
-    throwAway(folder);
+    removeFolder(folder);
   }
 }
 
 export const figures: Figures = {
   async "online: a foe's fall, until the other game sees it"() {
-    const { apart, frame } = await fallsApart();
+    const { apart, frame } = await measureFalls();
     return { value: apart, unit: 'ms', yardstick: frame, yardstickIs: 'a frame of that game' };
   },
 };

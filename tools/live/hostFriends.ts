@@ -1,13 +1,13 @@
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach } from 'vitest';
 import { Friends } from '../drive/friends';
-import { passingFolder } from '../drive/onlinePlayer';
-import { throwAway } from '../drive/throwAway';
+import { temporaryFolder } from '../drive/onlinePlayer';
+import { removeFolder } from '../drive/removeFolder';
 import { type Hosted, host } from '../online/host';
 
 /** Hosts a shared world for the tests of a file. Each test, and each retry, gets new players. */
 export function hostFriends(): () => Friends {
-  const folder = passingFolder();
+  const folder = temporaryFolder();
   let hosted: Hosted;
   let friends: Friends;
   let tries = 0;
@@ -18,10 +18,10 @@ export function hostFriends(): () => Friends {
   beforeEach(() => {
     friends = new Friends(hosted, path.join(folder, `try${tries++}`));
   });
-  afterEach(() => friends.leave());
+  afterEach(() => friends.closeAll());
   afterAll(async () => {
     await hosted.stop();
-    throwAway(folder);
+    removeFolder(folder);
   });
   return () => friends;
 }

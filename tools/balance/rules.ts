@@ -2,13 +2,13 @@
 
 import { FOE } from '../../src/core/codes/foes';
 import { CLASSES } from '../../src/rules/character/classes';
-import { live } from './careers';
+import { simulateCareer } from './careers';
 import { oddsAgainst, STRONGEST_FOE } from './duels';
 
-const SELDOM = 0.01;
+const RARELY = 0.01;
 const LEVEL_AFTER_SIX_DUNGEONS = 5;
 
-export function brokenPromises({
+export function brokenRules({
   fights,
   lives,
 }: {
@@ -18,15 +18,15 @@ export function brokenPromises({
   return CLASSES.flatMap((career) => {
     const broken: string[] = [];
     const rat = oddsAgainst(career, 1, FOE.GiantRat, fights);
-    if (rat.lost >= SELDOM) broken.push(`${career.name}: loses ${rat.lost * 100}% of its fights to a rat`);
+    if (rat.lost >= RARELY) broken.push(`${career.name}: loses ${rat.lost * 100}% of its fights to a rat`);
     const strongest = oddsAgainst(career, 3, STRONGEST_FOE, fights);
-    if (strongest.won >= SELDOM) {
+    if (strongest.won >= RARELY) {
       broken.push(
         `${career.name}: beats the strongest foe at level 3 in ${strongest.won * 100}% of its fights`,
       );
     }
     for (let seed = 0; seed < lives; seed++) {
-      const level = live(career, seed * 31 + career.index).levels.at(-1) ?? 0;
+      const level = simulateCareer(career, seed * 31 + career.index).levels.at(-1) ?? 0;
       if (level < LEVEL_AFTER_SIX_DUNGEONS) broken.push(`${career.name}: level ${level} after six dungeons`);
     }
     return broken;
