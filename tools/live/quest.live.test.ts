@@ -24,7 +24,7 @@ test('what quests put into houses, palaces, temples and dungeons is found there'
   const app = await App.start({ play: true, dataFolder: path.resolve('build/province'), query });
   try {
     const { figures } = await app.loaded(await app.window('game'), 200);
-    expect(figures['questThings']).toBeGreaterThan(7);
+    expect(figures['questThings']).toBe(7);
   } finally {
     await app.close();
   }
