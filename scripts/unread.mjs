@@ -194,7 +194,7 @@ function* unreadPreferences() {
 function* unreadFields() {
   const read = new Set([...words.values()].flatMap(({ fields }) => [...fields]));
   for (const file of EFFECTIVE)
-    for (const [, field] of modules.get(file).code.matchAll(/^ {2}(?:readonly )?(\w+)\??: [^,]*;$/gm))
+    for (const [, field] of modules.get(file).code.matchAll(/^ {2}(?:readonly )?(\w+)\??: .*;$/gm))
       if (!read.has(field)) yield `field ${file} ${field}`;
   const { code } = modules.get('src/render/figures/spriteGlsl.ts');
   const [, flags] = /SPRITE_FLAGS = \{(.*?)^\}/ms.exec(modules.get('src/render/figures/sprites.ts').code);
