@@ -202,6 +202,18 @@ function* unreadFields() {
     if (!code.includes(`SPRITE_FLAGS.${flag}}`)) yield `flag SPRITE_FLAGS.${flag}`;
 }
 
+/** Style properties that code sets, but no style uses. */
+function* unreadStyles() {
+  const sheets = readdirSync('src', { recursive: true }).filter((name) => name.endsWith('.css'));
+  const all = [
+    ...sheets.map((name) => readFileSync(`src/${name}`, 'utf8')),
+    ...[...modules.values()].map(({ code }) => code),
+  ].join('\n');
+  for (const file of reached)
+    for (const [, name] of file.startsWith('src/') ? modules.get(file).code.matchAll(/'(--[\w-]+)'/g) : [])
+      if (!new RegExp(`var\\(${name}\\b(?!-)`).test(all)) yield `style property ${file} ${name}`;
+}
+
 /** A message between players that is never sent, or has no listener. */
 function* unheardMessages() {
   const { code } = modules.get('src/rules/online/messages.ts');
@@ -225,6 +237,7 @@ const faults = [
   ...unreadOptions(),
   ...unreadPreferences(),
   ...unreadFields(),
+  ...unreadStyles(),
   ...unheardMessages(),
 ].filter((fault) => {
   const rules = waiting.filter(({ what }) => (/[/.]$/.test(what) ? fault.startsWith(what) : fault === what));

@@ -46,16 +46,6 @@ function skin([red, green, blue]: Colour, contrast: number, seed: number): strin
   });
 }
 
-/** What years leave on a sheet: soft brown stains, stretched over all of it. */
-function stains(seed: number): string {
-  const random = seededRandom(seed);
-  const [wide, narrow] = [tilingNoise(random, 3), tilingNoise(random, 8)];
-  return paint((x, y) => {
-    const depth = Math.max(0, wide(x, y) * 0.7 + narrow(x, y) * 0.45 - 0.42);
-    return [112, 66, 30, 95 * depth];
-  });
-}
-
 /** A mask whose border wavers like the edge of a cut skin; used as a border picture with slices of `EDGE`. */
 function wornEdge(seed: number): string {
   const random = seededRandom(seed);
@@ -82,7 +72,6 @@ export function materials(): Readonly<Record<string, string>> {
   return {
     '--vellum-skin': skin([234, 219, 187], 0.05, 11),
     '--leather-skin': skin([38, 28, 25], 0.3, 5),
-    '--stains': stains(8),
     '--worn-edge': `url(${wornEdge(3)}) ${EDGE} fill / 2.7rem / 0 round`,
   };
 }
