@@ -1,4 +1,4 @@
-/** Everything of the sample province that is built of triangles, and what stands where. */
+/** All models and blocks of the sample province. */
 
 import type { CpuMesh, DungeonBlock, TownBlock } from '../../../src/assets/records';
 import type { PlacePlan, PlaceRequest } from '../parts';
@@ -21,7 +21,7 @@ interface Built {
 
 let built: Built | null = null;
 
-/** Models and blocks come from one run, since blocks name their models by number. */
+/** Models and blocks are built together, because blocks refer to models by number. */
 function build(): Built {
   if (!built) {
     const store = new ModelStore();

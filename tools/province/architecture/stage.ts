@@ -1,4 +1,4 @@
-/** Collects what stands in a scene, and keeps the models that it stands on. */
+/** Collects the objects of a scene, and the models that they use. */
 
 import type {
   CpuMesh,
@@ -20,14 +20,14 @@ import type { Vec3 } from '../../../src/core/units';
 import { ANIMALS, DECOR, LIGHTS, LOOT, PEOPLE } from '../catalogue';
 import { MeshBuilder, placed, turned } from './kit/mesh';
 
-/** Below lie the models that quests and layouts call by number. */
+/** Smaller numbers are reserved for models that quests and layouts refer to. */
 const FIRST_MODEL = 100_000;
 
 export class ModelStore {
   readonly models = new Map<number, CpuMesh>();
   readonly #ids = new Map<string, number>();
 
-  /** The number of a model, drawn at the first call with its name. */
+  /** The number of a model. `draw` is called only for the first use of its name. */
   named(name: string, draw: (builder: MeshBuilder) => void, id?: number): number {
     const known = this.#ids.get(name);
     if (known !== undefined) return known;
@@ -57,7 +57,7 @@ export type Decor = FlatName<'decor'>;
 export type Person = FlatName<'people'>;
 export type Lamp = FlatName<'light'>;
 
-/** How far and in which colour each lamp shines. */
+/** Light of each lamp. */
 const GLOW: Record<Lamp, { radius: number; colour: Vec3; height: number; flickers: boolean }> = {
   candle: { radius: 4, colour: [1, 0.78, 0.45], height: 0.3, flickers: true },
   candelabra: { radius: 6, colour: [1, 0.8, 0.5], height: 1.4, flickers: true },
@@ -89,7 +89,7 @@ export class Stage {
 
   constructor(readonly store: ModelStore) {}
 
-  /** Everything put inside stands at `position` and is turned by `yaw`. */
+  /** Everything placed inside is moved to `position` and rotated by `yaw`. */
   within(position: Vec3, yaw: number, put: () => void): void {
     this.#frames.unshift({ position, yaw });
     put();
@@ -111,7 +111,7 @@ export class Stage {
   person(name: Person, position: Vec3, yaw: number, factionId: number): void {
     const flat = this.#flat('people', name, position);
     const place = this.#place(position, yaw);
-    // The seed follows from the place, so that a neighbour's new chair renames nobody.
+    // Derived from the position, so that people keep their names if something is added elsewhere in the room.
     const nameSeed =
       (Math.round(place.position[0] * 131) * 7919 + Math.round(place.position[2] * 137) * 104_729) & 0x7fff;
     this.part.flats.push({ ...flat, person: { factionId, nameSeed, yaw: place.yaw } });
@@ -121,7 +121,7 @@ export class Stage {
     this.part.flats.push({ archive, record, position: this.#place(position, 0).position });
   }
 
-  /** A flame or lamp together with its light. */
+  /** A lamp together with its light. */
   lamp(name: Lamp, position: Vec3): void {
     this.flat('light', name, position);
     const { radius, colour, height, flickers } = GLOW[name];
@@ -146,7 +146,7 @@ export class Stage {
     this.part.markers.push({ kind, ...this.#place(position, yaw), value: value ?? running });
   }
 
-  /** Answers the action's number, for the thing that sets it off or obeys it. */
+  /** Returns the action's number, for the objects that trigger it or are moved by it. */
   action(action: Partial<SceneAction> & Pick<SceneAction, 'kind' | 'trigger'>): number {
     const by = action.by ?? [0, 0, 0];
     const way = this.#place([0, 0, 0], 0).yaw;

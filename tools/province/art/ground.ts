@@ -1,4 +1,4 @@
-/** The ground of every climate in summer and winter: eight surfaces each, as wide as one tile of the land. */
+/** Ground textures of every climate in summer and winter: eight surfaces each, one terrain tile wide. */
 
 import type { TextureRecord } from '../../../src/assets/records';
 import { GROUND, type GroundTile } from '../../../src/core/codes/ground';
@@ -15,7 +15,7 @@ import { strewBlades, strewPebbles } from './strew';
 
 const PIXELS = 256;
 
-/** What grows and lies in a climate. */
+/** Vegetation and soil of a climate. */
 interface Land {
   readonly earth: Ramp;
   readonly earthTone: number;
@@ -23,16 +23,16 @@ interface Land {
   readonly stoneTone: number;
   readonly grass: Ramp;
   readonly grassTone: number;
-  /** A second kind among the grass: dry stalks, heather. */
+  /** A second plant among the grass, such as dry stalks or heather. */
   readonly among: Ramp;
-  /** 0 bare, 1 a closed sward. */
+  /** Grass cover: 0 is bare ground, 1 is dense grass. */
   readonly cover: number;
-  /** Pixels that a blade is long. */
+  /** Length of a blade of grass in pixels. */
   readonly blade: number;
   readonly flowers?: Ramp;
-  /** Wind-blown sand in place of soil. */
+  /** Sand dunes instead of soil. */
   readonly sand?: boolean;
-  /** How much of the ground lies under snow in winter. */
+  /** Fraction of the ground that is covered by snow in winter. */
   readonly snow: number;
 }
 
@@ -157,7 +157,7 @@ function soil(land: Land, seed: number): Recipe {
       set(grain, land.earth, land.earthTone + lumps * 1.3, lumps * 3.4);
       return;
     }
-    // Ripples that fork and fade, as the wind leaves them.
+    // Sand ripples that fork and fade.
     const bend = noise(u, v, 4, 4, seed + 5) * 0.9 + noise(u, v, 9, 9, seed + 6) * 0.35;
     const ripple = Math.sin((v * 15 + u * 2 + bend) * Math.PI * 2);
     const strength = 0.5 + noise(u, v, 5, 5, seed + 7) * 0.5;
@@ -184,7 +184,7 @@ function earth(land: Land, random: RandomSource): Field {
 function grass(land: Land, random: RandomSource): Field {
   const field = layField(PIXELS, PIXELS, true, (u, v, grain) => {
     soil(land, 21)(u, v, grain);
-    // Under a closed sward one sees shade, not soil.
+    // Between dense grass there is shadow, not soil.
     if (land.cover > 0.7) set(grain, land.grass, land.grassTone - 2.6, grain.height * 0.3 - 1);
   });
   const { grass: ramp, grassTone: tone, blade: length } = land;
@@ -202,7 +202,7 @@ function grass(land: Land, random: RandomSource): Field {
   return field;
 }
 
-/** Bare rock of the hills: slabs that each lean their own way. */
+/** Bare rock: tilted slabs. */
 function stone(land: Land, random: RandomSource): Field {
   const field = layField(PIXELS, PIXELS, true, (u, v, grain) => {
     const bendU = u + noise(u, v, 6, 6, 31) * 0.035;
@@ -219,7 +219,7 @@ function stone(land: Land, random: RandomSource): Field {
   return field;
 }
 
-/** Setts in uneven rows, worn smooth; sand and moss fill the joints almost to the top. */
+/** Cobbles in uneven rows, with sand and moss in the joints. */
 function cobbles(land: Land, random: RandomSource): Field {
   const field = layField(PIXELS, PIXELS, true, (u, v, grain) => {
     const bendU = u + noise(u, v, 6, 6, 41) * 0.012;
@@ -241,7 +241,7 @@ function cobbles(land: Land, random: RandomSource): Field {
   return field;
 }
 
-/** Trodden earth without ruts: a way may run through the tile in any direction. */
+/** A dirt road without ruts, because roads may cross the tile in any direction. */
 function track(land: Land, random: RandomSource): Field {
   const field = layField(PIXELS, PIXELS, true, (u, v, grain) => {
     const lumps = fractal(u, v, 7, 5, 51);
@@ -267,7 +267,7 @@ function planks(): Field {
   });
 }
 
-/** Ploughed land: even furrows, young corn on their ridges. */
+/** A ploughed field: even furrows with young corn on the ridges. */
 function field(land: Land, random: RandomSource): Field {
   const rows = 8;
   const result = layField(PIXELS, PIXELS, true, (u, v, grain) => {
@@ -315,7 +315,7 @@ function water(land: Land): Field {
   });
 }
 
-/** Snow lies thickest where the ground is low, and lets what stands tall look out. */
+/** Snow is thickest in low places and leaves high ones uncovered. */
 function snowOver(target: Field, cover: number, seed: number): void {
   for (let y = 0, at = 0; y < target.height; y++) {
     for (let x = 0; x < target.width; x++, at++) {
@@ -345,7 +345,7 @@ const PAINTERS: Record<GroundTile, (land: Land, random: RandomSource) => Field> 
   [GROUND.Field]: field,
 };
 
-/** Ways are trodden free; the rest lies under as much snow as the climate has. */
+/** Snow on roads is trodden down. Other surfaces have as much as the climate. */
 const SNOW_SHARE: Partial<Record<GroundTile, number>> = {
   [GROUND.Water]: 0,
   [GROUND.Cobbles]: 0.42,

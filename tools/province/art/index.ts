@@ -1,4 +1,4 @@
-/** Everything painted for the sample province, as picture files that can be made record by record. */
+/** All texture files of the sample province. Records are painted on demand. */
 
 import { texName } from '../../../src/assets/classic/textureFile';
 import type { TextureRecord } from '../../../src/assets/records';
@@ -100,7 +100,7 @@ function hang(archive: number, records: number, paint: Painting['paint']): void 
   paintings.set(texName(archive), { records, paint });
 }
 
-/** One record for each name of a list. */
+/** One record for each name in a list. */
 function hangAll<Name>(archive: number, names: readonly Name[], paint: (name: Name) => TextureRecord): void {
   hang(archive, names.length, (record) => paint(names[record]!));
 }

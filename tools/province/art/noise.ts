@@ -1,8 +1,8 @@
-/** Seeded noise that joins at the edges of its square, for surfaces that repeat. */
+/** Seeded noise that tiles seamlessly. */
 
 import { mix } from '../../../src/core/maths/scalar';
 
-/** A number from 0 up to 1 that belongs to a whole-numbered place. */
+/** A hash of integer coordinates, from 0 up to 1. */
 export function hash(x: number, y: number, seed: number): number {
   let h = Math.imul(x, 0x27d4eb2d) ^ Math.imul(y, 0x165667b1) ^ Math.imul(seed + 1, 0x9e3779b1);
   h = Math.imul(h ^ (h >>> 15), 0x85ebca6b);
@@ -15,9 +15,7 @@ export function wrap(value: number, period: number): number {
   return rest < 0 ? rest + period : rest;
 }
 
-/**
- * Smooth noise from -1 to 1 over the unit square, with `across` by `down` waves that join at the edges.
- */
+/** Smooth tileable noise from -1 to 1 over the unit square, with `across` by `down` waves. */
 export function noise(u: number, v: number, across: number, down: number, seed: number): number {
   const x = u * across;
   const y = v * down;
@@ -39,7 +37,7 @@ export function noise(u: number, v: number, across: number, down: number, seed: 
 }
 
 const SLOPES_KEPT = 4096;
-/** For each slope that was asked lately its number and the two parts of its direction: neighbours ask for the same. */
+/** Cache of gradients: the hash, and the x and y of its direction. Neighbouring points need the same ones. */
 const slopes = new Float64Array(SLOPES_KEPT * 3).fill(-1);
 
 function slope(x: number, y: number, dx: number, dy: number, seed: number): number {
@@ -54,7 +52,7 @@ function slope(x: number, y: number, dx: number, dy: number, seed: number): numb
   return slopes[at + 1]! * dx + slopes[at + 2]! * dy;
 }
 
-/** Several layers of noise, each twice as fine and half as strong as the last; about -1 to 1. */
+/** Several octaves of noise, each twice as fine and half as strong; about -1 to 1. */
 export function fractal(u: number, v: number, waves: number, layers: number, seed: number): number {
   let sum = 0;
   let strength = 0.6;
@@ -65,13 +63,16 @@ export function fractal(u: number, v: number, waves: number, layers: number, see
   return sum;
 }
 
-/** The stone, leaf or tuft of a scatter that a place belongs to. */
+/** A cell of a Voronoi pattern, such as a stone or a leaf. */
 export interface Cell {
-  /** A number from 0 to 1 that is the cell's own. */
+  /** A random number per cell, 0 to 1. */
   id: number;
-  /** Distance to the border with the nearest neighbour, in cells: 0 on the border, about 0.5 in the middle. */
+  /**
+   * Distance to the border with the nearest neighbour, relative to the cell's size: 0 on the border, about 0.5 in the
+   * centre.
+   */
   border: number;
-  /** From the cell's middle, in cells. */
+  /** Offset from the cell's centre, relative to the cell's size. */
   dx: number;
   dy: number;
 }
@@ -79,8 +80,9 @@ export interface Cell {
 const cell: Cell = { id: 0, border: 0, dx: 0, dy: 0 };
 
 /**
- * The nearest of `across` by `down` points strewn over the unit square, each off its grid place by up to `jitter`.
- * The answer is one object used again at every call.
+ * The Voronoi cell of a point, with `across` by `down` cells in the unit square. `jitter` moves their centres off the
+ * grid.
+ * Returns the same object at every call.
  */
 export function cells(
   u: number,
@@ -123,7 +125,7 @@ export function cells(
       const oy = py - nearY;
       const apart = ox * ox + oy * oy;
       if (apart < 1e-6) continue;
-      // Distance to the line half way between the two points.
+      // Distance to the line halfway between the two centres.
       const toLine = ((px + nearX) * ox + (py + nearY) * oy) / (2 * Math.sqrt(apart));
       if (toLine < border) border = toLine;
     }

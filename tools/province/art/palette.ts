@@ -1,6 +1,6 @@
 /**
- * The one palette of the whole province: 16 ramps of 16 shades, dark to light. Painters name a ramp and a shade,
- * never a colour; that keeps brick, skin and sky in one world.
+ * The palette of the whole province: 16 ramps of 16 shades, from dark to light. Code selects a ramp and a shade, never
+ * a colour, so that all images match.
  */
 
 import { MASK_INDEX, type Palette } from '../../../src/assets/records';
@@ -8,7 +8,7 @@ import { RAMP, type Ramp, SHADES } from '../../../src/core/codes/ramps';
 
 export { RAMP, type Ramp, SHADES };
 
-/** Hue in degrees, chroma where it is highest, lightness of the first and last shade. */
+/** Hue in degrees, maximum chroma, and lightness of the first and last shade. */
 const RAMPS: Record<keyof typeof RAMP, readonly [hue: number, chroma: number, dark: number, light: number]> =
   {
     stone: [75, 0.016, 0.15, 0.93],
@@ -29,12 +29,12 @@ const RAMPS: Record<keyof typeof RAMP, readonly [hue: number, chroma: number, da
     dark: [285, 0.022, 0.05, 0.4],
   };
 
-/** Shadows lean towards blue-violet, lights towards warm yellow. */
+/** Dark shades shift towards blue-violet, light ones towards warm yellow. */
 const SHADOW_HUE = 285;
 const LIGHT_HUE = 92;
 const HUE_LEAN = 0.1;
 
-/** Palette index of a shade; what lies past either end of the ramp becomes the end. */
+/** Palette index of a shade, clamped to the ends of the ramp. */
 export function colour(ramp: number, shade: number): number {
   const step = shade < 0 ? 0 : shade > SHADES - 1 ? SHADES - 1 : Math.round(shade);
   const index = ramp * SHADES + step;
@@ -49,7 +49,7 @@ export function makePalette(): Palette {
       const t = shade / (SHADES - 1);
       const lean = t < 0.5 ? SHADOW_HUE : LIGHT_HUE;
       const hueHere = hue + turnBetween(hue, lean) * HUE_LEAN * Math.abs(t - 0.5) * 2;
-      // Chroma is highest in the middle; both ends keep a quarter of it.
+      // Chroma is highest in the middle; at both ends it is a quarter of that.
       const chromaHere = chroma * (0.25 + 0.75 * Math.sin(Math.PI * (0.08 + 0.84 * t)));
       rgb.set(screenColour(dark + (light - dark) * t, chromaHere, hueHere), (place * SHADES + shade) * 3);
     }
@@ -57,12 +57,12 @@ export function makePalette(): Palette {
   return { rgb };
 }
 
-/** The shorter way round the colour wheel, in degrees. */
+/** The shorter angle between two hues, in degrees. */
 function turnBetween(from: number, to: number): number {
   return ((to - from + 540) % 360) - 180;
 }
 
-/** A colour in OKLCH as the screen shows it; one outside the screen's range loses chroma, never hue. */
+/** Converts OKLCH to sRGB. Colours outside the range lose chroma but keep their hue. */
 function screenColour(lightness: number, chroma: number, hue: number): [number, number, number] {
   for (let c = chroma; ; c *= 0.94) {
     const linear = linearFromOklch(lightness, c, hue);

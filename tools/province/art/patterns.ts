@@ -1,17 +1,17 @@
-/** How built things are laid: courses of stones, planks, beams, leaves of a picture. */
+/** Patterns of masonry and wood: courses of stones, planks, wood grain and panels. */
 
 import { smoothstep } from '../../../src/core/maths/scalar';
 import { fractal, hash, noise } from './noise';
 
-/** The brick, slab or tile that a point belongs to. */
+/** The brick, slab or tile at a point. */
 export interface Course {
   row: number;
-  /** A number from 0 to 1 that is the piece's own. */
+  /** A random number per piece, 0 to 1. */
   id: number;
-  /** From the piece's middle, in shares of its size: -0.5 to 0.5. */
+  /** Offset from the piece's centre, relative to its size: -0.5 to 0.5. */
   dx: number;
   dy: number;
-  /** Distance to the piece's edge, in pixels of a picture 128 across. */
+  /** Distance to the piece's edge, in pixels of a texture 128 wide. */
   edge: number;
 }
 
@@ -19,8 +19,8 @@ const course: Course = { row: 0, id: 0, dx: 0, dy: 0, edge: 0 };
 const PIXELS = 128;
 
 /**
- * Pieces laid in rows, every second row moved by `offset` of a piece. The answer is one object used again.
- * `wobble` bends the joints by so many pixels.
+ * Pieces in rows, with every second row shifted by `offset` of a piece. `wobble` bends the joints by so many pixels.
+ * Returns the same object at every call.
  */
 export function courses(
   u: number,
@@ -48,7 +48,7 @@ export function courses(
   return course;
 }
 
-/** Wood grain from -1 to 1 with its fibres along v: long streaks, a few darker lines, a knot here and there. */
+/** Wood grain from -1 to 1 with its fibres along v: long streaks and some darker lines. */
 export function woodGrain(u: number, v: number, seed: number): number {
   const bend = noise(u, v, 4, 2, seed + 3) * 0.012;
   const streaks = noise(u + bend, v, 40, 2, seed) * 0.6 + noise(u + bend, v, 64, 5, seed + 1) * 0.5;
@@ -56,7 +56,7 @@ export function woodGrain(u: number, v: number, seed: number): number {
   return streaks - lines * 0.8;
 }
 
-/** Distance inside a rectangle in pixels of a picture `width` by `height`; negative outside. */
+/** Distance inside a rectangle, in pixels of a texture `width` by `height`; negative outside. */
 export function inside(
   u: number,
   v: number,
@@ -77,7 +77,7 @@ export function bevel(edge: number, width: number): number {
   return Math.sqrt(1 - t * t);
 }
 
-/** Stains and wear from -1 to 1, soft and without direction. */
+/** Stains and wear from -1 to 1, without a direction. */
 export function weather(u: number, v: number, seed: number): number {
   return fractal(u, v, 4, 4, seed);
 }

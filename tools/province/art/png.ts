@@ -1,10 +1,10 @@
-/** Writes plain PNG pictures, for contact sheets. */
+/** Writes PNG files, for contact sheets. */
 
 import { crc32, deflateSync } from 'node:zlib';
 
 const SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
 
-/** `rgb` holds three bytes a pixel, rows downwards. */
+/** `rgb` has 3 bytes per pixel, top row first. */
 export function encodePng(width: number, height: number, rgb: Uint8Array): Buffer {
   const header = Buffer.alloc(13);
   header.writeUInt32BE(width, 0);

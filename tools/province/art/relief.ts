@@ -1,31 +1,31 @@
 /**
- * The common lighting step of all flat surfaces. A recipe says for each point how high it stands, in which ramp it
- * is coloured and how bright it is by itself; the light from the upper left does the rest, the same for all.
+ * Lighting for all flat textures. A recipe gives the height, colour ramp and shade of each point. Light from the upper
+ * left is then added in the same way for all.
  */
 
 import { type Bitmap, MASK_INDEX } from '../../../src/assets/records';
 import { colour, type Ramp, SHADES } from './palette';
 
-/** A ramp that stands for nothing: the picture is see-through there. */
+/** A transparent point. */
 export const CLEAR = -1;
 
-/** What a recipe answers for one point. */
+/** Result of a recipe for one point. */
 export interface Grain {
-  /** In pixels of the picture, so that slopes look the same at every size. */
+  /** In pixels, so that slopes look the same in all sizes. */
   height: number;
   ramp: Ramp | typeof CLEAR;
-  /** 0 (black) to 15 (white) on level ground. */
+  /** 0 (black) to 15 (white) on a flat surface. */
   shade: number;
 }
 
-/** The point is given in shares of the picture's width and height, rows downwards. */
+/** u and v are relative to the texture's width and height, with v downwards. */
 export type Recipe = (u: number, v: number, grain: Grain) => void;
 
-/** The picture before it is lit, one value a point. */
+/** The texture before lighting, one value per pixel. */
 export interface Field {
   readonly width: number;
   readonly height: number;
-  /** Joins at its edges; doors and signs do not. */
+  /** Tiles seamlessly. Not used for doors and signs. */
   readonly wraps: boolean;
   readonly ground: Float32Array;
   readonly shades: Float32Array;
@@ -33,16 +33,16 @@ export interface Field {
 }
 
 export interface LightStyle {
-  /** How strongly slopes catch the light; 1 is stone in the sun. */
+  /** Strength of the light on slopes; 1 is stone in sunlight. */
   readonly relief?: number;
-  /** How much hollows darken. */
+  /** How much hollows are darkened. */
   readonly hollows?: number;
-  /** Takes away differences wider than a quarter of the picture, which would show the repeat. */
+  /** Removes brightness differences wider than a quarter of the texture, which would make the repetition visible. */
   readonly even?: number;
 }
 
 const LIGHT = { x: -0.46, y: -0.58, z: 0.67 };
-/** Steps along the ground towards the light that a short shadow reaches. */
+/** Length of the short shadows, in steps towards the light. */
 const SHADOW_STEPS = 4;
 
 export function layField(width: number, height: number, wraps: boolean, recipe: Recipe): Field {
@@ -67,7 +67,7 @@ export function layField(width: number, height: number, wraps: boolean, recipe: 
   return field;
 }
 
-/** Lights the field and picks a palette colour for each point; the field is used up. */
+/** Lights the field and picks a palette colour for each pixel. Overwrites the field. */
 export function lightField(field: Field, style: LightStyle): Bitmap {
   const { width, height, shades, ramps } = field;
   light(field, style.relief ?? 1, style.hollows ?? 1);
@@ -76,7 +76,7 @@ export function lightField(field: Field, style: LightStyle): Bitmap {
   const data = new Uint8Array(width * height);
   for (let at = 0; at < data.length; at++) {
     const ramp = ramps[at]!;
-    // The ends of a ramp are kept for outlines and sparks.
+    // The ends of a ramp are reserved for outlines and highlights.
     const shade = Math.min(SHADES - 1.5, Math.max(0.6, shades[at]!));
     data[at] = ramp === CLEAR ? MASK_INDEX : colour(ramp, shade);
   }
@@ -126,7 +126,7 @@ function neighbour(at: number, size: number, wraps: boolean): number {
   return at < 0 ? at + size : at - size;
 }
 
-/** The mean over a square of that radius: first along the rows, then along the columns. */
+/** Box blur: first along the rows, then along the columns. */
 function blur(values: Float32Array, field: Field, radius: number): Float32Array {
   const { width, height, wraps } = field;
   const rows = new Float32Array(values.length);

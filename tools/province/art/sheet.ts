@@ -1,4 +1,4 @@
-/** Contact sheets: many pictures side by side in their true colours, to look at and judge. */
+/** Contact sheets: many images side by side, for visual checks. */
 
 import { type Bitmap, MASK_INDEX, type Palette } from '../../../src/assets/records';
 import { encodePng } from './png';
@@ -8,11 +8,11 @@ const GAP = 6;
 
 export interface SheetItem {
   readonly picture: Bitmap;
-  /** How often the picture is laid side by side, both ways, to show its repeat. */
+  /** Repetitions in both directions, to check that the texture tiles. */
   readonly repeat?: number;
 }
 
-/** Lays the pictures in rows no wider than `width` and answers a PNG, each pixel `zoom` wide. */
+/** Arranges the images in rows up to `width` wide. Returns a PNG, scaled by `zoom`. */
 export function drawSheet(items: readonly SheetItem[], palette: Palette, width: number, zoom = 1): Buffer {
   const places: { item: SheetItem; x: number; y: number }[] = [];
   let x = GAP;

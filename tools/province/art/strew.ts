@@ -1,4 +1,4 @@
-/** Strews small things over a field that joins at its edges: blades of grass, pebbles, leaves. */
+/** Scatters small things over a tileable texture: grass, pebbles, leaves. */
 
 import type { RandomSource } from '../../../src/core/random';
 import { wrap } from './noise';
@@ -6,8 +6,8 @@ import type { Ramp } from './palette';
 import type { Field } from './relief';
 
 /**
- * Calls back about `count` times with places that keep their distance from each other, in random order, so that no
- * bare spot and no heap betrays the repeat.
+ * Calls `put` for about `count` positions with a minimum distance, in random order. The even spread makes the texture's
+ * repetition less visible.
  */
 export function strewn(
   field: Field,
@@ -29,7 +29,7 @@ export function strewn(
   }
 }
 
-/** Sets a point when the new thing lies higher than what is there. */
+/** Sets a pixel if the new height is above the current one. */
 function dab(field: Field, x: number, y: number, height: number, ramp: Ramp, shade: number): void {
   const at = wrap(Math.round(y), field.height) * field.width + wrap(Math.round(x), field.width);
   if (height < field.ground[at]!) return;
@@ -42,11 +42,11 @@ export interface Blades {
   readonly ramp: Ramp;
   readonly tone: number;
   readonly count: number;
-  /** Pixels from root to tip. */
+  /** Length in pixels. */
   readonly length: number;
 }
 
-/** Tufts of blades that fan out from a common root, each tuft its own way. */
+/** Tufts of blades that fan out from a common root, each in its own direction. */
 export function strewBlades(field: Field, blades: Blades, random: RandomSource): void {
   const perTuft = 5;
   strewn(field, blades.count / perTuft, random, (rootX, rootY) => {
@@ -64,7 +64,7 @@ export function strewBlades(field: Field, blades: Blades, random: RandomSource):
         const rise = height * (0.35 + share);
         dab(field, x, y, rise, blades.ramp, tuftTone - 1.4 + share * 2.8);
         x += Math.cos(turn);
-        // Tips hang towards the viewer's light, so blades that run upwards are a little longer.
+        // Blades that point upwards are slightly longer, as if they leaned towards the viewer.
         y += Math.sin(turn) * 0.9 - 0.1;
         turn += curl;
       }
@@ -77,7 +77,7 @@ export interface Pebbles {
   readonly tone: number;
   readonly count: number;
   readonly radius: number;
-  /** 1 is a ball, less lies flat like a leaf. */
+  /** 1 is a ball, 0 is flat like a leaf. */
   readonly bulge?: number;
 }
 

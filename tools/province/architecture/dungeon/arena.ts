@@ -1,4 +1,7 @@
-/** The arena under the city: the sand between its stands, the fighters' hall before it, and the cells of the condemned. */
+/**
+ * The dungeon block of the arena under the city: the fighting pit with its stands, the fighters' hall, and prison
+ * cells.
+ */
 
 import type { DungeonBlock } from '../../../../src/assets/records';
 import { DUNGEON } from '../../../../src/core/codes/places';
@@ -8,7 +11,7 @@ import type { ModelStore, Person } from '../stage';
 import { Delver } from './delver';
 import { THEMES, type Theme } from './themes';
 
-/** The world asks for this square by its name. */
+/** The game looks the block up by this name. */
 const ARENA = 'ARENAPIT.RDB';
 
 const THEME: Theme = {
@@ -31,7 +34,7 @@ const HOUSE: readonly Person[] = [
 ];
 const LOWEST_SEAT = 3;
 
-/** A balcony over the sand, full of people. */
+/** A balcony above the pit, full of spectators. */
 function stand(
   d: Delver,
   sand: Room,
@@ -85,7 +88,7 @@ export function buildArena(store: ModelStore): DungeonBlock {
   for (const at of [21, 35]) for (const side of ['east', 'west'] as const) d.torch(sand, side, at);
   for (const at of [18, 34]) d.torch(sand, 'north', at);
   d.stage.light([26, 6.4, 28], 17, [1, 0.86, 0.62]);
-  // Where the player waits for the bout, and where whoever comes against them does.
+  // Starting positions of the player and of the opponent.
   d.stage.marker('quest', [26, 0, 21], 0);
   d.stage.marker('quest', [26, 0, 35], Math.PI);
 

@@ -1,4 +1,4 @@
-/** Every square that dungeons are laid out of. */
+/** All plans of dungeon blocks. */
 
 import type { DungeonBlock, ScenePart } from '../../../../src/assets/records';
 import type { DungeonType } from '../../../../src/core/codes/places';
@@ -41,10 +41,12 @@ import { THEMES, type Theme } from './themes';
 
 type Plan = (d: Delver) => void;
 
-/** What a square is good for: the way in, what lies between, the far end, and what closes one side or joins two. */
+/**
+ * The role of a block in a dungeon: entrance, between, far end, or closing one side (`ends`) or joining two (`bends`).
+ */
 export type Part = 'starts' | 'middles' | 'deeps' | 'ends' | 'bends';
 
-/** Squares by the names that their blocks bear behind the four letters of their kind. */
+/** Plans by the part of the block's name that follows the theme's four-letter code. */
 export const PLANS: Readonly<Record<Theme['made'], Readonly<Record<Part, Readonly<Record<string, Plan>>>>>> =
   {
     built: {
@@ -69,14 +71,14 @@ export const PLANS: Readonly<Record<Theme['made'], Readonly<Record<Part, Readonl
     },
   };
 
-/** Squares with fewer than four ways stand in the data turned to every side. */
+/** Blocks with fewer than four open sides are stored in all four rotations. */
 const TURNED: readonly Part[] = ['ends', 'bends'];
 
 export function blockName(type: DungeonType, piece: string): string {
   return `${THEMES[type].code}${piece}.RDB`;
 }
 
-/** The same square, turned to the right around its middle. */
+/** Rotates a part clockwise around the block's centre, by quarter turns. */
 function turnedPart(part: ScenePart, turns: number): ScenePart {
   const yaw = (turns * Math.PI) / 2;
   const move = ([x, y, z]: Vec3): Vec3 => placed([x - MIDDLE, y, z - MIDDLE], [MIDDLE, 0, MIDDLE], yaw);

@@ -1,4 +1,4 @@
-/** Builds a square of a dungeon: rooms like in any house, and what makes them dangerous. */
+/** Builds a dungeon block: rooms as in a house, with traps, levers, loot and foes. */
 
 import type { DungeonBlock, ScenePart } from '../../../../src/assets/records';
 import { FOE_OF_PLACE, MASTER_OF_PLACE } from '../../../../src/core/codes/foes';
@@ -16,7 +16,7 @@ import { type Theme, WATER_LEVEL } from './themes';
 
 export const SIDE = DUNGEON_BLOCK_METRES;
 export const MIDDLE = SIDE / 2;
-/** Blocks meet here: the ways between them are this wide and high, their floor at 0, in the middle of each side. */
+/** Size of the passages between blocks. They are in the middle of each side, with their floor at height 0. */
 export const WAY = { width: 3, height: 3 } as const;
 
 const INTO: Record<WallSide, readonly [number, number]> = {
@@ -28,27 +28,27 @@ const INTO: Record<WallSide, readonly [number, number]> = {
 
 const SEAM = 0.01;
 
-/** A level room, or a cave whose floor rises and falls. */
+/** A level room, or a cave with an uneven floor. */
 export type Ground = Room | Cave;
 
 export type Spot = readonly [x: number, z: number];
 
-/** Metres from a door's post to the torch beside it. */
+/** Distance from a door frame to the torch beside it, in metres. */
 const BESIDE_DOOR = 0.35;
-/** Metres from which on a narrow room is a passage. */
+/** A narrow room of at least this length counts as a passage. */
 const PASSAGE = 6.5;
-/** Metres along a wall that a lever or an inscription keeps free. */
+/** Width in metres that a lever or an inscription keeps free along its wall. */
 const IN_REACH = 0.9;
 
-/** What hangs from above rather than standing on the floor. */
+/** Decorations that hang from the ceiling instead of standing on the floor. */
 const HANGING: readonly Decor[] = ['hangingHerbs', 'hangingMeat', 'chainsHanging', 'banner'];
 
 export class Delver extends Dwelling {
   #clutter = 0;
   readonly #chambers = new Map<Room, ChamberOptions>();
-  /** Rooms behind a lock: each holds something worth it. */
+  /** Rooms behind a locked door. Each of them gets treasure. */
   readonly #locked = new Set<Room>();
-  /** What hangs on walls and must be reached. */
+  /** Levers and inscriptions on walls, which must stay accessible. */
   readonly #fixed = new Map<Room, RoomWay[]>();
   readonly #torches: { readonly room: Room; readonly side: WallSide; readonly at: number }[] = [];
 
@@ -64,10 +64,10 @@ export class Delver extends Dwelling {
     return ground instanceof Cave ? ground.floorAt(x, z) : ground.floor;
   }
 
-  /** A passage from the middle of a side into the block; the neighbour's begins where it ends. */
+  /** A passage from the middle of a side into the block. The neighbouring block continues it. */
   wayIn(side: WallSide, length: number, options: Partial<Omit<Room, 'x' | 'z'>> = {}): Room {
     const across = [MIDDLE - WAY.width / 2, MIDDLE + WAY.width / 2] as const;
-    // Neighbours overlap by a hair, so that no light falls through between them.
+    // Neighbouring blocks overlap slightly, so that no light leaks through.
     const near = [-SEAM, length] as const;
     const far = [SIDE - length, SIDE + SEAM] as const;
     const along = side === 'south' || side === 'west' ? near : far;
@@ -80,7 +80,7 @@ export class Delver extends Dwelling {
     return room;
   }
 
-  /** An arch as broad as the narrower of two rooms allows, up to `width`. */
+  /** An arch up to `width` wide, if the narrower of the two rooms allows it. */
   arch(a: Room, b: Room, width = 2.4, at?: number): Doorway {
     const height = Math.min(a.height, b.height, 3);
     return this.hollow.join(a, b, {
@@ -112,12 +112,12 @@ export class Delver extends Dwelling {
     return way;
   }
 
-  /** A door that looks like the wall around it. Its stones do not quite line up: that is how one finds it. */
+  /** A door that looks like the wall. Its stones are slightly misaligned, so that players can find it. */
   secretDoor(a: Room, b: Room, at: number, action?: number): void {
     this.hang(a, b, { at, leaf: a.look.wall, ...(action === undefined ? {} : { action }) });
   }
 
-  /** A grating in a doorway, drawn up by the action that it obeys. */
+  /** A portcullis in a doorway, raised by an action. */
   portcullis(way: Doorway, action: number): void {
     const { width, height } = way;
     const model = this.store.named(`portcullis ${width.toFixed(1)} ${height.toFixed(1)}`, (b) => {
@@ -148,7 +148,7 @@ export class Delver extends Dwelling {
     this.stage.model(model, position, way.yaw, action);
   }
 
-  /** Raises a grating; the answer goes to whatever sets it off. */
+  /** Creates the action that raises a portcullis. Returns its number, for the lever. */
   raising(height: number): number {
     return this.stage.action({
       kind: 'move',
@@ -159,7 +159,7 @@ export class Delver extends Dwelling {
     });
   }
 
-  /** A lever on a wall that sets off another action. */
+  /** A lever on a wall that triggers another action. */
   lever(room: Room, side: WallSide, at: number, next: number): void {
     const plate = this.store.named('lever plate', (b) => {
       drawBox(b, 'iron', [-0.11, -0.26, 0], [0.11, 0.26, 0.06], { hidden: ['south'] });
@@ -184,7 +184,7 @@ export class Delver extends Dwelling {
     this.stage.model(handle, [position[0] + dx * 0.06, position[1], position[2] + dz * 0.06], yaw, pulled);
   }
 
-  /** Words on a wall, for whoever looks closer. */
+  /** A readable inscription on a wall. */
   inscription(room: Room, side: WallSide, at: number, words: Inscription): void {
     const slab = this.store.named('inscription', (b) => {
       drawBox(b, 'runes', [-0.45, -0.3, 0], [0.45, 0.3, 0.05], { hidden: ['south'] });
@@ -194,7 +194,7 @@ export class Delver extends Dwelling {
     this.stage.model(slab, onWall(room, side, at, room.floor + 1.5), yaw, read);
   }
 
-  /** A slab that gives way under a foot; darts or flames follow. */
+  /** A pressure plate that hurts the player. */
   trap(x: number, y: number, z: number, harm: number): void {
     const slab = this.store.named(`trap ${this.theme.look.floor}`, (b) => {
       drawBox(b, this.theme.look.floor, [-0.7, 0, -0.7], [0.7, 0.035, 0.7], { hidden: ['bottom'] });
@@ -211,7 +211,7 @@ export class Delver extends Dwelling {
     this.stage.model(slab, [x, y, z], 0, sunk);
   }
 
-  /** A wall torch, high enough to walk under; where a door turns out to be, it hangs beside it. */
+  /** A wall torch. If a door is there, it is moved beside it. */
   torch(room: Room, side: WallSide, at: number): void {
     this.#torches.push({ room, side, at });
   }
@@ -230,18 +230,18 @@ export class Delver extends Dwelling {
     }
   }
 
-  /** A light on the floor: the theme's own, unless the room has another. */
+  /** A lamp on the floor: the theme's own, unless another is given. */
   light(ground: Ground, x: number, z: number, lamp = this.theme.lamp): void {
     this.#burn(lamp, [x, this.floorAt(ground, x, z), z]);
   }
 
-  /** No flame burns under water, but something may glow there. */
+  /** Under water a magic orb replaces flames. */
   #burn(lamp: Lamp, position: Vec3): void {
     const drowned = this.theme.water && position[1] < WATER_LEVEL;
     this.stage.lamp(drowned ? 'magicOrb' : lamp, position);
   }
 
-  /** The next things that belong to this kind of place, or the same one everywhere. */
+  /** Places the theme's decorations in turn, or always the same one. */
   strew(ground: Ground, places: readonly Spot[], same?: Decor): void {
     const { clutter } = this.theme;
     for (const [x, z] of places) {
@@ -251,7 +251,7 @@ export class Delver extends Dwelling {
     }
   }
 
-  /** A small room with a purpose of its own; it is furnished once all its doors are known. */
+  /** A small room with a purpose. It is furnished later, when all its doors are known. */
   chamber(
     x: readonly [number, number],
     z: readonly [number, number],
@@ -267,7 +267,7 @@ export class Delver extends Dwelling {
     return room;
   }
 
-  /** The small rooms, with all that must stay free along their walls. */
+  /** The small rooms, with everything that must stay accessible along their walls. */
   *chambers(): Generator<ChamberOptions & { readonly room: Room; readonly ways: readonly RoomWay[] }> {
     for (const [room, options] of this.#chambers) {
       const ways = [...this.hollow.waysOf(room), ...(this.#fixed.get(room) ?? [])];
@@ -275,7 +275,7 @@ export class Delver extends Dwelling {
     }
   }
 
-  /** Long, narrow and level: what leads from one room to the next. */
+  /** Long, narrow and level rooms: passages. */
   *passages(): Generator<Room> {
     for (const room of this.hollow.rooms()) {
       const [width, depth] = [room.x[1] - room.x[0], room.z[1] - room.z[0]];
@@ -284,7 +284,7 @@ export class Delver extends Dwelling {
     }
   }
 
-  /** Whether a stretch of wall has neither a way through nor anything that hangs there. */
+  /** Whether a stretch of wall has no doorway, torch or other fixture. */
   isBare(room: Room, side: WallSide, at: number, width: number): boolean {
     const ways = [...this.hollow.waysOf(room), ...(this.#fixed.get(room) ?? [])];
     const torches = this.#torches.filter((torch) => torch.room === room);
@@ -307,7 +307,7 @@ export class Delver extends Dwelling {
     }
   }
 
-  /** Whoever rules here, and the best that there is to be had beside them. */
+  /** The dungeon's boss, with the best treasure. */
   master(ground: Ground, at: Spot, hoard: Spot): void {
     this.foes(ground, [at], MASTER_OF_PLACE);
     this.treasure(ground, ...hoard);
@@ -323,7 +323,7 @@ export class Delver extends Dwelling {
     for (const [x, z] of things) this.stage.marker('questItem', [x, this.floorAt(ground, x, z), z]);
   }
 
-  /** Round pillars that carry the roof. */
+  /** Round pillars up to the ceiling. */
   pillars(room: Room, places: readonly Spot[], radius = 0.45): void {
     const { trim } = room.look;
     for (const [x, z] of places) {
@@ -342,7 +342,7 @@ export class Delver extends Dwelling {
   }
 }
 
-/** A way out through which the day shines in. */
+/** An exit with daylight behind it. */
 export function daylightDoor(
   d: Delver,
   room: Room,

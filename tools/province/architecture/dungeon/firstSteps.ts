@@ -1,6 +1,6 @@
 /**
- * The small dungeon where a new life begins: a cell whose door stands open, a blade that its last owner needs no
- * more, rats, somebody to meet, and a grating through which one sees the way out and who guards it.
+ * The dungeon where a new character starts: an open cell, a weapon beside a corpse, rats, a person to talk to, and a
+ * portcullis with the exit and its guard in view.
  */
 
 import type { DungeonBlock } from '../../../../src/assets/records';
@@ -23,14 +23,14 @@ const THEME: Theme = {
 export function buildFirstSteps(store: ModelStore): DungeonBlock {
   const d = new Delver(store, 'first steps', THEME);
 
-  // Up a few steps by a candle lies whoever else has come out alive: the first place for somebody of a quest.
+  // A candle-lit gallery with a survivor: the first position for a person of a quest.
   const gallery = d.room([14, 23], [37, 42], { height: 3, floor: 1.2 });
   d.quests(gallery, [[20.4, 40.4]]);
   d.piece('bedPoor', [22, 1.2, 40.6], Math.PI / 2);
   d.piece('stool', [19, 1.2, 41.2]);
   d.lamp(gallery, 'candle', 19, 41.2, 0.46);
 
-  // A cell with straw on the floor. Somebody left in a hurry.
+  // The starting cell, with straw on the floor.
   const cell = d.room([4, 9.4], [4, 9], { height: 2.8, look: { ...THEME.look, floor: 'strawFloor' } });
   d.piece('bedPoor', [4, 0, 6.6], Math.PI / 2);
   d.piece('stool', [8.7, 0, 8.3]);
@@ -38,7 +38,7 @@ export function buildFirstSteps(store: ModelStore): DungeonBlock {
   d.stage.flat('decor', 'jug', [4.6, 0, 8.4]);
   d.stage.flat('decor', 'skull', [8.9, 0, 7.1]);
   d.stage.flat('decor', 'chainsHanging', [4.25, 1.3, 7.9]);
-  // Day falls in through a hole that is too small for anyone.
+  // Daylight from a hole that is too small to leave through.
   d.hollow.opening(cell, 'east', {
     at: 6.4,
     above: 1.75,
@@ -58,7 +58,7 @@ export function buildFirstSteps(store: ModelStore): DungeonBlock {
   const corridor = d.room([5.2, 8.2], [9.3, 22], { height: 2.6, vault: 0.8 });
   d.hang(cell, corridor, { at: 6.7, leaf: 'doorIron' });
 
-  // The last one who tried to get out lies in a niche, with what they carried.
+  // A corpse in a niche, with loot.
   const niche = d.room([8.8, 12], [11.4, 14.6], { height: 2.4 });
   d.arch(corridor, niche, 1.8);
   d.torch(corridor, 'west', 13);
@@ -92,7 +92,7 @@ export function buildFirstSteps(store: ModelStore): DungeonBlock {
     [[8.4, 31]],
   );
 
-  // The old hall: pillars, dust, and straight ahead a grating, with daylight and a watchman behind it.
+  // The old hall: pillars, and straight ahead a portcullis with daylight and the guard behind it.
   const hall = d.room([14, 28.4], [20, 34], { height: 3.8, vault: 2.2 });
   d.hang(guardroom, hall, { at: 28 });
   d.pillars(hall, [
@@ -127,7 +127,7 @@ export function buildFirstSteps(store: ModelStore): DungeonBlock {
   ]);
   d.quests(gallery, [[16, 40.6]], [[15, 38]]);
 
-  // The lever hangs beside the grating that it draws, so that one sees what one has done.
+  // The lever is beside the portcullis, so that the player sees its effect.
   const store1 = d.room([36, 47], [20, 33], { height: 3.6 });
   const cage = d.arch(hall, store1, 2.2, 27);
   const raised = d.raising(cage.height);
@@ -137,7 +137,7 @@ export function buildFirstSteps(store: ModelStore): DungeonBlock {
   d.foes(store1, [[41.6, 27]], FOE.SkeletalWarrior);
   d.light(store1, 40.4, 24.8);
 
-  // What the smugglers left, some of it behind a wall that is none.
+  // Smugglers' goods, some of them behind a secret door.
   d.piece('shelfGoods', [47, 0, 24], -Math.PI / 2);
   d.piece('wineRack', [47, 0, 26], -Math.PI / 2);
   d.light(store1, 36.9, 32.1);
@@ -168,7 +168,7 @@ export function buildFirstSteps(store: ModelStore): DungeonBlock {
     [],
   );
 
-  // Light at the end, and what the watchman watched over.
+  // The exit, with treasure beside it.
   const landing = d.room([39, 45], [41, 47], { height: 3, floor: 3.6, vault: 1 });
   d.arch(store1, landing, 2.4, 42);
   d.treasure(landing, 39.9, 45.8);

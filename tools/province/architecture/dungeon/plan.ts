@@ -1,4 +1,4 @@
-/** Lays the dungeon of a place out of squares. */
+/** Lays out a dungeon from blocks. */
 
 import { seededRandom } from '../../../../src/core/random';
 import type { PlacePlan, PlaceRequest } from '../../parts';
@@ -6,12 +6,12 @@ import { blockName, type Part, PLANS } from './blocks';
 import { FIRST_STEPS } from './firstSteps';
 import { THEMES, WATER_LEVEL } from './themes';
 
-/** The piece with the room that only its kind has. */
+/** Name of the block with the theme's great room. */
 const GREAT = 'GREAT';
 
 type Cell = readonly [x: number, z: number];
 
-/** Where the great squares lie; the first one has the way out in its south. */
+/** Arrangements of the large blocks. The first block has the exit in its south. */
 const SHAPES: readonly (readonly Cell[])[] = [
   [
     [0, 0],
@@ -35,7 +35,7 @@ const SHAPES: readonly (readonly Cell[])[] = [
   ],
 ];
 
-/** Southwards, westwards, northwards, eastwards: the order in which a square is turned to the right. */
+/** South, west, north, east: the order of clockwise rotation. */
 const SIDES: readonly Cell[] = [
   [0, -1],
   [-1, 0],
@@ -51,7 +51,7 @@ export function planDungeon(request: PlaceRequest): PlacePlan['dungeon'] {
   const random = seededRandom(request.seed ^ 0x5eed);
   const plans = PLANS[THEMES[type].made];
   const draw = (part: Part): string => {
-    // The great room stands once in every dungeon, and not by chance.
+    // Each dungeon has exactly one great room, so it is not picked at random.
     const pieces = Object.keys(plans[part]).filter((piece) => piece !== GREAT);
     return pieces[Math.floor(random() * pieces.length)]!;
   };
@@ -62,7 +62,7 @@ export function planDungeon(request: PlaceRequest): PlacePlan['dungeon'] {
     const part = index === 0 ? 'starts' : index === great.length - 1 ? 'deeps' : 'middles';
     return { name: blockName(type, draw(part)), x, z, start: index === 0 };
   });
-  // Every open side of a great square gets a smaller one that closes it.
+  // Every open side of a large block is closed by a smaller block.
   const edges = new Map<string, Cell>();
   great.forEach(([x, z], index) => {
     for (const [dx, dz] of SIDES) {
@@ -74,7 +74,7 @@ export function planDungeon(request: PlaceRequest): PlacePlan['dungeon'] {
   for (const [x, z] of edges.values()) {
     const open = SIDES.map(([dx, dz]) => {
       const beside = at(great, x + dx, z + dz);
-      // The first square has no way through its south.
+      // The first block is closed in the south, where the exit is.
       return beside > 0 || (beside === 0 && dz !== 1);
     });
     const { part, turns } = closing(open);
@@ -90,12 +90,14 @@ export function planDungeon(request: PlaceRequest): PlacePlan['dungeon'] {
   return { blocks, waterLevel: THEMES[type].water ? WATER_LEVEL : null };
 }
 
-/** What closes a square that opens exactly there; an end opens to the south, a bend to the south and the east. */
+/**
+ * The block and rotation that fit these open sides. Unrotated, an end opens to the south, a bend to the south and east.
+ */
 function closing(open: readonly boolean[]): { readonly part: Part; readonly turns: number } {
   const first = open.indexOf(true);
   const count = open.filter(Boolean).length;
   if (count === 1) return { part: 'ends', turns: first };
-  // Turned to the right, south becomes west and east becomes south.
+  // Rotated clockwise, south becomes west and east becomes south.
   const turns = [0, 1, 2, 3].find((turn) => open[turn] && open[(turn + 3) % 4]);
   if (count !== 2 || turns === undefined)
     throw new Error('[province] no dungeon square opens to these sides');

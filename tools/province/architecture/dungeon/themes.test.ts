@@ -3,7 +3,7 @@ import source from '../../../../data/tables/dungeonWalls.csv?raw';
 import { surfaceTexture } from '../../catalogue';
 import { THEMES } from './themes';
 
-test('the game knows the walls that each kind of dungeon wears, to put others in their place', () => {
+test('the game knows the wall textures of every dungeon theme, which it replaces in other dungeons', () => {
   const rows = source.split('\n').filter((line) => /^\d/.test(line));
   const walls = Object.entries(THEMES).map(([kind, { look, made }]) => {
     const { textureArchive, textureRecord } = surfaceTexture(look.wall);

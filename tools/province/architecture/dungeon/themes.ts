@@ -1,4 +1,4 @@
-/** How each kind of dungeon looks, and what stands about in it. */
+/** Looks and decorations of every kind of dungeon. */
 
 import { DUNGEON, type DungeonType } from '../../../../src/core/codes/places';
 import type { Surface } from '../../catalogue';
@@ -7,23 +7,23 @@ import type { Decor, Lamp } from '../stage';
 import type { ChamberPurpose } from './rooms/chambers';
 import type { DenPurpose } from './rooms/dens';
 
-/** Where water stands, in dungeons that have it: whatever lies deeper is flooded. */
+/** Water level in dungeons with water: all deeper floors are flooded. */
 export const WATER_LEVEL = -0.875;
 
 export interface Theme {
-  /** Four letters that begin the names of its blocks. */
+  /** Four letters that all names of its blocks start with. */
   readonly code: string;
-  /** Laid out by masons, or hollowed by water and claws. */
+  /** Built by people, or natural caves and burrows. */
   readonly made: 'built' | 'hollowed';
   readonly look: RoomLook;
   readonly door: Surface;
   readonly lamp: Lamp;
   readonly clutter: readonly Decor[];
-  /** What the small rooms of a built one are for, in turn. */
+  /** Purposes of the small rooms, used in turn. Built dungeons only. */
   readonly chambers?: readonly ChamberPurpose[];
-  /** What the hollows of a cave are to whoever lives there. */
+  /** Purposes of the chambers, used in turn. Caves only. */
   readonly dens?: readonly DenPurpose[];
-  /** What the great room is for. */
+  /** Purpose of the great room. */
   readonly heart:
     | 'tombs'
     | 'barracks'
@@ -263,7 +263,7 @@ export const THEMES: Readonly<Record<DungeonType, Theme>> = {
   },
 };
 
-/** The place of a kind among those that are made like it. */
+/** Index of a theme among those with the same `made`. */
 export const kindOf = ({ made, code }: Theme): number =>
   Object.values(THEMES)
     .filter((theme) => theme.made === made)

@@ -1,11 +1,11 @@
-/** Turning things to the right around the middle of a square, a quarter at a time. */
+/** Clockwise quarter turns around the centre of a block. */
 
 import type { WallSide } from '../kit/rooms';
 import { MIDDLE, type Spot } from './delver';
 
 export type Turns = 0 | 1 | 2 | 3;
 
-/** The order in which turning to the right carries one side into the next. */
+/** The order of the sides in clockwise rotation. */
 const ROUND: readonly WallSide[] = ['south', 'west', 'north', 'east'];
 
 export const turnedSide = (side: WallSide, turns: Turns): WallSide =>

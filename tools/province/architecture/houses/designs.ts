@@ -1,4 +1,4 @@
-/** Every house that a town can be built of: its outside, its inside and what it is. */
+/** All house designs for towns: exterior, interior and building type. */
 
 import type { ScenePart } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
@@ -26,9 +26,9 @@ export interface Design {
   readonly quality: number;
   readonly style: Style;
   readonly shape: HouseShape;
-  /** Draws the whole outside in place of an ordinary house, or adds to one. */
+  /** Draws the whole exterior if `alone` is set. Otherwise adds to an ordinary house. */
   readonly landmark?: { readonly alone: boolean; readonly draw: (b: MeshBuilder, shape: HouseShape) => void };
-  /** Size of the door, where it is no ordinary one. */
+  /** Size of the door, if it is not the usual one. */
   readonly door?: { readonly width: number; readonly height: number };
   readonly interior: (store: ModelStore, name: string) => ScenePart;
 }
@@ -369,13 +369,13 @@ export const DESIGNS = {
 } as const satisfies Record<string, Design>;
 export type DesignName = keyof typeof DESIGNS;
 
-/** Room that a house takes along its street, eaves and annexe included. */
+/** Width that a house takes along its street, including eaves and annexe. */
 export function footprint(name: DesignName): number {
   const { width, annexe, jetty }: HouseShape = DESIGNS[name].shape;
   return width + (annexe ? 3.2 : 0) + (jetty ?? 0);
 }
 
-/** Who builds here, and in which manner. */
+/** Where houses are built, and in which regional style. */
 export interface Land {
   readonly store: ModelStore;
   readonly manner: 'northern' | 'southern';
@@ -384,11 +384,11 @@ export interface Land {
 export interface Raised {
   readonly design: Design;
   readonly exterior: ScenePart;
-  /** The rooms as planned, and the other way round. */
+  /** The rooms as planned, and mirrored. */
   readonly interiors: readonly [ScenePart, ScenePart];
 }
 
-/** In the south one builds of clay and lime, and sits on the roof in the evening. */
+/** In the southern style, houses are plastered and have flat roofs to live on. */
 function southern(design: Design): Design {
   if (design.landmark?.alone) return design;
   const { sign, board, porch, annexe, width, depth, storeys, door } = design.shape;
@@ -414,7 +414,7 @@ function southern(design: Design): Design {
 
 const raised = new WeakMap<ModelStore, Map<string, Raised>>();
 
-/** Builds a design once; every house of it shares its models. */
+/** Builds a design. Cached, so that all houses of one design share their models. */
 export function raise({ store, manner }: Land, name: DesignName): Raised {
   const known = raised.get(store) ?? new Map<string, Raised>();
   raised.set(store, known);
@@ -437,7 +437,7 @@ export function raise({ store, manner }: Land, name: DesignName): Raised {
   return house;
 }
 
-/** Rooms are the same in both manners. */
+/** Interiors are the same in both regional styles. */
 function furnish(
   store: ModelStore,
   name: DesignName,

@@ -1,7 +1,4 @@
-/**
- * The outside of a house. Its front stands on z = 0 and looks north, the house lies behind it; the middle of the
- * front is the origin.
- */
+/** The exterior of a house. Its front is at z = 0 and faces north; the origin is the middle of the front. */
 
 import type { Vec3 } from '../../../../src/core/units';
 import type { Surface } from '../../catalogue';
@@ -25,30 +22,30 @@ export interface HouseShape {
   readonly width: number;
   readonly depth: number;
   readonly storeys: number;
-  /** How far the upper floors stand out over the street. */
+  /** How far the upper floors overhang the street, in metres. */
   readonly jetty?: number;
   readonly roof: 'gableToStreet' | 'eavesToStreet' | 'hipped' | 'flat';
-  /** A flat roof that people live on. */
+  /** A flat roof with furniture. */
   readonly terrace?: boolean;
-  /** Height of the roof as a share of half the width it spans. */
+  /** Height of the roof relative to half of the width that it spans. */
   readonly pitch?: number;
-  /** Where the door stands: 0 is the left end of the front, 1 the right one, as one comes to it. */
+  /** Position of the door: 0 is the left end of the front as seen from the street, 1 the right end. */
   readonly door?: number;
   readonly chimney?: 'left' | 'right' | 'none';
   readonly dormers?: number;
   readonly porch?: boolean;
-  /** Hangs out over the street, for whoever walks along it. */
+  /** A hanging sign, seen by people who walk along the street. */
   readonly sign?: Surface;
-  /** Stands over the door, for whoever looks across. */
+  /** A sign above the door, seen from across the street. */
   readonly board?: Surface;
-  /** A low room at the side: shed, kitchen or stable. */
+  /** A low extension at the side: shed, kitchen or stable. */
   readonly annexe?: 'left' | 'right';
 }
 
 export const STOREY = 3.1;
-/** The ground floor lies above the street. */
+/** The ground floor is this far above the street. */
 export const SILL = 0.3;
-/** A door's sill lies a little above the plinth around it, or the two would flicker. */
+/** A door's sill is slightly above the base around it, to avoid z-fighting. */
 export const THRESHOLD = 0.02;
 export const DOOR = { width: 1.2, height: 2.2 } as const;
 
@@ -56,9 +53,9 @@ const WINDOW = { width: 0.95, height: 1.25, sill: 0.95 } as const;
 const BAY = 2.3;
 const RECESS = 0.14;
 
-/** Middle of the door along the front. */
+/** x of the door's middle. */
 export function doorX(shape: HouseShape): number {
-  // Seen from the street the left end is the eastern one.
+  // Seen from the street, the left end is the eastern one.
   const room = shape.width / 2 - DOOR.width / 2 - 0.55;
   return (1 - 2 * (shape.door ?? 0.5)) * room;
 }
@@ -73,8 +70,8 @@ function roofRise(shape: HouseShape): number {
 }
 
 /**
- * Windows at even distances along a wall, leaving out the stretch that something else fills. Only those beside the
- * door are set deep into the wall: the others are seen from afar, and each would cost ten times the triangles.
+ * Evenly spaced windows along a wall, except in the range `avoid`. Only those beside the door are recessed: the others
+ * are seen from far away, and a recess costs ten times the triangles.
  */
 function windows(
   length: number,
@@ -263,7 +260,7 @@ function drawParapet(
   ]);
 }
 
-/** What the south adds to its roofs: beam ends under the edge, a room for warm nights, and shade over the door. */
+/** Parts of southern roofs: beam ends below the edge, a room on the roof, and an awning over the door. */
 function drawTerrace(b: MeshBuilder, shape: HouseShape, look: HouseLook, top: number): void {
   const half = shape.width / 2;
   const beams = Math.floor(shape.width / 2.3);
@@ -301,7 +298,7 @@ function drawTerrace(b: MeshBuilder, shape: HouseShape, look: HouseLook, top: nu
   b.face(cloth, [...awning].reverse());
 }
 
-/** A small window high in the gable, on a board a little wider than itself. */
+/** A small window in the gable, on a slightly wider board. */
 function drawAtticWindow(b: MeshBuilder, look: HouseLook, top: number, front: number): void {
   const bottom = top + 0.55;
   b.face(look.trim, [
@@ -318,7 +315,7 @@ function drawAtticWindow(b: MeshBuilder, look: HouseLook, top: number, front: nu
   ]);
 }
 
-/** A window with a little roof of its own, on a slope that falls towards the street. */
+/** A dormer on a roof slope that faces the street. */
 function drawDormer(
   b: MeshBuilder,
   look: HouseLook,
@@ -390,7 +387,7 @@ function drawAnnexe(b: MeshBuilder, shape: HouseShape, look: HouseLook): void {
   const deep = Math.min(4.6, shape.depth - 1);
   const low = 2;
   const high = 3;
-  // Drawn as if it leaned against a wall in the north, then turned to its side.
+  // Drawn as if leaning against a wall in the north, then rotated to its side.
   b.within([(side * shape.width) / 2, 0, -shape.depth / 2 - 0.4], (-side * Math.PI) / 2, () => {
     const x = deep / 2;
     drawWall(b, 'boards', [-x, -wide], [x, -wide], -0.5, low);

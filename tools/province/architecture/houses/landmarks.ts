@@ -1,4 +1,4 @@
-/** Buildings that one steers by: temples, palace, guild tower, and fronts with columns. Set out like any house. */
+/** Landmarks of towns: temples, palace, guild tower, and fronts with columns. Same coordinates as for houses. */
 
 import type { Vec3 } from '../../../../src/core/units';
 import type { Surface } from '../../catalogue';
@@ -10,7 +10,7 @@ import { THRESHOLD } from './facade';
 
 type Range = readonly [number, number];
 
-/** Teeth along the top of a wall that runs from west to east. */
+/** Battlements on a wall that runs from west to east. */
 export function drawBattlements(b: MeshBuilder, surface: Surface, x: Range, y: number, z: Range): void {
   const count = Math.max(2, Math.round((x[1] - x[0]) / 1.9));
   const pitch = (x[1] - x[0]) / count;
@@ -20,7 +20,7 @@ export function drawBattlements(b: MeshBuilder, surface: Surface, x: Range, y: n
   }
 }
 
-/** A round tower with a pointed hat, or with teeth. */
+/** A round tower with a pointed roof or battlements. */
 export function drawTower(
   b: MeshBuilder,
   surface: Surface,
@@ -234,7 +234,7 @@ export function drawPalace(b: MeshBuilder, width: number, depth: number, door: O
   for (const side of [-1, 1]) drawTower(b, wall, [side * 3.1, 0.2], 1.25, 11, null);
 }
 
-/** A house of stone whose one corner is a tower; whoever looks for magic looks for this roof. */
+/** A stone house with a tower at one corner, which marks the Mages Guild. */
 export function drawMageTower(b: MeshBuilder, width: number, depth: number): void {
   drawTower(b, 'ashlar', [-width / 2, 0.4], 2.4, 17, 'copperRoof');
   for (const [y, angle] of [

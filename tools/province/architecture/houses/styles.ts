@@ -1,4 +1,4 @@
-/** What the houses of a town are made of. One style holds a street together; the door and roof set houses apart. */
+/** Materials of houses. All houses of a street share one style; doors and roofs vary. */
 
 import type { HouseLook } from './facade';
 

@@ -1,4 +1,4 @@
-/** Alehouses: a low room full of barrels, a cellar behind it, and a loft where whoever is tired sleeps beside the others. */
+/** Alehouses: a low room full of barrels, a cellar behind it, and a shared loft for sleeping. */
 
 import type { ScenePart } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
@@ -22,7 +22,7 @@ export function alehouse(store: ModelStore, name: string): ScenePart {
   d.door(taproom, cellar, { at: 0.9 });
   d.beams(taproom);
 
-  // The ale stands where everybody sees it, and the host between it and them.
+  // The barrels are in view, with the landlord in front of them.
   d.piece('counter', [3.6, 0, 4.9], Math.PI);
   for (const x of [2.3, 3.05, 3.8, 4.55]) d.stage.flat('decor', 'barrel', [x, 0, 6.25]);
   d.stage.flat('decor', 'jug', [3.1, 1.07, 4.7]);
@@ -58,7 +58,7 @@ export function alehouse(store: ModelStore, name: string): ScenePart {
   d.lamp(cellar, 'lantern', 2.1, 8.4, 1.9);
   d.stage.marker('questItem', [2.4, 0, 8.6]);
 
-  // One climbs beside the hearth and comes out under the roof.
+  // The stairs beside the hearth lead up under the roof.
   const upper = { floor: UP, height: 2.4, look: LOFT };
   const landing = d.room([13.7, 15.2], [0.6, 4.6], upper);
   d.passage(taproom, landing, { at: 1.4, width: 1.2, height: 2.2 });

@@ -1,4 +1,4 @@
-/** Groups of furniture that many houses share: a laid table, a place to sleep, a kitchen. */
+/** Groups of furniture that many houses share: a laid table, a sleeping corner, a kitchen. */
 
 import type { Surface } from '../../catalogue';
 import { onWall, type Room, type WallSide } from '../kit/rooms';
@@ -11,7 +11,7 @@ type Loot = FlatName<'loot'>;
 
 const MEAL: readonly Decor[] = ['plateOfFood', 'goblet', 'jug', 'bread', 'cheese', 'bottles'];
 
-/** A table with seats on its long sides and something on it. */
+/** A table with seats on its long sides and things on it. */
 export function laidTable(
   d: Dwelling,
   room: Room,
@@ -53,7 +53,7 @@ export function laidTable(
 
 const ALONG = { north: 'x', south: 'x', east: 'z', west: 'z' } as const;
 
-/** Sets something that holds belongings against a wall. */
+/** Places a container against a wall. */
 export function container(d: Dwelling, room: Room, side: WallSide, at: number, name: Loot): void {
   const [x, y, z] = onWall(room, side, at);
   const off = 0.35;
@@ -64,7 +64,7 @@ export function container(d: Dwelling, room: Room, side: WallSide, at: number, n
   d.stage.flat('loot', name, [x + out[0], y, z + out[1]]);
 }
 
-/** A bed in the corner where two walls meet, a chest at its foot, a light, and the place to rest. */
+/** A bed in a corner, with a chest at its foot, a light, and a marker for resting. */
 export function sleepingCorner(
   d: Dwelling,
   room: Room,
@@ -76,7 +76,7 @@ export function sleepingCorner(
   d.against(room, headboard, at, bed);
   const axis = ALONG[headboard];
   const middle = (room[axis][0] + room[axis][1]) / 2;
-  // The free side of the bed is the one towards the middle of the room.
+  // The bed's free side faces the middle of the room.
   const free = at < middle ? 1 : -1;
   const width = { bedPoor: 0.95, bedInn: 1.05, bedDouble: 1.5, bedRich: 1.7 }[bed];
   const beside = at + free * (width / 2 + 0.35);
@@ -118,11 +118,11 @@ export function hearthFire(d: Dwelling, room: Room, side: WallSide, at: number):
     number,
   ];
   d.stage.flat('light', 'fireplace', [x + into[0], y + 0.1, z + into[1]]);
-  // The light stands before the hearth, or the mantelpiece would hide it from the room.
+  // The light is in front of the hearth, or the mantelpiece would cast a shadow over the room.
   d.stage.light([x + into[0] * 2.6, y + 0.9, z + into[1] * 2.6], 8, [1, 0.6, 0.3], true);
 }
 
-/** Rows of pillars that carry a beam of stone along the room, from south to north. */
+/** Rows of pillars with a stone beam, from south to north. */
 export function colonnade(
   d: Dwelling,
   room: Room,

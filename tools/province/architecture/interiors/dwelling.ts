@@ -1,4 +1,4 @@
-/** The inside of a building: rooms, doors and what stands in them. */
+/** The interior of a building: rooms, doors and furniture. */
 
 import type { ScenePart } from '../../../../src/assets/records';
 import type { Vec3 } from '../../../../src/core/units';
@@ -19,12 +19,12 @@ import { type Lamp, type ModelStore, Stage } from '../stage';
 import { FURNITURE, type Furniture, SEATS } from './furniture';
 
 const WALL = 0.3;
-/** Into the room from each wall. */
+/** Yaw that faces into the room, for each wall. */
 const FACING: Record<WallSide, number> = { north: Math.PI, east: -Math.PI / 2, south: 0, west: Math.PI / 2 };
 
 export const WINDOW_HOLE = { above: 0.95, width: 1, height: 1.3, depth: 0.2 } as const;
 
-/** A door's leaf: it hangs at the origin and reaches eastwards. */
+/** A door leaf, with the hinge at the origin. It extends to the east. */
 export function doorLeaf(store: ModelStore, surface: Surface, width: number, height: number): number {
   return store.named(`leaf ${surface} ${width.toFixed(2)} ${height.toFixed(2)}`, (b) => {
     const thick = 0.035;
@@ -49,7 +49,7 @@ export interface DoorOptions extends WayOptions {
   readonly lock?: number;
 }
 
-/** Hangs a leaf in a doorway; it opens away from whoever comes from the first room. */
+/** Hangs a leaf in a doorway. It opens away from the first room. */
 export function hangDoor(stage: Stage, way: Doorway, surface: Surface, lock = 0, action?: number): void {
   const [x, , z] = turned([-way.width / 2, 0, way.length / 2], way.yaw);
   stage.door({
@@ -82,7 +82,7 @@ export class Dwelling {
     return this.hollow.room({ x, z, floor: 0, height: 3, look: this.look, ...options });
   }
 
-  /** The way out, and the place where one comes in. */
+  /** The exit, with the marker where players enter. */
   entrance(
     room: Room,
     side: WallSide,
@@ -122,7 +122,7 @@ export class Dwelling {
     }
   }
 
-  /** Stands a piece against a wall, its back to it. */
+  /** Places furniture with its back to a wall. */
   against(room: Room, side: WallSide, at: number, name: Furniture): void {
     this.piece(name, onWall(room, side, at), FACING[side]);
   }

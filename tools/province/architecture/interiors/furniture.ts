@@ -1,6 +1,6 @@
 /**
- * Furniture. A piece's origin lies on the floor in the middle of its back, and it looks north, into the room;
- * pieces that stand free have it in their own middle.
+ * Furniture. A piece's origin is on the floor in the middle of its back, and it faces north, into the room. The origin
+ * of free-standing pieces is in their centre.
  */
 
 import type { Vec3 } from '../../../../src/core/units';
@@ -12,7 +12,7 @@ import type { ModelStore } from '../stage';
 
 type Draw = (b: MeshBuilder) => void;
 
-/** Four legs under a board. */
+/** A board on four legs. */
 function board(
   b: MeshBuilder,
   surface: Surface,
@@ -33,7 +33,7 @@ function board(
   }
 }
 
-/** A cupboard whose front shows what stands in it. */
+/** A cupboard whose front texture shows its contents. */
 function filled(front: Surface, width: number, height: number, depth = 0.42): Draw {
   return (b) => {
     const w = width / 2;
@@ -163,7 +163,7 @@ function rug(surface: Surface, width: number, depth: number): Draw {
   };
 }
 
-/** A woven picture on a rod. */
+/** A tapestry on a rod. */
 function hanging(surface: Surface): Draw {
   return (b) => {
     b.picture(surface, [
@@ -217,7 +217,7 @@ export const FURNITURE = {
   bedRich: bed(1.7, 'clothRed', true),
   tableSmall: (b) => board(b, 'woodLight', [1.1, 0.8], 0.76),
   tableSquare: (b) => board(b, 'woodLight', [1.3, 1.3], 0.76),
-  /** A cloth with a hand of cards dealt on it, and what is played for. */
+  /** A card game on a cloth: hands, and the stakes. */
   cardsOnTable: (b) => {
     drawBox(b, 'clothGreen', [-0.52, 0, -0.52], [0.52, 0.012, 0.52], { hidden: ['bottom'] });
     const card = (x: number, z: number, turn: number) =>
@@ -255,7 +255,7 @@ export const FURNITURE = {
   },
   bench: (b) => board(b, 'woodLight', [1.9, 0.34], 0.45),
   stool: (b) => board(b, 'woodLight', [0.38, 0.38], 0.46),
-  /** Holds a candle, and nobody. */
+  /** A table for a candle. */
   bedside: (b) => board(b, 'woodLight', [0.38, 0.38], 0.46),
   chair: chair('woodLight', 0.98),
   armchair: (b) => {
@@ -335,7 +335,7 @@ export const FURNITURE = {
 } as const satisfies Record<string, Draw>;
 export type Furniture = keyof typeof FURNITURE;
 
-/** What is sold to furnish a house has numbers that stay, since saves name them. */
+/** Furniture that players can buy has fixed model numbers, because saves refer to them. */
 export function addFurnitureModels(store: ModelStore): void {
   const drawn: Readonly<Record<string, Draw>> = FURNITURE;
   for (const { key, model } of FURNISHINGS) {
@@ -346,7 +346,7 @@ export function addFurnitureModels(store: ModelStore): void {
   }
 }
 
-/** Where one sits on a piece, from its own middle, and how many centimetres its seat lies above the floor. */
+/** Seats on a piece: x and z from its centre, and the height in centimetres. */
 export const SEATS: Partial<
   Record<Furniture, { readonly top: number; readonly places: readonly (readonly [x: number, z: number])[] }>
 > = {

@@ -92,7 +92,7 @@ export function magesGuild(store: ModelStore, name: string): ScenePart {
   return d.finish();
 }
 
-/** Who runs a hall of arms: the one with the work, the teacher, the smith, and whoever practises. */
+/** The staff of a fighters' hall: the person who gives quests, the trainer, the smith, and a member who trains. */
 export interface HallOfArms {
   readonly people: readonly [Person, Person, Person, Person];
   readonly factions: readonly [number, number, number, number];
@@ -189,7 +189,7 @@ export const BROTHERHOOD: Den = {
   trades: [FACTION.DarkTrainers, FACTION.DarkBrotherhood, FACTION.DarkBrotherhood],
 };
 
-/** A plain home above, and a cellar that no neighbour has seen. */
+/** An ordinary home with a hidden guild in its cellar. */
 export function den(store: ModelStore, name: string, owners: Den): ScenePart {
   const d = new Dwelling(store, name, PLAIN);
   const room = d.room([0, 7], [0, 5.6], { height: 2.9 });

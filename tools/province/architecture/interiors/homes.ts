@@ -17,10 +17,10 @@ const FINE: RoomLook = {
   trim: 'woodDark',
 };
 
-/** Upper floors lie this far above the street's. */
+/** Height of the upper floor. */
 const UP = 3.4;
 
-/** One room with a hearth, and a loft under the roof that one climbs by a ladder. */
+/** One room with a hearth, and a loft with a ladder. */
 export function cottage(
   store: ModelStore,
   name: string,

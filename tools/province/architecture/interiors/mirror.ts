@@ -1,4 +1,4 @@
-/** The same rooms, built the other way round: two neighbours of one plan need not be alike. */
+/** Mirrored interiors, so that neighbours with the same design can differ. */
 
 import type { CpuMesh, ScenePart } from '../../../../src/assets/records';
 import type { Vec3 } from '../../../../src/core/units';
@@ -26,7 +26,7 @@ function reach(mesh: CpuMesh): { low: number; high: number } {
   return { low: Math.min(...xs), high: Math.max(...xs) };
 }
 
-/** Furniture looks the same from both sides; only what stands off its own middle needs a mirrored model. */
+/** Most furniture is symmetric. Only models with an off-centre origin need a mirrored copy. */
 export function mirrored(store: ModelStore, name: string, part: ScenePart): ScenePart {
   if (part.actions.length > 0) throw new Error(`[province] ${name}: what moves cannot be mirrored`);
   const others = new Map<number, number>();
@@ -49,7 +49,7 @@ export function mirrored(store: ModelStore, name: string, part: ScenePart): Scen
       ...(person ? { person: { ...person, yaw: -person.yaw } } : {}),
     })),
     doors: part.doors.map((door) => {
-      // A leaf reaches to its right: its far end becomes the hinge.
+      // The hinge moves to the other end of the leaf.
       const width = Math.max(
         ...store.models.get(door.modelId)!.positions.filter((_, index) => index % 3 === 0),
       );

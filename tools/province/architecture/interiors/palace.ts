@@ -23,7 +23,7 @@ const STRONG: RoomLook = { wall: 'castleStone', floor: 'flagstones', ceiling: 'c
 
 type Courtier = readonly [look: Person, faction: number];
 
-/** Where a court stands and sits: the thrones first, then around the hall. */
+/** Positions of the court: the thrones first, then around the hall. */
 const COURT_PLACES: readonly (readonly [position: Vec3, yaw: number])[] = [
   [[6, 1.2, 31.9], Math.PI],
   [[8, 1.2, 31.9], Math.PI],
@@ -40,7 +40,7 @@ const ANY_COURT: readonly Courtier[] = [
   ['nobleMan', FACTION.RandomNoble],
 ];
 
-/** Those whom the land knows by name; who else would rule is not at home. */
+/** The named people of a town's court. Random ones are not added. */
 function courtOf(town: number): readonly Courtier[] {
   return individualsAt(town, false).map(({ id, look }) => [
     PEOPLE.find((known) => known === look) ?? 'king',
@@ -48,7 +48,7 @@ function courtOf(town: number): readonly Courtier[] {
   ]);
 }
 
-/** `town` is the number of a seat whose court has names. */
+/** `town` is the number of a capital with a named court. */
 export function palace(store: ModelStore, name: string, town?: number): ScenePart {
   const d = new Dwelling(store, name, ROYAL);
   const gate = d.room([0, 14], [0, 9], { height: 4.6, vault: 1.8 });
@@ -139,7 +139,7 @@ export function palace(store: ModelStore, name: string, town?: number): ScenePar
   }
   d.lamp(treasury, 'wallTorch', -7.5, 21.5, 1.6);
 
-  // The ruler's chambers lie above the gate hall.
+  // The ruler's chambers are above the gate hall.
   const upper = { floor: 7.4, height: 3.2, look: FINE };
   const gallery = d.room([26.4, 29], [0, 12], upper);
   d.passage(gate, gallery, { at: 3, width: 2, height: 2.8 });

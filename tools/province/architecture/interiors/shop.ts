@@ -1,4 +1,4 @@
-/** Shops: a counter, shelves that show the trade, and a store room behind. */
+/** Shops: a counter, shelves with the shop's goods, and a store room behind. */
 
 import type { ScenePart } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
@@ -11,7 +11,7 @@ import type { Furniture } from './furniture';
 
 interface Trade {
   readonly keeper: Person;
-  /** What stands along the walls. */
+  /** Furniture along the walls. */
   readonly shelves: readonly Furniture[];
   readonly wares: readonly Decor[];
   readonly look?: Partial<RoomLook>;
@@ -85,7 +85,7 @@ export function shop(store: ModelStore, name: string, type: BuildingType): Scene
   d.door(back, chamber, { at: 9.6, lock: 4 });
   d.beams(front);
 
-  // The counter leaves a way through at its western end.
+  // A gap at the counter's western end lets people pass.
   d.piece('counterLong', [5.7, 0, 5], Math.PI);
   d.stage.person(trade.keeper, [5.6, 0, 5.7], Math.PI, FACTION.Merchants);
   d.lamp(front, 'candle', 7.2, 4.7, 1.07);

@@ -49,7 +49,7 @@ export function tavern(store: ModelStore, name: string): ScenePart {
   d.stage.person('servantWoman', [9.2, 0, 10.9], -2, FACTION.None);
   d.stage.marker('questItem', [6.3, 0, 9]);
 
-  // The stairs climb out of the common room and turn back over it.
+  // The stairs lead from the common room to the corridor above it.
   const upper = { floor: 3.8, height: 2.7, look: UPSTAIRS };
   const landing = d.room([15.6, 17.2], [0.6, 4.5], upper);
   d.passage(common, landing, { at: 1.4, width: 1.3, height: 2.4 });

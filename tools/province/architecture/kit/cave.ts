@@ -1,6 +1,6 @@
 /**
- * Caves: tunnels and chambers as water and claws leave them. Floor and roof are two skins that meet along the walls,
- * so that a cave is closed by itself; at the edges of its field it stays open, and something built must stand there.
+ * Cave meshes. Floor and ceiling are two surfaces that meet at the walls, so that a cave is closed. At the edges of its
+ * area it stays open: a built passage must close it there.
  */
 
 import { clamp, mix } from '../../../../src/core/maths/scalar';
@@ -9,7 +9,7 @@ import type { Surface } from '../../catalogue';
 import { faceNormal, type MeshBuilder, SURFACE_METRES, type Uv } from './mesh';
 import { rough } from './rock';
 
-/** A stretch of tunnel; with both ends in one place a chamber. */
+/** A section of a tunnel. If both ends are the same point, it is a chamber. */
 export interface Bore {
   readonly from: readonly [x: number, z: number];
   readonly to: readonly [x: number, z: number];
@@ -23,27 +23,27 @@ export interface CaveShape {
   readonly wall: Surface;
   readonly ground: Surface;
   readonly roof: Surface;
-  /** From the first to the last line of both x and z. */
+  /** First and last grid line, for both x and z. */
   readonly field: readonly [number, number];
   readonly seed: number;
 }
 
 const CELL = 1.25;
-/** The roof reaches its height this far from the wall. */
+/** Distance from the wall at which the ceiling reaches its full height. */
 const RISE = 1.7;
 
 type Point = readonly [x: number, z: number];
 
 interface Place {
-  /** Metres to the wall; negative in the rock. */
+  /** Metres to the wall; negative inside the rock. */
   readonly room: number;
   readonly floor: number;
   readonly height: number;
-  /** 0 at the edge of the field, 1 a few steps further in. */
+  /** 0 at the edge of the area, 1 from a few metres further in. */
   readonly inside: number;
 }
 
-/** Smooth noise from -1 to 1 over the ground, a wave every few metres. */
+/** Smooth noise from -1 to 1, with a wavelength of `size` metres. */
 function wobble(x: number, z: number, size: number, seed: number): number {
   const [u, v] = [x / size, z / size];
   const [i, j] = [Math.floor(u), Math.floor(v)];
@@ -57,7 +57,9 @@ function wobble(x: number, z: number, size: number, seed: number): number {
 }
 
 export class Cave {
-  /** By x, then by z: the cells around a corner share it, and the roof has the same ground as the floor. */
+  /**
+   * Cached by x, then z: neighbouring cells share their corners, and the ceiling needs the same points as the floor.
+   */
   readonly #known = new Map<number, Map<number, Place>>();
 
   constructor(readonly shape: CaveShape) {}
@@ -96,13 +98,13 @@ export class Cave {
       floor += weight * mix(bore.floor[0], bore.floor[1], along);
       height += weight * bore.height;
     }
-    // At the edge of the field the floor is level: something built begins there.
+    // Level at the edge of the area, where a built passage begins.
     const [first, last] = this.shape.field;
     const inside = clamp(Math.min(x - first, z - first, last - x, last - z) / 2.5, 0, 1);
     return { room, floor: (floor / weights) * inside, height: height / weights, inside };
   }
 
-  /** Metres to the nearest wall; negative in the rock. */
+  /** Metres to the nearest wall; negative inside the rock. */
   roomAt(x: number, z: number): number {
     return this.#at(x, z).room;
   }
@@ -166,7 +168,7 @@ export class Cave {
       return [-dx / length, 1 / length, -dz / length];
     };
     b.face(ground, below, { normals: below.map((point) => slope((x, z) => this.floorAt(x, z), point, 1)) });
-    // The roof is seen from below, and each triangle shows its surface from the side it looks to.
+    // The ceiling is seen from below, so its triangles have the reverse order.
     const seen = [...above].reverse();
     const normals = seen.map((point) => slope((x, z) => this.roofAt(x, z), point, -1));
     for (let i = 2; i < seen.length; i++) {
@@ -185,7 +187,7 @@ export class Cave {
   }
 }
 
-/** Where the wall crosses a line of the grid; the same from both sides of the line. */
+/** Point at which the wall crosses a grid line. The result must not depend on the order of `a` and `b`. */
 function crossing(a: { at: Point; room: number }, b: { at: Point; room: number }): Point {
   const [low, high] = a.at[0] + a.at[1] <= b.at[0] + b.at[1] ? [a, b] : [b, a];
   const share = clamp(low.room / (low.room - high.room), 0.02, 0.98);

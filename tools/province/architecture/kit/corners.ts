@@ -1,22 +1,25 @@
-/** Numbers the corners of a mesh: faces that meet smoothly share theirs. */
+/** Finds equal vertices of a mesh, so that smooth neighbouring faces share them. */
 
 import type { Vec3 } from '../../../../src/core/units';
 
-/** Corners closer to each other than one part of this are the same. */
+/** Vertices with the same position rounded to 1/SAME metres are equal. */
 const SAME = 1e4;
-/** Where a corner is, which way it looks, and its place on the surface. */
+/** Integers per vertex: position, normal and texture coordinates. */
 const NUMBERS = 8;
 const MOST_FULL = 0.6;
 
-/** Thousands are asked for in each mesh: a text as the name of each would take longer than all the drawing. */
+/**
+ * A hash table in typed arrays. Meshes look up thousands of vertices, and strings as keys would take longer than
+ * drawing.
+ */
 export class Corners {
   count = 0;
   #known = new Int32Array(64 * NUMBERS);
-  /** Numbers of corners by their hash; -1 is free. */
+  /** Vertex numbers by hash; -1 is free. */
   #slots = new Int32Array(128).fill(-1);
   readonly #asked = new Int32Array(NUMBERS);
 
-  /** The number of a corner; a new one gets the next. */
+  /** Returns the number of a vertex, and adds it if it is new. */
   numberOf(point: Vec3, normal: Vec3, [u, v]: readonly [u: number, v: number]): number {
     const asked = this.#asked;
     for (let axis = 0; axis < 3; axis++) {
@@ -35,7 +38,7 @@ export class Corners {
     return this.count++;
   }
 
-  /** Where eight numbers of a list stand among the slots, or would stand. */
+  /** The slot of a vertex, or the free slot where it belongs. */
   #slotOf(list: Int32Array, first: number): number {
     const known = this.#known;
     const slots = this.#slots;

@@ -1,4 +1,4 @@
-/** Builds models face by face, in metres, with texture coordinates and normals that follow from the shape. */
+/** Builds models from faces, in metres. Derives texture coordinates and normals from the shape. */
 
 import type { CpuMesh, SubMesh } from '../../../../src/assets/records';
 import type { MutableVec3, Vec3 } from '../../../../src/core/units';
@@ -6,7 +6,7 @@ import { REPEAT_METRES } from '../../art/surfaces/surface';
 import { type Surface, surfaceTexture } from '../../catalogue';
 import { Corners } from './corners';
 
-/** Metres that one repetition of a surface covers. */
+/** Size in metres of one repetition of a texture. */
 export const SURFACE_METRES = REPEAT_METRES;
 
 export type Uv = readonly [u: number, v: number];
@@ -26,7 +26,7 @@ interface Frame {
 
 export interface FaceOptions {
   readonly uvs?: readonly Uv[] | undefined;
-  /** One for each corner; without them the face is flat. */
+  /** One per vertex. Without them the face is flat. */
   readonly normals?: readonly Vec3[] | undefined;
 }
 
@@ -36,15 +36,15 @@ export function turned(point: Vec3, yaw: number): MutableVec3 {
   return [point[0] * cos + point[2] * sin, point[1], point[2] * cos - point[0] * sin];
 }
 
-/** A point or direction given inside a frame that stands at `position` and faces `yaw`. */
+/** Transforms a point from a frame at `position`, rotated by `yaw`. */
 export function placed(point: Vec3, position: Vec3, yaw: number): MutableVec3 {
   const [x, y, z] = turned(point, yaw);
   return [x + position[0], y + position[1], z + position[2]];
 }
 
-/** The direction that a flat face looks, its corners running counter-clockwise for whoever sees it. */
+/** Normal of a flat face with counter-clockwise vertices. */
 export function faceNormal(corners: readonly Vec3[]): MutableVec3 {
-  // Summed over all corners, so that corners in one line do no harm.
+  // Summed over all vertices, so that collinear ones do no harm.
   const normal: MutableVec3 = [0, 0, 0];
   for (let i = 0; i < corners.length; i++) {
     const a = corners[i]!;
@@ -57,7 +57,7 @@ export function faceNormal(corners: readonly Vec3[]): MutableVec3 {
   return [normal[0] / length, normal[1] / length, normal[2] / length];
 }
 
-/** Lays a surface over a face: upright on walls, up the slope on roofs, northwards on floors. */
+/** Texture coordinates for a face: upright on walls, up the slope on roofs, northwards on floors. */
 export function surfaceUv(point: Vec3, normal: Vec3): Uv {
   if (Math.abs(normal[1]) > 0.98) return [point[0] / SURFACE_METRES, -point[2] / SURFACE_METRES];
   const flat = Math.hypot(normal[0], normal[2]);
@@ -84,14 +84,14 @@ export class MeshBuilder {
   readonly #geometry = new Map<Surface, Geometry>();
   #frames: Frame[] = [];
 
-  /** Everything drawn inside stands at `position` and is turned by `yaw`. */
+  /** Everything drawn inside is placed at `position` and rotated by `yaw`. */
   within(position: Vec3, yaw: number, draw: () => void): void {
     this.#frames.unshift({ position, yaw });
     draw();
     this.#frames.shift();
   }
 
-  /** A convex face; its corners run counter-clockwise for whoever sees it. */
+  /** A convex face with counter-clockwise vertices. */
   face(surface: Surface, corners: readonly Vec3[], options: FaceOptions = {}): void {
     const normal = faceNormal(corners);
     const geometry = this.#of(surface);
@@ -107,7 +107,7 @@ export class MeshBuilder {
     for (let i = 2; i < places.length; i++) geometry.indices.push(places[0]!, places[i - 1]!, places[i]!);
   }
 
-  /** A face of four corners, from the lower left as one sees it, showing its picture `across` by `down` times. */
+  /** A quad whose vertices start at the lower left. Repeats its texture `across` by `down` times. */
   picture(surface: Surface, corners: readonly [Vec3, Vec3, Vec3, Vec3], across = 1, down = 1): void {
     this.face(surface, corners, {
       uvs: [

@@ -1,21 +1,23 @@
-/** Flat panels with openings: walls with doors and windows, floors with stairwells. Without a gap or a seam. */
+/**
+ * Flat panels with openings: walls with doors and windows, floors with stairwells. Panels have no gaps at shared edges.
+ */
 
 import type { Vec3 } from '../../../../src/core/units';
 import type { Surface } from '../../catalogue';
 import { type MeshBuilder, SURFACE_METRES, type Uv } from './mesh';
 
-/** A hole in a panel, measured from the panel's lower left corner as one sees it. */
+/** A hole in a panel, measured from the panel's lower left corner. */
 export interface Opening {
   readonly left: number;
   readonly bottom: number;
   readonly width: number;
   readonly height: number;
-  /** Closed above by a round arch, as high as half the width. */
+  /** Has a round arch on top, half as high as the hole is wide. */
   readonly arched?: boolean | undefined;
-  /** What fills the hole, `depth` behind the panel; without it one can walk through. */
+  /** Material that fills the hole, `depth` metres behind the panel. Without it the hole is open. */
   readonly fill?: Surface | undefined;
   readonly depth?: number | undefined;
-  /** What the sides of the hole are made of. */
+  /** Material of the hole's sides. */
   readonly frame?: Surface | undefined;
 }
 
@@ -23,7 +25,7 @@ export interface Panel {
   readonly surface: Surface;
   /** Lower left corner. */
   readonly origin: Vec3;
-  /** Of length 1: to the right and up, as seen by whoever looks at the panel. */
+  /** Unit vectors to the right and up, as seen from the front. */
   readonly right: Vec3;
   readonly up: Vec3;
   readonly width: number;
@@ -31,7 +33,7 @@ export interface Panel {
   readonly openings?: readonly Opening[] | undefined;
 }
 
-/** Surfaces with posts and rails, which must end where the wall ends. */
+/** Surfaces with posts and rails. Their texture must end exactly at the end of the wall. */
 const FRAMED: ReadonlySet<Surface> = new Set<Surface>([
   'timberPlaster',
   'panelling',
@@ -51,13 +53,15 @@ function repeats(length: number): number {
 interface Strip {
   readonly from: number;
   readonly to: number;
-  /** Solid stretches, bottom and top. */
+  /** Solid ranges, bottom and top. */
   readonly solid: readonly (readonly [number, number])[];
-  /** Heights at which its pieces have corners. */
+  /** Heights at which the panel has vertices. */
   readonly corners: readonly number[];
 }
 
-/** What is set flat into a wall hangs before it: the wall behind it stays whole, at a tenth of the triangles. */
+/**
+ * A filled opening without depth is drawn in front of the wall, which stays whole. That needs a tenth of the triangles.
+ */
 const isFlat = ({ fill, depth = 0 }: Opening): boolean => fill !== undefined && depth === 0;
 const BEFORE_WALL = 0.04;
 
@@ -94,7 +98,7 @@ function strips(panel: Panel): Strip[] {
   return result;
 }
 
-/** Heights at which a neighbour's corners touch this stretch of an edge; shared, so that no light falls through. */
+/** Heights of the neighbour's vertices along a shared edge. Using the same vertices avoids gaps. */
 function edge(neighbour: Strip | undefined, bottom: number, top: number): number[] {
   const inner = (neighbour?.corners ?? []).filter((y) => y > bottom + EPSILON && y < top - EPSILON);
   return [bottom, ...[...new Set(inner)].sort((a, b) => a - b), top];
@@ -124,7 +128,7 @@ export function drawPanel(builder: MeshBuilder, panel: Panel): void {
     for (const [bottom, top] of strip.solid) {
       const lefts = edge(all[index - 1], bottom, top);
       const rights = edge(all[index + 1], bottom, top);
-      // Zips the two edges together from the bottom up.
+      // Joins the vertices of the two edges from the bottom up.
       let l = 0;
       let r = 0;
       while (l < lefts.length - 1 || r < rights.length - 1) {
@@ -161,7 +165,7 @@ export function drawPanel(builder: MeshBuilder, panel: Panel): void {
 }
 
 function inward({ right, up }: Panel): Vec3 {
-  // Away from the viewer: in this frame right x up points into the panel.
+  // Away from the viewer: in these coordinates right × up points into the panel.
   return [
     right[1] * up[2] - right[2] * up[1],
     right[2] * up[0] - right[0] * up[2],
@@ -169,7 +173,7 @@ function inward({ right, up }: Panel): Vec3 {
   ];
 }
 
-/** Sides, arch and filling of a hole. */
+/** Draws the sides, the arch and the filling of a hole. */
 function drawOpening(
   builder: MeshBuilder,
   opening: Opening,
@@ -210,7 +214,7 @@ function drawOpening(
     });
   }
   if (fill) {
-    // One whole picture, even under an arch: the wall before it hides its corners.
+    // A whole rectangle even under an arch: the wall in front hides its corners.
     builder.picture(fill, [
       point(left, bottom, depth),
       point(left + width, bottom, depth),
@@ -220,7 +224,7 @@ function drawOpening(
   }
 }
 
-/** An upright wall; left and right as seen by whoever looks at it. */
+/** A vertical wall; left and right as seen from the front. */
 export function drawWall(
   builder: MeshBuilder,
   surface: Surface,

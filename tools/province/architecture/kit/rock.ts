@@ -1,10 +1,10 @@
-/** Hills of rock and earth, drawn as rings around a middle. */
+/** Hills of rock and earth, drawn as rings around a centre. */
 
 import type { Vec3 } from '../../../../src/core/units';
 import type { Surface } from '../../catalogue';
 import type { MeshBuilder } from './mesh';
 
-/** A rough number from -1 to 1 that belongs to a corner. */
+/** Deterministic noise from -1 to 1 for a vertex. */
 export function rough(a: number, b: number, seed: number): number {
   const wave = Math.sin(a * 127.1 + b * 311.7 + seed * 74.7) * 43758.5453;
   return 2 * (wave - Math.floor(wave)) - 1;
@@ -15,13 +15,13 @@ export interface Mound {
   readonly height: number;
   readonly surface: Surface;
   readonly seed: number;
-  /** Directions left open, around north, where something is built into the slope. */
+  /** Angle left open around north, for something built into the slope. */
   readonly gap?: number;
   readonly sides?: number;
   readonly rings?: number;
 }
 
-/** A round hill on the ground. A gap in its northern side ends in upright edges. */
+/** A round hill. A gap on its northern side ends in vertical edges. */
 export function drawMound(b: MeshBuilder, mound: Mound): void {
   const sides = mound.sides ?? 14;
   const rings = mound.rings ?? 4;
@@ -53,7 +53,7 @@ export function drawMound(b: MeshBuilder, mound: Mound): void {
   }
 }
 
-/** A boulder; around its middle, half sunk into the ground. */
+/** A boulder around its centre, half buried in the ground. */
 export function drawBoulder(b: MeshBuilder, surface: Surface, size: Vec3, seed: number): void {
   const sides = 7;
   const point = (side: number, ring: number): Vec3 => {

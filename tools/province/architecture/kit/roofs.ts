@@ -1,4 +1,4 @@
-/** Roofs over a rectangle, with eaves one can stand under. */
+/** Roofs over a rectangle, with eaves. */
 
 import type { Vec3 } from '../../../../src/core/units';
 import type { Surface } from '../../catalogue';
@@ -8,9 +8,9 @@ export interface Roof {
   readonly surface: Surface;
   readonly x: readonly [number, number];
   readonly z: readonly [number, number];
-  /** Where the walls end. */
+  /** Height of the wall's top. */
   readonly eaves: number;
-  /** From the eaves to the ridge. */
+  /** Height from the eaves to the ridge. */
   readonly rise: number;
   readonly ridge: 'x' | 'z';
   readonly overhang: number;
@@ -20,7 +20,7 @@ export interface Roof {
 
 const THICKNESS = 0.14;
 
-/** Draws as if the ridge ran along x around the middle; `long` and `half` are half the sizes along and across it. */
+/** Draws as if the ridge ran along x through the origin. `long` and `half` are half the sizes along and across it. */
 function aroundRidge(b: MeshBuilder, roof: Roof, draw: (long: number, half: number) => void): void {
   const middle: Vec3 = [(roof.x[0] + roof.x[1]) / 2, 0, (roof.z[0] + roof.z[1]) / 2];
   const sizeX = (roof.x[1] - roof.x[0]) / 2;
@@ -40,7 +40,7 @@ export function drawGabledRoof(b: MeshBuilder, roof: Roof, gable: Surface): void
     const low = eaves - (overhang * rise) / half;
     const high = eaves + rise;
     const T = THICKNESS;
-    // Once for the southern slope and, turned round, once for the northern one.
+    // Once for the southern slope and, rotated, once for the northern one.
     for (const yaw of [0, Math.PI]) {
       b.within([0, 0, 0], yaw, () => {
         b.face(surface, [
@@ -73,7 +73,7 @@ export function drawGabledRoof(b: MeshBuilder, roof: Roof, gable: Surface): void
           [end, high + T, 0],
           [end, low + T, -run],
         ]);
-        // Its picture starts at the eaves, where the wall below ends.
+        // The texture starts at the eaves, where the one of the wall below ends.
         const repeats = Math.max(1, Math.round((half * 2) / SURFACE_METRES));
         b.face(
           gable,
@@ -142,7 +142,7 @@ export function drawHippedRoof(b: MeshBuilder, roof: Roof): void {
   });
 }
 
-/** One slope that leans against a wall: high in the north, low in the south. */
+/** A single slope against a wall: high in the north, low in the south. */
 export function drawLeanTo(
   b: MeshBuilder,
   surface: Surface,

@@ -1,4 +1,4 @@
-/** Hollows out rooms and the ways between them: one closed shell, seen from inside. */
+/** Builds rooms and the passages between them as one closed shell, seen from inside. */
 
 import type { Vec3 } from '../../../../src/core/units';
 import type { Surface } from '../../catalogue';
@@ -10,7 +10,7 @@ export interface RoomLook {
   readonly wall: Surface;
   readonly floor: Surface;
   readonly ceiling: Surface;
-  /** Frames of doors and windows. */
+  /** Material of door and window frames. */
   readonly trim: Surface;
 }
 
@@ -23,18 +23,18 @@ export interface Room {
   /** Height of the walls. */
   readonly height: number;
   readonly look: RoomLook;
-  /** Height of a round vault above the walls; it runs along the longer side. */
+  /** Height of a barrel vault above the walls. It runs along the longer side. */
   readonly vault?: number;
 }
 
-/** An opening whose place along the wall is given in the scene's own x or z. */
+/** An opening, positioned by the scene's x or z along the wall. */
 interface WallHole extends Omit<Opening, 'left' | 'bottom'> {
   readonly at: number;
   /** Height above the room's floor. */
   readonly above: number;
 }
 
-/** A way out of a room, by its middle along the wall. */
+/** A doorway of a room, by its middle along the wall. */
 export interface RoomWay {
   readonly side: WallSide;
   readonly at: number;
@@ -67,13 +67,13 @@ interface Way {
 export interface WayOptions {
   readonly width?: number;
   readonly height?: number;
-  /** Where it crosses, along the shared wall; without it in the middle of what both rooms share. */
+  /** Position along the shared wall. Default: the middle of the part that both rooms share. */
   readonly at?: number;
   readonly arched?: boolean;
   readonly look?: RoomLook;
 }
 
-/** A doorway: the middle of its threshold and the direction from the first room to the second. */
+/** A doorway: the middle of its threshold, and the direction from the first room to the second. */
 export interface Doorway {
   readonly position: Vec3;
   readonly yaw: number;
@@ -85,7 +85,7 @@ export interface Doorway {
 const YAW: Record<WallSide, number> = { north: 0, east: Math.PI / 2, south: Math.PI, west: -Math.PI / 2 };
 const OPPOSITE: Record<WallSide, WallSide> = { north: 'south', east: 'west', south: 'north', west: 'east' };
 const ARC = 6;
-/** Faces that meet reach into each other by a hair, so that no light falls through between them. */
+/** Adjacent faces overlap by this much, so that no light leaks through. */
 const SEAM = 0.002;
 
 function touches(a: Room, b: Room): { side: WallSide; gap: number } {
@@ -100,14 +100,14 @@ function touches(a: Room, b: Room): { side: WallSide; gap: number } {
   return { side: found[0], gap: Math.max(0, found[1]) };
 }
 
-/** A point on a wall, at a place along it and a height. */
+/** A point on a wall, by the position along it and the height. */
 export function onWall(room: Room, side: WallSide, at: number, y = room.floor): Vec3 {
   if (side === 'north') return [at, y, room.z[1]];
   if (side === 'south') return [at, y, room.z[0]];
   return [side === 'east' ? room.x[1] : room.x[0], y, at];
 }
 
-/** Height of the ceiling over a point, vaults included. */
+/** Height of the ceiling at a point, including vaults. */
 export function ceilingAt(room: Room, x: number, z: number): number {
   const top = room.floor + room.height;
   if (!room.vault) return top;
@@ -126,7 +126,7 @@ export class Hollow {
     return room;
   }
 
-  /** A doorway, passage or flight of stairs between two rooms that lie beside each other. */
+  /** Adds a doorway, passage or stairs between two adjacent rooms. */
   join(a: Room, b: Room, options: WayOptions = {}): Doorway {
     const { side, gap } = touches(a, b);
     const axis = side === 'north' || side === 'south' ? 'x' : 'z';
@@ -157,7 +157,7 @@ export class Hollow {
     return { position: onWall(a, side, at), yaw: YAW[side], width, height, length: gap };
   }
 
-  /** A window, a closed door or a way that leads on out of this shell. */
+  /** Adds a window, a closed door or an exit from this shell. */
   opening(room: Room, side: WallSide, hole: WallHole): void {
     const [from, to] = side === 'north' || side === 'south' ? room.x : room.z;
     const fits = hole.at - hole.width / 2 > from - 1e-6 && hole.at + hole.width / 2 < to + 1e-6;
@@ -173,7 +173,7 @@ export class Hollow {
     return this.#rooms.keys();
   }
 
-  /** Where one walks out of a room. */
+  /** All doorways of a room. */
   waysOf(room: Room): RoomWay[] {
     const { walls } = this.#rooms.get(room)!;
     return (Object.keys(walls) as WallSide[]).flatMap((side) =>
@@ -181,7 +181,7 @@ export class Hollow {
     );
   }
 
-  /** A hole in the floor of one room that is a hole in the ceiling of the other. */
+  /** A hole in the upper room's floor and in the lower room's ceiling. */
   well(upper: Room, lower: Room, x: readonly [number, number], z: readonly [number, number]): void {
     this.#rooms.get(upper)!.floor.push({ x, z, depth: upper.floor - lower.floor - lower.height });
     this.#rooms.get(lower)!.ceiling.push({ x, z, depth: 0 });
@@ -246,7 +246,7 @@ function drawRoom(b: MeshBuilder, room: Room, holes: RoomHoles): void {
   wall('west', [x0, z0], [x0, z1]);
 }
 
-/** A round ceiling over the shorter side, with its two ends. */
+/** A barrel vault over the shorter side, with its two ends. */
 function drawVault(b: MeshBuilder, room: Room, rise: number): void {
   const sizeX = (room.x[1] - room.x[0]) / 2;
   const sizeZ = (room.z[1] - room.z[0]) / 2;
@@ -283,7 +283,7 @@ function drawVault(b: MeshBuilder, room: Room, rise: number): void {
       );
     }
     const end = Array.from({ length: ARC + 1 }, (_, step) => point(step, 0));
-    // Reaches a little below the wall's top, so that no light falls through between them.
+    // Starts slightly below the wall's top, so that no light leaks through.
     const closed = (z: number, corners: readonly Vec3[]): void =>
       b.face(
         room.look.wall,

@@ -1,4 +1,4 @@
-/** The solids that most things are made of. */
+/** Basic shapes. */
 
 import type { Vec3 } from '../../../../src/core/units';
 import type { Surface } from '../../catalogue';
@@ -9,7 +9,7 @@ export type Side = 'north' | 'east' | 'south' | 'west' | 'top' | 'bottom';
 export interface BoxLook {
   readonly top?: Surface;
   readonly bottom?: Surface;
-  /** Faces that nobody ever sees. */
+  /** Faces to leave out, because they are never visible. */
   readonly hidden?: readonly Side[];
 }
 
@@ -61,7 +61,7 @@ export function drawBox(b: MeshBuilder, surface: Surface, min: Vec3, max: Vec3, 
   }
 }
 
-/** An upright round post around a middle, wider or narrower at its top; its sides look round. */
+/** A vertical round column, optionally wider or narrower at its top, with smooth sides. */
 export function drawColumn(
   b: MeshBuilder,
   surface: Surface,
@@ -123,7 +123,7 @@ export function drawColumn(
   }
 }
 
-/** A pointed or blunt roof of many sides, as on towers. */
+/** A pointed or truncated roof with many sides, as on towers. */
 export function drawCone(
   b: MeshBuilder,
   surface: Surface,
@@ -146,10 +146,10 @@ export function drawCone(
   );
 }
 
-/** Highest step that a body climbs with ease. */
+/** Highest step that characters climb without slowing down. */
 export const EASY_STEP = 0.2;
 
-/** A flight of steps that climbs northwards from z = 0 between x0 and x1, solid underneath. */
+/** Stairs that rise northwards from z = 0 between x0 and x1, solid underneath. */
 export function drawStairs(
   b: MeshBuilder,
   surface: Surface,

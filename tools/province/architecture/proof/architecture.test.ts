@@ -37,7 +37,7 @@ function dungeonParts(dungeonType: DungeonType, seed: number, startingDungeon = 
   });
 }
 
-/** What is wrong with a closed place: everything in it must be reached from where one comes in. */
+/** Finds faults of a closed place: everything in it must be reachable from the entrance. */
 function faults(parts: readonly PlacedPart[], shapes = models): string[] {
   const world = solidsOf(parts, shapes);
   const all = parts.flatMap(({ part, position, yaw }) => {
@@ -58,12 +58,12 @@ function faults(parts: readonly PlacedPart[], shapes = models): string[] {
   const enter = all.find(({ kind }) => kind === 'enter');
   if (!enter) return ['no way in'];
   const walk = new Walk(world, enter.position);
-  // Ladders join places that no step reaches.
+  // Ladders connect places that steps do not.
   for (const bottom of all.filter(({ kind }) => kind === 'ladderBottom')) {
     const top = all.find(({ kind, value }) => kind === 'ladderTop' && value === bottom.value);
     if (top && walk.reaches(bottom.position)) walk.goOn(top.position);
   }
-  // So do stones that carry one elsewhere.
+  // So do portal stones.
   for (const { part, position, yaw } of parts) {
     for (const model of part.models) {
       const action = part.actions[model.action ?? -1];
@@ -78,14 +78,14 @@ function faults(parts: readonly PlacedPart[], shapes = models): string[] {
 }
 
 const store = new ModelStore();
-/** Every plan, and two of them the other way round. */
+/** Every design, and two of them mirrored. */
 const interiors = (Object.keys(DESIGNS) as DesignName[]).flatMap((name) => {
   const [rooms, otherWay] = raise({ store, manner: 'northern' }, name).interiors;
   const both = name === 'barn' || name === 'townHouse';
   return [[name, rooms] as const, ...(both ? [[`${name} mirrored`, otherWay] as const] : [])];
 });
 
-/** A stroll through a block, from its middle or, where a hill stands there, from beside it. */
+/** Walks through a town block from its centre or, if a hill is there, from beside it. */
 function stroll(block: TownBlock): Walk {
   const parts = block.buildings.map(
     ({ exterior, position, yaw }): PlacedPart => ({ part: exterior, position, yaw }),
@@ -105,12 +105,12 @@ function stroll(block: TownBlock): Walk {
 
 const IDENTITY = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
 
-describe('one gets everywhere', () => {
+describe('everything is reachable', () => {
   test.each(interiors)('inside: %s', (_, interior) => {
     expect(faults([{ part: interior, position: [0, 0, 0], yaw: 0 }], store.models)).toEqual([]);
   });
 
-  // One of each plan and of each kind of great room, laid out in every shape.
+  // One of each plan and of each kind of great room, in all arrangements.
   test.each([
     ['Crypt', 0],
     ['HumanStronghold', 1],
@@ -125,16 +125,16 @@ describe('one gets everywhere', () => {
     ['BarbarianStronghold', 8],
     ['GiantStronghold', 9],
     ['SpiderNest', 10],
-  ] as const)('under the ground: %s', (name, seed) => {
+  ] as const)('in dungeons: %s', (name, seed) => {
     expect(faults(dungeonParts(DUNGEON[name], seed))).toEqual([]);
   });
 });
 
-test('where a new life begins, all ways lead to daylight', () => {
+test('in the first dungeon, which also has an exit', () => {
   expect(faults(dungeonParts(DUNGEON.HumanStronghold, 0, true))).toEqual([]);
 });
 
-test('no two faces of a house flicker', () => {
+test('no two faces of a house overlap', () => {
   const houses = (Object.keys(DESIGNS) as DesignName[]).flatMap((name) =>
     (['northern', 'southern'] as const).map(
       (manner) => [`${manner} ${name}`, raise({ store, manner }, name).exterior] as const,
@@ -146,14 +146,14 @@ test('no two faces of a house flicker', () => {
   expect(faulty.filter(([, faces]) => faces.length > 0)).toEqual([]);
 });
 
-describe('under the open sky', () => {
-  // The southern ones stand on the same plans, and turned ones are the same again.
+describe('outdoors', () => {
+  // Southern blocks have the same plans, and rotated ones are equal as well.
   const blocks = buildTownBlocks().filter(
     ({ name }) =>
       /^[A-Z]+0/.test(name) && !/^(WALLS|GATES|CORNE|HARBO).*[123]\.RMB$|^TEMPLE0[2-9]/.test(name),
   );
   test.each(blocks.map((block) => [block.name, block] as const))(
-    '%s opens its doors to the street',
+    '%s: all doors are reachable from the street',
     (_, block) => {
       const walk = stroll(block);
       const doors = [
@@ -166,13 +166,13 @@ describe('under the open sky', () => {
     },
   );
 
-  test('stairs lead up to the walk on the city wall, and a plank to a ship', () => {
+  test('stairs lead up to the city wall, and a plank to a ship', () => {
     expect(stroll(blocks.find(({ name }) => name === 'WALLS00.RMB')!).reaches([40, 6, 28])).toBe(true);
     expect(stroll(blocks.find(({ name }) => name === 'HARBO000.RMB')!).reaches([36, 0.3, 20])).toBe(true);
   });
 });
 
-test('whoever has a hall or a temple in some town takes members, and nobody is without one', () => {
+test('every guild and temple that has a building somewhere accepts members, and none is missing', () => {
   const halls = [0, 1].flatMap((region) =>
     buildTownBlocks()
       .flatMap((block) => heldBy(orderOf(region), block).buildings)
@@ -184,7 +184,7 @@ test('whoever has a hall or a temple in some town takes members, and nobody is w
   expect(new Set(halls)).toEqual(new Set(open));
 });
 
-test('every square of a dungeon stands in some place, and every dungeon has its great room', () => {
+test('every dungeon block is used somewhere, and every dungeon has its great room', () => {
   const used = new Set<string>();
   for (const type of [DUNGEON.Crypt, DUNGEON.NaturalCave]) {
     for (let seed = 0; seed < 60; seed++) {
@@ -197,7 +197,7 @@ test('every square of a dungeon stands in some place, and every dungeon has its 
   expect(made.filter((name) => !used.has(name.replace(/\d?\.RDB$/, '')))).toEqual([]);
 });
 
-test('every dungeon has a way in and fourteen places for quests', () => {
+test('every dungeon has an entrance and fourteen positions for quests', () => {
   for (const type of Object.values(DUNGEON)) {
     for (let seed = 0; seed < 12; seed++) {
       const markers = dungeonParts(type, seed).flatMap(({ part }) => part.markers);

@@ -12,7 +12,7 @@ const store = new ModelStore();
 addBoatModels(store);
 
 it.each(HULLS.map((hull) => [hull.name, hull] as const))(
-  'aboard a %s one gets to the helm, into the cabin, and to whoever stands on deck',
+  'on a %s the helm, the cabin and everybody on deck are reachable',
   (_, hull) => {
     const drawing = store.models.get(hull.model)!;
     const ship = new SolidWorld();
@@ -23,7 +23,7 @@ it.each(HULLS.map((hull) => [hull.name, hull] as const))(
     const cabin: readonly Vec3[] = hull.hinge ? [[0, hull.hinge[1], hull.hinge[2] - 2]] : [];
     const lost = [hull.helm, ...cabin, ...places].filter((place) => !walk.reaches(place, 0.7));
     expect(lost).toEqual([]);
-    // Nobody steps off her planks by walking on them.
+    // The player must not be able to walk off the deck.
     const lowest = Math.min(...walk.places.map(([, y]) => y));
     expect(lowest).toBeGreaterThan(hull.deck[1] - 0.2);
   },

@@ -1,12 +1,12 @@
-/** Finds faces that lie in one another: which of them one sees changes with every step, and they flicker. */
+/** Finds overlapping faces in the same plane, which would flicker (z-fighting). */
 
 import type { CpuMesh, ScenePart } from '../../../../src/assets/records';
 import type { Vec3 } from '../../../../src/core/units';
 import { faceNormal, placed } from '../kit/mesh';
 
-/** Planes nearer to each other than this cannot be told apart from across a street. */
+/** Planes closer than this flicker when seen from across a street. */
 const SAME_PLANE = 0.004;
-/** Square metres that nobody notices. */
+/** Smallest overlap that counts, in square metres. */
 const SMALL = 0.04;
 
 type Point = readonly [number, number];
@@ -26,7 +26,7 @@ function trianglesOf(part: ScenePart, models: ReadonlyMap<number, CpuMesh>): Tri
   });
 }
 
-/** Twice the area; positive when the corners run counter-clockwise. */
+/** Twice the area; positive for counter-clockwise vertices. */
 function twiceArea(outline: readonly Point[]): number {
   return outline.reduce((sum, [x, y], i) => {
     const next = outline[(i + 1) % outline.length]!;

@@ -1,4 +1,6 @@
-/** Walks a body through built places, to prove that one gets everywhere and falls out of nowhere. */
+/**
+ * Moves a body through buildings, to prove that everything is reachable and that there are no holes to fall through.
+ */
 
 import type { CpuMesh, ScenePart } from '../../../../src/assets/records';
 import type { Vec3 } from '../../../../src/core/units';
@@ -17,7 +19,7 @@ export interface PlacedPart {
   readonly yaw: number;
 }
 
-/** Everything solid but doors, which open, and what levers move out of the way. */
+/** Collision shapes of everything except doors and what levers move away. */
 export function solidsOf(parts: readonly PlacedPart[], models: ReadonlyMap<number, CpuMesh>): SolidWorld {
   const world = new SolidWorld();
   for (const { part, position, yaw } of parts) {
@@ -44,7 +46,7 @@ export class Walk {
   readonly #reached = new Map<string, Vec3[]>();
   readonly #space = new BodySpace();
 
-  /** A broad stride sees less, but is quick under the open sky. */
+  /** A larger `stride` misses small gaps but is faster outdoors. */
   constructor(
     readonly world: SolidWorld,
     start: Vec3,
@@ -54,7 +56,7 @@ export class Walk {
     this.goOn(start);
   }
 
-  /** Walks on from another place, such as the top of a ladder. */
+  /** Continues from another place, such as the top of a ladder. */
   goOn(start: Vec3): void {
     const first = this.#stand(start[0], start[2], start[1] + 0.5, 1);
     if (!first || this.#knows(first)) return;
@@ -81,7 +83,7 @@ export class Walk {
     return [...this.#reached.values()].flat();
   }
 
-  /** Whether the body came within `near` metres of a point, on the same floor. */
+  /** Whether the body came within `near` metres of a point on the same floor. */
   reaches(point: Vec3, near = 0.5): boolean {
     const span = Math.ceil(near / this.stride);
     for (let i = -span; i <= span; i++) {
@@ -144,7 +146,7 @@ const DIRECTIONS: readonly Vec3[] = [-1, -0.4, 0.1, 0.5, 1].flatMap((y) =>
   }),
 );
 
-/** Places from which one sees out of a closed shell, or sees a wall from behind. */
+/** Finds holes: places from which rays leave a closed shell or hit a wall from behind. */
 export function findGaps(world: SolidWorld, places: readonly Vec3[], every = 23): string[] {
   const gaps: string[] = [];
   const fault = (eye: Vec3, direction: Vec3): string | null => {
@@ -154,12 +156,12 @@ export function findGaps(world: SolidWorld, places: readonly Vec3[], every = 23)
   };
   for (let i = 0; i < places.length; i += every) {
     const [x, y, z] = places[i]!;
-    // An odd place, so that no ray runs along an edge.
+    // Uneven offsets, so that no ray runs along an edge.
     const eye: Vec3 = [x + 0.0137, y + 1.5171, z + 0.0093];
     for (const direction of DIRECTIONS) {
       const seen = fault(eye, direction);
       if (!seen) continue;
-      // A ray may slip through where two faces meet; a gap lets its neighbours through as well.
+      // A single ray may pass between two adjacent faces. Through a real gap the neighbouring rays pass as well.
       const [dx, dy, dz] = direction;
       const beside: Vec3[] = [
         [dx + 0.006, dy + 0.004, dz - 0.005],

@@ -1,4 +1,4 @@
-/** Sets out a square of a town: ground, houses, what stands between them, and its part of the town map. */
+/** Builds a town block: ground, houses, scenery, and its part of the town map. */
 
 import type { TownBlock, TownBuilding } from '../../../../src/assets/records';
 import { GROUND, type GroundTile } from '../../../../src/core/codes/ground';
@@ -16,18 +16,18 @@ const CELL_METRES = TOWN_BLOCK_METRES / MAP_CELLS;
 const WAY = 255;
 const WAYS: readonly number[] = [GROUND.Cobbles, GROUND.Track, GROUND.Planks];
 const MIDDLE = TOWN_BLOCK_METRES / 2;
-/** Metres before the door of a dungeon, and to each side, where nothing grows: one comes out into the open. */
+/** Area in front of a dungeon's door where nothing grows, in metres. */
 const DOORSTEP = { ahead: 14, aside: 2.5 } as const;
 
 export type Facing = 'north' | 'east' | 'south' | 'west';
 const YAW: Record<Facing, number> = { north: 0, east: Math.PI / 2, south: Math.PI, west: -Math.PI / 2 };
 
-/** Southern blocks count from 5. */
+/** Names of southern blocks have a 5 in place of the first 0. */
 export function blockName(manner: Land['manner'], name: string): string {
   return manner === 'southern' ? name.replace('0', '5') : name;
 }
 
-/** Quarter turns to the right. */
+/** Quarter turns, clockwise. */
 export type Turns = 0 | 1 | 2 | 3;
 
 export class BlockBuilder {
@@ -35,13 +35,13 @@ export class BlockBuilder {
   readonly #map = new Uint8Array(MAP_CELLS ** 2);
   readonly #buildings: TownBuilding[] = [];
   readonly #posts = new Set<string>();
-  /** Thresholds of the ways down, and where they look. */
+  /** Thresholds of dungeon entrances, and their directions. */
   readonly #ways: { readonly at: Vec3; readonly yaw: number }[] = [];
   readonly #lots: { readonly name: DesignName; readonly area: readonly (readonly number[])[] }[] = [];
   readonly name: string;
   readonly scenery: Stage;
 
-  /** `turns` turns everything that is drawn, so that one plan serves all four sides of a town. */
+  /** `turns` rotates everything that is drawn, so that one plan serves all four sides of a town. */
   constructor(
     readonly land: Land,
     name: string,
@@ -53,7 +53,7 @@ export class BlockBuilder {
     this.#ground.fill(ground);
   }
 
-  /** Lays a surface over whole tiles; first and last ones count. */
+  /** Sets the ground of whole tiles, including the first and last ones. */
   pave(tile: GroundTile, x: readonly [number, number], z: readonly [number, number]): void {
     for (let row = z[0]; row <= z[1]; row++) {
       for (let column = x[0]; column <= x[1]; column++) {
@@ -63,14 +63,14 @@ export class BlockBuilder {
     }
   }
 
-  /** Stands a house with the middle of its front at a point; the yaw says where the front looks. */
+  /** Places a house by the middle of its front; `yaw` is the direction of the front. */
   house(name: DesignName, x: number, z: number, yaw: number): void {
     const { design, exterior, interiors } = raise(this.land, name);
     const { position, yaw: facing } = this.#turned([x, 0, z], yaw);
     const running = this.#buildings.length;
     this.#buildings.push({
       data: {
-        // Names follow from the block and the house's place in it.
+        // Derived from the block and the house's index, so that names stay the same.
         nameSeed:
           ([...this.name].reduce((sum, letter) => sum * 31 + letter.charCodeAt(0), 7) + running * 977) &
           0xffff,
@@ -95,7 +95,7 @@ export class BlockBuilder {
     this.mark(design.type + 1, position, facing, [-width / 2, width / 2], [-depth, 0]);
   }
 
-  /** Refuses a house that stands in another one; a little less than its walls counts. */
+  /** Throws if two houses overlap. Uses slightly less than the walls' outline. */
   #claim(name: DesignName, position: Vec3, yaw: number, width: number, depth: number): void {
     const corners = [
       placed([0.3 - width / 2, 0, -0.3], position, yaw),
@@ -110,8 +110,8 @@ export class BlockBuilder {
   }
 
   /**
-   * Stands houses side by side along a street, from west to east or from south to north. `front` is the line of
-   * their doors, which look towards `facing`; what room is left becomes gaps between them.
+   * Places houses side by side along a street, from west to east or from south to north. `front` is the line of their
+   * doors, which face `facing`. The remaining space is divided into gaps between them.
    */
   row(facing: Facing, front: number, from: number, to: number, names: readonly DesignName[]): void {
     const widths = names.map((name) => footprint(name));
@@ -125,7 +125,7 @@ export class BlockBuilder {
       const back = ((index * 7 + Math.round(front)) % 3) * 0.2;
       const yaw = YAW[facing];
       const { annexe } = DESIGNS[name].shape as HouseShape;
-      // Both the house and its annexe fit into the lot.
+      // Centre the house together with its annexe.
       const aside = annexe
         ? (annexe === 'left' ? -1.5 : 1.5) * (facing === 'north' || facing === 'west' ? 1 : -1)
         : 0;
@@ -135,7 +135,7 @@ export class BlockBuilder {
     });
   }
 
-  /** Stands a piece of scenery on the ground. */
+  /** Places a piece of scenery on the ground. */
   piece(name: Scenery, x: number, z: number, yaw = 0): void {
     this.at([x, 0, z], yaw, (stage) => {
       stage.model(stage.store.named(`scenery ${name}`, SCENERY[name]), [0, 0, 0]);
@@ -144,7 +144,7 @@ export class BlockBuilder {
     });
   }
 
-  /** A way down into the dungeon that lies under this place. */
+  /** An entrance to the dungeon below. */
   way(name: EntranceName, x: number, z: number, yaw: number): void {
     const { draw, at, width, height } = ENTRANCES[name];
     this.#ways.push({ at: placed(at, [x, 0, z], yaw), yaw });
@@ -162,13 +162,13 @@ export class BlockBuilder {
     this.at([x, 0, z], 0, (stage) => stage.lamp('streetLamp', [0, 0, 0]));
   }
 
-  /** A plant or stone; the size tells which: grass, bush, rock or tree, eight of each. */
+  /** A plant or stone. There are eight kinds of each size. */
   plant(size: 'grass' | 'bush' | 'rock' | 'tree', kind: number, x: number, z: number): void {
     const record = { grass: 0, bush: 8, rock: 16, tree: 24 }[size] + (kind % 8);
     this.at([x, 0, z], 0, (stage) => stage.plant(BLOCK_NATURE_ARCHIVE, record, [0, 0, 0]));
   }
 
-  /** Strews plants over a rectangle, evenly and yet without order. */
+  /** Spreads plants over a rectangle, evenly but irregularly. */
   grow(
     size: 'grass' | 'bush' | 'rock' | 'tree',
     count: number,
@@ -176,7 +176,7 @@ export class BlockBuilder {
     z: readonly [number, number],
   ): void {
     for (let i = 1; i <= count; i++) {
-      // Multiples of these two numbers fill a square without clumps.
+      // Multiples of these two numbers fill a square without clusters (a low-discrepancy sequence).
       const u = (i * 0.7549 + x[0] * 0.013) % 1;
       const v = (i * 0.5698 + z[0] * 0.017) % 1;
       const at = [x[0] + u * (x[1] - x[0]), z[0] + v * (z[1] - z[0])] as const;
@@ -193,7 +193,7 @@ export class BlockBuilder {
     });
   }
 
-  /** A fence or low wall between two points, with a post at each; runs that meet share theirs. */
+  /** A fence or low wall between two points, with a post at each end. Connected runs share their posts. */
   fence(name: Barrier, from: readonly [number, number], to: readonly [number, number]): void {
     const { run, end, thick } = BARRIERS[name];
     const length = Math.hypot(to[0] - from[0], to[1] - from[1]) - 2 * thick;
@@ -209,7 +209,7 @@ export class BlockBuilder {
     }
   }
 
-  /** Draws scenery around a point; turned with the block. */
+  /** Places scenery around a point, rotated with the block. */
   at(position: Vec3, yaw: number, put: (stage: Stage) => void): void {
     const place = this.#turned(position, yaw);
     this.scenery.within(place.position, place.yaw, () => put(this.scenery));
@@ -229,7 +229,7 @@ export class BlockBuilder {
     };
   }
 
-  /** Colours a rectangle on the town map; it is given in the frame of something that stands there. */
+  /** Colours a rectangle on the town map, in the coordinates of an object. */
   mark(
     code: number,
     position: Vec3,

@@ -1,4 +1,4 @@
-/** The boats that one can sail oneself: hulls, and apart from them the sails and oars that move by themselves. */
+/** Boats that players can sail: hulls, and separate models for sails, oars and other moving parts. */
 
 import type { Vec3 } from '../../../../src/core/units';
 import { HULLS } from '../../../../src/life/sea/hulls';
@@ -20,17 +20,17 @@ import {
 
 interface Drawn {
   hull(b: MeshBuilder): void;
-  /** Hung from the middle of the yard, as the next one. */
+  /** Origin: the middle of the yard. The same holds for `spar`. */
   sail?(b: MeshBuilder, set: boolean): void;
   spar?(b: MeshBuilder): void;
-  /** Around its post, or its hub. */
+  /** Origin: its post, or the wheel's hub. */
   rudder?(b: MeshBuilder): void;
   door?(b: MeshBuilder): void;
-  /** Around the place where it lies on the rail, its blade to the east. */
+  /** Origin: the point where it rests on the rail. The blade is in the east. */
   oar?(b: MeshBuilder): void;
 }
 
-/** Their floors lie above the waterline, or the sea would stand in them. */
+/** The floors are above the waterline, or the sea would be visible inside. */
 const ROWBOAT: Hull = { length: 5.2, beam: 0.95, deck: 0.16, draught: 0.4, rail: 0.42 };
 const LARGE_BOAT: Hull = { length: 9.2, beam: 1.5, deck: 0.42, draught: 0.7, rail: 0.5 };
 const GALLEY: Hull = { length: 36, beam: 4.2, deck: 2, draught: 2.3, rail: 0.95, gap: 4 };
@@ -40,10 +40,10 @@ function drawThwart(b: MeshBuilder, half: number, top: number, z: number): void 
   drawBox(b, 'woodLight', [-half, top - 0.06, z - 0.14], [half, top, z + 0.14]);
 }
 
-/** Metres along its stay, and where its loose corner lies: so far up, and so far from the stay. */
+/** Length along the stay in metres, and the position of the loose corner: height, and distance from the stay. */
 const HEADSAIL = { long: 8, clew: [3.2, 3.6], belly: 0.75, strips: 4 } as const;
 
-/** Hung along the upright that it turns about, its loose corner astern; seen from both sides. */
+/** Origin: the stay that it rotates around. The loose corner is astern. Visible from both sides. */
 function drawHeadsail(b: MeshBuilder): void {
   const { long, clew, belly, strips } = HEADSAIL;
   const point = (up: number, out: number): Vec3 => {
@@ -62,7 +62,7 @@ function drawHeadsail(b: MeshBuilder): void {
   }
 }
 
-/** A blade behind the stern, and the tiller that turns it. */
+/** The rudder's blade, and the tiller. */
 function drawRudder(b: MeshBuilder, { deck, rail, draught }: Hull): void {
   const top = deck + rail + 0.35;
   drawBox(b, 'woodDark', [-0.04, -draught * 0.8, -0.42], [0.04, top, -0.12]);
@@ -103,7 +103,7 @@ const ship = (hull: Hull, planks: Surface, masts: readonly number[], guns: numbe
   door: drawCabinDoor,
 });
 
-/** By the names of the table. */
+/** By the names in the table of boats. */
 const DRAWN: Readonly<Record<string, Drawn>> = {
   Rowboat: {
     hull: (b) => {
@@ -139,7 +139,7 @@ export function addBoatModels(store: ModelStore): void {
   for (const { name, model, sail, furled, headsail, spar, oar, rudder, door } of HULLS) {
     const drawn = DRAWN[name];
     if (!drawn) throw new Error(`[province] nobody has drawn a ${name}`);
-    // Ships share their sails.
+    // Several ships use the same sails, so each model is only drawn once.
     const part = (id: number | null, draw: (b: MeshBuilder) => void) =>
       id !== null && store.named(`boat ${id}`, draw, id);
     part(model, drawn.hull);

@@ -1,4 +1,4 @@
-/** Villages, farms and houses that stand alone. */
+/** Blocks of villages, farms and single houses. */
 
 import type { TownBlock } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
@@ -9,7 +9,7 @@ import { graves } from './districts';
 
 const END = 102.4;
 
-/** A block with dirt roads that cross in its middle, or with one that only passes. */
+/** A block with crossing dirt roads, or with one road. */
 function country(land: Land, name: string, roads: 'cross' | 'through' | 'path' | 'none'): BlockBuilder {
   const block = new BlockBuilder(land, name);
   if (roads === 'cross' || roads === 'through') block.pave(GROUND.Track, [0, 15], [7, 7]);
@@ -18,7 +18,7 @@ function country(land: Land, name: string, roads: 'cross' | 'through' | 'path' |
   return block;
 }
 
-/** Woods around the edge, thinner towards the middle. */
+/** Trees around the edge, fewer towards the centre. */
 function wood(block: BlockBuilder, trees: number): void {
   for (const [x, z] of [
     [

@@ -1,4 +1,4 @@
-/** Places that one visits for what lies beneath them: caves, mines, ruins, keeps, crypts. */
+/** Blocks above dungeons: caves, mines, ruins, keeps, crypts. */
 
 import type { TownBlock } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
@@ -34,7 +34,7 @@ export const DELVES: Readonly<Record<DungeonType, string>> = {
 
 const MIDDLE = 51.2;
 
-/** A way down that looks south, with wild land around it. */
+/** A dungeon entrance that faces south, with wilderness around it. */
 function wild(land: Land, name: string, entrance: EntranceName, trees: number): BlockBuilder {
   const block = new BlockBuilder(land, name);
   block.way(entrance, MIDDLE, 58, Math.PI);
@@ -149,7 +149,7 @@ function ruins(land: Land): TownBlock {
 
 export const FIRST_DOOR = 'FIRST001.RMB';
 
-/** Where a new life steps into the sun. The ruin looks west over open grass, to the roofs of the nearest town. */
+/** The exit of the first dungeon: a ruin that faces west, with the nearest town in view. */
 function firstDoor(land: Land): TownBlock {
   const block = new BlockBuilder(land, FIRST_DOOR);
   block.way('ruinedGate', 62, MIDDLE, -Math.PI / 2);
@@ -159,7 +159,7 @@ function firstDoor(land: Land): TownBlock {
   block.piece('cart', 44, 60, 2.2);
   block.flat('decor', 'barrel', 47, 61.4);
   block.piece('menhirBroken', 30, 40, 0.4);
-  // Nothing tall grows between the door and the town.
+  // No tall plants between the door and the town.
   block.grow('tree', 12, [70, 100], [2, 34]);
   block.grow('tree', 12, [70, 100], [68, 100]);
   block.grow('tree', 5, [30, 68], [2, 18]);

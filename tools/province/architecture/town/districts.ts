@@ -1,4 +1,6 @@
-/** The quarters of towns and cities. Streets cross in the middle of each block, so that they meet across its edges. */
+/**
+ * Blocks of towns and cities. Two streets cross in the centre of each block, so that they continue in its neighbours.
+ */
 
 import type { TownBlock } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
@@ -8,11 +10,11 @@ import { TILE_METRES } from '../../../../src/core/units';
 import type { DesignName, Land } from '../houses/designs';
 import { BlockBuilder, type Facing } from './blockBuilder';
 
-/** Line of the house fronts on both sides of the two streets. */
+/** Lines of the house fronts on both sides of the two streets. */
 export const SOUTH_SIDE = 47;
 export const NORTH_SIDE = 55.4;
 const END = 102.4;
-/** House fronts stand this far from the block's edge, in the middle of a lane. */
+/** House fronts are this far from the block's edge, which is the middle of a lane. */
 const LANE = 3.2;
 
 export function crossroads(land: Land, name: string): BlockBuilder {
@@ -22,7 +24,7 @@ export function crossroads(land: Land, name: string): BlockBuilder {
   return block;
 }
 
-/** Which tiles run along each edge. */
+/** Tiles along each edge. */
 const EDGES: Readonly<Record<Facing, readonly [x: readonly [number, number], z: readonly [number, number]]>> =
   {
     south: [
@@ -44,8 +46,8 @@ const EDGES: Readonly<Record<Facing, readonly [x: readonly [number, number], z: 
   };
 
 /**
- * Narrow lanes along the block's edges; two neighbours share each. One house of every corner looks at each. Where a
- * block has gardens in place of a lane, the town's plan is no chess board.
+ * Narrow lanes along the block's edges, each shared by two neighbours. Each corner has a house facing both lanes.
+ * `gardens` replaces some lanes, so that towns do not look like a grid.
  */
 export function lanes(
   block: BlockBuilder,
@@ -78,7 +80,7 @@ export function lanes(
 
 export type Fronts = readonly DesignName[];
 
-/** Houses along both streets: eight rows, each named by its corner of the block and the way it looks. */
+/** Houses along both streets: eight rows, each named by its corner of the block and its direction. */
 interface Rows {
   readonly southWestNorthwards?: Fronts;
   readonly southWestEastwards?: Fronts;
@@ -90,7 +92,7 @@ interface Rows {
   readonly northEastWestwards?: Fronts;
 }
 
-/** Rows that look along the crossing street end where the other rows' back yards begin. */
+/** Rows along the crossing street end where the back yards of the other rows begin. */
 export function lineStreets(block: BlockBuilder, rows: Rows): void {
   const put = (
     facing: 'north' | 'south' | 'east' | 'west',
@@ -164,7 +166,7 @@ function shopsStreet(land: Land): TownBlock {
   return block.finish();
 }
 
-/** Around the stalls of a market. */
+/** Goods around the market stalls. */
 const GOODS = [
   ['crate', 58.6, 63.6],
   ['crate', 58.4, 64.7],
@@ -188,7 +190,7 @@ const GOODS = [
 function market(land: Land): TownBlock {
   const block = crossroads(land, 'MARKET01.RMB');
   lanes(block, HOMES, [0, 1, 2]);
-  // The square takes the north-eastern corner and opens to both streets.
+  // The market square is in the north-eastern corner, open to both streets.
   block.pave(GROUND.Cobbles, [9, 14], [9, 14]);
   lineStreets(block, {
     southWestNorthwards: ['tavern', 'generalStore', 'brickHouse'],
@@ -246,7 +248,7 @@ function market(land: Land): TownBlock {
     block.plant('tree', 3, x, z);
   }
   block.piece('noticeBoard', 68.6, 85.6, Math.PI);
-  // What is for sale does not fit on the stalls, and whoever brought it wants to drink.
+  // Goods, carts and a trough for animals.
   for (const [thing, x, z] of GOODS) block.flat('decor', thing, x, z);
   block.piece('cart', 66.4, 57.6, 1.3);
   block.piece('trough', 88.6, 72, Math.PI / 2);
@@ -282,7 +284,7 @@ function guilds(land: Land): TownBlock {
   return block.finish();
 }
 
-/** The same quarter for every god that people here build a great temple to. */
+/** One temple quarter for each god. */
 export const TEMPLES = [
   'temple',
   'templeAkatosh',
@@ -308,7 +310,7 @@ function templeQuarter(land: Land, index: number): TownBlock {
     northWestSouthwards: ['brickHouse', 'townHouse', 'timberHouse', 'narrowHouse'],
     northWestEastwards: ['townHouse', 'narrowHouse', 'brickHouse'],
   });
-  // The temple looks down the street over its own yard.
+  // The temple faces down the street, over its own yard.
   block.pave(GROUND.Stone, [11, 12], [9, 11]);
   block.house(TEMPLES[index]!, 76.8, 71, Math.PI);
   graves(block, [60, 66], [62, 92]);
@@ -334,7 +336,7 @@ function templeQuarter(land: Land, index: number): TownBlock {
   return block.finish();
 }
 
-/** Rows of graves, none quite like its neighbour. */
+/** Rows of graves with some variation. */
 export function graves(
   block: BlockBuilder,
   x: readonly [number, number],
@@ -418,7 +420,7 @@ function richQuarter(land: Land): TownBlock {
     northWestSouthwards: ['brickHouse', 'manor', 'clothingStore'],
     northEastSouthwards: ['manor', 'brickHouse', 'brickHouse'],
   });
-  // Gardens behind hedges and walls, with room to stroll.
+  // Gardens behind hedges and walls.
   for (const [x, z] of [
     [4, 4],
     [60, 4],
@@ -437,7 +439,7 @@ function richQuarter(land: Land): TownBlock {
   return block.finish();
 }
 
-/** Seats with a court of their own, by the number of their town. */
+/** Palaces with a named court, by the number of their town. */
 const COURTS: ReadonlyMap<number, DesignName> = new Map([
   [0xc36a, 'palaceOfCorvelline'],
   [0xc36c, 'palaceOfWayrest'],
@@ -445,7 +447,7 @@ const COURTS: ReadonlyMap<number, DesignName> = new Map([
   [0xc35e, 'palaceOfVidadadi'],
 ]);
 
-/** The palace's block for a town; `dungeon`: something lies under it. */
+/** The palace block for a town. `dungeon` is set if there is a dungeon below. */
 export function palaceBlock(town: number, dungeon: boolean): string {
   const court = [...COURTS.keys()].indexOf(town);
   return `PALACE0${court < 0 ? 1 + Number(dungeon) : court + 3}.RMB`;
@@ -460,7 +462,7 @@ function palaceQuarter(land: Land, name: string, dungeon: boolean, palace: Desig
     southEastNorthwards: ['bank', 'manor', 'brickHouse'],
     southEastWestwards: ['townHouse', 'brickHouse'],
   });
-  // The palace looks down the middle street; the street ends in its forecourt.
+  // The palace faces down the middle street, which ends in its forecourt.
   block.pave(GROUND.Cobbles, [5, 10], [9, 10]);
   block.pave(GROUND.Grass, [7, 8], [15, 15]);
   block.house(palace, 51.2, 69, Math.PI);

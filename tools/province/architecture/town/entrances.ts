@@ -1,4 +1,4 @@
-/** Ways down into dungeons. Each stands around its own middle and opens towards the north. */
+/** Dungeon entrances. Each has its origin in its centre and opens to the north. */
 
 import type { Vec3 } from '../../../../src/core/units';
 import type { Surface } from '../../catalogue';
@@ -16,10 +16,10 @@ export interface Entrance {
   readonly height: number;
 }
 
-/** The frame's front, a little before the foot of its hill. */
+/** The frame's front, slightly in front of the hill. */
 const FRAME_Z = 11.5;
 
-/** A frame that sticks out of a hill, its passage ending in a door or in darkness. */
+/** A frame in a hillside, with a door or darkness behind it. */
 function portalFrame(
   b: MeshBuilder,
   surface: Surface,
@@ -68,7 +68,7 @@ function hill(
   };
 }
 
-/** What is left of a wall: every stretch as high as time left it. */
+/** A ruined wall with parts of different heights. */
 function brokenWall(
   b: MeshBuilder,
   surface: Surface,
@@ -117,7 +117,7 @@ function ruinedGate(b: MeshBuilder): void {
     drawColumn(b, 'ashlar', [x, z], -0.3, top, 0.42, { sides: 8, capped: true });
   }
   b.within([-5.4, 0.36, 4.4], 0.5, () => {
-    // A column that fell long ago.
+    // A fallen column.
     drawBox(b, 'ashlar', [-1.7, -0.4, -0.36], [1.7, 0.34, 0.36], { hidden: ['bottom'] });
   });
 }

@@ -1,4 +1,4 @@
-/** Where a town meets the sea: a basin, quays, piers and ships. Set out with the water in the south, then turned. */
+/** Harbour blocks: a basin, quays, piers and ships. Drawn with the water in the south, then rotated. */
 
 import type { TownBlock } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
@@ -11,7 +11,7 @@ import { HOMES, NORTH_SIDE, SOUTH_SIDE } from './districts';
 import { COG, drawBoat, drawCog } from './ships';
 
 const END = 102.4;
-/** The quay's edge; the water tiles end there. */
+/** The quay's edge, where the water tiles end. */
 const EDGE = 38.4;
 const SEA = -QUAY_METRES;
 
@@ -29,7 +29,7 @@ function quay(block: BlockBuilder): void {
   });
 }
 
-/** Planks on posts, out into the basin. */
+/** A wooden pier into the basin. */
 function pier(block: BlockBuilder, x: number, length: number): void {
   block.at([x, 0, EDGE - 3], 0, (stage) => {
     const model = stage.store.named(`pier ${length}`, (b) => {
@@ -69,7 +69,7 @@ function harbour(land: Land, turns: Turns): TownBlock {
   quay(block);
   pier(block, 30, 26);
   pier(block, 72, 26);
-  // The deck of a moored ship lies a little above the pier.
+  // The deck of a moored ship is slightly above the pier.
   for (const [x, z, yaw, sails] of [
     [36.6, 22, Math.PI, false],
     [65.4, 20, 0, false],
@@ -81,7 +81,7 @@ function harbour(land: Land, turns: Turns): TownBlock {
         [0, 0, 0],
       );
       if (sails) return;
-      // Whoever owns a ship that lies here comes aboard beside the mast.
+      // Owners of a moored ship board it here, beside the mast.
       stage.marker('start', [1.6, COG.deck, 1]);
       stage.person(x < 50 ? 'sailorMan' : 'sailorWoman', [1.4, COG.deck, -2.6], 0.4, FACTION.Seafarers);
     });
@@ -117,7 +117,7 @@ function harbour(land: Land, turns: Turns): TownBlock {
   ] as const) {
     block.flat('animal', 'seagull', x, z);
   }
-  // Whoever comes to the water finds somebody who knows about boats.
+  // The harbour master, who sells and hires out boats.
   block.at([50, 0, 43.4], Math.PI, (stage) => stage.person('sailorMan', [0, 0, 0], 0, FACTION.Seafarers));
   block.piece('stallBlue', 88, 44, Math.PI);
   block.at([88, 0, 44], Math.PI, (stage) => stage.person('sailorMan', [0, 0, -0.4], 0, FACTION.Merchants));

@@ -1,6 +1,6 @@
 /**
- * What stands in the middle of a market: each land has its own, so that one knows from it where one is. They stand
- * around their own middle, three metres to every side at most, and are seen over the stalls.
+ * Monuments in the middle of markets, as landmarks: one for each climate. The origin is in the centre. They extend at
+ * most 3 m to each side, and are taller than the stalls.
  */
 
 import { marketMonument } from '../../../../src/core/codes/models';
@@ -20,7 +20,7 @@ function steps(b: MeshBuilder, surface: Surface, radii: readonly number[]): numb
   return radii.length * 0.2;
 }
 
-/** A flat wheel that stands upright and is seen from both sides. */
+/** A vertical two-sided wheel. */
 function wheel(
   b: MeshBuilder,
   surface: Surface,
@@ -55,7 +55,7 @@ function wheel(
   }
 }
 
-/** A woman of marble pours what she has over her town. */
+/** A fountain with a marble woman who pours water. */
 const pourer: Draw = (b) => {
   fountain(b);
   drawColumn(b, 'marble', [0, 0], 1.9, 3.7, 0.56, { topRadius: 0.25, sides: 10 });
@@ -66,7 +66,7 @@ const pourer: Draw = (b) => {
   drawBox(b, 'water', [0.94, 1.9, -0.06], [1.06, 3.9, 0.06], { hidden: ['top', 'bottom'] });
 };
 
-/** A roof for whoever draws water at noon. */
+/** A well under a dome. */
 const domedWell: Draw = (b) => {
   const top = steps(b, 'ashlar', [3, 2.6]);
   drawColumn(b, 'adobe', [0, 0], top, top + 0.8, 1, { sides: 10 });
@@ -85,7 +85,7 @@ const domedWell: Draw = (b) => {
   drawCone(b, 'gold', [0, 0], 5.45, 6.4, 0.3, 6);
 };
 
-/** Two stones that the wind has left, and a gong for the hours. */
+/** A gong between two weathered stones. */
 const gongGate: Draw = (b) => {
   steps(b, 'strataRock', [3]);
   for (const side of [-1, 1]) {
@@ -98,7 +98,7 @@ const gongGate: Draw = (b) => {
   wheel(b, 'gold', 2.8, 0.34, 0, 0.09);
 };
 
-/** It rings when the pass is open, and when something has come over it. */
+/** A bell in a wooden frame. */
 const bellFrame: Draw = (b) => {
   const top = steps(b, 'fieldstone', [2.9, 2.4]);
   for (const x of [-1.5, 1.5])
@@ -120,7 +120,7 @@ const bellFrame: Draw = (b) => {
     });
 };
 
-/** Nobody remembers its name, and nobody leaves it without a gift. */
+/** An ancient stone idol. */
 const idol: Draw = (b) => {
   const top = steps(b, 'mossyStone', [3, 2.5]);
   drawBox(b, 'mossyStone', [-1.5, top, -1.2], [1.5, 1.5, 1.2], { hidden: ['bottom'] });
@@ -140,7 +140,7 @@ const idol: Draw = (b) => {
     });
 };
 
-/** The boat of whoever came here first. It stands ready for the next flood. */
+/** The founders' boat on a frame. */
 const founders: Draw = (b) => {
   steps(b, 'mossyStone', [2.6]);
   for (const [x, z] of [
@@ -175,7 +175,7 @@ const founders: Draw = (b) => {
   drawColumn(b, 'glass', [0, -2.4], 4.1, 4.5, 0.16, { sides: 6, capped: true, footed: true });
 };
 
-/** Every herd that was ever sold here has left its ribbon. */
+/** A mast with ribbons. */
 const ribbonMast: Draw = (b) => {
   const top = steps(b, 'plaster', [2.6, 2.1, 1.6]);
   drawColumn(b, 'woodLight', [0, 0], top, 9, 0.16, { topRadius: 0.09, sides: 7 });
@@ -198,7 +198,7 @@ const ribbonMast: Draw = (b) => {
     });
 };
 
-/** Whoever swore under it kept their word, as far as one knows. */
+/** A stone cross with a ring. */
 const ringedCross: Draw = (b) => {
   const top = steps(b, 'fieldstone', [2.9, 2.3, 1.7]);
   drawBox(b, 'ashlar', [-0.5, top, -0.3], [0.5, 4.4, 0.3], { hidden: ['bottom'] });
@@ -221,7 +221,7 @@ const ringedCross: Draw = (b) => {
     );
 };
 
-/** In the fog one walks towards it. */
+/** A beacon. */
 const beacon: Draw = (b) => {
   steps(b, 'fieldstone', [2.9]);
   for (const [from, to, wide, narrow] of [

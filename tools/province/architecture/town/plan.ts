@@ -1,4 +1,4 @@
-/** Lays a place above the ground out of blocks. */
+/** Lays out a town or other place from blocks. */
 
 import { CLIMATE, LOCATION } from '../../../../src/core/codes/places';
 import { pick, type RandomSource, seededRandom } from '../../../../src/core/random';
@@ -11,7 +11,7 @@ const SOUTHERN: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands, CLIMATE.S
 
 type Cell = readonly [column: number, row: number];
 
-/** What stands alone, one block each. */
+/** Places that consist of a single block. */
 const SINGLE: Partial<Record<number, string>> = {
   [LOCATION.Farm]: 'FARMS001.RMB',
   [LOCATION.ReligionTemple]: 'CHAPE001.RMB',
@@ -26,7 +26,7 @@ const SINGLE: Partial<Record<number, string>> = {
   [LOCATION.Labyrinth]: 'CAVES001.RMB',
 };
 
-/** Cells of a square, the ones in its middle first; equals in an order that the seed draws. */
+/** Cells of a square, ordered from the centre outwards. The seed decides between equal ones. */
 function fromTheMiddle(cells: readonly Cell[], size: number, random: RandomSource): Cell[] {
   const middle = (size - 1) / 2;
   return cells
@@ -40,7 +40,7 @@ function square(size: number, margin = 0): Cell[] {
   return Array.from({ length: side * side }, (_, i) => [margin + (i % side), margin + Math.floor(i / side)]);
 }
 
-/** Blocks every city has, the most needed first; the rest are homes. */
+/** Blocks of every city, most important first. The rest are homes. */
 function cityBlocks(request: PlaceRequest, random: RandomSource): string[] {
   const temple = templeBlock(Math.floor(random() * TEMPLES.length));
   const seat = request.capital || request.dungeonType !== null;
@@ -53,7 +53,7 @@ function cityBlocks(request: PlaceRequest, random: RandomSource): string[] {
   ];
 }
 
-/** Quarters to live in, as often as they stand here; a seat of a court has richer streets. */
+/** Home blocks; repeated ones are more frequent. Capitals have richer ones. */
 const QUARTERS = [
   'HOMES001',
   'HOMES002',
@@ -69,7 +69,7 @@ const QUARTERS = [
 ];
 const COURTLY = [...QUARTERS, 'HOMES003', 'HOMES004'];
 
-/** Wall, gate or corner for a cell at the edge. Turns count from the southern side to the right. */
+/** The wall, gate or corner block for a cell at the edge. Turns are counted clockwise from the southern side. */
 function rimBlock([column, row]: Cell, size: number): string {
   const last = size - 1;
   const corner = [
@@ -84,7 +84,7 @@ function rimBlock([column, row]: Cell, size: number): string {
   return `${along === Math.floor(size / 2) ? 'GATES' : 'WALLS'}0${turns}.RMB`;
 }
 
-/** The middle of the side that the sea touches; a gate in the same side stands beside it. */
+/** The middle of the side that faces the sea. A gate on the same side is placed beside it. */
 function harbourAt(side: Side, size: number): [Cell, string] {
   const turns = (['south', 'west', 'north', 'east'] as const).indexOf(side);
   const along = Math.floor((size - 1) / 2) - (size % 2);

@@ -1,4 +1,4 @@
-/** More quarters to live and work in, so that no two streets of a city need look alike. */
+/** More home and craft blocks, for variety. */
 
 import type { TownBlock } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
@@ -7,7 +7,7 @@ import type { Land } from '../houses/designs';
 import { BlockBuilder, type Turns } from './blockBuilder';
 import { backYard, crossroads, HOMES, HOVELS, lanes, lineStreets, streetLamps } from './districts';
 
-/** Houses on three sides of a park where people meet in the evening. */
+/** Houses on three sides of a park. */
 function parkQuarter(land: Land): TownBlock {
   const block = crossroads(land, 'HOMES004.RMB');
   lanes(block, HOMES, [0, 1, 2]);
@@ -61,7 +61,7 @@ function parkQuarter(land: Land): TownBlock {
   return block.finish();
 }
 
-/** Smiths, joiners and storehouses: it smells of coal and sawdust here. */
+/** Smiths, joiners and warehouses. */
 function craftQuarter(land: Land): TownBlock {
   const block = crossroads(land, 'HOMES005.RMB');
   lanes(block, HOVELS, [0, 1, 2, 3], ['south', 'west']);
@@ -92,7 +92,7 @@ function craftQuarter(land: Land): TownBlock {
   return block.finish();
 }
 
-/** Narrow fronts around a little square with a well. */
+/** Narrow houses around a small square with a well. */
 function oldQuarter(land: Land): TownBlock {
   const block = crossroads(land, 'HOMES006.RMB');
   lanes(block, HOMES, [1, 2, 3], ['north']);
@@ -123,10 +123,7 @@ function oldQuarter(land: Land): TownBlock {
   return block.finish();
 }
 
-/**
- * The street winds between the gardens, and no lane runs along the edge. Turned four ways it makes a city of which no
- * two corners look alike.
- */
+/** A winding street between gardens, without lanes along the edge. Placed in all four rotations for variety. */
 function crookedQuarter(land: Land, turns: Turns): TownBlock {
   const block = new BlockBuilder(land, CROOKED[turns], turns);
   block.pave(GROUND.Cobbles, [0, 15], [7, 8]);
@@ -149,7 +146,7 @@ function crookedQuarter(land: Land, turns: Turns): TownBlock {
   block.row('south', 81, 57, 78, ['timberHouse', 'narrowHouse']);
   block.row('east', 47, 66, 101.5, ['narrowHouse', 'townHouse', 'timberHouse']);
 
-  // A little square where the street turns.
+  // A small square at the bend of the street.
   block.piece('well', 51.5, 41.5);
   block.plant('tree', 4, 61, 41);
   block.piece('bench', 57, 42, Math.PI);

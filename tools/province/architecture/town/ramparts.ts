@@ -1,6 +1,6 @@
 /**
- * The wall around a city, with a walk on top. It is drawn from west to east along z = 0, its outer side in the
- * south, and is as thick on both sides of that line.
+ * City walls with a walk on top. Drawn from west to east along z = 0, with the outer side in the south. That line is
+ * the middle of the wall.
  */
 
 import { CITY_GATE_LEAF } from '../../../../src/core/codes/models';
@@ -24,10 +24,10 @@ const BASTION = 3.4;
 export interface Rampart {
   readonly from: number;
   readonly to: number;
-  /** Middles of what stands out from the wall or pierces it. */
+  /** x of the middle of each bastion; `gate` is the gate's. */
   readonly bastions?: readonly number[];
   readonly gate?: number;
-  /** Where a flight of stairs begins; it climbs eastwards on the inner side. */
+  /** x at which stairs begin. They rise eastwards on the inner side. */
   readonly stairs?: number;
 }
 
@@ -72,7 +72,7 @@ export function drawRampart(b: MeshBuilder, wall: Rampart): void {
     [to, WALK, HALF],
     [from, WALK, HALF],
   ]);
-  // The outer parapet leaves room for the bastions, the inner one for the stairs.
+  // The outer parapet has gaps for the bastions, the inner one for the stairs.
   const gaps = (wall.bastions ?? []).map((x) => [x - BASTION, x + BASTION] as const);
   for (const [x0, x1] of between(from, to, gaps)) {
     drawBox(b, WALL, [x0, WALK, -HALF - 0.1], [x1, WALK + PARAPET, -HALF + 0.5], { hidden: ['bottom'] });
@@ -92,7 +92,7 @@ export function drawRampart(b: MeshBuilder, wall: Rampart): void {
   if (wall.stairs !== undefined) drawWallStairs(b, wall.stairs);
 }
 
-/** What is left of a stretch without its gaps. */
+/** The parts of a range between the gaps. */
 function between(from: number, to: number, gaps: readonly (readonly [number, number])[]): [number, number][] {
   const result: [number, number][] = [];
   let at = from;
@@ -104,7 +104,7 @@ function between(from: number, to: number, gaps: readonly (readonly [number, num
   return result;
 }
 
-/** A tower that is open towards the walk: its floor goes on from it. */
+/** A tower that is open towards the walk, with its floor at the same height. */
 function drawBastion(b: MeshBuilder, x: number): void {
   const outline: readonly (readonly [number, number])[] = [
     [x - BASTION, -HALF],
@@ -144,7 +144,7 @@ function drawBastion(b: MeshBuilder, x: number): void {
     });
   }
   for (const end of [0, outline.length - 1]) {
-    // The cut ends of the parapet, where it meets the wall.
+    // The ends of the parapet, where it meets the wall.
     const [a, d] = [outline[end]!, inner[end]!];
     const corners: Vec3[] = [
       [a[0], WALK, a[1]],
@@ -174,7 +174,7 @@ function drawWallStairs(b: MeshBuilder, at: number): void {
   });
 }
 
-/** The two leaves of the gate; they open inwards. */
+/** The gate's two leaves, which open inwards. */
 export function hangCityGate(stage: Stage, x: number): void {
   const half = GATE.width / 2;
   const leaf = cityGateLeaf(stage.store);

@@ -1,4 +1,4 @@
-/** The blocks at the edge of a walled city. They are set out with the open land in the south and then turned. */
+/** Blocks at the edge of a walled city. Drawn with the open land in the south, then rotated. */
 
 import type { TownBlock } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
@@ -22,7 +22,7 @@ function rampart(block: BlockBuilder, name: string, wall: Rampart, x: number, z:
   });
 }
 
-/** Houses between the wall's lane and the block's northern edge. */
+/** Houses between the lane along the wall and the block's northern edge. */
 function quarter(
   block: BlockBuilder,
   rows: { readonly west: Fronts; readonly east: Fronts; readonly behind: Fronts },
@@ -93,14 +93,14 @@ function gateBlock(land: Land, turns: Turns): TownBlock {
   block.lamp(55.4, 22);
   block.piece('noticeBoard', 45, 35, 0.8);
   block.flat('decor', 'signpost', 56.4, 12);
-  // Outside the gate somebody waits for passengers.
+  // A carriage driver outside the gate.
   block.piece('cart', 65.5, 13, 1.4);
   block.flat('animal', 'horse', 69, 14.4);
   block.at([62, 0, 12], -1.2, (stage) => stage.person('farmerMan', [0, 0, 0], 0, FACTION.CarriageDrivers));
   return block.finish();
 }
 
-/** The open land lies in the south and in the west. */
+/** The open land is in the south and west. */
 function cornerBlock(land: Land, turns: Turns): TownBlock {
   const block = new BlockBuilder(land, `CORNE0${turns}.RMB`, turns);
   const length = END - WALL_LINE;

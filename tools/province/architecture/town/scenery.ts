@@ -1,4 +1,4 @@
-/** What stands about in streets and yards. Pieces stand on the ground around their own middle and look north. */
+/** Scenery for streets and yards. The origin of each piece is on the ground in its centre, and it faces north. */
 
 import type { Surface } from '../../catalogue';
 import { drawBattlements, drawTower } from '../houses/landmarks';
@@ -26,7 +26,7 @@ function stall(cloth: Surface): Draw {
       post(b, 'woodLight', x, 0.9, 2.1, 0.05);
     }
     drawBox(b, 'woodLight', [-1.42, 0, 0.1], [1.42, 0.85, 0.92], { hidden: ['bottom'] });
-    // A sloping awning, seen from above and from below.
+    // A sloping awning, visible from above and below.
     const top = [
       [-1.7, 2.05, 1.35],
       [-1.7, 2.6, -1.1],
@@ -71,7 +71,7 @@ function well(b: MeshBuilder): void {
 export function fountain(b: MeshBuilder): void {
   drawColumn(b, 'ashlar', [0, 0], -0.2, 0.25, 3.4, { sides: 12, capped: true });
   const rim = 12;
-  // The basin's wall has an inside and an outside.
+  // The basin's wall has an inner and an outer side.
   const point = (step: number, r: number, y: number): [number, number, number] => {
     const angle = (step / rim) * 2 * Math.PI;
     return [Math.cos(angle) * r, y, Math.sin(angle) * r];
@@ -105,7 +105,7 @@ export function fountain(b: MeshBuilder): void {
   drawColumn(b, 'water', [0, 0], 1.88, 1.9, 1.05, { sides: 10, capped: true });
 }
 
-/** Runs from west to east between the posts at its ends, which stand for themselves. */
+/** Runs from west to east between two posts, which are separate models. */
 export const BARRIERS = {
   fence: {
     run: (length) => (b) => {
@@ -176,7 +176,7 @@ function obelisk(b: MeshBuilder): void {
   drawCone(b, 'runes', [0, 0], 4, 4.6, 0.38, 4);
 }
 
-/** A stone that somebody raised long ago; each leans its own way. */
+/** A standing stone, leaning by `lean`. */
 function menhir(height: number, lean: number): Draw {
   return (b) => {
     const w = height * 0.22;
@@ -212,7 +212,7 @@ function scarecrow(b: MeshBuilder): void {
   drawColumn(b, 'straw', [0, 0], 1.5, 1.85, 0.15, { sides: 6, capped: true });
 }
 
-/** Pointed trunks side by side. */
+/** A palisade of pointed trunks. */
 function palisade(b: MeshBuilder): void {
   for (let i = 0; i < 14; i++) {
     const x = -5.85 + i * 0.9;
@@ -250,7 +250,7 @@ function curtainWall(b: MeshBuilder): void {
   drawBattlements(b, 'castleStone', [-14, 14], 5.6, [0.6, 1.25]);
 }
 
-/** A tread-wheel crane; its arm reaches over what lies north of it. */
+/** A tread-wheel crane whose arm reaches to the north. */
 function harbourCrane(b: MeshBuilder): void {
   drawBox(b, 'boards', [-1.7, 0, -2.2], [1.7, 3.6, 1.2], { hidden: ['bottom'] });
   b.face('shingles', [

@@ -1,4 +1,4 @@
-/** The ships that lie in harbours. Each floats around its middle with the waterline at 0, its bow to the north. */
+/** Ships in harbours. The origin is in the centre at the waterline, and the bow points north. */
 
 import type { Vec3 } from '../../../../src/core/units';
 import { gunPlaces } from '../../../../src/life/sea/gunnery';
@@ -8,12 +8,12 @@ import { drawBox, drawColumn, drawStairs } from '../kit/shapes';
 
 export interface Hull {
   readonly length: number;
-  /** Half the greatest width. */
+  /** Half of the greatest width. */
   readonly beam: number;
   readonly deck: number;
   readonly draught: number;
   readonly rail: number;
-  /** The stretch where the bulwark leaves a gap to come aboard. */
+  /** Length of the gap in the bulwark for boarding. */
   readonly gap?: number;
 }
 
@@ -21,12 +21,12 @@ export const COG: Hull = { length: 24, beam: 3.6, deck: 1.9, draught: 2.2, rail:
 export const BOAT: Hull = { length: 5.4, beam: 0.95, deck: -0.05, draught: 0.45, rail: 0.5 };
 
 const STATIONS = 9;
-/** Metres of a cabin's planks. */
+/** Thickness of a cabin's walls in metres. */
 const WALL = 0.1;
 
-/** Half the width and the rise of the deck line at a share of the length, 0 at the stern. */
+/** Half the width, and the height of the deck line, at a fraction of the length: 0 is the stern, 1 the bow. */
 function section(hull: Hull, share: number): { half: number; sheer: number } {
-  // Full amidships, blunt behind, sharp in front.
+  // Widest amidships, blunt at the stern, pointed at the bow.
   const half =
     hull.beam *
     (share < 0.45
@@ -68,7 +68,7 @@ export function drawHull(b: MeshBuilder, hull: Hull, planks: Surface): void {
     b.face('woodLight', cap);
     b.face('woodLight', cap.map(mirror).reverse());
     if (!open) continue;
-    // The bulwarks end at the gap.
+    // The bulwarks have end faces at the gap.
     for (const [station, flip] of [
       [i, false],
       [i + 1, true],
@@ -98,7 +98,7 @@ export function drawHull(b: MeshBuilder, hull: Hull, planks: Surface): void {
   ]);
 }
 
-/** A square sail that stands in the wind; seen from both sides. */
+/** A billowing square sail, visible from both sides. */
 export function drawSail(b: MeshBuilder, half: number, low: number, high: number, z: number): void {
   const rows = 4;
   const corner = (side: number, row: number): Vec3 => {
@@ -113,7 +113,7 @@ export function drawSail(b: MeshBuilder, half: number, low: number, high: number
   }
 }
 
-/** A trading ship with one great sail and a cabin behind the mast. */
+/** A trading ship with one large sail and a cabin behind the mast. */
 export function drawCog(b: MeshBuilder, sails: boolean): void {
   drawShipHull(b, COG, 'logs', [1], 0);
   b.within([0, YARD, 1], 0, () => {
@@ -122,19 +122,19 @@ export function drawCog(b: MeshBuilder, sails: boolean): void {
   });
 }
 
-/** Metres from the waterline to a cog's yard. */
+/** Height of a cog's yard above the waterline, in metres. */
 const YARD = 15.2;
 
 export const drawCogSpar = (b: MeshBuilder): void =>
   drawBox(b, 'woodDark', [-5.4, -0.12, 0.18], [5.4, 0.12, 0.42]);
 
-/** The sail, hung from its yard; one that is not set lies rolled up under it. */
+/** The sail, with its origin at the yard: set, or rolled up below it. */
 export function drawCogSail(b: MeshBuilder, set: boolean): void {
   if (set) drawSail(b, 5, -9.2, -0.1, 0.3);
   else drawBox(b, 'sailcloth', [-5, -0.8, 0.05], [5, -0.1, 0.6]);
 }
 
-/** Around its hub, for whoever stands to the south of it. */
+/** The steering wheel, with its origin at the hub. Its user stands to the south. */
 export function drawWheel(b: MeshBuilder): void {
   const spokes = 8;
   for (let spoke = 0; spoke < spokes; spoke++) {
@@ -157,7 +157,7 @@ export function drawWheel(b: MeshBuilder): void {
   }
 }
 
-/** A cabin door, hung at its left edge; seen from both sides. */
+/** A two-sided cabin door, with its hinge at the left edge. */
 export function drawCabinDoor(b: MeshBuilder): void {
   const leaf = (x0: number, x1: number) =>
     b.picture('doorPanelled', [
@@ -170,7 +170,7 @@ export function drawCabinDoor(b: MeshBuilder): void {
   leaf(0, 1);
 }
 
-/** Along both sides, their muzzles over the rail. */
+/** Guns along both sides, with their muzzles above the rail. */
 function drawGuns(b: MeshBuilder, hull: Hull, guns: number): void {
   for (const share of gunPlaces(guns)) {
     const z = share * hull.length;
@@ -189,7 +189,7 @@ function drawGuns(b: MeshBuilder, hull: Hull, guns: number): void {
   }
 }
 
-/** A ship's hull with her cabin, and masts that wait for their sails. */
+/** A ship's hull with her cabin, and masts without sails. */
 export function drawShipHull(
   b: MeshBuilder,
   hull: Hull,
@@ -266,7 +266,7 @@ export function drawShipHull(
   deckGrateMesh(b, [0.6, 0.06, 0.6], [0, deck + 0.41, 4.3]);
 }
 
-/** A grate over a hatch, with its top at the height of its place: rails on two sides, and a ring to lift it by. */
+/** A grate over a hatch, with its top at y: rails on two sides, and a ring to lift it. */
 export function deckGrateMesh(b: MeshBuilder, [rx, ry, rz]: Vec3, [x, y, z]: Vec3): void {
   const open = { hidden: ['bottom'] } as const;
   drawBox(b, 'woodLight', [x - rx, y - ry * 2, z - rz], [x + rx, y, z + rz], open);
@@ -281,10 +281,10 @@ export function deckGrateMesh(b: MeshBuilder, [rx, ry, rz]: Vec3, [x, y, z]: Vec
   drawColumn(b, 'iron', [x - rx + 0.25, z], y, y + 0.06, 0.09, { sides: 6, capped: true });
 }
 
-/** Heights of a mast's top, and of the topmast that is bound to it. */
+/** Heights of the mast's top, and of the topmast that is fixed to it. */
 const [MAST_TOP, TOPMAST] = [17, { foot: 15.6, top: 21.5, footR: 0.11, headR: 0.05 }] as const;
 
-/** The topmast, the iron band that holds it, and a cap on its head. */
+/** The topmast, its iron band and its cap. */
 export function mastHeadMesh(b: MeshBuilder, mast: number): void {
   const { foot, top, footR, headR } = TOPMAST;
   drawColumn(b, 'woodLight', [0, mast], foot, top, footR, { topRadius: headR, sides: 8 });
@@ -296,7 +296,7 @@ export function mastHeadMesh(b: MeshBuilder, mast: number): void {
   drawColumn(b, 'woodDark', [0, mast], top, top + 0.06, 0.1, { sides: 8, capped: true, footed: true });
 }
 
-/** With the lookout's place near its top, and shrouds down to the rail. */
+/** A mast with a crow's nest, and shrouds down to the rail. */
 function drawMast(b: MeshBuilder, mast: number, deck: number, beam: number): void {
   drawColumn(b, 'woodLight', [0, mast], deck, MAST_TOP, 0.24, { topRadius: 0.12, sides: 7 });
   mastHeadMesh(b, mast);

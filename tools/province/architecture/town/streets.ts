@@ -1,4 +1,4 @@
-/** Every block of the towns. */
+/** All town blocks. */
 
 import type { TownBlock } from '../../../../src/assets/records';
 import type { Land } from '../houses/designs';

@@ -1,4 +1,6 @@
-/** The player's wagon: a bed on four wheels under a canvas, with shafts for one horse. Its wheels turn by themselves. */
+/**
+ * The player's wagon: a bed on four wheels under a canvas, with shafts for one horse. The wheels are a separate model.
+ */
 
 import { WAGON_MODELS, WHEELS } from '../../../../src/rules/travel/wagonModels';
 import type { MeshBuilder } from '../kit/mesh';
@@ -6,7 +8,7 @@ import { drawBox } from '../kit/shapes';
 import type { ModelStore } from '../stage';
 
 const BED = { half: 0.72, floor: 0.74, rim: 1.1, from: -1.5, to: 1.5 } as const;
-/** The canvas over its hoops, from the left rim over the top to the right one. */
+/** Hoops of the canvas, from the left rim over the top to the right one. */
 const HOOPS = 6;
 const COVER = { from: -1.42, to: 0.95, high: 1.15 } as const;
 
@@ -48,7 +50,7 @@ function canvas(b: MeshBuilder): void {
 
 const RIM = 12;
 
-/** A wheel of radius 1 about its axle, which lies east and west. */
+/** A wheel of radius 1 around its axle, which is parallel to x. */
 function wheel(b: MeshBuilder): void {
   const ring = (x: number, reach: number) =>
     Array.from({ length: RIM }, (_, step): [number, number, number] => {

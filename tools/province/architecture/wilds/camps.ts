@@ -1,6 +1,6 @@
 /**
- * What bandits, hermits and sailors put up in the wild, by the numbers that layouts call it by. Layouts tell the middle
- * of most things, so these are drawn around theirs.
+ * Camps of bandits, hermits and sailors, by the model numbers that layouts use. Layouts position most objects by their
+ * centre, so these are drawn around it.
  */
 
 import type { Vec3 } from '../../../../src/core/units';
@@ -14,13 +14,13 @@ import { drawBoat, drawCog } from '../town/ships';
 
 export type Draw = (b: MeshBuilder) => void;
 
-/** A box around its middle. */
+/** A box around its centre. */
 export function block(surface: Surface, width: number, height: number, depth: number, top?: Surface): Draw {
   const [x, y, z] = [width / 2, height / 2, depth / 2];
   return (b) => drawBox(b, surface, [-x, -y, -z], [x, y, z], top ? { top } : {});
 }
 
-/** Something that stands on the ground, told by a point so far above its foot. */
+/** Moves a model down by `by`, for layouts that position it by a point above its base. */
 export function sunk(by: number, draw: Draw): Draw {
   return (b) => b.within([0, -by, 0], 0, () => draw(b));
 }
@@ -42,7 +42,7 @@ function barrel(height: number): Draw {
   };
 }
 
-/** Posts and a floor that one can stand on; `floor` is told from the point that the layout names. */
+/** A platform on posts. `floor` is relative to the layout's position. */
 function lookout(
   floor: number,
   foot: number,
@@ -63,7 +63,7 @@ function lookout(
   };
 }
 
-/** The tower in the middle of a fort: a stone shaft with a floor of boards 13 m up, open to a ladder in the west. */
+/** The tower in the middle of a fort: a stone shaft with a wooden platform at 13 m, and a ladder in the west. */
 function keepTower(west: number, east: number, south: number, north: number): Draw {
   const floor = 12.95;
   return (b) => {
@@ -74,7 +74,7 @@ function keepTower(west: number, east: number, south: number, north: number): Dr
     rail([west, floor, south], [east, floor + 1, south + 0.25]);
     rail([west, floor, north - 0.25], [east, floor + 1, north]);
     rail([east - 0.25, floor, south], [east, floor + 1, north]);
-    // The western rail leaves room for the ladder.
+    // The western rail has a gap for the ladder.
     rail([west, floor, south], [west + 0.25, floor + 1, -3.6]);
     rail([west, floor, 2.9], [west + 0.25, floor + 1, north]);
   };
@@ -85,7 +85,7 @@ function ladder(b: MeshBuilder): void {
   for (let y = -1.3; y < 1.5; y += 0.37) drawBox(b, 'woodLight', [-0.32, y, -0.035], [0.32, y + 0.06, 0.035]);
 }
 
-/** The wall over a gateway, with a way through below it. */
+/** The wall above a gateway, with the opening below it. */
 function gate(b: MeshBuilder): void {
   drawBox(b, 'logs', [-2.15, -3.4, -0.16], [-1.15, 3.4, 0.16]);
   drawBox(b, 'logs', [1.15, -3.4, -0.16], [2.15, 3.4, 0.16]);
@@ -118,7 +118,7 @@ function hut(width: number, depth: number, foot: number): Draw {
   };
 }
 
-/** A log with pointed stakes, against riders. */
+/** A log with pointed stakes, against horses. */
 function barricade(b: MeshBuilder): void {
   drawBox(b, 'logs', [-1.6, 0.55, -0.14], [1.6, 0.83, 0.14]);
   for (let x = -1.4; x < 1.5; x += 0.7) {
@@ -157,7 +157,7 @@ export const CAMPS: readonly (readonly [id: number, draw: Draw])[] = [
   [448, hut(5.2, 6.4, 0)],
   [450, hut(4.4, 5.2, 0)],
   [43502, lookout(0.36, -2.7, [-1.6, 1.6], [1.4, 4.6])],
-  // Laid down with its own X axis up: its floor and posts are drawn along that.
+  // Layouts rotate it so that its x axis points up. The floor and posts are drawn accordingly.
   [
     41738,
     (b) => {
@@ -206,7 +206,7 @@ export const CAMPS: readonly (readonly [id: number, draw: Draw])[] = [
   [74212, block('clothRed', 9, 6, 9)],
   // The waterside
   [58041, (b) => drawBox(b, 'boards', [-6.4, -0.3, -1.57], [6.4, 0.22, 1.57], { top: 'floorBoards' })],
-  // Its own Z axis points down where it lies.
+  // Layouts rotate it so that its z axis points down.
   [61027, (b) => drawBox(b, 'boards', [-0.86, -0.755, 0.02], [0.86, 0.755, 0.055])],
   [123, hut(9, 8, -0.55)],
   [322, hut(5, 6, -0.56)],

@@ -1,4 +1,4 @@
-/** The models that wilderness layouts call by number. */
+/** Models that wilderness layouts refer to by number. */
 
 import type { ModelStore } from '../stage';
 import { CAMPS } from './camps';

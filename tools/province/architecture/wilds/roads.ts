@@ -1,4 +1,4 @@
-/** What stands along the roads. */
+/** Models along the roads. */
 
 import { MILL_SHAFT, WAYSIDE_MODEL, type WaysideKind } from '../../../../src/core/codes/wayside';
 import { TILE_METRES, type Vec3 } from '../../../../src/core/units';
@@ -8,10 +8,10 @@ import { drawBox, drawColumn, drawCone } from '../kit/shapes';
 import { BARRIERS, SCENERY } from '../town/scenery';
 import type { Draw } from './camps';
 
-/** Spans overlap a little, so that no gap shows where a bridge bends. */
+/** Sections overlap slightly, so that no gap shows where a bridge bends. */
 const HALF = TILE_METRES / 2 + 0.22;
 
-/** Two low walls, and under the deck an arch between its piers. */
+/** Two low walls, and below the deck an arch between the piers. */
 function stoneBridge(b: MeshBuilder): void {
   const wide = 4.3;
   drawBox(b, 'ashlar', [-wide, -0.75, -HALF], [wide, 0, HALF], { top: 'cobbles' });
@@ -20,7 +20,7 @@ function stoneBridge(b: MeshBuilder): void {
     drawBox(b, 'fieldstone', [x0, -0.75, -HALF], [x1, 0.95, HALF], { hidden: ['bottom'] });
     drawBox(b, 'flagstones', [x0 - 0.07, 0.95, -HALF], [x1 + 0.07, 1.08, HALF]);
   }
-  // A pier at each end, with a cutwater against the stream.
+  // A pier at each end, with a pointed front against the current.
   drawBox(b, 'ashlar', [-wide + 0.3, -16, HALF - 1.5], [wide - 0.3, -0.7, HALF], {
     hidden: ['top', 'bottom'],
   });
@@ -53,7 +53,7 @@ function milestone(b: MeshBuilder): void {
   drawColumn(b, 'fieldstone', [0, 0], 0.95, 1.12, 0.24, { topRadius: 0.1, sides: 8, capped: true });
 }
 
-/** Arms of boards that point where ways lead. */
+/** A signpost with several arms. */
 function signpost(b: MeshBuilder): void {
   drawColumn(b, 'woodBark', [0, 0], -0.3, 3.1, 0.09, { sides: 7, capped: true });
   drawColumn(b, 'fieldstone', [0, 0], -0.3, 0.22, 0.5, { topRadius: 0.34, sides: 8, capped: true });
@@ -66,7 +66,7 @@ function signpost(b: MeshBuilder): void {
   }
 }
 
-/** A figure of the goddess under a small roof, with a candle's ledge before it. */
+/** A figure of a goddess under a small roof, with a ledge for candles. */
 function shrine(b: MeshBuilder): void {
   const stone: Surface = 'ashlar';
   drawBox(b, 'mossyStone', [-1.1, -0.4, -0.9], [1.1, 0.22, 1], { hidden: ['bottom'] });
@@ -79,7 +79,7 @@ function shrine(b: MeshBuilder): void {
   drawBox(b, 'gold', [-0.03, 3.1, -0.13], [0.03, 3.5, -0.07]);
 }
 
-/** A charred trunk with what is left of its boughs. */
+/** A charred trunk with some branches. */
 function burntTree(b: MeshBuilder): void {
   drawColumn(b, 'scorchedRock', [0, 0], -0.5, 4.6, 0.34, { topRadius: 0.12, sides: 6, capped: true });
   for (const [yaw, high, long] of [
@@ -94,7 +94,7 @@ function burntTree(b: MeshBuilder): void {
   }
 }
 
-/** Fire shows between two lips of black stone. */
+/** A burning crack between two ridges of black stone. */
 function emberCrack(b: MeshBuilder): void {
   for (const [x, z, yaw, long] of [
     [0, 0, 0, 2.6],
@@ -112,7 +112,7 @@ function emberCrack(b: MeshBuilder): void {
   }
 }
 
-/** A round tower of fieldstone under a cap of shingles; the shaft comes out to its front. */
+/** A round tower of fieldstone with a roof of shingles. The shaft comes out at its front. */
 function windmill(b: MeshBuilder): void {
   const { high, before } = MILL_SHAFT;
   drawColumn(b, 'fieldstone', [0, 0], -2.5, 0.5, 3.7, { topRadius: 3.5, sides: 12, capped: true });
@@ -142,12 +142,12 @@ function windmill(b: MeshBuilder): void {
   }
 }
 
-/** Each a spar, the rungs across it and a strip of canvas, a little aslant to catch the wind. */
+/** Each sail is a spar with rungs and a strip of canvas, slightly tilted. */
 function millSails(b: MeshBuilder): void {
   drawBox(b, 'rustyIron', [-0.3, -0.3, -0.15], [0.3, 0.3, 0.3]);
   const [near, far, wide, slant] = [1.2, 7.4, 1.5, 0.3];
   for (let sail = 0; sail < 4; sail++) {
-    // Turned in the plane of the wheel: along the spar, and across it.
+    // In the plane of the wheel: along the spar, and across it.
     const angle = (sail * Math.PI) / 2;
     const at = (along: number, across: number, z: number): Vec3 => [
       Math.cos(angle) * along - Math.sin(angle) * across,

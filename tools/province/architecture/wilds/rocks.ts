@@ -1,4 +1,4 @@
-/** Rocks of the wild: eggs of stone around their middle, as large as the layouts scale them. */
+/** Rocks in the wilderness: rounded stones around their centre, scaled by the layouts. */
 
 import type { MutableVec3, Vec3 } from '../../../../src/core/units';
 import { ROCK_SIZES } from '../../../../src/land/wilderness/rocks';
@@ -7,7 +7,7 @@ import { rough } from '../kit/rock';
 
 const SIDES = 11;
 const RINGS = 7;
-/** How round a rock looks: 0 shows every face, 1 none. */
+/** Smoothness of a rock's shading: 0 shows every face, 1 none. */
 const WORN = 0.65;
 
 function drawRock(b: MeshBuilder, size: Vec3, seed: number): void {

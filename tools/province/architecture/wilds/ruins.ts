@@ -1,4 +1,4 @@
-/** What is left of houses, chapels and graves, by the numbers that layouts call it by. */
+/** Ruins of houses, chapels and graves, by the model numbers that layouts use. */
 
 import type { Surface } from '../../catalogue';
 import { FURNITURE } from '../interiors/furniture';
@@ -11,7 +11,7 @@ import { block, type Draw, sunk } from './camps';
 const STONE: Surface = 'mossyStone';
 const THICK = 0.55;
 
-/** A wall along X whose top has fallen in; it begins at the ground. */
+/** A wall along x with a broken top. Its origin is on the ground. */
 function brokenWall(
   from: number,
   to: number,
@@ -30,7 +30,7 @@ function brokenWall(
   };
 }
 
-/** Two walls that meet: one runs west and one south, as at a north-eastern corner. */
+/** Two walls that meet at a north-eastern corner: one runs west and one south. */
 function corner(b: MeshBuilder): void {
   brokenWall(-3, 0.27, 3.1, 7)(b);
   b.within([0, 0, 0], Math.PI / 2, () => brokenWall(0.27, 3, 2.7, 9)(b));
@@ -47,7 +47,7 @@ function column(height: number, surface: Surface, below = 0): Draw {
   };
 }
 
-/** A drum of a fallen column, around its middle. */
+/** A section of a fallen column, around its centre. */
 function drum(length: number): Draw {
   return (b) =>
     drawColumn(b, 'marble', [0, 0], -length / 2, length / 2, 0.42, { sides: 10, capped: true, footed: true });

@@ -1,4 +1,4 @@
-/** Beasts of the wild and of the farmyard. */
+/** Wild and farm animals. */
 
 import type { TextureRecord } from '../../../../src/assets/records';
 import type { ANIMALS } from '../../catalogue';
@@ -209,7 +209,7 @@ const BIRDS: Record<'hen' | 'seagull' | 'crow', Bird> = {
   },
 };
 
-/** Stands, and bends down to peck. */
+/** A standing bird. `peck` of 1 bends it down to the ground. */
 function birdModel({ size: s, body, wing, beak, comb, tail }: Bird, peck: number): Model {
   const trunk = new Frame([0, s * 0.55, 0]).pitch(-0.5 + peck * 0.9);
   const head = trunk.move(0, s * 0.42, s * 0.2).pitch(0.5 + peck * 0.5);
@@ -258,7 +258,7 @@ function birdModel({ size: s, body, wing, beak, comb, tail }: Bird, peck: number
 
 const FRAMES = 8;
 
-/** Animals about the place, seen from their side; they breathe, graze and look up. */
+/** Animals in towns and farmyards, seen from the side. They breathe, graze and look up. */
 export function paintAnimal(name: (typeof ANIMALS)[number]): TextureRecord {
   const shot = { perMetre: 50, framesPerSecond: 3, yaw: 1.05 };
   const frames = Array.from({ length: FRAMES }, (_, frame): Model => {

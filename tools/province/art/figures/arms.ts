@@ -1,4 +1,4 @@
-/** Weapons, shields and tools, each along the y of its own frame with the grip at its origin. */
+/** Weapons, shields and tools. Each lies along y, with its grip at the frame's origin. */
 
 import { RAMP } from '../palette';
 import type { Frame } from '../solids/frame';
@@ -34,7 +34,7 @@ export type Weapon =
   | 'sceptre'
   | 'purse';
 
-/** The frame of a thing held in a fist: it stands at a right angle to the forearm, `wrist` turns it down. */
+/** Frame of an object held in a fist, at a right angle to the forearm. `wrist` tilts it down. */
 export function grip({ end }: LimbBones, wrist: number): Frame {
   return end.move(0, -0.05, 0.012).pitch(Math.PI / 2 + wrist);
 }
@@ -45,10 +45,10 @@ export const hilt = (at: Frame, guard: number, metal: Material): Part[] => [
   ball(at.move(0, -0.075, 0), 0.02, metal),
 ];
 
-/** How much broader than thick blades are. */
+/** Width of a blade relative to its thickness. */
 export const BLADE_FLAT = 2.1;
 
-/** A blade whose edge lies in the plane of the swing; `bend` curves it back. */
+/** A blade whose edge lies in the plane of the swing. `bend` curves it back. */
 export function blade(
   at: Frame,
   from: number,
@@ -98,7 +98,7 @@ export function weapon(kind: Weapon, at: Frame, metal: Material = BLADE, second:
       return [
         shaft(at, -0.35, 0.72, 0.018),
         ...[1, -1].flatMap((side) => [
-          // Two sheets make a blade that is broad at its edge and still stout at the shaft.
+          // Two plates make a blade that is wide at its edge and thick at the shaft.
           plate(
             at.point(0, 0.7, 0),
             at.point(0, 0.8, side * 0.15),
@@ -266,12 +266,12 @@ export function weapon(kind: Weapon, at: Frame, metal: Material = BLADE, second:
 
 export type Shield = 'buckler' | 'round' | 'kite' | 'tower';
 
-/** Where a shield is that is strapped to the outside of a forearm. */
+/** Frame of a shield on the outside of a forearm. */
 export function strapped({ middle, side, lower }: LimbBones): Frame {
   return middle.move(side * 0.055, -lower * 0.62, 0.045).yaw(side * 0.6);
 }
 
-/** Its face looks along the frame's z. */
+/** The front faces along z. */
 export function shield(kind: Shield, at: Frame, face: Material, rim: Material = STEEL): Part[] {
   const boss = ball(at.move(0, 0, 0.03), [0.042, 0.042, 0.03], rim);
   const disc = (radius: number): Part[] => {

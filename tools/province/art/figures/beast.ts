@@ -1,4 +1,4 @@
-/** Four-legged animals, all from one kit: a trunk between shoulders and hips, a neck, a head, four legs, a tail. */
+/** Four-legged animals from common parts: a trunk, a neck, a head, four legs and a tail. */
 
 import type { FigurePose } from '../../../../src/core/codes/textures';
 import { FIGURE_POSES } from '../../../../src/core/codes/textures';
@@ -11,18 +11,18 @@ import { type BeastHead, beastHead } from './beastHead';
 import type { Figure } from './figure';
 
 export interface Beast {
-  /** Metres from hips to shoulders, and the height of the back above the ground at both. */
+  /** Distance from hips to shoulders, and the height of the back at both, in metres. */
   readonly length: number;
   readonly shoulder: number;
   readonly hip: number;
-  /** Half the depth of the chest and of the belly. */
+  /** Half the height of the chest and of the belly. */
   readonly chest: number;
   readonly belly: number;
-  /** Half width as a share of the depth. */
+  /** Width relative to that height. */
   readonly width?: number;
   readonly legs: number;
   readonly foot: { readonly size: number; readonly material?: Material };
-  /** Length of the neck and how steeply it rises, in radians above the level. */
+  /** Length of the neck, its angle above horizontal in radians, and its thickness. */
   readonly neck: readonly [length: number, rise: number, thick: number];
   readonly head: BeastHead;
   readonly tail: {
@@ -33,14 +33,14 @@ export interface Beast {
     readonly material?: Material;
   };
   readonly coat: Material;
-  /** Covers legs and muzzle where it differs. */
+  /** Material of legs and muzzle, if it differs. */
   readonly points?: Material;
   readonly mane?: Material;
-  /** Rears up to strike, as bears and horses do; others leap forward. */
+  /** Rears up to strike, as bears and horses do. Other animals leap forward. */
   readonly rears?: boolean;
 }
 
-/** How far through its step each leg is, and what the trunk does. */
+/** Phase of each leg's step, and the trunk's movement. */
 interface BeastPose {
   readonly legs: readonly [frontLeft: number, frontRight: number, hindLeft: number, hindRight: number];
   readonly lift: readonly [number, number, number, number];
@@ -130,7 +130,7 @@ export function beastFigure(beast: Beast): Figure {
 function trunkOf(beast: Beast, pose: BeastPose): { hips: Frame; shoulders: Frame; ground: Frame } {
   const wide = beast.width ?? 0.8;
   const level = new Frame([0, 0, 0]);
-  // Dead, it lies on its left side; the trunk turns about the hips when it rears.
+  // A dead animal lies on its left side. When it rears, the trunk rotates around the hips.
   const ground = pose.lies
     ? level
         .move(0, beast.chest * wide * 0.9, 0)
@@ -244,7 +244,7 @@ function legJoints(
   return { root, middle, foot: middle.point(0, -reach * 0.5, 0), depth };
 }
 
-/** Where a beast bends that stands on all four. */
+/** Joints of a standing animal. */
 export interface BeastJoints {
   readonly hips: Vec3;
   readonly shoulders: Vec3;
@@ -255,7 +255,7 @@ export interface BeastJoints {
   readonly legs: readonly (readonly [root: Vec3, middle: Vec3, foot: Vec3])[];
 }
 
-/** Stands with even feet, for whoever cuts it and moves it by bones. */
+/** A neutral pose, from which a rigged mesh is made. */
 const EVEN: BeastPose = { ...STILL, legs: [0, 0, 0, 0] };
 
 export function restingBeast(beast: Beast): { readonly model: Model; readonly joints: BeastJoints } {

@@ -1,4 +1,4 @@
-/** Heads with a muzzle: of animals, and of those who are half animal. */
+/** Heads with a muzzle, for animals and half-animals. */
 
 import { RAMP, type Ramp } from '../palette';
 import { Frame } from '../solids/frame';
@@ -6,7 +6,7 @@ import type { Mark } from '../solids/render';
 import { ball, blend, limb, type Material, type Part } from '../solids/solid';
 
 export interface BeastHead {
-  /** Half the depth of the skull. */
+  /** Half the height of the skull. */
   readonly size: number;
   readonly muzzle: readonly [length: number, thick: number];
   readonly ears: 'round' | 'pointed' | 'long' | 'hanging' | 'none';
@@ -21,7 +21,7 @@ export interface BeastHead {
 const BLACK: Material = { ramp: RAMP.dark, tone: 4 };
 const TONGUE: Material = { ramp: RAMP.red, tone: 5 };
 
-/** `jaw` opens it, from 0 to 1. */
+/** `jaw` is how far the mouth is open, 0 to 1. */
 export function beastHead(
   at: Frame,
   head: BeastHead,

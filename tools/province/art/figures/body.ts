@@ -1,24 +1,24 @@
-/** The bones of everyone who walks upright: where each joint is in a pose. */
+/** Skeleton of everyone who walks upright: the position of each joint in a pose. */
 
 import { SEAT_BEHIND_FEET } from '../../../../src/core/codes/textures';
 import { Frame } from '../solids/frame';
 
 export interface Build {
-  /** Metres from sole to crown. */
+  /** Height in metres. */
   readonly height: number;
-  /** Width of the shoulders and of the hips, 1 as usual. */
+  /** Relative width of the shoulders and of the hips; 1 is normal. */
   readonly shoulders: number;
   readonly hips: number;
-  /** Thickness of trunk and limbs. */
+  /** Relative thickness of trunk and limbs. */
   readonly girth: number;
   readonly head: number;
-  /** Bends the back for good, in radians. */
+  /** Permanent bend of the back in radians. */
   readonly hunch?: number;
-  /** Longer arms than a man has, as apes and ogres. */
+  /** Relative length of the arms; above 1 for apes and ogres. */
   readonly reach?: number;
 }
 
-/** Angles in radians: swings go forward, `out` away from the body. */
+/** Angles in radians: `swing` is forward, `out` away from the body. */
 export interface LimbPose {
   readonly swing: number;
   readonly out: number;
@@ -30,7 +30,7 @@ export interface Pose {
   readonly lean?: number;
   readonly twist?: number;
   readonly tip?: number;
-  /** Metres that the hips are lifted. */
+  /** Height by which the hips are raised, in metres. */
   readonly bob?: number;
   readonly nod?: number;
   readonly look?: number;
@@ -38,38 +38,38 @@ export interface Pose {
   readonly rightArm: LimbPose;
   readonly leftLeg: LimbPose;
   readonly rightLeg: LimbPose;
-  /** Turns the weapon in the right hand up (0 is along the forearm's right angle). */
+  /** Tilts the weapon in the right hand up. 0 is a right angle to the forearm. */
   readonly wrist?: number;
-  /** How far through the movement, from 0 to 1, for flames and wings. */
+  /** Progress of the movement, 0 to 1, for flames and wings. */
   readonly time?: number;
-  /** Not in the middle of a blow. */
+  /** Not striking. */
   readonly calm?: boolean;
-  /** The whole body thrown over, for the dead. */
+  /** Rotation of the whole body for the dead, in radians. */
   readonly fall?: number;
-  /** On a seat behind the spot. */
+  /** Sits on a seat behind the figure's position. */
   readonly sits?: boolean;
 }
 
-/** A limb's three joints; each frame's y points back up the bone that hangs from it. */
+/** A limb's three joints. Each frame's y points back up along the bone below it. */
 export interface LimbBones {
   readonly root: Frame;
   readonly middle: Frame;
   readonly end: Frame;
   readonly upper: number;
   readonly lower: number;
-  /** 1 on the body's own left, -1 on its right. */
+  /** 1 for the body's own left, -1 for its right. */
   readonly side: 1 | -1;
 }
 
 export interface Body {
   readonly build: Build;
-  /** Sizes as shares of a man of 1.8 metres. */
+  /** Size relative to a man of 1.8 m. */
   readonly scale: number;
   readonly pelvis: Frame;
   readonly waist: Frame;
   readonly chest: Frame;
   readonly neck: Frame;
-  /** Middle of the skull. */
+  /** Centre of the skull. */
   readonly head: Frame;
   readonly leftArm: LimbBones;
   readonly rightArm: LimbBones;
@@ -85,7 +85,7 @@ export function strikePose(build: Build, pose: Pose): Body {
   const hunch = build.hunch ?? 0;
   const legs = at(0.88);
   const ground = new Frame([0, 0, pose.sits ? -SEAT_BEHIND_FEET : 0]);
-  // Whoever lies on their back lies across the spot where they stood.
+  // A body on its back is centred on the position where it stood.
   const fallen = pose.fall ? ground.move(0, at(0.13), build.height * 0.5).pitch(-pose.fall) : ground;
   const pelvis = fallen.move(0, legs + at(0.04) + (pose.bob ?? 0), 0).yaw((pose.twist ?? 0) * -0.35);
   const waist = pelvis
@@ -137,7 +137,7 @@ export function strikePose(build: Build, pose: Pose): Body {
   };
 }
 
-/** What a metre is on this head: heads are drawn larger than life. */
+/** Scale of the head. Heads are drawn larger than life. */
 export function headUnit(body: Body): number {
   return body.scale * body.build.head;
 }

@@ -1,4 +1,4 @@
-/** The people who fight for a living, by their calling. */
+/** Looks of the human foes, by class. */
 
 import { FOE } from '../../../../src/core/codes/foes';
 import { RAMP } from '../palette';
@@ -23,7 +23,7 @@ import {
 
 const BLACK = cloth(RAMP.dark, 7);
 
-/** A long robe with a band of another colour down its front and round its hem. */
+/** A long robe with a coloured band down the front and around the hem. */
 function robe(
   ramp: Parameters<typeof cloth>[0],
   tone: number,

@@ -1,4 +1,4 @@
-/** Heads: skull, features, hair and beard. Small things that tell people apart at a glance. */
+/** Heads: skull, face, hair and beard. These help to tell people apart at small sizes. */
 
 import { RAMP, type Ramp } from '../palette';
 import type { Mark } from '../solids/render';
@@ -15,7 +15,7 @@ export interface Face {
   readonly nose?: number;
   readonly jaw?: number;
   readonly brow?: number;
-  /** Colour of the eyes; what glows has no white around it. */
+  /** Colour of the eyes. Glowing eyes have no white. */
   readonly eyes?: { readonly ramp: Ramp; readonly tone: number; readonly glow?: boolean };
   readonly female?: boolean;
 }

@@ -1,23 +1,23 @@
-/** A figure's archive: every pose from eight sides. */
+/** Paints all sprites of a figure: every pose from eight sides. */
 
 import type { TextureRecord } from '../../../../src/assets/records';
 import { FIGURE_POSES, FIGURE_SIDES, type FigurePose } from '../../../../src/core/codes/textures';
 import { type Model, shoot } from '../solids/shoot';
 
 export interface Figure {
-  /** The model in one frame of a pose. */
+  /** The model for one frame of a pose. */
   readonly model: (pose: FigurePose, frame: number) => Model;
-  /** Whether it holds still in this pose: one picture does for all frames then. */
+  /** Whether it does not move in this pose. Then one frame is enough. */
   readonly rests?: (pose: FigurePose) => boolean;
-  /** Hangs in the air or the water, so its picture ends where it ends. */
+  /** Floats in air or water, so its sprite is cropped at its lowest pixel. */
   readonly floats?: boolean;
   readonly glows?: boolean;
-  /** Pixels to a metre; whoever is seen from farther off needs fewer. */
+  /** Pixels per metre. Figures that are seen from farther away need fewer. */
   readonly perMetre?: number;
 }
 
 export const FIGURE_RECORDS = FIGURE_POSES.dead.first + FIGURE_SIDES;
-/** Of those who can sit down. */
+/** Records of figures that can also sit. */
 export const SEATED_RECORDS = FIGURE_POSES.sit.first + FIGURE_SIDES;
 const PER_METRE = 50;
 
@@ -33,7 +33,7 @@ export function paintFigure(figure: Figure, record: number): TextureRecord {
     : Array.from({ length: frames }, (_, frame) => figure.model(pose, frame));
   const turn = (side / FIGURE_SIDES) * Math.PI * 2;
   if (pose === 'dead') {
-    // Feet first, a body is a heap that nobody can read: it always shows most of its length.
+    // A dead body is always shown from the side: seen from its feet it would be unrecognisable.
     const yaw = Math.PI / 2 + Math.sin(turn) * 0.5;
     return shoot(models, { yaw, pitch: 0.3, perMetre, trimBelow: true });
   }

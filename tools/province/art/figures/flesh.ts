@@ -1,10 +1,10 @@
-/** Trunk and limbs of those who walk upright, each part in whatever covers it. */
+/** Trunk and limbs of those who walk upright, each part in its own material. */
 
 import { ball, blend, limb, type Material, type Part, type Solid } from '../solids/solid';
 import type { Body, LimbBones } from './body';
 import { LINEN } from './stuff';
 
-/** What each part of the body shows: skin, cloth or plate. */
+/** Material of each part of the body: skin, cloth or metal. */
 export interface Covering {
   readonly chest: Material;
   readonly belly: Material;
@@ -19,11 +19,11 @@ export interface Covering {
 
 export interface Shape {
   readonly female?: boolean;
-  /** A belly that has seen good dinners. */
+  /** Size of the belly. */
   readonly paunch?: number;
   readonly muscle?: number;
   readonly legless?: boolean;
-  /** What is worn over the body stands off it: 1 is skin. */
+  /** Thickness relative to bare skin, for clothes over the body. */
   readonly thick?: number;
 }
 
@@ -113,7 +113,7 @@ function leg({ root, middle, end }: LimbBones, covering: Covering, g: number, mu
   ];
 }
 
-/** What people wear under everything else. */
+/** Underwear. */
 export const inLinen = (skin: Material, female: boolean): Covering => ({
   chest: female ? LINEN : skin,
   belly: skin,
@@ -127,8 +127,8 @@ export const inLinen = (skin: Material, female: boolean): Covering => ({
 });
 
 /**
- * A body without clothes, seen from near by: one skin from neck to toe, with the muscles that a sleeve would hide. It
- * fills the same room as `flesh`, so that whatever is worn over one fits the other.
+ * A body in close-up: one smooth skin, with muscles. It has the same dimensions as `flesh`, so that all clothes fit
+ * both.
  */
 export function bare(
   body: Body,
@@ -136,7 +136,7 @@ export function bare(
   shape: Pick<Shape, 'female' | 'muscle' | 'thick'>,
 ): Part[] {
   const { scale: s, build, chest, waist, pelvis, neck } = body;
-  // Cloth lies around the same bones.
+  // Clothes are drawn around the same bones, only thicker.
   const r = s * (shape.thick ?? 1);
   const g = r * build.girth;
   const female = shape.female ?? false;
@@ -150,7 +150,7 @@ export function bare(
     ball(waist.move(0, 0.02 * s, 0), [(female ? 0.096 : 0.112) * g, 0.13 * r, 0.086 * g], covering.belly),
     ball(pelvis.move(0, 0.005, -0.005), [0.142 * r * build.hips, 0.105 * r, 0.105 * g], covering.hips),
     ...arms.flatMap(({ root, side }): Solid[] => [
-      // From the neck down to the shoulder, over it, and from the breastbone to the arm.
+      // Trapezius, shoulder and chest muscles.
       limb(
         neck.point(side * 0.02, 0.035 * s, -0.012),
         root.point(0, 0.03 * s, -0.01),

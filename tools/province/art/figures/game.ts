@@ -1,4 +1,4 @@
-/** Animals of the wild that run from whoever comes near. */
+/** Wild animals that flee from the player. */
 
 import type { WildAnimal } from '../../../../src/core/codes/textures';
 import { RAMP } from '../palette';

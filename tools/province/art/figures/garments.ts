@@ -1,4 +1,4 @@
-/** Cuts of clothes that many wear. */
+/** Common clothes. */
 
 import { RAMP, type Ramp } from '../palette';
 import type { Material } from '../solids/solid';

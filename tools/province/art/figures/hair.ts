@@ -1,4 +1,4 @@
-/** Hair and beards, laid over any skull. */
+/** Hair and beards for any skull. */
 
 import { ball, blend, limb, type Material, type Part, type Solid } from '../solids/solid';
 import { type Body, headUnit } from './body';
@@ -23,7 +23,7 @@ export function hair(body: Body, style: Hair, material: Material): Part[] {
     ];
   }
   const cap = ball(at.move(0, 0.034 * u, -0.026 * u), [0.084 * u, 0.083 * u, 0.09 * u], material);
-  // Grows into the forehead.
+  // Hairline above the forehead.
   const brow = ball(at.move(0, 0.075 * u, 0.018 * u), [0.068 * u, 0.038 * u, 0.064 * u], material);
   const back = (length: number, width: number): Solid =>
     limb(

@@ -1,21 +1,21 @@
-/** How those who walk upright stand, walk, strike, flinch, lie dead and sit. */
+/** Poses of everyone who walks upright: standing, walking, striking, hurt, dead and sitting. */
 
 import { FIGURE_POSES, type FigurePose } from '../../../../src/core/codes/textures';
 import { mix } from '../../../../src/core/maths/scalar';
 import type { LimbPose, Pose } from './body';
 
-/** How someone carries themselves; everything else is common to all. */
+/** Individual posture. Everything else is common to all. */
 export interface Bearing {
-  /** What the right arm does with what it holds. */
+  /** How the right arm attacks. */
   readonly fights: 'blade' | 'thrust' | 'bow' | 'spell' | 'claws' | 'none';
-  /** How far the arms stand off the body. */
+  /** Distance of the arms from the body. */
   readonly width?: number;
   readonly lean?: number;
-  /** How wide the steps are. */
+  /** Length of the steps. */
   readonly stride?: number;
-  /** Both arms hang or reach forward, as the dead do. */
+  /** Both arms hang or reach forward, as for undead. */
   readonly reaching?: boolean;
-  /** Skirts hide the knees and forbid wide steps. */
+  /** Fixed positions of the arms. */
   readonly left?: Partial<LimbPose>;
   readonly right?: Partial<LimbPose>;
   readonly wrist?: number;
@@ -58,7 +58,7 @@ function walking(bearing: Bearing, share: number): Pose {
   const turn = share * Math.PI * 2;
   const stride = bearing.stride ?? 0.52;
   const leg = (phase: number): LimbPose =>
-    // The knee bends while the foot is off the ground and swings forward.
+    // The knee bends while the foot is off the ground and moves forward.
     limb(Math.sin(phase) * stride + 0.08, 0.04, 0.1 + Math.max(0, Math.cos(phase)) * 1.15 * (stride / 0.52));
   const base = rest(bearing);
   const swing = (arm: LimbPose, phase: number): LimbPose =>
@@ -77,7 +77,7 @@ function walking(bearing: Bearing, share: number): Pose {
   };
 }
 
-/** Key poses of the right arm through a blow: drawn back, high, coming down, landed, past. */
+/** Key poses of a blow: drawn back, high, coming down, hit, past. */
 const BLOWS: Record<Exclude<Bearing['fights'], 'none'>, readonly Partial<Pose>[]> = {
   blade: [
     { rightArm: limb(0.9, 0.5, 1.5), twist: -0.4, lean: -0.06, wrist: -0.3 },
@@ -163,7 +163,7 @@ function dead(bearing: Bearing): Pose {
   };
 }
 
-/** On a stool before a table: now and then the eyes go round the room. */
+/** Sits on a stool at a table and looks around now and then. */
 function sitting(bearing: Bearing, frame: number): Pose {
   const base = rest(bearing);
   const hand = (arm: Partial<LimbPose> | undefined): LimbPose => ({ ...limb(0.5, 0.1, 1.05), ...arm });

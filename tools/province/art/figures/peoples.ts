@@ -1,4 +1,4 @@
-/** The peoples of the land as they look from near by, and ten faces for each sex of each. */
+/** The player's races in close-up, with ten faces for each sex. */
 
 import type { Gender, RaceKey } from '../../../../src/core/codes/races';
 import { RAMP, type Ramp } from '../palette';
@@ -136,20 +136,20 @@ const MARKS: readonly Visage['mark'][] = [
 
 interface Head {
   readonly parts: readonly Part[];
-  /** Those of its parts that a helmet hides. */
+  /** Parts that a helmet hides. */
   readonly crown: readonly Part[];
   readonly marks: readonly Mark[];
   readonly lines: readonly FaceLine[];
 }
 
-/** One of the ten faces; parts and marks belong on that body. */
+/** One of the ten faces, positioned on the given body. */
 export function headOf(people: People, body: Body, gender: Gender, number: number): Head {
   const [ramp, tone] = people.hair[number % people.hair.length]!;
   const hairs = hairOf(ramp, tone);
   const eyes = people.eyes[number % people.eyes.length]!;
   if (people.head) return beastly(people.head, body, hairs, eyes, number);
   const female = gender === 'female';
-  // Small differences in bone, so that no two are alike under other hair.
+  // Small differences in bone structure, so that faces differ even with equal hair.
   const vary = (salt: number, by: number): number => 1 + noise3(number * 7.3 + salt, salt, 0.5) * by;
   const shape: Visage = {
     skin: people.skin,
@@ -246,7 +246,7 @@ function beastly(
             ),
           ),
         );
-  // Near by, an eye is more than a mark: a ball with a slit in it.
+  // In close-up an eye is a ball with a slit.
   const size = 0.088 * u;
   const eyeball: Material = {
     ramp: eyes[0],

@@ -1,4 +1,4 @@
-/** People put together from a short description of their looks. */
+/** Builds people from a short description of their looks. */
 
 import { RAMP, type Ramp } from '../palette';
 import { Frame } from '../solids/frame';
@@ -22,7 +22,7 @@ export interface Clothes {
   readonly legs: Material;
   readonly shins?: Material;
   readonly feet?: Material;
-  /** 0 at the hips, 0.5 at the knees, 1 on the ground. */
+  /** Length of the skirt: 0 at the hips, 0.5 at the knees, 1 on the ground. */
   readonly skirt?: readonly [length: number, material: Material];
   readonly cape?: Material;
   readonly mantle?: Material;
@@ -42,18 +42,18 @@ export interface Look {
   readonly face?: Partial<Face>;
   readonly clothes: Clothes;
   readonly weapon?: readonly [kind: Weapon, metal?: Material, second?: Material];
-  /** What the left hand holds. */
+  /** Object in the left hand. */
   readonly held?: readonly [kind: Weapon, metal?: Material, second?: Material];
   readonly shield?: readonly [kind: Shield, face: Material, rim?: Material];
   readonly bearing?: Partial<Bearing>;
-  /** In place of a human head. */
+  /** Replaces the human head. */
   readonly headed?: (
     body: Body,
     pose: Pose,
   ) => { readonly parts: readonly Part[]; readonly marks: readonly Mark[] };
-  /** Nothing below the hips but what `more` adds. */
+  /** No legs; `more` can add something else. */
   readonly legless?: boolean;
-  /** Whatever no other field can say. */
+  /** Additional parts. */
   readonly more?: (body: Body, pose: Pose) => readonly Part[];
 }
 
@@ -124,20 +124,20 @@ export function dress(look: Look, pose: Pose): Model {
   };
 }
 
-/** The stuff without its trimming, which belongs to one part of the garment. */
+/** The material without its pattern, which only fits one part of the garment. */
 function plain({ paint: _, ...stuff }: Material): Material {
   return stuff;
 }
 
-/** Long shafts are carried upright. */
+/** Long weapons and tools are carried upright. */
 const UPRIGHT: readonly Weapon[] = ['staff', 'orbStaff', 'crook', 'spear', 'broom'];
 
-/** Whoever sits down has put the rest aside. */
+/** Things that people keep in their hands while sitting. */
 const AT_TABLE: readonly Weapon[] = ['mug', 'book', 'purse', 'flask'];
 
 function arms(look: Look, body: Body, pose: Pose): Part[] {
   if (pose.sits && !AT_TABLE.includes(look.weapon?.[0] ?? 'sword')) return [];
-  // What the dead held lies beside them.
+  // The dead have dropped their weapon beside them.
   const dropped = pose.fall !== undefined;
   const upright =
     look.weapon && UPRIGHT.includes(look.weapon[0]) && (pose.calm || look.bearing?.fights === 'spell');

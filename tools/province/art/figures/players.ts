@@ -1,4 +1,4 @@
-/** Bodies of players and what they wear and hold, in every pose and from all sides: layers of one common size. */
+/** Sprites of players as layers: body, clothes and weapons, in every pose and from all sides, all of the same size. */
 
 import type { TextureRecord } from '../../../../src/assets/records';
 import type { PlayerLayer } from '../../../../src/core/codes/players';
@@ -20,10 +20,10 @@ const BUILDS: Readonly<Record<Gender, Build>> = {
   male: { height: 1.8, shoulders: 1.04, hips: 1, girth: 1, head: 1.2 },
   female: { height: 1.72, shoulders: 0.92, hips: 1.06, girth: 0.92, head: 1.22 },
 };
-/** Everybody moves alike, or the layers would not meet. */
+/** The same movement for all, so that the layers fit. */
 const BEARING: Bearing = { fights: 'blade', width: 0.2, stride: 0.48 };
 const PER_METRE = 50;
-/** As small as a greatsword allows in each pose: every pixel more is there in all layers. */
+/** As small as a greatsword allows in each pose, because every pixel is repeated in all layers. */
 const WINDOWS: Readonly<Record<FigurePose, Window>> = {
   stand: { left: -56, bottom: -4, width: 112, height: 95 },
   walk: { left: -71, bottom: -4, width: 142, height: 95 },
@@ -33,7 +33,7 @@ const WINDOWS: Readonly<Record<FigurePose, Window>> = {
   dead: { left: -61, bottom: -18, width: 122, height: 46 },
   sit: { left: -53, bottom: -4, width: 106, height: 88 },
 };
-/** Pictures of poses in which nobody needs to see all of another's gear move. */
+/** Maximum frames of some poses, to save memory. */
 const MOST_FRAMES: Readonly<Partial<Record<FigurePose, number>>> = { hurt: 1, sit: 2 };
 
 function shootLayer(record: number, gender: Gender, model: (body: Body, pose: Pose) => Model): TextureRecord {
@@ -70,7 +70,7 @@ export function paintPlayerBody(race: RaceKey, gender: Gender, record: number): 
   });
 }
 
-/** Things of the inventory that stand for all of their kind. */
+/** The item that represents each layer. */
 const WORN: Readonly<Partial<Record<PlayerLayer, readonly [name: string, group: string]>>> = {
   trousers: ['Work Trousers', 'MensClothing'],
   shirt: ['Linen Shirt', 'MensClothing'],
@@ -125,7 +125,7 @@ function partsOf(layer: PlayerLayer, body: Body, pose: Pose, female: boolean): r
 export function paintPlayerLayer(layer: PlayerLayer, gender: Gender, record: number): TextureRecord {
   const female = gender === 'female';
   return shootLayer(record, gender, (body, pose) => ({
-    // The body is there and hides what lies behind it.
+    // The body itself is invisible, but hides what is behind it.
     parts: [...onBody({}, body, female), ...partsOf(layer, body, pose, female)],
   }));
 }

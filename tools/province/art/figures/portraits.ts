@@ -1,4 +1,4 @@
-/** Head pictures, for choosing a face and for talking. */
+/** Portraits for choosing a face and for conversations. */
 
 import type { TextureRecord } from '../../../../src/assets/records';
 import type { Gender, RaceKey } from '../../../../src/core/codes/races';
@@ -25,11 +25,11 @@ function upright(female: boolean, height = 1.8): Body {
     { height, shoulders: female ? 0.86 : 1, hips: 1, girth: female ? 0.9 : 1, head: 1 },
     { leftArm: STILL, rightArm: STILL, leftLeg: STILL, rightLeg: STILL },
   );
-  // Near by, the neck of the small figures would look like a swan's.
+  // The neck of the sprites would look too long in a portrait.
   return { ...body, head: body.head.move(0, -0.058, 0.012) };
 }
 
-/** Only the shoulders come into the picture. */
+/** Only the shoulders are visible. */
 function shoulders(body: Body, stuff: Material, sleeves: Material, skin: Material, female: boolean): Part[] {
   const trunk = flesh(
     body,
@@ -49,7 +49,7 @@ function shoulders(body: Body, stuff: Material, sleeves: Material, skin: Materia
   return trunk.slice(0, 3);
 }
 
-/** `near` of 1 fills the picture with the face alone; hats need more room. */
+/** `near` of 1 fills the portrait with the face. Hats need more room. */
 function photograph(body: Body, { parts, marks = [] }: Model, yaw: number, near = 1): TextureRecord {
   const larger = LARGER * near;
   const middle = body.head.origin[1] * larger * PER_METRE;
@@ -85,18 +85,18 @@ export function paintFace(race: RaceKey, gender: Gender, number: number): Textur
 }
 
 const WHITE_HAIR = 11.5;
-/** What a hat hides; near by it would come through. */
+/** Hair that a hat hides. In close-up it would stick out through the hat. */
 const UNDER_HATS: readonly Hair[] = ['short', 'bun', 'fringe'];
 const CLOSED_HATS: readonly Headgear[] = ['headscarf', 'hood', 'cowl', 'coif'];
 
-/** Hats are cut for the small figures, whose brows are lower. */
+/** Hats were made for the sprites, whose foreheads are lower. */
 const hatted = (body: Body): Body => ({
   ...body,
   head: body.head.move(0, 0.012, -0.002),
   build: { ...body.build, head: 1.05 },
 });
 
-/** Somebody's head as their figure has it: the same skin, hair, hat and clothes, and as many years. */
+/** Portrait that matches a person's sprite: skin, hair, hat, clothes and age. */
 export function paintPortrait(look: Look): TextureRecord {
   const female = look.female ?? false;
   const child = (look.build?.height ?? 1.8) < 1.5;
@@ -110,7 +110,7 @@ export function paintPortrait(look: Look): TextureRecord {
   const face = visage(body, {
     skin,
     hair: hairs,
-    // No cloth is dyed in this colour, and so no eyes are when somebody wears another coat.
+    // Colours that are never dyed. Otherwise eyes would change colour with a person's clothes.
     eyes: skin.ramp === RAMP.skin && tone > 5.5 ? [RAMP.steel, 8] : [RAMP.wood, 6],
     jaw: child ? 0.9 : soft ? 0.84 : 1 + (look.paunch ?? 0) * 0.16,
     long: child ? 0.9 : 1 + (1 - (look.build?.girth ?? 1)) * 0.5,

@@ -1,4 +1,4 @@
-/** Somebody in the saddle: the horse steps, and whoever sits on it goes with it. */
+/** A horse with its rider. */
 
 import { FIRST_HUMAN_FOE } from '../../../../src/core/codes/foes';
 import type { FigurePose } from '../../../../src/core/codes/textures';
@@ -13,12 +13,12 @@ import type { Figure } from './figure';
 import { dress, type Look } from './person';
 import { cloth } from './stuff';
 
-/** Hips over the horse's back, a hand's breadth behind its withers. */
+/** Position of the rider's hips relative to the horse's back, in metres. */
 const SEAT = { height: 0.58, forward: 0.02 } as const;
 
 const ARMED = CLASS_LOOKS[FIRST_HUMAN_FOE + 16]!;
 const { weapon: _, shield: __, held: ___, ...MAN } = ARMED;
-/** A man and a woman, dressed as the player is seen on foot. */
+/** A man and a woman, dressed like the player's own sprite on foot. */
 export const RIDER_LOOKS: readonly Look[] = [MAN, { ...MAN, female: true, hair: 'long' }];
 
 export function riderFigure(look: Look): Figure {

@@ -1,4 +1,4 @@
-/** Bare bones on the joints of a body. */
+/** A skeleton in the pose of a body. */
 
 import { ball, blend, limb, type Material, type Part, ring } from '../solids/solid';
 import { skull } from '../things/household';

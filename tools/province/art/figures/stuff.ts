@@ -1,4 +1,4 @@
-/** The stuffs that figures and things are made of, named once so that steel is steel everywhere. */
+/** Common materials of figures and items. */
 
 import { RAMP, type Ramp } from '../palette';
 import type { Material } from '../solids/solid';
@@ -26,7 +26,7 @@ export const HOOF: Material = { ramp: RAMP.dark, tone: 6 };
 export const STONE: Material = { ramp: RAMP.stone, tone: 8, grain: 'stone' };
 export const LINEN = cloth(RAMP.cream, 10.5);
 
-/** Rings of mail: a fine net of light and dark. */
+/** Chain mail. */
 export const MAIL: Material = {
   ramp: RAMP.steel,
   tone: 6.6,
@@ -34,7 +34,7 @@ export const MAIL: Material = {
   shine: 0.35,
 };
 
-/** The same stuff with something painted or sewn on where the test holds, in the solid's own frame. */
+/** The same material with another colour wherever `where` is true, in the solid's own coordinates. */
 export function trimmed(
   base: Material,
   ramp: Ramp,

@@ -1,4 +1,4 @@
-/** People at their place, each by their trade. */
+/** People with a profession, at their place of work. */
 
 import type { TextureRecord } from '../../../../src/assets/records';
 import type { PEOPLE } from '../../catalogue';
@@ -31,7 +31,7 @@ const ARMS_FOLDED = {
 const HOLDS_UP = { right: { swing: 0.6, out: 0.12, bend: 1.35 }, wrist: -0.15 };
 const HOLDS_OUT = { left: { swing: 0.5, out: 0.1, bend: 1.1 }, right: { swing: 0.5, out: 0.1, bend: 1.1 } };
 
-/** The same trade for a man and a woman: what both wear, and what tells them apart. */
+/** A man and a woman of one profession: common looks, and the differences. */
 function pair(
   both: Omit<Look, 'clothes'> & { clothes: Clothes },
   man: Partial<Look>,
@@ -507,7 +507,7 @@ export const PEOPLE_LOOKS: Record<(typeof PEOPLE)[number], Look> = {
   },
 };
 
-/** People at their place: one picture from the front, breathing. */
+/** People at their place of work, seen from the front and breathing. */
 export function paintPerson(name: (typeof PEOPLE)[number]): TextureRecord {
   const look = PEOPLE_LOOKS[name];
   const frames = posesOf('stand', bearingOf(look)).map((pose) => dress(look, pose));

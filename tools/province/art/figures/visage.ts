@@ -1,4 +1,4 @@
-/** Faces seen from near by: eyes with irises, lids, lips, and whatever else tells one person from another. */
+/** Faces in close-up: eyes with irises, lids and lips, and individual features. */
 
 import { RAMP, type Ramp } from '../palette';
 import { ball, blend, limb, type Material, type Part, type Solid } from '../solids/solid';
@@ -9,13 +9,13 @@ export interface Visage {
   readonly skin: Material;
   readonly hair: Material;
   readonly eyes: readonly [Ramp, number];
-  /** Widths and lengths as shares of the usual. */
+  /** Widths and lengths relative to normal. */
   readonly jaw: number;
   readonly long: number;
   readonly nose: number;
   readonly brow: number;
   readonly lips: readonly [Ramp, number];
-  /** Outer ends of eyes and brows stand higher, in radians. */
+  /** Upward slant of eyes and brows, in radians. */
   readonly slant: number;
   readonly ears: 'round' | 'pointed';
   readonly mark?: 'scar' | 'paint' | 'freckles' | 'patch' | 'wrinkles';
@@ -149,7 +149,7 @@ function earOf(body: Body, { skin, ears }: Visage, side: number): Part {
   );
 }
 
-/** A line on a face, in shares of the head's measure: where its middle is, how that leans, and how far it runs. */
+/** A line on a face, relative to the head's size: its middle, slant and length. */
 export interface FaceLine {
   readonly runs: 'up' | 'across';
   readonly at: number;
@@ -161,7 +161,7 @@ export interface FaceLine {
   readonly tone: number;
 }
 
-/** Scars, paint and years. */
+/** Scars, face paint and wrinkles. */
 export function faceLines({
   mark,
   skin: { ramp, tone },
@@ -202,7 +202,7 @@ export function faceLines({
   }
 }
 
-/** Lines and freckles are drawn on the whole head, whichever of its bones lies there. */
+/** Lines and freckles are positioned on the whole head, not on a single bone. */
 function painted(face: Visage, u: number, boneX: number, boneY: number, boneZ: number): Material {
   const { mark, skin } = face;
   if (!mark) return skin;

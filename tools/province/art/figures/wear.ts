@@ -1,4 +1,4 @@
-/** Garments and armour that have a form of their own; what fits the skin is in the body's covering. */
+/** Clothes and armour with their own shape. Tight clothes are materials of the body instead. */
 
 import type { Vec3 } from '../../../../src/core/units';
 import { between, Frame } from '../solids/frame';
@@ -7,7 +7,7 @@ import type { Body, LimbBones } from './body';
 import { headUnit } from './body';
 import { DARK_LEATHER, GOLD } from './stuff';
 
-/** A skirt or the lower part of a robe: `length` of 1 reaches the ankles. */
+/** A skirt or the lower part of a robe. A `length` of 1 reaches the ankles. */
 export function skirt(body: Body, length: number, material: Material, flare = 1): Part {
   const s = body.scale;
   const left = body.leftLeg;
@@ -34,7 +34,7 @@ export function skirt(body: Body, length: number, material: Material, flare = 1)
   );
 }
 
-/** A skirt of someone sitting: over the thighs, and down to the feet when it is long. */
+/** The skirt of a sitting person: over the thighs, and down to the feet if it is long. */
 export function lap(body: Body, length: number, material: Material): Part {
   const s = body.scale;
   const [left, right] = [body.leftLeg, body.rightLeg];
@@ -53,7 +53,7 @@ export function lap(body: Body, length: number, material: Material): Part {
   return blend(0.06 * s, over, fall);
 }
 
-/** Hangs from the shoulders and swings with the step. */
+/** Hangs from the shoulders and swings with each step. */
 export function cape(body: Body, material: Material, length = 1): Part {
   const s = body.scale;
   const drift = (body.leftLeg.end.origin[2] + body.rightLeg.end.origin[2]) * 0.1;
@@ -71,7 +71,7 @@ export function cape(body: Body, material: Material, length = 1): Part {
   });
 }
 
-/** Laid over both shoulders. */
+/** Covers both shoulders. */
 export function mantle(body: Body, material: Material): Part {
   const s = body.scale;
   return blend(
@@ -106,7 +106,7 @@ export function pauldrons(body: Body, material: Material, size = 1): Part[] {
   ]);
 }
 
-/** Cops at elbow or knee. */
+/** Metal caps on elbows or knees. */
 export function cops(bones: readonly LimbBones[], material: Material, radius: number): Part[] {
   return bones.map(({ middle }) => ball(middle.move(0, 0, 0.012), radius, material));
 }

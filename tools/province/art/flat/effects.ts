@@ -1,4 +1,4 @@
-/** Bursts, splashes and what flies through the air: sparks with a path each, drawn as small discs. */
+/** Explosions, splashes and projectiles: moving sparks, drawn as small discs. */
 
 import { type Bitmap, MASK_INDEX, type TextureRecord } from '../../../../src/assets/records';
 import { type RandomSource, seededRandom } from '../../../../src/core/random';
@@ -14,7 +14,7 @@ interface Spark {
   readonly tone: number;
 }
 
-/** All sparks of one moment; `time` runs from 0 to 1. */
+/** All sparks at one moment; `time` runs from 0 to 1. */
 type Burst = (time: number, random: RandomSource) => Spark[];
 
 const SIZE = 48;
@@ -27,7 +27,7 @@ function draw(sparks: readonly Spark[]): Bitmap {
       for (let px = Math.floor(x - radius); px <= x + radius; px++) {
         const reach = Math.hypot(px - x, py - y) / Math.max(0.5, radius);
         if (reach > 1 || px < 0 || py < 0 || px >= SIZE || py >= SIZE) continue;
-        // The upper left of each spark catches the light.
+        // Lighter at the upper left of each spark.
         data[py * SIZE + px] = colour(
           ramp,
           tone + (1 - reach) * 2 - ((px - x + py - y) / Math.max(1, radius)) * 0.7,
@@ -38,7 +38,7 @@ function draw(sparks: readonly Spark[]): Bitmap {
   return { width: SIZE, height: SIZE, data, palette: null };
 }
 
-/** Flies apart from the middle, falls by `weight`, and shrinks as it goes. */
+/** Sparks that fly outwards, fall according to `weight`, and shrink. */
 const spray =
   (
     count: number,
@@ -63,7 +63,7 @@ const spray =
       };
     });
 
-/** Billows that rise, grow and thin out. */
+/** Clouds that rise, grow and become thinner. */
 const cloud =
   (hue: Ramp, tone: number, rise: number): Burst =>
   (time, random) =>
@@ -115,7 +115,7 @@ const BURSTS: Record<(typeof EFFECTS)[number], Burst> = {
   burstShock: burst(RAMP.cream, RAMP.gold),
   burstMagic: burst(RAMP.teal, RAMP.plum),
   smoke: cloud(RAMP.stone, 6.5, 18),
-  /** Hangs over a hole in the bed of the sea: it drifts, and never thins out. */
+  /** Mud above a pit in the sea bed. It drifts in a loop and never thins out. */
   murk: (time, random) =>
     Array.from({ length: 15 }, (_, puff) => {
       const way = random() * Math.PI * 2;
@@ -129,7 +129,7 @@ const BURSTS: Record<(typeof EFFECTS)[number], Burst> = {
         tone: 0.6 + random() * 1.4,
       };
     }),
-  /** A mouth in the ground, as black as what is under it, with a ragged edge. */
+  /** A black pit with a ragged edge. */
   pit: (_, random) => [
     { x: SIZE / 2, y: SIZE / 2, radius: SIZE / 2 - 5, ramp: RAMP.dark, tone: -2 },
     ...Array.from({ length: 26 }, (_, stone) => {
@@ -144,7 +144,7 @@ const BURSTS: Record<(typeof EFFECTS)[number], Burst> = {
       };
     }),
   ],
-  /** A ring on the ground, where something is to stand. */
+  /** A ring on the ground that marks a target position. */
   mark: () =>
     Array.from({ length: 48 }, (_, dot) => {
       const way = (dot / 48) * Math.PI * 2;
@@ -168,7 +168,7 @@ export function paintEffect(name: (typeof EFFECTS)[number]): TextureRecord {
   return { frames, framesPerSecond: 16, worldWidth: 1, worldHeight: 1, glows: bright(name) };
 }
 
-/** A ball with a restless skin; it comes round again without a jump. */
+/** A ball with a moving surface, in a seamless loop. */
 function orb(core: Ramp, edge: Ramp, time: number): Spark[] {
   const turn = time * Math.PI * 2;
   const licks = Array.from({ length: 14 }, (_, n): Spark => {
@@ -189,7 +189,7 @@ function orb(core: Ramp, edge: Ramp, time: number): Spark[] {
   ];
 }
 
-/** Out of a ship's gun. */
+/** A cannonball. */
 const IRON_BALL: readonly Spark[] = [
   { x: SIZE / 2, y: SIZE / 2, radius: SIZE / 2 - 2, ramp: RAMP.steel, tone: 2 },
   { x: SIZE / 2 - 4, y: SIZE / 2 - 5, radius: 5, ramp: RAMP.steel, tone: 7 },

@@ -1,6 +1,6 @@
-/** Flat shapes that emblems are put together from. */
+/** Flat shapes, used to draw emblems. */
 
-/** How far inside a shape a point lies, in pixels; 0, 0 is its middle. */
+/** Signed distance inside a shape in pixels, positive inside. 0, 0 is the centre. */
 export type Shape = (x: number, y: number) => number;
 
 export const disc =
@@ -30,7 +30,7 @@ export const any =
   (...shapes: Shape[]): Shape =>
   (x, y) =>
     Math.max(...shapes.map((shape) => shape(x, y)));
-/** Everything on one side of a line through a point. */
+/** The half-plane on one side of a line through a point. */
 export const half =
   (px: number, py: number, nx: number, ny: number): Shape =>
   (x, y) =>

@@ -1,4 +1,4 @@
-/** Both moons in their phases, and the pointers of the classic windows. */
+/** Both moons in all phases, and the mouse pointers of the classic skin. */
 
 import { type Bitmap, MASK_INDEX, type TextureRecord } from '../../../../src/assets/records';
 import { cells, fractal } from '../noise';
@@ -26,7 +26,7 @@ export function paintMoon(record: number): TextureRecord {
 
 function moonPhase({ size, ramp, tone, craters }: (typeof MOONS)[number], phase: number): Bitmap {
   const data = new Uint8Array(size * size).fill(MASK_INDEX);
-  // The sun's place around the moon, seen from below.
+  // The sun's position around the moon.
   const turn = phase * Math.PI * 2;
   for (let py = 0; py < size; py++) {
     for (let px = 0; px < size; px++) {
@@ -48,7 +48,7 @@ function moonPhase({ size, ramp, tone, craters }: (typeof MOONS)[number], phase:
 }
 
 const POINTER = 24;
-/** Measured from the middle of 24 pixels; each points to its upper left. */
+/** Relative to the centre of 24 × 24 pixels. Each pointer's hot spot is at its upper left. */
 const POINTERS: readonly (readonly [shape: Shape, ramp: Ramp, tone: number])[] = [
   [
     any(both(half(-10, -10, -1, 0), half(-10, -10, 1, -1), half(0, 0, 0.42, 1)), line(-5, -2, 1, 9, 1.6)),

@@ -1,4 +1,4 @@
-/** Spell icons: the ground is the element's colour, the emblem says what the spell does. */
+/** Spell icons: the background shows the element, the emblem the effect. */
 
 import type { TextureRecord } from '../../../../src/assets/records';
 import { RAMP, type Ramp } from '../palette';
@@ -108,7 +108,7 @@ const EMBLEMS: readonly Shape[] = [
 
 export const SPELL_ICONS = 40 + EMBLEMS.length;
 
-/** Spells of an element come in tens, by their effect; those of plain magic have all the rest. */
+/** The first four elements have ten icons each, one per effect. Magic has all others. */
 export function paintSpellIcon(record: number): TextureRecord {
   const element = Math.min(4, Math.floor(record / 10));
   const emblem = EMBLEMS[record - element * 10]!;

@@ -1,4 +1,4 @@
-/** The classic windows: a frame of dark wood and brass, and in it what the table of layouts lists. */
+/** Windows of the classic skin: a wooden frame with brass, and the parts listed in the table of layouts. */
 
 import windowsSource from '../../../../data/layouts/windows.csv?raw';
 import type { TextureRecord } from '../../../../src/assets/records';
@@ -33,7 +33,7 @@ export function paintWindow(name: string): TextureRecord {
   const field = layField(width, height, false, (u, v, grain) => {
     const x = u * width;
     const y = v * height;
-    // What is listed later lies on top.
+    // Later parts cover earlier ones.
     const part = parts.findLast((candidate) => edgeOf(candidate, x, y) > 0);
     if (part) paintPart(part, x, y, grain, name === 'BANK01I2');
   });
@@ -41,7 +41,7 @@ export function paintWindow(name: string): TextureRecord {
   return { frames: [picture], framesPerSecond: 0, worldWidth: 1, worldHeight: 1, glows: false };
 }
 
-/** Pixels inside the part's edge; negative outside. */
+/** Distance inside the part's edge in pixels; negative outside. */
 function edgeOf({ left, top, width, height }: Part, x: number, y: number): number {
   return Math.min(x - left, left + width - x, y - top, top + height - y);
 }

@@ -1,4 +1,4 @@
-/** Things that crawl, flutter and swim, each built for itself. */
+/** Animals and monsters that crawl, fly or swim, each with its own model. */
 
 import { FIGURE_POSES, type FigurePose } from '../../../../src/core/codes/textures';
 import { type BeastHead, beastHead } from '../figures/beastHead';
@@ -12,9 +12,9 @@ import type { Model } from '../solids/shoot';
 import { ball, blend, limb, type Material, type Part, plate, type Solid } from '../solids/solid';
 
 export interface Moment {
-  /** Through the movement, as an angle. */
+  /** Phase of the movement in radians. */
   readonly turn: number;
-  /** How far a blow has gone: below 0 drawn back, 1 landed. */
+  /** Progress of a blow: below 0 is drawn back, 1 is the hit. */
   readonly blow: number;
   readonly walking: boolean;
   readonly dead: boolean;
@@ -41,7 +41,7 @@ export const crawler = (
   ...more,
 });
 
-/** A jointed leg that arches up from the body and down to the ground; dead, it curls over the belly. */
+/** A jointed leg that arches from the body to the ground. Dead, it curls over the belly. */
 function crawlingLeg(
   root: Frame,
   side: number,
@@ -154,7 +154,7 @@ export const scorpion = crawler((moment) => {
   const shell: Material = { ramp: RAMP.brick, tone: 4.6, shine: 0.5, grain: 'hide' };
   const belly: Material = { ...shell, tone: 6 };
   const body = new Frame([0, moment.dead ? 0.14 : 0.27, 0]).roll(moment.dead ? Math.PI : 0);
-  // The tail curls up over the back and whips forward.
+  // The tail curls over the back and strikes forward.
   const whip = Math.max(0, moment.blow);
   const tail = [
     [0, 0.05, -0.42],
@@ -314,7 +314,7 @@ export const bat = crawler((moment) => {
   };
 }, true);
 
-/** A dragon no larger than a horse; the soulless kind is pale, with empty eyes. */
+/** A dragon the size of a horse. The soulless kind is pale with empty eyes. */
 export const dragonling = (soulless: boolean): Figure =>
   crawler((moment) => {
     const scales: Material = {

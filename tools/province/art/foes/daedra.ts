@@ -1,4 +1,4 @@
-/** Beings from other planes, and the bodies that magic builds. */
+/** Daedra and atronachs. */
 
 import { FOE } from '../../../../src/core/codes/foes';
 import type { Body } from '../figures/body';
@@ -12,7 +12,7 @@ import { noise3 } from '../solids/grains';
 import { ball, box, limb, type Material, type Part } from '../solids/solid';
 import { flame } from '../things/household';
 
-/** Horns that sweep up and back from the brow. */
+/** Horns that curve up and back. */
 export function horns(body: Body, material: Material, size = 1): Part[] {
   const u = headUnit(body) * size;
   return [1, -1].flatMap((side) => {
@@ -74,7 +74,7 @@ const ICE: Material = {
 };
 const BURNING = { ramp: RAMP.gold, tone: 13, glow: true } as const;
 
-/** Splinters that grow out of shoulders, back and fists. */
+/** Spikes on shoulders, back and fists. */
 function shards(body: Body, material: Material): Part[] {
   const from = [
     body.leftArm.root,

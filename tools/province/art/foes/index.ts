@@ -1,4 +1,4 @@
-/** The figure of every foe, by its number. */
+/** The figure of every foe, by its id. */
 
 import { FOE } from '../../../../src/core/codes/foes';
 import { BEAR, HORSE, RAT, TIGER } from '../figures/animals';

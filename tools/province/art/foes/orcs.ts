@@ -1,4 +1,4 @@
-/** Orcs, giants and those who turn into beasts. */
+/** Orcs, giants and werecreatures. */
 
 import { FOE } from '../../../../src/core/codes/foes';
 import { type BeastHead, beastHead } from '../figures/beastHead';
@@ -26,7 +26,7 @@ import { limb, type Material, type Part } from '../solids/solid';
 const ORC_SKIN: Material = { ramp: RAMP.olive, tone: 6.8, grain: 'hide', shading: 0.85 };
 const ORC: Build = { height: 1.9, shoulders: 1.18, hips: 1.02, girth: 1.16, head: 1.26, hunch: 0.12 };
 
-/** Two teeth that stand up from the lower jaw. */
+/** Two teeth of the lower jaw. */
 function tusks(body: Body): Part[] {
   const u = headUnit(body);
   return [1, -1].map((side) =>
@@ -51,7 +51,7 @@ const orc: Omit<Look, 'clothes'> = {
   more: tusks,
 };
 
-/** A beast's head on shoulders; it opens its jaws when it strikes or is struck. */
+/** An animal's head on a human body. It opens its mouth when it strikes or is hit. */
 export function beastly(head: Omit<BeastHead, 'size'>, coat: Material, size = 0.1, points = coat) {
   return (body: Body, pose: Pose) => {
     const u = headUnit(body);

@@ -1,4 +1,4 @@
-/** The great snake of the sea: a neck that rises out of the water, and coils that break the surface behind it. */
+/** The sea serpent: a neck above the water, and coils that break the surface behind it. */
 
 import type { Vec3 } from '../../../../src/core/units';
 import { beastHead } from '../figures/beastHead';
@@ -12,10 +12,10 @@ const SCALES: Material = { ramp: RAMP.teal, tone: 5.2, grain: 'scales', shine: 0
 const BELLY: Material = { ramp: RAMP.cream, tone: 7.4, grain: 'scales' };
 const FIN: Material = { ramp: RAMP.brick, tone: 5.6, grain: 'hide' };
 
-/** Metres above its feet at which the sea covers it. */
+/** Height above the figure's feet at which the water begins, in metres. */
 const WATERLINE = 1.9;
 
-/** From under the water up to the back of the head. */
+/** From below the water to the back of the head. */
 function neck({ turn, blow, walking, hurt }: Moment): readonly Vec3[] {
   const sway = Math.sin(turn) * (walking ? 0.24 : 0.12);
   const lunge = blow * 0.9;
@@ -29,7 +29,7 @@ function neck({ turn, blow, walking, hurt }: Moment): readonly Vec3[] {
   ];
 }
 
-/** A loop of its back; `lag` is how far the wave that runs through it has gone. */
+/** A coil of its back. `lag` is the phase of the wave along the body. */
 function coil(z: number, high: number, { turn }: Moment, lag: number): Part[] {
   const top = WATERLINE + high + Math.sin(turn - lag) * 0.16;
   const points: readonly Vec3[] = [

@@ -1,4 +1,4 @@
-/** Those who will not lie still. */
+/** Undead foes. */
 
 import { FOE } from '../../../../src/core/codes/foes';
 import { grip, shield, strapped, weapon } from '../figures/arms';
@@ -22,7 +22,7 @@ const ROTTEN: Material = trimmed(
   (x, y, z) => noise3(x * 15, y * 15, z * 15) > 0.42,
 );
 const RAGS = trimmed(cloth(RAMP.stone, 5), RAMP.olive, 6, (x, y, z) => noise3(x * 11, y * 11, z * 11) > 0.34);
-/** Linen strips wound round and round. */
+/** Linen bandages. */
 const WRAPPINGS: Material = {
   ...cloth(RAMP.cream, 9),
   paint: (x, y, z) =>
@@ -33,7 +33,7 @@ const WRAPPINGS: Material = {
 
 const mist = (ramp: Ramp, tone: number): Material => ({ ramp, tone, grain: 'cloth', shading: 0.55 });
 
-/** A skull in place of a head, with lights where its eyes were. */
+/** A skull with glowing eyes. */
 function deathsHead(ramp: Ramp, tone: number) {
   return (body: Body): { parts: Part[]; marks: Mark[] } => {
     const u = headUnit(body);
@@ -56,7 +56,7 @@ function deathsHead(ramp: Ramp, tone: number) {
   };
 }
 
-/** The hem of a ghost's shroud runs out into nothing. */
+/** The frayed lower end of a ghost's shroud. */
 function wisp(material: Material) {
   return (body: Body): Part[] => {
     const { pelvis, leftLeg } = body;

@@ -1,4 +1,4 @@
-/** Beings of wood, air and water who are half human. */
+/** Half-human creatures of wood, air and water. */
 
 import { FOE } from '../../../../src/core/codes/foes';
 import type { FigurePose } from '../../../../src/core/codes/textures';
@@ -28,7 +28,7 @@ const SHELL: Material = { ramp: RAMP.teal, tone: 5.4, grain: 'scales', shine: 0.
 const GREEN_SCALES: Material = { ramp: RAMP.grass, tone: 6.4, grain: 'scales', shine: 0.3 };
 const DROWNED = skin(RAMP.teal, 10);
 
-/** Twigs that stand out from head and shoulders. */
+/** Twigs on head and shoulders. */
 function twigs(body: Body): Part[] {
   return [body.head.move(0, 0.08, 0), body.leftArm.root, body.rightArm.root].flatMap((at, n) =>
     [0, 1, 2, 3].map((twig) =>
@@ -43,12 +43,12 @@ function twigs(body: Body): Part[] {
   );
 }
 
-/** A tail on which a body glides, in bends from the hips backwards. */
+/** A snake's tail instead of legs, bending backwards from the hips. */
 function serpent(material: Material) {
   return (body: Body, pose: Pose): Part[] => {
     const turn = (pose.time ?? 0) * Math.PI * 2;
     if (pose.fall) {
-      // Stretched out behind the body, as it fell.
+      // Stretched out behind the dead body.
       const bends = [0, 1, 2, 3, 4].map((n) =>
         body.pelvis.point(Math.sin(n * 1.3) * 0.12, 0.05 - n * 0.3, 0),
       );
@@ -216,7 +216,7 @@ export const WILD_LOOKS: Readonly<Record<number, Look>> = {
   },
 };
 
-/** A man's trunk where a horse's neck would be. */
+/** A human trunk in place of a horse's neck. */
 export const centaur: Figure = {
   model: (name: FigurePose, frame) => {
     const coat = fur(RAMP.wood, 5);
@@ -254,7 +254,7 @@ export const centaur: Figure = {
       ...face.parts,
       ...spear,
     ];
-    // Dead or alive, the man's hips sit on the horse's shoulders.
+    // Alive or dead, the human hips are at the horse's shoulders.
     const seat = fall
       ? new Frame([-0.5, 0.2, 0.45]).roll(Math.PI / 2).move(0, -0.85, 0)
       : new Frame([0, HORSE.shoulder - 1.05, HORSE.length / 2 + 0.02]);
@@ -273,5 +273,5 @@ export const centaur: Figure = {
   },
 };
 
-/** The horse's own head: skull, jaw, nose, two ears. */
+/** Number of parts in the horse's head: skull, jaw, nose, two ears. */
 const LAST_OF_HEAD = 6;

@@ -1,4 +1,6 @@
-/** The figure in the inventory: everyone of a sex stands in the same pose, so that all clothes fit all peoples. */
+/**
+ * Layers of the paper doll in the inventory. Everyone of a sex has the same pose, so that all clothes fit all races.
+ */
 
 import type { Bitmap, TextureRecord } from '../../../../src/assets/records';
 import { type Gender, RACE_KEYS } from '../../../../src/core/codes/races';
@@ -30,10 +32,10 @@ export function shootDoll(frames: readonly Model[]): TextureRecord {
   return shoot(frames, { perMetre: PER_METRE, pitch: PITCH, window: WINDOW });
 }
 
-/** Within this part of the picture one face differs from another: down to where long hair ends. */
+/** The part of the image in which faces differ, down to the end of long hair. */
 const HEAD = { left: -36, width: 72, height: 92 };
 
-/** A people's body in its linen, a frame for each of its faces; the record is the people's place in `RACE_KEYS`. */
+/** The body of a race in underwear, with one frame per face. `record` is the race's index in `RACE_KEYS`. */
 export function paintDollBody(record: number, gender: Gender): TextureRecord {
   const people = PEOPLES[RACE_KEYS[record]!];
   const female = gender === 'female';

@@ -1,4 +1,4 @@
-/** Household goods, tools, food and vessels, as they lie in a bag. */
+/** Household goods, tools, food and containers, as inventory icons. */
 
 import { weapon } from '../figures/arms';
 import {

@@ -1,4 +1,4 @@
-/** Pictures of every kind of thing: in a bag, lying about, and worn by the figure in the inventory. */
+/** Images of every item: as an inventory icon, on the ground, and worn on the paper doll. */
 
 import type { TextureRecord } from '../../../../src/assets/records';
 import type { Gender } from '../../../../src/core/codes/races';
@@ -20,9 +20,9 @@ import { WORKED } from './worked';
 
 const FOOT = new Frame([0, 0, 0]);
 const SHIELDS = /Shield|Buckler|Spell Breaker/;
-/** Pixels along the longer side in the inventory. */
+/** Length of the longer side of an inventory icon, in pixels. */
 const IN_BAG = 56;
-/** Small things lie there larger than life, or nobody would find them. */
+/** Smallest size of an item on the ground, in metres. Smaller ones would be hard to find. */
 const LEAST_METRES = 0.22;
 
 interface View {
@@ -38,7 +38,7 @@ function modelOf(
   const arms = ARMS[name];
   if (arms) {
     if (SHIELDS.test(name)) return { parts: arms(FOOT), view: { yaw: 0.5, pitch: 0.1 }, metres: 0.9 };
-    // Blades and staves lie across the picture, their flat side to the viewer.
+    // Weapons and staves lie diagonally, with their flat side to the viewer.
     return { parts: arms(FOOT.pitch(0.75)), view: { yaw: -Math.PI / 2, pitch: 0 }, metres: 0.9 };
   }
   const female = group === 'WomensClothing';
@@ -69,7 +69,7 @@ export function paintItem(record: number): TextureRecord {
   });
 }
 
-/** As it lies on the ground, in the size that it has there. */
+/** An item on the ground, in its size there. */
 export function paintLyingItem(record: number): TextureRecord {
   const { parts, view, metres } = modelOf(ITEM_TEMPLATES[record]!, 0);
   const seen = Math.max(LEAST_METRES, metres);
@@ -84,7 +84,7 @@ export function paintLyingItem(record: number): TextureRecord {
   return { ...picture, worldWidth: picture.worldWidth * scale, worldHeight: picture.worldHeight * scale };
 }
 
-/** One layer of the inventory's figure; things that are not worn or held have an empty one. */
+/** One layer of the paper doll. Empty for items that are neither worn nor held. */
 export function paintWornItem(record: number, gender: Gender): TextureRecord {
   const template = ITEM_TEMPLATES[record]!;
   const female = gender === 'female';

@@ -1,4 +1,4 @@
-/** What is gathered, dug up and cut off: stones, metals, plants, and parts of beasts. */
+/** Raw materials: stones, metals, plants and parts of animals. */
 
 import { BONE, fur, hairOf, hide, LINEN } from '../figures/stuff';
 import { RAMP, type Ramp } from '../palette';
@@ -10,7 +10,7 @@ import { bottle } from '../things/vessels';
 
 const FOOT = new Frame([0, 0, 0]);
 
-/** Cut stones break the light in flat fields, each a step lighter or darker than the next. */
+/** Cut gems have flat facets, each slightly lighter or darker than the next. */
 function gem(ramp: Ramp, tone: number, cut: 'round' | 'long' | 'drop' = 'round'): Part[] {
   const sides = 8;
   const facets: Material = {

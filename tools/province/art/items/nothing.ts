@@ -1,4 +1,4 @@
-/** The picture of a thing that is not seen there. */
+/** An empty image, for items that are not visible. */
 
 import { MASK_INDEX, type TextureRecord } from '../../../../src/assets/records';
 

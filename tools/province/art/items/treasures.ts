@@ -1,4 +1,4 @@
-/** Jewellery, holy things, papers, books, pictures, and what quests are about. */
+/** Jewellery, religious items, papers, books, paintings and quest items. */
 
 import { HORSE } from '../figures/animals';
 import { beastModel } from '../figures/beast';
@@ -76,7 +76,7 @@ const band = (metal: Material, tall: number, jewels: readonly Ramp[]): Part[] =>
   ),
 ];
 
-/** A written sheet; `drawing` says where ink is. */
+/** A sheet of paper. `drawing` is true where there is ink. */
 const sheet = (drawing: (x: number, y: number) => boolean, seal?: Ramp, paper: Ramp = RAMP.cream): Part[] => [
   box(FOOT, [0.28, 0.36, 0.012], trimmed({ ramp: paper, tone: 11 }, RAMP.wood, 5, drawing), 0.008),
   limb([-0.29, 0.36, 0.01], [0.29, 0.36, 0.01], 0.03, 0.03, { ramp: paper, tone: 10 }),
@@ -116,7 +116,7 @@ const folded = (seal?: Ramp): Part[] => [
 ];
 
 const COVERS: readonly Ramp[] = [RAMP.red, RAMP.blue, RAMP.olive, RAMP.wood];
-/** Stands open to the viewer's side, its title in gold. */
+/** A book whose cover with its golden title faces the viewer. */
 const bound = (
   ramp: Ramp,
   thick: number,

@@ -1,4 +1,4 @@
-/** The player's own hands and what they hold, as the player sees them: x to the right, y up, z towards the eye. */
+/** First-person view of the player's hands and weapons: x to the right, y up, z towards the camera. */
 
 import type { TextureRecord } from '../../../../src/assets/records';
 import {
@@ -28,24 +28,24 @@ import { GOODS } from './goods';
 import { NOTHING } from './nothing';
 import { ARMS } from './weapons';
 
-/** Pixels of a picture, and of a metre at arm's length, which is the height of the view. */
+/** Pixels per image, and per metre at arm's length, which equals the height of the view. */
 const WIDTH = 320;
 const PER_METRE = 240;
 const HEIGHT = Math.round(PER_METRE * (1 + VIEW_BEYOND * 2));
-/** Built larger than life, as all small things are. */
+/** Models are enlarged, as for all small objects. */
 const LARGER = 3;
 
-/** Where the fist is and which way the blade points; the view's middle is 0, 0. */
+/** Position of the fist and direction of the weapon. 0, 0 is the centre of the view. */
 interface Grip {
   readonly hand: Vec3;
   readonly tip: Vec3;
 }
 const grip = ([x, y]: readonly [number, number], tip: Vec3): Grip => ({ hand: [x, y, 0], tip: unit(tip) });
 
-/** Held low and forward, below what one looks at. */
+/** Held low and forward, below the crosshair. */
 const READY = grip(READY_HAND, [-0.34, 0.66, -0.72]);
 type Swing = Exclude<keyof typeof WEAPON_VIEW_FRAMES, 'ready'>;
-/** Which way the weapon points: lifted, coming, landing, spent. */
+/** Directions of the weapon during each swing: raised, swinging, hit, finished. */
 const TIPS: Record<Swing, readonly Vec3[]> = {
   side: [
     [0.5, 0.8, -0.1],
@@ -79,10 +79,10 @@ interface Skin {
 }
 const HUMAN: Skin = { hand: skinOf(RAMP.skin, 9.6), sleeve: cloth(RAMP.wood, 6) };
 
-/** Hands and weapons stand nearer to the eye than what they strike. */
+/** Scale of hands and weapons, which are closer to the camera than their target. */
 const NEAR = 1.32;
 
-/** So near the eye one sees how a blade is ground: a groove along its middle, and bright edges. */
+/** In close-up a blade has a groove along its middle and bright edges. */
 function groundBlade(part: Part): Part {
   if (!('kind' in part) || part.kind !== KIND.limb) return part;
   const [long = 1, start = 0, end = 0, , , flat = 1] = part.sizes;
@@ -99,7 +99,7 @@ function groundBlade(part: Part): Part {
 const held = (arms: (at: Frame) => readonly Part[], at: Frame): Part[] =>
   arms(new Frame([0, 0, 0])).map((part) => carried(scaled(groundBlade(part), NEAR), at));
 
-/** A fist around the frame's y, its arm coming from below the picture's edge. */
+/** A fist around the frame's y axis. The arm comes from below the image. */
 function fist(at: Frame, elbow: Vec3, { hand, sleeve }: Skin): Part[] {
   const n = NEAR;
   const p = (x: number, y: number, z: number): Vec3 => at.point(x * n, y * n, z * n);
@@ -145,7 +145,7 @@ function picture(frames: readonly Part[][], perSecond = 0): TextureRecord {
   });
 }
 
-/** Ready, then every swing in the order of its frames. */
+/** The ready pose, then every swing in the order of its frames. */
 function swings(pose: (held: Grip) => Part[]): Part[][] {
   const frames = [pose(READY)];
   for (const [swing, first] of Object.entries(WEAPON_VIEW_FRAMES)) {
@@ -159,7 +159,7 @@ function swings(pose: (held: Grip) => Part[]): Part[][] {
   return frames;
 }
 
-/** Two hands share a long grip; one that strikes with both stands nearer to the middle. */
+/** A long grip is held with both hands, closer to the centre if both strike. */
 function weaponFrames(arms: (at: Frame) => Part[], both: boolean): Part[][] {
   return swings((pose) => {
     const at = frameOf(both ? { ...pose, hand: [pose.hand[0] * 0.75, pose.hand[1], 0] } : pose);
@@ -172,7 +172,7 @@ function weaponFrames(arms: (at: Frame) => Part[], both: boolean): Part[][] {
   });
 }
 
-/** The left hand holds the bow out, the right one draws the string back; the arrow points where one looks. */
+/** The left hand holds the bow, the right one draws the string. The arrow points at the crosshair. */
 function bowFrames(arms: (at: Frame) => Part[]): Part[][] {
   return Array.from({ length: DRAW_FRAMES + 1 }, (_, step) => {
     const drawn = step / DRAW_FRAMES;
@@ -207,18 +207,18 @@ function lightFrames(name: string): Part[][] {
     const small = GOODS[name]!(0).map((part) => scaled(part, name === 'Torch' ? 0.78 : 0.5));
     const top = name === 'Torch' ? 0.345 : 0.3;
     const burning = name === 'Lantern' ? [] : flame(at.move(0, top, 0), name === 'Torch' ? 0.2 : 0.08, time);
-    // Thing and hand share one place: the thing is built around the origin.
+    // The item was built around the origin: move it into the hand.
     const placed = small.map((part) => carried(part, at));
     return [...placed, ...burning, ...fist(at, elbowOf(at.origin, -1), HUMAN)];
   });
 }
 
-/** One sees a shield from behind: boards in its rim, and the arm that it is strapped to. */
+/** The back of a shield: boards inside its rim, and the arm it is strapped to. */
 function backOf(part: Part): Part {
   if ('parts' in part) return { ...part, parts: part.parts.map((solid) => backOf(solid) as typeof solid) };
   const { kind, material } = part;
   const paint: Material['paint'] = (x, y, z) => {
-    // What comes from the lathe lies on its back.
+    // Turned (rotationally symmetric) shapes lie on their back.
     if ((kind === KIND.turned ? y : z) > 0.002) return material.paint?.(x, y, z);
     const board = (x + 1) / 0.055;
     const joint = Math.abs(board - Math.round(board)) < 0.06;
@@ -228,7 +228,7 @@ function backOf(part: Part): Part {
 }
 
 function shieldFrames(arms: (at: Frame) => Part[]): Part[][] {
-  // Even raised it leaves the foe's lifted arm to be seen.
+  // Even when raised, it must not hide the foe's raised arm.
   return [-0.3, -0.2].map((x, raised) => {
     const at = new Frame([x, raised ? -0.27 : -0.46, 0]).yaw(Math.PI - 0.35);
     const hand = at.point(-0.05, 0.03, -0.09);
@@ -250,7 +250,7 @@ export function paintWeaponView(record: number): TextureRecord {
   return picture(weaponFrames(arms, weaponHands[record] === 'Both' || TWO_HANDED.includes(name)));
 }
 
-/** Great things that are used as two-handed kinds. */
+/** Artifacts that count as two-handed. */
 const TWO_HANDED = ['Wabbajack', 'Volendrung', 'Chrysamere', 'Staff of Magnus'];
 
 const CLAWED: Record<'werewolf' | 'wereboar', Skin> = {
@@ -266,7 +266,7 @@ const ELEMENTS: readonly (readonly [Ramp, Ramp])[] = [
 ];
 export const HANDS_RECORDS = HANDS_VIEW.saddle + 1;
 
-/** A hand on an edge above the eyes: its back, and the fingers that go over the edge. */
+/** A hand that holds on to a ledge: its back, and the fingers over the edge. */
 function ledgeHand(): Part[] {
   const { hand, sleeve } = HUMAN;
   const at = new Frame([0.26, 0.2, 0]).roll(-0.08);
@@ -294,7 +294,7 @@ function ledgeHand(): Part[] {
   ];
 }
 
-/** Neck, mane and ears of one's horse from the saddle; the head nods from one frame to the next. */
+/** Neck, mane and ears of the horse as seen by its rider. `nod` moves the head. */
 function horseAhead(nod: number): Part[] {
   const coat: Material = fur(RAMP.wood, 6.2);
   const dark: Material = fur(RAMP.dark, 4);
@@ -364,7 +364,7 @@ export function paintHands(record: number): TextureRecord {
   );
 }
 
-/** Both hands rise, and what they call up grows between them: a core, and tongues that lick around it. */
+/** Both hands rise, and the spell grows between them: a core with flames around it. */
 function castingFrames([edge, core]: readonly [Ramp, Ramp]): Part[][] {
   return [0, 1, 2, 3].map((step) => {
     const rise = [0.1, 0.2, 0.28, 0.2][step]!;
@@ -376,7 +376,7 @@ function castingFrames([edge, core]: readonly [Ramp, Ramp]): Part[][] {
       return fist(at, elbowOf(at.origin, side as 1 | -1), { ...HUMAN, sleeve: LINEN });
     });
     const middle = new Frame([0, -0.26 + rise, 0.02]);
-    /** Tongues that lick around a core; whatever burns strives upwards. */
+    /** Flames around the core, longer at the top. */
     const tongues = (count: number, far: number, wide: number, near: number, ramp: Ramp, tone: number) =>
       Array.from({ length: count }, (_, n) => {
         const turn = (n / count) * Math.PI * 2 + step * 0.5 + far;

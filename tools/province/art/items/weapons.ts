@@ -1,4 +1,4 @@
-/** Weapons by their names, the great ones among them; each stands along y with its grip at the frame's origin. */
+/** Weapons by their names, including artifacts. Each is aligned with y, with its grip at the frame's origin. */
 
 import type { TextureRecord } from '../../../../src/assets/records';
 import { FIGURE_SIDES } from '../../../../src/core/codes/textures';
@@ -39,7 +39,7 @@ const sword =
   ) =>
   (at: Frame): Part[] => [...hilt(at, guard, second), ...blade(at, 0.06, length, width, metal, bend)];
 
-/** A blade that waves like a flame. */
+/** A blade with a wavy edge. */
 function flamberge(at: Frame): Part[] {
   const points = Array.from({ length: 9 }, (_, n) =>
     at.point(0, 0.07 + n * 0.125, Math.sin(n * 1.9) * 0.028),
@@ -104,7 +104,7 @@ const shieldOf =
     shield(kind, at, face, rim);
 const SPLIT = trimmed({ ...STEEL, tone: 7 }, RAMP.steel, 10.5, (x) => Math.abs(x) < 0.014);
 
-/** A staff with a head of its own. */
+/** A staff with an individual head. */
 const crowned =
   (head: (at: Frame) => readonly Part[]) =>
   (at: Frame): Part[] => [shaft(at, -0.7, 0.66, 0.018, DARK_WOOD), ...head(at.move(0, 0.7, 0))];
@@ -210,17 +210,17 @@ export const ARMS: Readonly<Record<string, (at: Frame) => Part[]>> = {
   ],
 };
 
-/** Metres over its foot at which a flying arrow is drawn. */
+/** Height above the ground at which a flying arrow is drawn, in metres. */
 const FLIES_AT = 0.25;
 
-/** An arrow that flies where a figure would look. */
+/** A flying arrow from one of the eight sides. */
 export function flyingArrow(side: number): TextureRecord {
   const flying = new Frame([0, FLIES_AT, 0]).pitch(Math.PI / 2);
   const yaw = (side / FIGURE_SIDES) * Math.PI * 2;
   return shoot([{ parts: arrow(flying) }], { yaw, perMetre: 90, pitch: 0 });
 }
 
-/** Seen from its side, the point to the right. */
+/** Seen from the side, pointing right. */
 export function arrowInFlight(): TextureRecord {
   const lying = new Frame([0, 0, 0]).roll(Math.PI / 2);
   return shoot([{ parts: arrow(lying) }], { perMetre: 60, pitch: 0, trimBelow: true });

@@ -1,4 +1,4 @@
-/** Everything that can be put on: what it covers of the body, and what form of its own it has. */
+/** Everything that can be worn: the parts of the body that it covers, and additional shapes. */
 
 import { type Body, headUnit } from '../figures/body';
 import { bare, type Covering } from '../figures/flesh';
@@ -18,17 +18,17 @@ import { belt, cape, cops, type Headgear, headgear, mantle, pauldrons, skirt } f
 import { RAMP } from '../palette';
 import { ball, limb, type Material, type Part, ring } from '../solids/solid';
 
-/** Cloth that takes a dye. */
+/** Cloth that can be dyed. */
 const CLOTH = cloth(RAMP.blue, 6);
 const DEEP = cloth(RAMP.blue, 4.4);
 const HIDDEN: Material = { ramp: RAMP.stone, tone: 0, hidden: true };
 
 export interface Wearable {
   readonly covers?: Partial<Covering>;
-  /** How much thicker than the body it is. */
+  /** Thickness relative to the body. */
   readonly thick?: number;
   readonly more?: (body: Body) => readonly Part[];
-  /** Sits on the head, which fills it. */
+  /** Headgear, which is hollow. */
   readonly hollow?: boolean;
 }
 
@@ -54,7 +54,7 @@ const footwear = (stuff: Material, tall: boolean, thick = 1.12): Wearable => ({
 const over = (more: (body: Body) => readonly Part[]): Wearable => ({ more });
 const both = (under: Wearable, more: (body: Body) => readonly Part[]): Wearable => ({ ...under, more });
 
-/** A stripe down the front and round the hem. */
+/** A stripe down the front and around the hem. */
 const edged = (stuff: Material, ramp: Parameters<typeof cloth>[0], tone: number): Material =>
   trimmed(stuff, ramp, tone, (x, y, z) => y < 0.04 || (z > 0 && Math.abs(x) < 0.018));
 const fronted = (stuff: Material, ramp: Parameters<typeof cloth>[0], tone: number): Material =>
@@ -292,7 +292,7 @@ const CUTS: Readonly<Record<string, Cut>> = {
   Boots: () => footwear(LEATHER, true, 1.14),
 };
 
-/** Armour's own boots share their name with the cobbler's. */
+/** Armour and clothing both have an item named "Boots". */
 const PLATE_BOOTS: Cut = (look) => footwear(look === 1 ? MAIL : STEEL, true, 1.2);
 
 export function wearableOf(name: string, group: string, look: number, female: boolean): Wearable | undefined {
@@ -311,7 +311,7 @@ const NAKED: Covering = {
   feet: HIDDEN,
 };
 
-/** The thing on a body that is there but not seen; laid down by itself it keeps a simpler cut. */
+/** The item on an invisible body. On the ground it has a simpler shape. */
 export function onBody(
   { covers, thick = 1, more }: Wearable,
   body: Body,
@@ -339,7 +339,7 @@ function skull(body: Body, material: Material): Part[] {
 
 const LINING: Material = { ramp: RAMP.dark, tone: 4, shading: 0.5 };
 
-/** Holes for neck and arms, which show when nobody is inside. */
+/** Openings for neck and arms, visible when nobody wears the item. */
 export function openings({ covers, hollow, thick = 1 }: Wearable, body: Body): Part[] {
   if (hollow) return skull(body, LINING);
   if (!covers?.chest) return [];
@@ -354,7 +354,7 @@ export function openings({ covers, hollow, thick = 1 }: Wearable, body: Body): P
   ];
 }
 
-/** The thing by itself. */
+/** Removes the invisible body. */
 export function withoutBody(parts: readonly Part[]): Part[] {
   return parts.flatMap((part): Part[] => {
     if (!('parts' in part)) return part.material.hidden ? [] : [part];

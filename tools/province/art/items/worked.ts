@@ -1,4 +1,4 @@
-/** What craftspeople work with and make of it: logs and planks, bars, leather, cloth, and dishes. */
+/** Crafting materials and products: logs and planks, bars, leather, cloth and food. */
 
 import { cloth, DARK_STEEL, DARK_WOOD, fur, hide, LEATHER, STEEL, STONE } from '../figures/stuff';
 import { RAMP, type Ramp } from '../palette';
@@ -9,7 +9,7 @@ import { ingot, ore, pelt } from './natural';
 const FOOT = new Frame([0, 0, 0]);
 type Colour = readonly [ramp: Ramp, tone: number];
 
-/** Bark and heart of each wood. */
+/** Bark and heartwood of each kind. */
 const WOODS: Readonly<Record<string, readonly [bark: Colour, heart: Colour]>> = {
   Pine: [
     [RAMP.wood, 6],

@@ -1,24 +1,24 @@
 /**
- * The pixel fonts. One set of letters is drawn by hand, in letters.txt; accents are laid over them, letters that look
- * the same in another alphabet are shared, and the larger fonts grow from the small one with smoothed corners.
+ * Pixel fonts. One set of letters is drawn by hand in letters.txt. Accents are added, letters that look the same in
+ * several alphabets are shared, and the larger fonts are scaled from the small one with smoothed corners.
  */
 
 import type { Glyph, PixelFont } from '../../../../src/assets/records';
 import lettersSource from './letters.txt?raw';
 import { MARKS_ABOVE, MARKS_BELOW } from './marks';
 
-/** A letter as rows of ink, all of one length. */
+/** A letter as rows of equal length. */
 type Drawing = readonly string[];
 
 const DRAWN_ROWS = 9;
-/** Room for accents over capitals. */
+/** Space for accents above capitals. */
 const ROWS_ABOVE = 3;
 const BASELINE = ROWS_ABOVE + 7;
 const HEIGHT = ROWS_ABOVE + DRAWN_ROWS;
-/** Where the tops of small letters are among the drawn rows. */
+/** Row at which lower-case letters begin. */
 const SMALL_TOP = 2;
 
-/** Letters of other alphabets that Latin ones serve for. */
+/** Letters of other alphabets that look like Latin ones. */
 const SHARED: Readonly<Record<string, string>> = {
   ΑАA: 'A',
   ΒВB: 'B',
@@ -75,7 +75,7 @@ function readLetters(source: string): Map<string, Drawing> {
 
 const empty = (width: number): string => '.'.repeat(width);
 
-/** Lays a mark over the middle of a letter, `top` rows from the top of the whole. */
+/** Places a mark centred over a letter, `top` rows from the top. */
 function marked(letter: Drawing, mark: Drawing, top: number): string[] {
   const width = Math.max(letter[0]!.length, mark[0]!.length);
   const centred = (row: string): string => {
@@ -105,13 +105,13 @@ function drawLetter(character: string, drawings: ReadonlyMap<string, Drawing>): 
     const below = MARKS_BELOW[mark];
     if (!letter || !over) return letter && below ? marked(letter, below, BASELINE) : undefined;
     const laid = marked(letter, over, top);
-    // A second accent stands on the first.
+    // A second accent is placed above the first.
     top = Math.max(0, top - 2);
     return laid;
   }, padded);
 }
 
-/** Everything the game's texts may hold: Latin with its neighbours, Greek, Cyrillic, some signs. */
+/** All characters that the game's texts may use: Latin with its extensions, Greek, Cyrillic and some symbols. */
 const RANGES: readonly (readonly [number, number])[] = [
   [0x20, 0x7e],
   [0xa1, 0x17f],
@@ -124,7 +124,7 @@ const RANGES: readonly (readonly [number, number])[] = [
   [0x20ac, 0x20ac],
 ];
 
-/** Twice as large; a corner between two inked neighbours is rounded, so that slants do not become stairs. */
+/** Doubles the size, and rounds corners between two set pixels so that diagonals look smooth. */
 function grown(letter: Drawing): string[] {
   const ink = (x: number, y: number): boolean => letter[y]?.[x] === '#';
   const rows: string[] = [];
@@ -145,7 +145,7 @@ function grown(letter: Drawing): string[] {
   return rows;
 }
 
-/** Every stroke a pixel wider. */
+/** Makes every stroke one pixel wider. */
 function bold(letter: Drawing): string[] {
   return letter.map((row) =>
     [...`${row}.`].map((pixel, x) => (pixel === '#' || row[x - 1] === '#' ? '#' : '.')).join(''),
@@ -157,7 +157,7 @@ interface Face {
   readonly bold?: boolean;
 }
 
-/** The plain one, and those at which a line never breaks. */
+/** Normal and non-breaking spaces. */
 const SPACES = [0x20, 0xa0, 0x202f];
 
 /** By their file names, largest first. */

@@ -1,4 +1,4 @@
-/** Accents above and below, as rows of ink; Unicode's combining marks name them. */
+/** Accents above and below letters, by their combining Unicode characters. */
 export const MARKS_ABOVE: Readonly<Record<string, readonly string[]>> = {
   '\u0300': ['#.', '.#'],
   '\u0301': ['.#', '#.'],
@@ -13,7 +13,7 @@ export const MARKS_ABOVE: Readonly<Record<string, readonly string[]>> = {
   '\u030b': ['.#.#', '#.#.'],
   '\u030c': ['#.#', '.#.'],
   '\u0313': ['.#', '#.'],
-  // A horn grows from the letter's right shoulder.
+  // Starts at the letter's upper right corner.
   '\u031b': ['.....#', '....#.'],
 };
 export const MARKS_BELOW: Readonly<Record<string, readonly string[]>> = {

@@ -1,6 +1,6 @@
 /**
- * Plants are drawn in strokes and leaves with a depth each, lit like everything else. Places are in metres: x to the
- * right, y up, z towards the viewer, the root at 0, 0, 0.
+ * Draws plants from strokes and leaves with a depth buffer. Coordinates are in metres: x to the right, y up, z towards
+ * the viewer, with the root at 0, 0, 0.
  */
 
 import { type Bitmap, MASK_INDEX, type TextureRecord } from '../../../../src/assets/records';
@@ -17,7 +17,7 @@ export interface Paint {
 const LIGHT: Vec3 = [-0.522, 0.623, 0.583];
 const NOTHING = 255;
 
-/** How much brighter or darker a surface of that direction is, in shades. */
+/** Brightness of a surface with this normal, in shades relative to its own. */
 export function lit(nx: number, ny: number, nz: number): number {
   const key = Math.max(0, nx * LIGHT[0] + ny * LIGHT[1] + nz * LIGHT[2]);
   return (key * 0.72 + ny * 0.12 - 0.42) * 8;
@@ -51,7 +51,7 @@ export class PlantCanvas {
     return this.height - 1 - y * this.perMetre;
   }
 
-  /** One pixel, given by its column and row. */
+  /** Sets one pixel, if nothing is in front of it. */
   private pixel(column: number, row: number, z: number, ramp: Ramp, shade: number): void {
     const x = Math.round(column);
     const y = Math.round(row);
@@ -63,7 +63,7 @@ export class PlantCanvas {
     this.shades[at] = shade;
   }
 
-  /** A round branch that tapers, lit as a cylinder; `rough` is how uneven its bark is. */
+  /** A round tapering branch, shaded like a cylinder. `rough` is the unevenness of its bark. */
   branch(from: Vec3, to: Vec3, start: number, end: number, bark: Paint, rough = 1): void {
     const ax = this.column(from[0]);
     const ay = this.row(from[1]);
@@ -71,7 +71,7 @@ export class PlantCanvas {
     const by = this.row(to[1]);
     const long = Math.hypot(bx - ax, by - ay);
     const steps = Math.max(1, Math.ceil(long * 1.5));
-    // Across the branch on the picture.
+    // Perpendicular to the branch in the image.
     const ox = long ? -(by - ay) / long : 1;
     const oy = long ? (bx - ax) / long : 0;
     const fibres = Array.from({ length: 12 }, () => (this.random() - 0.5) * 2.4 * rough);
@@ -90,7 +90,7 @@ export class PlantCanvas {
     }
   }
 
-  /** A thin line of one pixel: stalks, needles, blades. The shade may change towards its tip. */
+  /** A line one pixel wide: stalks, needles, blades. `brighter` changes the shade towards its tip. */
   stroke(from: Vec3, to: Vec3, paint: Paint, brighter = 0): void {
     const ax = this.column(from[0]);
     const ay = this.row(from[1]);
@@ -109,7 +109,7 @@ export class PlantCanvas {
     }
   }
 
-  /** A leaf or petal of a few pixels, turned at random. */
+  /** A leaf or petal of a few pixels, with a random rotation. */
   leaf(at: Vec3, pixels: number, paint: Paint): void {
     const x = this.column(at[0]);
     const y = this.row(at[1]);
@@ -131,7 +131,7 @@ export class PlantCanvas {
     }
   }
 
-  /** Snow settles on whatever has nothing close above it. */
+  /** Puts snow on everything that has nothing close above it. */
   snow(thickness: number): void {
     const { width, height, ramps, shades, depth } = this;
     for (let x = 0; x < width; x++) {
@@ -153,7 +153,7 @@ export class PlantCanvas {
     }
   }
 
-  /** Cuts off what stayed empty above and, evenly, at both sides. */
+  /** Crops the empty space at the top and, equally, at both sides. */
   finish(): TextureRecord {
     const { ramps, shades } = this;
     let top = this.height - 1;

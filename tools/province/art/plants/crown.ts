@@ -1,19 +1,19 @@
-/** Branches that fork and the leaves on them. */
+/** Forking branches with leaves. */
 
 import type { Vec3 } from '../../../../src/core/units';
 import { lit, type Paint, type PlantCanvas } from './canvas';
 
 export interface Crown {
   readonly leaf: Paint;
-  /** Pixels a leaf is long. */
+  /** Length of a leaf in pixels. */
   readonly leafSize: number;
-  /** Leaves for each square metre of a clump's skin. */
+  /** Leaves per square metre of a clump's surface. */
   readonly density: number;
   /** Blossoms or fruit among the leaves. */
   readonly among?: Paint & { readonly share: number };
 }
 
-/** A ball of leaves, flattened by `flat`; darker below and inside, as crowns are. */
+/** A ball of leaves, flattened by `flat`, and darker at its bottom and inside. */
 export function clump(canvas: PlantCanvas, middle: Vec3, radius: number, flat: number, crown: Crown): void {
   const { random } = canvas;
   const count = Math.round(radius * radius * 4 * Math.PI * crown.density * 0.6);
@@ -24,10 +24,10 @@ export function clump(canvas: PlantCanvas, middle: Vec3, radius: number, flat: n
     const level = Math.sqrt(Math.max(0, 1 - nz * nz));
     const nx = Math.cos(around) * level;
     const ny = Math.sin(around) * level;
-    // Twigs stick out here and there.
+    // Some twigs stick out.
     const out = radius * (0.78 + random() * 0.3 + (random() < 0.08 ? 0.12 : 0));
     const at: Vec3 = [middle[0] + nx * out, middle[1] + ny * out * flat, middle[2] + nz * out];
-    // The underside lies in the shade of its own leaves.
+    // The underside is in the shade of the leaves above.
     const shade = tone + lit(nx, ny, nz) * 1.1 - Math.max(0, -ny) * 1.8 + (random() - 0.5) * 1.7;
     const special = crown.among && random() < crown.among.share && nz > 0;
     const paint = special ? crown.among! : crown.leaf;
@@ -40,17 +40,17 @@ export function clump(canvas: PlantCanvas, middle: Vec3, radius: number, flat: n
 
 export interface Growth {
   readonly bark: Paint;
-  /** How far children turn from their parent, in radians. */
+  /** Angle between a branch and its parent, in radians. */
   readonly spread: number;
-  /** Metres of the stem, of its boughs, of their branches and so on; each level forks into the next. */
+  /** Length in metres of the stem, of its branches, of their branches and so on. */
   readonly lengths: readonly number[];
-  /** How strongly twigs turn upwards; below 0 they hang. */
+  /** How strongly twigs bend upwards; negative values make them hang. */
   readonly rise: number;
-  /** Called at the end of every twig, and at the forks that lie within the crown. */
+  /** Called at the end of every twig, and at forks inside the crown. */
   readonly tip: (at: Vec3) => void;
 }
 
-/** Grows the piece of that level, and from its end the next ones. */
+/** Draws a branch of the given level, and from its end the next ones. */
 export function grow(
   canvas: PlantCanvas,
   from: Vec3,
@@ -61,7 +61,7 @@ export function grow(
 ): void {
   const { random } = canvas;
   const length = growth.lengths[level]! * (level === 0 ? 1 : 0.75 + random() * 0.5);
-  // Two pieces with a slight kink between them look grown, one looks built.
+  // Two sections with a slight bend look more natural than a straight line.
   const kink = (): number => (random() - 0.5) * Math.max(0, 0.18 * length - radius * 0.8);
   const middle: Vec3 = [
     from[0] + direction[0] * length * 0.5 + kink(),

@@ -1,4 +1,4 @@
-/** What grows and lies in each climate: eight records each of low plants, bushes, rocks and trees, smallest first. */
+/** Plants and rocks of each climate: eight records each of low plants, bushes, rocks and trees, smallest first. */
 
 import type { TextureRecord } from '../../../../src/assets/records';
 import { CLIMATE, type Climate } from '../../../../src/core/codes/places';
@@ -24,7 +24,7 @@ interface Flora {
   readonly rock: Ramp;
   readonly rockTone: number;
   readonly mossy?: boolean;
-  /** Pixels of snow on everything in winter; without it the plants stay as they are. */
+  /** Thickness of the snow in winter, in pixels. With 0 the plants look the same all year. */
   readonly snow: number;
 }
 
@@ -129,7 +129,7 @@ export function paintNature(climate: Climate, season: Season, record: number): T
   const flora = FLORA[climate];
   const winter = season === 'winter' && flora.snow > 0;
   const snow = winter ? flora.snow : 0;
-  // The same seed in both seasons: in winter one meets the same tree again.
+  // The same seed in both seasons, so that each tree keeps its shape in winter.
   const random = seededRandom(climate * 97 + record);
   const place = record % 8;
   const withered: Paint = { ramp: RAMP.straw, tone: 6.8 };

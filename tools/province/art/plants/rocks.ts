@@ -1,4 +1,4 @@
-/** Boulders and stones: leaning blocks that have grown into each other. */
+/** Boulders and stones: tilted blocks that merge into each other. */
 
 import { MASK_INDEX, type TextureRecord } from '../../../../src/assets/records';
 import type { RandomSource } from '../../../../src/core/random';
@@ -30,7 +30,7 @@ export function paintRock(
 ): TextureRecord {
   const { wide, tall, blocks } = PROPORTIONS[shape];
   const parts: Solid[] = [];
-  // Blocks sit in a shell around a round core; each leans its own way.
+  // Blocks around a round core, each tilted differently.
   for (let block = 0; block < blocks; block++) {
     const size = metres * (shape === 'heap' ? 0.13 + random() * 0.12 : 0.15 + random() * 0.13);
     const around = (block / blocks) * Math.PI * 4 + random() * 0.7;
@@ -55,14 +55,14 @@ export function paintRock(
       material,
     ),
   );
-  // Sunk into the ground, not set upon it.
+  // Partly buried in the ground.
   parts.push(ball(new Frame([0, 0, 0]), [metres * wide * 0.42, metres * 0.2, metres * 0.35], material));
   const record = shoot([{ parts: [blend(metres * 0.05, ...parts)] }], { perMetre: PER_METRE, pitch: 0.1 });
   if (snow > 0) for (const { data, width } of record.frames) coverWithSnow(data!, width, snow, random);
   return record;
 }
 
-/** Snow on every edge that looks up; for pictures whose depths are gone. */
+/** Adds snow to upper edges in finished images, which have no depth buffer. */
 function coverWithSnow(data: Uint8Array, width: number, thickness: number, random: RandomSource): void {
   for (let x = 0; x < width; x++) {
     let cover = 0;
@@ -70,7 +70,7 @@ function coverWithSnow(data: Uint8Array, width: number, thickness: number, rando
       const above = at - width;
       if (data[at] === MASK_INDEX) cover = 0;
       else if (above < 0 || data[above] === MASK_INDEX) cover = thickness * (0.5 + random());
-      // A ledge: bright stone right below a dark line.
+      // A ledge: a bright pixel below a dark one.
       else if ((data[at]! & 15) - (data[above]! & 15) > 5 && random() < 0.7) cover = thickness * 0.5;
       if (cover-- > 0) data[at] = colour(RAMP.steel, 13.5 - random());
     }

@@ -1,4 +1,4 @@
-/** What one sees under the sea: weed that rises from the bed, corals, stones, an old ship's ribs, and fish. */
+/** Underwater scenery: seaweed, corals, stones, shipwrecks and fish. */
 
 import type { TextureRecord } from '../../../../src/assets/records';
 import {
@@ -20,7 +20,7 @@ import { paintRock } from './rocks';
 const FOOT = new Frame([0, 0, 0]);
 const SEED = 1871;
 
-/** A ribbon that winds upwards, wide in its middle. */
+/** A ribbon that winds upwards, widest in its middle. */
 function ribbon(x: number, z: number, metres: number, wide: number, paint: Material, turn: number): Part[] {
   const pieces = 6;
   const at = (piece: number): Vec3 => [
@@ -37,7 +37,7 @@ function ribbon(x: number, z: number, metres: number, wide: number, paint: Mater
   );
 }
 
-/** Branches that part again and again, as long as `generations` lasts. */
+/** Branches that fork `generations` times. */
 function branches(
   from: Vec3,
   lean: number,
@@ -141,7 +141,7 @@ const FISH: Readonly<
   lampfish: { long: 0.22, high: 0.08, back: RAMP.teal, belly: RAMP.blue, stripes: false },
 };
 
-/** Seen from the side, its head towards `side`; the tail bends with every stroke. */
+/** A fish from the side, its head towards `side`. The tail bends with every stroke. */
 function fish(kind: SeaFish, side: 1 | -1, stroke: number): Model {
   const { long, high, back, belly, stripes } = FISH[kind];
   const scales: Material = {

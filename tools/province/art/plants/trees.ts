@@ -1,4 +1,4 @@
-/** The trees of the land, each kind by its way of growing. */
+/** Trees, each kind with its own way of growing. */
 
 import type { TreeKind } from '../../../../src/core/codes/trees';
 import { mix } from '../../../../src/core/maths/scalar';
@@ -12,7 +12,7 @@ export interface Tree {
   readonly kind: TreeKind;
   readonly metres: number;
   readonly leaf?: Paint;
-  /** Nothing on the branches: winter, or death. */
+  /** Without leaves: in winter, or dead. */
   readonly bare?: boolean;
 }
 
@@ -25,13 +25,13 @@ const UP: Vec3 = [0, 1, 0];
 type Painter = (canvas: PlantCanvas, tree: Tree, leaf: Paint) => void;
 
 interface LeafTree {
-  /** Length of the stem up to the first fork, as a share of the height. */
+  /** Length of the stem up to the first fork, relative to the height. */
   readonly trunk: number;
   readonly thick: number;
   readonly spread: number;
   readonly forks: number;
   readonly rise: number;
-  /** Radius of a clump of leaves as a share of the height, and its own height as a share of its width. */
+  /** Radius of a clump of leaves relative to the tree's height, and the clump's height relative to its width. */
   readonly clump: number;
   readonly flat: number;
   readonly bark?: Paint;
@@ -39,14 +39,14 @@ interface LeafTree {
   readonly among?: Crown['among'];
 }
 
-/** The stem, then boughs that together reach the tree's height, each level a third shorter than the last. */
+/** Lengths of the stem and of the branches, which together reach the tree's height. Each level is a third shorter. */
 function lengthsOf(metres: number, trunk: number, forks: number, rest: number): number[] {
   const levels = Array.from({ length: forks }, (_, level) => 0.68 ** level);
   const whole = levels.reduce((sum, share) => sum + share * 0.78, 0);
   return [metres * trunk, ...levels.map((share) => (metres * (1 - trunk - rest) * share * 0.86) / whole)];
 }
 
-/** A crown of clumps on forked branches; most leaf trees differ only in these figures. */
+/** Clumps of leaves on forked branches. Most broadleaf trees differ only in these numbers. */
 function leafTree(style: LeafTree): Painter {
   return (canvas, tree, leaf) => {
     const { metres, bare } = tree;
@@ -107,12 +107,12 @@ function birch(canvas: PlantCanvas, tree: Tree, leaf: Paint): void {
   }
 }
 
-/** Tiers of boughs that droop, shorter towards the top. */
+/** Layers of drooping branches, shorter towards the top. */
 function spruce(canvas: PlantCanvas, { metres, kind }: Tree, leaf: Paint): void {
   const { random } = canvas;
   const slim = kind === 'fir' ? 0.17 : 0.23;
   canvas.branch([0, 0, 0], [0, metres * 0.97, 0], metres * 0.02, 0.02, BARK);
-  // The dark of the inner boughs, so that one does not look through the tree.
+  // Dark inner branches, so that the tree is not transparent.
   for (let y = metres * 0.12; y < metres * 0.9; y += 0.12) {
     const half = metres * slim * 0.5 * (1 - y / metres) ** 0.85;
     for (let x = -half; x < half; x += 0.09) {
@@ -152,7 +152,7 @@ function spruce(canvas: PlantCanvas, { metres, kind }: Tree, leaf: Paint): void 
   }
 }
 
-/** A tall bare stem with flat cushions of needles near its top. */
+/** A tall bare stem with flat clumps of needles near its top. */
 function pine(canvas: PlantCanvas, { metres }: Tree, leaf: Paint): void {
   const { random } = canvas;
   const bark: Paint = { ramp: RAMP.brick, tone: 5.4 };
@@ -229,7 +229,7 @@ function willow(canvas: PlantCanvas, tree: Tree, leaf: Paint): void {
   grow(canvas, [0, 0, 0], UP, metres * 0.032, growth);
 }
 
-/** Long leaves in a fan, each a rib with leaflets on both sides. */
+/** A fan of long leaves, each a rib with leaflets on both sides. */
 function fronds(
   canvas: PlantCanvas,
   top: Vec3,
@@ -295,7 +295,7 @@ function fernTree(canvas: PlantCanvas, { metres }: Tree, leaf: Paint): void {
   fronds(canvas, [0.1, metres * 0.62, 0], 16, metres * 0.5, leaf, 0.62);
 }
 
-/** Columns that store water, ribbed and thorned. */
+/** Ribbed columns with thorns. */
 function cactus(canvas: PlantCanvas, { metres }: Tree, leaf: Paint): void {
   const arm = (points: readonly Vec3[], radius: number): void => {
     for (let i = 1; i < points.length; i++)
@@ -331,7 +331,7 @@ function cactus(canvas: PlantCanvas, { metres }: Tree, leaf: Paint): void {
   );
 }
 
-/** Stilt roots in the water, moss from the boughs. */
+/** Stilt roots, and moss on the branches. */
 function swampTree(canvas: PlantCanvas, tree: Tree, leaf: Paint): void {
   const { random } = canvas;
   const { metres } = tree;
@@ -447,7 +447,7 @@ const KINDS: Readonly<Record<TreeKind, Painter>> = {
   swampTree,
 };
 
-/** Width of the picture as a share of the tree's height. */
+/** Width of the image relative to the tree's height. */
 const WIDTHS: Partial<Record<TreeKind, number>> = {
   cypress: 0.3,
   fir: 0.46,

@@ -1,4 +1,4 @@
-/** What grows below the knee: grass, ferns, flowers, mushrooms, bushes. */
+/** Low plants: grass, ferns, flowers, mushrooms, bushes. */
 
 import type { TextureRecord } from '../../../../src/assets/records';
 import type { RandomSource } from '../../../../src/core/random';
@@ -26,7 +26,7 @@ export type LowPlant =
 
 const PER_METRE = 50;
 
-/** A blade that rises, bends over and grows lighter towards its tip. */
+/** A blade that rises, bends over and gets lighter towards its tip. */
 function bladeOf(canvas: PlantCanvas, root: Vec3, height: number, bend: number, paint: Paint): Vec3 {
   let last = root;
   const pieces = 5;

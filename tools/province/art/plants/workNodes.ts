@@ -1,4 +1,4 @@
-/** Trees with the forester's blaze, veins that glint in the rock, herbs worth kneeling for, and what is left of them. */
+/** Resource nodes: marked trees, ore veins and herbs, and what remains of them after gathering. */
 
 import type { TextureRecord } from '../../../../src/assets/records';
 import type { TreeKind } from '../../../../src/core/codes/trees';
@@ -33,10 +33,10 @@ const TREES: Readonly<Record<NodeTree, readonly [kind: TreeKind, metres: number,
   ghostwood: ['birch', 9, { ramp: RAMP.steel, tone: 11.5 }],
 };
 const SEED = 4711;
-/** Metres above the root at which the bark was cut away, and how high and wide. */
+/** Position and size of the mark cut into the bark, in metres. */
 const BLAZE = { from: 1, high: 0.6, wide: 0.22 };
 
-/** Somebody has cut a piece of bark away: this one may be felled. */
+/** Cuts away a piece of bark, which marks a tree that can be felled. */
 function blazed(record: TextureRecord): TextureRecord {
   const [frame] = record.frames;
   if (!frame?.data) return record;
@@ -56,7 +56,7 @@ function blazed(record: TextureRecord): TextureRecord {
   return { ...record, frames: [{ ...frame, data: marked }] };
 }
 
-/** What shines in the rock. */
+/** Colour of the ore in the rock. */
 const GLINTS: Readonly<Record<NodeVein, readonly [Ramp, number]>> = {
   iron: [RAMP.brick, 7],
   copper: [RAMP.grass, 9],
@@ -81,7 +81,7 @@ function vein(name: NodeVein): TextureRecord {
   const rock: Material = {
     ...STONE,
     tone: 6.6,
-    // Bands run through the rock, broken where it has cracked.
+    // Bands of ore through the rock, with gaps.
     paint: (x, y, z) => {
       const band = Math.abs(Math.sin((y * 1.6 + x * 0.9) * 5 + noise3(x * 3, y * 3, z * 3) * 2.2));
       return band < 0.26 && noise3(x * 9, y * 9, z * 9) > -0.3 ? { ramp, tone: tone + band * 6 } : undefined;
@@ -115,7 +115,7 @@ const herbs = (flowers: readonly Ramp[], metres: number): Part[] =>
     ...blooms(FOOT.move(x, metres * 0.7, (n & 1) * 0.12 + 0.04), metres * 0.6, flowers),
   ]);
 
-/** Two fish that leap, and the drops that fly. */
+/** Two leaping fish, and splashes. */
 const school = (): Part[] => [
   ...[-0.34, 0.22].map((x, n) =>
     blend(

@@ -1,22 +1,22 @@
 /**
- * How far a point lies from each kind of solid, in the solid's own frame; negative inside. Points and answers go
- * through one small array: numbers handed from function to function would each be put into a box of their own.
+ * Signed distance functions of all solids, in the solid's own coordinates; negative inside. Points and results are
+ * passed in one small array, because passing them as arguments would allocate boxed numbers.
  */
 
 import { clamp, mix } from '../../../../src/core/maths/scalar';
 import { KIND } from './solid';
 
-/** Numbers of each solid in the list: where its frame stands and how it is turned, then its sizes. */
+/** Layout of a solid in the list: position and rotation, then its sizes. */
 export const FRAME_SIZE = 12;
 export const SOLID_SIZE = FRAME_SIZE + 12;
 
-/** Places in the array through which depths are asked about and answered. */
+/** Indices in the array for the depth (input) and the distance (result). */
 export const DEPTH = 0;
 export const FOUND = 1;
 
 /**
- * `solid` is where the numbers begin in the list. `ray` holds, from `turned` on, the spot of the picture in the solid's
- * own frame, to which the depth adds its part.
+ * `solid` is the solid's offset in the list. `ray` has, from index `turned`, the pixel's position in the solid's own
+ * coordinates, to which the part along the ray is added.
  */
 export function measure(
   kind: number,
@@ -73,12 +73,11 @@ export function measure(
 
 const local = new Float64Array(4);
 
-/** Metres to each side at which a distance is asked, to see which way it grows. */
+/** Offset in metres for numeric gradients. */
 const BESIDE = 0.004;
 
 /**
- * For a point near the surface, given in the solid's own frame, which way the surface looks there; the answer takes the
- * point's place and is one metre long.
+ * Surface normal for a point near the surface, in the solid's own coordinates. The unit vector overwrites the point.
  */
 export function steepest(kind: number, list: Float64Array, solid: number, point: Float64Array): void {
   const at = solid + FRAME_SIZE;
@@ -99,7 +98,7 @@ export function steepest(kind: number, list: Float64Array, solid: number, point:
     point[1] = y / (list[at + 1]! * list[at + 1]!);
     point[2] = z / (list[at + 2]! * list[at + 2]!);
   } else {
-    // From four points around.
+    // From four surrounding points.
     const a = beside(kind, list, at, x + BESIDE, y - BESIDE, z - BESIDE);
     const b = beside(kind, list, at, x - BESIDE, y - BESIDE, z + BESIDE);
     const c = beside(kind, list, at, x - BESIDE, y + BESIDE, z - BESIDE);
@@ -114,7 +113,7 @@ export function steepest(kind: number, list: Float64Array, solid: number, point:
   point[2]! /= size;
 }
 
-/** How fast a limb grows thicker at `share` of its length. */
+/** Derivative of a limb's radius at `share` of its length. */
 function widening(list: Float64Array, at: number, share: number): number {
   const taper = list[at + 2]! - list[at + 1]!;
   const swell = list[at + 3]!;
@@ -154,7 +153,9 @@ function toBox(sizes: Float64Array, at: number, point: Float64Array): void {
   point[3] = Math.sqrt(ox * ox + oy * oy + oz * oz) + Math.min(0, Math.max(dx, dy, dz)) - sizes[at + 3]!;
 }
 
-/** The outline as line segments from the axis out and back; inside when nearer to the axis than the outline. */
+/**
+ * A solid of revolution. The outline consists of line segments; points closer to the axis than the outline are inside.
+ */
 function toTurned(sizes: Float64Array, at: number, point: Float64Array): void {
   const reach = Math.sqrt(point[0]! * point[0]! + point[2]! * point[2]!);
   const y = point[1]!;
@@ -167,7 +168,7 @@ function toTurned(sizes: Float64Array, at: number, point: Float64Array): void {
     const y0 = sizes[i]!;
     const y1 = sizes[i + 2]!;
     if (y1 <= y0) continue;
-    // Whatever lies farther above or below than the nearest so far need not be measured.
+    // Segments that are vertically farther away than the current minimum can be skipped.
     const off = y < y0 ? y0 - y : y > y1 ? y - y1 : 0;
     if (off * off > nearest) continue;
     const r0 = sizes[i + 1]!;
@@ -178,7 +179,7 @@ function toTurned(sizes: Float64Array, at: number, point: Float64Array): void {
   point[3] = inside ? -Math.sqrt(nearest) : Math.sqrt(nearest);
 }
 
-/** Squared distance in the plane. */
+/** Squared distance to a line segment in 2D. */
 function toSegment(x: number, y: number, ax: number, ay: number, bx: number, by: number): number {
   const dx = bx - ax;
   const dy = by - ay;
@@ -189,7 +190,7 @@ function toSegment(x: number, y: number, ax: number, ay: number, bx: number, by:
   return ox * ox + oy * oy;
 }
 
-/** Distance to a triangle in space: to its face when straight above it, else to the nearest edge. */
+/** Distance to a triangle: to its face if the point is above it, otherwise to the nearest edge. */
 function toPlate(sizes: Float64Array, at: number, point: Float64Array): void {
   const x = point[0]!;
   const y = point[1]!;
@@ -215,7 +216,7 @@ function toPlate(sizes: Float64Array, at: number, point: Float64Array): void {
     const px = x - sizes[from]!;
     const py = y - sizes[from + 1]!;
     const pz = z - sizes[from + 2]!;
-    // Which side of the edge, seen along the face's normal.
+    // Side of the edge, seen along the face's normal.
     const side = (ey * nz - ez * ny) * px + (ez * nx - ex * nz) * py + (ex * ny - ey * nx) * pz;
     if (side > 0) above = false;
     const share = clamp((px * ex + py * ey + pz * ez) / (ex * ex + ey * ey + ez * ez), 0, 1);

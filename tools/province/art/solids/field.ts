@@ -1,4 +1,4 @@
-/** All solids of one picture, turned towards the viewer and packed for fast questions about distance. */
+/** All solids of one image, in camera coordinates and stored for fast distance queries. */
 
 import type { Vec3 } from '../../../../src/core/units';
 import { DEPTH, FOUND, FRAME_SIZE, measure, SOLID_SIZE, steepest } from './distance';
@@ -6,14 +6,14 @@ import { between, type Frame } from './frame';
 import { NEVER, pass } from './passing';
 import type { Part, Solid } from './solid';
 
-/** The viewer's own axes: x to the right, y up the picture, z towards the eye. */
+/** Camera axes: x to the right, y up, z towards the camera. */
 export interface View {
   readonly right: Vec3;
   readonly up: Vec3;
   readonly towards: Vec3;
 }
 
-/** Seen from the front after the figure has turned to its left by `yaw`, the eye raised by `pitch`. */
+/** Camera in front of a figure that is rotated to its left by `yaw`. `pitch` raises the camera. */
 export function viewFrom(yaw: number, pitch: number): View {
   const front: Vec3 = [-Math.sin(yaw), 0, Math.cos(yaw)];
   return {
@@ -32,12 +32,15 @@ function dot(a: Vec3, b: Vec3): number {
 }
 
 const FAR = 1e9;
-/** Numbers of each solid that tell where on the picture it is. */
+/** Numbers per solid that describe its position in the image. */
 const REACH_SIZE = 8;
-/** How far a seam may stand out from the members that it joins, as a share of its softness. */
+/** How far a smooth union may bulge beyond its solids, relative to its softness. */
 const BULGE = 0.3;
 
-/** Metres from the ball around a solid beyond which no surface is its own, however roughly its distance is known. */
+/**
+ * Margin in metres around a solid's bounding sphere. No surface of the solid is outside, even if its distance is
+ * approximate.
+ */
 const OUTSIDE = 0.032;
 
 const local = new Float64Array(3);
@@ -48,42 +51,42 @@ export class SolidField {
   readonly right: number;
   readonly bottom: number;
   readonly top: number;
-  /** Where a ray towards the figure may start, and where it has missed. */
+  /** Depths between which a ray can hit something. */
   near = 0;
   far = 0;
 
-  /** The numbers of all solids, in a row. */
+  /** The data of all solids. */
   private readonly list: Float64Array;
-  /** Where the ray stands on the picture. */
+  /** The ray's position in the image. */
   private readonly spot = new Float64Array(2);
-  /** That point in each candidate's own frame, but for what the depth along the ray adds to it. */
+  /** The ray's position in each candidate's own coordinates, without the part that depends on the depth. */
   private readonly turned: Float64Array;
   /**
-   * How deep along the ray one asks, and how far from there the nearest surface is. Numbers that functions hand each
-   * other would be put into a box each, a hundred million times.
+   * The queried depth along the ray, and the resulting distance. An array, because passing numbers as arguments would
+   * allocate hundreds of millions of boxed numbers.
    */
   readonly asked = new Float64Array(2);
   private readonly kinds: Uint8Array;
   private readonly groups: Uint16Array;
   private readonly softness: Float64Array;
   /**
-   * On the picture each solid lies around a line: where that begins, how it runs on, one by its length squared, and how
-   * far the solid reaches from it; then between which depths it lies.
+   * Bounding capsule of each solid in the image: start, direction, inverse squared length and radius, followed by the
+   * range of depths.
    */
   private readonly reaches: Float64Array;
-  /** Middle of a ball around each solid, and how near to it one has to be for the solid to count. */
+  /** Bounding sphere of each solid, and the distance from its centre within which the solid counts. */
   private readonly balls: Float64Array;
-  /** The solids near the ray that is being followed, in order of their groups. */
+  /** Solids near the current ray, ordered by group. */
   private readonly candidates: Uint16Array;
   private candidateCount = 0;
-  /** For each candidate how far the ray passes the middle of its ball, squared. */
+  /** For each candidate, the squared distance between the ray and the centre of its bounding sphere. */
   private readonly passes: Float64Array;
-  /** For each candidate how far off it was when last asked; FAR for whoever was not. */
+  /** Last distance to each candidate, or FAR if it was skipped. */
   private readonly owns: Float64Array;
-  /** Those of a whole block of rays, among which the ray's own are sought. */
+  /** Solids near the current block of rays. A ray's candidates are selected from these. */
   private readonly block: Uint16Array;
   private blockCount = 0;
-  /** Those that are seen, where others only hide what lies behind them; null where all are seen. */
+  /** Visible solids, if others are hidden and only occlude. Null if all are visible. */
   private readonly seen: Uint16Array | null;
 
   constructor(parts: readonly Part[], view: View) {
@@ -147,7 +150,7 @@ export class SolidField {
     this.list.set(see(view, frame.z), at + 9);
   }
 
-  /** Whether anything that is seen lies within `radius` of a spot on the picture. */
+  /** Whether anything visible is within `radius` of a point in the image. */
   showsNear(x: number, y: number, radius: number): boolean {
     return this.seen === null || this.seen.some((solid) => this.isNear(solid, x, y, radius));
   }
@@ -166,7 +169,7 @@ export class SolidField {
     return ox * ox + oy * oy <= limit * limit;
   }
 
-  /** Keeps to the solids within `radius` of the middle of a block of rays; answers whether there are any. */
+  /** Selects the solids within `radius` of the centre of a block of rays. Returns whether there are any. */
   enterBlock(x: number, y: number, radius: number): boolean {
     const { block, candidates } = this;
     for (let solid = 0; solid < this.kinds.length; solid++) block[solid] = solid;
@@ -177,7 +180,7 @@ export class SolidField {
     return this.blockCount > 0;
   }
 
-  /** Keeps to those of the block's solids that lie within `radius` of a spot on the picture. */
+  /** Selects those of the block's solids that are within `radius` of a point in the image. */
   lookAt(x: number, y: number, radius: number): boolean {
     const { reaches, block, candidates } = this;
     let count = 0;
@@ -196,7 +199,7 @@ export class SolidField {
     return count > 0;
   }
 
-  /** Turns to the ray through this spot of the picture: distances are measured along it. */
+  /** Sets the ray to a point in the image. Distances are then measured along this ray. */
   aim(x: number, y: number): void {
     const { candidates, balls, passes, spot, turned, list } = this;
     spot[0] = x;
@@ -216,8 +219,8 @@ export class SolidField {
   }
 
   /**
-   * Keeps to the solids that the ray comes as near as `enough`, and to their neighbours in a blend, and lets it start
-   * just before the first of them; answers whether there are any.
+   * Keeps the solids that the ray approaches within `enough`, and their neighbours in a smooth union. Sets the ray's
+   * start just before the first of them. Returns whether there are any.
    */
   meet(enough: number): boolean {
     const { candidates, groups, softness, kinds, list, turned, passes, asked } = this;
@@ -253,7 +256,7 @@ export class SolidField {
     return kept > 0;
   }
 
-  /** From the ray at the depth that is asked about to the nearest surface, seams between the members of a blend rounded off. */
+  /** Distance from the ray at the queried depth to the nearest surface, including smooth unions. */
   measure(): void {
     const { candidates, groups, balls, passes, softness, kinds, list, turned, asked, owns } = this;
     const z = asked[DEPTH]!;
@@ -268,7 +271,7 @@ export class SolidField {
         blended = 1e9;
         group = groups[solid]!;
       }
-      // Whoever is farther off by the ball around them alone need not be asked.
+      // Skip solids whose bounding sphere is already too far away.
       const least = Math.min(blended, nearest);
       const dz = z - balls[solid * 4 + 2]!;
       const limit = balls[solid * 4 + 3]! + least;
@@ -287,7 +290,7 @@ export class SolidField {
     asked[FOUND] = Math.min(blended, nearest);
   }
 
-  /** The solid whose surface was met where the distance was asked last. */
+  /** The solid whose surface is nearest to the last queried point. */
   nearest(): number {
     const { candidates, owns, balls, passes, kinds, list, turned, asked } = this;
     const z = asked[DEPTH]!;
@@ -309,7 +312,7 @@ export class SolidField {
     return best;
   }
 
-  /** After `nearest`: which way the surface looks there, in the viewer's axes. */
+  /** Call after `nearest`: the surface normal there, in camera coordinates. */
   facing(out: Float64Array): void {
     const { candidates, groups, softness, kinds, list, owns } = this;
     const count = this.candidateCount;
@@ -326,7 +329,7 @@ export class SolidField {
         const soft = softness[solid]!;
         const close = Math.max(0, soft - Math.abs(blended - own));
         if (own >= blended && close === 0) continue;
-        // Along a seam both sides have their share.
+        // In a smooth union, the normals of both solids are blended.
         const less = close > 0 ? close / (2 * soft) : 0;
         const share = own < blended ? 1 - less : less;
         blended = Math.min(own, blended) - less * close * 0.5;
@@ -348,7 +351,7 @@ export class SolidField {
     }
   }
 
-  /** That point in the solid's own frame. */
+  /** The last queried point in the solid's own coordinates. */
   within(solid: number, out: Float64Array): void {
     const z = this.asked[DEPTH]!;
     const f = this.list;

@@ -1,5 +1,5 @@
 /**
- * Places and directions that parts of a figure hang on. A figure looks along z, its own left is x, up is y; all in
+ * Coordinate frames for the parts of a figure. A figure faces along z, its own left is x, up is y. All lengths in
  * metres.
  */
 
@@ -13,7 +13,7 @@ export class Frame {
     readonly z: Vec3 = [0, 0, 1],
   ) {}
 
-  /** A point given along this frame's own axes. */
+  /** Converts a point from this frame's coordinates. */
   point(x: number, y: number, z: number): Vec3 {
     const { origin, x: a, y: b, z: c } = this;
     return [
@@ -27,28 +27,28 @@ export class Frame {
     return new Frame(this.point(x, y, z), this.x, this.y, this.z);
   }
 
-  /** Leans forward: what points up turns towards the front. */
+  /** Leans forward: the y axis rotates towards the front. */
   pitch(angle: number): Frame {
     const c = Math.cos(angle);
     const s = Math.sin(angle);
     return new Frame(this.origin, this.x, sum(this.y, c, this.z, s), sum(this.z, c, this.y, -s));
   }
 
-  /** Turns to its own left. */
+  /** Rotates to its own left. */
   yaw(angle: number): Frame {
     const c = Math.cos(angle);
     const s = Math.sin(angle);
     return new Frame(this.origin, sum(this.x, c, this.z, -s), this.y, sum(this.z, c, this.x, s));
   }
 
-  /** Tips over to its own left. */
+  /** Tilts to its own left. */
   roll(angle: number): Frame {
     const c = Math.cos(angle);
     const s = Math.sin(angle);
     return new Frame(this.origin, sum(this.x, c, this.y, -s), sum(this.y, c, this.x, s), this.z);
   }
 
-  /** A frame whose y runs from one point to another, its z as near as can be to `front`. */
+  /** A frame whose y axis runs from one point to another, with z as close as possible to `front`. */
   static along(from: Vec3, to: Vec3, front: Vec3): Frame {
     const y = unit([to[0] - from[0], to[1] - from[1], to[2] - from[2]]);
     const rough = cross(y, front);

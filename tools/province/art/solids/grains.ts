@@ -1,4 +1,4 @@
-/** What a surface adds to the light by its make: hairs, threads, dents. Answers shades to add. */
+/** Surface textures such as hair, threads and dents. Each returns the shades to add. */
 
 import { mix } from '../../../../src/core/maths/scalar';
 import type { Grain } from './solid';
@@ -9,7 +9,7 @@ function hash3(x: number, y: number, z: number): number {
   return ((h ^ (h >>> 13)) >>> 8) / 16777216;
 }
 
-/** Smooth noise in space, -1 to 1. */
+/** Smooth 3D noise from -1 to 1. */
 export function noise3(x: number, y: number, z: number): number {
   const x0 = Math.floor(x);
   const y0 = Math.floor(y);
@@ -35,7 +35,7 @@ export function noise3(x: number, y: number, z: number): number {
 
 const GRAINS: Record<Grain, (x: number, y: number, z: number) => number> = {
   smooth: () => 0,
-  // Folds hang down, threads are finer than a pixel.
+  // Vertical folds. Threads would be smaller than a pixel.
   cloth: (x, y, z) => noise3(x * 26, y * 6, z * 26) * 1.15,
   fur: (x, y, z) => noise3(x * 70, y * 26, z * 70) * 1.5 + noise3(x * 12, y * 9, z * 12) * 0.9,
   metal: (x, y, z) => noise3(x * 38, y * 38, z * 38) * 0.7,

@@ -54,7 +54,7 @@ const KINDS: Readonly<Record<string, (random: RandomSource) => Solid>> = {
 };
 
 it.each(Object.entries(KINDS))(
-  'begins no ray behind the %s that it meets, and most of them close by',
+  'starts no ray behind the surface of a %s, and most of them close to it',
   (_, make) => {
     const random = seededRandom(7);
     let met = 0;
@@ -77,7 +77,7 @@ it.each(Object.entries(KINDS))(
       if (surface <= field.far) continue;
       met++;
       expect(meets).toBe(true);
-      // Where a seam stands out from its solids, a ray may begin just inside.
+      // In a smooth union that bulges, a ray may start just inside.
       expect(field.near).toBeGreaterThan(surface - 0.03);
       if (field.near < surface + 0.05) close++;
     }
@@ -85,7 +85,7 @@ it.each(Object.entries(KINDS))(
   },
 );
 
-it('sees past a sheet whose corners lie in a line', () => {
+it('ignores a plate whose corners are in one line', () => {
   const edge: Vec3 = [0, 0.1, 0];
   const sheet = plate([0, -0.1, 0], edge, edge, 0.01, CLAY);
   const field = new SolidField([ball(new Frame([0, 0, 0]), [0.2, 0.2, 0.2], CLAY), sheet], viewFrom(0, 0));

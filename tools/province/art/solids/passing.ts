@@ -1,19 +1,19 @@
 /**
- * Where a ray first comes near a solid: just before the surface that it meets, never behind it. Rays that meet nothing
- * are known by this before they are followed, and the others begin where there is something to be found.
+ * Bounds for ray marching: the depth at which a ray first comes near a solid, just in front of its surface and never
+ * behind it. Rays that hit nothing are rejected early.
  */
 
 import { FOUND, FRAME_SIZE } from './distance';
 import { KIND } from './solid';
 
-/** The ray never comes as near as was asked. */
+/** The ray never comes that close. */
 export const NEVER = -1e9;
-/** Nothing is known but that the solid is near. */
+/** Unknown: the ray is near the solid from the start. */
 const ANYWHERE = 1e9;
 
 /**
- * Asked with a distance in `FOUND`, this answers there the depth before which the ray does not come as near as that.
- * `ray` holds, from `turned` on, the spot of the picture in the solid's own frame, as for `measure`.
+ * With a distance in `FOUND`, replaces it by the first depth at which the ray comes that close. `ray` has, from index
+ * `turned`, the pixel's position in the solid's own coordinates, as for `measure`.
  */
 export function pass(
   kind: number,
@@ -40,11 +40,11 @@ export function pass(
   if (asked[FOUND]! > NEVER) asked[FOUND]! += list[solid + 2]!;
 }
 
-/** The ray in the solid's own frame: a point, and how that moves with the depth. */
+/** The ray in the solid's own coordinates: a point and its direction. */
 const from = new Float64Array(3);
 const way = new Float64Array(3);
 
-/** Measured in a space in which the ball is round and its radius 1. */
+/** In coordinates scaled so that the ellipsoid is a unit sphere. */
 function passBall(list: Float64Array, at: number, room: number, asked: Float64Array): void {
   const rx = list[at]!;
   const ry = list[at + 1]!;
@@ -69,10 +69,10 @@ function toBall(
   asked[FOUND] = inside < 0 ? NEVER : (Math.sqrt(inside) - along) / square;
 }
 
-/** A cone between two balls; what swells it is added to its whole length. */
+/** A cone between two spheres. A swelling is added over its whole length. */
 function passLimb(list: Float64Array, at: number, room: number, asked: Float64Array): void {
   const long = list[at]!;
-  // A flat limb is round where its depth is stretched.
+  // Scaled so that a flattened limb is round.
   const flat = list[at + 5]!;
   const more = Math.max(0, list[at + 3]!) + (flat < 1 ? room / flat : room);
   const start = list[at + 1]! + more;
@@ -95,12 +95,12 @@ function passLimb(list: Float64Array, at: number, room: number, asked: Float64Ar
   const depth = (Math.sqrt(Math.max(0, inside)) - along) / square;
   const height = y + depth * dy;
   if (inside >= 0 && height >= 0 && height <= long) asked[FOUND] = depth;
-  // Beside the cone there may still be the ball at its thin end.
+  // A ray that misses the cone may still hit the sphere at its thinner end.
   else if (inside >= 0 ? height > long : end < start) toBall(x, y - long, z, dx, dy, dz, end, asked);
   else toBall(x, y, z, dx, dy, dz, start, asked);
 }
 
-/** Between each pair of its sides the ray is for a while; it meets the box where all three whiles overlap. */
+/** Slab test: the ray is inside the box where the ranges of all three axes overlap. */
 function passBox(list: Float64Array, at: number, room: number, asked: Float64Array): void {
   let enters = ANYWHERE;
   let leaves = -ANYWHERE;
@@ -115,7 +115,7 @@ function passBox(list: Float64Array, at: number, room: number, asked: Float64Arr
   asked[FOUND] = leaves > enters ? NEVER : enters;
 }
 
-/** Each piece of the outline stands in a drum. */
+/** Each segment of the outline has a bounding cylinder. */
 function passTurned(list: Float64Array, at: number, room: number, asked: Float64Array): void {
   let first = NEVER;
   for (let i = at; i < at + 10; i += 2) {
@@ -128,7 +128,7 @@ function passTurned(list: Float64Array, at: number, room: number, asked: Float64
   asked[FOUND] = first;
 }
 
-/** An upright drum around the frame's own axis. */
+/** A cylinder around the y axis. */
 function passDrum(radius: number, bottom: number, top: number, asked: Float64Array): void {
   const x = from[0]!;
   const z = from[2]!;
@@ -150,7 +150,7 @@ function passDrum(radius: number, bottom: number, top: number, asked: Float64Arr
   asked[FOUND] = leaves > enters ? NEVER : enters;
 }
 
-/** The sheet lies between two planes, and as the ray sees it within the three sides of a triangle. */
+/** The ray must be between the plate's two planes and inside the triangle's three edges. */
 function passPlate(list: Float64Array, at: number, room: number, asked: Float64Array): void {
   const thick = list[at + 9]! + room;
   const dx = way[0]!;
@@ -187,7 +187,7 @@ function passPlate(list: Float64Array, at: number, room: number, asked: Float64A
   const ny = az * bx - ax * bz;
   const nz = ax * by - ay * bx;
   const size = Math.sqrt(nx * nx + ny * ny + nz * nz);
-  // Three corners in a line have no sheet between them.
+  // A triangle with collinear corners has no area.
   if (size === 0) {
     asked[FOUND] = NEVER;
     return;

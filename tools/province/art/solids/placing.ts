@@ -1,4 +1,4 @@
-/** Takes what is built about the origin elsewhere, in another size. */
+/** Scales and moves parts that were built around the origin. */
 
 import type { Vec3 } from '../../../../src/core/units';
 import { SolidField, viewFrom } from './field';
@@ -11,7 +11,7 @@ const times = (point: Vec3, factor: number): Vec3 => [
   point[2] * factor,
 ];
 
-/** Small things are drawn larger than life, so that the light's and the lines' measures fit them too. */
+/** Small objects are enlarged before rendering, so that lighting and outlines fit them. */
 export function scaled(part: Part, factor: number): Part {
   if ('parts' in part) {
     return {
@@ -23,7 +23,7 @@ export function scaled(part: Part, factor: number): Part {
   return {
     ...part,
     frame: new Frame(times(frame.origin, factor), frame.x, frame.y, frame.z),
-    // A limb's last two figures are shares, not lengths.
+    // The last two numbers of a limb are ratios, not lengths.
     sizes: sizes.map((size, at) => (kind === KIND.limb && at > 3 ? size : size * factor)),
     reach: { from: times(reach.from, factor), to: times(reach.to, factor), radius: reach.radius * factor },
     material: scaledPaint(part.material, factor),
@@ -35,7 +35,7 @@ function scaledPaint(material: Material, factor: number): Material {
   return paint ? { ...material, paint: (x, y, z) => paint(x / factor, y / factor, z / factor) } : material;
 }
 
-/** The parts grown or shrunk and moved so that, seen so, their longer side measures `size` about the origin. */
+/** Scales and centres parts so that, from this view, their longer side is `size` metres. */
 export function fitted(parts: readonly Part[], size: number, yaw: number, pitch: number): Part[] {
   const view = viewFrom(yaw, pitch);
   const field = new SolidField(parts, view);
@@ -53,7 +53,7 @@ export function fitted(parts: readonly Part[], size: number, yaw: number, pitch:
   return parts.map((part) => scaled(carried(part, centred), factor));
 }
 
-/** The same part as it stands when the frame it was built on is carried there. */
+/** Moves a part from the origin's frame to another one. */
 export function carried(part: Part, to: Frame): Part {
   if ('parts' in part) return { ...part, parts: part.parts.map((solid) => carried(solid, to) as Solid) };
   const turn = new Frame([0, 0, 0], to.x, to.y, to.z);

@@ -1,4 +1,4 @@
-/** Asks about any point in space, where pictures ask along rays: how far the surface is, and where it looks. */
+/** Distance queries for any point in space, instead of along rays. */
 
 import type { Vec3 } from '../../../../src/core/units';
 import { DEPTH, FOUND } from './distance';
@@ -6,9 +6,9 @@ import { SolidField, viewFrom } from './field';
 import { unit } from './frame';
 import type { Part } from './solid';
 
-/** Seen so, the viewer's axes are the figure's own. */
+/** Camera axes that equal the figure's own. */
 const PLAIN = viewFrom(0, 0);
-/** Metres within which the nearest surface is found; beyond, one only knows that it is as far as this. */
+/** Largest distance in metres that is measured. Beyond it, this value is returned. */
 const REACH = 0.05;
 
 export class Question {
@@ -19,7 +19,7 @@ export class Question {
     this.field = new SolidField(parts, PLAIN);
   }
 
-  /** Metres to the nearest surface, negative inside. */
+  /** Distance to the nearest surface in metres; negative inside. */
   distance(x: number, y: number, z: number): number {
     const { field } = this;
     if (!field.enterBlock(x, y, REACH)) return REACH;
@@ -29,7 +29,7 @@ export class Question {
     return Math.min(REACH, field.asked[FOUND]!);
   }
 
-  /** The point taken to the surface beside it, and which way that looks, one metre long. */
+  /** The nearest point on the surface, and its unit normal. */
   onSurface(point: Vec3): [point: Vec3, facing: Vec3] {
     const off = this.distance(...point);
     const { field, away } = this;

@@ -1,5 +1,5 @@
 /**
- * Takes pictures of solids: parallel view, one light from the upper left, dark outlines, palette colours.
+ * Renders solids by ray marching: parallel projection, one light from the upper left, dark outlines, palette colours.
  */
 
 import { type Bitmap, MASK_INDEX } from '../../../../src/assets/records';
@@ -9,10 +9,10 @@ import { DEPTH, FOUND } from './distance';
 import { type SolidField, see, type View } from './field';
 import { grainShade } from './grains';
 
-/** A spot of colour of whole pixels, for what is too small to be a solid: eyes, mouths, buttons. */
+/** A small coloured rectangle of whole pixels for details such as eyes, mouths and buttons. */
 export interface Mark {
   readonly at: Vec3;
-  /** Which way it looks; it is hidden when that is away from the viewer. */
+  /** Its normal. The mark is hidden when this points away from the camera. */
   readonly facing: Vec3;
   readonly ramp: Ramp;
   readonly tone: number;
@@ -20,7 +20,7 @@ export interface Mark {
   readonly height?: number;
 }
 
-/** The part of the view that a picture shows, in pixels; 0, 0 is the figure's own origin, y upwards. */
+/** The visible part of the view in pixels. 0, 0 is the figure's origin; y points upwards. */
 export interface Window {
   readonly left: number;
   readonly bottom: number;
@@ -29,29 +29,29 @@ export interface Window {
 }
 
 const LIGHT: Vec3 = [-0.522, 0.623, 0.583];
-/** A little light comes back from behind the right shoulder, so that dark sides keep their form. */
+/** A weak light from behind on the right, so that dark sides keep their shape. */
 const RIM: Vec3 = [0.78, 0.22, -0.585];
-/** Where in a pixel one looks, from its upper left to its lower right, in shares of its size. */
+/** Sample positions inside a pixel, from its upper left to its lower right, relative to its size. */
 const FIRST_SPOT = 0.4;
 const SECOND_SPOT = 0.8;
 const MOST_STEPS = 48;
-/** Pixels from what is seen within which the unseen still shades it and cuts its outline. */
+/** Distance in pixels within which hidden parts still affect shadows and outlines of visible ones. */
 const SHADED = 14;
 const EMPTY = 255;
-/** Something is there, but it is not to be seen. */
+/** Occupied by a hidden part. */
 const HIDDEN = 254;
-/** Less shading than this is a light of its own. */
+/** Materials with less shading than this are light sources. */
 const GLOWING = 0.3;
 
 interface Picture {
   readonly width: number;
   readonly height: number;
-  /** Metres a pixel. */
+  /** Metres per pixel. */
   readonly step: number;
   readonly depth: Float32Array;
   readonly shade: Float32Array;
   readonly ramp: Uint8Array;
-  /** How much shadows and hollows count here: nothing on what glows, little on faces. */
+  /** Strength of shadows: 0 on light sources, low on faces. */
   readonly shading: Float32Array;
 }
 
@@ -68,7 +68,7 @@ export function takePicture(
   return outline(picture);
 }
 
-/** Follows rays for every pixel, a block of them at a time so that each asks only the solids near it. */
+/** Marches rays for all pixels, in blocks, so that each ray only checks nearby solids. */
 function look(field: SolidField, window: Window, perMetre: number): Picture {
   const { width, height } = window;
   const step = 1 / perMetre;
@@ -81,7 +81,7 @@ function look(field: SolidField, window: Window, perMetre: number): Picture {
     ramp: new Uint8Array(width * height).fill(EMPTY),
     shading: new Float32Array(width * height),
   };
-  // Inside a surface one spot tells enough; along its edges a second one keeps lines fine and even.
+  // One sample per pixel is enough inside a surface. Edges get a second one for smoother lines.
   lookThrough(field, picture, window, FIRST_SPOT, () => true);
   lookThrough(field, picture, window, SECOND_SPOT, (at) => isEdge(picture, at));
   return picture;
@@ -116,7 +116,7 @@ function lookThrough(
   }
 }
 
-/** Something else begins next to this pixel. */
+/** Whether a neighbouring pixel shows another surface. */
 function isEdge({ width, step, ramp, depth }: Picture, at: number): boolean {
   for (let side = 0; side < 4; side++) {
     const other = at + (side === 0 ? -1 : side === 1 ? 1 : side === 2 ? -width : width);
@@ -128,7 +128,7 @@ function isEdge({ width, step, ramp, depth }: Picture, at: number): boolean {
 
 const seen: Seen = { ramp: 0, shade: 0, shading: 0 };
 
-/** The nearer of what its spots see gives the pixel its colour, both together its shade. */
+/** The nearer of a pixel's samples determines its colour. Its shade is their average. */
 function seeSpot(field: SolidField, picture: Picture, at: number, x: number, y: number): void {
   const { step, depth, ramp, shade, shading } = picture;
   const before = ramp[at]!;
@@ -145,12 +145,15 @@ function seeSpot(field: SolidField, picture: Picture, at: number, x: number, y: 
   depth[at] = Math.max(depth[at]!, z);
 }
 
-/** A ray that passes a surface at this distance meets it, in pixels. */
+/** A ray closer than this to a surface counts as a hit, in pixels. */
 const NEAR_ENOUGH = 0.18;
-/** A surface that seems to lie farther off than this many times the free way is not gone to at once. */
+/** Limit for the extrapolated step length, relative to the measured distance. */
 const BOLD = 3;
 
-/** Moves away from the viewer until a surface is met; answers whether one is. Where, is the depth asked about last. */
+/**
+ * Marches away from the camera until a surface is hit. Returns whether there was one; its depth is the last queried
+ * one.
+ */
 function follow(field: SolidField, enough: number): boolean {
   const { asked, far } = field;
   let depth = field.near;
@@ -160,9 +163,9 @@ function follow(field: SolidField, enough: number): boolean {
     asked[DEPTH] = depth;
     field.measure();
     const free = asked[FOUND]!;
-    // The ray began as far off as `enough`, and where a seam stands out from its solids already inside.
+    // The ray starts at the distance `enough` or, in a smooth union that bulges, already inside.
     if (Math.abs(free) < enough * 1.05) return true;
-    // A surface that one nears at a slant is farther off than the free way: how fast it came nearer tells where.
+    // At a slanted surface, safe steps get small. The rate at which the distance shrinks predicts where the surface is.
     const nearing = stride === 0 ? 1 : (before - free) / stride;
     stride = nearing * BOLD > 1 ? free / nearing : free;
     if (free > 0 && stride < enough * 1.7) stride = enough * 1.7;
@@ -180,10 +183,10 @@ interface Seen {
 
 const local = new Float64Array(3);
 
-/** Which way the surface looks. */
+/** Surface normal. */
 const facing = new Float64Array(3);
 
-/** Colour and light of the surface that the spot lies on, into `seen`. */
+/** Writes colour and brightness of the surface at the current point into `seen`. */
 function paint(field: SolidField): void {
   const solid = field.nearest();
   const { material } = field.solids[solid]!;
@@ -211,15 +214,15 @@ function paint(field: SolidField): void {
     (material.shine ? mirror(material.shine, nx, ny, nz) : 0);
 }
 
-/** Polished things mirror a bright sky above a dark horizon, and the light itself as a spark. */
+/** Reflections on polished materials: a bright sky above a dark horizon, and a highlight. */
 function mirror(shine: number, nx: number, ny: number, nz: number): number {
-  // Half way between the light and the eye.
+  // The half vector between light and camera.
   const spark = Math.max(0, nx * -0.293 + ny * 0.35 + nz * 0.889);
   const sky = Math.sin((ny * 0.9 + nx * 0.25) * 4.2);
   return shine * (6 * spark ** 26 + 1.6 * sky);
 }
 
-/** Short shadows and the dark of hollows, both read from the depths already found. */
+/** Short shadows and ambient occlusion, both computed from the depth buffer. */
 function shadow({ width, height, step, depth, shade, ramp, shading }: Picture): void {
   for (let y = 0, at = 0; y < height; y++) {
     for (let x = 0; x < width; x++, at++) {
@@ -266,7 +269,7 @@ function putMark(picture: Picture, mark: Mark, view: View, window: Window, perMe
   }
 }
 
-/** Dark lines around the figure and where one part stands before another; what gives light has none. */
+/** Dark outlines around the figure and between its parts. Light sources have none. */
 function outline(picture: Picture): Bitmap {
   const { width, height, step, depth, shade, ramp, shading } = picture;
   const data = new Uint8Array(width * height).fill(MASK_INDEX);
@@ -287,7 +290,7 @@ function outline(picture: Picture): Bitmap {
       }
       const bright = shading[from]! < GLOWING || (ramp[at]! < HIDDEN && shading[at]! < GLOWING);
       if (ramp[at]! >= HIDDEN) {
-        // What is worn has its line on the body too, except behind the hand that covers it.
+        // Worn items also get an outline on the hidden body, except behind a hand that covers them.
         const covered = ramp[at] === HIDDEN && depth[at]! > nearest + step;
         if (from !== at && !bright && !covered)
           data[at] = colour(ramp[from]!, Math.min(2, shade[from]! * 0.25));

@@ -1,4 +1,4 @@
-/** From models to texture records: every frame in one common window around the model's foot. */
+/** Renders models into texture records. All frames share one window around the model's base. */
 
 import type { TextureRecord } from '../../../../src/assets/records';
 import { SolidField, viewFrom } from './field';
@@ -11,23 +11,23 @@ export interface Model {
 }
 
 export interface Shot {
-  /** How far the model has turned to its own left. */
+  /** Rotation of the model to its own left. */
   readonly yaw?: number;
-  /** How high the eye stands above the level, as an angle. */
+  /** Angle of the camera above horizontal. */
   readonly pitch?: number;
   readonly perMetre: number;
   readonly framesPerSecond?: number;
   readonly glows?: boolean;
-  /** Cuts the picture at its lowest pixel, for what lies, hangs or flies; others stand on the ground line. */
+  /** Crops the image at its lowest pixel, for lying, hanging or flying objects. Others stand on the ground line. */
   readonly trimBelow?: boolean;
-  /** Takes exactly this part of the view. */
+  /** Uses exactly this part of the view. */
   readonly window?: Window;
 }
 
-/** How far below the ground line a picture reaches: toes and skirts come nearer to the eye. */
+/** How far an image extends below the ground line, for feet and skirts that are closer to the camera. */
 const BELOW_GROUND = 0.04;
 
-/** Frames that are one and the same model are painted once. */
+/** Frames with the same model object are rendered once. */
 export function shoot(frames: readonly Model[], shot: Shot): TextureRecord {
   const { yaw = 0, pitch = 0.13, perMetre } = shot;
   const view = viewFrom(yaw, pitch);

@@ -1,27 +1,27 @@
-/** The solids that figures, animals and things are made of, and what they are made from. */
+/** Basic shapes (solids) of figures, animals and items, and their materials. */
 
 import type { GRAINS } from '../../../../src/assets/tarnwick/body';
 import type { Vec3 } from '../../../../src/core/units';
 import type { Ramp } from '../palette';
 import { Frame, length } from './frame';
 
-/** How a surface breaks the light besides its form. */
+/** Surface texture. */
 export type Grain = (typeof GRAINS)[number];
 
 export interface Material {
   readonly ramp: Ramp;
-  /** Shade in plain light, 0 to 15. */
+  /** Shade under normal light, 0 to 15. */
   readonly tone: number;
   readonly grain?: Grain;
-  /** Share of the common shading: faces take a third, or they turn to mud; flames none. */
+  /** Strength of the shading: about a third for faces, which would look dirty otherwise, and 0 for flames. */
   readonly shading?: number;
-  /** How sharply it mirrors the light, 0 to 1. */
+  /** Strength of reflections, 0 to 1. */
   readonly shine?: number;
-  /** Hides what lies behind it, but is not seen itself. */
+  /** Invisible, but hides what is behind it. */
   readonly hidden?: boolean;
   /**
-   * Paints over the plain colour, given the place in the solid's own frame in metres; answers nothing where it
-   * leaves the colour as it is.
+   * Replaces the plain colour. Gets the position in the solid's own coordinates in metres, and returns undefined to
+   * keep the plain colour.
    */
   readonly paint?: (x: number, y: number, z: number) => Pick<Material, 'ramp' | 'tone'> | undefined;
 }
@@ -31,14 +31,14 @@ export const KIND = { ball: 0, limb: 1, box: 2, ring: 3, turned: 4, plate: 5 } a
 export interface Solid {
   readonly kind: (typeof KIND)[keyof typeof KIND];
   readonly frame: Frame;
-  /** What the kind needs: radii, lengths. */
+  /** Meaning depends on the kind: radii, lengths. */
   readonly sizes: readonly number[];
   readonly material: Material;
-  /** A line through the solid and how far it reaches from it: where on the picture to look for it. */
+  /** Bounding capsule: a line through the solid, and a radius around it. */
   readonly reach: { readonly from: Vec3; readonly to: Vec3; readonly radius: number };
 }
 
-/** Solids that flow into each other, as muscles do; `softness` is how wide the seam is, in metres. */
+/** A smooth union of solids, such as muscles. `softness` is the width of the transition in metres. */
 export interface Blend {
   readonly softness: number;
   readonly parts: readonly Solid[];
@@ -57,17 +57,17 @@ export function ball(frame: Frame, radii: Vec3 | number, material: Material): So
 }
 
 export interface LimbShape {
-  /** Adds to the radius in the middle, as a calf or a thigh does. */
+  /** Added to the radius in the middle, as for a calf or a thigh. */
   readonly swell?: number;
-  /** Where along the limb the swell is greatest, 0 to 1. */
+  /** Position of the largest swelling along the limb, 0 to 1. */
   readonly at?: number;
-  /** Depth as a share of the width. */
+  /** Depth relative to the width. */
   readonly flat?: number;
-  /** Which way the flattened side looks. */
+  /** Normal of the flattened side. */
   readonly front?: Vec3;
 }
 
-/** A tapered, rounded bar between two points. */
+/** A tapered bar with round ends between two points. */
 export function limb(
   from: Vec3,
   to: Vec3,
@@ -88,7 +88,7 @@ export function limb(
   };
 }
 
-/** Half sizes; `round` is the radius of its edges. */
+/** `half` has half of each side's length; `round` is the radius of the edges. */
 export function box(frame: Frame, half: Vec3, material: Material, round = 0.01): Solid {
   const long = half.indexOf(Math.max(...half));
   const ends = [-1, 1].map((side) =>
@@ -112,7 +112,7 @@ export function ring(frame: Frame, radius: number, thickness: number, material: 
 
 const TURNED_POINTS = 6;
 
-/** A thing from the lathe or the potter's wheel: its outline as heights and radii, lowest first, up to six. */
+/** A solid of revolution. The outline has up to six points of height and radius, lowest first. */
 export function turned(
   frame: Frame,
   outline: readonly (readonly [height: number, radius: number])[],
@@ -133,7 +133,7 @@ export function turned(
   };
 }
 
-/** A thin three-cornered sheet: wings, fins, leaves, blades. */
+/** A thin triangle: wings, fins, leaves, blades. */
 export function plate(a: Vec3, b: Vec3, c: Vec3, thickness: number, material: Material): Solid {
   const middle: Vec3 = [(a[0] + b[0] + c[0]) / 3, (a[1] + b[1] + c[1]) / 3, (a[2] + b[2] + c[2]) / 3];
   const to = (p: Vec3): number[] => [p[0] - middle[0], p[1] - middle[1], p[2] - middle[2]];

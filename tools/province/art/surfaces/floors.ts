@@ -1,4 +1,4 @@
-/** Floors and ways. */
+/** Floors and paving. */
 
 import { smoothstep } from '../../../../src/core/maths/scalar';
 import { cells, fractal, hash, noise } from '../noise';
@@ -10,7 +10,7 @@ import { put, putCloth, putWood, type SurfacePicture } from './surface';
 function floorBoards(u: number, v: number, grain: Grain): void {
   const board = Math.floor(u * 9);
   const from = u * 9 - board;
-  // Each row of boards is cut at another length.
+  // Each row of boards is cut at different lengths.
   const cut = (v * 2 + hash(board, 1, 301)) % 1;
   const id = hash(board, Math.floor(v * 2 + hash(board, 1, 301)) & 1, 302);
   const edge = Math.min(Math.min(from, 1 - from) * 14.2, Math.min(cut, 1 - cut) * 64);
@@ -72,7 +72,7 @@ function packedEarth(u: number, v: number, grain: Grain): void {
     put(grain, RAMP.stone, 8, grain.height + 1.2);
 }
 
-/** A bordered carpet: rosettes in rows, a gold thread around each. */
+/** A carpet with a border and rows of rosettes. */
 function carpet(ground: Ramp, second: Ramp) {
   return (u: number, v: number, grain: Grain): void => {
     const x = Math.abs(((u * 4) % 1) - 0.5);
@@ -96,7 +96,7 @@ function carpet(ground: Ramp, second: Ramp) {
 
 function strawFloor(u: number, v: number, grain: Grain): void {
   packedEarth(u, v, grain);
-  // Stalks lie in all directions, layer over layer.
+  // Stalks in all directions, in several layers.
   for (let layer = 0; layer < 4; layer++) {
     const turned =
       layer & 1 ? noise(u, v, 34, 9 + layer, 361 + layer) : noise(u, v, 9 + layer, 34, 361 + layer);

@@ -1,4 +1,4 @@
-/** Every surface that models wear, as texture records. */
+/** All surfaces of models, as texture records. */
 
 import type { TextureRecord } from '../../../../src/assets/records';
 import type { Surface } from '../../catalogue';

@@ -1,4 +1,4 @@
-/** Boards of inns: what each is called after, large and plain enough to be told from across a square. */
+/** Emblems on inn signs, large and simple enough to be recognised across a square. */
 
 import type { TextureRecord } from '../../../../src/assets/records';
 import { any, both, box, disc, half, line, mirrored, ring, type Shape, star } from '../flat/shapes';
@@ -332,17 +332,17 @@ function spokeOf(angle: number): Shape {
   return line(-x, -y, x, y, 1.5);
 }
 
-/** Pointed upwards, on a head whose crown lies at -4. */
+/** An ear that points upwards, on a head whose top is at y = -4. */
 function ear(tip: number, top: number, half: number): Shape {
   return (x, y) => (y > -2 ? -1 : ((y - top) / (-4 - top)) * half - Math.abs(x - tip));
 }
 
-/** A face that narrows to its nose. */
+/** A face that narrows towards the nose. */
 function muzzle(half: number, top: number, bottom: number): Shape {
   return (x, y) => Math.min(y - top, ((bottom - y) / (bottom - top)) * half + 2 - Math.abs(x));
 }
 
-/** A point that stands on the rim of a crown. */
+/** A point on the rim of a crown. */
 function spike(tip: number, top: number, half: number): Shape {
   return (x, y) => (y < top || y > 8 ? -1 : ((y - top) / (8 - top)) * half - Math.abs(x - tip));
 }

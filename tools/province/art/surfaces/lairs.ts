@@ -1,4 +1,4 @@
-/** Walls by which one knows whose place it is: every kind of dungeon has its own. */
+/** Wall textures of dungeons, one for each theme. */
 
 import { smoothstep } from '../../../../src/core/maths/scalar';
 import { cells, fractal, hash, noise } from '../noise';
@@ -9,7 +9,7 @@ import { put, putMetal, putWood, type SurfacePicture } from './surface';
 
 const PIXELS = 128;
 
-/** Smooth slabs between brass pipes; something green goes round in a tube of glass. */
+/** Smooth slabs with brass pipes, and a glass tube with green liquid. */
 function workshopWall(u: number, v: number, grain: Grain): void {
   const slab = courses(u, v, 2, 2, 0, 701, 0);
   const grit = fractal(u, v, 20, 3, 702);
@@ -42,7 +42,7 @@ function workshopWall(u: number, v: number, grain: Grain): void {
   if (tube > -2.4 && (v * PIXELS) % 46 < 5) putMetal(grain, RAMP.gold, u, v, 6, 8, 705);
 }
 
-/** Torn damask over black panelling. */
+/** Torn damask above black panelling. */
 function damaskWall(u: number, v: number, grain: Grain): void {
   if (v > 0.68) {
     const board = courses(u, (v - 0.68) / 0.32, 4, 1, 0, 711);
@@ -62,7 +62,7 @@ function damaskWall(u: number, v: number, grain: Grain): void {
   else if (torn > 0.21) put(grain, RAMP.tan, 6.5, 1.8);
 }
 
-/** Pale blocks under a frieze whose figures have lost their faces. */
+/** Pale blocks below a damaged frieze. */
 function friezeWall(u: number, v: number, grain: Grain): void {
   const block = courses(u, v, 3, 4, 0.5, 721, 0.4);
   const grit = fractal(u, v, 16, 4, 722);
@@ -87,7 +87,7 @@ function friezeWall(u: number, v: number, grain: Grain): void {
   if (stain > 0.5) grain.ramp = RAMP.red;
 }
 
-/** Pillars of cooled lava, embers still in their seams. */
+/** Basalt columns with glowing joints. */
 function basaltWall(u: number, v: number, grain: Grain): void {
   const column = u * 8;
   const at = Math.floor(column);
@@ -103,7 +103,7 @@ function basaltWall(u: number, v: number, grain: Grain): void {
   else if (joint < 1) put(grain, RAMP.dark, 3, facet * 3);
 }
 
-/** Earth held together by roots. */
+/** Earth with roots. */
 function rootWall(u: number, v: number, grain: Grain): void {
   const soil = fractal(u, v, 8, 4, 741);
   const stone = cells(u, v, 9, 9, 0.9, 742);
@@ -120,7 +120,7 @@ function rootWall(u: number, v: number, grain: Grain): void {
   if (fractal(u, v, 6, 3, 748) > 0.26) put(grain, RAMP.olive, 5 + soil, grain.height + 0.7);
 }
 
-/** Rock laid down in bands, red on yellow. */
+/** Rock in red and yellow layers. */
 function strataRock(u: number, v: number, grain: Grain): void {
   const bend = fractal(u, v, 3, 3, 761) * 0.08;
   const band = (v + bend) * 9;
@@ -138,7 +138,7 @@ function strataRock(u: number, v: number, grain: Grain): void {
   if (crack < 0.012 && grit > -0.1) put(grain, RAMP.brick, 3, sticksOut - 1);
 }
 
-/** Stone that fire has run down, more than once; gold has run with it. */
+/** Scorched rock with streaks of soot and gold. */
 function scorchedRock(u: number, v: number, grain: Grain): void {
   const slab = cells(u, v, 5, 5, 0.95, 771);
   const grit = fractal(u, v, 14, 4, 772);
@@ -150,7 +150,7 @@ function scorchedRock(u: number, v: number, grain: Grain): void {
     put(grain, RAMP.gold, 6 + run * 4, grain.height + 0.8);
 }
 
-/** Cave rock behind sheets of old web. */
+/** Cave rock with old cobwebs. */
 function webbedRock(u: number, v: number, grain: Grain): void {
   const slab = cells(u, v, 5, 6, 0.95, 781);
   const grit = fractal(u, v, 16, 4, 782);
@@ -171,7 +171,7 @@ function webbedRock(u: number, v: number, grain: Grain): void {
   if (sheet > 0.2) put(grain, RAMP.steel, 6.5 + grit * 2 + sheet * 3, 6.4);
 }
 
-/** Days scratched into the stones by fives, and a ring for a chain. */
+/** Stones with tally marks, and a ring for a chain. */
 function tallyWall(u: number, v: number, grain: Grain): void {
   const block = courses(u, v, 3, 5, 0.5, 791, 1.2);
   const { id, dx, dy, edge } = block;
@@ -190,7 +190,7 @@ function tallyWall(u: number, v: number, grain: Grain): void {
   if (id < 0.1 && ring > 0) putMetal(grain, RAMP.brick, u, v, 4.4, 5 + bevel(ring, 1.5) * 2, 793);
 }
 
-/** Graves in the wall, each closed by a slab with a name that nobody reads any more. */
+/** Graves in the wall, closed by slabs with inscriptions. */
 function graveWall(u: number, v: number, grain: Grain): void {
   const grave = courses(u, v, 2, 4, 0, 801);
   const { dx, dy, edge, id } = grave;
@@ -198,7 +198,7 @@ function graveWall(u: number, v: number, grain: Grain): void {
   put(grain, RAMP.stone, 4.8 + grit, 3 + grit);
   if (edge < 3) return;
   if (id > 0.82) {
-    // Somebody has broken it open.
+    // A broken grave.
     put(grain, RAMP.dark, 3, -4);
     const bone = 1.6 - Math.abs(dy * 32 - 8 - noise(u, v, 9, 2, 803) * 2);
     if (bone > 0 && Math.abs(dx) < 0.36) put(grain, RAMP.cream, 8, -2 + bone);
@@ -212,7 +212,7 @@ function graveWall(u: number, v: number, grain: Grain): void {
 }
 
 type Stroke = readonly [x0: number, y0: number, x1: number, y1: number, thick: number];
-/** An ox, somebody small who runs from it, and a hand as large as both; pixels from the upper left. */
+/** A cave painting of an ox, a running person and a large hand, as strokes in pixels from the upper left. */
 const OX: readonly Stroke[] = [
   [18, 34, 46, 32, 7],
   [46, 30, 55, 26, 4.5],
@@ -241,7 +241,7 @@ const HAND: readonly Stroke[] = [
   [76, 101, 62, 94, 3.6],
 ];
 
-/** How far a pixel lies within the nearest stroke. */
+/** Distance inside the nearest stroke in pixels. */
 function within(strokes: readonly Stroke[], x: number, y: number): number {
   let most = -9;
   for (const [x0, y0, x1, y1, thick] of strokes) {
@@ -252,7 +252,7 @@ function within(strokes: readonly Stroke[], x: number, y: number): number {
   return most;
 }
 
-/** Rock browned by the smoke of giants' fires, on which they have drawn their dinner. */
+/** Smoke-stained rock with cave paintings. */
 function paintedRock(u: number, v: number, grain: Grain): void {
   const slab = cells(u, v, 3, 4, 0.8, 811);
   const grit = fractal(u, v, 12, 4, 812);

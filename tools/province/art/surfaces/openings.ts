@@ -1,4 +1,4 @@
-/** Doors, gates and windows: each picture fills its own leaf or frame once. */
+/** Doors, gates and windows. Each texture covers its leaf or frame once. */
 
 import { hash, noise } from '../noise';
 import { RAMP, type Ramp } from '../palette';
@@ -6,7 +6,7 @@ import { bevel, inside } from '../patterns';
 import { CLEAR, type Grain } from '../relief';
 import { put, putMetal, putWood, type SurfacePicture } from './surface';
 
-/** Seen from near by, so finer than walls; slopes are steeper to match. */
+/** Seen close up, so they need a higher resolution than walls, and stronger relief to match. */
 const FINE = { perMetre: 80, relief: 1.7, hollows: 0.8, wraps: false };
 const DOOR = { metres: [1.2, 2.2], ...FINE } as const;
 const WINDOW = { metres: [1.2, 1.6], ...FINE } as const;
@@ -27,7 +27,7 @@ function doorPlank(u: number, v: number, grain: Grain): void {
   );
   if (edge < 0.5) put(grain, RAMP.dark, 3, 0);
   for (const hinge of [16, 68]) {
-    // The iron strap narrows to a point away from the hinge.
+    // The iron hinge strap narrows towards its end.
     const strap = Math.min(2.6 - Math.abs(y - hinge) - x * 0.02, 38 - x);
     if (strap > 0) putMetal(grain, RAMP.steel, u, v, 4.4, 2 + bevel(strap, 1.6), 703);
     if (strap > 0 && Math.abs((x % 9) - 5) < 0.8 && Math.abs(y - hinge) < 0.8) grain.shade = 10;
@@ -69,7 +69,7 @@ function doorIron(u: number, v: number, grain: Grain): void {
   if (noise(u, v, 6, 8, 723) > 0.4) grain.ramp = RAMP.brick;
 }
 
-/** Two leaves of pale wood under a gilded sun. */
+/** Two leaves of pale wood below a golden sun. */
 function doorTemple(u: number, v: number, grain: Grain): void {
   const x = (u - 0.5) * 48;
   const y = v * 88;
@@ -106,7 +106,7 @@ function cityGate(u: number, v: number, grain: Grain): void {
   if (Math.abs(x - 96) < 1) put(grain, RAMP.dark, 1, -2);
 }
 
-/** Open between the bars. */
+/** Transparent between the bars. */
 function portcullis(u: number, v: number, grain: Grain): void {
   const x = u * 192;
   const y = v * 192;
@@ -121,7 +121,7 @@ function portcullis(u: number, v: number, grain: Grain): void {
 
 type Pane = (u: number, v: number, grain: Grain, edge: number) => void;
 
-/** Small lozenges in lead; by day they mirror a bluish sky, each a little differently. */
+/** Small leaded panes. By day each reflects the blue sky slightly differently. */
 function leaded(lit: boolean): Pane {
   return (u, v, grain) => {
     const a = u * 4.5 + v * 4.5;
@@ -134,7 +134,7 @@ function leaded(lit: boolean): Pane {
   };
 }
 
-/** A frame of wood around panes, with a sill below. */
+/** A wooden frame around panes, with a sill below. */
 function framed(panes: Pane, frame: number) {
   return (u: number, v: number, grain: Grain): void => {
     const opening = inside(u, v, 48, 64, [frame, frame, 48 - frame, 59 - frame * 0.5]);
@@ -152,14 +152,14 @@ function windowShutters(u: number, v: number, grain: Grain): void {
     framed(leaded(false), 4)(0.5 + (u - 0.5) * 1.9, v, grain);
     return;
   }
-  // Slats hang in a frame of painted wood.
+  // Shutters with slats in a painted frame.
   const leaf = Math.min(x - 11.5, 24 - x, v * 64, 64 - v * 64);
   const slat = (v * 16) % 1;
   put(grain, RAMP.teal, leaf < 2 ? 6.4 : 5.4 + slat * 1.6, leaf < 2 ? 2.6 : 0.8 + slat * 1.6);
   if (leaf < 0.5) put(grain, RAMP.dark, 3, 0);
 }
 
-/** Stone tracery round a pointed arch of coloured glass. */
+/** Stone tracery around a pointed arch of coloured glass. */
 function windowArched(u: number, v: number, grain: Grain): void {
   const x = (u - 0.5) * 48;
   const y = v * 64;

@@ -1,4 +1,4 @@
-/** Roofs; their courses run along u, each lying over the next one down. */
+/** Roofs. Courses run along u, and each overlaps the next one below. */
 
 import { smoothstep } from '../../../../src/core/maths/scalar';
 import { hash, noise } from '../noise';
@@ -9,13 +9,13 @@ import { put, type SurfacePicture } from './surface';
 
 interface Tile {
   readonly id: number;
-  /** -0.5 to 0.5 across the tile. */
+  /** Position across the tile, -0.5 to 0.5. */
   readonly across: number;
-  /** 0 at the upper end that slips under the row above, 1 at the free lower edge. */
+  /** 0 at the upper end below the previous row, 1 at the free lower edge. */
   readonly down: number;
 }
 
-/** Overlapping tiles whose free edge is cut by `rim` (0 in the middle of the tile, more towards its corners). */
+/** Overlapping tiles. `rim` is the shape of the lower edge: 0 in the middle of the tile, larger towards its corners. */
 function shingled(
   u: number,
   v: number,
@@ -25,7 +25,7 @@ function shingled(
   rim: (x: number) => number,
 ): Tile {
   for (let lower = 0; lower < 2; lower++) {
-    // The row above hangs over this one as far as its rim reaches.
+    // The row above covers this one down to its rim.
     const row = Math.floor(v * rows) - 1 + lower;
     const wrapped = ((row % rows) + rows) % rows;
     const x = u * columns + (wrapped & 1) * 0.5;
@@ -64,7 +64,7 @@ function slate(u: number, v: number, grain: Grain): void {
 }
 
 function redTiles(u: number, v: number, grain: Grain): void {
-  // Hollow tiles: ridges and troughs run down the roof, each course laps the next.
+  // Curved clay tiles: ridges and troughs run down the roof.
   const row = v * 8;
   const down = row - Math.floor(row);
   const column = u * 12;

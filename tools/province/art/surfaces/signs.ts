@@ -1,4 +1,4 @@
-/** Shop and guild signs: a painted board with an iron rim, on it what the house deals in. */
+/** Shop and guild signs: a painted board with an iron rim and an emblem. */
 
 import { any, both, box, disc, half, line, mirrored, ring, type Shape, star } from '../flat/shapes';
 import { noise } from '../noise';
@@ -29,7 +29,7 @@ const sword = (tipX: number, tipY: number, hiltX: number, hiltY: number): Coat[]
 export interface Board {
   readonly ground: Ramp;
   readonly tone: number;
-  /** Shapes in pixels from the middle, each laid over the ones before. */
+  /** Shapes in pixels from the centre. Later ones cover earlier ones. */
   readonly coats: readonly Coat[];
 }
 

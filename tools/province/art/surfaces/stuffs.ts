@@ -1,4 +1,4 @@
-/** Woods, metals, cloths and filled shelves. */
+/** Wood, metal, cloth and filled shelves. */
 
 import { smoothstep } from '../../../../src/core/maths/scalar';
 import { cells, fractal, hash, noise } from '../noise';
@@ -11,7 +11,7 @@ function timber(tone: number, seed: number) {
   return (u: number, v: number, grain: Grain): void => putWood(grain, u, v, tone, 0, seed);
 }
 
-/** Hewn with the axe: shallow cuts across the fibres. */
+/** Hewn with an axe: shallow cuts across the fibres. */
 function beam(u: number, v: number, grain: Grain): void {
   const cut = noise(u, v, 7, 15, 401);
   putWood(grain, u, v, 5.4 + cut * 0.5, cut * 1.6, 402);
@@ -72,7 +72,7 @@ function glass(u: number, v: number, grain: Grain): void {
 
 const BOARD_HEIGHT = 4;
 
-/** A case of shelves with that many boards; answers the shelf's row and the place above its board in pixels. */
+/** Draws a case with this many shelves. Returns the shelf's row and the height above its board in pixels. */
 function shelf(
   u: number,
   v: number,
@@ -106,7 +106,7 @@ const BOOK_RAMPS = [
 function bookshelf(u: number, v: number, grain: Grain): void {
   const place = shelf(u, v, grain, 4);
   if (!place) return;
-  // Books stand in places of 5 pixels; some are two places thick.
+  // Books are 5 or 10 pixels wide.
   const slot = Math.floor((u * 128 - 3) / 5);
   const pair = slot - (slot & 1);
   const thick = hash(pair, place.row, 491) > 0.62;
@@ -187,7 +187,7 @@ function shelfGoods(u: number, v: number, grain: Grain): void {
 
 const DYES = [RAMP.blue, RAMP.cream, RAMP.red, RAMP.olive, RAMP.grass, RAMP.tan];
 
-/** Bales with their ends to the front, and folded stacks between them. */
+/** Rolls with their ends to the front, and folded stacks between them. */
 function shelfCloth(u: number, v: number, grain: Grain): void {
   const place = shelf(u, v, grain, 4);
   if (!place) return;
@@ -232,12 +232,12 @@ function shelfArms(u: number, v: number, grain: Grain): void {
   }
 }
 
-/** What one sees of a passage without light. */
+/** A dark passage. */
 function darkness(u: number, v: number, grain: Grain): void {
   put(grain, RAMP.dark, 0.7 + Math.max(0, noise(u, v, 8, 8, 531)) * 0.5, 0);
 }
 
-/** The bright end of a way out of the dark, where the eye is not used to the light yet. */
+/** Bright daylight at the end of a dark passage. */
 function daylight(u: number, v: number, grain: Grain): void {
   const glow = 1 - smoothstep(0.1, 0.75, Math.hypot(u - 0.5, (v - 0.45) * 0.8) * 1.4);
   put(grain, RAMP.cream, 11.2 + glow * 3 + fractal(u, v, 4, 3, 561) * 0.5, 0);
@@ -251,7 +251,7 @@ function leaves(u: number, v: number, grain: Grain): void {
   put(grain, RAMP.grass, 3.6 + raised * 2.4 + clump * 2.4, raised * 1.6 + clump * 5);
 }
 
-/** Strips of canvas, sewn together and stained by salt. */
+/** Strips of canvas with seams and salt stains. */
 function sailcloth(u: number, v: number, grain: Grain): void {
   const seam = Math.abs(((u * 4) % 1) - 0.5) * 2;
   putCloth(grain, RAMP.cream, u, v, 10 + fractal(u, v, 4, 3, 551) * 1.6 - (seam > 0.94 ? 2 : 0), 0);

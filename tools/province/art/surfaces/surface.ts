@@ -1,23 +1,23 @@
-/** What every recipe of a building surface shares. */
+/** Common parts of the recipes for building surfaces. */
 
 import { fractal, hash, noise } from '../noise';
 import { RAMP, type Ramp } from '../palette';
 import { woodGrain } from '../patterns';
 import type { CLEAR, Grain, LightStyle, Recipe } from '../relief';
 
-/** Metres that one repeat of a wall, floor or roof covers, both ways, unless its picture says otherwise. */
+/** Size of one repetition of a texture in metres, if it has no `metres` of its own. */
 export const REPEAT_METRES = 3.2;
 export const PIXELS_PER_METRE = 40;
 const REPEAT_PIXELS = REPEAT_METRES * PIXELS_PER_METRE;
 
 export interface SurfacePicture extends LightStyle {
   readonly recipe: Recipe;
-  /** Metres that the picture covers; its pixels follow from it. */
+  /** Size that the texture covers. Its size in pixels follows from this. */
   readonly metres?: readonly [width: number, height: number];
   readonly perMetre?: number;
   readonly wraps?: boolean;
   readonly glows?: boolean;
-  /** Pictures a second of a surface in motion: its recipe is asked once for each of them, with the time from 0 to 1. */
+  /** Animated surfaces: `at` returns the recipe for a time from 0 to 1. */
   readonly motion?: {
     readonly frames: number;
     readonly perSecond: number;
@@ -31,7 +31,7 @@ export function put(grain: Grain, ramp: Ramp | typeof CLEAR, shade: number, heig
   grain.height = height;
 }
 
-/** Wood with its fibres along v; `tone` is the shade of the plain board. */
+/** Wood with its fibres along v. `tone` is the shade of the plain board. */
 export function putWood(
   grain: Grain,
   u: number,
@@ -58,7 +58,7 @@ export function putMetal(
   put(grain, ramp, tone + fractal(u, v, 3, 3, seed + 1) * 2, height + dents);
 }
 
-/** Woven cloth: threads over and under, folds left to the recipe. */
+/** Woven cloth. Folds are left to the recipe. */
 export function putCloth(grain: Grain, ramp: Ramp, u: number, v: number, tone: number, height: number): void {
   const x = Math.floor(u * REPEAT_PIXELS);
   const y = Math.floor(v * REPEAT_PIXELS);

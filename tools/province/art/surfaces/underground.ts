@@ -1,4 +1,4 @@
-/** Walls, floors and waters under the ground. */
+/** Walls, floors and liquids in dungeons. */
 
 import { mix, smoothstep } from '../../../../src/core/maths/scalar';
 import { cells, fractal, hash, noise } from '../noise';
@@ -7,7 +7,7 @@ import { bevel, courses, weather } from '../patterns';
 import { CLEAR, type Grain, type Recipe } from '../relief';
 import { put, putWood, type SurfacePicture } from './surface';
 
-/** Rock that has never met a chisel: slabs that lean at random, cracks and ledges between them. */
+/** Natural rock: randomly tilted slabs with cracks and ledges. */
 function rockAt(u: number, v: number, grain: Grain, ramp: Ramp, tone: number, seed: number): void {
   const bend = fractal(u, v, 4, 3, seed) * 0.07;
   const slab = cells(u + bend, v - bend * 0.6, 5, 7, 0.95, seed + 3);
@@ -32,7 +32,7 @@ function caveFloor(u: number, v: number, grain: Grain): void {
   if (stone > 0) put(grain, RAMP.stone, 6.6 + pebble.id, grain.height + 0.6 + bevel(stone * 8, 2.4) * 2.2);
 }
 
-/** Large old blocks of an underground hall. */
+/** Large old blocks. */
 function dungeonWall(u: number, v: number, grain: Grain): void {
   const block = courses(u, v, 3, 6, 0.5, 521, 1.6);
   const { id, edge } = block;
@@ -76,7 +76,7 @@ function dungeonCeiling(u: number, v: number, grain: Grain): void {
   if (slab.edge < 0.7) put(grain, RAMP.dark, 3, 0);
 }
 
-/** Dressed stones; here and there one gives way to a niche with a skull. */
+/** Cut stones, some replaced by niches with skulls. */
 function cryptWall(u: number, v: number, grain: Grain): void {
   const block = courses(u, v, 4, 4, 0.5, 551, 0.6);
   const grit = fractal(u, v, 14, 4, 552);
@@ -94,7 +94,7 @@ function cryptWall(u: number, v: number, grain: Grain): void {
   put(grain, eye || teeth ? RAMP.dark : RAMP.cream, eye ? 2 : teeth ? 6 : 9.5, bevel(skull, 4.5) * 4);
 }
 
-/** Rock between props and a cap beam, a seam of ore in it. */
+/** Rock between wooden props and a beam, with a vein of ore. */
 function mineWall(u: number, v: number, grain: Grain): void {
   rockAt(u, v, grain, RAMP.tan, 4.8, 561);
   const vein = Math.abs(noise(u, v, 3, 3, 564) + noise(u, v, 12, 12, 565) * 0.2);
@@ -105,7 +105,7 @@ function mineWall(u: number, v: number, grain: Grain): void {
   if (cap > 0) putWood(grain, v, u, 6.6, 11 + bevel(Math.min(cap, v * 128 + 1), 3) * 2, 568);
 }
 
-/** Trunks set upright, lashed with hide, daubed with a red hand's signs. */
+/** Upright trunks tied with leather, with painted red symbols. */
 function orcWall(u: number, v: number, grain: Grain): void {
   const post = u * 7;
   const column = Math.floor(post);
@@ -170,7 +170,7 @@ function runes(u: number, v: number, grain: Grain): void {
 
 const TURN = Math.PI * 2;
 
-/** Smooth noise that comes back to its start as `time` runs from 0 to 1. */
+/** Smooth noise that loops as `time` runs from 0 to 1. */
 function swaying(u: number, v: number, waves: number, time: number, seed: number): number {
   const a = noise(u, v, waves, waves, seed);
   const b = noise(u, v, waves, waves, seed + 1);
@@ -194,7 +194,7 @@ function liquid(ramp: Ramp, tone: number, gleam: number, seed: number) {
     (u, v, grain) => {
       const bendU = u + swaying(u, v, 3, time, seed) * 0.06;
       const bendV = v + swaying(u, v, 3, time, seed + 2) * 0.06;
-      // Light gathers along the lines where waves meet.
+      // Caustics: light concentrates along lines.
       const net =
         Math.abs(noise(bendU, bendV, 7, 7, seed + 4)) + Math.abs(noise(bendV, bendU, 11, 11, seed + 5)) * 0.5;
       const line = smoothstep(0.16, 0.02, net);
@@ -215,7 +215,7 @@ function ice(u: number, v: number, grain: Grain): void {
 }
 
 function hive(u: number, v: number, grain: Grain): void {
-  // Six-cornered combs: the nearest middle of two grids that lie half a step apart.
+  // Hexagonal honeycomb: the nearest centre of two grids that are half a cell apart.
   const x = (u + noise(u, v, 4, 4, 631) * 0.012) * 8;
   const y = (v + noise(u, v, 4, 4, 632) * 0.012) * 5;
   const near = [0, 0.5].map((shift) => {

@@ -14,7 +14,7 @@ function brick(u: number, v: number, grain: Grain): void {
     put(grain, RAMP.stone, 8 + grit, 0.2 * grit);
     return;
   }
-  // Pale and burnt bricks are of one family; none stands out alone.
+  // Limited to two similar ramps, so that no brick stands out.
   const ramp = piece.id > 0.86 ? RAMP.tan : RAMP.brick;
   const tone = 5.4 + piece.id * 2.9;
   const chipped = noise(u, v, 20, 26, 9) > 0.62 ? 0.7 : 0;
@@ -26,7 +26,7 @@ function brick(u: number, v: number, grain: Grain): void {
   );
 }
 
-/** Stones of all sizes, each with its own lean, so that the stones are seen and not the joints. */
+/** Stones of different sizes, each tilted differently, so that they are more visible than the joints. */
 function stones(u: number, v: number, grain: Grain, across: number, down: number, seed: number): Cell {
   const bend = noise(u, v, 10, 10, seed) * 0.012;
   const stone = cells(u + bend, v + bend, across, down, 0.75, seed);
@@ -76,12 +76,12 @@ function dressed(across: number, down: number, tone: number, ramp: Ramp, seed: n
 
 function castleStone(u: number, v: number, grain: Grain): void {
   dressed(4, 8, 7.2, RAMP.stone, 51)(u, v, grain);
-  // Rain runs down from the joints.
+  // Streaks of rain below the joints.
   const streak = smoothstep(0.1, 0.7, noise(u, v, 22, 3, 55));
   grain.shade -= streak * 0.9;
 }
 
-/** Plaster that a trowel has smoothed by hand. */
+/** Hand-smoothed plaster. */
 function plasterAt(u: number, v: number, grain: Grain, ramp: Ramp, tone: number, seed: number): void {
   const strokes = noise(u + noise(u, v, 3, 3, seed) * 0.1, v, 9, 22, seed + 1);
   const fine = noise(u, v, 60, 60, seed + 2);
@@ -95,7 +95,7 @@ function plasterAt(u: number, v: number, grain: Grain, ramp: Ramp, tone: number,
 
 function plaster(u: number, v: number, grain: Grain): void {
   plasterAt(u, v, grain, RAMP.cream, 11.2, 61);
-  // Hair cracks, and here and there a flake that lets the wall below look through.
+  // Hairline cracks, and some missing flakes that show the wall below.
   const crack = Math.abs(noise(u, v, 5, 4, 66) + noise(u, v, 18, 18, 67) * 0.25);
   if (crack < 0.012 && noise(u, v, 3, 3, 68) > 0.1) {
     grain.shade -= 2.5;
@@ -116,7 +116,7 @@ function adobe(u: number, v: number, grain: Grain): void {
   if (fleck > 0.72) put(grain, RAMP.straw, 11.5, grain.height + 0.3);
 }
 
-/** Half-timbered: posts, a rail, and one brace in the left field. */
+/** Half-timbering: posts, a rail, and one brace in the left panel. */
 function timberPlaster(u: number, v: number, grain: Grain): void {
   const x = u * 128;
   const y = v * 128;
@@ -128,7 +128,7 @@ function timberPlaster(u: number, v: number, grain: Grain): void {
   const beam = Math.max(post, rail, brace);
   if (beam <= 0) {
     plasterAt(u, v, grain, RAMP.cream, 11.4, 92);
-    // Smoke and rain gather under the beams.
+    // Dirt below the beams.
     if (beam > -5) grain.shade -= (5 + beam) * 0.22;
     return;
   }
@@ -184,7 +184,7 @@ function panelling(u: number, v: number, grain: Grain): void {
   }
 }
 
-/** Damask: a leaf and a crown in turn, woven in gold upon the ground colour. */
+/** Damask: alternating leaves and crowns in gold. */
 function tapestry(ground: Ramp) {
   return (u: number, v: number, grain: Grain): void => {
     const row = Math.floor(v * 4);
@@ -192,7 +192,7 @@ function tapestry(ground: Ramp) {
     const y = ((v * 4) % 1) - 0.5;
     const fold = Math.sin(u * Math.PI * 2 * 5) * 0.9 + noise(u, v, 5, 2, 141) * 0.8;
     const side = Math.abs(x);
-    // Three petals over a band, and a bud between every four of them.
+    // Three petals over a band, with a bud between the flowers.
     const petal = 0.3 - Math.hypot(side * 4.2, (y + 0.08) * 1.3);
     const wing = 0.14 - Math.hypot((side - 0.17 + (y - 0.02) * 0.35) * 2.2, y - 0.02);
     const band = 0.03 - Math.max(Math.abs(y - 0.17), side - 0.16);

@@ -1,4 +1,4 @@
-/** Everything that stands about, gives light or holds loot, under the names of the catalogue. */
+/** All decorations, lamps and loot containers, by their names in the catalogue. */
 
 import type { TextureRecord } from '../../../../src/assets/records';
 import type { DECOR, LOOT } from '../../catalogue';
@@ -68,11 +68,11 @@ import {
 } from './yard';
 
 const FOOT = new Frame([0, 0, 0]);
-/** Small things are seen from near by. */
+/** Small objects are seen from close up. */
 const NEAR: Shot = { perMetre: 100, pitch: 0.42, yaw: 0.25 };
 const FAR: Shot = { perMetre: 50, pitch: 0.16, yaw: 0.3 };
 const FRONT: Shot = { perMetre: 50, pitch: 0.12 };
-/** Hangs from the upper edge of its picture. */
+/** Hangs from the upper edge of its image. */
 const HUNG: Shot = { perMetre: 50, pitch: 0, trimBelow: true };
 
 type Thing = readonly [Shot, readonly Part[]];

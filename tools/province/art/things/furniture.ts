@@ -1,4 +1,4 @@
-/** Furniture, gear and ornaments of halls and studies. */
+/** Furniture, equipment and ornaments of halls and studies. */
 
 import { weapon } from '../figures/arms';
 import { BRONZE, cloth, DARK_LEATHER, DARK_STEEL, DARK_WOOD, GOLD, STEEL, WOOD } from '../figures/stuff';

@@ -1,4 +1,4 @@
-/** Plants indoors and whatever hangs from beams or grows in caves. */
+/** Indoor plants, and things that hang from beams or grow in caves. */
 
 import { cloth, GOLD, STONE } from '../figures/stuff';
 import { RAMP, type Ramp } from '../palette';
@@ -42,7 +42,7 @@ function flowerHead(at: Frame, top: readonly [number, number, number], radius: n
   return ball(at.move(...off), [radius, radius, radius * 0.6], petals);
 }
 
-/** Bundles tied with string, their heads down. */
+/** Bundles of herbs, hanging upside down. */
 export function herbs(at: Frame): Part[] {
   return [-0.3, -0.1, 0.12, 0.32].flatMap((x, n) => {
     const ramp = [RAMP.grass, RAMP.olive, RAMP.plum, RAMP.straw][n]!;

@@ -1,11 +1,11 @@
-/** Food, books, candles and other things of the house; also fire. Each stands at its frame's origin. */
+/** Food, books, candles, fire and other household objects. Each stands at its frame's origin. */
 
 import { BONE, DARK_WOOD, GOLD, glowing, LINEN, STEEL, WOOD } from '../figures/stuff';
 import { RAMP, type Ramp } from '../palette';
 import type { Frame } from '../solids/frame';
 import { ball, blend, box, limb, type Material, type Part, turned } from '../solids/solid';
 
-/** Three tongues inside each other; `time` runs from 0 to 1 and begins again without a jump. */
+/** Three flames inside each other. `time` runs from 0 to 1 and loops. */
 export function flame(
   at: Frame,
   tall: number,
@@ -52,7 +52,7 @@ export function candle(at: Frame, tall: number, time: number | null, phase = 0):
   ];
 }
 
-/** Lies flat, its spine to the left. */
+/** Lies flat, with its spine to the left. */
 export function book(at: Frame, cover: Material, wide = 0.17, tall = 0.22, thick = 0.045): Part[] {
   const middle = at.move(0, thick / 2, 0);
   return [
@@ -157,7 +157,7 @@ export function plateOfFood(at: Frame): Part[] {
   ];
 }
 
-/** The size is its height. */
+/** `size` is its height. */
 export function skull(at: Frame, size = 0.2): Part[] {
   const hollow: Material = { ramp: RAMP.dark, tone: 1.5, shading: 0.4 };
   const s = size;

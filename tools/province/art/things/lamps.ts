@@ -1,4 +1,4 @@
-/** Everything that gives light, each with a flame in motion. */
+/** All lamps and fires, with animated flames. */
 
 import type { TextureRecord } from '../../../../src/assets/records';
 import type { LIGHTS } from '../../catalogue';
@@ -11,16 +11,16 @@ import { chain } from './furniture';
 import { candle, flame } from './household';
 
 const FOOT = new Frame([0, 0, 0]);
-/** Small things are seen from near by. */
+/** Small objects are seen from close up. */
 const NEAR: Shot = { perMetre: 100, pitch: 0.42, yaw: 0.25 };
 const FAR: Shot = { perMetre: 50, pitch: 0.16, yaw: 0.3 };
 const FRONT: Shot = { perMetre: 50, pitch: 0.12 };
-/** Hangs from the upper edge of its picture. */
+/** Hangs from the upper edge of its image. */
 const HUNG: Shot = { perMetre: 50, pitch: 0, trimBelow: true };
 
 const FLAMES = { frames: 6, perSecond: 9 };
 
-/** Each light as it is at a time from 0 to 1. */
+/** The model of each lamp at a time from 0 to 1. */
 const LAMPS: Record<
   (typeof LIGHTS)[number],
   { readonly shot: Shot; readonly at: (time: number) => readonly Part[] }

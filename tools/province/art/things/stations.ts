@@ -1,4 +1,4 @@
-/** Where craftspeople work: each stands on the floor and is as high as a table. */
+/** Crafting stations. Each stands on the floor and is as high as a table. */
 
 import { cloth, DARK_STEEL, DARK_WOOD, GOLD, glowing, STEEL, STONE, WOOD } from '../figures/stuff';
 import { RAMP } from '../palette';

@@ -1,4 +1,4 @@
-/** Figures that do not move: of stone, and of bone. */
+/** Statues and skeletons. */
 
 import { shield, strapped, weapon } from '../figures/arms';
 import { type Body, type Build, type Pose, strikePose } from '../figures/body';

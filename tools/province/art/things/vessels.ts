@@ -1,4 +1,4 @@
-/** Barrels, bottles, pots and whatever else holds something. Each stands with its foot at the frame's origin. */
+/** Barrels, bottles, pots and other containers. Each stands at its frame's origin. */
 
 import { BRONZE, DARK_STEEL, GOLD, LINEN, PALE_LEATHER, STEEL, WOOD } from '../figures/stuff';
 import { RAMP, type Ramp } from '../palette';
@@ -163,7 +163,7 @@ export function jug(at: Frame, tall = 0.3, ramp: Ramp = RAMP.brick): Part[] {
   ];
 }
 
-/** Coloured glass, a cork, light caught in the belly. */
+/** Coloured glass with a cork and a highlight. */
 export function bottle(at: Frame, tall: number, ramp: Ramp, round = 0.3): Part[] {
   const glass: Material = { ramp, tone: 7.5, shine: 0.9, grain: 'smooth' };
   return [

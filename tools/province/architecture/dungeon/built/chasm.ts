@@ -1,4 +1,4 @@
-/** A great built square with a deep place in its middle. */
+/** Plan of a built block with a deep pit in its centre. */
 
 import { SOUND } from '../../../../../src/core/codes/sounds';
 import { ceilingAt, type Room } from '../../kit/rooms';
@@ -6,7 +6,7 @@ import { drawBox, drawColumn } from '../../kit/shapes';
 import type { Delver } from '../delver';
 import { MIDDLE } from '../delver';
 
-/** A slab of runes that carries whoever steps on it elsewhere. */
+/** A slab that teleports the player who steps on it. */
 function portalStone(d: Delver, x: number, z: number, to: readonly [number, number, number]): void {
   const slab = d.store.named('portal stone', (b) => {
     drawColumn(b, 'runes', [0, 0], 0, 0.12, 0.9, { sides: 10, capped: true });
@@ -16,7 +16,7 @@ function portalStone(d: Delver, x: number, z: number, to: readonly [number, numb
   d.stage.light([x, 1, z], 5, [0.5, 0.75, 1]);
 }
 
-/** A bowl of fire on a chain, high over whatever lies below. */
+/** A bowl of fire on a chain below the ceiling. */
 function hangFire(d: Delver, hall: Room, x: number, z: number): void {
   const height = 2.6;
   const chain = ceilingAt(hall, x, z) - height;
@@ -32,7 +32,7 @@ function hangFire(d: Delver, hall: Room, x: number, z: number): void {
   d.stage.lamp('campfire', [x, height, z]);
 }
 
-/** A bridge crosses a pit that somebody once filled with water, or with prisoners. */
+/** A bridge crosses the pit. */
 export function builtChasm(d: Delver): void {
   const hall = d.room([17.6, 33.6], [17.6, 33.6], { height: 4.4, vault: 2.6 });
   const pit = d.room([17.6, 33.6], [17.6, 33.6], { floor: -4.8, height: 4.4 });
@@ -52,7 +52,7 @@ export function builtChasm(d: Delver): void {
   d.torch(west, 'south', 5);
   d.torch(east, 'north', 46);
 
-  // Whoever falls climbs out by the stairs in the west.
+  // The stairs in the west lead out of the pit.
   const landing = d.room([3, 6], [17, 21], { height: 2.8 });
   d.arch(pit, landing, 1.8, 19);
   d.arch(landing, west, 1.8, 4.5);
@@ -73,7 +73,7 @@ export function builtChasm(d: Delver): void {
     [22, 29],
   ]);
 
-  // South-east: quarters of whoever keeps the bridge.
+  // South-east: the guards' quarters.
   const quarters = d.chamber([33.4, 43.4], [4, 13], { height: 3.2, foes: 2 });
   const passage = d.room([27.4, 32.7], [7.4, 9.6], { height: 2.6 });
   const closet = d.chamber([44, 50], [5, 12]);
@@ -81,7 +81,7 @@ export function builtChasm(d: Delver): void {
   d.hang(passage, quarters, { at: 8.5 });
   d.hang(quarters, closet, { lock: 4 });
 
-  // North-west: a closet with a stone of runes. What it leads to has no door.
+  // North-west: a closet with a portal stone, the only way into the vault.
   const hidden = d.room([14, 21], [38, 44], { height: 3 });
   d.secretDoor(north, hidden, 41);
   const vault = d.room([36, 45], [37, 46], { height: 3.4, vault: 1.2 });

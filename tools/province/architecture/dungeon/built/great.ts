@@ -1,11 +1,11 @@
-/** The square around the hall that only one kind of dungeon has: the hall, and a room on each side of it. */
+/** The block with the theme's great hall, and a room on each side of it. */
 
 import { type Delver, MIDDLE } from '../delver';
 import { standGreatRoom } from '../great/greatRoom';
 import { GREAT_HALLS } from '../great/halls';
 
 const WALL = 0.6;
-/** Metres of stairs for each metre that a hall lies lower. */
+/** Length of stairs for each metre that a hall is lower. */
 const STAIRS = 1.7;
 
 export function builtGreat(d: Delver): void {

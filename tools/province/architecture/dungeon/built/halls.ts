@@ -1,11 +1,11 @@
-/** Plans of dungeons that somebody built: an entrance, great halls, and what closes their sides. */
+/** Plans of built dungeon blocks: entrances, great halls, and blocks that close or join sides. */
 
 import type { Delver } from '../delver';
 import { MIDDLE, SIDE } from '../delver';
 import { fillHeart } from '../rooms/hearts';
 import { standLandmark } from '../rooms/landmarks';
 
-/** The way out lies in the south; the other sides lead on. */
+/** The exit is in the south; the other sides lead to the next blocks. */
 export function builtStart(d: Delver): void {
   const gate = d.room([20, 31.2], [3, 12.4], { height: 3.6, vault: 1.4 });
   const hall = d.room([17, 34.2], [15, 30.4], { height: 4, vault: 2.6 });
@@ -49,7 +49,7 @@ export function builtStart(d: Delver): void {
     [18, 23],
   ]);
 
-  // A chamber off the northern passage, and a closet that nobody has found so far.
+  // A chamber off the northern passage, and a closet behind a secret door.
   const lobby = d.room([27.4, 33.7], [36.5, 38.7], { height: 2.6 });
   const chamber = d.chamber([34.4, 43], [33, 42], { height: 3.2, foes: 2 });
   const closet = d.chamber([14.4, 23.5], [38, 44], { hoard: true });
@@ -70,7 +70,9 @@ export function builtStart(d: Delver): void {
   );
 }
 
-/** Four ways meet in a great hall; in the corners a cistern, a store, a locked hoard and a gallery above. */
+/**
+ * Four passages meet in a great hall. The corners have a cistern, a store, a locked treasure room and a gallery above.
+ */
 export function builtHalls(d: Delver): void {
   const hall = d.room([17.6, 33.6], [17.6, 33.6], { height: 4.4, vault: 3 });
   const south = d.wayIn('south', 16);
@@ -87,7 +89,7 @@ export function builtHalls(d: Delver): void {
   d.torch(west, 'south', 5);
   d.torch(east, 'north', 46);
 
-  // South-west: broad steps lead down to water.
+  // South-west: wide steps down to water.
   const steps = d.room([17.2, 23.8], [5, 9], { height: 3 });
   const cistern = d.room([3, 13], [2, 13], { floor: -2.4, height: 5.4, vault: 1.6 });
   d.hang(south, steps, { at: 7 });
@@ -100,14 +102,14 @@ export function builtHalls(d: Delver): void {
   d.treasure(cistern, 4, 3, 'sackLoot');
   d.foes(cistern, [[7, 7]]);
 
-  // South-east: a locked chamber with a trap before it.
+  // South-east: a locked chamber behind a trap.
   const store = d.chamber([35, 44], [3, 11.6], { foes: 1 });
   const passage = d.room([27.4, 34.4], [6.4, 8.6], { height: 2.6 });
   d.hang(south, passage, { at: 7.5 });
   d.hang(passage, store, { at: 7.5, lock: 5 });
   d.trap(31, 0, 7.5, 8);
 
-  // North-east: a hoard behind a grating; its lever hangs in the gallery.
+  // North-east: treasure behind a portcullis. Its lever is in the gallery.
   const hoard = d.room([36, 47], [36, 46], { height: 3.2, vault: 1 });
   const cage = d.arch(north, hoard, 1.6, 40);
   const raised = d.raising(cage.height);
@@ -121,7 +123,7 @@ export function builtHalls(d: Delver): void {
     [37, 37],
   ]);
 
-  // North-west: stairs up to whoever keeps the lever.
+  // North-west: stairs up to the gallery with the lever.
   const gallery = d.chamber([4, 13], [34, 46], { floor: 3.2, height: 3, foes: 2 });
   d.arch(north, gallery, 1.8, 41);
   d.lever(gallery, 'west', 39, raised);
@@ -140,7 +142,7 @@ export function builtHalls(d: Delver): void {
   d.quests(hoard, [[41, 41]], [[38.4, 44]]);
 }
 
-/** A passage runs around a raised inner chamber: whoever holds this place sits there. */
+/** The boss chamber, raised, with a passage around it. */
 export function builtDeeps(d: Delver): void {
   const inner = d.room([18.4, 32.8], [18.4, 32.8], { floor: 1.2, height: 5, vault: 3 });
   const ring = { height: 3 };
@@ -170,7 +172,7 @@ export function builtDeeps(d: Delver): void {
     d.torch(room, side, side === 'south' || side === 'north' ? 32 : 19);
     d.torch(room, side, side === 'south' || side === 'north' ? 16 : 34);
   }
-  // Steps rise to the chamber from the south and, behind a secret door, from the north.
+  // Steps lead up to the chamber from the south and, behind a secret door, from the north.
   d.arch(southRing, inner, 2.4, MIDDLE);
   const back = d.room([24.1, 27.1], [35, 37], { floor: 0, height: 2.6 });
   d.arch(back, inner, 1.8);
@@ -216,7 +218,7 @@ export function builtDeeps(d: Delver): void {
   d.quests(southRing, [[14, 10.4]], []);
 }
 
-/** Closes one side: a passage that ends in a room worth a look. The way in lies in the south. */
+/** Closes one side: a passage from the south that ends in a room with something to find. */
 export function builtEnd(d: Delver): void {
   const way = d.wayIn('south', 9);
   const room = d.chamber([19, 31], [10.4, 20.4], { height: 3.4, vault: 1.2, foes: 2 });
@@ -226,7 +228,7 @@ export function builtEnd(d: Delver): void {
   d.torch(way, 'west', 4);
 }
 
-/** Joins two sides around a corner: the ways in lie in the south and in the east. */
+/** Joins two sides: the entrances are in the south and in the east. */
 export function builtBend(d: Delver): void {
   const south = d.wayIn('south', 20);
   const east = d.wayIn('east', 20);

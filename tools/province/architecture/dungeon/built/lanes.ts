@@ -1,6 +1,6 @@
 /**
- * Squares of many small rooms: lanes lead from the open sides to a crossing in the middle, and between them lie four
- * quarters. A quarter is drawn once, for the south-western corner, and turned into whichever it is wanted in.
+ * Blocks of many small rooms: corridors lead from the open sides to a crossing in the centre, with four quarters
+ * between them. A quarter is drawn for the south-western corner and rotated into its place.
  */
 
 import type { Doorway, Room, WallSide } from '../../kit/rooms';
@@ -11,9 +11,9 @@ import { type Turns, turnedSide, turnedSpot } from '../turning';
 type Range = readonly [number, number];
 
 const WALL = 0.6;
-/** From the middle to the wall of the crossing. */
+/** From the centre to the wall of the crossing. */
 const CROSSING = 2.5;
-/** Lanes that lead nowhere end this far from the edge. */
+/** Dead ends stop this far from the block's edge. */
 const DEAD_END = 4;
 
 const ordered = (a: number, b: number): Range => (a < b ? [a, b] : [b, a]);
@@ -32,7 +32,7 @@ export class Lanes {
     for (const side of open) this.lane(side);
   }
 
-  /** The lane towards a side; one that leads nowhere is dug when somebody asks for it. */
+  /** Returns the corridor towards a side. Creates a dead end if that side is closed. */
   lane(side: WallSide): Room {
     const known = this.#lanes.get(side);
     if (known) return known;
@@ -57,7 +57,7 @@ export class Lanes {
   }
 }
 
-/** The corner between two lanes: one along its eastern side, one along its northern, as it is drawn. */
+/** The corner between two corridors. Drawn with one corridor along its eastern side and one along its northern side. */
 export class Quarter {
   constructor(
     private readonly lanes: Lanes,
@@ -94,7 +94,7 @@ export class Quarter {
     return turnedSpot([x, z], this.turns);
   }
 
-  /** Where a way through a point crosses the wall between two rooms. */
+  /** Position along the shared wall at which a doorway passes through a given point. */
   #at(a: Room, b: Room, through: Spot | undefined): { at?: number } {
     if (!through) return {};
     const [x, z] = this.spot(...through);

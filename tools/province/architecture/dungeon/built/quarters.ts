@@ -1,10 +1,10 @@
-/** What lies between the lanes of a built dungeon: small rooms, stairs, locks and what they keep. */
+/** Plans of the quarters in built dungeon blocks: small rooms, stairs, locks and treasure. */
 
 import type { Quarter } from './lanes';
 
 type Plan = (q: Quarter) => void;
 
-/** Three rooms on a lane, and one behind them that was locked. */
+/** Three rooms on a corridor, and a locked one behind them. */
 const row: Plan = (q) => {
   const first = q.chamber([16, 23.5], [2.5, 8.4], { foes: 1 });
   const second = q.chamber([15, 23.5], [9, 15.2]);
@@ -16,7 +16,7 @@ const row: Plan = (q) => {
   q.door(first, back, { lock: 4 });
 };
 
-/** One room leads to the next; behind the last one is another, which its wall does not show. */
+/** A chain of rooms, with a secret room behind the last one. */
 const enfilade: Plan = (q) => {
   const first = q.chamber([14, 22.5], [16, 23.5], { foes: 1 });
   const second = q.chamber([15, 22.5], [8.4, 15.4]);
@@ -28,7 +28,7 @@ const enfilade: Plan = (q) => {
   q.secretDoor(third, hidden, [9, 8]);
 };
 
-/** Steps lead down to where it is cool. */
+/** A room above, with a cellar of two more. */
 const undercroft: Plan = (q) => {
   const above = q.chamber([15.6, 23.5], [12, 19], { foes: 1 });
   const below = q.chamber([2, 10.4], [11, 20], { floor: -3.2, foes: 2 });
@@ -58,7 +58,7 @@ const tower: Plan = (q) => {
   }
 };
 
-/** A grating bars the strongroom; what draws it up hangs elsewhere. */
+/** A treasure room behind a portcullis, whose lever is in another room. */
 const strongroom: Plan = (q) => {
   const before = q.chamber([15.4, 23.5], [3, 11], { foes: 1 });
   const strong = q.chamber([6.4, 14.4], [3, 11], { hoard: true });
@@ -71,7 +71,7 @@ const strongroom: Plan = (q) => {
   q.lever(watch, 'west', [12, 19], raised);
 };
 
-/** Broad steps lead down to a basin. */
+/** Wide steps down to a pool. */
 const basin: Plan = (q) => {
   const steps = q.room([19.6, 23.5], [7, 13], { height: 3 });
   const pool = q.room([4, 15.6], [4, 16], { floor: -2.4, height: 5.2, vault: 1.6 });
@@ -90,7 +90,7 @@ const basin: Plan = (q) => {
   d.strew(pool, [at(4.8, 10), at(10, 15.2)]);
 };
 
-/** Whoever laid this passage wanted nobody at its end. */
+/** A passage with a trap, and treasure at its end. */
 const trapped: Plan = (q) => {
   const passage = q.room([9.4, 23.5], [17.6, 20], { height: 2.6 });
   const corner = q.room([5.4, 8.8], [8, 20], { height: 2.6 });
@@ -117,7 +117,7 @@ const household: Plan = (q) => {
   q.door(common, far);
 };
 
-/** Two doors, one after the other, and a flight up to whoever gave the orders here. */
+/** Two doors in a row, and stairs to the upper rooms. */
 const upstairs: Plan = (q) => {
   const lower = q.chamber([13, 22.5], [15.6, 23.5], { foes: 1 });
   const upper = q.chamber([13, 22.5], [3, 11], { floor: 2.6, foes: 1 });
@@ -127,7 +127,7 @@ const upstairs: Plan = (q) => {
   q.door(upper, closet, { lock: 5 });
 };
 
-/** In the order in which kinds of dungeon take them: neighbours in this list differ the most. */
+/** Themes take them in this order, so neighbours in this list should differ the most. */
 export const QUARTERS: readonly Plan[] = [
   row,
   tower,

@@ -1,4 +1,4 @@
-/** Built squares out of lanes and quarters; every kind of dungeon puts other quarters into them. */
+/** Built blocks made of corridors and quarters. Each theme uses other quarters. */
 
 import type { WallSide } from '../../kit/rooms';
 import { type Delver, MIDDLE } from '../delver';
@@ -9,10 +9,10 @@ import { Lanes } from './lanes';
 import { QUARTERS } from './quarters';
 
 const EVERYWHERE: readonly WallSide[] = ['south', 'west', 'north', 'east'];
-/** Steps through the list of quarters from one kind of dungeon to the next. */
+/** Offset in the list of quarters from one theme to the next. */
 const STRIDE = 4;
 
-/** Fills corners with quarters that no other kind has in the same places. */
+/** Fills the corners with quarters that no other theme has in the same places. */
 function fill(d: Delver, lanes: Lanes, first: number, corners: readonly Turns[]): void {
   const kind = kindOf(d.theme);
   const round = Math.floor(kind / QUARTERS.length);
@@ -22,21 +22,21 @@ function fill(d: Delver, lanes: Lanes, first: number, corners: readonly Turns[])
   }
 }
 
-/** Four ways and a dozen small rooms. */
+/** Four open sides and a dozen small rooms. */
 export function builtWard(d: Delver): void {
   const lanes = new Lanes(d, EVERYWHERE);
   d.pillars(lanes.crossing, [[MIDDLE, MIDDLE]], 0.5);
   fill(d, lanes, 0, [0, 1, 2, 3]);
 }
 
-/** The same, with what the other ward lacks. */
+/** The same layout with other quarters. */
 export function builtRows(d: Delver): void {
   const lanes = new Lanes(d, EVERYWHERE, { height: 4.4, vault: 1.8 });
   d.light(lanes.crossing, MIDDLE, MIDDLE);
   fill(d, lanes, 4, [2, 0, 3, 1]);
 }
 
-/** A gatehouse: the way out in the south, guards on both sides, and quarters behind. */
+/** A gatehouse: the exit in the south, guards on both sides, and quarters behind. */
 export function builtGate(d: Delver): void {
   const gate = d.room([19.6, 31.6], [3, 15], { height: 3.8, vault: 2 });
   const lanes = new Lanes(d, ['west', 'north', 'east']);
@@ -65,7 +65,7 @@ export function builtGate(d: Delver): void {
   fill(d, lanes, 2, [1, 2]);
 }
 
-/** A balcony runs around a shaft; down there sits whoever rules here, and above somebody keeps the keys. */
+/** A balcony around a shaft, with the boss at the bottom and the key on the balcony. */
 export function builtShaft(d: Delver): void {
   const across = [17.6, 33.6] as const;
   const balcony = d.room(across, across, { height: 3.8, vault: 2 });
@@ -83,7 +83,7 @@ export function builtShaft(d: Delver): void {
     ReturnType<Delver['wayIn']>,
     ReturnType<Delver['wayIn']>,
   ];
-  // Stairs lead down from the west and, for whoever flees, up again to the east.
+  // Stairs connect the bottom with the west and the east.
   for (const [x, z, way] of [
     [[3, 6], [17, 21], west],
     [[45.2, 48.2], [30.2, 34.2], east],
@@ -122,7 +122,7 @@ export function builtShaft(d: Delver): void {
   d.quests(bottom, [[20, 30]], [[31, 20]]);
 }
 
-/** Closes one side with a crossing that leads to one quarter, or to two. */
+/** Closes one side with a crossing and one or two quarters. */
 export function builtNook(d: Delver): void {
   fill(d, new Lanes(d, ['south']), 1, [0]);
 }
@@ -135,7 +135,7 @@ export function builtPair(d: Delver): void {
   fill(d, new Lanes(d, ['south']), 7, [0, 3]);
 }
 
-/** Joins the south to the east, around a quarter or past one. */
+/** Joins the south with the east. */
 export function builtElbow(d: Delver): void {
   fill(d, new Lanes(d, ['south', 'east']), 3, [3]);
 }

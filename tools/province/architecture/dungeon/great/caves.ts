@@ -1,4 +1,4 @@
-/** Caves that only one kind of den has. */
+/** Great caves: each theme of caves has one. */
 
 import { drawBox, drawColumn, drawCone } from '../../kit/shapes';
 import { daylightAt, firelightAt, type GreatRoom, ring } from './greatRoom';
@@ -72,7 +72,7 @@ const highRoost: GreatRoom = {
   half: [8.4, 8.4],
   height: 10,
   draw: (b) => {
-    // Pillars of rock, a nest on each; only wings reach them.
+    // Pillars of rock with a nest on each, out of reach.
     for (const [x, z, tall, wide] of [
       [0, 1, 2.6, 2],
       [-3.6, -2, 4, 1.3],
@@ -111,7 +111,7 @@ const queensWeb: GreatRoom = {
   half: [8.4, 8.4],
   height: 8,
   draw: (b) => {
-    // Sheets of web from wall to wall, seen from both sides.
+    // Webs from wall to wall, visible from both sides.
     for (const [x, z, turn, wide] of [
       [0, 3.4, 0.2, 5],
       [-3.4, 0, 1.2, 4],
@@ -167,14 +167,14 @@ const giantsKitchen: GreatRoom = {
   half: [9, 9],
   height: 8,
   draw: (b) => {
-    // One walks under the table.
+    // A giant's table, high enough to walk under.
     drawBox(b, 'woodDark', [-3.4, 2.7, -1], [1.6, 3, 2.4]);
     for (const x of [-3.2, 1])
       for (const z of [-0.8, 1.8]) drawBox(b, 'woodBark', [x, -0.3, z], [x + 0.4, 2.7, z + 0.4]);
     drawColumn(b, 'bronze', [-2, 0.6], 3, 4.2, 0.5, { sides: 10, capped: true });
     drawColumn(b, 'clothWhite', [0, 0.8], 3, 3.14, 0.9, { sides: 12, capped: true });
     drawBox(b, 'leather', [-0.5, 3.14, 0.4], [0.5, 3.6, 1.2]);
-    // A stool that takes climbing, and a pot for a whole cow.
+    // A giant's stool and pot.
     drawBox(b, 'woodBark', [-2, 1.5, -4], [0, 1.8, -2.2]);
     for (const x of [-1.9, -0.4])
       for (const z of [-3.9, -2.6]) drawBox(b, 'woodBark', [x, -0.3, z], [x + 0.3, 1.5, z + 0.3]);
@@ -207,7 +207,7 @@ const dragonsBed: GreatRoom = {
     drawCone(b, 'gold', [0, 1], -0.4, 1.9, 4.4, 14);
     drawCone(b, 'gold', [-2.8, -1.6], -0.4, 0.9, 2, 10);
     drawCone(b, 'gold', [3, -1], -0.4, 1.1, 2.2, 10);
-    // The skull of its rival lies on top.
+    // A skull on top.
     b.within([0, 1.5, 0.8], 0.4, () => {
       drawBox(b, 'bones', [-0.8, 0, -0.8], [0.8, 1.2, 0.9]);
       drawBox(b, 'bones', [-0.5, 0, -2.4], [0.5, 0.7, -0.8]);
@@ -220,7 +220,7 @@ const dragonsBed: GreatRoom = {
         );
       }
     });
-    // Chests that are too full to be shut.
+    // Open chests, overfull.
     for (const [x, z] of [
       [-3, 2.4],
       [2.6, 2.8],
@@ -273,7 +273,7 @@ const broodHall: GreatRoom = {
   half: [9, 9],
   height: 7,
   draw: (b) => {
-    // Cells in six corners, low and high; some are still closed.
+    // Hexagonal honeycomb cells of several heights.
     for (let column = -2; column <= 2; column++)
       for (let row = -1; row <= 1; row++) {
         const [x, z] = [column * 1.32, row * 1.52 + (column % 2 ? 0.76 : 0)];
@@ -300,7 +300,7 @@ const broodHall: GreatRoom = {
   ],
 };
 
-/** By the four letters of their kind. */
+/** By the theme's four-letter code. */
 export const GREAT_CAVES: Readonly<Record<string, GreatRoom>> = {
   MINE: windingShaft,
   CAVE: toadstoolLake,

@@ -1,6 +1,6 @@
 /**
- * The one room that only this kind of dungeon has. It lies behind the first hall, so that whoever enters knows after a
- * few steps where they are. Everything is drawn around the middle of the room; one comes in from the south.
+ * The one great room of a theme. It is behind the first hall, so that players soon recognise the kind of dungeon. Drawn
+ * around the centre of the room, with the entrance in the south.
  */
 
 import type { Vec3 } from '../../../../../src/core/units';
@@ -10,14 +10,14 @@ import type { Decor, Lamp } from '../../stage';
 import type { Delver, Ground, Spot } from '../delver';
 
 export interface GreatRoom {
-  /** Metres from the middle to the walls, or the radius of a cave. */
+  /** Metres from the centre to the walls, or the radius of a cave. */
   readonly half: readonly [number, number];
   readonly floor?: number;
   readonly height?: number;
   readonly draw: (b: MeshBuilder) => void;
   readonly lamps: readonly (readonly [name: Lamp, x: number, y: number, z: number])[];
   readonly things: readonly (readonly [name: Decor, x: number, y: number, z: number])[];
-  /** What fills the whole room with light: a broken roof, a great fire. */
+  /** A light that fills the whole room, such as a broken roof or a great fire. */
   readonly glow?: Glow;
 }
 
@@ -26,7 +26,7 @@ type Glow = readonly [at: Vec3, radius: number, colour: Vec3];
 export const daylightAt = (at: Vec3): Glow => [at, 12, [0.85, 0.95, 1]];
 export const firelightAt = (at: Vec3): Glow => [at, 20, [1, 0.55, 0.25]];
 
-/** Draws the same thing on both sides of the middle. */
+/** Draws the same thing twice, rotated by half a turn. */
 export const bothSides = (b: MeshBuilder, draw: () => void): void => {
   draw();
   b.within([0, 0, 0], Math.PI, draw);
@@ -39,7 +39,7 @@ export const ring = (b: MeshBuilder, count: number, radius: number, draw: (index
   }
 };
 
-/** Steps that lead up to a platform from all sides. */
+/** A platform with steps on all sides. */
 export const dais = (
   b: MeshBuilder,
   surface: 'ashlar' | 'marble' | 'fieldstone',
@@ -55,7 +55,7 @@ export const dais = (
   }
 };
 
-/** Puts up what fills the room, around a point of its floor. */
+/** Places the great room's contents around a point of its floor. */
 export function standGreatRoom(d: Delver, ground: Ground, [x, z]: Spot, room: GreatRoom): void {
   const y = d.floorAt(ground, x, z);
   d.stage.within([x, y, z], 0, () => {

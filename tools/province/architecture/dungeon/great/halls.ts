@@ -1,4 +1,4 @@
-/** Halls that only one kind of built dungeon has. */
+/** Great halls: each theme of built dungeons has one. */
 
 import { drawBox, drawColumn, drawCone } from '../../kit/shapes';
 import { bothSides, dais, daylightAt, type GreatRoom, ring } from './greatRoom';
@@ -10,7 +10,7 @@ const kingsTomb: GreatRoom = {
     dais(b, 'ashlar', 2.9, 3.3, 3);
     drawBox(b, 'marble', [-1, 0.54, -1.7], [1, 1.5, 1.7], { hidden: ['bottom'] });
     drawBox(b, 'gold', [-1.1, 1.5, -1.8], [1.1, 1.66, 1.8]);
-    // Whoever lies there, in stone, with a blade on the breast.
+    // The king's effigy with a sword.
     drawBox(b, 'marble', [-0.4, 1.66, -1.1], [0.4, 1.98, 0.9], { hidden: ['bottom'] });
     drawColumn(b, 'marble', [0, 1.2], 1.66, 2, 0.24, { sides: 8, capped: true });
     drawBox(b, 'iron', [-0.05, 1.98, -1], [0.05, 2.03, 0.6], { hidden: ['bottom'] });
@@ -38,7 +38,7 @@ const greatForge: GreatRoom = {
   half: [7.4, 7.4],
   height: 5,
   draw: (b) => {
-    // A mouth of brick as high as the room, and what runs out of it.
+    // A furnace as high as the room, with lava flowing out.
     drawBox(b, 'brick', [-3.4, 0, 4.6], [-1.2, 3.6, 7.4], { hidden: ['bottom'] });
     drawBox(b, 'brick', [1.2, 0, 4.6], [3.4, 3.6, 7.4], { hidden: ['bottom'] });
     drawBox(b, 'brick', [-3.4, 3.6, 4.6], [3.4, 5.4, 7.4]);
@@ -85,7 +85,7 @@ const feastHall: GreatRoom = {
         });
     }
     drawBox(b, 'carpetRed', [-0.8, 0, -6], [0.8, 0.02, 5], { hidden: ['bottom'] });
-    // The high table stands across, under the colours of the house.
+    // The high table, under banners.
     drawBox(b, 'fieldstone', [-4, 0, 5], [4, 0.18, 8.2], { hidden: ['bottom'] });
     drawBox(b, 'clothRed', [-2.8, 0.18, 5.6], [2.8, 1, 6.5], { hidden: ['bottom'] });
     for (const x of [-3.6, 0, 3.6]) {
@@ -118,7 +118,7 @@ const oubliette: GreatRoom = {
   half: [7, 7],
   height: 5.4,
   draw: (b) => {
-    // A round hole without a ladder, and cages that hang over it.
+    // A round pit without a ladder, and cages hanging over it.
     drawColumn(b, 'ashlar', [0, 0], 0, 0.5, 3, { sides: 16, capped: true });
     drawColumn(b, 'darkness', [0, 0], 0.5, 0.51, 2.5, { sides: 16, capped: true });
     ring(b, 3, 1.5, (index) => {
@@ -157,7 +157,7 @@ const drownedNave: GreatRoom = {
         drawColumn(b, 'marble', [x, z], 0.4, z === 3 && x > 0 ? 3.4 : 7, 0.42, { sides: 12, capped: true });
       }
     drawBox(b, 'marble', [3, 0, -3.6], [3.7, 0.6, 0.2], { hidden: ['bottom'] });
-    // What is worshipped here still stands above the water.
+    // An idol on a platform above the water.
     dais(b, 'marble', 2.4, 2.2, 9);
     drawBox(b, 'gold', [-0.5, 1.6, -0.4], [0.5, 2.4, 0.4], { hidden: ['bottom'] });
     drawColumn(b, 'bronze', [0, 0], 2.4, 4.2, 0.34, { sides: 9, topRadius: 0.22, capped: true });
@@ -217,7 +217,7 @@ const organLoft: GreatRoom = {
   half: [7.4, 7.8],
   height: 5,
   draw: (b) => {
-    // An organ from wall to wall, and nobody who plays it by day.
+    // An organ from wall to wall.
     drawBox(b, 'woodDark', [-4.4, 0, 6.4], [4.4, 1.3, 7.8], { hidden: ['bottom'] });
     for (let pipe = -9; pipe <= 9; pipe++) {
       const top = 2.6 + 2 * Math.abs(Math.cos(pipe * 0.35));
@@ -267,7 +267,7 @@ const orrery: GreatRoom = {
     drawColumn(b, 'gold', [0, 0], 0.7, 2.6, 0.12, { sides: 8 });
     drawColumn(b, 'gold', [0, 0], 2.4, 2.8, 0.3, { sides: 10, topRadius: 0.6, footed: true });
     drawColumn(b, 'gold', [0, 0], 2.8, 3.2, 0.6, { sides: 10, topRadius: 0.3, capped: true });
-    // Arms of several lengths, a world at the end of each.
+    // An orrery: arms of several lengths, each with a planet.
     for (const [angle, far, y, size] of [
       [0.5, 1.5, 2.2, 0.2],
       [2.2, 2.2, 2.5, 0.28],
@@ -326,7 +326,7 @@ const throneUnderTheSky: GreatRoom = {
           sides: 10,
           capped: true,
         });
-    // What has come down with the roof.
+    // Rubble from the collapsed roof.
     for (const [x, z, turn, long] of [
       [4.8, -3.4, 0.5, 1.6],
       [3, -3, 1.4, 1.1],
@@ -357,7 +357,7 @@ const meadHall: GreatRoom = {
   half: [6.6, 8.4],
   height: 4.8,
   draw: (b) => {
-    // A trench of fire down the middle, benches of split trunks on both sides.
+    // A fire trench in the middle, and benches of split trunks on both sides.
     for (const x of [-0.9, 0.7])
       drawBox(b, 'fieldstone', [x, 0, -5], [x + 0.2, 0.4, 3], { hidden: ['bottom'] });
     for (const z of [-5, 2.8])
@@ -371,7 +371,7 @@ const meadHall: GreatRoom = {
         });
     for (const x of [-4.6, 4.6])
       for (const z of [-6, -2, 2, 6]) drawColumn(b, 'woodBark', [x, z], 0, 4.8, 0.34, { sides: 8 });
-    // The skull of something that nobody has seen alive.
+    // The chieftain's seat, with a huge skull above it.
     drawBox(b, 'woodDark', [-1.6, 0, 6], [1.6, 0.4, 8.39], { hidden: ['bottom'] });
     drawBox(b, 'leather', [-0.6, 0.4, 7], [0.6, 0.9, 7.8], { hidden: ['bottom'] });
     drawBox(b, 'woodBark', [-0.7, 0.4, 7.8], [0.7, 2.2, 8], { hidden: ['bottom'] });
@@ -417,7 +417,7 @@ const fieldOfGraves: GreatRoom = {
             hidden: ['bottom'],
           });
       }
-    // An angel over them all.
+    // A statue of an angel.
     drawBox(b, 'marble', [-1, 0, 5.6], [1, 0.9, 7.2], { hidden: ['bottom'] });
     drawColumn(b, 'marble', [0, 6.4], 0.9, 3, 0.5, { sides: 9, topRadius: 0.26, capped: true });
     drawColumn(b, 'marble', [0, 6.4], 3, 3.5, 0.2, { sides: 8, capped: true });
@@ -426,7 +426,7 @@ const fieldOfGraves: GreatRoom = {
         drawBox(b, 'marble', [side < 0 ? -1.5 : 0, 0, 0], [side < 0 ? 0 : 1.5, 2.2, 0.1]),
       );
   },
-  // Nobody knows where the moonlight comes from.
+  // Moonlight.
   glow: [[0, 3.8, -1], 17, [0.62, 0.78, 1]],
   lamps: [
     ['candelabra', -1.6, 0, 5.4],
@@ -442,7 +442,7 @@ const fieldOfGraves: GreatRoom = {
   ],
 };
 
-/** By the four letters of their kind. */
+/** By the theme's four-letter code. */
 export const GREAT_HALLS: Readonly<Record<string, GreatRoom>> = {
   CRYP: kingsTomb,
   ORCS: greatForge,

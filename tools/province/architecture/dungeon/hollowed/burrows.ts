@@ -1,4 +1,4 @@
-/** Caves out of tunnels and small chambers: four quarters around a middle, other ones for every kind of dungeon. */
+/** Cave blocks of tunnels and small chambers: four quarters around a centre, in other combinations for each theme. */
 
 import type { Bore } from '../../kit/cave';
 import type { WallSide } from '../../kit/rooms';
@@ -9,7 +9,7 @@ import { kindOf } from '../themes';
 import { type Turns, turnedSpot } from '../turning';
 import { chamber, dress, hollow, lavaPool, type Point, tunnel } from './caves';
 
-/** A quarter as it is drawn for the south-western corner; its tunnels begin on the ways along x and z = MIDDLE. */
+/** A quarter, drawn for the south-western corner. Its tunnels start on the passages along x = MIDDLE and z = MIDDLE. */
 interface Burrow {
   readonly tunnels: readonly (readonly Point[])[];
   readonly narrow?: boolean;
@@ -17,7 +17,7 @@ interface Burrow {
 }
 
 const BURROWS: readonly Burrow[] = [
-  // Two dens on the way from one side to the other.
+  // Two chambers between one side and the other.
   {
     tunnels: [
       [
@@ -49,7 +49,7 @@ const BURROWS: readonly Burrow[] = [
       { at: [16.6, 9], radius: 3.2, floor: 4.8, hoard: true },
     ],
   },
-  // One goes down to where the water gathers.
+  // Down to a pool.
   {
     tunnels: [
       [
@@ -60,7 +60,7 @@ const BURROWS: readonly Burrow[] = [
     ],
     chambers: [{ at: [12, 11], radius: 5.6, floor: -2.8, height: 6.4, foes: 2 }],
   },
-  // A squeeze, and what nobody else has come for.
+  // A narrow tunnel to a hidden chamber.
   {
     tunnels: [
       [
@@ -80,7 +80,7 @@ const BURROWS: readonly Burrow[] = [
       { at: [15, 17], radius: 4, foes: 1 },
     ],
   },
-  // One hollow as high as a house.
+  // One very high chamber.
   {
     tunnels: [
       [
@@ -91,7 +91,7 @@ const BURROWS: readonly Burrow[] = [
     ],
     chambers: [{ at: [13, 13], radius: 6.6, height: 8, foes: 2 }],
   },
-  // Around a pillar of rock.
+  // Tunnels around a pillar of rock.
   {
     tunnels: [
       [
@@ -112,7 +112,7 @@ const BURROWS: readonly Burrow[] = [
       { at: [17, 16], radius: 3.4, foes: 1 },
     ],
   },
-  // Down by steps, each darker than the one before.
+  // Down in steps.
   {
     tunnels: [
       [
@@ -128,7 +128,7 @@ const BURROWS: readonly Burrow[] = [
     ],
   },
 ];
-/** Steps through the burrows from one kind of dungeon to the next. */
+/** Offset in the list of quarters from one theme to the next. */
 const STRIDE = 3;
 
 const MOUTHS: Record<WallSide, Spot> = {
@@ -147,13 +147,13 @@ interface Shape {
   readonly seed: number;
   readonly sides: readonly WallSide[];
   readonly corners: readonly Turns[];
-  /** Which burrow the first corner gets. */
+  /** Index of the first corner's quarter. */
   readonly first: number;
   readonly middle?: Hollow & { readonly floor?: number; readonly height?: number };
   readonly door?: 'south';
 }
 
-/** Digs the ways, the middle and its corners, and lets everybody move in. */
+/** Digs the passages, the centre and the quarters, and places foes and loot. */
 function burrow(d: Delver, shape: Shape): ReturnType<typeof hollow> {
   const middle = shape.middle ?? { at: [MIDDLE, MIDDLE], radius: 4 };
   const kind = kindOf(d.theme);
@@ -162,7 +162,7 @@ function burrow(d: Delver, shape: Shape): ReturnType<typeof hollow> {
     plan: BURROWS[(kind * STRIDE + shape.first + index) % BURROWS.length]!,
   }));
   const ways = shape.sides.flatMap((side) => tunnel([MOUTHS[side], [...middle.at, middle.floor ?? 0]], 2.1));
-  // Corners ask for ways even where the square has no mouth.
+  // Quarters need these passages even if the block is closed on that side.
   const inner = shape.corners.flatMap((turns) =>
     (
       [
@@ -222,7 +222,7 @@ export function hollowedMaze(d: Delver): void {
   burrow(d, { seed: 79, sides: EVERYWHERE, corners: [2, 0, 3, 1], first: 4 });
 }
 
-/** A pit with ledges: what rules here lies at its bottom. */
+/** A pit with ledges, and the boss at its bottom. */
 export function hollowedPit(d: Delver): void {
   const cave = burrow(d, {
     seed: 83,

@@ -1,4 +1,4 @@
-/** Plans of caves, nests and mines. */
+/** Plans of blocks for caves, nests and mines. */
 
 import type { Vec3 } from '../../../../../src/core/units';
 import { type Bore, Cave } from '../../kit/cave';
@@ -8,7 +8,7 @@ import { drawBox } from '../../kit/shapes';
 import { type Delver, daylightDoor, MIDDLE, SIDE, type Spot, WAY } from '../delver';
 import { standLandmark } from '../rooms/landmarks';
 
-/** Built passages lead this far into the block; between them lies the cave. */
+/** At each open side, a built passage leads this far into the block before the cave begins. */
 const EDGE = 2.4;
 
 const GATE_X = [MIDDLE - WAY.width / 2, MIDDLE + WAY.width / 2] as const;
@@ -33,7 +33,7 @@ export function tunnel(points: readonly Point[], radius = 2.2, height = 3.4): Bo
   });
 }
 
-/** The broad mouth of a tunnel at one side of the block. */
+/** The wide end of a tunnel at one side of the block. */
 function mouth(side: WallSide): Bore {
   const inner: Record<WallSide, readonly [Spot, Spot]> = {
     south: [
@@ -75,7 +75,7 @@ export function hollow(
   });
   const model = d.store.named(`cave ${d.name}`, (b) => {
     cave.draw(b);
-    // A face of rock closes each mouth around its passage.
+    // A wall of rock closes the opening around the built passage.
     const turns: Record<WallSide, number> = {
       south: 0,
       west: Math.PI / 2,
@@ -95,13 +95,13 @@ export function hollow(
     const passage = door === side ? d.room(GATE_X, [0.3, EDGE], { height: WAY.height }) : d.wayIn(side, EDGE);
     const inwards = ({ north: 'south', south: 'north', east: 'west', west: 'east' } as const)[side];
     d.hollow.opening(passage, inwards, { at: MIDDLE, above: 0, ...WAY });
-    // The way out is a crack with daylight behind it.
+    // The exit is a crack with daylight behind it.
     if (door === side) daylightDoor(d, passage, side, MIDDLE, { width: 1.8, height: 2.4 });
   }
   return cave;
 }
 
-/** Props that hold a mine's roof, and lava in whatever lies deepest. */
+/** Adds a mine's wooden props, and lava at the deepest points. */
 export function dress(
   d: Delver,
   cave: Cave,
@@ -126,7 +126,7 @@ export function dress(
   }
 }
 
-/** A pool of lava that burns whoever steps in. */
+/** A pool of lava that hurts the player. */
 export function lavaPool(d: Delver, cave: Cave, x: number, z: number, radius: number): void {
   if (d.theme.heart !== 'lava') return;
   const pool = d.store.named(`lava pool ${radius}`, (b) => {
@@ -240,7 +240,7 @@ export function hollowedHalls(d: Delver): void {
         [38, 23],
         [46, MIDDLE],
       ]),
-      // A sump that fills where there is water, and a high shelf.
+      // A deep chamber, flooded if the theme has water, and a high ledge.
       chamber(12, 12, 6, deep, 6),
       ...tunnel([
         [22, 22],
@@ -309,7 +309,7 @@ export function hollowedHalls(d: Delver): void {
   );
 }
 
-/** The lair of whatever rules here. */
+/** The boss's lair. */
 export function hollowedDeeps(d: Delver): void {
   const cave = hollow(
     d,

@@ -1,10 +1,10 @@
-/** A great cave with a gulch between its ledges. */
+/** A great cave with a ravine between ledges. */
 
 import type { Delver } from '../delver';
 import { MIDDLE } from '../delver';
 import { chamber, dress, hollow, lavaPool, tunnel } from './caves';
 
-/** A gulch winds through the rock; paths lead along its edge and down to its bed. */
+/** A ravine winds through the cave. Paths lead along its edge and down to its bottom. */
 export function hollowedChasm(d: Delver): void {
   const bed = d.theme.water ? -2.8 : -2.2;
   const cave = hollow(
@@ -34,7 +34,7 @@ export function hollowedChasm(d: Delver): void {
         [30, 41],
         [MIDDLE, 46],
       ]),
-      // Down from one side and up on the other.
+      // Down on one side and up on the other.
       ...tunnel(
         [
           [17, 17],

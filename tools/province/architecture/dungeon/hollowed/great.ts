@@ -1,4 +1,4 @@
-/** The cave that only one kind of den has, with a smaller one behind it. */
+/** The theme's great cave, with a smaller one behind it. */
 
 import { type Delver, MIDDLE } from '../delver';
 import { GREAT_CAVES } from '../great/caves';

@@ -1,14 +1,14 @@
-/** What the small rooms of a built dungeon are for: each purpose brings its own furniture, clutter and finds. */
+/** Purposes of the small rooms in built dungeons, each with its own furniture, decorations and loot. */
 
 import type { Decor, FlatName } from '../../stage';
 import type { PieceName } from './pieces';
 
 export interface Purpose {
   readonly middle?: PieceName;
-  /** Along the walls, as many as there is room for. */
+  /** Along the walls, as many as fit. */
   readonly along: readonly PieceName[];
   readonly things: readonly Decor[];
-  /** What lies there to be found. */
+  /** Container with the room's loot. */
   readonly holds: FlatName<'loot'>;
 }
 
@@ -149,6 +149,6 @@ export type ChamberPurpose = keyof typeof PURPOSES;
 export interface ChamberOptions {
   readonly purpose?: ChamberPurpose;
   readonly foes?: number;
-  /** A chest for whoever got in. */
+  /** Adds a treasure chest. */
   readonly hoard?: boolean;
 }

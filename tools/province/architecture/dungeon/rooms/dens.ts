@@ -1,4 +1,4 @@
-/** What the chambers of a cave are to those who live there: what lies along their walls, and what may be found. */
+/** Purposes of the chambers in caves: what lies along their walls, and the loot. */
 
 import type { Surface } from '../../../catalogue';
 import type { MeshBuilder } from '../../kit/mesh';
@@ -7,7 +7,7 @@ import type { Decor, FlatName, Lamp } from '../../stage';
 
 type Draw = (b: MeshBuilder, rock: Surface) => void;
 
-/** Spikes of stone, glass or fire around a middle: tall ones behind, small ones before them. */
+/** Spikes of stone, glass or fire in a cluster, the tallest at the back. */
 const spikes =
   (surface: Surface | null, tall: number, sides = 5): Draw =>
   (b, rock) => {
@@ -21,7 +21,7 @@ const spikes =
       drawCone(b, surface ?? rock, [x, z], -0.2, tall * share, 0.14 + 0.2 * share, sides);
   };
 
-/** Eggs on a bed, each a little taller than wide. */
+/** Eggs on a nest. */
 const clutch =
   (bed: Surface, egg: Surface, size: number): Draw =>
   (b) => {
@@ -41,7 +41,7 @@ const clutch =
     }
   };
 
-/** What is left of something large. */
+/** A large animal's ribs. */
 const ribs: Draw = (b) => {
   drawBox(b, 'bones', [-1, 1.3, 0.3], [1, 1.5, 0.5]);
   for (let x = -0.9; x < 1; x += 0.42) {

@@ -1,10 +1,10 @@
-/** Fills the chambers of a cave: things along their walls, somebody between them. */
+/** Fills the chambers of a cave with decorations, loot and foes. */
 
 import type { Cave } from '../../kit/cave';
 import type { Delver, Spot } from '../delver';
 import { DEN_PIECES, DENS, type Den, type DenPurpose } from './dens';
 
-/** A chamber of a cave, by its middle. */
+/** A chamber of a cave, by its centre. */
 export interface Hollow {
   readonly at: Spot;
   readonly radius: number;
@@ -13,13 +13,13 @@ export interface Hollow {
 }
 
 const LOOKS = 16;
-/** Metres from the rock at which things stand. */
+/** Distance between decorations and the wall, in metres. */
 const FROM_WALL = 0.9;
 
-/** Metres of wall beside the mouth of a tunnel that stay free. */
+/** Metres of wall that stay free beside a tunnel. */
 const BESIDE_MOUTH = 1.5;
 
-/** Places along the walls of a chamber, away from the mouths of its tunnels. */
+/** Positions along a chamber's walls, away from its tunnels. */
 function placesAlong(cave: Cave, { at: [x, z], radius }: Hollow, turn: number): { at: Spot; yaw: number }[] {
   const angleOf = (look: number) => (look / LOOKS) * 2 * Math.PI;
   const far = Array.from({ length: LOOKS }, (_, look) => {
@@ -77,7 +77,7 @@ export function fillDen(d: Delver, cave: Cave, hollow: Hollow, purpose: DenPurpo
   );
 }
 
-/** Where in a chamber one stands farthest from everything, its middle left to what stands there. */
+/** The position in a chamber that is farthest from everything else. Its centre stays free. */
 function freest({ at: [x, z], radius }: Hollow, taken: readonly Spot[]): Spot {
   const away = Math.max(radius * 0.35, radius - 3.1);
   const around = Array.from({ length: LOOKS }, (_, look): Spot => {

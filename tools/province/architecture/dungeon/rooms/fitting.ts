@@ -1,4 +1,4 @@
-/** Finds places in a room for what belongs there, so that one still gets from every door to every other. */
+/** Finds free positions for furniture and people in a room. All doors must stay connected. */
 
 import type { Room, RoomWay, WallSide } from '../../kit/rooms';
 
@@ -10,16 +10,16 @@ interface Area {
 export interface Stand {
   readonly x: number;
   readonly z: number;
-  /** Into the room. */
+  /** Facing into the room. */
   readonly yaw: number;
 }
 
-/** Metres that stay free before a doorway, and around whatever stands in the room. */
+/** Metres that stay free in front of a doorway, and around objects in the room. */
 const THRESHOLD = 1.3;
 const ROUND = 0.8;
 const STRIDE = 0.25;
 const HAIR = 0.01;
-/** Half the width that a body needs, and the mesh of the net in which one looks for its way. */
+/** Half the width of a person, and the grid's cell size for the path search. */
 const BODY = 0.35;
 const MESH = 0.3;
 
@@ -29,7 +29,7 @@ const FACING: Record<WallSide, number> = { north: Math.PI, east: -Math.PI / 2, s
 const meet = (a: Area, b: Area): boolean =>
   a.x[0] < b.x[1] - HAIR && b.x[0] < a.x[1] - HAIR && a.z[0] < b.z[1] - HAIR && b.z[0] < a.z[1] - HAIR;
 
-/** The strip along a wall, from one depth to another. */
+/** The area along a wall between two distances from it. */
 function strip(room: Room, side: WallSide, at: number, width: number, from: number, to: number): Area {
   const along = [at - width / 2, at + width / 2] as const;
   const { x, z } = room;
@@ -39,7 +39,7 @@ function strip(room: Room, side: WallSide, at: number, width: number, from: numb
   return { x: [x[0] + from, x[0] + to], z: along };
 }
 
-/** Where a body can stand in a room, as a net of points. */
+/** A grid of the points at which a person can stand. */
 class Net {
   readonly #columns: number;
   readonly #rows: number;
@@ -52,7 +52,7 @@ class Net {
     this.#blocked = new Uint8Array(this.#columns * this.#rows);
   }
 
-  /** Points at which a body would touch an area. */
+  /** Points at which a person would touch an area. */
   *#touching({ x, z }: Area): Generator<number> {
     const from = (low: number, edge: number) =>
       Math.max(0, Math.ceil((low - edge) / MESH - 2 * (BODY / MESH) + HAIR));
@@ -69,13 +69,13 @@ class Net {
     for (const point of this.#touching(body)) this.#blocked[point] = 1;
   }
 
-  /** Whether one still gets from everywhere that must stay free to everywhere else once a body stands there. */
+  /** Whether all areas that must stay free are still connected if an object is placed there. */
   joins(body: Area, free: readonly Area[]): boolean {
     const closed = this.#blocked.slice();
     for (const point of this.#touching(body)) closed[point] = 1;
     const open = [...this.#touching(free[0]!)].find((point) => !closed[point]);
     if (open === undefined) return false;
-    // What was reached is marked with a 2.
+    // Reached points are marked with a 2.
     const ahead = [open];
     closed[open] = 2;
     for (let point = ahead.pop(); point !== undefined; point = ahead.pop()) {
@@ -101,7 +101,7 @@ export class Fitting {
   readonly #spots: (readonly [number, number])[] = [];
   readonly #net: Net;
 
-  /** `turn` says along which wall one begins, so that equal rooms are not furnished alike. */
+  /** `turn` selects the wall to start with, so that equal rooms are furnished differently. */
   constructor(
     readonly room: Room,
     ways: readonly RoomWay[],
@@ -132,7 +132,7 @@ export class Fitting {
     this.#net.block(body);
   }
 
-  /** With its back to a wall. */
+  /** A position with the back to a wall. */
   along(width: number, depth: number): Stand | null {
     for (let i = 0; i < SIDES.length; i++) {
       const side = SIDES[(i + this.turn) % SIDES.length]!;
@@ -153,7 +153,7 @@ export class Fitting {
     return null;
   }
 
-  /** In the middle, its longer side along the room's. */
+  /** A position in the middle, aligned with the room's longer side. */
   middle(width: number, depth: number): Stand | null {
     const { x, z } = this.room;
     const [cx, cz] = [(x[0] + x[1]) / 2, (z[0] + z[1]) / 2];
@@ -169,7 +169,7 @@ export class Fitting {
     return { x: cx, z: cz, yaw: lengthwise ? 0 : Math.PI / 2 };
   }
 
-  /** Somewhere to stand, away from whatever and whoever is there already. */
+  /** A position for a person, as far as possible from everything else. */
   spot(): readonly [x: number, z: number] {
     const { x, z } = this.room;
     let best: readonly [number, number] = [(x[0] + x[1]) / 2, (z[0] + z[1]) / 2];
@@ -179,7 +179,7 @@ export class Fitting {
         const body: Area = { x: [px - 0.5, px + 0.5], z: [pz - 0.5, pz + 0.5] };
         if (this.#solid.some((area) => meet(area, body))) continue;
         const away = Math.min(4, ...this.#spots.map(([sx, sz]) => Math.hypot(px - sx, pz - sz)));
-        // Of equal places the one that is farther from the walls.
+        // If several are equally free, prefer the one farther from the walls.
         const free = away + 0.05 * Math.min(px - x[0], x[1] - px, pz - z[0], z[1] - pz);
         if (free > farthest) [farthest, best] = [free, [px, pz]];
       }

@@ -1,4 +1,4 @@
-/** Furnishes the small rooms of a square once all their doors are known. */
+/** Furnishes the small rooms of a block when all their doors are known. */
 
 import type { ScenePart } from '../../../../../src/assets/records';
 import type { Room, RoomWay } from '../../kit/rooms';
@@ -8,7 +8,7 @@ import { Fitting } from './fitting';
 import { linePassages } from './passages';
 import { PIECES, type Piece } from './pieces';
 
-/** Fills a room between its doors; `turn` keeps equal rooms from being furnished alike. */
+/** Furnishes a room between its doors. `turn` varies the result for equal rooms. */
 function fillChamber(
   d: Delver,
   room: Room,
@@ -25,7 +25,7 @@ function fillChamber(
     const stand = fitting.along(0.8, 0.7);
     if (stand) place(stand.x + Math.sin(stand.yaw) * 0.4, stand.z + Math.cos(stand.yaw) * 0.4);
   };
-  // Finds and light come before comfort.
+  // Place loot and lamps first: there may not be room for everything.
   if (hoard) small((x, z) => d.treasure(room, x, z));
   if (middle) put(PIECES[middle], true);
   small((x, z) => d.light(room, x, z));
@@ -41,7 +41,7 @@ function fillChamber(
   );
 }
 
-/** Finishes a square; each begins with another purpose, so that one meets them all. */
+/** Finishes a block. Each one starts with another purpose, so that all of them occur. */
 export function furnished(d: Delver): ScenePart {
   const { chambers = ['stores'] } = d.theme;
   let turn = [...d.name].reduce((sum, letter) => sum + letter.charCodeAt(0), 0);

@@ -1,4 +1,4 @@
-/** What the great room of a built dungeon is for; each fills a hall that is at least fourteen metres square. */
+/** Contents of the great room of built dungeons, by theme. Each needs a hall of at least 14 × 14 m. */
 
 import type { Room } from '../../kit/rooms';
 import { drawBox, drawColumn } from '../../kit/shapes';
@@ -54,7 +54,7 @@ const barracks: Fill = (d, hall) => {
 const cells: Fill = (d, hall) => {
   const [, z] = middleOf(hall);
   const wall = hall.look.wall;
-  // Three walls and a grating with a gap; whoever sat here is gone, or not.
+  // A cell with an open barred front.
   const cell = d.store.named(`cell ${wall}`, (b) => {
     for (const side of [-1.9, 1.6])
       drawBox(b, wall, [side, 0, 0], [side + 0.3, 3, 3.4], { hidden: ['bottom', 'south'] });
@@ -127,7 +127,7 @@ const workshop: Fill = (d, hall) => {
 const throneRoom: Fill = (d, hall) => {
   const [x, z] = middleOf(hall);
   d.piece('runnerRed', [x, hall.floor, z]);
-  // The old lord's seat stands beside the northern way, which led to his rooms.
+  // The throne, beside the northern passage.
   d.piece('throne', [x + 4.6, hall.floor, hall.z[1]], Math.PI);
   d.piece('tableFeast', [x - 4.8, hall.floor, z], Math.PI / 2);
   for (const row of [-1.4, 0, 1.4]) {

@@ -1,4 +1,6 @@
-/** What stands in the first great room of a dungeon, so that one knows whose it is and finds back to it. */
+/**
+ * Landmarks in the first great room of a dungeon, which help players to recognise the theme and to find the way back.
+ */
 
 import type { MeshBuilder } from '../../kit/mesh';
 import { drawBox, drawColumn, drawCone } from '../../kit/shapes';
@@ -12,11 +14,11 @@ interface Landmark {
 }
 
 const TURN = Math.PI * 2;
-/** Metres from the middle at which small things lie. */
+/** Distance between the centre and small decorations, in metres. */
 const AROUND = 2;
 const LIT_FROM = 2.9;
 
-/** Draws the same thing so many times in a ring. */
+/** Draws the same thing `count` times in a ring. */
 function inRing(b: MeshBuilder, count: number, radius: number, draw: (index: number) => void): void {
   for (let index = 0; index < count; index++) {
     const angle = (index / count) * TURN;
@@ -75,7 +77,7 @@ const gibbet: Landmark = {
   around: ['skeletonChained', 'bucket'],
 };
 
-/** The feet of somebody great; the rest was taken down. */
+/** The feet of a destroyed statue. */
 const fallenGod: Landmark = {
   draw: (b) => {
     drawBox(b, 'marble', [-1.4, 0, -1.1], [1.4, 0.7, 1.1], { hidden: ['bottom'] });
@@ -117,7 +119,7 @@ const coffin: Landmark = {
   draw: (b) => {
     drawBox(b, 'marble', [-1.4, 0, -1.1], [1.4, 0.2, 1.1], { hidden: ['bottom'] });
     drawBox(b, 'marble', [-1, 0.2, -0.8], [1, 0.4, 0.8], { hidden: ['bottom'] });
-    // It stands, and it is open.
+    // An upright coffin, open.
     drawBox(b, 'woodDark', [-0.55, 0.4, 0.1], [0.55, 2.7, 0.2]);
     drawBox(b, 'clothRed', [-0.45, 0.5, 0.06], [0.45, 2.6, 0.1], { hidden: ['north'] });
     for (const side of [-1, 1])
@@ -252,7 +254,7 @@ const hoard: Landmark = {
   draw: (b) => {
     drawCone(b, 'gold', [0, 0], -0.1, 1, 2, 11);
     drawCone(b, 'gold', [0.9, -0.8], -0.1, 0.6, 1.1, 9);
-    // What is left of the one before.
+    // The ribs of a large skeleton on the gold.
     for (const z of [-0.9, -0.3, 0.3, 0.9]) {
       for (const side of [-1, 1]) {
         drawBox(b, 'marble', [side * 1.2 - 0.07, 0, z - 0.07], [side * 1.2 + 0.07, 1.9, z + 0.07]);
@@ -316,7 +318,7 @@ export function standLandmark(d: Delver, ground: Ground, [x, z]: Spot): void {
     const [name, dx, dy, dz] = landmark.lamp;
     d.stage.lamp(name, [x + dx, y + dy, z + dz]);
   } else {
-    // One sees it from the door, whatever else burns here.
+    // A strong light, so that the landmark is visible from the door.
     d.stage.light([x, y + LIT_FROM, z - 1.2], 8, [1, 0.72, 0.45], true);
   }
   for (const [index, thing] of (landmark.around ?? []).entries()) {

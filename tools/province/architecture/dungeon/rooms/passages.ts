@@ -1,7 +1,7 @@
 /**
- * What lines the passages of built dungeons: every kind has something of its own that comes again every few steps, so
- * that one knows between two rooms, too, whose house this is. A piece has its origin at the foot of the wall, in its
- * middle, and looks into the passage (z).
+ * Decorations along the passages of built dungeons. Each theme repeats its own every few metres, so that players also
+ * recognise it between rooms. The origin is at the foot of the wall in the decoration's middle, and z points into the
+ * passage.
  */
 
 import type { Surface } from '../../../catalogue';
@@ -17,12 +17,12 @@ interface Lining {
 }
 
 const WIDTH = 1.6;
-/** Metres from one piece to the next on the same wall, and from the passage's end to the first. */
+/** Distance between pieces on the same wall, and from the end of the passage to the first one, in metres. */
 const EVERY = 5.2;
 const FIRST = 2.4;
 const FACING: Record<WallSide, number> = { north: Math.PI, east: -Math.PI / 2, south: 0, west: Math.PI / 2 };
 
-/** Hangs on the wall and looks into the passage: a shield, a wreath, a halo. */
+/** A disc on the wall: a shield, a wreath or a halo. */
 function round(b: MeshBuilder, surface: Surface, x: number, y: number, z: number, radius: number): void {
   const corners = Array.from({ length: 10 }, (_, corner) => {
     const angle = (corner / 10) * 2 * Math.PI;
@@ -31,7 +31,7 @@ function round(b: MeshBuilder, surface: Surface, x: number, y: number, z: number
   b.face(surface, corners);
 }
 
-/** A niche that bars close. */
+/** A niche with bars. */
 function barred(b: MeshBuilder, frame: Surface, half: number, top: number): void {
   for (const side of [-1, 1])
     drawBox(b, frame, [side * half - 0.1, 0, 0], [side * half + 0.1, top, 0.2], {
@@ -50,7 +50,7 @@ function barred(b: MeshBuilder, frame: Surface, half: number, top: number): void
     ]);
 }
 
-/** A crossbar, and cloth that hangs from it in strips of several lengths. */
+/** A rod with hanging strips of cloth. */
 function hanging(b: MeshBuilder, cloth: Surface, lengths: readonly number[]): void {
   drawBox(b, 'woodDark', [-0.75, 2.5, 0.04], [0.75, 2.58, 0.12]);
   const width = 1.2 / lengths.length;
@@ -60,9 +60,9 @@ function hanging(b: MeshBuilder, cloth: Surface, lengths: readonly number[]): vo
   }
 }
 
-/** By the four letters of the kind. */
+/** By the theme's four-letter code. */
 const LININGS: Readonly<Record<string, Lining>> = {
-  // Knights of stone, hands on their swords.
+  // Stone statues of knights.
   CRYP: {
     draw: (b) => {
       drawBox(b, 'ashlar', [-0.6, 0, 0], [0.6, 0.3, 0.42], { hidden: ['south', 'bottom'] });
@@ -78,7 +78,7 @@ const LININGS: Readonly<Record<string, Lining>> = {
       drawBox(b, 'iron', [-0.2, 1.1, 0.3], [0.2, 1.17, 0.35], { hidden: ['south'] });
     },
   },
-  // Shields of hide between spears.
+  // Hide shields between spears.
   ORCS: {
     draw: (b) => {
       for (const x of [-0.55, 0.55]) {
@@ -92,7 +92,7 @@ const LININGS: Readonly<Record<string, Lining>> = {
       drawBox(b, 'bones', [-0.16, 2.05, 0.02], [0.16, 2.4, 0.3], { hidden: ['south'] });
     },
   },
-  // The lord's colours over a bench for whoever waits.
+  // The lord's banner over a bench.
   HOLD: {
     draw: (b) => {
       hanging(b, 'clothBlue', [1.5]);
@@ -102,12 +102,12 @@ const LININGS: Readonly<Record<string, Lining>> = {
         drawBox(b, 'woodLight', [x - 0.05, 0, 0.08], [x + 0.05, 0.4, 0.34], { hidden: ['bottom', 'top'] });
     },
   },
-  // One cell after the other, each too small to lie down in.
+  // Tiny cells.
   PRIS: {
     draw: (b) => barred(b, 'iron', 0.66, 2),
     things: [['chainsHanging', 0.95, 1.5, 0.2]],
   },
-  // Saints, whose heads lie elsewhere.
+  // Statues of saints without heads.
   FANE: {
     draw: (b) => {
       drawColumn(b, 'marble', [0, 0.06], 0, 0.6, 0.4, { sides: 12, capped: true });
@@ -117,7 +117,7 @@ const LININGS: Readonly<Record<string, Lining>> = {
     },
     things: [['altarCandles', 0.62, 0, 0.25]],
   },
-  // What grew, what was caught, and what it became.
+  // Shelves with jars of ingredients.
   COVN: {
     draw: (b) => {
       for (const y of [0.9, 1.5])
@@ -136,7 +136,7 @@ const LININGS: Readonly<Record<string, Lining>> = {
     },
     things: [['hangingHerbs', 0.5, 1.75, 0.16]],
   },
-  // The family, by a painter who was not let go again.
+  // A family portrait.
   HAUN: {
     draw: (b) => {
       drawBox(b, 'gold', [-0.52, 0.85, 0], [0.52, 2.35, 0.07], { hidden: ['south'] });
@@ -151,7 +151,7 @@ const LININGS: Readonly<Record<string, Lining>> = {
         });
     },
   },
-  // Something was kept in there, and some of it still is.
+  // A glass tank with slime.
   LABO: {
     draw: (b) => {
       drawColumn(b, 'iron', [0, 0], 0, 0.4, 0.42, { sides: 10, capped: true });
@@ -162,7 +162,7 @@ const LININGS: Readonly<Record<string, Lining>> = {
         drawBox(b, 'iron', [x - 0.03, 0.4, 0.1], [x + 0.03, 1.95, 0.16], { hidden: ['top', 'bottom'] });
     },
   },
-  // Colours that nobody fights for any more, over what has come down of the wall.
+  // Torn banners over rubble.
   CAST: {
     draw: (b) => {
       hanging(b, 'clothRed', [1.3, 0.7, 1.6, 1]);
@@ -178,7 +178,7 @@ const LININGS: Readonly<Record<string, Lining>> = {
         );
     },
   },
-  // Antlers, a hide, and the axe that it was done with.
+  // Antlers, a hide and an axe.
   BARB: {
     draw: (b) => {
       drawBox(b, 'leather', [-0.42, 0.8, 0.02], [0.42, 1.9, 0.06], { hidden: ['south'] });
@@ -192,7 +192,7 @@ const LININGS: Readonly<Record<string, Lining>> = {
       drawBox(b, 'iron', [0.5, 1.2, 0.04], [0.72, 1.5, 0.11], { hidden: ['south'] });
     },
   },
-  // Whoever could pay lies behind a gate of their own.
+  // A family grave behind a gate.
   CEME: {
     draw: (b) => {
       barred(b, 'marble', 0.5, 1.9);
@@ -203,13 +203,13 @@ const LININGS: Readonly<Record<string, Lining>> = {
   },
 };
 
-/** Lines a room's longer walls wherever neither a door nor a torch wants the place. */
+/** Decorates a room's longer walls where there is no door or torch. */
 function line(d: Delver, room: Room, lining: Lining): void {
   const isUpright = room.z[1] - room.z[0] > room.x[1] - room.x[0];
   const [from, to] = isUpright ? room.z : room.x;
   const sides: readonly WallSide[] = isUpright ? ['west', 'east'] : ['south', 'north'];
   for (const [index, side] of sides.entries()) {
-    // The walls take turns, so that one never has to squeeze through between two.
+    // Pieces alternate between the walls, so that they never narrow the passage from both sides.
     for (let at = from + FIRST + (index * EVERY) / 2; at <= to - FIRST; at += EVERY) {
       if (!d.isBare(room, side, at, WIDTH)) continue;
       d.stage.within(onWall(room, side, at), FACING[side], () => {

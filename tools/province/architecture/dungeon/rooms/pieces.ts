@@ -1,6 +1,6 @@
 /**
- * What small rooms under the ground are furnished with. A piece that stands along a wall has its origin on the floor in
- * the middle of its back and looks north; one for the middle of a room has it in its own middle.
+ * Furniture for small rooms in dungeons. A piece for a wall has its origin on the floor in the middle of its back and
+ * faces north. A piece for the middle of a room has its origin in its own centre.
  */
 
 import type { Vec3 } from '../../../../../src/core/units';
@@ -13,7 +13,7 @@ import type { Decor, Lamp } from '../../stage';
 
 export interface Piece {
   readonly size: readonly [width: number, depth: number];
-  /** Puts it up around the origin. */
+  /** Draws it around the origin. */
   readonly put: (d: Dwelling) => void;
 }
 
@@ -49,7 +49,7 @@ const made = (
   },
 });
 
-/** Somebody wrapped in linen, lying along x. */
+/** A body wrapped in linen, lying along x. */
 function shrouded(b: MeshBuilder, y: number, z: number): void {
   drawBox(b, 'clothWhite', [-0.8, y, z - 0.2], [0.5, y + 0.22, z + 0.2], { hidden: ['bottom'] });
   drawBox(b, 'clothWhite', [0.54, y, z - 0.13], [0.82, y + 0.2, z + 0.13], { hidden: ['bottom'] });
@@ -62,7 +62,7 @@ const BARS: readonly Vec3[] = [
   [-1, 2.4, 0],
 ];
 
-/** A grating that one sees from both sides, two metres wide. */
+/** A two-sided grating, 2 m wide. */
 function grating(b: MeshBuilder, at: Vec3, yaw: number): void {
   for (const turn of [yaw, yaw + Math.PI]) {
     b.within(at, turn, () =>
@@ -138,7 +138,7 @@ export const PIECES = {
       ['skull', 0.7, 0.76, 0],
     ],
   ),
-  /** Shelves for the dead, three above each other. */
+  /** Three shelves for the dead. */
   burialShelves: made('burial shelves', [2.3, 0.85], (b, trim) => {
     for (const x of [-1.12, 1]) drawBox(b, trim, [x, 0, 0], [x + 0.12, 2.5, 0.8], { hidden: ['bottom'] });
     for (const y of [0.3, 1.05, 1.8]) {
@@ -162,7 +162,7 @@ export const PIECES = {
         drawBox(b, 'woodDark', [-1.04, 0.38, -0.36], [1.04, 0.44, 0.36]);
       });
   }),
-  /** Where somebody is made ready for the grave. */
+  /** A table for preparing the dead. */
   slab: made(
     'slab',
     [2.1, 1],
@@ -219,7 +219,7 @@ export const PIECES = {
         drawColumn(b, 'iron', [x, 0.6], y, y + 0.08, 0.55, { sides: 12, capped: true, footed: true });
     }
   }),
-  /** A bed of pelts for whoever needs no other. */
+  /** A bed of pelts. */
   pelts: made('pelts', [1.5, 2.1], (b) => {
     drawBox(b, 'straw', [-0.7, 0, 0.05], [0.7, 0.16, 2], { hidden: ['bottom'] });
     drawBox(b, 'leather', [-0.6, 0.16, 0.4], [0.62, 0.24, 1.9], { hidden: ['bottom'] });
