@@ -1,9 +1,9 @@
 /**
- * What the sample province is painted with, by name. Models and blocks ask for these names, the painters paint
- * every one of them. A name's place is its texture record, so new ones go to the end of their list.
+ * Names of all images in the sample province. Models and blocks refer to them, and the `art` folder paints them. The
+ * position in a list is the texture record, so add new names at the end.
  */
 
-/** Walls, roofs, floors, doors and everything else that models wear. */
+/** Textures of models. */
 export const SURFACES = [
   // Walls
   'brick',
@@ -27,7 +27,7 @@ export const SURFACES = [
   'redTiles',
   'shingles',
   'copperRoof',
-  // Floors and ways
+  // Floors and paving
   'floorBoards',
   'flagstones',
   'chequerFloor',
@@ -47,7 +47,7 @@ export const SURFACES = [
   'windowArched',
   'windowLit',
   'portcullis',
-  // Woods, metals, cloths
+  // Wood, metal, cloth
   'beam',
   'woodDark',
   'woodLight',
@@ -68,7 +68,7 @@ export const SURFACES = [
   'shelfPotions',
   'shelfGoods',
   'glass',
-  // Under the ground
+  // Dungeons
   'dungeonWall',
   'dungeonFloor',
   'dungeonCeiling',
@@ -105,7 +105,7 @@ export const SURFACES = [
   'leaves',
   'sailcloth',
   'daylight',
-  // Walls of one kind of dungeon each
+  // Walls, each for one theme of dungeons
   'workshopWall',
   'damaskWall',
   'friezeWall',
@@ -116,10 +116,10 @@ export const SURFACES = [
   'webbedRock',
   'tallyWall',
   'graveWall',
-  // Shelves of one trade each
+  // Shelves, each for one trade
   'shelfCloth',
   'shelfArms',
-  // A wall that came later
+  // Added later
   'paintedRock',
 ] as const;
 export type Surface = (typeof SURFACES)[number];
@@ -135,7 +135,7 @@ export function surfaceTexture(name: Surface): { textureArchive: number; texture
   };
 }
 
-/** Flats that stand about; each list is one archive and the place in it the record. */
+/** Sprites in the world. Each list is one texture archive, and the position is the record. */
 export const DECOR = [
   'barrel',
   'crate',

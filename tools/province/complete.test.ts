@@ -7,7 +7,7 @@ import { paintItem } from './art/items';
 import { CLIPS } from './bodies/movements/moves';
 import { listSounds } from './sound';
 
-it('every row of items.csv and foes.csv has a picture, and every sound a clip', () => {
+it('every row of items.csv and foes.csv has an image, and every sound a clip', () => {
   const makeAll = () => {
     for (const { index } of ITEM_TEMPLATES) paintItem(index);
     for (const { id } of FOES) foeFigure(id);
@@ -16,7 +16,7 @@ it('every row of items.csv and foes.csv has a picture, and every sound a clip', 
   expect(makeAll).not.toThrow();
 });
 
-it('bodies have a movement for all that players see each other do with their arms', () => {
+it('bodies have a clip for every arm movement that players see of each other', () => {
   const wanted = Object.values(MOVE_LOOKS).flatMap(({ arms }) => (arms === 'rest' ? [] : [arms]));
   expect(wanted.filter((arms) => !CLIPS.some(({ name }) => name === arms))).toEqual([]);
 });

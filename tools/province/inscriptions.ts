@@ -1,4 +1,4 @@
-/** What is scratched and carved into the walls of the province, by its number in the data folder. */
+/** Inscriptions on dungeon walls, by their number in the data folder. */
 export const INSCRIPTIONS = {
   cell: 1,
   hall: 2,

@@ -1,4 +1,4 @@
-/** `npm run province`: writes the sample province, and shows what is in it. */
+/** `npm run province`: writes the sample province, or shows its contents. */
 
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';

@@ -1,4 +1,4 @@
-/** Who makes what of the sample province. */
+/** Connects the interfaces of `parts.ts` with their implementations. */
 
 import * as built from './architecture';
 import type { ArchitectureMaker } from './parts';

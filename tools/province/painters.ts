@@ -1,4 +1,4 @@
-/** Who paints and plays. Worker threads load these and nothing else. */
+/** Only what the worker threads need. */
 
 import * as painted from './art';
 import type { PictureMaker, SoundMaker } from './parts';

@@ -1,6 +1,6 @@
 /**
- * What the makers of the sample province hand to the writer of its folder. Each lives in a folder of its own and
- * exports these functions from its `index.ts`; all of them give the same answer every time.
+ * Interfaces between the parts of the generator and the writer of the data folder. Each part is in its own folder and
+ * exports these functions from its `index.ts`. All of them must be deterministic.
  */
 
 import type {
@@ -16,13 +16,13 @@ import type {
 } from '../../src/assets/records';
 import type { Climate, DungeonType, LocationType } from '../../src/core/codes/places';
 
-/** `architecture`: everything built of triangles, and what stands where. */
+/** `architecture`: models, and the blocks in which they are placed. */
 export interface ArchitectureMaker {
   /** By model id. */
   buildModels(): ReadonlyMap<number, CpuMesh>;
   buildTownBlocks(): readonly TownBlock[];
   buildDungeonBlocks(): readonly DungeonBlock[];
-  /** Lays a place out of the blocks above. */
+  /** Lays out a place from these blocks. */
   planPlace(request: PlaceRequest): PlacePlan;
 }
 
@@ -31,18 +31,18 @@ export type Side = 'north' | 'east' | 'south' | 'west';
 export interface PlaceRequest {
   readonly name: string;
   readonly locationType: LocationType;
-  /** Null for a place without anything underneath. */
+  /** Null for a place without a dungeon. */
   readonly dungeonType: DungeonType | null;
   readonly climate: Climate;
-  /** Town blocks along its longer side, from 1 to 8; a place without houses has 1. */
+  /** Longer side in town blocks, 1 to 8. Places without houses have 1. */
   readonly size: number;
-  /** A harbour: the ground falls away into the sea right behind the last block on this side. */
+  /** A harbour. The sea begins directly behind the last block on `waterSide`. */
   readonly port: boolean;
   readonly waterSide?: Side | null;
   readonly walled: boolean;
-  /** Seat of a court: it has a palace. */
+  /** A capital, with a palace. */
   readonly capital: boolean;
-  /** The small dungeon where a new character wakes. */
+  /** The small dungeon where new characters start. */
   readonly startingDungeon: boolean;
   readonly seed: number;
 }
@@ -52,14 +52,14 @@ export interface PlacePlan {
   readonly dungeon: LocationRecord['dungeon'];
 }
 
-/** `art`: pictures are painted record by record in worker threads, so each must be paintable by itself. */
+/** `art`: worker threads paint images record by record, so records must not depend on each other. */
 export interface PictureMaker {
   readonly palette: Palette;
-  /** Every picture file: `TEXTURE.nnn` for an archive by number, `*.IMG` for pictures by name. */
+  /** All image files: `TEXTURE.nnn` for numbered archives, `*.IMG` for named images. */
   listPictures(): readonly PictureFile[];
   /** The palette of its frames may be null. */
   paint(file: string, record: number): TextureRecord;
-  /** Pixel fonts by their file names, `FONTnnnn.FNT`. */
+  /** Pixel fonts by file name, `FONTnnnn.FNT`. */
   listFonts(): readonly string[];
   drawFont(file: string): PixelFont;
 }
@@ -69,7 +69,7 @@ export interface PictureFile {
   readonly records: number;
 }
 
-/** `sound`: clips and songs, each made by itself in a worker thread. */
+/** `sound`: clips and songs. Each is made separately in a worker thread. */
 export interface SoundMaker {
   listSounds(): readonly { readonly id: number; readonly name: string }[];
   makeSound(id: number): SoundClip;

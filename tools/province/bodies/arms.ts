@@ -1,4 +1,4 @@
-/** What hands hold, each as seen from the bone that it hangs on; and what it is carried in. */
+/** Weapons and shields, relative to the bone that carries them, with their scabbards and quivers. */
 
 import type { SkinMesh } from '../../../src/assets/tarnwick/body';
 import type { PartName } from '../../../src/assets/tarnwick/tarnItemMap';
@@ -19,7 +19,7 @@ const WITHIN = 0.0012;
 const HERE = new Frame([0, 0, 0]);
 const arm = (kind: Weapon, at = HERE): readonly Part[] => weapon(kind, at, BLADE, GOLD);
 
-/** What a blade is put into, with its mouth and its tip. */
+/** A scabbard with its mouth and tip. */
 function scabbard(from: number, to: number, wide: number): readonly Part[] {
   const bar = (low: number, high: number, more: number, stuff: Material) =>
     limb([0, low, 0], [0, high, 0], wide + more, wide * 0.75 + more, stuff, { flat: 1.9 });
@@ -30,7 +30,7 @@ function scabbard(from: number, to: number, wide: number): readonly Part[] {
   ];
 }
 
-/** Across the back, feathers over the right shoulder. */
+/** Worn across the back, with the arrows over the right shoulder. */
 function quiver(): readonly Part[] {
   const arrows = [-0.02, 0.004, 0.022].flatMap((x, at) => {
     const top = -0.1 + at * 0.018;
@@ -55,7 +55,7 @@ function quiver(): readonly Part[] {
   ];
 }
 
-/** In the hand, and where it is carried else; the same thing in both places. */
+/** One mesh for both positions: in the hand, and where the weapon is carried. */
 const carried = (kind: Weapon, at: 'atHip' | 'onBack'): readonly Place[] => {
   const own = arm(kind);
   return [
@@ -63,7 +63,7 @@ const carried = (kind: Weapon, at: 'atHip' | 'onBack'): readonly Place[] => {
     [at, own],
   ];
 };
-/** Along the back bone, which begins over the shoulder, the middle of long things belongs further down. */
+/** The back bone starts above the shoulder, so long weapons are moved down along it. */
 const lowered = (by: number) => HERE.move(0, by, 0);
 
 const KINDS = {

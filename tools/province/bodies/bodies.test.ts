@@ -18,11 +18,11 @@ function bonesAt(name: string, seconds: number): Float32Array {
 
 const GAITS = CLIPS.filter(({ pace }) => pace > 0);
 
-it.each(GAITS.map((clip) => [clip.name, clip] as const))('does not slide on its feet: %s', (name, clip) => {
+it.each(GAITS.map((clip) => [clip.name, clip] as const))('feet do not slide: %s', (name, clip) => {
   const [x, , z] = RESTING.leftFoot.origin;
   const way = name === 'back' ? -1 : 1;
   const step = clip.seconds / 60;
-  /** Height and place of a spot of the left sole, given by how far it lies before the ankle. */
+  /** Height and position of a point on the left sole, `ahead` metres in front of the ankle. */
   const soleAt = (moment: number, ahead: number) => {
     const m = bonesAt(name, moment * step).subarray(boneAt('leftFoot') * 12);
     const [up, on] = [4, 8].map((row) => m[row]! * x + m[row + 2]! * (z + ahead) + m[row + 3]!);
@@ -30,7 +30,7 @@ it.each(GAITS.map((clip) => [clip.name, clip] as const))('does not slide on its 
   };
   let firm = 0;
   for (let moment = 0; moment < 60; moment++) {
-    // Heel or ball, whichever is on the ground from this moment to the next.
+    // The heel or the ball of the foot, whichever is on the ground in both frames.
     for (const ahead of [-0.045, 0.115]) {
       const [[from, start], [to, end]] = [soleAt(moment, ahead), soleAt(moment + 1, ahead)];
       expect(from).toBeGreaterThan(-0.03);
@@ -44,7 +44,7 @@ it.each(GAITS.map((clip) => [clip.name, clip] as const))('does not slide on its 
 
 const [WIDE, TALL, PER_METRE] = [200, 260, 110];
 
-/** Pixels in which one looks into a body instead of at it: the nearest surface there is seen from behind. */
+/** Number of pixels that show the inside of a body: the nearest surface there is seen from behind. */
 function gaps(
   { positions, bones, shares, triangles }: SkinMesh,
   matrices: Float32Array,
@@ -83,7 +83,8 @@ function gaps(
         const u = ((x - a[0]) * (c[1] - a[1]) - (c[0] - a[0]) * (y - a[1])) / area;
         const v = ((b[0] - a[0]) * (y - a[1]) - (x - a[0]) * (b[1] - a[1])) / area;
         if (u < 0 || v < 0 || u + v > 1) continue;
-        // The picture's rows run down, so a front runs clockwise; thin things may have their back just before it.
+        // Image rows run downwards, so front faces are clockwise. The back of a thin part may be just in front of its
+        // face.
         const near = a[2] + (b[2] - a[2]) * u + (c[2] - a[2]) * v - (area > 0 ? 0.004 : 0);
         if (near <= depth[y * WIDE + x]!) continue;
         depth[y * WIDE + x] = near;
@@ -104,9 +105,9 @@ const OUTFITS: readonly (readonly PlayerLayer[])[] = [
   ['trousers', 'shirt', 'greaves', 'cuirass', 'pauldrons', 'helm', 'shield', 'mace', 'axe'],
 ];
 
-it('dresses both sexes in everything, and no seam gapes however they move', async () => {
+it('both sexes can wear everything, and no gaps show in any movement', async () => {
   const made = new Map<string, Uint8Array>();
-  // One face stands for all of them.
+  // One face is enough for this test.
   const keyOf = (cut: Cut) => (cut.of === 'head' ? `head ${cut.gender}` : JSON.stringify(cut));
   for (const cut of CUTS) if (!made.has(keyOf(cut))) made.set(keyOf(cut), makeCut(cut));
   const files = filesOfBodies(CUTS.map((cut) => made.get(keyOf(cut))!));

@@ -1,17 +1,19 @@
-/** Cloth that hangs free: flatter than the wheel or the bar that it is cut from, and in folds. */
+/** Shapes hanging cloth: flattens it and adds folds. */
 
 import { clamp, mix, smoothstep } from '../../../src/core/maths/scalar';
 import type { Body } from '../art/figures/body';
 import type { Hull, Patch } from './surfaces/hull';
 
-/** Around the waist a skirt is flatter than a wheel. */
+/** Depth of a skirt relative to its width. */
 const FLAT = 0.83;
 const FOLDS = 8;
 const FOLD_DEPTH = 0.045;
-/** Metres by which one looks up into a skirt before its lining ends the view. */
+/** Height in metres above a skirt's hem at which its lining closes it. */
 const HOLLOW = 0.14;
 
-/** From the hips: a skirt, and whatever belts it; at the waist `wider` than it was cut, to lie over what is worn there. */
+/**
+ * Skirts and belts, from the hips down. At the waist they are wider by the factor `wider`, to fit over other clothes.
+ */
 export function drapedSkirt(hull: Hull, { pelvis, scale }: Body, wider: number): Hull {
   const [, waist] = pelvis.origin;
   const points = [...hull.points];
@@ -24,11 +26,11 @@ export function drapedSkirt(hull: Hull, { pelvis, scale }: Body, wider: number):
     const fold = mix(wider, Math.sqrt(wider), fall) + Math.sin(Math.atan2(x, z) * FOLDS) * FOLD_DEPTH * fall;
     points[at] = x * fold;
     points[at + 2] = z * mix(FLAT, 1, fall) * fold;
-    // The middle of its lower end.
+    // The centre of its lower end.
     if (y < lowest + 0.02 && Math.hypot(x, z) < 0.03) points[at + 1] = y + hollow;
   }
   const linings = new Map<Patch, Patch>();
-  // Both ends are closed, and too dark to be seen as such.
+  // Both ends are closed by faces that are too dark to be noticed.
   const patches = hull.patches.map((patch, triangle) => {
     const corners = hull.triangles.slice(triangle * 3, triangle * 3 + 3);
     if (!corners.every((corner) => Math.abs(hull.normals[corner * 3 + 1]!) > 0.9)) return patch;
@@ -40,7 +42,7 @@ export function drapedSkirt(hull: Hull, { pelvis, scale }: Body, wider: number):
   return { ...hull, points, patches };
 }
 
-/** From the shoulders: a cloak lies around the back and falls in folds. */
+/** A cloak around the back, with folds. */
 export function drapedCloak(hull: Hull, { chest, scale }: Body): Hull {
   const [, top, spine] = chest.origin;
   const points = [...hull.points];
@@ -48,7 +50,7 @@ export function drapedCloak(hull: Hull, { chest, scale }: Body): Hull {
     const [x, y, z] = [points[at]! / scale, points[at + 1]!, points[at + 2]!];
     const fall = smoothstep(top + 0.1, top - 0.75, y);
     const back = spine - 0.105 - fall * 0.09;
-    // Thinner than it was cut, its sides drawn forward, with folds that grow towards the hem.
+    // Thinner than the original shape, with its sides drawn forward and folds that grow towards the hem.
     const own = (z - back) * mix(0.7, 0.32, fall);
     const around = x * x * mix(2.6, 1.5, fall);
     points[at] = x * scale * mix(0.98, 1.1, fall);

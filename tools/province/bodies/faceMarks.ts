@@ -1,4 +1,4 @@
-/** What is only painted on a head: eyes that look, and lines on a face. */
+/** Flat details on a head: eyes, and lines on a face. */
 
 import type { Vec3 } from '../../../src/core/units';
 import { type Body, headUnit } from '../art/figures/body';
@@ -7,12 +7,15 @@ import { Question } from '../art/solids/question';
 import { KIND, type Part, type Solid } from '../art/solids/solid';
 import { addCorner, addTriangle, emptyHull, type Hull } from './surfaces/hull';
 
-/** Metres by which a line stands out from a face: the mesh may lie a little before its true surface. */
+/**
+ * Distance of a line from the face in metres, because the simplified mesh may be slightly in front of the exact
+ * surface.
+ */
 const DRAWN = 0.0016;
-/** Corners along each side of a line on a face. */
+/** Vertices along each side of a line. */
 const ALONG = 9;
 
-/** A ribbon that lies on the face. */
+/** A strip that follows the surface of the face. */
 export function drawn(line: FaceLine, body: Body, skull: readonly Part[]): Hull {
   const { runs, at, leans, half, from, to, ramp, tone } = line;
   const question = new Question(skull);
@@ -34,7 +37,7 @@ export function drawn(line: FaceLine, body: Body, skull: readonly Part[]): Hull 
       facing,
     );
   };
-  // Where the head ends, so does the line.
+  // Lines end at the edge of the head.
   const widest = runs === 'up' ? 1 : 0.066;
   const [start, end] = [Math.max(from, -widest), Math.min(to, widest)];
   const rows = Array.from({ length: ALONG }, (_, row) => {
@@ -50,12 +53,12 @@ export function drawn(line: FaceLine, body: Body, skull: readonly Part[]): Hull 
   return hull;
 }
 
-/** Metres by which what is painted on a head stands out from it. */
+/** Distance of the eye's details from its surface, in metres. */
 const RAISED = 0.0012;
 const RAYS = 10;
 const STEPS = 24;
 
-/** What is painted on an eye, ring by ring from its middle. */
+/** The coloured rings of an eye, from its centre outwards. */
 export function gaze({ kind, sizes, material, frame }: Solid): Hull[] {
   const { paint } = material;
   if (kind !== KIND.ball || !paint || (material.shading ?? 1) > 0.5) return [];

@@ -1,4 +1,4 @@
-/** From a surface in the making to a mesh that can be drawn: what each corner looks like, and who carries it. */
+/** Converts a surface to a renderable mesh: the look of each vertex and its bone weights. */
 
 import { GRAINS, type SkinMesh } from '../../../src/assets/tarnwick/body';
 import { clamp } from '../../../src/core/maths/scalar';
@@ -7,7 +7,7 @@ import type { Material } from '../art/solids/solid';
 import type { SharesAt } from './shares';
 import type { Hull } from './surfaces/hull';
 
-/** Ramp and grain, shade, how much light counts, how much it shines. */
+/** Ramp and grain, shade, strength of the shading, and shine, as bytes. */
 function lookOf({ ramp, tone, grain = 'smooth', shading = 1, shine = 0 }: Material): readonly number[] {
   return [
     ramp + 16 * GRAINS.indexOf(grain),
@@ -17,7 +17,7 @@ function lookOf({ ramp, tone, grain = 'smooth', shading = 1, shine = 0 }: Materi
   ];
 }
 
-/** Corners where two materials meet are there for each of them. */
+/** Vertices between two materials are duplicated. */
 export function finished(hull: Hull, sharesAt: SharesAt): SkinMesh {
   const corners: { readonly from: number; readonly look: readonly number[] }[] = [];
   const places = new Map<string, number>();
@@ -55,7 +55,7 @@ export function finished(hull: Hull, sharesAt: SharesAt): SkinMesh {
   return mesh;
 }
 
-/** Several meshes as one. */
+/** Merges several meshes into one. */
 export function sewn(meshes: readonly SkinMesh[]): SkinMesh {
   const [first] = meshes;
   if (meshes.length === 1) return first!;

@@ -1,4 +1,4 @@
-/** Bodies in their linen and all that fits them closely, in the pieces that clothes take the place of. */
+/** Bodies in underwear and tight clothes, split into the parts that clothes replace. */
 
 import type { PartName } from '../../../src/assets/tarnwick/tarnItemMap';
 import type { Gender } from '../../../src/core/codes/races';
@@ -20,16 +20,19 @@ import { thinned } from './surfaces/thin';
 import { withBand } from './surfaces/trimming';
 import { besideNeck, clothSeamsOf, NECKLINE, pieced, seamsOf } from './tailor';
 
-/** Every people's own skin takes the place of this one. */
+/** Placeholder: each race replaces it by its own skin. */
 export const SKIN = skin(RAMP.skin, 10);
 
-/** Metres between the corners of their nets before those are thinned out. */
+/** Distance between vertices before simplification, in metres. */
 const BODY_STEP = 0.012;
 const CLOTH_STEP = 0.015;
-/** Metres that bodies and clothes may lose where they are thinned out. */
+/** Largest deviation by simplification, in metres. */
 const BODY_WITHIN = 0.0012;
 const CLOTH_WITHIN = 0.0018;
-/** Metres that clothes reach past their seams, how deep their hems are, and how far some of them lie off the skin. */
+/**
+ * Metres by which clothes extend past their seams, the depth of their hems, and the distance of some clothes from the
+ * skin.
+ */
 const OVER = 0.016;
 const HEM = 0.021;
 const ANKLE = 0.028;
@@ -38,7 +41,7 @@ const MANTLE_LOOSE = 0.011;
 
 const patch = { piece: 'neck', material: SKIN };
 
-/** Made by themselves, finer than the rest. */
+/** Modelled separately, with more detail. */
 const APART: ReadonlySet<string> = new Set(['head', 'hands']);
 
 export function bodyHull(body: Body, gender: Gender): Hull {
@@ -54,11 +57,11 @@ export function bodyHull(body: Body, gender: Gender): Hull {
     0.0395 * u,
     SKIN,
   );
-  // Where solids meet they bulge: without the hands, arms end as narrow as a wrist.
+  // Smooth unions bulge. Without the hands, the arms end as narrow as a wrist.
   const rest = flesh.parts.filter(({ material }) => material !== mittens);
   const whole: Blend = { ...flesh, parts: [...rest, neck] };
   const parted = pieced(netOver(whole, BODY_STEP, patch), seamsOf(body), { ...covering, neck: SKIN });
-  // Shoulders go with the chest, whatever that wears; the neck is seen in every neckline.
+  // The shoulders belong to the chest, so that clothes replace them. The neck is visible in every neckline.
   const neckPatch = parted.patches.find(({ piece }) => piece === 'neck')!;
   partAt(parted, neckPatch, { piece: 'chest', material: SKIN }, besideNeck(body, NECKLINE + 0.012));
   const own = kept(parted, (triangle) => !APART.has(parted.patches[triangle]!.piece));
@@ -66,14 +69,14 @@ export function bodyHull(body: Body, gender: Gender): Hull {
   const isFoot = (triangle: number) => smooth.patches[triangle]!.piece === 'feet';
   const parts = [
     kept(smooth, (triangle) => !isFoot(triangle)),
-    // Below a long skirt there is no leg that would close them.
+    // Under a long skirt, no leg mesh would close the feet's upper ends.
     hemmed(kept(smooth, isFoot), ANKLE),
     handsHull(body, SKIN),
   ];
   return handsOnBones(joined(parts), body);
 }
 
-/** Both sexes hold their weapons in the same place: from the elbow on, arms lead to the hands of the bones. */
+/** Moves the lower arms so that both sexes hold weapons in the same position. */
 function handsOnBones(hull: Hull, { leftArm: { middle, end } }: Body): Hull {
   const way = RESTING.leftHand.origin.map((part, axis) => part - end.origin[axis]!);
   const points = hull.points.map((number, at) => {
@@ -84,7 +87,7 @@ function handsOnBones(hull: Hull, { leftArm: { middle, end } }: Body): Hull {
   return { ...hull, points };
 }
 
-/** What covers some parts of a body, so much thicker than it, and so many metres looser. */
+/** Clothes over some parts of the body: scaled by `thick`, and moved out by some metres. */
 export function coverHull(
   body: Body,
   gender: Gender,
@@ -115,7 +118,7 @@ export function coverHull(
   return handsOnBones(gloved, body);
 }
 
-/** Laid over both shoulders and around the neck. */
+/** Covers both shoulders and the neck. */
 export function mantleHull(body: Body, material: Material): Hull {
   const { neck, scale: s } = body;
   const [, height, depth] = neck.origin;
@@ -136,14 +139,14 @@ export function mantleHull(body: Body, material: Material): Hull {
   return asCloth(own, whole, MANTLE_LOOSE);
 }
 
-/** Thinned out, taken off what lies beneath by so many metres, and hemmed. */
+/** Simplifies a surface, moves it out by `loose` metres and adds hems. */
 function asCloth(hull: Hull, whole: Blend, loose: number): Hull {
   const smooth = smoothed(thinned(hull, CLOTH_WITHIN), new Question([whole]));
   const points = smooth.points.map((number, at) => number + smooth.normals[at]! * loose);
   return hemmed({ ...smooth, points }, HEM);
 }
 
-/** Whether two solids are near enough to shape each other. */
+/** Whether two solids are close enough to merge. */
 function meet({ reach: a }: Solid, { reach: b }: Solid): boolean {
   const [one, other] = [between(a.from, a.to, 0.5), between(b.from, b.to, 0.5)];
   const apart = Math.hypot(one[0] - other[0], one[1] - other[1], one[2] - other[2]);
@@ -152,7 +155,7 @@ function meet({ reach: a }: Solid, { reach: b }: Solid): boolean {
   return apart < half(a) + half(b);
 }
 
-/** By the parts of the body that their patches belong to. */
+/** Splits a surface by the body parts of its patches. */
 export function inPieces(hull: Hull): [PartName, Hull][] {
   const names = new Set(hull.patches.map(({ piece }) => piece));
   return [...names].map((name) => [

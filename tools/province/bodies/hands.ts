@@ -1,4 +1,4 @@
-/** Hands that can hold something: fingers and thumb lie around a grip. */
+/** Hands that hold a grip, with bent fingers and thumb. */
 
 import type { Vec3 } from '../../../src/core/units';
 import type { Body } from '../art/figures/body';
@@ -12,22 +12,22 @@ import { netOver } from './surfaces/net';
 import { thinned } from './surfaces/thin';
 import { outerPart, seamsOf } from './tailor';
 
-/** Half as wide as a man's wrist, in metres. */
+/** Half the width of a man's wrist, in metres. */
 const WRIST = 0.0247;
 
 const STEP = 0.0038;
 const WITHIN = 0.0009;
-/** Metres; thinner than any grip. */
+/** Radius of the filling in metres: thinner than any grip. */
 const FILLED = 0.0104;
 
-/** Where the knuckles are along the hand, from the forefinger on, and how long the fingers are, as shares. */
+/** Position of each knuckle, starting with the forefinger, and relative length of the finger. */
 const FINGERS = [
   [0.03, 0.95],
   [0.0095, 1.04],
   [-0.011, 1],
   [-0.0295, 0.84],
 ] as const;
-/** A finger's joints around a grip: outwards from the palm, and down from the wrist. */
+/** Joints of a finger around a grip: outwards from the palm, and down from the wrist. */
 const CURL = [
   [0.001, -0.081],
   [-0.017, -0.1065],
@@ -68,13 +68,13 @@ function fist({ leftArm, build }: Body, stuff: Material, grow: number): Blend {
   };
 }
 
-/** Both hands; `grow` is how much thicker whatever covers them is. */
+/** Both hands. `grow` is the additional thickness of gloves. */
 export function handsHull(body: Body, stuff: Material, grow = 0): Hull {
   const whole = fist(body, stuff, grow);
   const net = netOver(whole, STEP, { piece: 'hands', material: stuff });
   const own = outerPart(net, seamsOf(body), 'hands');
   const outside = smoothed(thinned(own, WITHIN), new Question([whole]));
-  // An empty fist is closed: whatever is held takes the place of this and hides it.
+  // Fills the empty fist. A held object hides the filling.
   const grip = gripped(body.leftArm.end, 1);
   const palm = limb(grip.point(0, -0.024, 0), grip.point(0, 0.024, 0), FILLED, FILLED, stuff);
   const left = joined([outside, carved(palm, { piece: 'hands', material: stuff }, WITHIN, false)]);

@@ -1,4 +1,4 @@
-/** Heads of all peoples: faces with eyes that look, and hair apart from them, which helmets hide. */
+/** Heads of all races: faces with eyes, and separate hair, which helmets hide. */
 
 import type { Gender, RaceKey } from '../../../src/core/codes/races';
 import type { Vec3 } from '../../../src/core/units';
@@ -44,12 +44,12 @@ export function headHulls(race: RaceKey, gender: Gender, face: number): HeadHull
   };
 }
 
-/** Least cosine between a triangle's way of looking and the way out of the head. */
+/** Smallest cosine between a triangle's normal and the direction out of the head. */
 const OUTWARDS = 0.15;
 
 /**
- * Without the backs of lids, brows and lips: nobody sees them, but a line that is drawn around a body would go around
- * each of them too.
+ * Removes the backs of eyelids, brows and lips. They are never visible, but the renderer would draw outlines around
+ * them.
  */
 function facingOut(hull: Hull, middle: Vec3): Hull {
   const { points, triangles } = hull;
@@ -64,13 +64,13 @@ function facingOut(hull: Hull, middle: Vec3): Hull {
   });
 }
 
-/** Metres that eyes, lids and brows stand out from the face at most. */
+/** Largest distance of eyes, lids and brows from the face, in metres. */
 const PROUD = 0.006;
 const FARTHEST = 0.03;
 
 /**
- * Pictures show them from the front, where it does not matter how far before the face they are; from the side, brows
- * would float there. They come nearer only straight back, so that the front stays as it is.
+ * The parts were made for sprites, where their depth hardly matters. In 3D, brows would float in front of the face.
+ * Move them straight back, so that the front view stays the same.
  */
 function pressed(hull: Hull, skull: readonly Part[], { head }: Body): Hull {
   const question = new Question(skull);

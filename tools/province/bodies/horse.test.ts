@@ -8,7 +8,7 @@ const { skeleton, clips } = HORSE_MOVES;
 const gaits = [...clips.values()].filter(({ pace }) => pace > 0);
 const MOMENTS = 60;
 
-it.each(gaits.map((clip) => [clip.name, clip] as const))('does not slide on its hooves: %s', (_, clip) => {
+it.each(gaits.map((clip) => [clip.name, clip] as const))('hooves do not slide: %s', (_, clip) => {
   const bones = skeleton.bones.length;
   const step = clip.seconds / MOMENTS;
   const hoofAt = (leg: number, seconds: number) => {
@@ -16,7 +16,7 @@ it.each(gaits.map((clip) => [clip.name, clip] as const))('does not slide on its 
     const matrices = new Float32Array(bones * 12);
     poseAt(skeleton, clip, seconds, pose);
     standBones(skeleton, pose, matrices);
-    // The lower half of each leg stands behind the upper one, all legs at the end.
+    // The bones of the legs come last, and the lower half of each leg follows the upper one.
     const m = matrices.subarray((bones - 7 + leg * 2) * 12);
     const [x, y, z] = restingBeast(HORSE).joints.legs[leg]![2];
     const row = (at: number) => m[at]! * x + m[at + 1]! * y + m[at + 2]! * z + m[at + 3]!;

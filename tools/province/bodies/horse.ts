@@ -1,4 +1,4 @@
-/** The horse that carries riders: cut from the solids of the painted one, on bones and with gaits of its own. */
+/** The horse that players ride: a mesh made from the solids of its sprite, with its own bones and gaits. */
 
 import type { Clip, Mount, Skeleton, SkinMesh } from '../../../src/assets/tarnwick/body';
 import { clamp, mix, smoothstep } from '../../../src/core/maths/scalar';
@@ -20,7 +20,7 @@ interface Joint {
   readonly name: string;
   readonly parent: number;
   readonly at: Vec3;
-  /** Where it ends, and how thick it is about there: what lies nearest hangs on it. */
+  /** End point and thickness, which determine the vertices that belong to this bone. */
   readonly end: Vec3;
   readonly thick: number;
 }
@@ -47,12 +47,12 @@ const skeleton: Skeleton = {
   }),
 };
 
-// --- What hangs on which bone
+// --- Bone weights
 
-/** Metres over which flesh goes from one bone to the next. */
+/** Width of the transition between two bones, in metres. */
 const SOFT = 0.035;
 
-/** From the surface of something round between two points. */
+/** Distance from the surface of a capsule between two points. */
 function beside([px, py, pz]: Vec3, from: Vec3, to: Vec3, thick: number): number {
   const way = [to[0] - from[0], to[1] - from[1], to[2] - from[2]] as const;
   const [x, y, z] = [px - from[0], py - from[1], pz - from[2]];
@@ -82,27 +82,27 @@ function sharesAt(point: Vec3): Shares {
   return shares;
 }
 
-// --- How it goes
+// --- Gaits
 
 interface HorseGait {
   readonly seconds: number;
-  /** Metres a second. */
+  /** Metres per second. */
   readonly pace: number;
-  /** Share of the time that a hoof is on the ground, and when each comes down. */
+  /** Fraction of the time that a hoof is on the ground, and when each one comes down. */
   readonly grounded: number;
   readonly falls: readonly [number, number, number, number];
   readonly lift: number;
-  /** Metres by which the trunk is lowered, for legs that reach out, and goes up and down. */
+  /** Metres by which the trunk is lowered, so that the legs can reach out, and by which it moves up and down. */
   readonly low: number;
   readonly bounce: number;
-  /** Radians by which the trunk rocks, and the head nods. */
+  /** Radians by which the trunk rocks and the head nods. */
   readonly rocks: number;
   readonly nods: number;
 }
 
 const MOMENTS = 31;
 
-/** Along and above the ground, from where a hoof stands at rest. */
+/** Offset from the hoof's resting position: forward, and above the ground. */
 function hoofAt(gait: HorseGait, share: number): [ahead: number, up: number] {
   const reach = (gait.pace * gait.seconds * gait.grounded) / 2;
   if (share < gait.grounded) return [reach * (1 - (2 * share) / gait.grounded), 0];
@@ -111,10 +111,10 @@ function hoofAt(gait: HorseGait, share: number): [ahead: number, up: number] {
 }
 
 const tilt = (radians: number): readonly number[] => [Math.sin(radians / 2), 0, 0, Math.cos(radians / 2)];
-/** How far a way between two places leans forwards from straight down. */
+/** Forward angle of a line between two points; 0 is straight down. */
 const leanOf = (from: Vec3, to: Vec3): number => Math.atan2(to[2] - from[2], from[1] - to[1]);
 
-/** Both halves of a leg, so that its hoof is where it should be: knees bend forwards, hocks backwards. */
+/** Angles of both halves of a leg that bring the hoof to its position. Knees bend forwards, hocks backwards. */
 function legTurns(leg: number, trunk: Frame, hoof: Vec3): [upper: number, lower: number] {
   const [root, knee, foot] = joints.legs[leg]!;
   const lengthOf = (a: Vec3, b: Vec3) => Math.hypot(a[1] - b[1], a[2] - b[2]);
@@ -196,7 +196,7 @@ const clips = [
 ];
 
 const SADDLE = ball(new Frame([0, HORSE.shoulder + 0.02, 0.08]), [0.2, 0.08, 0.27], cloth(RAMP.wood, 4));
-/** On painted horses they are dots. */
+/** On the sprites, eyes are just dots. */
 const EYES = (model.marks ?? []).map(({ at, ramp, tone }) =>
   ball(new Frame(at), [0.016, 0.018, 0.018], { ramp, tone }),
 );

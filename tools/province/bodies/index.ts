@@ -1,6 +1,6 @@
 /**
- * Bodies in the round, cut from the solids that painted figures are made of. Each cut is made by itself in a worker
- * thread; all of them together are what the game's two files of bodies hold.
+ * 3D bodies, made from the solids of the sprites. Each cut is made separately in a worker thread. Together they are
+ * stored in the game's two files of bodies.
  */
 
 import { deserialize, serialize } from 'node:v8';
@@ -20,7 +20,7 @@ import { fleshShares, stiff } from './shares';
 import { restingBody, SKELETON } from './skeleton';
 import { GARMENTS, garment, type Worn } from './wardrobe';
 
-/** What is put together out of pieces. */
+/** Everything that is assembled from pieces. */
 type Pieced =
   | { readonly of: 'body'; readonly gender: Gender }
   | { readonly of: 'head'; readonly race: RaceKey; readonly gender: Gender; readonly face: number }
@@ -64,11 +64,11 @@ function piecesOf(cut: Pieced): Pieces {
   }
 }
 
-/** What a worker hands back. */
+/** Runs in a worker. Returns serialised pieces. */
 export const makeCut = (cut: Cut): Uint8Array<ArrayBuffer> =>
   new Uint8Array(serialize(cut.of === 'horse' ? horseMesh() : piecesOf(cut)));
 
-/** The files out of everything that was cut, in the order of `CUTS`. */
+/** Builds the files from the results for `CUTS`, in the same order. */
 export function filesOfBodies(made: readonly Uint8Array[]): StockFiles {
   const cuts = PIECED.map((cut, index) => ({ ...cut, pieces: deserialize(made[index]!) as Pieces }));
   return writeStock({
@@ -86,7 +86,7 @@ export function filesOfBodies(made: readonly Uint8Array[]): StockFiles {
   });
 }
 
-/** All peoples share their bodies; each has its own skin on it. */
+/** All races share the bodies, each with its own skin colour. */
 function inSkin(race: RaceKey, pieces: Pieces): Pieces {
   const { ramp, tone, grain = 'smooth' } = PEOPLES[race].skin;
   const hue: Hue = { from: SKIN.ramp, to: ramp, lighter: tone - SKIN.tone, grain: GRAINS.indexOf(grain) };

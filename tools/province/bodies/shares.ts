@@ -1,11 +1,11 @@
-/** Which bones carry a corner, and how much each of them does. */
+/** Bone weights of a vertex. */
 
 import { clamp, mix, smoothstep } from '../../../src/core/maths/scalar';
 import type { Vec3 } from '../../../src/core/units';
 import type { Frame } from '../art/solids/frame';
 import { type BoneName, boneAt, RESTING } from './skeleton';
 
-/** Four bones at most, the strongest first; together they make 255. */
+/** Up to four bones, strongest first. The weights add up to 255. */
 export type Shares = readonly (readonly [bone: number, share: number])[];
 export type SharesAt = (point: Vec3) => Shares;
 
@@ -30,13 +30,13 @@ function settled(weights: Weights): Shares {
   return shares;
 }
 
-/** Hangs on one bone alone. */
+/** All weight on one bone. */
 export const stiff = (bone: BoneName): SharesAt => {
   const alone = settled({ [bone]: 1 });
   return () => alone;
 };
 
-/** How far a point is along the bone, towards the next joint, and how far beside it. */
+/** Distance along the bone from its joint, and distance from its axis. */
 function beside({ origin, y }: Frame, [px, py, pz]: Vec3): [along: number, aside: number] {
   const [dx, dy, dz] = [px - origin[0], py - origin[1], pz - origin[2]];
   const along = -(dx * y[0] + dy * y[1] + dz * y[2]);
@@ -61,7 +61,7 @@ function spine(y: number): Weights {
   };
 }
 
-/** Flesh, and whatever fits it. */
+/** Weights for the body and tight clothes. */
 export const fleshShares: SharesAt = (point) => {
   const side = point[0] > 0 ? 'left' : 'right';
   const weights: Weights = spine(point[1]);
@@ -71,7 +71,7 @@ export const fleshShares: SharesAt = (point) => {
       weights[name] = (weights[name] ?? 0) + bones[name]! * share;
   };
   const [arm, off] = beside(RESTING[`${side}UpperArm`], point);
-  // Near the shoulder the ribs lie close beside the arm.
+  // Near the shoulder, the ribs are very close to the arm.
   const near = 0.09 + clamp(arm - 0.1, 0, 0.35) * 0.4;
   const armShare = smoothstep(-0.055, 0.06, arm) * (1 - smoothstep(near, near + 0.05, off));
   if (armShare > 0) {
@@ -86,7 +86,7 @@ export const fleshShares: SharesAt = (point) => {
       armShare,
     );
   }
-  // Hands hang as low as hips.
+  // Skipped for hands, which hang at the height of the hips.
   else if (point[1] < heightOf('waist')) carry(legShares(point), smoothstep(-0.045, 0.11, legAt(point)));
   return settled(weights);
 };
@@ -108,11 +108,11 @@ function legShares(point: Vec3): Weights {
   };
 }
 
-/** Plates over the shoulders give way to the arm, but not all the way. */
+/** Shoulder plates follow the arm only partly. */
 export const shoulderShares: SharesAt = ([x]) =>
   settled({ chest: 0.45, [x > 0 ? 'leftUpperArm' : 'rightUpperArm']: 0.55 });
 
-/** Cloth that falls from the hips: it goes with both legs, and softly from one to the other. */
+/** Skirts follow both legs, with a soft transition between them. */
 export const skirtShares: SharesAt = (point) => {
   const hips = heightOf('hips');
   const follows = smoothstep(hips + 0.04, hips - 0.16, point[1]) * 0.94;
@@ -129,7 +129,7 @@ export const skirtShares: SharesAt = (point) => {
   });
 };
 
-/** Cloth that falls from the shoulders: below the hips the legs push it a little. */
+/** Cloaks hang from the shoulders. Below the hips the legs push them a little. */
 export const cloakShares: SharesAt = (point) => {
   const below = smoothstep(heightOf('hips') + 0.1, heightOf('leftShin') - 0.1, point[1]);
   const left = smoothstep(-0.16, 0.16, point[0]);

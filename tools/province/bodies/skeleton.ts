@@ -1,4 +1,7 @@
-/** The bones that all bodies share, at rest: arms and legs a little apart, so that nothing grows together. */
+/**
+ * The skeleton that all bodies share, in its rest pose. Arms and legs are slightly apart, so that their surfaces do not
+ * merge.
+ */
 
 import type { Bone, Skeleton, Turn } from '../../../src/assets/tarnwick/body';
 import type { Gender } from '../../../src/core/codes/races';
@@ -6,23 +9,23 @@ import type { Vec3 } from '../../../src/core/units';
 import { type Body, type Build, type LimbBones, type Pose, strikePose } from '../art/figures/body';
 import { Frame } from '../art/solids/frame';
 
-/** Both sexes are cut in one height, which lets them share their bones; whoever shows them knows how tall they are. */
+/** Both sexes are modelled with one height, so that they can share the skeleton. The game scales them. */
 const HEIGHT = 1.8;
 const BUILDS: Readonly<Record<Gender, Build>> = {
   male: { height: HEIGHT, shoulders: 1.05, hips: 1, girth: 1, head: 1.1 },
   female: { height: HEIGHT, shoulders: 0.93, hips: 1.05, girth: 0.92, head: 1.1 },
 };
-/** Joints lie between those of both sexes. */
+/** Joints are halfway between those of both sexes. */
 const JOINTS: Build = { height: HEIGHT, shoulders: 0.99, hips: 1.02, girth: 1, head: 1.1 };
 
 const ARM = { swing: 0.02, out: 0.8, bend: 0.14 };
 const LEG = { swing: 0, out: 0.13, bend: 0.04 };
-/** Soles on the ground. */
+/** Puts the soles on the ground. */
 const REST: Pose = { bob: -0.017, leftArm: ARM, rightArm: ARM, leftLeg: LEG, rightLeg: LEG, calm: true };
 
 export const restingBody = (gender: Gender): Body => strikePose(BUILDS[gender], REST);
 
-/** Each bone with the one that carries it. */
+/** Each bone with its parent. */
 const CARRIERS = {
   hips: null,
   waist: 'hips',
@@ -52,7 +55,9 @@ export const BONE_NAMES = Object.keys(CARRIERS) as BoneName[];
 export const boneAt = (name: BoneName): number => BONE_NAMES.indexOf(name);
 export const carrierOf = (name: BoneName): BoneName | null => CARRIERS[name];
 
-/** What a fist holds, seen from the hand's bone: it lies in the palm, across the fingers. `side` is 1 on the left. */
+/**
+ * Frame of a held object relative to the hand's bone: in the palm, across the fingers. `side` is 1 for the left hand.
+ */
 export const gripped = (hand: Frame, side: 1 | -1, turn = 0): Frame =>
   hand.move(side * -0.0285, -0.0785, 0.002).pitch(Math.PI / 2 + turn);
 
@@ -64,7 +69,7 @@ function bonesIn(body: Body): Readonly<Record<BoneName, Frame>> {
     waist,
     chest,
     neck,
-    // Nods where the skull sits on the spine, not about its middle.
+    // The head rotates at the top of the spine, not around its centre.
     head: turned(neck.move(0, 0.085 * body.scale, 0.012), body.head),
     leftUpperArm: leftArm.root,
     leftForearm: leftArm.middle,
@@ -86,23 +91,23 @@ function bonesIn(body: Body): Readonly<Record<BoneName, Frame>> {
   };
 }
 
-/** On the outside of the forearm; the shield's face looks away from it. */
+/** On the outside of the forearm, facing away from it. */
 const strapped = ({ middle, lower }: LimbBones): Frame =>
   middle.move(0.05, -lower * 0.55, 0).yaw(Math.PI / 2);
 
-/** A blade at the left hip: its grip forward and up, its point behind. */
+/** A weapon at the left hip: its grip forward and up, its tip behind. */
 const sheath = (pelvis: Frame): Frame =>
   pelvis
     .move(0.175, 0.075, 0.07)
     .pitch(Math.PI + 0.5)
     .roll(0.1);
 
-/** Behind the shoulders, grip over the right one. */
+/** Behind the shoulders, with the grip above the right one. */
 const slung = (chest: Frame): Frame => chest.move(-0.15, 0.2, -0.145).roll(Math.PI - 0.6);
 
 export const RESTING = bonesIn(strikePose(JOINTS, REST));
 
-/** A frame as another one sees it. */
+/** A frame in the coordinates of another one. */
 export function seenFrom({ origin: o, x, y, z }: Frame, frame: Frame): Frame {
   const within = ([a, b, c]: Vec3): Vec3 => [
     a * x[0] + b * x[1] + c * x[2],
@@ -113,7 +118,7 @@ export function seenFrom({ origin: o, x, y, z }: Frame, frame: Frame): Frame {
   return new Frame(within([a - o[0], b - o[1], c - o[2]]), within(frame.x), within(frame.y), within(frame.z));
 }
 
-/** How a frame is turned, as four numbers. */
+/** A frame's rotation as a quaternion. */
 export function turnOf({ x, y, z }: Frame): Turn {
   const trace = x[0] + y[1] + z[2];
   const parts: [number, number, number, number] =

@@ -1,4 +1,4 @@
-/** Parts a body, and what fits it closely, into pieces along the seams at which clothes end. */
+/** Splits a body and tight clothes along the seams at which clothes end. */
 
 import { mix, smoothstep } from '../../../src/core/maths/scalar';
 import type { Vec3 } from '../../../src/core/units';
@@ -24,11 +24,11 @@ export const PIECES = [
 ] as const;
 export type Piece = (typeof PIECES)[number];
 
-/** Both sides of a body are alike, so a seam is asked with the left side's measures. */
+/** Bodies are symmetric: seams are defined for the left side, and points are mirrored to it. */
 interface Seam {
   readonly inner: Piece;
   readonly outer: Piece;
-  /** Metres beyond the seam. */
+  /** Distance beyond the seam in metres; negative before it. */
   readonly beyond: (point: Vec3) => number;
 }
 
@@ -49,7 +49,7 @@ export function seamsOf(body: Body): Seam[] {
     beyond: (point) => across(at, point, away),
   });
   return [
-    // Sleeves begin where the shoulder is roundest.
+    // Sleeves begin at the roundest part of the shoulder.
     {
       inner: 'neck',
       outer: 'upperArms',
@@ -71,7 +71,7 @@ export function seamsOf(body: Body): Seam[] {
   ];
 }
 
-/** Metres from the neck's own line outwards, over the shoulders; in front that reaches lower than behind. */
+/** Distance outwards from the neckline in metres. The line is lower in front than behind. */
 export const besideNeck =
   ({ neck: { origin }, scale: s }: Body, wide: number) =>
   ([x, y, z]: Vec3): number => {
@@ -79,16 +79,14 @@ export const besideNeck =
     return Math.max(Math.hypot(x, (z - origin[2]) * 0.9) - wide * s, (origin[1] - low * s - y) * 0.8);
   };
 
-/** Clothes end around the neck, where the body itself ends at the linen. */
+/** The neckline of clothes, which is wider than the body's own seam. */
 export function clothSeamsOf(body: Body): Seam[] {
   const neckline: Seam = { inner: 'neck', outer: 'chest', beyond: besideNeck(body, NECKLINE) };
   return seamsOf(body).map((seam) => (seam.inner === 'neck' && seam.outer === 'chest' ? neckline : seam));
 }
 export const NECKLINE = 0.076;
 
-/**
- * The surface in pieces. What ends at a seam reaches `over` metres past it, so that nothing gapes there.
- */
+/** Splits the surface into pieces. Pieces that end at a seam extend `over` metres past it, to avoid gaps. */
 export function pieced(
   hull: Hull,
   seams: readonly Seam[],
@@ -106,7 +104,7 @@ export function pieced(
   return out;
 }
 
-/** What lies beyond a piece's own seam, and a stump of the rest that goes into the body. */
+/** The part beyond a piece's own seam, and a short stump that extends into the body. */
 export function outerPart(hull: Hull, seams: readonly Seam[], piece: Piece): Hull {
   const { beyond } = seams.find(({ outer }) => outer === piece)!;
   const kinds = new Map<Patch, readonly [inner: Patch, outer: Patch]>();
@@ -127,6 +125,6 @@ export function outerPart(hull: Hull, seams: readonly Seam[], piece: Piece): Hul
   return kept({ ...out, points: sunk }, (triangle) => wanted.has(patches[triangle]!));
 }
 
-/** Metres that the stump is long, and how much thinner it is than what it goes into. */
+/** Length of the stump in metres, and how much thinner it is than the part around it. */
 const INTO = 0.02;
 const SUNK = 0.0015;

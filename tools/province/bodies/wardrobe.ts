@@ -1,4 +1,4 @@
-/** What players wear and hold, fitted to a body. */
+/** Clothes, armour and weapons of players, fitted to a body. */
 
 import type { SkinMesh } from '../../../src/assets/tarnwick/body';
 import type { PartName } from '../../../src/assets/tarnwick/tarnItemMap';
@@ -18,7 +18,7 @@ import type { Hull } from './surfaces/hull';
 import { modelled } from './surfaces/model';
 import { withBand } from './surfaces/trimming';
 
-/** Something with a form of its own: where it belongs, what carries it, and how it is made of the thing's parts. */
+/** A part with its own shape: body part, bone weights, and the function that builds it. */
 interface More {
   readonly part: PartName;
   readonly shares: SharesAt;
@@ -26,18 +26,18 @@ interface More {
 }
 
 interface Garment {
-  /** Things of the inventory that stand for all of their kind. */
+  /** Items that represent each layer. */
   readonly things: readonly (readonly [name: string, group: string, look?: number])[];
-  /** Metres by which it lies over what is worn beneath. */
+  /** Distance from the clothes below, in metres. */
   readonly loose?: number;
-  /** Besides the parts of the body that it covers. */
+  /** In addition to the covered parts of the body. */
   readonly more?: readonly More[];
   readonly hides?: readonly PartName[];
 }
 
 export type Worn = Exclude<PlayerLayer, Held>;
 
-/** Metres that things may lose where they are thinned out. */
+/** Largest deviation by simplification, in metres. */
 const WITHIN = 0.0018;
 const asIs = (parts: readonly Part[]): Hull => modelled(parts, { within: WITHIN });
 const cloth = (parts: readonly Part[]): Hull => modelled(parts, { within: WITHIN, bends: true });
@@ -47,7 +47,7 @@ const SKIRT: More = {
   shares: skirtShares,
   make: (parts, body) => withBand(drapedSkirt(cloth(parts), body, 1.12)),
 };
-/** Plates that hang from the cuirass over whatever else is worn there. */
+/** Plates that hang from the cuirass, over other clothes. */
 const FAULD: More = {
   part: 'belly',
   shares: skirtShares,
@@ -64,7 +64,7 @@ const MANTLE: More = {
   make: ([cape], body) => mantleHull(body, (cape as Solid).material),
 };
 
-/** Nothing of these is seen below a long skirt. */
+/** Parts that a long skirt hides. */
 const LEGS = ['hips', 'thighs', 'shins'] as const;
 
 export const GARMENTS: Readonly<Record<Worn, Garment>> = {
@@ -126,7 +126,7 @@ export const GARMENTS: Readonly<Record<Worn, Garment>> = {
   },
 };
 
-/** The pieces of a garment on the body of a sex. */
+/** The pieces of a garment for one sex. */
 export function garment(layer: Worn, gender: Gender): Pieces {
   const { things, loose = 0, more = [], hides = [] } = GARMENTS[layer];
   const body = restingBody(gender);

@@ -1,4 +1,4 @@
-/** Every file of the folder that is no picture and no sound: what is built, what it stands on, and what is written. */
+/** All files of the folder except images and sounds: models, maps and texts. */
 
 import path from 'node:path';
 import { Worker } from 'node:worker_threads';
@@ -17,7 +17,7 @@ import { architecture, art, sound } from '../makers';
 import { monsters } from './monsters';
 import { writeWoodsFile } from './woods';
 
-/** By path: the game's own books go into the folder as they are. */
+/** By path. The game's own books are copied unchanged. */
 const books = import.meta.glob<string>('../../../data/books/*.TXT', {
   query: '?raw',
   import: 'default',
@@ -26,11 +26,11 @@ const books = import.meta.glob<string>('../../../data/books/*.TXT', {
 
 type BuiltFile = readonly [name: string, bytes: Uint8Array<ArrayBuffer>];
 
-/** What can be made side by side, by a thread each. */
+/** Groups of files, each built in its own thread. */
 const CREWS = { builders, surveyors, scribes } as const;
 export type Crew = keyof typeof CREWS;
 
-/** Models and the blocks that stand on them come from one run. */
+/** Models and blocks must be built together, because blocks refer to models by number. */
 function* builders(): Generator<BuiltFile> {
   yield [MODELS_FILE, Arch3dFile.write(architecture.buildModels())];
   yield [BLOCKS_FILE, BlocksFile.write(architecture.buildTownBlocks(), architecture.buildDungeonBlocks())];
@@ -60,7 +60,7 @@ function inscriptions(): ReadonlyMap<number, string> {
   return new Map(names.map((name) => [INSCRIPTIONS[name], INSCRIPTION_TEXTS[name]]));
 }
 
-/** All of them, made by threads of their own. */
+/** Builds all groups in parallel threads. */
 export async function buildBeside(): Promise<readonly BuiltFile[]> {
   const work = (crew: string) =>
     new Promise<readonly BuiltFile[]>((resolve, reject) => {

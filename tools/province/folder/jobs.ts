@@ -1,4 +1,4 @@
-/** The work that goes to worker threads: every picture, sound and piece of a body is made by itself. */
+/** Jobs for worker threads: each image, sound and piece of a body is one job. */
 
 import { encodePicture } from '../../../src/assets/classic/baseImageFile';
 import { encodeClip } from '../../../src/assets/classic/soundFile';

@@ -1,4 +1,4 @@
-/** The foes as the data folder names them, from the game's own table. */
+/** The foes in the data folder's format, from the game's table. */
 
 import type { MonsterRecord } from '../../../src/assets/classic/monsterFile';
 import { foeVoice } from '../../../src/core/codes/sounds';

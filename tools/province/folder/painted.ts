@@ -1,6 +1,6 @@
 /**
- * Pictures, sounds and bodies take most of the time, and change only with their painters: they are kept beside the folder, under
- * the name of the program that made them, so that a new house or road stands within seconds.
+ * Cache for images, sounds and bodies, which take most of the time but rarely change. It is stored beside the data
+ * folder, under a hash of the program that made them, so that changes to houses or roads take only seconds.
  */
 
 import { createHash } from 'node:crypto';
@@ -24,17 +24,20 @@ import { art, sound } from '../painters';
 import type { Job } from './jobs';
 import { runJobs, WORKER_PROGRAM } from './workshop';
 
-/** As many sets are kept: enough to go back and forth between two changes. */
+/** Enough to switch between two versions of the code. */
 const SETS_KEPT = 2;
 
-/** The folder with every picture, sound and body, from the store or painted now; `progress` hears the share that is done. */
+/**
+ * Returns the folder with all images, sounds and bodies, from the cache or newly made. `progress` gets the finished
+ * fraction.
+ */
 export async function paintedFolder(store: string, progress: (share: number) => void): Promise<string> {
   const kept = path.join(store, programName(WORKER_PROGRAM));
   if (existsSync(kept)) return kept;
   const unfinished = `${kept}.${process.pid}`;
   mkdirSync(unfinished, { recursive: true });
   await paint((name, bytes) => writeFileSync(path.join(unfinished, name), bytes), progress);
-  // Another run may have been quicker with the same set.
+  // Another process may have finished the same set first.
   if (existsSync(kept)) rmSync(unfinished, { recursive: true });
   else renameSync(unfinished, kept);
   forgetOldSets(store);
@@ -65,7 +68,7 @@ async function paint(
   write(SOUNDS_FILE, SoundFile.write(new Map(sounds.map(({ id }, index) => [id, made[next + index]!]))));
 }
 
-/** A name for what the workers run: the text of their module and of all that it imports. */
+/** A hash of the workers' module and everything that it imports. */
 function programName(entry: URL): string {
   const hash = createHash('sha1');
   const seen = new Set<string>();

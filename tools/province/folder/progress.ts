@@ -1,4 +1,4 @@
-/** A bar that shows how far the work is; where nobody sees it move, a line now and then. */
+/** A progress bar or, if stderr is no terminal, a few lines. */
 
 const WIDTH = 32;
 const LINES = 4;

@@ -13,7 +13,7 @@ const models = architecture.buildModels();
 const towns = new Map(architecture.buildTownBlocks().map((block) => [block.name, block]));
 const dungeons = new Map(architecture.buildDungeonBlocks().map((block) => [block.name, block]));
 
-it('nothing in the province asks for a picture, a model or a sound that it does not have', () => {
+it('every image, model and sound that the province refers to exists', () => {
   const missing = new Set<string>();
   for (const [id, { subMeshes }] of models) {
     for (const { textureArchive, textureRecord } of subMeshes) {
@@ -74,7 +74,7 @@ it.each([
     walled: true,
     capital: true,
   },
-])('one gets into a dungeon and out again: $name', ({ name: _, ...wish }) => {
+])('a dungeon can be entered and left: $name', ({ name: _, ...wish }) => {
   const { exterior, dungeon } = architecture.planPlace({ ...place, ...wish });
   const above = exterior.exteriorData.blockNames.flatMap((name) => {
     const block = towns.get(name);

@@ -14,7 +14,7 @@ import { LOOT_ARCHIVE } from '../../../src/core/codes/textures';
 import { architecture, art, sound } from '../makers';
 import { monsters } from './monsters';
 
-/** The files hold single-precision numbers; a maker's own may be finer. */
+/** The files store single precision. */
 function single<T>(value: T): T {
   if (typeof value === 'number') return Math.fround(value) as T;
   if (Array.isArray(value)) return value.map(single) as T;
@@ -22,24 +22,25 @@ function single<T>(value: T): T {
   return Object.fromEntries(Object.entries(value).map(([key, part]) => [key, single(part)])) as T;
 }
 
-/** Normals come back in the steps in which they are kept. */
+/** Normals are stored as 16-bit integers. */
 const kept = (mesh: CpuMesh): CpuMesh => ({
   ...mesh,
   normals: mesh.normals.map((part) => (Math.round(part * 32767) + 0) / 32767),
 });
 
-describe('what the writer was given comes back', () => {
-  it('as models and blocks', () => {
+describe('the readers return what was written', () => {
+  it('for models and blocks', () => {
     const models = architecture.buildModels();
     const file = new Arch3dFile(Buffer.from(Arch3dFile.write(models)));
     expect(file.modelIds.length).toBe(models.size);
     expect([...models].filter(([id, mesh]) => !isDeepStrictEqual(file.getMesh(id), kept(mesh)))).toEqual([]);
 
     const towns = architecture.buildTownBlocks();
-    // Squares that are only turned hold nothing new.
+    // Rotated blocks need no separate test.
     const dungeons = architecture.buildDungeonBlocks().filter(({ name }) => !/[123]\.RDB$/.test(name));
     const blocks = new BlocksFile(BlocksFile.write(towns, dungeons));
-    // Thousands of rooms: the quick comparison finds the damaged block, the slow one shows what is wrong with it.
+    // There are thousands of rooms: a fast comparison finds the wrong block, and the slow `toEqual` then shows the
+    // difference.
     const differs = (made: unknown, read: unknown) => !isDeepStrictEqual(single(made), read);
     const town = towns.find((block) => differs(block, blocks.getTownBlock(block.name)));
     const dungeon = dungeons.find((block) => differs(block, blocks.getDungeonBlock(block.name)));
@@ -48,7 +49,7 @@ describe('what the writer was given comes back', () => {
     expect([town?.name, dungeon?.name]).toEqual([undefined, undefined]);
   });
 
-  it('as pictures, colours, foes, sounds and songs', () => {
+  it('for images, colours, foes, sounds and songs', () => {
     const palette = new CORVPalette(CORVPalette.write(art.palette));
     expect(palette.rgb).toEqual(Uint8Array.from(art.palette.rgb));
 

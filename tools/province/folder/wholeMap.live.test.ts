@@ -5,7 +5,7 @@ import { makeGeography } from '../geography';
 import { architecture } from '../makers';
 import { writeWoodsFile } from './woods';
 
-it('the whole map comes back as it was written, and every place finds its blocks', () => {
+it('the whole map is read as it was written, and every place finds its blocks', () => {
   const land = makeGeography(architecture.planPlace);
   const maps = new MapsFile(MapsFile.write(land.planes, land.regions, land.places));
   expect(maps.regions).toEqual(land.regions);

@@ -4,14 +4,14 @@ import { WORLD_HEIGHT, WORLD_WIDTH } from '../../../src/core/units';
 
 const PIXELS = WORLD_WIDTH * WORLD_HEIGHT;
 const OFFSETS_START = 144;
-/** Bytes before a record's finer heights. Nobody reads them, so records overlap there and the file stays small. */
+/** Bytes before a record's detailed heights. They are never read, so records overlap there to save space. */
 const LARGE_MAP_START = 22;
-/** Five rows of five finer heights. */
+/** Five rows of five detailed heights. */
 export const FINE_BYTES = 25;
 
 /**
- * `fineHeights` holds 25 bytes a map pixel. Pixels whose finer heights are the same share one record, which keeps
- * the sea small.
+ * `fineHeights` has 25 bytes per map pixel. Pixels with the same detailed heights share one record, which saves space
+ * for the sea.
  */
 export function writeWoodsFile(heights: Uint8Array, fineHeights: Uint8Array): Uint8Array<ArrayBuffer> {
   const heightMapOffset = OFFSETS_START + PIXELS * 4;

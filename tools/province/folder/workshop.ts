@@ -1,19 +1,19 @@
-/** Hands jobs to as many worker threads as the machine has processors. */
+/** Distributes jobs to one worker thread per processor. */
 
 import { availableParallelism } from 'node:os';
 import { Worker } from 'node:worker_threads';
 import type { Job } from './jobs';
 
-/** What every worker is given: they share the counter, and each takes the next job by itself. */
+/** Worker data: the job list and a shared counter of the next job. */
 export interface Shift {
   readonly jobs: readonly Job[];
   readonly next: Int32Array<SharedArrayBuffer>;
 }
 
-/** The built module that every worker runs. */
+/** The built module that the workers run. */
 export const WORKER_PROGRAM = new URL('./jobs.worker.mjs', import.meta.url);
 
-/** Answers the results in the order of the jobs, whoever is done first. */
+/** Returns the results in the order of the jobs. */
 export async function runJobs(jobs: readonly Job[], onDone: () => void): Promise<readonly Uint8Array[]> {
   const results: Uint8Array[] = new Array(jobs.length);
   const workerData: Shift = { jobs, next: new Int32Array(new SharedArrayBuffer(4)) };

@@ -1,4 +1,4 @@
-/** Writes the whole data folder: every maker's work under the names that the game asks for. */
+/** Writes the complete data folder, with the file names that the game expects. */
 
 import { linkSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
@@ -6,8 +6,8 @@ import { buildBeside } from './buildings';
 import { paintedFolder } from './painted';
 
 /**
- * Answers how many bytes lie in it. `progress` hears how much is painted, as a share. The folder before it stays until
- * the new one is whole: somebody may be playing from it.
+ * Returns the size in bytes. `progress` gets the finished fraction. The old folder is replaced only when the new one is
+ * complete, because a game may be using it.
  */
 export async function writeFolder(folder: string, progress: (share: number) => void): Promise<number> {
   const fresh = `${folder}.new`;

@@ -5,7 +5,7 @@ import { poseAt, restPose, standBones } from '../../../src/assets/tarnwick/tarnS
 import { RAMP } from '../../../src/core/codes/ramps';
 import { writeStock } from './bodies';
 
-/** A triangle of one colour that begins at a height. */
+/** A triangle of one colour, starting at a height. */
 const flat = (height: number, ramp: number, bone = 0): SkinMesh => ({
   positions: Float32Array.of(0, height, 0, 1, height, 0, 0, height, 1),
   normals: Float32Array.of(0, 1, 0, 0, 1, 0, 0, 1, 0),
@@ -65,7 +65,7 @@ const stock = async () => {
 const nord = { race: 'nord', gender: 'male', face: 3, worn: [], sheathed: false } as const;
 const heights = ({ positions }: SkinMesh) => [...positions].filter((_, at) => at % 9 === 1).sort();
 
-it('dresses a body: what covers a part takes its place, in its own dye', async () => {
+it('clothes replace the body parts that they cover, in their own dye', async () => {
   const { dress } = await stock();
   expect(heights(await dress(nord))).toEqual([0, 1, 2]);
   const dye = { from: RAMP.blue, to: RAMP.red, lighter: 2 } as const;
@@ -83,16 +83,16 @@ it('dresses a body: what covers a part takes its place, in its own dye', async (
   await expect(dress({ ...nord, race: 'felin' })).rejects.toMatchObject({ found: ['nord', 'argonian'] });
 });
 
-it('gives a people its own skin on a mesh that all share', async () => {
+it('a race has its own skin colour on a shared mesh', async () => {
   const { looks } = await (await stock()).dress({ ...nord, race: 'argonian' });
   expect([...looks.slice(0, 2)]).toEqual([RAMP.olive + 7 * 16, 112]);
 });
 
 it.each([
-  // The grip is turned on its side: what stands in it points to the left.
+  // The grip is rotated: what points up in it points to the left in the world.
   { sheathed: false, bone: 1, corner: [0, 1, 0] },
   { sheathed: true, bone: 2, corner: [-0.25, 1.5, 0] },
-])('hangs arms on the hand or at the hip: $sheathed', async ({ sheathed, bone, corner }) => {
+])('a weapon hangs on the hand, or at the hip if sheathed: $sheathed', async ({ sheathed, bone, corner }) => {
   const mesh = await (await stock()).dress({ ...nord, sheathed, worn: [{ layer: 'sword', dye: null }] });
   const at = mesh.bones.indexOf(bone) / 4;
   expect([...mesh.positions.slice(at * 3, at * 3 + 3)].map((part) => Math.round(part * 100) / 100)).toEqual(
@@ -100,7 +100,7 @@ it.each([
   );
 });
 
-it('moves: bones carry what hangs on them, and a cycle begins anew', async () => {
+it('bones move the parts attached to them, and a loop repeats', async () => {
   const { skeleton, clips } = await stock();
   const walk = clips.get('walk')!;
   expect(walk.pace).toBe(1.5);
@@ -110,7 +110,7 @@ it('moves: bones carry what hangs on them, and a cycle begins anew', async () =>
     poseAt(skeleton, walk, seconds, pose);
     standBones(skeleton, pose, matrices);
     const m = matrices.subarray(12, 24);
-    // Where the grip rests, taken along.
+    // Position of a point on the grip after the movement.
     return [0, 4, 8].map((row) => Math.round((m[row]! * 0.5 + m[row + 1]! + m[row + 3]!) * 100) / 100 + 0);
   };
   expect([grip(0), grip(1), grip(4)]).toEqual([
@@ -120,7 +120,7 @@ it('moves: bones carry what hangs on them, and a cycle begins anew', async () =>
   ]);
 });
 
-it('says what is wrong with damaged files, whichever byte it is', async () => {
+it('damaged files are rejected with a reason, whichever byte is wrong', async () => {
   const { archive, master } = files();
   await expect(readStock(archive.slice(0, -40), master)).rejects.toThrow('its length is not the one');
   const dressed = async (files: readonly [archive: Uint8Array, master: Uint8Array]) =>

@@ -1,4 +1,4 @@
-/** Writes the two files of bodies from what they are made of. */
+/** Writes the two files of bodies. */
 
 import { deflateRawSync } from 'node:zlib';
 import { ByteWriter } from '../../../src/assets/classic/bytes';
@@ -22,8 +22,8 @@ import type { PlayerLayer } from '../../../src/core/codes/players';
 import type { Gender, RaceKey } from '../../../src/core/codes/races';
 
 /**
- * A piece of a body. Whoever shares a mesh hands over the same one: it is written once. What hangs on one bone alone
- * (`PART_ROWS` says which) has its corners as seen from that bone.
+ * A piece of a body. Pieces that share a mesh object are written once. If a piece belongs to a single bone (see
+ * `PART_ROWS`), its vertices are relative to that bone.
  */
 export interface Piece {
   readonly mesh: SkinMesh;
@@ -46,7 +46,7 @@ export interface StockPlan {
     readonly layer: PlayerLayer;
     readonly gender: Gender;
     readonly pieces: Pieces;
-    /** Parts that it hides without a piece of its own in their place. */
+    /** Parts that the item hides without replacing them. */
     readonly hides?: readonly PartName[];
   }[];
 }
@@ -93,7 +93,7 @@ export function writeStock(plan: StockPlan): StockFiles {
 
   const models = new Map<SkinMesh, string>();
   const parts = new Map<string, string>();
-  /** The id of a piece's record; the first to need it gives model and record their names. */
+  /** The id of a piece's record. Model and record are named after the first piece that uses them. */
   const pieceId = ({ mesh, hues = [] }: Piece, wished: string): string => {
     const model = models.get(mesh) ?? `${wished}.nif`;
     if (!models.has(mesh)) {
@@ -175,7 +175,7 @@ function huesOf(hues: readonly Hue[]): Uint8Array {
   return to.finish();
 }
 
-/** Points lie on a grid as fine as a hair, where they pack to half their size. */
+/** Steps per metre. Rounded positions compress to half the size. */
 const POINTS = 2048;
 
 function meshFile({ positions, normals, looks, bones, shares, triangles }: SkinMesh): Uint8Array {

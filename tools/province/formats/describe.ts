@@ -1,9 +1,9 @@
-/** Writes the tables of docs/data-formats*.md from the layouts that the readers use. */
+/** Writes the tables in docs/data-formats*.md, from the layouts that the readers use. */
 
 import { readdirSync, readFileSync } from 'node:fs';
 import type { Form } from '../../../src/assets/classic/layout';
 
-/** The record and every record inside it that was not seen yet, each as a heading and a table of its fields. */
+/** Headings and field tables for the record and all records inside it, except those in `seen`. */
 export function describeRecords(layout: Form, seen: Set<string>): string {
   if (!layout.fields) return layout.of ? describeRecords(layout.of, seen) : '';
   if (seen.has(layout.name)) return '';
@@ -21,7 +21,7 @@ export function describeRecords(layout: Form, seen: Set<string>): string {
     .join('\n');
 }
 
-/** Columns as wide as their longest cell, as the formatter wants them. */
+/** Pads the columns as the formatter does. */
 function table(rows: readonly (readonly string[])[]): string {
   const widths = (rows[0] ?? []).map((_, column) =>
     Math.max(3, ...rows.map((row) => row[column]?.length ?? 0)),
@@ -32,13 +32,13 @@ function table(rows: readonly (readonly string[])[]): string {
   return [head, line(widths.map((width) => '-'.repeat(width))), ...body].join('\n');
 }
 
-/** The pages with such tables, by their paths. */
+/** The pages with such tables, by path. */
 export function formatPages(): ReadonlyMap<string, string> {
   const files = readdirSync('docs').filter((name) => name.startsWith('data-formats'));
   return new Map(files.map((name) => [`docs/${name}`, readFileSync(`docs/${name}`, 'utf8')]));
 }
 
-/** Fills the places that a text marks with `<!-- layout: NAME -->` up to the next `<!-- end -->`. */
+/** Replaces everything between `<!-- layout: NAME -->` and the next `<!-- end -->` by that layout's tables. */
 export function fillIn(text: string, layouts: Readonly<Record<string, Form>>): string {
   const seen = new Set<string>();
   return text.replace(

@@ -1,4 +1,4 @@
-/** The layouts that docs/data-formats*.md show, by the names that it uses. */
+/** The layouts in docs/data-formats*.md, by the names used there. */
 
 import { meshLayout } from '../../../src/assets/classic/arch3dFile';
 import { pictureLayout } from '../../../src/assets/classic/baseImageFile';

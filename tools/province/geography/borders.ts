@@ -1,4 +1,4 @@
-/** Gives every map pixel its region and its climate. */
+/** Assigns a region and a climate to every map pixel. */
 
 import { NO_REGION } from '../../../src/assets/classic/mapsFile';
 import { CLIMATE } from '../../../src/core/codes/places';
@@ -7,7 +7,7 @@ import { fractal, noise } from './noise';
 import { CELL, REALM_ROWS, type Realm, realmAt } from './realm';
 import type { Relief } from './relief';
 
-/** Above this many metres every land turns into mountains. */
+/** Height in metres above which every climate becomes mountains. */
 const TREE_LINE = 520;
 
 export interface Borders {
@@ -24,7 +24,7 @@ export function drawBorders(relief: Relief): Borders {
       const corners = cornerHeights(relief, x, y);
       if (Math.max(...corners) <= 0) continue;
       regions[pixel] = nearestRealm(x, y, 41)?.index ?? NO_REGION;
-      // Lands change more gently than their owners: another bend, and strays across the border.
+      // Climates have softer borders than regions: another distortion that also crosses the border.
       const land = nearestRealm(x + 5 * noise(x / 2, y / 2, 43), y + 5 * noise(x / 2, y / 2, 44), 45);
       const high = Math.max(...corners) > TREE_LINE + 60 * noise(x / 3, y / 3, 46);
       climates[pixel] = high ? CLIMATE.Mountains : (land?.climate ?? CLIMATE.Woodlands);
@@ -33,7 +33,7 @@ export function drawBorders(relief: Relief): Borders {
   return { climates, regions };
 }
 
-/** Metres at a map pixel's four corners; each pixel of the relief is the corner south-east of it. */
+/** Heights at the four corners of a map pixel, in metres. `relief` stores the south-eastern corner of each pixel. */
 export function cornerHeights(relief: Relief, x: number, y: number): readonly number[] {
   const west = Math.max(0, x - 1);
   const north = Math.max(0, y - 1);
@@ -51,7 +51,7 @@ interface Seat {
   readonly y: number;
 }
 
-/** The middle of every land cell, shifted a little, so that no border runs straight. */
+/** Centre of every land cell, shifted slightly, so that borders are not straight. */
 const SEATS: readonly (readonly (Seat | null)[])[] = REALM_ROWS.map((keys, row) =>
   Array.from(keys, (_, column) => {
     const realm = realmAt(column, row);
@@ -64,7 +64,7 @@ const SEATS: readonly (readonly (Seat | null)[])[] = REALM_ROWS.map((keys, row) 
     );
   }),
 );
-/** Cells around a point that may hold the nearest middle: isles lie far from theirs. */
+/** Search radius in cells for the nearest centre. Islands are far from theirs. */
 const REACH = 3;
 
 function nearestRealm(x: number, y: number, seed: number): Realm | null {

@@ -12,10 +12,10 @@ import { writeWoodsFile } from '../folder/woods';
 import { architecture } from '../makers';
 import { makeGeography } from '.';
 
-/** Bytes of the height file above which no land comes near the water. */
+/** Land above this value in the height file is never near water. */
 const HIGH = 12;
 
-it('whoever follows a road or a track from town to town arrives with dry feet', () => {
+it('roads and tracks between towns never lead through water', () => {
   const { planes, places, heights, fineHeights } = makeGeography(architecture.planPlace);
   const woods = new WoodsWldReader();
   woods.load(writeWoodsFile(heights, fineHeights));
@@ -47,7 +47,7 @@ it('whoever follows a road or a track from town to town arrives with dry feet', 
   }
   expect(wet).toEqual([]);
   expect(bridges).toBeGreaterThan(10);
-  // Thousands of map pixels are built for it.
+  // Builds thousands of map pixels.
 }, 400_000);
 
 function placeOf({ width, height, port }: { width: number; height: number; port: boolean }) {

@@ -1,4 +1,4 @@
-/** The height byte whose metres come closest: what the ground makes of a byte, read backwards. */
+/** The byte whose height is closest: the inverse of `baseElevation`. */
 
 import { baseElevation } from '../../../src/land/ground/elevation';
 

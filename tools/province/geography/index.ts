@@ -1,4 +1,4 @@
-/** The land of the sample province: its heights, climates, regions, roads and places. */
+/** Geography of the sample province: heights, climates, regions, roads and places. */
 
 import type { MapPlanes } from '../../../src/assets/classic/mapsFile';
 import { seededRandom } from '../../../src/core/random';

@@ -1,6 +1,6 @@
 /**
- * Places with a name and a number of their own. A quest that names a place needs a row here: its number, the
- * region, what it is, and where it lies if that is told anywhere. What lies under a place has the next number.
+ * Places with fixed names and numbers. A quest that names a place needs a row here: its number, region, type, and its
+ * position if the quest's texts mention one. A dungeon below a place has the next number.
  */
 
 import { DUNGEON, type DungeonType, LOCATION, type LocationType } from '../../../src/core/codes/places';
@@ -8,24 +8,24 @@ import { DUNGEON, type DungeonType, LOCATION, type LocationType } from '../../..
 export interface NamedPlace {
   readonly id: number;
   readonly name: string;
-  /** Key of its region in the drawing of the realm. */
+  /** Key of its region in `REALM_ROWS`. */
   readonly realm: string;
   readonly type: LocationType;
   readonly under: DungeonType | null;
-  /** Town blocks along a side. */
+  /** Side length in town blocks. */
   readonly size: number;
   readonly at?: readonly [x: number, y: number];
   readonly port?: true;
   readonly walled?: true;
   readonly capital?: true;
-  /** Known to everyone from the start. */
+  /** On the map from the start. */
   readonly known?: true;
 }
 
 const { City, Hamlet, Labyrinth, Keep, Ruin, Graveyard, Coven, WealthyHome, ReligionTemple } = LOCATION;
 
 export const NAMED_PLACES: readonly NamedPlace[] = [
-  // Seats of the four courts
+  // Capitals of the four courts
   {
     id: 0xc36a,
     name: 'Corvelline',
@@ -126,7 +126,7 @@ export const NAMED_PLACES: readonly NamedPlace[] = [
     at: [132, 255],
   },
 
-  // A fort far from every road, the town to its west, and where one might settle after it
+  // A remote fort, the town west of it, and a place to settle afterwards
   { id: 0xc386, name: 'Aldleigh', realm: 'R', type: City, under: null, size: 4, at: [826, 92] },
   {
     id: 0xc388,
@@ -179,7 +179,7 @@ export const NAMED_PLACES: readonly NamedPlace[] = [
   { id: 0x550d, name: 'Copperfield Manor', realm: 'G', type: WealthyHome, under: null, size: 1 },
 ];
 
-/** Where a new life begins, side by side: the small dungeon, and the town one sees from its door. */
+/** Where new characters start: the first dungeon, and the town in view of its exit. */
 export const FIRST_DUNGEON = {
   id: 0xc382,
   name: 'Pirateer Hold',

@@ -1,4 +1,4 @@
-/** Names for places: each tongue has its own sounds, and every kind of place its own way to be called. */
+/** Generates names of places. Each language has its own syllables, and each type of place its own patterns. */
 
 import { DUNGEON, type DungeonType, LOCATION, type LocationType } from '../../../src/core/codes/places';
 import { pick, type RandomSource } from '../../../src/core/random';
@@ -50,20 +50,20 @@ export function familyName(random: RandomSource, tongue: Tongue): string {
   return join(pick(random, sounds.first), pick(random, sounds.family));
 }
 
-/** Puts sounds together so that they can be spoken: of two vowels that meet, the first gives way. */
+/** Joins syllables. If two vowels meet, the first one is dropped. */
 function join(...sounds: readonly string[]): string {
   return sounds.reduce((name, sound) =>
     /^[aeiou]/.test(sound) ? name.replace(/[aeiou]+$/, '') + sound : name + sound,
   );
 }
 
-/** Each has its board over the door of an inn. */
+/** Each has an inn sign. */
 const EMBLEMS = words('Boar Stag Cat Fox Crow Crown Goose Owl Badger Mermaid Ram Hare Sun Moon');
 const LOOKS = words(
   'Gilded Black White Red Merry Sleeping Crooked Laughing Silver Thirsty Lame Howling Dancing Old',
 );
 
-/** {family} and {town} are filled in from the tongue of the land. */
+/** {family} and {town} are replaced by names in the region's language. */
 const DUNGEON_NAMES: Readonly<Record<DungeonType, readonly string[]>> = {
   [DUNGEON.Crypt]: ['The Crypt of {family}', 'The Tombs of {family}', '{family} Vaults'],
   [DUNGEON.OrcStronghold]: ['{orc} Stronghold', 'Fortress {orc}', 'The {orc} Warrens'],

@@ -1,10 +1,10 @@
-/** Smooth noise over the map: the same seed always gives the same land. */
+/** Smooth noise over the map, determined by the seed. */
 
 const DIRECTIONS = 32;
 const SLOPE_X = Float64Array.from({ length: DIRECTIONS }, (_, i) => Math.cos((i / DIRECTIONS) * 2 * Math.PI));
 const SLOPE_Y = Float64Array.from({ length: DIRECTIONS }, (_, i) => Math.sin((i / DIRECTIONS) * 2 * Math.PI));
 
-/** One of the directions for each corner of the grid. */
+/** Gradient direction of a grid point. */
 function direction(x: number, y: number, seed: number): number {
   let h = Math.imul(x, 0x27d4eb2d) ^ Math.imul(y, 0x165667b1) ^ Math.imul(seed, 0x9e3779b1);
   h = Math.imul(h ^ (h >>> 15), 0x85ebca6b);
@@ -16,7 +16,7 @@ function ease(t: number): number {
   return t * t * t * (t * (t * 6 - 15) + 10);
 }
 
-/** From -1 to 1; one hill or hollow every unit or so. Corners give slopes, not heights, so no grid shows. */
+/** Gradient noise from -1 to 1, with about one hill or hollow per unit. Gradients instead of heights hide the grid. */
 export function noise(x: number, y: number, seed: number): number {
   const column = Math.floor(x);
   const row = Math.floor(y);
@@ -33,13 +33,13 @@ export function noise(x: number, y: number, seed: number): number {
   return Math.SQRT2 * (top * (1 - v) + bottom * v);
 }
 
-/** Noise with finer and finer detail, each half as strong as the one before; hardly ever beyond -1 and 1. */
+/** Several octaves of noise, each half as strong; rarely beyond -1 and 1. */
 export function fractal(x: number, y: number, seed: number, octaves: number): number {
   let sum = 0;
   let strength = 1;
   let total = 0;
   for (let octave = 0; octave < octaves; octave++) {
-    // Turned a little each time, so that the grid does not show.
+    // Rotated in each octave, to hide the grid.
     const cos = Math.cos(octave * 0.7);
     const sin = Math.sin(octave * 0.7);
     const scale = 2 ** octave;
@@ -47,6 +47,6 @@ export function fractal(x: number, y: number, seed: number, octaves: number): nu
     total += strength;
     strength /= 2;
   }
-  // Hills of several sizes seldom meet, so the sum would stay shy of its bounds.
+  // Extremes of several octaves rarely coincide, so scale the sum up.
   return (1.6 * sum) / total;
 }

@@ -1,11 +1,11 @@
-/** The drawing from which the land is grown: who owns which stretch of it, and what kind of land that is. */
+/** A drawing of the regions, from which the land is generated. */
 
 import { CLIMATE, type Climate } from '../../../src/core/codes/places';
 
-/** Map pixels along one side of a letter. */
+/** Side length of a letter in map pixels. */
 export const CELL = 20;
 
-/** A letter for every 20 x 20 map pixels, north at the top; a dot is sea. */
+/** One letter for every 20 × 20 map pixels, north at the top. A dot is sea. */
 export const REALM_ROWS: readonly string[] = [
   '..................................................',
   '..............nnnnnn....PPPP..............RRRRRR..',
@@ -34,7 +34,7 @@ export const REALM_ROWS: readonly string[] = [
   '..................................................',
 ];
 
-/** How its people name their towns. */
+/** Language of its place names. */
 export type Tongue = 'bay' | 'sand' | 'peak';
 
 export interface Realm {
@@ -111,7 +111,7 @@ export const REALMS: readonly Realm[] = rows.map(
 );
 const byKey = new Map(REALMS.map((realm) => [realm.key, realm]));
 
-/** Who owns a cell of the drawing; null at sea and beyond its edge. */
+/** The region of a cell; null at sea and outside the drawing. */
 export function realmAt(column: number, row: number): Realm | null {
   return byKey.get(REALM_ROWS[row]?.[column] ?? '.') ?? null;
 }

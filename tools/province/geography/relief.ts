@@ -1,4 +1,4 @@
-/** Grows the land from its drawing: coasts, plains, hills, ranges, and the sea's floor. */
+/** Generates heights from the drawing: coasts, plains, hills, mountains, and the sea floor. */
 
 import { clamp, mix, smoothstep } from '../../../src/core/maths/scalar';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../../src/core/units';
@@ -9,12 +9,12 @@ import { fractal, noise } from './noise';
 import { CELL, realmAt } from './realm';
 
 /**
- * Metres above the sea at the south-east corner of every map pixel, below zero at sea. That corner is where the
- * ground takes a pixel's height as it stands.
+ * Height in metres at the south-eastern corner of every map pixel, negative at sea. The terrain uses a pixel's height
+ * unchanged at that corner.
  */
 export type Relief = Float32Array;
 
-/** Weights of four neighbours that blend cells into a smooth whole. */
+/** Weights of a cubic B-spline over four cells. */
 function splineWeights(t: number): readonly [number, number, number, number] {
   const s = 1 - t;
   return [
@@ -25,7 +25,7 @@ function splineWeights(t: number): readonly [number, number, number, number] {
   ];
 }
 
-/** How much of a point is land (0 to 1) and how rugged that land is, from the drawing's cells around it. */
+/** How much of a point is land and how mountainous it is, both 0 to 1, interpolated from the drawing's cells. */
 function drawnLand(x: number, y: number): { land: number; rugged: number } {
   const column = Math.floor(x / CELL - 0.5);
   const row = Math.floor(y / CELL - 0.5);
@@ -44,7 +44,7 @@ function drawnLand(x: number, y: number): { land: number; rugged: number } {
   return { land, rugged: land > 0 ? rugged / land : 0 };
 }
 
-/** A number for every map pixel. */
+/** One number per map pixel. */
 export function perPixel(numberOf: (pixel: number) => number): Float32Array {
   const numbers = new Float32Array(WORLD_WIDTH * WORLD_HEIGHT);
   for (let pixel = 0; pixel < numbers.length; pixel++) numbers[pixel] = numberOf(pixel);
@@ -57,7 +57,7 @@ export function growRelief(): Relief {
   const rugged = new Float32Array(pixels);
   for (let y = 0; y < WORLD_HEIGHT; y++) {
     for (let x = 0; x < WORLD_WIDTH; x++) {
-      // Bent coordinates, so that no coast or range runs along the drawing's cells.
+      // Distorted coordinates, so that coasts and mountains do not follow the drawing's cells.
       const bentX = x + 14 * fractal(x / 40, y / 40, 11, 3);
       const bentY = y + 14 * fractal(x / 40, y / 40, 12, 3);
       const drawn = drawnLand(bentX, bentY);
@@ -84,26 +84,26 @@ export function growRelief(): Relief {
 }
 
 /**
- * Valleys with room for towns, hills of an hour's climb between them, and ranges that one sees from days away. From
- * wherever one stands, something worth walking to rises against the sky.
+ * Valleys with space for towns, hills that take an hour to climb, and mountains visible from far away. Every place
+ * should have a landmark in view.
  */
 function landAt(x: number, y: number, inland: number, rugged: number): number {
   const plain = 4 + 42 * (1 - Math.exp(-inland / 10)) * (1 + 0.6 * fractal(x / 34, y / 34, 21, 3));
-  // Some country has many hills, some hardly any.
+  // Some areas have many hills, some hardly any.
   const hilly = smoothstep(-0.6, 0.4, fractal(x / 42, y / 42, 24, 2) + rugged - 0.3);
   const hills =
     (190 + 420 * rugged) * (0.3 + 0.7 * hilly) * smoothstep(-0.2, 0.8, fractal(x / 6, y / 6, 22, 3));
-  // Ranges: the folds of a noise, sharp along its zero line. Gentle lands have one here and there.
+  // Mountain ranges: ridged noise, sharp along its zero line. Flat regions have a few of them.
   const fold = 1 - Math.abs(fractal(x / 44, y / 44, 23, 4)) * 2.2;
   const lone = smoothstep(0.1, 0.6, fractal(x / 50, y / 50, 25, 2)) * (0.25 + rugged);
   const range = Math.max(smoothstep(0.55, 0.95, rugged), lone) * 980 * clamp(fold, 0, 1) ** 1.6;
   const foothills = smoothstep(0.4, 0.9, rugged) * 120;
-  // On bold coasts the hills come down to the water; on others lies a day's walk of lowland.
+  // Some coasts are steep, others have wide lowlands.
   const bold = smoothstep(-0.25, 0.35, fractal(x / 13, y / 13, 26, 2));
   return plain + (hills + range + foothills) * smoothstep(0, mix(5, 1.6, bold), inland);
 }
 
-/** Distance of every pixel to the nearest one of a kind, in pixels; 0 on those themselves. */
+/** Distance from every pixel to the nearest source pixel, in pixels. */
 export function distanceFrom(isSource: (pixel: number) => boolean): Float32Array {
   const far = WORLD_WIDTH + WORLD_HEIGHT;
   const distance = perPixel((pixel) => (isSource(pixel) ? 0 : far));
@@ -125,8 +125,8 @@ export function reliefBytes(relief: Relief): Uint8Array {
 }
 
 /**
- * The finer heights, three to a pixel each way and centred on its south-east corner. `calm` says per pixel how
- * much of them is taken away: 1 leaves the land as level as the pixels around it.
+ * Detailed heights: five rows of five per pixel, a third of a pixel apart and centred on its south-eastern corner.
+ * `calm` is the fraction by which they are reduced; 1 makes the land smooth.
  */
 export function fineHeights(calm: Float32Array): Uint8Array {
   const fine = new Uint8Array(WORLD_WIDTH * WORLD_HEIGHT * FINE_BYTES);

@@ -1,4 +1,4 @@
-/** Lays roads between the cities and tracks from the villages to them, where a cart would go. */
+/** Lays roads between cities, and tracks from villages to them, along easy terrain. */
 
 import { LOCATION } from '../../../src/core/codes/places';
 import { RoadDirectionBits } from '../../../src/core/codes/roads';
@@ -12,7 +12,7 @@ export interface RoadPlanes {
   readonly tracks: Uint8Array;
 }
 
-/** A place as far as roads care. */
+/** The fields of a place that roads need. */
 export interface RoadGoal {
   readonly mapPixel: MapPixel;
   readonly mapTableData: { readonly locationType: number };
@@ -20,10 +20,10 @@ export interface RoadGoal {
 
 /** Every city gets roads to this many of its nearest neighbours. */
 const NEIGHBOURS = 2;
-/** A journey dearer than this is made by ship. */
+/** Routes that cost more than this are not built. */
 const DEAREST_ROAD = 240;
 const DEAREST_TRACK = 60;
-/** Metres of climb that make a step twice as long. */
+/** Climb in metres that doubles the cost of a step. */
 const TIRING_CLIMB = 25;
 
 export function layRoads(relief: Relief, places: readonly RoadGoal[]): RoadPlanes {
@@ -48,7 +48,7 @@ export function layRoads(relief: Relief, places: readonly RoadGoal[]): RoadPlane
     const isWay = (pixel: number) => (planes.roads[pixel] ?? 0) + (planes.tracks[pixel] ?? 0) > 0;
     mark(planes.tracks, walk.find(village, isWay, DEAREST_TRACK));
   }
-  // Where a road runs, a track beside it says nothing.
+  // A track is redundant where there is a road.
   for (const [pixel, roads] of planes.roads.entries()) {
     planes.tracks[pixel] = (planes.tracks[pixel] ?? 0) & ~roads;
   }
@@ -63,7 +63,7 @@ function pixelOf({ x, y }: MapPixel): number {
   return y * WORLD_WIDTH + x;
 }
 
-/** Notes a way in both pixels of each of its steps. */
+/** Marks a route in both pixels of each step. */
 function mark(plane: Uint8Array, way: readonly number[]): void {
   for (const [index, pixel] of way.entries()) {
     const next = way[index + 1];
@@ -76,18 +76,18 @@ function mark(plane: Uint8Array, way: readonly number[]): void {
   }
 }
 
-/** Cheapest ways over the map's pixels; ways that are there already cost half. */
+/** Dijkstra's algorithm on map pixels. Existing roads and tracks cost half. */
 class Wayfinder {
   readonly #planes: RoadPlanes;
-  /** Mean height of each pixel, or a negative number for water. */
+  /** Mean height of each pixel; negative for water. */
   readonly #height: Float32Array;
   readonly #cost: Float32Array;
   readonly #from: Int32Array;
-  /** Bogs, thickets and boulders: no map shows them, yet every road bends around them. */
+  /** Random additional costs, so that roads bend. */
   readonly #rough: Float32Array;
-  /** Pixels to look at by their cost, in quarters of a step: no sorting, and exact enough for a cart. */
+  /** Pixels by cost in quarters of a step: a bucket queue, which needs no sorting and is exact enough. */
   readonly #buckets: number[][] = Array.from({ length: DEAREST_ROAD * 4 }, () => []);
-  /** In which search a pixel was last reached, so that nothing need be cleared. */
+  /** Number of the search that last reached a pixel, so that the arrays need no clearing. */
   readonly #search: Int32Array;
   #searches = 0;
 
@@ -105,7 +105,7 @@ class Wayfinder {
     });
   }
 
-  /** The pixels of the way, both ends included; empty when no way is cheap enough. */
+  /** The pixels of the cheapest route, including both ends. Empty if it costs more than `dearest`. */
   find(start: MapPixel, isGoal: (pixel: number) => boolean, dearest: number): readonly number[] {
     const search = ++this.#searches;
     const first = pixelOf(start);

@@ -1,4 +1,4 @@
-/** Settles the land: the places of the table first, then thousands by rule, so that there is always one to find. */
+/** Places towns and dungeons: first the named places, then thousands of generated ones. */
 
 import { coordinatesOf } from '../../../src/assets/classic/mapTable';
 import type { LocationRecord, RegionRecord } from '../../../src/assets/records';
@@ -19,7 +19,7 @@ import { REALMS, type Realm } from './realm';
 import type { RoadGoal } from './roads';
 import type { Sites } from './sites';
 
-/** What a rule of the land puts somewhere. */
+/** A generated place. */
 interface Plan {
   readonly type: LocationType;
   readonly under: DungeonType | null;
@@ -31,7 +31,7 @@ interface Plan {
   readonly known?: boolean;
   readonly id?: number;
   readonly name?: string;
-  /** Lives from whoever comes by. */
+  /** Should be beside a road. */
   readonly wayside?: boolean;
 }
 
@@ -41,15 +41,15 @@ interface Settled extends Plan {
   readonly id: number;
 }
 
-/** Numbers of places without one of their own: they rise by two, for what lies underneath. */
+/** Numbers of generated places. They rise by two, because a dungeon below a place has the next number. */
 const FIRST_ID = 0x6000;
-/** Map pixels to a place. */
+/** Average map pixels per place. */
 const PIXELS_A_PLACE = 60;
 
 const { City, Hamlet, Village, Farm, Labyrinth, ReligionTemple, Tavern, Keep } = LOCATION;
 const { WealthyHome, ReligionCult, Ruin, PoorHome, Graveyard, Coven } = LOCATION;
 
-/** Kinds of dungeons by the look of their way in. */
+/** Type of place above each kind of dungeon. */
 const ENTRANCE: Readonly<Record<DungeonType, LocationType>> = {
   [DUNGEON.Crypt]: Graveyard,
   [DUNGEON.OrcStronghold]: Keep,
@@ -73,7 +73,7 @@ const ENTRANCE: Readonly<Record<DungeonType, LocationType>> = {
 };
 const DUNGEON_TYPES = Object.values(DUNGEON);
 
-/** The lesser places of the land, each as often as it stands here. */
+/** Types of smaller places; repeated ones are more frequent. */
 const COMMON: readonly LocationType[] = [
   ...Array<LocationType>(7).fill(Village),
   ...Array<LocationType>(5).fill(Hamlet),
@@ -92,7 +92,7 @@ function lesserPlace(type: LocationType, random: RandomSource): Plan {
   return { type, under: type === Graveyard ? DUNGEON.Cemetery : null, size, wayside };
 }
 
-/** All that a region gets without being named, the most needed first. */
+/** All generated places of a region, most important first. */
 function* plansFor(
   realm: Realm,
   hasCapital: boolean,
@@ -112,7 +112,7 @@ function* plansFor(
     };
   }
   yield { type: City, under: null, size: 4, port: hasCoast };
-  // A lesser court, so that there is another palace to go to from the capital.
+  // A second palace in addition to the capital's.
   yield { type: City, under: null, size: 4, walled: random() < 0.4, capital: true };
   for (const type of new Set(COMMON)) yield lesserPlace(type, random);
   for (const under of DUNGEON_TYPES) yield { type: ENTRANCE[under], under, size: 1 };
@@ -126,7 +126,7 @@ function* plansFor(
   }
 }
 
-/** A region and its seat share a name; hills, moors and isles belong to the region only. */
+/** The capital is named after its region, without "Isle of", "Hills" or "Moors". */
 function capitalName(realm: Realm): string {
   return realm.name.replace(/^Isle of | Hills$| Moors$/, '');
 }
@@ -157,7 +157,7 @@ export function settle(
     if (plan.id === undefined) nextId += 2;
   };
 
-  // Whoever has a place of their own comes first, then the pair where a life begins.
+  // Places with fixed positions first, then the starting dungeon and its town.
   const byKey = new Map(REALMS.map((realm) => [realm.key, realm]));
   const named = [...NAMED_PLACES].sort((a, b) => Number(b.at !== undefined) - Number(a.at !== undefined));
   for (const row of named) {
@@ -195,7 +195,7 @@ export function settle(
   return record(settled, borders, sites, planPlace);
 }
 
-/** Inns and farms stand where people pass, as far as a road leads by. */
+/** Moves inns and farms next to roads, where there is one nearby. */
 function moveToRoads(
   settled: ReadonlyMap<string, Settled[]>,
   sites: Sites,
@@ -218,7 +218,7 @@ function siteFor(sites: Sites, realm: Realm, plan: Plan): MapPixel | null {
   return sites.find({ region: realm.index, port: plan.port ?? false, level: levelFor(plan.type) });
 }
 
-/** Houses want level ground; a cave opens in a hillside. */
+/** How much level ground matters: towns need it, a cave can be on a slope. */
 function levelFor(type: LocationType): number {
   if (type === City || type === Hamlet || type === Village) return 1;
   return type === Labyrinth || type === Keep || type === Ruin ? 0.5 : 0.8;

@@ -1,4 +1,4 @@
-/** Finds ground for places, and levels it for them. */
+/** Finds sites for places and levels the ground there. */
 
 import { NO_REGION } from '../../../src/assets/classic/mapsFile';
 import { CLIMATE } from '../../../src/core/codes/places';
@@ -10,23 +10,26 @@ import { perPixel, type Relief } from './relief';
 
 export interface SiteWish {
   readonly region: number;
-  /** At the water's edge. */
+  /** On the coast. */
   readonly port: boolean;
-  /** How much level ground matters: 0 a cave is as good on a slope. */
+  /** How much level ground matters, 0 to 1. */
   readonly level: number;
 }
 
-/** Sites looked at for one place; the best of them is taken. */
+/** Random sites to compare for each place. */
 const TRIES = 60;
-/** Map pixels within which an inn or a farm goes to a road, how level its ground is made, and how steep it may be. */
+/**
+ * Largest distance from an inn or farm to a road in map pixels, how much its ground is levelled, and the steepest site
+ * for it in metres.
+ */
 const TO_ROAD = 7;
 const HOUSE = 0.8;
 const STEEPEST = 60;
-/** Ground lower than this is awash in the next storm. */
+/** Lower ground would be flooded in a storm. */
 const DRY_METRES = 1.5;
 
 export class Sites {
-  /** How much of the fine relief is taken away, by pixel. */
+  /** Reduction of the detailed heights, per pixel. */
   readonly calm: Float32Array;
   readonly #relief: Relief;
   readonly #borders: Borders;
@@ -48,12 +51,12 @@ export class Sites {
     }
   }
 
-  /** Dry pixels of a region. */
+  /** Number of land pixels in a region. */
   areaOf(region: number): number {
     return this.#land.get(region)?.length ?? 0;
   }
 
-  /** Whether ships could still land somewhere. */
+  /** Whether the region has a free site for a port. */
   hasHarbour(region: number): boolean {
     const wish = { region, port: true, level: 1 };
     return (this.#land.get(region) ?? []).some(
@@ -62,12 +65,12 @@ export class Sites {
     );
   }
 
-  /** Takes the best free site of some; null when the region is full. */
+  /** Takes the best free site of several candidates. Returns null if the region is full. */
   find(wish: SiteWish): MapPixel | null {
     const land = this.#land.get(wish.region) ?? [];
     let best: MapPixel | null = null;
     let lowest = Number.POSITIVE_INFINITY;
-    // A port looks at every shore: they are few.
+    // Ports check all pixels, because few are suitable.
     const tries = wish.port ? land.length : TRIES;
     for (let i = 0; i < tries; i++) {
       const pixel = land[wish.port ? i : Math.floor(this.#random() * land.length)] ?? 0;
@@ -82,7 +85,7 @@ export class Sites {
     return best;
   }
 
-  /** Takes the nearest free site on a road; null when none leads by. */
+  /** Takes the nearest free site on a road. Returns null if there is none nearby. */
   findOn(roads: Uint8Array, { x, y }: MapPixel, region: number): MapPixel | null {
     const wish = { region, port: false, level: HOUSE };
     for (let ring = 0; ring <= TO_ROAD; ring++) {
@@ -98,7 +101,7 @@ export class Sites {
     return null;
   }
 
-  /** Two free pixels side by side with hardly a rise between them, and hills behind the western one. */
+  /** Two free neighbouring pixels on level ground, with hills behind the western one. */
   findPair(region: number): readonly [MapPixel, MapPixel] {
     let best: MapPixel = { x: 0, y: 0 };
     let lowest = Number.POSITIVE_INFINITY;
@@ -117,7 +120,7 @@ export class Sites {
     return [best, right];
   }
 
-  /** Marks the site and its surroundings as taken and levels its ground. */
+  /** Reserves the site and its surroundings, and levels its ground. */
   take({ x, y }: MapPixel, level: number): void {
     const height = Math.max(DRY_METRES + 1, average(cornerHeights(this.#relief, x, y)));
     for (let j = y - 1; j <= y + 1; j++) {
@@ -125,7 +128,7 @@ export class Sites {
         if (i < 0 || j < 0 || i >= WORLD_WIDTH || j >= WORLD_HEIGHT) continue;
         const pixel = j * WORLD_WIDTH + i;
         this.#taken[pixel] = 1;
-        // The pixel's own corners; the ones around them stay as they are and make the slopes.
+        // Only the pixel's own corners. The surrounding ones stay as they are and form the slopes.
         if (i > x || j > y) continue;
         this.calm[pixel] = Math.max(this.calm[pixel] ?? 0, level);
         const old = this.#relief[pixel] ?? 0;
@@ -142,7 +145,7 @@ export class Sites {
     const corners = cornerHeights(this.#relief, x, y);
     const steep = Math.max(...corners) - Math.min(...corners);
     if (wish.port) {
-      // Half of the ground lies under water: the quays stand at its edge.
+      // Ports need two corners under water: the quay is at the edge.
       const wet = corners.filter((corner) => corner < 0).length;
       return wet === 2 && this.waterSide({ x, y }) !== null ? steep : Number.POSITIVE_INFINITY;
     }
@@ -150,7 +153,7 @@ export class Sites {
     return steep * wish.level + this.#random() * 6;
   }
 
-  /** How high the hills in the west stand against the sky, in metres for each map pixel of way. */
+  /** Steepest view of the hills in the west, in metres of height per map pixel of distance. */
   #view(x: number, y: number): number {
     let steepest = 0;
     for (let i = x - 7; i < x - 1; i++) {
@@ -162,7 +165,7 @@ export class Sites {
     return steepest;
   }
 
-  /** The one side with room for ships, or null; a pond is none. */
+  /** The only side with open sea, or null. Ponds do not count. */
   waterSide({ x, y }: MapPixel): Side | null {
     const isOpen = (step: number) =>
       [1, 2, 3, 4, 5, 6].every(

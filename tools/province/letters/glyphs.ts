@@ -1,6 +1,6 @@
 /**
- * A small face drawn by hand. Rows run from the top of the capitals to the foot of the descenders; rows left out at
- * the end are empty, and an empty row may be written as nothing.
+ * A small hand-drawn font. Rows run from the top of capitals to the bottom of descenders. Missing rows at the end are
+ * empty.
  */
 export const GLYPHS: Readonly<Record<string, string>> = {
   A: '.###. #...# #...# ##### #...# #...# #...#',
@@ -126,7 +126,7 @@ export const GLYPHS: Readonly<Record<string, string>> = {
   ı: '- - # # # # #',
 };
 
-/** Marks over and under letters, by their combining character: two rows, or where the mark hangs below. */
+/** Accents by their combining character, as two rows above or below the letter. */
 export const MARKS: Readonly<Record<string, { readonly rows: string; readonly below?: true }>> = {
   '\u0300': { rows: '#. .#' },
   '\u0301': { rows: '.# #.' },

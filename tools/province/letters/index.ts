@@ -1,14 +1,14 @@
-/** The pixel fonts of the data folder, all from one face drawn by hand. */
+/** Three of the data folder's pixel fonts, from one hand-drawn font. They replace those of `art/letters`. */
 
 import type { Glyph, PixelFont } from '../../../src/assets/records';
 import { GLYPHS, MARKS } from './glyphs';
 
-/** Room for marks over capitals, then the capitals, then the descenders. */
+/** Rows for accents, for capitals and for descenders. */
 const MARK_ROWS = 3;
 const CAPITAL_ROWS = 7;
 const HEIGHT = MARK_ROWS + CAPITAL_ROWS + 2;
 
-/** Latin letters with marks, as European languages need them. */
+/** Accented Latin letters of European languages. */
 const FIRST_MARKED = 0xc0;
 const LAST_MARKED = 0x17e;
 
@@ -33,7 +33,7 @@ function stamp(ink: boolean[][], rows: Rows, left: number, top: number): void {
 
 function draw(letter: string): boolean[][] | null {
   const [base = '', ...marks] = letter.normalize('NFD');
-  // A mark takes the place of the dot.
+  // An accent replaces the dot.
   const drawing = GLYPHS[marks.length > 0 && base === 'i' ? 'ı' : base];
   if (drawing === undefined) return null;
   const rows = rowsOf(drawing);
@@ -71,12 +71,14 @@ function face(change: (ink: boolean[][]) => boolean[][], scale: number): PixelFo
   return { height: HEIGHT * scale, baseline: (MARK_ROWS + CAPITAL_ROWS) * scale, glyphs };
 }
 
-/** Every stroke one pixel wider. */
+/** Makes every stroke one pixel wider. */
 function bold(ink: boolean[][]): boolean[][] {
   return ink.map((row) => [...row, false].map((dot, x) => dot || (x > 0 && row[x - 1] === true)));
 }
 
-/** Twice as large, with stairs smoothed: a quarter takes the colour of two neighbours that meet in it. */
+/**
+ * Doubles the size and smooths diagonals: each quarter pixel takes the colour of its two neighbours if they are equal.
+ */
 function double(ink: boolean[][]): boolean[][] {
   const at = (x: number, y: number) => ink[y]?.[x] ?? false;
   return ink.flatMap((row, y) =>

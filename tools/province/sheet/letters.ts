@@ -1,4 +1,4 @@
-/** A page of text in each font, as it would be read. */
+/** Sample text in each font. */
 
 import type { PixelFont } from '../../../src/assets/records';
 

@@ -1,4 +1,4 @@
-/** A picture of the whole map, to see the land at a glance: light from the north-west, borders, ways and places. */
+/** An image of the whole map, with light from the north-west, borders, roads and places. */
 
 import type { MapsFile } from '../../../src/assets/classic/mapsFile';
 import type { WoodsWldReader } from '../../../src/assets/classic/woodsFile';
@@ -21,7 +21,7 @@ const LAND: Readonly<Record<number, Colour>> = {
   [CLIMATE.Moor]: [128, 126, 92],
 };
 
-/** Pixels of the picture along one side of a map pixel. */
+/** Size of a map pixel in the image. */
 const SCALE = 2;
 
 export function drawMap(

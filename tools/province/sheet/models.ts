@@ -1,4 +1,4 @@
-/** Every model side by side, each as large as fits. */
+/** Renders every model, each as large as fits. */
 
 import type { Arch3dFile } from '../../../src/assets/classic/arch3dFile';
 import { type Bitmap, type CpuMesh, MASK_INDEX } from '../../../src/assets/records';
@@ -7,7 +7,7 @@ import { drawScene, type Pixels } from '../view/rasteriser';
 
 const SIDE = 150;
 const COLUMNS = 12;
-/** Seen from the south-west and a little from above. */
+/** From the south-west, slightly from above. */
 const YAW = Math.PI / 4;
 const PITCH = -0.45;
 

@@ -1,4 +1,4 @@
-/** Pictures of what a data folder holds, read back from its files, to look at and judge. */
+/** Contact sheets of a data folder, read back from its files. */
 
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
@@ -31,7 +31,7 @@ const WIDTH = 1600;
 
 interface Sheet {
   readonly name: string;
-  /** Texture archives from the first to the last. */
+  /** First and last texture archive. */
   readonly from: number;
   readonly to: number;
   readonly show: (file: TextureFile) => readonly SheetItem[];
@@ -40,11 +40,11 @@ interface Sheet {
 const firstFrames = (file: TextureFile): SheetItem[] =>
   Array.from({ length: file.recordCount }, (_, record) => ({ picture: frame(file, record, 0) }));
 
-/** Twice side by side: what repeats badly shows at once. */
+/** Repeated, which shows seams. */
 const repeated = (file: TextureFile): SheetItem[] =>
   firstFrames(file).map((item) => ({ ...item, repeat: 2 }));
 
-/** From four sides, then a step, a blow and the end. */
+/** Four sides, then walking, striking and dead. */
 const poses = (file: TextureFile): SheetItem[] => {
   const { stand, walk, strike, dead } = FIGURE_POSES;
   const side = FIGURE_SIDES / 8;

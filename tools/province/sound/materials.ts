@@ -1,4 +1,4 @@
-/** How things sound when struck, rubbed or broken, by what they are made of. */
+/** Sounds of materials that are struck, rubbed or broken. */
 
 import { seededRandom } from '../../../src/core/random';
 import {
@@ -16,7 +16,7 @@ import {
   type Wave,
 } from './wave';
 
-/** Partials of a plate or bar: not in tune with each other, which is what makes metal metal. */
+/** Inharmonic partials of a metal plate or bar. */
 const METAL = [1, 1.58, 2.24, 2.92, 4.16, 5.43, 6.79, 8.21];
 
 export function metal(pitch: number, ring: number, brightness = 0.7, seed = 1): Wave {
@@ -35,7 +35,7 @@ export function metal(pitch: number, ring: number, brightness = 0.7, seed = 1): 
   });
 }
 
-/** A hollow knock with the board's own note. */
+/** A hollow knock. */
 export function wood(pitch: number, ring: number, seed = 1): Wave {
   return mixed(
     tone(ring, points([0, pitch * 1.25], [0.02, pitch]), struck(0.001, ring)),
@@ -52,7 +52,7 @@ export function stone(seed = 1, weight = 1): Wave {
   );
 }
 
-/** The dull weight of a body or a fist. */
+/** The impact of a body or a fist. */
 export function thud(pitch: number, seconds: number, seed = 1): Wave {
   return mixed(
     tone(seconds, points([0, pitch * 2], [0.03, pitch], [seconds, pitch * 0.7]), struck(0.002, seconds)),
@@ -63,7 +63,7 @@ export function thud(pitch: number, seconds: number, seed = 1): Wave {
   );
 }
 
-/** Air cut by something swung. */
+/** A swing through the air. */
 export function swish(pitch: number, seconds: number, seed = 1): Wave {
   const sweep = points([0, pitch * 0.5], [seconds * 0.55, pitch * 1.35], [seconds, pitch * 0.6]);
   return mixed(filter(noise(seconds, hump(seconds, 0.55), seed), 'band', sweep, 2.4), {
@@ -72,7 +72,7 @@ export function swish(pitch: number, seconds: number, seed = 1): Wave {
   });
 }
 
-/** Sticks and slips, slowly enough that one hears each jerk: hinges, planks, ropes. */
+/** Stick-slip friction with audible jerks: hinges, planks, ropes. */
 export function creak(seconds: number, jerks: Course, pitch: number, seed = 1): Wave {
   const rubbing = tone(seconds, jerks, hump(seconds, 0.4), 'saw');
   const rough = mixed(rubbing, { wave: noise(seconds, hump(seconds, 0.4), seed), loudness: 0.06 });
@@ -83,12 +83,12 @@ export function creak(seconds: number, jerks: Course, pitch: number, seed = 1): 
   );
 }
 
-/** Small bits that grind against each other. */
+/** Small pieces that grind against each other. */
 export function gravel(seconds: number, perSecond: Course, pitch: number, seed = 1): Wave {
   return filter(grains(seconds, perSecond, hump(seconds, 0.25), seededRandom(seed)), 'band', pitch, 2.2);
 }
 
-/** One drop or bubble: a short tone that rises as the bubble closes. */
+/** A drop or bubble: a short rising tone. */
 export function drop(pitch: number, seconds = 0.07): Wave {
   return tone(seconds, points([0, pitch * 0.7], [seconds, pitch * 1.5]), struck(0.004, seconds));
 }

@@ -1,33 +1,33 @@
-/** Throats of all sizes: a buzzing source, shaped by the mouth's resonances as they move from vowel to vowel. */
+/** Synthesises voices of all sizes: a glottal source, filtered by formants that move from vowel to vowel. */
 
 import { mix } from '../../../src/core/maths/scalar';
 import { seededRandom } from '../../../src/core/random';
 import { at, type Course, filter, mixed, noise, RATE, silence, type Wave } from './wave';
 
-/** The three lowest resonances of a man's mouth. */
+/** The three lowest formants of a male voice, in hertz. */
 const VOWELS = {
   a: [730, 1090, 2440],
   e: [530, 1840, 2480],
   i: [270, 2290, 3010],
   o: [570, 840, 2410],
   u: [300, 870, 2240],
-  /** Lips closed: a hum or a moan. */
+  /** Closed lips: humming or moaning. */
   m: [250, 1000, 2100],
 } as const;
 export type Vowel = keyof typeof VOWELS;
 
 export interface Utterance {
   readonly seconds: number;
-  /** Of the vocal cords, in hertz. */
+  /** Pitch in hertz. */
   readonly pitch: Course;
-  /** Passed through one after the other. */
+  /** In this order. */
   readonly vowels: readonly Vowel[];
   readonly loudness: Course;
-  /** Length of throat and mouth, 1 for a man: 0.85 a woman, 2 a bear, 0.4 a rat. */
+  /** Length of the vocal tract; 1 is a man, 0.85 a woman, 2 a bear, 0.4 a rat. */
   readonly size?: number;
-  /** Air beside the tone, 0 to 1. */
+  /** Amount of noise, 0 to 1. */
   readonly breath?: number;
-  /** How roughly the cords beat, 0 to 1: a growl. */
+  /** Irregularity, 0 to 1: growling. */
   readonly growl?: number;
   readonly seed: number;
 }
@@ -55,13 +55,13 @@ export function utter({
     const before = phase;
     phase += hertz / RATE;
     if (Math.floor(phase) !== Math.floor(before)) {
-      // Each beat of the cords is a little different from the last, the more the rougher the voice.
+      // Each cycle differs slightly, more so in rough voices.
       jitter = (random() * 2 - 1) * (1 + growl * 20);
       beat++;
       strength = 1 - growl * (beat % 2 === 0 ? 0.55 : 0) - random() * growl * 0.4;
     }
     const turn = phase - Math.floor(phase);
-    // The cords part slowly and close with a snap; the snap is what the mouth has to work with.
+    // The vocal cords open slowly and close abruptly, which produces the overtones.
     const flow =
       turn < 0.42
         ? 0.5 - 0.5 * Math.cos((turn / 0.42) * Math.PI)

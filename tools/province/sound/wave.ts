@@ -1,4 +1,4 @@
-/** Waves of sound and the few tools that shape them. All are one channel of numbers about -1 to 1. */
+/** Audio waves and basic filters. All are mono, with samples from about -1 to 1. */
 
 import { clamp } from '../../../src/core/maths/scalar';
 import { type RandomSource, seededRandom } from '../../../src/core/random';
@@ -6,13 +6,13 @@ import { type RandomSource, seededRandom } from '../../../src/core/random';
 export const RATE = 22050;
 
 export type Wave = Float32Array;
-/** A value that may change while the sound runs, given the time in seconds. */
+/** A constant, or a function of the time in seconds. */
 export type Course = number | ((time: number) => number);
 
 export const at = (course: Course, time: number): number =>
   typeof course === 'number' ? course : course(time);
 
-/** Through points in time, in straight lines. */
+/** Linear interpolation between points in time. */
 export function points(
   ...stops: readonly (readonly [time: number, value: number])[]
 ): (time: number) => number {
@@ -26,12 +26,12 @@ export function points(
   };
 }
 
-/** Rises within `attack` seconds, then fades so that little is left after `fade`. */
+/** Envelope: rises for `attack` seconds, then decays to 1 % after `fade` seconds. */
 export function struck(attack: number, fade: number): (time: number) => number {
   return (time) => Math.min(1, time / attack) * Math.exp((-4.6 * Math.max(0, time - attack)) / fade);
 }
 
-/** Swells and sinks again over the whole of `seconds`; `peak` is where it is loudest, 0 to 1. */
+/** Envelope that rises and falls over `seconds`. `peak` is the loudest point, 0 to 1. */
 export function hump(seconds: number, peak = 0.5): (time: number) => number {
   return (time) => {
     const share = clamp(time / seconds, 0, 1);
@@ -76,7 +76,7 @@ export function noise(seconds: number, loudness: Course, seed: number): Wave {
   return wave;
 }
 
-/** Single clicks strewn at random, so many a second: crackling, gravel, rain on leaves. */
+/** Random single clicks, `perSecond` on average: crackling, gravel, rain on leaves. */
 export function grains(seconds: number, perSecond: Course, loudness: Course, random: RandomSource): Wave {
   const wave = silence(seconds);
   for (let i = 0; i < wave.length; i++) {
@@ -88,14 +88,14 @@ export function grains(seconds: number, perSecond: Course, loudness: Course, ran
 
 export type Pass = 'low' | 'band' | 'high';
 
-/** Lets through what lies below, about or above a pitch; a high `sharpness` rings there. */
+/** Low-pass, band-pass or high-pass filter. A high `sharpness` resonates at `pitch`. */
 export function filter(wave: Wave, pass: Pass, pitch: Course, sharpness = 0.7): Wave {
   const result = new Float32Array(wave.length);
   let low = 0;
   let band = 0;
   const damping = 1 / sharpness;
   for (let i = 0; i < wave.length; i++) {
-    // Two half steps keep the filter steady up to high pitches.
+    // Two half steps keep the filter stable at high frequencies.
     const speed = 2 * Math.sin(Math.PI * Math.min(0.24, at(pitch, i / RATE) / RATE / 2));
     let high = 0;
     for (let half = 0; half < 2; half++) {
@@ -112,14 +112,14 @@ export function shaped(wave: Wave, loudness: Course): Wave {
   return wave.map((value, i) => value * at(loudness, i / RATE));
 }
 
-/** Rounds off the peaks: warmth at 2, a growl at 8. */
+/** Soft clipping: warm at 2, growling at 8. */
 export function driven(wave: Wave, strength: number): Wave {
   return wave.map((value) => Math.tanh(value * strength));
 }
 
 export interface Layer {
   readonly wave: Wave;
-  /** Seconds after the start. */
+  /** Offset in seconds. */
   readonly start?: number;
   readonly loudness?: number;
 }
@@ -144,7 +144,7 @@ export function mixed(...layers: readonly (Wave | Layer)[]): Wave {
 const ECHOES = [0.0297, 0.0371, 0.0411, 0.0437];
 const SMEARS = [0.005, 0.0017];
 
-/** A room around the sound: `seconds` is how long it rings, `share` how much of it one hears. */
+/** Reverb: `seconds` is its length, `share` its strength. */
 export function inRoom(wave: Wave, seconds: number, share: number): Wave {
   const length = wave.length + Math.ceil(seconds * RATE);
   let room = new Float32Array(length);
@@ -155,7 +155,7 @@ export function inRoom(wave: Wave, seconds: number, share: number): Wave {
     let dull = 0;
     for (let i = 0; i < length; i++) {
       const back = i >= lag ? held[i - lag]! : 0;
-      // Walls swallow the high notes first.
+      // Reflections lose high frequencies first.
       dull += (back - dull) * 0.55;
       held[i] = (wave[i] ?? 0) + dull * decay;
       room[i]! += held[i]! / ECHOES.length;
@@ -172,12 +172,12 @@ export function inRoom(wave: Wave, seconds: number, share: number): Wave {
   return room.map((value, i) => (wave[i] ?? 0) * (1 - share) + value * share);
 }
 
-/** Takes the last part away and lays it under the beginning, so that the end runs into the start. */
+/** Crossfades the end into the beginning, for seamless loops. */
 export function looped(wave: Wave, overlap = 0.6): Wave {
   const lap = Math.round(overlap * RATE);
   const result = wave.slice(0, wave.length - lap);
   for (let i = 0; i < lap; i++) {
-    // Equal power on both sides, or one hears a dip.
+    // Equal power, to avoid an audible dip.
     const share = (i / lap) * (Math.PI / 2);
     result[i] = result[i]! * Math.sin(share) + wave[wave.length - lap + i]! * Math.cos(share);
   }

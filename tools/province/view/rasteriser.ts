@@ -1,4 +1,4 @@
-/** Draws models and flats to pixels without a graphics card, for contact sheets and for the builders' own eyes. */
+/** A software rasteriser for models and sprites, for contact sheets. */
 
 import type { CpuMesh } from '../../../src/assets/records';
 import type { Vec3 } from '../../../src/core/units';
@@ -6,7 +6,7 @@ import type { Vec3 } from '../../../src/core/units';
 export interface Pixels {
   readonly width: number;
   readonly height: number;
-  /** Four bytes a pixel, rows downwards. */
+  /** 4 bytes per pixel, top row first. */
   readonly rgba: Uint8Array;
 }
 
@@ -15,7 +15,7 @@ export interface Camera {
   readonly yaw: number;
   /** Radians upwards. */
   readonly pitch: number;
-  /** Radians across the picture; or metres, seen from far away without any narrowing. */
+  /** Horizontal field of view in radians or, if `parallel`, the width in metres. */
   readonly field: number;
   readonly parallel?: boolean;
 }
@@ -43,16 +43,16 @@ export interface Scene {
   readonly models: readonly SeenModel[];
   readonly flats: readonly SeenFlat[];
   readonly lights: readonly SeenLight[];
-  /** Light from everywhere. */
+  /** Ambient light. */
   readonly ambient: number;
-  /** Strength of the sun; 0 under a roof. */
+  /** Strength of the sun; 0 indoors. */
   readonly sun: number;
   readonly background: Vec3;
 }
 
 export type PictureOf = (archive: number, record: number) => Pixels;
 
-/** x, y, z as the camera sees them (right, up, away), then u, v and the light's red, green, blue. */
+/** x, y, z in camera coordinates (right, up, away), then u, v, and the light's red, green and blue. */
 type Vertex = readonly number[];
 const NEAR = 0.08;
 const SUN: Vec3 = [0.45, 0.75, 0.48];
@@ -165,7 +165,7 @@ function drawPolygon(
   if (shown.length < 3) return;
   const scale = canvas.width / (camera.parallel ? camera.field : 2 * Math.tan(camera.field / 2));
   const projected = shown.map((v) => {
-    // Values divided by the distance run straight across the screen.
+    // Values divided by the distance can be interpolated linearly on the screen.
     const w = camera.parallel ? 1 : 1 / v[2]!;
     return [
       canvas.width / 2 + v[0]! * w * scale,
@@ -193,9 +193,9 @@ function clipNear(corners: readonly Vertex[]): Vertex[] {
   return result;
 }
 
-/** Corners: screen x and y, w, then z, u, v, red, green and blue, each times w. */
+/** Vertices have screen x and y, w, then z, u, v, red, green and blue, each multiplied by w. */
 function fill(canvas: Canvas, a: Vertex, b: Vertex, c: Vertex, picture: Pixels, solid: boolean): void {
-  // Screen rows run downwards, so a face seen from its front has a negative area.
+  // Screen rows run downwards, so front faces have a negative area.
   const area = (b[0]! - a[0]!) * (c[1]! - a[1]!) - (b[1]! - a[1]!) * (c[0]! - a[0]!);
   if (area === 0 || (solid && area > 0)) return;
   const left = Math.max(0, Math.ceil(Math.min(a[0]!, b[0]!, c[0]!) - 0.5));

@@ -160,7 +160,7 @@ interface Face {
 /** Normal and non-breaking spaces. */
 const SPACES = [0x20, 0xa0, 0x202f];
 
-/** By their file names, largest first. */
+/** By their file names, largest first. `province/letters` replaces the last three. */
 const FACES: Readonly<Record<string, Face>> = {
   'FONT0000.FNT': { scale: 2, bold: true },
   'FONT0001.FNT': { scale: 2 },

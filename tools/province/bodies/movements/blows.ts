@@ -1,9 +1,9 @@
-/** How bodies fight: on guard, and every blow from there and back. */
+/** Fighting: guard and every blow, from the guard and back to it. */
 
 import type { Clip } from '../../../../src/assets/tarnwick/body';
 import { keyed, type Part } from './clips';
 
-/** Left foot ahead, knees soft: from here every blow begins. */
+/** Left foot forward with bent knees. Every blow starts here. */
 const GUARD: Part = {
   place: [0, -0.07, 0],
   hips: [0.06, -0.35, 0],
@@ -44,7 +44,7 @@ const BOW: Part = {
   grips: [0.4, 0.05, 0],
 };
 
-/** Sideways to the target, the string at the chin. */
+/** Sideways to the target, with the string at the chin. */
 const DRAWN: Part = {
   hips: [0, -1, 0],
   waist: [0.02, 0, 0],

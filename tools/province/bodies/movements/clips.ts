@@ -1,14 +1,14 @@
-/** Movements out of a few stances: each joint goes smoothly from one to the next. */
+/** Animation clips from a few key poses. Each joint moves smoothly between them. */
 
 import type { Clip } from '../../../../src/assets/tarnwick/body';
 import { type Gait, going } from './gait';
 import { framesOf, JOINTS, STANDING, type Stance, turnsOf } from './stance';
 
 export type Part = Partial<Stance>;
-/** Stances at their seconds; what one leaves out is as in the first. */
+/** Poses by time in seconds. A joint that is missing keeps its angles from the first pose. */
 type Keys = readonly (readonly [seconds: number, stance: Part])[];
 
-/** Moments a second that are kept; between them, whoever shows a movement goes straight on. */
+/** Stored frames per second. The player interpolates linearly between them. */
 const MOMENTS = 20;
 
 function clip(
@@ -38,7 +38,7 @@ export const gait = (name: string, how: Gait): Clip =>
     pace: how.pace,
   });
 
-/** Goes smoothly through all stances, and rests where it turns back. */
+/** A smooth curve through all poses, with zero speed where the movement reverses. */
 export function keyed(name: string, keys: Keys, repeats = false): Clip {
   const [, first] = keys[0]!;
   const whole = keys.map(([at, stance]) => [at, { ...STANDING, ...first, ...stance }] as const);
@@ -54,7 +54,7 @@ function through(keys: readonly (readonly [number, Stance])[], at: number, repea
   const [end, after] = keys[from + 1]!;
   const share = (at - start) / (end - start);
   const slope = (key: number, joint: keyof Stance, axis: number): number => {
-    // A repeating movement ends where it begins, so its first stance is the neighbour of the one before its last.
+    // In a loop the last pose equals the first, so the curve continues with the last but one.
     const [earlier, later] = [key - 1, key + 1];
     if ((earlier < 0 || later > last) && !repeats) return 0;
     const value = (one: number) => keys[one]![1][joint][axis]!;

@@ -1,34 +1,34 @@
-/** Ways of going: feet that touch the ground stay where they are while the body passes over them. */
+/** Walking and running. Feet stay in place while they are on the ground. */
 
 import { clamp, smoothstep } from '../../../../src/core/maths/scalar';
 import type { Vec3 } from '../../../../src/core/units';
 import { STANDING, type Stance } from './stance';
 
 export interface Gait {
-  /** Of both steps. */
+  /** Duration of two steps. */
   readonly seconds: number;
-  /** Metres a second. */
+  /** Metres per second. */
   readonly pace: number;
-  /** Share of the time that each foot is on the ground. */
+  /** Fraction of the time that each foot is on the ground. */
   readonly grounded: number;
-  /** Metres that a foot is lifted on its way forward. */
+  /** Height of a foot on its way forward, in metres. */
   readonly lift: number;
-  /** Metres that the hips are lowered, and how far they go up and down. */
+  /** Metres by which the hips are lowered, and by which they move up and down. */
   readonly low: number;
   readonly bounce: number;
   readonly lean: number;
-  /** How far the arms swing, and how much they are bent. */
+  /** Swing of the arms, and angle of the elbows. */
   readonly swing: number;
   readonly elbow: number;
-  /** Highest angles of the foot: toes up as it comes down, heel up as it leaves. */
+  /** Largest angles of the foot: toes up when it comes down, heel up when it leaves. */
   readonly toes: number;
   readonly heel: number;
-  /** How much hips and shoulders turn against each other. */
+  /** Rotation of hips against shoulders. */
   readonly turn: number;
   readonly backwards?: boolean;
 }
 
-/** From the ankle to the ball of the foot and to the heel: about these a foot rolls. */
+/** From the ankle to the ball of the foot and to the heel, the two points that a foot rolls over. */
 const BALL = { ahead: 0.115, below: 0.075 };
 const HEEL = { ahead: -0.045, below: 0.075 };
 
@@ -37,10 +37,10 @@ export function going(gait: Gait, share: number): Stance {
   const left = stepping(gait, share);
   const right = stepping(gait, (share + 0.5) % 1);
   const cycle = share * Math.PI * 2;
-  // The left foot is farthest ahead as it comes down, at the beginning.
+  // The cycle starts when the left foot comes down, farthest ahead.
   const ahead = Math.cos(cycle) * (backwards ? -1 : 1);
   const middle = gait.grounded / 2;
-  // Highest as one passes over the foot when walking; in flight when running.
+  // Highest over the standing foot when walking, and in flight when running.
   const rise = Math.cos((share - middle) * Math.PI * 4) * (gait.grounded < 0.42 ? -1 : 1);
   const over = Math.cos((share - middle) * Math.PI * 2);
   const arm = (forward: number): Vec3 => [
@@ -78,7 +78,7 @@ function stepping(gait: Gait, share: number): { place: Vec3; heel: number } {
     return rolled(way * reach * (1 - 2 * done), 0, heel, inwards);
   }
   const done = (share - grounded) / (1 - grounded);
-  // Leaves and arrives as fast as the ground goes by.
+  // Leaves and lands at the speed of the ground, so that it does not slide.
   const speed = (-2 * reach * (1 - grounded)) / grounded;
   const z = hermite(-reach, reach, speed, speed, done);
   const up = Math.sin(Math.PI * clamp(done, 0, 1) ** 0.8) * lift;
@@ -88,11 +88,11 @@ function stepping(gait: Gait, share: number): { place: Vec3; heel: number } {
   return rolled(way * z, up, heel, inwards);
 }
 
-/** The foot turned about its ball or its heel, whichever carries it. */
+/** Rotates the foot around its ball or its heel, whichever is on the ground. */
 function rolled(z: number, up: number, heel: number, inwards: number): { place: Vec3; heel: number } {
   const { ahead, below } = heel > 0 ? BALL : HEEL;
   const [c, s] = [Math.cos(heel), Math.sin(heel)];
-  // From the point of rest back to the ankle.
+  // From that point back to the ankle.
   return {
     place: [inwards, up + below * c + ahead * s - below, z + ahead - ahead * c + below * s],
     heel,

@@ -1,4 +1,4 @@
-/** How bodies stand, go, swim, climb, sit and fall. */
+/** Standing, walking, swimming, climbing, sitting and falling. */
 
 import type { Clip } from '../../../../src/assets/tarnwick/body';
 import { SEAT_BEHIND_FEET } from '../../../../src/core/codes/textures';
@@ -124,7 +124,7 @@ export const CLIPS: readonly Clip[] = [
   ...BLOWS,
 ];
 
-/** As low as a sneak, but still: somebody listens. */
+/** As low as sneaking, but not moving. */
 function crouching(): Clip {
   const low: Part = {
     place: [0, -0.31, -0.03],
@@ -153,7 +153,7 @@ function crouching(): Clip {
   );
 }
 
-/** Upright in the water: hands and feet keep the head above it. */
+/** Treading water. */
 function floating(): Clip {
   const open: Part = {
     place: [0, 0.02, -0.04],
@@ -196,7 +196,7 @@ function floating(): Clip {
   );
 }
 
-/** Flat in the water, one arm after the other. */
+/** Crawl stroke. */
 function swimming(): Clip {
   const flat: Part = {
     place: [0, 0.32, -0.35],
@@ -233,7 +233,7 @@ function swimming(): Clip {
   );
 }
 
-/** Close to a wall, hand over hand. */
+/** Climbing a wall, hand over hand. */
 function climbing(): Clip {
   const up: Part = {
     place: [0.02, -0.1, -0.02],
@@ -260,7 +260,7 @@ function climbing(): Clip {
   );
 }
 
-/** On a stool before a table: now and then the eyes go round the room. */
+/** Sits on a stool at a table and looks around now and then. */
 function sitting(): Clip {
   const seated: Part = {
     place: [0, -0.385, -SEAT_BEHIND_FEET],
@@ -289,7 +289,7 @@ function sitting(): Clip {
   );
 }
 
-/** Astride; whoever puts the rider on the horse lifts them to its back. */
+/** On a horse. The caller raises the rider to its back. */
 function riding(): Clip {
   const seated: Part = {
     place: [0, -0.02, 0],
@@ -323,7 +323,7 @@ function riding(): Clip {
   );
 }
 
-/** Back over the heels, and there one lies. */
+/** Falls backwards and stays there. */
 function falling(): Clip {
   const lying: Part = {
     place: [0.02, -0.79, -0.42],

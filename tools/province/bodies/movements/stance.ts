@@ -1,32 +1,38 @@
-/** How a body holds itself: angles for its joints, places for its feet. From these follows how every bone is turned. */
+/** A pose as joint angles and foot positions, and the bone rotations that follow from it. */
 
 import { clamp, smoothstep } from '../../../../src/core/maths/scalar';
 import type { Vec3 } from '../../../../src/core/units';
 import { between, cross, Frame, unit } from '../../art/solids/frame';
 import { BONE_NAMES, type BoneName, carrierOf, gripped, RESTING, seenFrom, turnOf } from '../skeleton';
 
-/** Joints of the trunk nod, turn to their left and tip over to it, in radians. */
+/** Joints of the trunk have three angles in radians: nod, turn to the left, tilt to the left. */
 export interface Stance {
-  /** Where the hips are, from where they are at rest; metres. */
+  /** Offset of the hips from their resting position, in metres. */
   readonly place: Vec3;
   readonly hips: Vec3;
   readonly waist: Vec3;
   readonly chest: Vec3;
   readonly neck: Vec3;
   readonly head: Vec3;
-  /** Swings forward, stands off the body, bends at the elbow. */
+  /** Forward swing, distance from the body, and bend of the elbow. */
   readonly leftArm: Vec3;
   readonly rightArm: Vec3;
-  /** The upper arm about itself, which takes the hand inwards; the forearm about itself; the hand towards its palm. */
+  /**
+   * Rotation of the upper arm around its axis (moves the hand inwards), rotation of the forearm, and bend of the hand
+   * towards its palm.
+   */
   readonly leftTwist: Vec3;
   readonly rightTwist: Vec3;
-  /** From where it stands at rest; metres. */
+  /** Offset from the resting position, in metres. */
   readonly leftFoot: Vec3;
   readonly rightFoot: Vec3;
-  /** Lifts the heel, turns the toes outwards, takes the knee outwards. */
+  /** Height of the heel, rotation of the toes outwards, rotation of the knee outwards. */
   readonly leftSole: Vec3;
   readonly rightSole: Vec3;
-  /** Turns what the right hand holds down, then the left; and how much the left hand goes to the right one's weapon. */
+  /**
+   * Downward tilt of the right hand's weapon, then of the left one's, and how far the left hand grips the right one's
+   * weapon (0 to 1).
+   */
   readonly grips: Vec3;
 }
 
@@ -49,7 +55,7 @@ export const STANDING: Stance = {
 };
 export const JOINTS = Object.keys(STANDING) as (keyof Stance)[];
 
-/** The same seen in a mirror. */
+/** The pose with left and right exchanged. */
 export function mirrored(stance: Stance): Stance {
   const trunk = ([pitch, yaw, roll]: Vec3): Vec3 => [pitch, -yaw, -roll];
   const across = ([x, y, z]: Vec3): Vec3 => [-x, y, z];
@@ -87,7 +93,7 @@ const lengthOf = (name: BoneName): number => Math.hypot(...REST[name].origin);
 
 type Frames = Record<BoneName, Frame>;
 
-/** Where every bone is. */
+/** Position and rotation of every bone. */
 export function framesOf(stance: Stance): Readonly<Frames> {
   const frames = {} as Frames;
   const joint = (name: BoneName, carrier: Frame, [pitch, yaw, roll]: Vec3) => {
@@ -135,7 +141,7 @@ function bendArm(
   frames[`${side}Hand`] = frames[`${side}Forearm`].move(...REST[`${side}Hand`].origin).roll(sign * curl);
 }
 
-/** What hangs on another bone as it does at rest. */
+/** A bone that does not move relative to its parent. */
 function carriedBy(frames: Frames, name: BoneName): Frame {
   const carrier = frames[carrierOf(name)!];
   const { origin, x, y, z } = REST[name];
@@ -143,7 +149,7 @@ function carriedBy(frames: Frames, name: BoneName): Frame {
   return new Frame(carrier.point(...origin), turn.point(...x), turn.point(...y), turn.point(...z));
 }
 
-/** Thigh and shin between the hip and where the foot stands, the knee to the front. */
+/** Thigh and shin between the hip and the foot, with the knee forward. */
 function standLeg(frames: Frames, side: 'left' | 'right', sign: number, stance: Stance): void {
   const rest = RESTING[`${side}Foot`];
   const [x, y, z] = stance[`${side}Foot`];
@@ -163,7 +169,7 @@ function standLeg(frames: Frames, side: 'left' | 'right', sign: number, stance: 
   );
 }
 
-/** Two bones from one place to another, with the joint between them towards the front. */
+/** Two bones between two points, with their joint towards `front`. */
 function hinged(from: Vec3, to: Vec3, upper: number, lower: number, front: Vec3): [Frame, Frame] {
   const way: Vec3 = [to[0] - from[0], to[1] - from[1], to[2] - from[2]];
   const far = clamp(Math.hypot(...way), Math.abs(upper - lower) + 0.01, upper + lower - 0.0005);
@@ -186,18 +192,18 @@ function hinged(from: Vec3, to: Vec3, upper: number, lower: number, front: Vec3)
   return [bone(from, middle), bone(middle, end)];
 }
 
-/** How far below the right hand the left one holds a long grip, in metres. */
+/** Distance between both hands on a long grip, in metres. */
 const APART = 0.13;
 
-/** Where the left elbow points meanwhile: down, or to the front when the hands are over the head. */
+/** Direction of the left elbow: down, or forward when the hands are above the head. */
 const ELBOW_LOW: Vec3 = [0.6, -0.75, -0.25];
 const ELBOW_HIGH: Vec3 = [0.55, 0, 0.8];
 
-/** The left hand takes hold of what the right one wields. */
+/** Moves the left hand to the grip of the right hand's weapon. */
 function reachFor(frames: Frames, share: number): void {
   const { weapon, leftUpperArm, leftHand } = frames;
   const grip = weapon.point(0, -APART, 0);
-  // Thumbs point the same way along the grip; the wrist lies behind it.
+  // Both thumbs point the same way along the grip. The wrist is behind it.
   const z = weapon.y;
   const towards = unit([
     leftUpperArm.origin[0] - grip[0],
@@ -216,7 +222,7 @@ function reachFor(frames: Frames, share: number): void {
     lengthOf('leftHand'),
     between(ELBOW_LOW, ELBOW_HIGH, smoothstep(0, 0.35, wrist[1] - leftUpperArm.origin[1])),
   );
-  // An elbow bends the other way round than a knee.
+  // An elbow bends the opposite way from a knee.
   const bone = ({ origin, x: a, y: b, z: c }: Frame) =>
     new Frame(origin, [-a[0], -a[1], -a[2]], b, [-c[0], -c[1], -c[2]]);
   frames.leftUpperArm = bone(upper);
@@ -224,7 +230,7 @@ function reachFor(frames: Frames, share: number): void {
   frames.leftHand = new Frame(fore.point(0, -lengthOf('leftHand'), 0), hand.x, hand.y, hand.z);
 }
 
-/** Every bone's turn as seen from the one that carries it, in the order of the skeleton. */
+/** Rotation of every bone relative to its parent, in the order of the skeleton. */
 export function turnsOf(frames: Readonly<Frames>): number[] {
   return BONE_NAMES.flatMap((name) => {
     const carrier = carrierOf(name);

@@ -1,18 +1,18 @@
-/** Surfaces of single solids, with as few corners as their form allows. */
+/** Low-poly meshes of single solids. */
 
 import type { Vec3 } from '../../../../src/core/units';
 import { type Frame, unit } from '../../art/solids/frame';
 import { KIND, type Solid } from '../../art/solids/solid';
 import { addCorner, addTriangle, emptyHull, type Hull, type Patch } from './hull';
 
-/** Metres from one ring of corners to the next, in what bends. */
+/** Distance between rings of vertices in parts that bend, in metres. */
 const LONGEST = 0.17;
 const FEWEST_SIDES = 4;
 const MOST_SIDES = 16;
-/** Two pieces of an outline that meet in less than this cosine have an edge between them. */
+/** Two segments of an outline with a smaller cosine between them form a hard edge. */
 const SOFT = 0.72;
 
-/** What bends with the body gets more rings of corners along its length. */
+/** Parts that bend with the body get more rings along their length. */
 export function carved(solid: Solid, patch: Patch, coarse: number, bends: boolean): Hull {
   const carver = new Carver(solid.frame, patch, coarse, bends ? LONGEST : Number.POSITIVE_INFINITY);
   const sizes = solid.sizes as readonly number[];
@@ -66,7 +66,10 @@ class Carver {
     return Math.min(MOST_SIDES, Math.max(FEWEST_SIDES, Math.ceil(sides / 2) * 2));
   }
 
-  /** Rings around the y axis, lowest first; a ring without a radius is one corner. `flat` is the depth's share. */
+  /**
+   * Rings around the y axis, lowest first. A ring with radius 0 is a single vertex. `flat` is the depth relative to the
+   * width.
+   */
   private rings(outline: Outline, sides: number, flat = 1): void {
     const rows = outline.map(([height, radius, rise]) => {
       if (radius < 1e-6) return [this.corner([0, height, 0], [0, rise < 0 ? -1 : 1, 0])];
@@ -132,7 +135,7 @@ class Carver {
     this.rings(outline, this.sidesFor(widest * Math.max(1, flat!)), flat!);
   }
 
-  /** From the lathe: soft where the outline bends a little, with an edge where it bends much. */
+  /** Solids of revolution: smooth where the outline bends slightly, with a hard edge where it bends strongly. */
   turned(sizes: readonly number[]): void {
     const points: [number, number][] = [];
     for (let at = 0; at < 12; at += 2) {
@@ -208,7 +211,7 @@ class Carver {
     for (let row = 0; row < around; row++) this.band(rows[row]!, rows[(row + 1) % around]!);
   }
 
-  /** Both faces of the sheet, and the narrow sides between them. */
+  /** Both faces of the plate, and its narrow sides. */
   plate(sizes: readonly number[]): void {
     const corners = [0, 3, 6].map((at): Vec3 => [sizes[at]!, sizes[at + 1]!, sizes[at + 2]!]);
     const [a, b, c] = corners as [Vec3, Vec3, Vec3];

@@ -1,27 +1,27 @@
-/** A surface while it is being worked on: corners are shared by all triangles around them, counter-clockwise from outside. */
+/** An editable surface. Neighbouring triangles share their vertices, which are counter-clockwise from outside. */
 
 import type { Vec3 } from '../../../../src/core/units';
 import type { Material } from '../../art/solids/solid';
 
-/** What one stretch of a surface is made of, and which piece of the body or garment it belongs to. */
+/** Material of a part of the surface, and the piece of the body or garment that it belongs to. */
 export interface Patch {
   readonly piece: string;
   readonly material: Material;
 }
 
 export interface Hull {
-  /** Three numbers a corner. */
+  /** Three numbers per vertex. */
   readonly points: number[];
   readonly normals: number[];
-  /** Three corners each. */
+  /** Three vertices per triangle. */
   readonly triangles: number[];
-  /** Where each triangle belongs. */
+  /** One patch per triangle. */
   readonly patches: Patch[];
 }
 
 export const emptyHull = (): Hull => ({ points: [], normals: [], triangles: [], patches: [] });
 
-/** To be changed in place. */
+/** A copy that can be modified. */
 export const copied = ({ points, normals, triangles, patches }: Hull): Hull => ({
   points: [...points],
   normals: [...normals],
@@ -35,7 +35,7 @@ export function addCorner(hull: Hull, point: Vec3, normal: Vec3): number {
   return hull.points.length / 3 - 1;
 }
 
-/** Turns the triangle round if its corners' normals look the other way. */
+/** Reverses the triangle if the normals of its vertices point the other way. */
 export function addTriangle(hull: Hull, a: number, b: number, c: number, patch: Patch): void {
   const { points: p, normals: n } = hull;
   const [i, j, k] = [a * 3, b * 3, c * 3];
@@ -54,7 +54,7 @@ export function addTriangle(hull: Hull, a: number, b: number, c: number, patch: 
   hull.patches.push(patch);
 }
 
-/** One surface with all of them side by side. */
+/** Combines several surfaces without connecting them. */
 export function joined(hulls: readonly Hull[]): Hull {
   const all = emptyHull();
   for (const { points, normals, triangles, patches } of hulls) {
@@ -67,7 +67,7 @@ export function joined(hulls: readonly Hull[]): Hull {
   return all;
 }
 
-/** The same on the other side of the body. */
+/** Mirrors a surface to the other side of the body. */
 export function mirroredHull({ points, normals, triangles, patches }: Hull): Hull {
   const across = (list: readonly number[]) => list.map((number, at) => (at % 3 === 0 ? -number : number));
   const turned = triangles.map((corner, at) =>
@@ -76,7 +76,7 @@ export function mirroredHull({ points, normals, triangles, patches }: Hull): Hul
   return { points: across(points), normals: across(normals), triangles: turned, patches };
 }
 
-/** Only the triangles that are wanted, and their corners. */
+/** Keeps the triangles for which `wanted` is true, and their vertices. */
 export function kept(hull: Hull, wanted: (triangle: number) => boolean): Hull {
   const out = emptyHull();
   const places = new Map<number, number>();
@@ -100,7 +100,7 @@ export function kept(hull: Hull, wanted: (triangle: number) => boolean): Hull {
   return out;
 }
 
-/** Open edges turned inwards by so many metres, as a hem is: whoever looks in there sees cloth and no hole. */
+/** Folds open edges inwards by `depth` metres, so that the openings show cloth instead of a hole. */
 export function hemmed(hull: Hull, depth: number): Hull {
   const { points, normals, triangles, patches } = hull;
   const count = points.length / 3;

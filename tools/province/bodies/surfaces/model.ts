@@ -1,4 +1,6 @@
-/** Surfaces of whole things: what flows together gets a net, what stands alone is carved, what nobody sees is left out. */
+/**
+ * Surfaces of whole objects: smooth unions are meshed on a grid, single solids directly. Hidden triangles are left out.
+ */
 
 import type { Vec3 } from '../../../../src/core/units';
 import { Question } from '../../art/solids/question';
@@ -9,18 +11,18 @@ import { netOver } from './net';
 import { partAt } from './parting';
 import { thinned } from './thin';
 
-/** Metres between the corners of a net before it is thinned out. */
+/** Limits of the grid's cell size before simplification, in metres. */
 const FINEST = 0.0028;
 const COARSEST = 0.013;
-/** Metres inside something else at which a corner is out of sight. */
+/** Depth inside another part at which a vertex counts as hidden, in metres. */
 const BURIED = 0.0015;
 
 export interface Detail {
-  /** Metres that a surface may lose where it is thinned out. */
+  /** Largest deviation by simplification, in metres. */
   readonly within: number;
-  /** What hides parts of them; by default only they themselves. */
+  /** Parts that may hide others. Default: the parts themselves. */
   readonly among?: readonly Part[];
-  /** Bends with the body all along its length. */
+  /** Bends with the body along its whole length. */
   readonly bends?: boolean;
 }
 
@@ -40,7 +42,7 @@ export function modelled(parts: readonly Part[], detail: Detail): Hull {
   return seen(joined(hulls), detail.among ?? parts);
 }
 
-/** Where solids of another colour are nearer than those of the first, theirs is seen. */
+/** Gives each triangle the colour of the nearest solid. */
 function partByColour(net: Hull, { parts }: Blend): void {
   const colourOf = ({ material: { ramp, tone } }: Solid) => `${ramp} ${tone}`;
   const colours = [...new Set(parts.map(colourOf))];
@@ -67,7 +69,7 @@ function thinnest({ kind, sizes }: Solid): number {
   return Math.min(...sizes.slice(0, 3));
 }
 
-/** Corners look where the surface beside them looks. */
+/** Takes the vertex normals from the exact surface. */
 export function smoothed(hull: Hull, question: Question): Hull {
   const normals = hull.points.flatMap((_, at): Vec3 | [] => {
     if (at % 3 !== 0) return [];
@@ -76,7 +78,7 @@ export function smoothed(hull: Hull, question: Question): Hull {
   return { ...hull, normals };
 }
 
-/** Without triangles that lie inside other parts. */
+/** Removes triangles inside other parts. */
 function seen(hull: Hull, parts: readonly Part[]): Hull {
   const question = new Question(parts);
   const { points, triangles } = hull;

@@ -1,4 +1,4 @@
-/** Lays a net over solids that flow into each other: a corner in every cell of a grid through which the surface goes. */
+/** Meshes a smooth union: one vertex in every grid cell that the surface passes through (surface nets). */
 
 import type { Vec3 } from '../../../../src/core/units';
 import { DEPTH, FOUND } from '../../art/solids/distance';
@@ -6,18 +6,20 @@ import { Question } from '../../art/solids/question';
 import type { Blend } from '../../art/solids/solid';
 import { addCorner, addTriangle, emptyHull, type Hull, type Patch } from './hull';
 
-/** Columns of the grid that share a choice of solids. */
+/** Columns of the grid that share a selection of solids. */
 const BLOCK = 8;
-/** Share of a distance that one may go without meeting the surface: distances are rough in flattened solids. */
+/**
+ * Fraction of the measured distance that certainly contains no surface. Distances to flattened solids are approximate.
+ */
 const SURE = 0.6;
-/** Corners of a cell, one bit for each axis. */
+/** Corners of a cell, one bit per axis. */
 const CELL = [0, 1, 2, 3, 4, 5, 6, 7];
 
 interface Grid {
   readonly from: Vec3;
   readonly step: number;
   readonly size: readonly [number, number, number];
-  /** Distances; where the surface is far, only their sign counts. */
+  /** Signed distances. Far from the surface only the sign is exact. */
   readonly values: Float32Array;
 }
 
@@ -72,7 +74,7 @@ function measureGrid({ field }: Question, { parts, softness }: Blend, step: numb
   return { from, step, size, values };
 }
 
-/** Answers the corner of each cell, -1 where there is none. */
+/** Returns the vertex of each cell, or -1. */
 function putCorners({ from, step, size, values }: Grid, hull: Hull, question: Question): Int32Array {
   const [wide, tall, deep] = size;
   const places = new Int32Array(values.length).fill(-1);
@@ -118,7 +120,7 @@ function middleOfCrossings(values: Float32Array, at: number, offsets: readonly n
   return [sum[0]! / count, sum[1]! / count, sum[2]! / count];
 }
 
-/** Wherever the surface crosses an edge of the grid, the four cells around that edge make two triangles. */
+/** Where the surface crosses an edge of the grid, the four cells around that edge form two triangles. */
 function spanTriangles({ size, values }: Grid, hull: Hull, places: Int32Array, patch: Patch): void {
   const [wide, tall, deep] = size;
   const strides = [deep, wide * deep, 1];

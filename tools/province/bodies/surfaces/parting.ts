@@ -1,20 +1,20 @@
-/** Parts a surface along the places where a measure is zero. */
+/** Splits a surface where a function is zero. */
 
 import type { Vec3 } from '../../../../src/core/units';
 import { unit } from '../../art/solids/frame';
 import { addCorner, type Hull, type Patch } from './hull';
 
-/** Corners as near as this to a seam are taken to lie on it, in metres. */
+/** Vertices this close to a seam are treated as being on it, in metres. */
 const ON_SEAM = 5e-4;
-/** More corners than any surface has: two of them make one key. */
+/** More than the number of vertices, so that two vertex numbers fit into one key. */
 const MANY = 1 << 20;
 
-/** What lies beyond the seam gets the outer patch; triangles that it crosses are parted. */
+/** Gives everything beyond the seam the patch `outer`. Splits the triangles that cross the seam. */
 export function partAt(hull: Hull, inner: Patch, outer: Patch, beyond: (point: Vec3) => number): void {
   const { points, normals, triangles, patches } = hull;
   const known = new Float64Array(points.length / 3).fill(Number.NaN);
   const offOf = (corner: number): number => {
-    // Corners that are new lie on the seam.
+    // New vertices are on the seam.
     if (corner >= known.length) return 0;
     if (Number.isNaN(known[corner]!)) {
       const off = beyond([points[corner * 3]!, points[corner * 3 + 1]!, points[corner * 3 + 2]!]);
@@ -43,7 +43,7 @@ export function partAt(hull: Hull, inner: Patch, outer: Patch, beyond: (point: V
       patches.push(patch);
     }
   };
-  /** The first triangle takes the place of the one that was there. */
+  /** The first part overwrites the old triangle; the others are appended. */
   const replace = (triangle: number, patch: Patch, corners: readonly number[]) => {
     const first = triangle * 3;
     triangles[first] = corners[0]!;
@@ -84,7 +84,7 @@ export function partAt(hull: Hull, inner: Patch, outer: Patch, beyond: (point: V
     joinNeighbours(hull, count, [inner, outer], (a, b) => crossings.get(keyOf(a, b)), replace);
 }
 
-/** Triangles of other patches take over the corners that are new on the edges they share. */
+/** Splits triangles of other patches at new vertices on shared edges, to avoid cracks. */
 function joinNeighbours(
   { triangles, patches }: Hull,
   count: number,

@@ -1,18 +1,18 @@
 /**
- * Thins out a surface: edges whose loss would show least are drawn together, as long as it loses no more than it may.
- * Lines along which two patches meet, and open edges, stay where they are.
+ * Simplifies a mesh by edge collapses with quadric error metrics, cheapest first, up to a maximum deviation. Borders
+ * between patches and open edges keep their shape.
  */
 
 import { emptyHull, type Hull } from './hull';
 
-/** What a corner would lose by moving: the squared distances from the planes around it, as ten sums. */
+/** Numbers per vertex: the sums of its quadric, which gives the squared distances to the surrounding planes. */
 const SUMS = 10;
-/** How much more a line's own course counts than the form of the surface. */
+/** Weight of borders relative to the surface. */
 const LINE = 50;
-/** Least cosine between a triangle's way of looking before and after. */
+/** Smallest cosine between a triangle's normal before and after a collapse. */
 const MOST_TURNED = 0.2;
 
-/** The same with as few corners as can be, without losing more than so many metres of its form. */
+/** Simplifies a surface, with a deviation of at most `within` metres. */
 export function thinned(hull: Hull, within: number): Hull {
   const thinner = new Thinner(hull, within * within);
   thinner.run();
@@ -24,14 +24,14 @@ class Thinner {
   private readonly sums: Float64Array;
   private readonly triangles: Int32Array;
   private readonly around: number[][];
-  /** Counts up whenever a corner moves, so that older wishes for its edges are forgotten. */
+  /** Increased whenever a vertex moves, which makes older heap entries for its edges invalid. */
   private readonly version: Int32Array;
   private readonly heap = new CheapestFirst();
   private readonly marks: Int32Array;
   private readonly near: Int32Array;
   private mark = 0;
   private readonly target = new Float64Array(3);
-  /** The squared distance by which the surface around that place would move. */
+  /** Squared deviation caused by the last candidate. */
   private lost = 0;
 
   constructor(
@@ -84,7 +84,7 @@ class Thinner {
     }
   }
 
-  /** Way of looking of a triangle and its area. */
+  /** Normal and area of a triangle. */
   private look(a: number, b: number, c: number, out: Float64Array): void {
     const { points: p } = this;
     const ux = p[b * 3]! - p[a * 3]!;
@@ -119,7 +119,7 @@ class Thinner {
     sums[at + 9]! += off * off * weight;
   }
 
-  /** A plane that stands on the surface along the line. */
+  /** Adds a plane through the border, perpendicular to the surface. */
   private addLine(from: number, to: number, nx: number, ny: number, nz: number): void {
     const { points: p } = this;
     const dx = p[to * 3]! - p[from * 3]!;
@@ -150,7 +150,7 @@ class Thinner {
     }
   }
 
-  /** Puts the corners that share a triangle with this one into `near` and marks them; answers how many they are. */
+  /** Writes the vertices that share a triangle with this one to `near` and marks them. Returns their number. */
   private gather(corner: number): number {
     const { triangles, marks, near } = this;
     const mark = ++this.mark;
@@ -172,7 +172,7 @@ class Thinner {
     if (this.lost <= this.most) this.heap.add(cost, a, b, this.version[a]! + this.version[b]!);
   }
 
-  /** What joining both would cost; where they would meet goes into `target`. */
+  /** Cost of collapsing an edge. Writes the position of the merged vertex to `target`. */
   private cost(a: number, b: number): number {
     const { sums, points: p, target } = this;
     const q = joinedSums;
@@ -181,7 +181,7 @@ class Thinner {
     const my = (p[a * 3 + 1]! + p[b * 3 + 1]!) / 2;
     const mz = (p[a * 3 + 2]! + p[b * 3 + 2]!) / 2;
     const long = Math.hypot(p[a * 3]! - mx, p[a * 3 + 1]! - my, p[a * 3 + 2]! - mz);
-    // A little pull towards the middle keeps flat places from sending corners anywhere.
+    // A small pull towards the edge's middle keeps vertices in flat areas from moving arbitrarily.
     const pull = (q[0]! + q[4]! + q[7]!) * 2e-3;
     const [xx, xy, xz, yy, yz, zz] = [q[0]! + pull, q[1]!, q[2]!, q[4]! + pull, q[5]!, q[7]! + pull];
     const [rx, ry, rz] = [pull * mx - q[3]!, pull * my - q[6]!, pull * mz - q[8]!];
@@ -211,15 +211,15 @@ class Thinner {
     );
     const size = q[0]! + q[4]! + q[7]!;
     this.lost = lost / size;
-    // Long edges go last among equals, which keeps triangles even.
+    // Among equal costs prefer short edges, which gives evenly shaped triangles.
     return lost + size * long * long * 1e-3;
   }
 
-  /** Not where the surface would be pinched together or folded over. */
+  /** Whether a collapse neither pinches nor folds the surface. */
   private mayJoin(a: number, b: number): boolean {
     const { around, triangles } = this;
     this.gather(b);
-    // The mark of b itself would count as a neighbour that both share.
+    // Otherwise b itself would count as a shared neighbour.
     this.marks[b] = 0;
     let both = 0;
     for (const triangle of around[a]!) if (this.has(triangle, b)) both++;
@@ -245,7 +245,7 @@ class Thinner {
     return triangles[at] === corner || triangles[at + 1] === corner || triangles[at + 2] === corner;
   }
 
-  /** Neighbours of a corner that carry a mark, which they lose. */
+  /** Counts a vertex's marked neighbours and clears their marks. */
   private countShared(corner: number, mark: number): number {
     const { triangles, marks } = this;
     let count = 0;
@@ -321,7 +321,7 @@ const joinedSums = new Float64Array(SUMS);
 const before = new Float64Array(4);
 const after = new Float64Array(4);
 
-/** Edges by what they would cost; each is known by its place in the lists. */
+/** A binary heap of edges by cost, in parallel arrays. */
 class CheapestFirst {
   from = new Int32Array(4096);
   to = new Int32Array(4096);

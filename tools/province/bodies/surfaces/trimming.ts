@@ -1,9 +1,9 @@
-/** Bands that are sewn down the front of a garment, as its paint has them. */
+/** Coloured bands down the front of a garment. */
 
 import { copied, type Hull, type Patch } from './hull';
 import { partAt } from './parting';
 
-/** Metres beside the middle where a band has ended, and how finely its edge is sought. */
+/** Search range beside the middle, and accuracy, in metres. */
 const WIDEST = 0.06;
 const FINE = 0.001;
 
@@ -16,7 +16,7 @@ export function withBand(hull: Hull): Hull {
     let half = 0;
     while (paint(half + FINE, 0, 1)) half += FINE;
     const band: Patch = { ...patch, material: { ...plain, ...colour } };
-    // From its left edge on, and then not beyond its right one: a triangle may be wider than the band.
+    // Split at both edges, because a triangle may be wider than the band.
     partAt(out, patch, band, ([x, , z]) => Math.min(x + half, z));
     partAt(out, band, patch, ([x]) => x - half);
   }

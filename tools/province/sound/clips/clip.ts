@@ -1,13 +1,13 @@
-/** What a recipe of a sound says, and how it becomes samples. */
+/** The definition of a sound clip, and its conversion to samples. */
 
 import { filter, mixed, RATE, type Wave } from '../wave';
 
 export interface Clip {
   readonly make: () => Wave;
-  /** Loudest sample, 0 to 1; shouts near 1, steps far below. */
+  /** Loudest sample, 0 to 1: shouts are near 1, footsteps far below. */
   readonly peak?: number;
   readonly loops?: boolean;
-  /** Has nothing above 5000 hertz, so half the samples tell it all. */
+  /** Has no frequencies above 5 kHz, so it is stored at half the sample rate. */
   readonly dull?: boolean;
 }
 
@@ -21,7 +21,7 @@ export interface Samples {
 
 export function record({ make, peak = 0.8, loops = false, dull = false }: Clip): Samples {
   const made = make();
-  // A loop is heard through twice, so that the filters have settled when it counts.
+  // Filter a loop twice and use the second pass, when the filters have settled.
   let wave = loops
     ? cleaned(mixed(made, { wave: made, start: made.length / RATE }), dull).slice(made.length)
     : cleaned(made, dull);
@@ -40,13 +40,13 @@ export function record({ make, peak = 0.8, loops = false, dull = false }: Clip):
   return { samplesPerSecond: RATE / step, samples };
 }
 
-/** Without what is not heard but eats loudness, and without notes that half the samples cannot tell. */
+/** Removes inaudible low frequencies and, for half the sample rate, high ones. */
 function cleaned(wave: Wave, dull: boolean): Wave {
   const steady = filter(wave, 'high', 28);
   return dull ? filter(filter(steady, 'low', 4600), 'low', 4600) : steady;
 }
 
-/** Without the silence after the last sound. */
+/** Removes silence at the end. */
 function trimmed(wave: Wave, threshold: number): Wave {
   let end = wave.length;
   while (end > RATE / 50 && Math.abs(wave[end - 1]!) < threshold) end--;

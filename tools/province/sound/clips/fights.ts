@@ -5,7 +5,7 @@ import { metal, stone, swish, thud, wood } from '../materials';
 import { filter, hump, mixed, noise, points, shaped, struck, tone, type Wave } from '../wave';
 import type { Clip } from './clip';
 
-/** Blade on blade: two edges ring against each other, one a little later. */
+/** Blade on blade: two metallic tones, slightly offset. */
 const clang = (pitch: number, ring: number, seed: number): Wave =>
   mixed(
     metal(pitch, ring, 0.75, seed),
@@ -13,7 +13,7 @@ const clang = (pitch: number, ring: number, seed: number): Wave =>
     { wave: thud(140, 0.06, seed), loudness: 0.5 },
   );
 const parry = (pitch: number, seed: number): Clip => ({ make: () => clang(pitch, 0.32, seed), peak: 0.75 });
-/** A blade drawn along its scabbard until it comes free. */
+/** A blade drawn from its scabbard. */
 const drawn = (pitch: number, seconds: number, seed: number): Clip => ({
   make: () =>
     mixed(
@@ -39,7 +39,7 @@ const slap = (pitch: number, seed: number): Wave =>
     wave: filter(noise(0.07, struck(0.0008, 0.04), seed), 'band', pitch * 16, 0.9),
     loudness: 1.1,
   });
-/** Wet and soft: what an edge does to flesh. */
+/** A blade that cuts flesh. */
 const cut = (seed: number): Wave =>
   mixed(slap(95, seed), {
     wave: filter(noise(0.18, hump(0.18, 0.25), seed + 3), 'band', points([0, 2600], [0.18, 900]), 2.2),

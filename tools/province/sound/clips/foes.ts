@@ -1,4 +1,4 @@
-/** Three voices for each foe: heard from afar, near by, and when it strikes. */
+/** Three sounds for each foe: in the distance, nearby, and striking. */
 
 import { FOE } from '../../../../src/core/codes/foes';
 import { foeVoice } from '../../../../src/core/codes/sounds';
@@ -16,11 +16,11 @@ interface Throat {
   readonly growl: number;
   readonly breath?: number;
   readonly vowels?: readonly Vowel[];
-  /** How long it draws out its calls, 1 as usual. */
+  /** Relative length of its calls; 1 is normal. */
   readonly slow?: number;
 }
 
-/** Afar it calls, near by it mutters, striking it lets go. */
+/** Calls in the distance, quiet sounds nearby, and loud ones when striking. */
 function throat(
   { pitch, size, growl, breath = 0.25, vowels = ['o', 'a', 'o'], slow = 1 }: Throat,
   seed: number,
@@ -96,7 +96,7 @@ const squeaks = (pitch: number): Voices =>
       ),
   ) as unknown as Voices;
 
-/** People shout what they are; a little apart, so that a band does not speak with one mouth. */
+/** Human foes shout. Their voices differ slightly, so that a group does not sound alike. */
 const person = (foe: number): Voices => {
   const female = [FOE.Sorceror, FOE.Healer, FOE.Acrobat, FOE.Assassin, FOE.Ranger].some((id) => id === foe);
   const random = seededRandom(foe);
@@ -282,7 +282,7 @@ const VOICES: Readonly<Record<number, () => Voices>> = {
 
 const LOUDNESS = [0.4, 0.5, 0.75] as const;
 
-/** Deep throats need no high notes. */
+/** Voices without high frequencies. */
 const DEEP: readonly number[] = [
   FOE.GrizzleyBear,
   FOE.Giant,
@@ -303,7 +303,7 @@ export const FOE_CLIPS: Readonly<Record<number, Clip>> = Object.fromEntries(
       {
         make: () => (VOICES[foe]?.() ?? person(foe))[voice](),
         peak: LOUDNESS[voice],
-        // Only what is heard in one's face needs them.
+        // Only the blow needs high frequencies, because it is heard from close up.
         dull: voice < 2 || DEEP.includes(foe),
       } satisfies Clip,
     ]),

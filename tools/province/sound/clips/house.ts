@@ -1,4 +1,4 @@
-/** Doors, chests, coins, steps, and whatever else one does with things. */
+/** Doors, chests, coins, steps and other objects. */
 
 import { SOUND } from '../../../../src/core/codes/sounds';
 import { seededRandom } from '../../../../src/core/random';
@@ -29,7 +29,7 @@ const clatter = (count: number, seconds: number, piece: (n: number) => Wave, see
   );
 };
 
-/** A heel and a ball of the foot on the ground. */
+/** Heel, then ball of the foot. */
 const step =
   (heel: (seed: number) => Wave, peak: number, dull = false) =>
   (seed: number): Clip => ({
@@ -269,7 +269,7 @@ export const HOUSE: Readonly<Record<number, Clip>> = {
   },
 };
 
-/** The partials that founders tune: hum, prime, tierce, quint, nominal. */
+/** Partials of a church bell: hum, prime, tierce, quint, nominal and higher ones. */
 function bell(pitch: number, ring: number): Wave {
   const partials = [0.5, 1, 1.2, 1.5, 2, 2.66, 3.01, 4.02];
   return mixed(

@@ -1,4 +1,4 @@
-/** Spells, by what they are made of, and the rewards of a long road. */
+/** Spells by element, and rewards. */
 
 import { SOUND } from '../../../../src/core/codes/sounds';
 import { seededRandom } from '../../../../src/core/random';
@@ -20,7 +20,7 @@ import {
 } from '../wave';
 import type { Clip } from './clip';
 
-/** Small bells that rise or fall in no hurry. */
+/** Small bells that slowly rise or fall in pitch. */
 function shimmer(from: number, to: number, seconds: number, seed: number): Wave {
   const random = seededRandom(seed);
   const count = Math.round(seconds * 26);
@@ -38,7 +38,7 @@ function shimmer(from: number, to: number, seconds: number, seed: number): Wave 
 
 const sparks = (seconds: number, seed: number): Wave => {
   const random = seededRandom(seed);
-  // Lightning stutters: the hum of the arc is cut into uneven pieces.
+  // The hum of a lightning arc, cut into random pieces.
   let open = 1;
   const arc = tone(seconds, (time) => 110 + Math.sin(time * 47) * 22, hump(seconds, 0.2), 'saw').map(
     (value, i) => {
@@ -151,7 +151,7 @@ export const MAGIC: Readonly<Record<number, Clip>> = {
   },
   [SOUND.MagicSavingthrow]: { make: () => inRoom(shimmer(520, 1900, 0.6, 13), 0.8, 0.35), peak: 0.5 },
   [SOUND.LevelUpChoir]: {
-    // A major chord that opens out, and a high bell on top of it.
+    // A major chord that builds up, with a high bell.
     make: () =>
       inRoom(
         mixed(

@@ -1,4 +1,4 @@
-/** Weather, waters, animals of the land, and the loops that one hears all around. */
+/** Weather, water, animals, and ambient loops. */
 
 import { SOUND } from '../../../../src/core/codes/sounds';
 import { seededRandom } from '../../../../src/core/random';
@@ -22,7 +22,7 @@ import {
 } from '../wave';
 import type { Clip } from './clip';
 
-/** Slow swells that never repeat exactly; each seed has its own. */
+/** Irregular gusts, different for each seed. */
 const gusts =
   (seed: number, slow = 1) =>
   (time: number): number =>
@@ -79,7 +79,7 @@ const dripping = (pitch: number): Clip => ({
   peak: 0.35,
 });
 
-/** A bird's phrase: each note slides from one pitch to another. */
+/** A bird's song: each note slides from one pitch to another. */
 function song(
   notes: readonly (readonly [start: number, length: number, from: number, to: number])[],
   trill = 0,
@@ -120,7 +120,7 @@ const cricket = (seed: number): Wave =>
     ...[0, 0.045, 0.09, 0.135].map((start) => ({ wave: tone(0.032, 4300 + seed * 130, hump(0.032)), start })),
   );
 
-/** People talking at a distance: words without meaning, one over the other. */
+/** People talking in the distance, without recognisable words. */
 function babble(seconds: number, voices: number, seed: number): Wave {
   const random = seededRandom(seed);
   const vowels = ['a', 'e', 'o', 'i', 'u'] as const;

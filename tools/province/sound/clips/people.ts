@@ -5,7 +5,7 @@ import { type Utterance, utter, type Vowel } from '../voice';
 import { hump, inRoom, points, struck } from '../wave';
 import type { Clip } from './clip';
 
-/** Short cries fall from their height and lose their voice on the way. */
+/** Short cries that fall in pitch and fade. */
 const cry = (
   vowels: readonly Vowel[],
   from: number,

@@ -1,4 +1,4 @@
-/** Steps by the ground and by what is on the feet, armour that sways, landings, and what a wagon adds. */
+/** Footsteps by ground and footwear, moving armour, landings, and wagons. */
 
 import { SOUND } from '../../../../src/core/codes/sounds';
 import { creak, gravel, metal, stone, thud, water, wood } from '../materials';
@@ -6,14 +6,14 @@ import { utter } from '../voice';
 import { filter, hump, mixed, noise, points, struck, type Wave } from '../wave';
 import type { Clip } from './clip';
 
-/** A left one and a right one, which differ by a hair. */
+/** A left and a right step with slight differences. */
 function pair(first: number, make: (seed: number) => Wave, peak: number, dull = false): Record<number, Clip> {
   return Object.fromEntries(
     [0, 1].map((side) => [first + side, { make: () => make(first + side * 7), peak, dull }]),
   );
 }
 
-/** Rings that slide over each other: many small ones for mail, few large ones for plate. */
+/** Metal rings: many small ones for mail, few large ones for plate. */
 const rings = (count: number, seconds: number, pitch: number, ring: number, seed: number): Wave =>
   mixed(
     ...Array.from({ length: count }, (_, link) => ({

@@ -1,4 +1,4 @@
-/** What plays below the tune: basses, broken and held chords, drones, drums. */
+/** Accompaniment: basses, broken and held chords, drones, drums. */
 
 import { DRUM } from '../../../../src/core/codes/instruments';
 import { inChord } from './scales';
@@ -6,12 +6,12 @@ import { inChord } from './scales';
 export interface PartNote {
   readonly beat: number;
   readonly length: number;
-  /** A degree of the mode, or for drums the drum itself. */
+  /** A degree of the mode or, for drums, the instrument. */
   readonly degree: number;
   readonly velocity: number;
 }
 
-/** One bar over a chord; `bar` counts from the start of the section. */
+/** One bar over a chord. `bar` counts from the start of the section. */
 export type Pattern = (chord: number, beats: number, bar: number) => readonly PartNote[];
 
 const note = (beat: number, length: number, degree: number, velocity: number): PartNote => ({
@@ -24,27 +24,27 @@ const each = (beats: number, step: number, make: (beat: number, index: number) =
   Array.from({ length: Math.round(beats / step) }, (_, index) => make(index * step, index));
 
 export const PATTERNS = {
-  /** Up through the chord and back, as a harper's hand goes. */
+  /** A broken chord, up and down. */
   harp: (chord, beats) => {
     const path = beats === 3 ? [0, 2, 4, 7, 4, 2] : [0, 2, 4, 7, 9, 7, 4, 2];
     return each(beats, 0.5, (beat, index) =>
       note(beat, 1.2, chord + path[index % path.length]!, index === 0 ? 62 : 48),
     );
   },
-  /** Bass note, then the chord above it. */
+  /** A bass note, then the chord above it. */
   strum: (chord, beats) => [
     note(0, 0.9, chord, 66),
     ...Array.from({ length: beats - 1 }, (_, index) => index + 1).flatMap((beat) =>
       [2, 4, 7].map((up) => note(beat + up * 0.006, 0.7, chord + up, 46)),
     ),
   ],
-  /** Notes plucked one by one in a pattern that steps on. */
+  /** Plucked single notes in a changing pattern. */
   pluck: (chord, beats, bar) =>
     each(beats, 0.5, (beat, index) =>
       note(beat, 0.55, chord + [0, 4, 2, 4, 7, 4, 2, 4][(index + (bar % 2) * 2) % 8]!, index % 2 ? 42 : 56),
     ),
   held: (chord, beats) => [0, 2, 4].map((up) => note(0, beats * 0.98, chord + up, 50)),
-  /** Home and its fifth, held as long as the harmony bears them; older than chords. */
+  /** Root and fifth, as long as they fit the chord. */
   drone: (chord, beats) => {
     const borne = [0, 4].filter((degree) => inChord(degree, chord));
     return (borne.length ? borne : [chord, chord + 4]).map((degree) => note(0, beats, degree, 50));
@@ -58,7 +58,7 @@ export const PATTERNS = {
       note(beat, 0.9, chord + [0, 2, 4, bar % 2 ? 5 : 2][index]!, index ? 56 : 70),
     ),
   pulse: (chord, beats) => each(beats, 0.5, (beat, index) => note(beat, 0.4, chord, index % 2 ? 50 : 72)),
-  /** A single low note now and then, like something moving far below. */
+  /** A single low note every four bars. */
   toll: (chord, beats, bar) => (bar % 4 === 0 ? [note(0, beats * 3, chord, 58)] : []),
 
   frame: (_chord, beats, bar) => [

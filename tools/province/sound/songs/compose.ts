@@ -1,4 +1,4 @@
-/** Builds a whole song from a short description: sections that return, voices that join and leave. */
+/** Builds a whole song from a short description: repeated sections, and instruments that join later. */
 
 import type { Song, SongEvent } from '../../../../src/assets/records';
 import { DRUM_CHANNEL, type Instrument } from '../../../../src/core/codes/instruments';
@@ -11,37 +11,37 @@ import { type Mode, noteOf, PROGRESSIONS } from './scales';
 export interface Backing {
   readonly instrument: Instrument;
   readonly pattern: PatternName;
-  /** Octaves above or below the song's root. */
+  /** Octaves relative to the song's root. */
   readonly octave: number;
   /** 0 to 127. */
   readonly volume?: number;
-  /** Joins from that section on. */
+  /** Joins in this section. */
   readonly from?: number;
 }
 
 export interface WrittenSection {
-  /** One chord for each of eight bars. */
+  /** One chord per bar, for eight bars. */
   readonly chords: readonly number[];
-  /** The tune bar by bar: degrees with their lengths in beats. */
+  /** The melody bar by bar: degrees with their lengths in beats. */
   readonly bars: readonly (readonly (readonly [degree: number, length: number])[])[];
 }
 
 export interface Style {
   readonly mode: Mode;
-  /** The note that is home; 60 is middle C. */
+  /** MIDI number of the root; 60 is middle C. */
   readonly root: number;
   readonly tempo: number;
   readonly beatsPerBar: 3 | 4;
   readonly pace: TuneStyle['pace'];
   readonly rests?: number;
   readonly lead: Instrument;
-  /** Plays the tune when it comes back, or the second voice below it. */
+  /** Plays the melody when a section is repeated, or a second voice below it. */
   readonly second?: Instrument;
   readonly backing: readonly Backing[];
   readonly drums?: PatternName;
-  /** Letters are sections of eight bars; the same letter is the same music. */
+  /** Each letter is a section of eight bars. Equal letters are the same music. */
   readonly form: string;
-  /** Sections that were written by hand; all others grow by the rules. */
+  /** Sections written by hand. All others are generated. */
   readonly written?: Readonly<Record<string, WrittenSection>>;
   readonly echo?: number;
 }
@@ -99,7 +99,7 @@ export function compose(name: string, style: Style, seed: number): Song {
   return { name, ticksPerBeat: TICKS, lengthInTicks, events: events.sort((a, b) => a.tick - b.tick) };
 }
 
-/** A key must be let go before it is struck again, and every key before the song ends. */
+/** A note must end before it is played again, and all notes before the song ends. */
 function keysOf(sounds: Sound[], end: number): SongEvent[] {
   const next = new Map<number, number>();
   return sounds
@@ -135,9 +135,9 @@ function write(style: Style, letter: string, random: RandomSource): Section {
   const choices = PROGRESSIONS[style.mode];
   const first = pick(random, choices);
   const second = pick(random, choices);
-  // Half way the harmony opens, at the end it comes home.
+  // An open ending in the middle, and the root at the end.
   const chords = [...first, ...second.slice(0, 3), 0];
-  // Every later section sings a little higher.
+  // Later sections are slightly higher.
   const lift = letter === 'A' ? 0 : 2;
   const lead = tune(
     chords,
@@ -162,7 +162,7 @@ function play(
   random: RandomSource,
 ): void {
   const put = (channel: number, beat: number, length: number, note: number, velocity: number): void => {
-    // Nobody plays like a clock; the first beat of all is on time, so that the song may begin again.
+    // Slightly irregular timing, as if played by hand. The first beat is exact, so that the song can loop.
     const loose = beat === 0 ? 0 : Math.round((random() - 0.5) * 5);
     const from = Math.max(start, Math.round(start + beat * TICKS) + loose);
     const to = Math.max(from + 8, Math.round(start + (beat + length) * TICKS) - 4);
@@ -170,7 +170,7 @@ function play(
     sounds.push({ channel, note: clamp(note, 12, 115), velocity: loudness, from, to });
   };
   const whole = BARS * style.beatsPerBar;
-  // Each phrase swells towards its middle.
+  // Each phrase is loudest in its middle.
   const swell = (beat: number): number => 9 * Math.sin((beat / whole) * Math.PI);
 
   const leadChannel = again && style.second !== undefined ? SECOND : LEAD;

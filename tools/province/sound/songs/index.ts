@@ -1,4 +1,4 @@
-/** The songs of the province, each by its mode, pace and players. */
+/** The songs of the province, each with its mode, tempo and instruments. */
 
 import type { Song } from '../../../../src/assets/records';
 import { INSTRUMENT as I } from '../../../../src/core/codes/instruments';
@@ -85,7 +85,7 @@ const FIGHT: Style = {
   echo: 30,
 };
 
-/** The song that greets whoever opens the game: it falls, waits, and climbs out again. */
+/** The song of the main menu. */
 const NIGHTFALL: NonNullable<Style['written']> = {
   A: {
     chords: [0, 5, 3, 4, 5, 6, 2, 0],

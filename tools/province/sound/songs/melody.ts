@@ -1,6 +1,6 @@
 /**
- * Tunes: a motif of two bars is stated, answered a step away, led somewhere else and brought home. Strong beats sing
- * the chord, the notes between walk; whoever leaps turns back.
+ * Melodies: a motif of two bars, repeated on another degree, varied, and resolved. Strong beats use notes of the chord,
+ * and the others move by steps. After a leap the melody turns back.
  */
 
 import { clamp } from '../../../../src/core/maths/scalar';
@@ -8,21 +8,21 @@ import { pick, type RandomSource } from '../../../../src/core/random';
 import { inChord } from './scales';
 
 export interface TuneNote {
-  /** In beats from the start of the section. */
+  /** Beats from the start of the section. */
   readonly beat: number;
   readonly length: number;
   readonly degree: number;
-  /** Begins a bar or a half of one. */
+  /** At the start of a bar or of its second half. */
   readonly strong: boolean;
 }
 
 export interface TuneStyle {
   readonly beatsPerBar: number;
-  /** Lively songs like short notes, slow ones long ones. */
+  /** Determines the lengths of notes. */
   readonly pace: 'slow' | 'walking' | 'lively';
   /** Lowest and highest degree. */
   readonly range: readonly [number, number];
-  /** Share of bars in which the tune keeps silent. */
+  /** Fraction of bars without melody. */
   readonly rests: number;
 }
 
@@ -60,13 +60,13 @@ const RHYTHMS: Record<3 | 4, Record<TuneStyle['pace'], readonly (readonly number
   },
 };
 
-/** A tune over eight bars; `chords` has one for each. */
+/** A melody of eight bars, one chord each. */
 export function tune(chords: readonly number[], style: TuneStyle, random: RandomSource): TuneNote[] {
   const { beatsPerBar, pace, range } = style;
   const cells = RHYTHMS[beatsPerBar === 3 ? 3 : 4][pace];
   const motif = [pick(random, cells), pick(random, cells)];
   const turn = pick(random, cells);
-  // Which way each note of the motif moves; the answers move the same way from another start.
+  // Direction of each note in the motif. Its repetitions move the same way from another note.
   const contour = Array.from({ length: 12 }, () => pick(random, [1, 1, -1, -1, 2, -2, 0]));
   const notes: TuneNote[] = [];
   let degree = Math.round((range[0] + range[1]) / 2);
@@ -117,7 +117,7 @@ function nearestOfChord(
   return degree;
 }
 
-/** A slower voice below: it holds where the tune moves and moves where the tune holds, in thirds and sixths. */
+/** A slower voice below: it holds while the melody moves and the other way round, in thirds and sixths. */
 export function countertune(
   lead: readonly TuneNote[],
   chords: readonly number[],

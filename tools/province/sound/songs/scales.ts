@@ -1,4 +1,4 @@
-/** Modes and the ways their chords like to follow each other. */
+/** Modes, and common chord progressions for each. */
 
 const MODES = {
   ionian: [0, 2, 4, 5, 7, 9, 11],
@@ -8,12 +8,12 @@ const MODES = {
   mixolydian: [0, 2, 4, 5, 7, 9, 10],
   aeolian: [0, 2, 3, 5, 7, 8, 10],
   harmonic: [0, 2, 3, 5, 7, 8, 11],
-  /** The mode of the south: a narrow second, a wide third step. */
+  /** Southern music: a minor second followed by an augmented one. */
   hijaz: [0, 1, 4, 5, 7, 8, 10],
 } as const;
 export type Mode = keyof typeof MODES;
 
-/** Four chords each, by the degree they stand on; the last leads back to the first. */
+/** Four chords each, by degree. The last one leads back to the first. */
 export const PROGRESSIONS: Record<Mode, readonly (readonly number[])[]> = {
   ionian: [
     [0, 3, 4, 0],
@@ -60,14 +60,14 @@ export const PROGRESSIONS: Record<Mode, readonly (readonly number[])[]> = {
   ],
 };
 
-/** The note of a degree; degrees go on above 6 and below 0 into the next octaves. */
+/** The note of a degree. Degrees above 6 and below 0 are in the next octaves. */
 export function noteOf(root: number, mode: Mode, degree: number): number {
   const steps = MODES[mode];
   const octave = Math.floor(degree / 7);
   return root + octave * 12 + steps[degree - octave * 7]!;
 }
 
-/** Whether the degree belongs to the triad that stands on `chord`. */
+/** Whether the degree belongs to the triad on `chord`. */
 export function inChord(degree: number, chord: number): boolean {
   const apart = (((degree - chord) % 7) + 7) % 7;
   return apart === 0 || apart === 2 || apart === 4;
