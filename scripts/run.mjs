@@ -33,7 +33,13 @@ export async function buildTool(entry) {
       sourcemap: 'inline',
       rolldownOptions: {
         input,
-        output: { entryFileNames: '[name].mjs', chunkFileNames: '[name]-[hash].mjs' },
+        output: {
+          entryFileNames: '[name].mjs',
+          // Without hashes and comments, editing a comment does not change the program. Otherwise the province would be
+          // written again.
+          chunkFileNames: '[name].mjs',
+          comments: false,
+        },
       },
     },
   });
