@@ -1,12 +1,12 @@
-/** Time as an object: the game never reads the wall clock, and a test ticks an evening in a millisecond. */
+/** Game time as an object, so that tests set and advance it. The game's rules never read the wall clock. */
 
 export const MINUTES_PER_DAY = 1440;
-/** Days after which others have moved into a place that was left. */
+/** Days after which a deserted place has new inhabitants. */
 export const FORGOTTEN_DAYS = 7;
 /** Twelve game seconds pass in one real second. */
 export const GAME_SECONDS_PER_SECOND = 12;
 
-/** The hour as a clock shows it. */
+/** Time of day as H:MM, from game minutes. */
 export function hourText(minutes: number): string {
   const ofDay = Math.floor(minutes % MINUTES_PER_DAY);
   return `${Math.floor(ofDay / 60)}:${String(ofDay % 60).padStart(2, '0')}`;
@@ -14,22 +14,22 @@ export function hourText(minutes: number): string {
 
 export class WorldClock {
   /**
-   * Minutes that the world is ahead of the player's own time. In the shared world everyone has the same sky, whenever
-   * they rest or hold still; alone there is no difference.
+   * Game minutes by which the shared world's clock is ahead of the player's own. Resting and pausing do not change the
+   * time of a shared world. 0 alone.
    */
   worldAhead = 0;
-  /** Game minutes that pass in the world in a real one; the player's own time keeps its pace in the shared world, too. */
+  /** Game seconds of world time per real second. The player's own clock always runs at GAME_SECONDS_PER_SECOND. */
   worldPace = GAME_SECONDS_PER_SECOND;
 
   constructor(
     /**
-     * The player's own time, in game minutes since the first midnight of the calendar; fractional. What one has to keep
-     * or wait for goes by it: terms, loans, hunger, lessons.
+     * The player's own time: game minutes since the first midnight of the calendar, with a fraction. Deadlines, loans,
+     * hunger and lessons use it.
      */
     public ownMinutes: number,
   ) {}
 
-  /** Lets real seconds pass. */
+  /** Adds real seconds. */
   tick(seconds: number): void {
     this.ownMinutes += (seconds * GAME_SECONDS_PER_SECOND) / 60;
   }
@@ -38,12 +38,12 @@ export class WorldClock {
     this.ownMinutes += minutes;
   }
 
-  /** The time that all share. Sun, weather, towns, roads and events go by it, so that everybody finds the same. */
+  /** The time that all players share. Sun, weather, towns, roads and events use it, so that all see the same. */
   get worldMinutes(): number {
     return this.ownMinutes + this.worldAhead;
   }
 
-  /** The time of day in hours, from 0 to 24. */
+  /** World time of day in hours, from 0 up to 24. */
   get hour(): number {
     return (this.worldMinutes % MINUTES_PER_DAY) / 60;
   }

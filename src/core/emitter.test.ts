@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { Emitter } from './emitter';
 
-test('a listener that fails keeps the event from no other, and its error is reported', () => {
+test('the other listeners are still called after one throws, and the error is reported', () => {
   const reported = vi.spyOn(Promise, 'reject').mockReturnValue(Promise.resolve(undefined as never));
   const event = new Emitter<[number]>();
   const heard = vi.fn();

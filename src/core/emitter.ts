@@ -1,9 +1,12 @@
-/** One event that others listen to. */
+/** An event with listeners. */
 export class Emitter<Args extends readonly unknown[] = []> {
-  /** Never changed, only replaced: whoever is told while it changes is one of those who listened before. */
+  /**
+   * Replaced, never changed: `emit` calls the listeners that were there when it began, even if one of them adds or
+   * removes others.
+   */
   private listeners: readonly ((...args: Args) => void)[] = [];
 
-  /** Answers the function that stops the listening. */
+  /** Returns the unsubscribe function. */
   on(listener: (...args: Args) => void): () => void {
     const others = () => this.listeners.filter((other) => other !== listener);
     this.listeners = [...others(), listener];
@@ -17,7 +20,7 @@ export class Emitter<Args extends readonly unknown[] = []> {
       try {
         listener(...args);
       } catch (error) {
-        // The others must still be called. The page shows this one as an error that nobody caught.
+        // Still call the others. The page reports this one as an unhandled rejection.
         void Promise.reject(error);
       }
     }

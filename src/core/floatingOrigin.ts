@@ -1,9 +1,9 @@
-/** The world moves and the player stays near zero, so that 32-bit positions keep their precision. */
+/** Moves the world so that the player stays near zero, where 32-bit positions are precise. */
 
 import type { MutableVec3, Vec3 } from './units';
 
 export interface PositionHolder {
-  /** Adds the shift to every position held; heights stay. Called between frames only. */
+  /** Adds the shift to all stored positions; heights stay the same. Called between frames only. */
   offsetOrigin(dx: number, dz: number): void;
 }
 
@@ -12,13 +12,13 @@ export class FloatingOrigin {
   /** Sum of all shifts. */
   readonly #shifted = [0, 0] as [x: number, z: number];
 
-  /** Registers a holder; the answer takes it out again. */
+  /** Registers a holder. Returns the unregister function. */
   register(holder: PositionHolder): () => void {
     this.#holders.add(holder);
     return () => this.#holders.delete(holder);
   }
 
-  /** For a position that is used after an `await`: returns where it is by then. */
+  /** For a position that is used after an `await`: returns a function that gives it with all shifts since. */
   follow([x, y, z]: Vec3): () => MutableVec3 {
     const [east, north] = this.#shifted;
     return () => [x + this.#shifted[0] - east, y, z + this.#shifted[1] - north];

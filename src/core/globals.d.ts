@@ -1,4 +1,4 @@
-// What every place the pure folders run in has: the page, its workers, Node.js.
+// Globals that exist in the page, in workers and in Node.js. Pure folders may use no others.
 declare const console: {
   log(...values: unknown[]): void;
   warn(...values: unknown[]): void;
@@ -11,7 +11,7 @@ declare class TextDecoder {
 declare class TextEncoder {
   encode(text: string): Uint8Array<ArrayBuffer>;
 }
-/** A file or a part of one; here only to be unpacked. */
+/** Only for decompression. */
 declare class Blob {
   constructor(parts: readonly Uint8Array<ArrayBuffer>[]);
   stream(): { pipeThrough(through: DecompressionStream): PackedStream };
@@ -35,13 +35,13 @@ declare const performance: { now(): number };
 declare function structuredClone<T>(value: T): T;
 declare function setTimeout(callback: () => void, milliseconds?: number): unknown;
 declare function clearTimeout(timer: unknown): void;
-/** A text file of `data`, taken in when the game is built. */
+/** A text file of `data`, bundled at build time. */
 declare module '*?raw' {
   const source: string;
   export default source;
 }
 interface ImportMeta {
-  /** All files of a pattern, taken in when the game is built. */
+  /** All files that match a pattern, bundled at build time. */
   glob<T>(
     pattern: string,
     options: { readonly query: string; readonly import: string; readonly eager: true },

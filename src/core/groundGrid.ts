@@ -1,4 +1,4 @@
-/** The grids of a map pixel's ground: 129 x 129 heights and 128 x 128 tiles, and the only way to index them. */
+/** Height grid (129 x 129) and tile grid (128 x 128) of a map pixel, and the only way to index them. */
 
 import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILES_PER_PIXEL } from './units';
 
@@ -16,9 +16,9 @@ export function tileIndex(column: number, row: number): number {
 }
 
 /**
- * The ground under a point, in metres; x and z are metres from the pixel's south-west corner and are held
- * inside it. Every tile is two triangles that meet along its diagonal from south-west to north-east: what is
- * drawn near the eye, what one walks on and what this answers are the same surface.
+ * Ground height in metres. x and z are metres from the pixel's south-west corner, clamped to the pixel. Each tile is
+ * two triangles that meet along its diagonal from south-west to north-east, so this is the same surface that is drawn
+ * up close and walked on.
  */
 export function groundHeightAt(heights: ArrayLike<number>, x: number, z: number): number {
   const scale = TILES_PER_PIXEL / MAP_PIXEL_METRES;

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { Lifetime } from './lifetime';
 
-it('ends once, the latest first, with its parts', () => {
+it('ends once, calls the latest callback first, and ends its parts', () => {
   const done: string[] = [];
   const note = (what: string) => () => void done.push(what);
   const life = new Lifetime();
@@ -17,7 +17,7 @@ it('ends once, the latest first, with its parts', () => {
   expect([life.part().over, long.over]).toEqual([true, true]);
 });
 
-it('passes on what was waited for only while it lasts', async () => {
+it('after() passes on a result or an error only if the lifetime has not ended', async () => {
   const life = new Lifetime();
   const used: number[] = [];
   const use = (value: number) => void used.push(value);

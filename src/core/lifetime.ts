@@ -1,6 +1,6 @@
 /**
- * Owner of what is put up for a while: a visit to a house, the foes of a quest, a window. What is still being loaded when
- * the lifetime ends is never put up.
+ * Owner of temporary things: a visit to a house, the foes of a quest, a window. What is still loading when the lifetime
+ * ends is dropped.
  *
  *   const visit = new Lifetime();
  *   visit.onEnd(world.played.on(…), () => lamp.release());
@@ -15,13 +15,13 @@ export class Lifetime {
     return this.#over;
   }
 
-  /** Called at the end, the latest first; at once if it is over already. */
+  /** Adds callbacks for the end, which are called latest first. Calls them immediately if it has ended already. */
   onEnd(...ends: readonly (() => void)[]): void {
     if (this.#over) for (const end of ends) end();
     else this.#ends.push(...ends);
   }
 
-  /** Passes the result on, unless the lifetime has ended meanwhile; a failure then matters to nobody either. */
+  /** Passes the result on unless the lifetime has ended meanwhile. Errors after the end are ignored. */
   async after<Value>(work: Promise<Value>, use: (value: Value) => void): Promise<void> {
     let value: Value;
     try {
@@ -33,12 +33,12 @@ export class Lifetime {
     if (!this.#over) use(value);
   }
 
-  /** A shorter lifetime within this one: it ends with it, or sooner. */
+  /** A shorter lifetime within this one: it ends with this one at the latest. */
   part(): Lifetime {
     const part = new Lifetime();
     const end = () => part.end();
     this.onEnd(end);
-    // A long lifetime may have many short parts.
+    // Without this, a long lifetime would collect the callbacks of all its ended parts.
     part.onEnd(() => {
       this.#ends = this.#ends.filter((other) => other !== end);
     });

@@ -1,9 +1,9 @@
 /**
- * Looks into data that may be anything: a save of another build, a file of the player's, a stranger's frame. Each
- * answers something sound, so that whoever reads goes on with what is whole and leaves the rest out.
+ * Reads data of unknown shape: saves of other builds, files of the player, messages of strangers. Each function returns
+ * a valid value or a default, and never throws.
  */
 
-/** A record of which at most the names of its fields are known. */
+/** An object whose fields may be missing or of any type. */
 export type Loose<Fields = Record<string, unknown>> = { readonly [field in keyof Fields]?: unknown };
 
 export const isRecord = <Fields = Record<string, unknown>>(raw: unknown): raw is Loose<Fields> =>
@@ -11,11 +11,11 @@ export const isRecord = <Fields = Record<string, unknown>>(raw: unknown): raw is
 
 export const recordOf = (raw: unknown): Loose => (isRecord(raw) ? raw : {});
 
-/** The records of a list; whatever else stands in it is left out. */
+/** The objects in a list; other entries are skipped. */
 export const recordsOf = (raw: unknown): readonly Loose[] =>
   Array.isArray(raw) ? (raw as readonly unknown[]).filter(isRecord) : [];
 
-/** Whether lists and records in it lie within each other at most so deep. */
+/** Whether arrays and objects are nested at most `levels` deep. */
 function isShallow(value: unknown, levels: number): boolean {
   if (typeof value !== 'object' || value === null) return true;
   const inner: readonly unknown[] = Array.isArray(value) ? value : Object.values(value);
@@ -23,8 +23,8 @@ function isShallow(value: unknown, levels: number): boolean {
 }
 
 /**
- * Parses a record from a stranger. Null for any other text, and for one that is nested deeper than `levels`: whoever
- * walks through it, JSON.stringify for one, would run out of stack at some thousand.
+ * Parses an object from an untrusted sender. Returns null for any other text, and if it is nested deeper than `levels`:
+ * JSON.stringify and other recursive code overflow the stack at some thousand levels.
  */
 export function parseRecord(text: string, levels: number): Loose | null {
   try {
@@ -39,25 +39,25 @@ export const isNumber = (raw: unknown): raw is number => typeof raw === 'number'
 
 export const numberOf = (raw: unknown, otherwise = 0): number => (isNumber(raw) ? raw : otherwise);
 
-/** A number held between two bounds; `otherwise` for what is none. */
+/** Clamps a number; `otherwise` if `raw` is not one. */
 export const boundedOf = (raw: unknown, least: number, most: number, otherwise = least): number =>
   isNumber(raw) ? Math.min(most, Math.max(least, raw)) : otherwise;
 
 export const textOf = (raw: unknown): string => (typeof raw === 'string' ? raw : '');
 
-/** A whole number from 0 to `most`, or null. */
+/** An integer from 0 to `most`, or null. */
 export const wholeUpTo = (raw: unknown, most: number): number | null =>
   Number.isSafeInteger(raw) && (raw as number) >= 0 && (raw as number) <= most ? (raw as number) : null;
 
-/** Signs that draw nothing, or turn the writing of whatever follows them. */
+/** Control and invisible characters, also those that change the direction of the text after them. */
 const UNSEEN = /[\p{Cc}\p{Cf}\p{Zl}\p{Zp}]+/gu;
 
-/** A stranger's text in one line, without hidden signs, cut to a length; empty for what is no text. */
+/** An untrusted text as one line without hidden characters, cut to `longest`. Empty if `raw` is not a string. */
 export const plainText = (raw: unknown, longest: number): string =>
   typeof raw === 'string'
     ? raw
         .replace(UNSEEN, ' ')
         .slice(0, longest)
-        // Cut between letters, never within one.
+        // Never cut a surrogate pair in half.
         .replace(/[\ud800-\udbff]$/, '')
     : '';

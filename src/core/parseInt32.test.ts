@@ -16,7 +16,7 @@ it.each([
   ['0x10', FormatError],
   ['1e3', FormatError],
   ['2147483648', OverflowError],
-])('refuses %j by its name', (written, kind) => {
+])('refuses %j with an error that quotes it', (written, kind) => {
   expect(() => parseInt32(written)).toThrow(kind);
   expect(() => parseInt32(written)).toThrow(`("${written}")`);
 });

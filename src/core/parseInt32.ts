@@ -1,11 +1,11 @@
-/** Whole numbers out of what a stranger wrote: refused by name, and never rounded or cut off. */
+/** Strict integers from untrusted text: throws an error with a name instead of rounding or cutting off. */
 
 export class FormatError extends Error {}
 export class OverflowError extends Error {}
 
 const [LEAST, MOST] = [-2147483648, 2147483647];
 
-/** A whole number of 32 bits; 0 for what is absent. */
+/** A signed 32-bit integer; 0 for null and undefined. */
 export function parseInt32(value: unknown): number {
   if (value === null || value === undefined) return 0;
   const text = String(value);

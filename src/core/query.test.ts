@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { answeredBy, query } from './query';
 
 describe('questions between features', () => {
-  it('are answered in the order beside them, and nobody is called too early', () => {
+  it('are answered in the listed order, and later features are called only when needed', () => {
     const called: string[] = [];
     const rumour = query<[town: string], string>()('raids', 'quest', 'weather');
     const say = (who: string, answer: string | null) => () => {

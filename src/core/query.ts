@@ -1,6 +1,7 @@
 /**
- * Questions that features ask without knowing who answers. The names of the answerers stand beside the question, so no
- * feature can answer under a name that is not listed, and the order in which features are created means nothing.
+ * Questions that features ask without knowing who answers. The question lists the names of the answering features in
+ * order of priority, so the order in which features are created does not matter, and no feature can answer under
+ * another name.
  */
 
 /** A question that several features can answer. Each returns null for "I do not know". */
@@ -15,7 +16,7 @@ export class Query<Who extends string, Args extends readonly unknown[], Answer> 
     this.#answers.set(who, answer);
   }
 
-  /** The answers in order. A feature is called only when its answer is taken. */
+  /** The answers in order. A feature is called only when its answer is needed. */
   *each(...args: Args): Generator<Answer, null> {
     for (const who of this.order) {
       const answer = this.#answers.get(who)?.(...args) ?? null;
@@ -24,7 +25,7 @@ export class Query<Who extends string, Args extends readonly unknown[], Answer> 
     return null;
   }
 
-  /** The first answer; the features after it are not called. */
+  /** The first answer, or null. The features after it are not called. */
   first(...args: Args): Answer | null {
     return this.each(...args).next().value;
   }
@@ -34,17 +35,17 @@ export class Query<Who extends string, Args extends readonly unknown[], Answer> 
   }
 }
 
-/** The answerers' names, first to last: `query<[site: Site], string>()('owner', 'quest', 'sign')`. */
+/** Lists the answering features, first to last: `query<[site: Site], string>()('owner', 'quest', 'sign')`. */
 export const query =
   <Args extends readonly unknown[], Answer>() =>
   <const Who extends string>(...order: readonly Who[]) =>
     new Query<Who, Args, Answer>(order);
 
-/** A question that one feature has to answer. A call throws as long as it has not. */
+/** A question with exactly one answering feature. Calling it earlier throws. */
 export interface Question<Who extends string, Args extends readonly unknown[], Answer> {
   (...args: Args): Answer;
   readonly isAnswered: boolean;
-  /** Throws if the question is answered already. */
+  /** Throws if the question has an answer already. */
   answer(who: Who, answer: (...args: Args) => Answer): void;
 }
 

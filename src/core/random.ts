@@ -1,7 +1,7 @@
-/** Chance is always an argument: a function that gives a number from 0 up to, but not including, 1. */
+/** Randomness is always an argument: a function that returns a number from 0 up to, but not including, 1. */
 export type RandomSource = () => number;
 
-/** A small fast generator for everything that must repeat from its seed. */
+/** A small, fast generator whose sequence repeats from its seed. */
 export function seededRandom(seed: number): RandomSource {
   let state = seed >>> 0;
   return () => {
@@ -13,14 +13,14 @@ export function seededRandom(seed: number): RandomSource {
   };
 }
 
-/** One draw that always follows from its number: for thousands of small decisions that nobody keeps. */
+/** A single draw that depends only on `seed`: for thousands of small decisions that are not stored. */
 export function chanceOf(seed: number): number {
   let t = Math.imul(seed ^ (seed >>> 16), 0x45d9f3b);
   t = Math.imul(t ^ (t >>> 15), 0x2c1b3c6d);
   return ((t ^ (t >>> 13)) >>> 0) / 4294967296;
 }
 
-/** A whole number from min to max, both included. */
+/** Integer from min to max, both included. */
 export function rollBetween(random: RandomSource, min: number, max: number): number {
   return min + Math.floor(random() * (max - min + 1));
 }
@@ -31,7 +31,7 @@ export function pick<T>(random: RandomSource, choices: readonly T[]): T {
   return chosen;
 }
 
-/** One of some choices, each as often as its weight says. */
+/** One of the choices, with probability proportional to its weight. */
 export function pickWeighted<T>(
   random: RandomSource,
   choices: readonly T[],

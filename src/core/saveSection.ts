@@ -1,4 +1,4 @@
-/** A save is a record of sections. Each feature registers one and alone knows what is in it. */
+/** A save is a record of sections. Each feature registers one, and is the only one to know its content. */
 
 import * as v from 'valibot';
 import { beginningOf, type Clock, momentsIn, putBack, readSaved, type Unread } from './schema';
@@ -6,28 +6,28 @@ import { beginningOf, type Clock, momentsIn, putBack, readSaved, type Unread } f
 export type Json = null | boolean | number | string | readonly Json[] | { readonly [key: string]: Json };
 
 /**
- * Where a section keeps moments, to move them when a save goes to another clock: paths such as `effects.*.since`, in
- * which a star stands for every entry of a list or a record. A section without any says `{}`.
+ * Paths of the times in a section, such as `effects.*.since`, where `*` means every entry of a list or record. They are
+ * moved when a save goes to a world with another clock. A section without times says `{}`.
  */
 export type Moments = { readonly [clock in Clock]?: readonly string[] };
 
 export interface SaveSection {
-  /** The section's name in the save; never changes once released. */
+  /** Section name in the save. Never change it after a release. */
   readonly key: string;
   readonly moments: Moments;
-  /** There is no game without it: if it cannot be loaded, neither can the save. */
+  /** Without this section a save cannot be loaded. */
   readonly isRequired?: true;
   write(): Json;
   /**
-   * Takes what any build wrote, or undefined for a save without this section. `unread` holds what earlier loadings could
-   * not read, and afterwards what still cannot be read: the save keeps it. An error means that nothing could be read.
+   * Loads what any build wrote; undefined if the save has no such section. On entry `unread` holds what earlier loads
+   * could not read; on return, what is still unreadable. The save keeps it. Throw if nothing can be read.
    */
   load(raw: Json | undefined, unread?: Unread[]): void;
-  /** Called once all sections of a save are loaded, for what needs another one. */
+  /** Called after all sections of a save are loaded, for work that needs other sections. */
   loaded?(): void;
 }
 
-/** The form of a section: what the feature writes and loads has its type. */
+/** Key, schema and time paths of a section: gives `write` and `load` their types. */
 export interface SavedForm<T> {
   readonly key: string;
   readonly schema: v.GenericSchema<unknown, T>;
@@ -36,12 +36,12 @@ export interface SavedForm<T> {
 
 const forms = new Map<string, SavedForm<unknown>>();
 
-/** All forms of the modules that are loaded, for tests that go over every section. */
+/** The forms of all loaded modules, for tests that check every section. */
 export const savedForms: ReadonlyMap<string, SavedForm<unknown>> = forms;
 
 /**
- * The form of a section: the fields of a record, or a schema if it is a list, a book or a single value. Every field needs a
- * default, or be a list or a book, so that a game can begin without the section.
+ * Defines a section by the fields of a record, or by a schema if it is a list, a book or a single value. Every field
+ * must have a default or be a list or a book, so that a new game can begin without the section.
  */
 export function savedForm<const Fields extends v.ObjectEntries>(
   key: string,
@@ -68,20 +68,20 @@ export function savedForm(key: string, form: v.ObjectEntries | v.GenericSchema):
 const isSchema = (form: v.ObjectEntries | v.GenericSchema): form is v.GenericSchema =>
   form['kind'] === 'schema';
 
-/** Takes what a section has loaded into a map that its owner keeps. */
+/** Replaces the content of a map with loaded entries. */
 export function refill<Key, Entry>(map: Map<Key, Entry>, entries: Iterable<readonly [Key, Entry]>): void {
   map.clear();
   for (const [key, entry] of entries) map.set(key, entry);
 }
 
-/** A book whose names are numbers. */
+/** The entries of a book whose keys are numbers. */
 export const numbered = <Entry>(entries: Readonly<Record<string, Entry>>): [number, Entry][] =>
   Object.entries(entries).map(([key, entry]) => [Number(key), entry]);
 
-/** What may be written where a schema reads `T`: nothing is changed by writing, so all of it may be readonly. */
+/** Readonly version of T: what may be written where the schema reads `T`. */
 export type Written<T> = T extends object ? { readonly [field in keyof T]: Written<T[field]> } : T;
 
-/** A section by its form. `load` gets every field with its type, also from an old or a damaged save. */
+/** Builds a section from its form. `load` gets every field with its type, even from an old or damaged save. */
 export function section<T>(
   form: SavedForm<T>,
   feature: {

@@ -33,7 +33,7 @@ const boat = {
   moored: true,
 };
 
-describe('data of strangers', () => {
+describe('untrusted data', () => {
   it.each([
     ['a missing field', { ...boat, name: undefined }],
     ['another type', { ...boat, hull: '2' }],
@@ -53,7 +53,7 @@ describe('data of strangers', () => {
 });
 
 describe("the player's own saves", () => {
-  it('keep what is over a limit', () => {
+  it('keep values over a limit', () => {
     const full = { ...boat, name: 'The Gull of Wayrest', cargo: Array(9).fill({ ware: 'salt', pieces: 99 }) };
     const unread: never[] = [];
     expect(readSaved(BOAT, full, unread)).toEqual(full);
@@ -70,13 +70,13 @@ describe("the player's own saves", () => {
   let loaded: v.InferOutput<typeof FLEET.schema>;
   const fleet = section(FLEET, { write: () => loaded, load: (saved) => (loaded = saved) });
 
-  it('hand over good fields and entries, and keep the others for another build', () => {
+  it('load valid fields and entries, and keep the others for another build', () => {
     const broken = { ...boat, hull: 'of a later version' };
     const unread: Unread[] = [];
     fleet.load({ boats: [boat, broken, boat], moorings: { a: 1, b: 'x' }, crew: 3 }, unread);
     expect(loaded).toEqual({ boats: [boat, boat], moorings: { a: 1 }, flagship: null });
     expect(unread).toHaveLength(3);
-    // This build tries again in vain.
+    // This build still cannot read them.
     fleet.load(fleet.write(), unread);
     expect(loaded.boats).toHaveLength(2);
     expect(unread).toHaveLength(3);
@@ -87,11 +87,11 @@ describe("the player's own saves", () => {
     expect(later).toHaveLength(2);
   });
 
-  it('say where their moments are', () => {
+  it('list the paths of their times', () => {
     expect(fleet.moments).toEqual({ minutes: ['boats.*.master.since'], days: ['moorings.*'] });
   });
 
-  it('must be readable when the section is missing', () => {
+  it('need a default for every field, as a section may be missing', () => {
     expect(() => savedForm('testAge', { age: whole(0, 9) })).toThrow('default');
   });
 });

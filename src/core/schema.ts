@@ -1,11 +1,11 @@
 /**
- * Schemas: one description of a value gives its type, its check, its limits and its moments.
+ * Schemas: one description of a value gives its type, validation, limits and times.
  *
- * - `readStrict` is for strangers' data: one wrong field refuses the whole value.
- * - `readSaved` is for the player's own saves: it cuts nothing. Limits do not count, a wrong field takes its default, a
- *   wrong entry is left out, and what was left out is handed back, so that the save can keep it.
+ * - `readStrict` is for untrusted data: one wrong field rejects the whole value.
+ * - `readSaved` is for the player's own saves and cuts nothing: limits are ignored, a wrong field gets its default, a
+ *   wrong entry is left out. What was left out is returned in `unread`, so that the save can keep it.
  *
- * Everything that valibot offers can be used; a schema inside a union or under a `v.check` is read whole or not at all.
+ * All of valibot can be used. A schema inside a union or under a `v.check` is read as a whole or not at all.
  */
 
 import * as v from 'valibot';
@@ -14,29 +14,29 @@ import { plainText } from './loose';
 export type Schema<T = unknown> = v.GenericSchema<unknown, T> | v.GenericSchema<T>;
 export type Value<S extends v.GenericSchema> = v.InferOutput<S>;
 
-/** A whole number with a meaning, such as an index or a kind: outside of its range it is wrong in saves, too. */
+/** An integer with a meaning, such as an index or a kind: out of range it is invalid in saves, too. */
 export const whole = (least: number, most: number) =>
   v.pipe(
     v.number(),
     v.check((value) => Number.isSafeInteger(value) && value >= least && value <= most),
   );
 
-/** A number with a meaning, such as an angle or a share. */
+/** A number with a meaning, such as an angle or a fraction: out of range it is invalid in saves, too. */
 export const within = (least: number, most: number) =>
   v.pipe(
     v.number(),
     v.check((value) => value >= least && value <= most),
   );
 
-/** How much there is of something. `most` is a limit for strangers: a save keeps whatever it has. */
+/** A quantity. `most` limits untrusted data only: a save keeps any amount. */
 export const amount = (most: number) => v.pipe(v.number(), v.finite(), v.minValue(0), v.maxValue(most));
 
-/** The same for things that are counted. A save may have a fraction, if a rule once forgot to round. */
+/** A quantity of countable things. Saves may hold a fraction, because a rule once forgot to round. */
 export const count = (most: number) => v.pipe(v.number(), v.safeInteger(), v.minValue(0), v.maxValue(most));
 
 export const text = (longest: number) => v.pipe(v.string(), v.maxLength(longest));
 
-/** Text for one line of the screen: hidden and direction-changing characters are replaced. */
+/** One line of text for the screen: hidden and direction-changing characters are replaced. */
 export const line = (longest: number) =>
   v.pipe(
     v.string(),
@@ -44,25 +44,23 @@ export const line = (longest: number) =>
     v.transform((value) => plainText(value, longest)),
   );
 
-/** False when absent. */
+/** False if absent. */
 export const flag = () => v.optional(v.boolean(), false);
 
-/** A field of older saves that nothing needs any more. */
+/** A field of older saves that is no longer used. */
 export const retired = v.optional(v.unknown());
 
 export const list = <const S extends v.GenericSchema>(entry: S, most: number) =>
   v.pipe(v.array(entry), v.maxLength(most));
 
-/**
- * Entries by name; `isName` refuses names that mean nothing. Beware: JavaScript sorts names that are whole numbers.
- */
+/** Entries by name; `isName` rejects invalid names. Note that JavaScript sorts names that are integers first. */
 export const book = <const S extends v.GenericSchema>(
   entry: S,
   most: number,
   isName: (name: string) => boolean = () => true,
 ) => v.pipe(v.record(v.pipe(v.string(), v.check(isName)), entry), v.maxEntries(most));
 
-/** A book of which only these entries are known. */
+/** A record with these optional entries only. */
 export const partly = <const Name extends string, const S extends v.GenericSchema>(
   names: readonly Name[],
   entry: S,
@@ -73,17 +71,17 @@ export const partly = <const Name extends string, const S extends v.GenericSchem
     },
   );
 
-/** A record in a record. Where it is missing, each of its fields has its default. */
+/** A nested record. If it is missing, each of its fields gets its default. */
 export const part = <const Fields extends v.ObjectEntries>(fields: Fields) => {
   const schema = v.object(fields);
   type Begun = v.InferInput<typeof schema>;
   return v.optional(schema, (): Begun => readSaved(schema, {}, []) as Begun);
 };
 
-/** What a reader takes that returns null for all else. */
+/** Schema from a function that returns null for invalid data. */
 export const readBy = <T>(read: (raw: unknown) => T | null) =>
   v.pipe(
-    // Senders give what the reader returns; the reader alone checks what arrives.
+    // Data to be written already has the right type; `read` validates what arrives.
     v.custom<T>(() => true),
     v.rawTransform<T, T>(({ dataset, addIssue, NEVER }) => {
       const value = read(dataset.value);
@@ -96,35 +94,35 @@ export const readBy = <T>(read: (raw: unknown) => T | null) =>
 /** The player's own time, or the time that all players share. */
 export type Clock = 'minutes' | 'days' | 'worldMinutes' | 'worldDays';
 
-/** A time on a clock. It moves along when a save goes to a world whose clock shows another time. */
+/** A time on a clock. It is moved when a save goes to a world whose clock shows another time. */
 export const moment = (clock: Clock) => v.pipe(v.number(), v.finite(), v.metadata({ clock }));
 
-/** Changes a saved value before it is read, for instance to fill in what an older version did not write. */
+/** Changes a saved value before it is read, for instance to add what an older version did not write. */
 export const prepared = <const S extends v.GenericSchema>(schema: S, prepare: (raw: unknown) => unknown) =>
   v.pipe(schema, v.metadata({ prepare }));
 
-/** What is read where nothing was saved: lists and books begin empty, and a record has its fields' defaults. */
+/** The value to read if nothing was saved: lists and books start empty, a record gets the defaults of its fields. */
 export function beginningOf(schema: v.GenericSchema): unknown {
   const { item, value, entries } = schema as Walked;
   if (item) return [];
   return value || entries ? {} : undefined;
 }
 
-/** Undefined if the value, or anything in it, is not as the schema says. */
+/** Undefined if the value, or any part of it, does not match the schema. */
 export function readStrict<const S extends v.GenericSchema>(schema: S, raw: unknown): Value<S> | undefined {
   const read = v.safeParse(schema, raw, { abortEarly: true });
   return read.success ? read.output : undefined;
 }
 
-/** Something in a save that could not be read, and the path to it. */
+/** A part of a save that could not be read, with its path. */
 export interface Unread {
   readonly at: readonly string[];
   readonly raw: unknown;
-  /** The schema has no such field: another build's, which nobody misses here. */
+  /** The schema has no such field: it belongs to another build. */
   readonly isUnknown?: true;
 }
 
-/** Undefined if the value as a whole cannot be read. Adds to `unread` what was left out. */
+/** Undefined if the value as a whole cannot be read. Adds what was left out to `unread`. */
 export function readSaved<const S extends v.GenericSchema>(
   schema: S,
   raw: unknown,
@@ -133,7 +131,7 @@ export function readSaved<const S extends v.GenericSchema>(
   return readPart(schema as Walked, raw, [], unread) as Value<S> | undefined;
 }
 
-/** What this module looks at in the schemas of valibot. */
+/** The parts of valibot's schemas that this module uses. */
 interface Walked extends v.GenericSchema {
   readonly entries?: Readonly<Record<string, Walked>>;
   readonly item?: Walked;
@@ -155,7 +153,7 @@ interface Notes {
   readonly prepare?: (raw: unknown) => unknown;
 }
 
-/** What a schema does after its own check, also where pipes are made of pipes. */
+/** The steps of a pipe after its own check, with those of nested pipes. */
 function stepsOf({ pipe = [] }: Walked): readonly Step[] {
   const [first, ...steps] = pipe;
   return first ? [...stepsOf(first as Walked), ...steps] : [];
@@ -166,7 +164,7 @@ const notesOf = (schema: Walked): Notes =>
 
 const LIMITS = ['max_length', 'max_entries', 'max_value', 'safe_integer'];
 
-/** Whether its parts can be read one by one: nothing but limits and notes follows in the pipe. */
+/** Whether its parts can be read one by one: only limits and metadata follow in the pipe. */
 const hasParts = (schema: Walked): boolean =>
   stepsOf(schema).every(({ type }) => LIMITS.includes(type) || type === 'metadata');
 
@@ -228,7 +226,7 @@ function readEither(
   return undefined;
 }
 
-/** The entry, or an empty list if it is left out. */
+/** A list with the entry, or an empty list if it cannot be read. */
 function readEntry(schema: Walked, raw: unknown, at: readonly string[], unread: Unread[]): unknown[] {
   const before = unread.length;
   const read = readPart(schema, raw, at, unread);
@@ -250,7 +248,7 @@ function readFields(
     const path = [...at, name];
     let value = readPart(field, stored, path, unread);
     if (value === undefined && !field.wrapped) {
-      // Without a field that has no beginning the record means nothing.
+      // A record is invalid if a field without a default is missing.
       if (!field.item && !field.value) return undefined;
       if (stored !== undefined) unread.push({ at: path, raw: stored });
       value = beginningOf(field);
@@ -266,14 +264,15 @@ function readFields(
 }
 
 /**
- * Puts what an earlier reading left out back into a copy of the saved value, for another try. Entries go to the end of
- * their list. In `unread` stays what has lost its place, or was in an entry of a list, whose order may have changed.
+ * Puts what an earlier load could not read back into a copy of the saved value, to try again. Entries are added to the
+ * end of their list. `unread` keeps parts whose parent is gone, or whose path goes through a list entry, as the order
+ * of the list may have changed.
  */
 export function putBack(saved: unknown, unread: Unread[]): unknown {
   if (unread.length === 0) return saved;
   let raw: unknown = structuredClone(saved);
   const isPut = ({ at, raw: part }: Unread): boolean => {
-    // The whole section, which has nothing instead.
+    // The whole section, if the save has none now.
     if (at.length === 0 && (raw === null || raw === undefined)) {
       raw = part;
       return true;
@@ -285,7 +284,7 @@ export function putBack(saved: unknown, unread: Unread[]): unknown {
     const name = at.at(-1);
     if (Array.isArray(parent)) parent.push(part);
     else if (isObject(parent) && name !== undefined && !Object.hasOwn(parent, name)) {
-      // Not by assignment, which means something else for "__proto__".
+      // Assignment would set the prototype for "__proto__".
       Object.defineProperty(parent, name, {
         value: part,
         enumerable: true,
@@ -299,7 +298,7 @@ export function putBack(saved: unknown, unread: Unread[]): unknown {
   return raw;
 }
 
-/** Where the value holds moments: paths such as `effects.*.since`, in which a star stands for every entry. */
+/** Paths of all times in the value, such as `effects.*.since`, where `*` means every entry. */
 export function momentsIn(schema: v.GenericSchema, path = ''): readonly (readonly [Clock, string])[] {
   const { wrapped, options = [], entries = {}, item, items = [], value } = schema as Walked;
   const { clock } = notesOf(schema as Walked);

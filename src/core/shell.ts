@@ -1,41 +1,41 @@
-/** What the desktop shell and the game page agree on. */
+/** Interface between the desktop shell and the game page. */
 
 export interface UpdateLine {
   readonly version: string;
-  /** True when the player downloads the new copy by hand. */
+  /** True if the player has to download the new version manually. */
   readonly manual: boolean;
 }
 
-/** The page storage as the bridge hands it out: `length` is a function. */
+/** The page storage as the bridge exposes it: `length` is a function. */
 export interface BridgeStorage {
   length(): number;
   key(index: number): string | null;
   getItem(key: string): string | null;
   setItem(key: string, value: string): void;
-  /** The same without holding up the page. Shells of before have no such thing. */
+  /** As `setItem`, but does not block the page. Missing in older shells. */
   setItemLater?(key: string, value: string): Promise<void>;
   removeItem(key: string): void;
 }
 
-/** The one object that the shell puts into the game page, before any of its scripts run. */
+/** The object that the shell adds to the game page before any of its scripts run. */
 export interface CorvelShell {
   readonly platform: string;
   readonly versions: Readonly<Record<string, string>>;
   readonly savesPath: string;
   relockPointer(): void;
-  /** Fills the screen with the window, or gives it back. Shells of before have no such thing. */
+  /** Toggles full screen. Missing in older shells. */
   toggleFullScreen?(): void;
-  /** Closes the window and opens the game again: it trusts the key under `ONLINE_KEY` then. */
+  /** Closes the window and opens the game again, which then trusts the key under `ONLINE_KEY`. */
   startAnew(): void;
-  /** Serves the province that comes with the game, from now on and at later starts. Only where there is one. */
+  /** Serves the province that comes with the game, now and at later starts. Missing if there is none. */
   playProvince?(): void;
-  /** Also tells the shell that the game came up. */
+  /** Also notifies the shell that the game has started. */
   onUpdateReady(callback: (line: UpdateLine) => void): void;
   readonly framesLifted: boolean;
   readonly storage: BridgeStorage;
 }
 
-/** The files that make a data folder whole. */
+/** Files that a data folder must have. */
 export const REQUIRED_KELTH2: readonly string[] = Object.freeze([
   'ARCH3D.QBA',
   'BLOCKS.QBA',
@@ -46,24 +46,24 @@ export const REQUIRED_KELTH2: readonly string[] = Object.freeze([
   'ART_PAL.COL',
 ]);
 
-/** Keys of the page storage that become files of a save slot; each ends in the slot's whole number. */
+/** Keys of the page storage that the shell stores as files of a save slot. Each ends in the slot's number. */
 export const SAVE_PREFIX = 'corvel.save.';
 export const SAVE_INFO_PREFIX = 'corvel.saveinfo.';
 export const SAVE_SHOT_PREFIX = 'corvel.saveshot.';
 
-/** The key of the shared world's service, as its address names it. */
+/** Storage key of the public key in the shared world's address. */
 export const ONLINE_KEY = 'corvel.online.key';
 
 export const SETTINGS_KEY = 'corvel.settings.v1';
-/** Preferences of the interface, its language among them. */
+/** Preferences of the interface, including its language. */
 export const UI_PREFS_KEY = 'corvel.ui.v1';
 
-/** The page's database; the shell empties these stores when another data folder is chosen. */
+/** The page's IndexedDB database. The shell clears these stores when another data folder is chosen. */
 export const GAME_DATABASE = 'project-corvel';
 export const KELTH2_STORE = 'kelth2';
 export const DERIVED_STORE = 'derived';
 
-/** What one frame cost. */
+/** Cost of one frame. */
 export interface FrameFigures {
   /** Milliseconds of script. */
   readonly scriptMs: number;
@@ -71,11 +71,11 @@ export interface FrameFigures {
   readonly triangles: number;
 }
 
-/** What the page tells those who watch it from outside; `systems/pageReport` fills it. */
+/** Measurements for tools that watch the page from outside; `systems/pageReport` fills them in. */
 export interface PageReport {
-  /** Milliseconds from the page's start until everything stood; null until then. */
+  /** Milliseconds from the page's start until everything was loaded; null until then. */
   loadedAt: number | null;
-  /** Named figures of the code that loaded. */
+  /** Named measurements of the loading code. */
   figures: Record<string, number>;
   frames: number;
   /** The last frames, newest last. */

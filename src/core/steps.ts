@@ -1,8 +1,8 @@
-/** Work that can rest between its steps, so that a frame does only as much of it as it has time for. */
+/** Work in small steps, so that a frame does only as much of it as it has time for. */
 
 export type Steps<T> = Generator<void, T>;
 
-/** The whole work, for whoever cannot go on without it. */
+/** Runs all steps at once, blocking the caller. */
 export function atOnce<T>(steps: Steps<T>): T {
   for (;;) {
     const step = steps.next();
@@ -10,10 +10,13 @@ export function atOnce<T>(steps: Steps<T>): T {
   }
 }
 
-/** Milliseconds that a slice takes while nobody waits for the work. */
+/** Milliseconds per slice, short enough not to be noticed in a frame. */
 export const UNNOTICED = 2;
 
-/** The whole work, a few milliseconds at a time: frames come in between. Who comes to wait for it may lengthen them. */
+/**
+ * Runs all steps in slices, with frames in between. `milliseconds` is read before each slice ends, so a caller that
+ * starts to wait can make the slices longer.
+ */
 export async function inSlices<T>(steps: Steps<T>, milliseconds = () => UNNOTICED): Promise<T> {
   for (;;) {
     const begun = performance.now();

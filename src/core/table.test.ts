@@ -4,7 +4,7 @@ import { readNumbered, text, whole } from './table';
 const read = (...rows: string[]) =>
   readNumbered('test', ['number,key', ...rows].join('\n'), { number: whole, key: text });
 
-it('rows with numbers are found by them, in whatever order they are written', () => {
+it('numbered rows are found by their number, in whatever order they are written', () => {
   expect(read('0,heal', '2,light', '1,cure').map(({ key }) => key)).toEqual(['heal', 'cure', 'light']);
 });
 

@@ -1,7 +1,7 @@
 /**
- * Tables of values: text with a heading row, then one row a line, cells parted by commas, `#` before a remark.
- * The last column takes the rest of its line, so a sentence there may have commas of its own.
- * A table is read once, at the start, against its columns; a wrong cell is refused by name and line.
+ * Reads tables of values: text with a heading row, then one row per line, cells separated by commas; lines with `#` are
+ * comments. The last column takes the rest of its line, so its text may contain commas.
+ * A wrong cell throws an error with the table, line and column.
  */
 
 export type Cell<T> = (text: string) => T;
@@ -49,8 +49,8 @@ export function readTable<C extends Record<string, Cell<unknown>>>(
 }
 
 /**
- * A table whose rows have numbers that saves know, in a column `number`. The rows may stand in any order: each is at its
- * number's place in the result.
+ * Reads a table whose rows have a column `number` that saves refer to. The rows may be in any order; row `n` is at
+ * index `n` of the result.
  */
 export function readNumbered<C extends { number: Cell<number> } & Record<string, Cell<unknown>>>(
   table: string,
@@ -90,12 +90,12 @@ export function oneOf<const T extends string>(words: readonly T[]): Cell<T> {
   };
 }
 
-/** Several cells in one, parted by blanks; a dash for none. */
+/** Several cells in one, separated by spaces; a dash for none. */
 export function list<T>(cell: Cell<T>): Cell<readonly T[]> {
   return (source) => (source === '-' || source === '' ? [] : source.split(/\s+/).map(cell));
 }
 
-/** A dash for nothing. */
+/** A dash for null. */
 export function optional<T>(cell: Cell<T>): Cell<T | null> {
   return (source) => (source === '-' ? null : cell(source));
 }
@@ -105,7 +105,7 @@ export interface Span {
   readonly max: number;
 }
 
-/** Least and most, as 3-9; a single number stands for both. */
+/** Minimum and maximum, as 3-9; a single number is both. */
 export const span: Cell<Span> = (cell) => {
   const [min = 0, max = min] = cell.split('-').map(number);
   if (max < min) throw new Error(`"${cell}" runs backwards`);

@@ -1,8 +1,8 @@
-/** Units of length and angle, and the only conversions between them. */
+/** Units of length and angle, and the conversions between them. */
 
 /**
- * A position or direction in metres: x east, y up, z north. Whoever faces north has east on the right hand,
- * so this frame is left-handed: a camera for a right-handed one shows the world as in a mirror.
+ * A position or direction in metres: x east, y up, z north. This frame is left-handed: a right-handed camera would show
+ * the world mirrored.
  */
 export type Vec3 = readonly [x: number, y: number, z: number];
 export type MutableVec3 = [x: number, y: number, z: number];
@@ -19,7 +19,7 @@ export const TILES_PER_BLOCK = 16;
 export const TILE_METRES = MAP_PIXEL_METRES / TILES_PER_PIXEL;
 export const TOWN_BLOCK_METRES = TILE_METRES * TILES_PER_BLOCK;
 export const DUNGEON_BLOCK_METRES = TOWN_BLOCK_METRES / 2;
-/** Height samples along one side of a map pixel: one more than the tiles, so that neighbours share an edge. */
+/** Height samples along one side of a map pixel: one more than the tiles, as neighbours share an edge. */
 export const HEIGHTS_PER_PIXEL = TILES_PER_PIXEL + 1;
 
 export const WORLD_WIDTH = 1000;
@@ -39,20 +39,20 @@ export interface MapPixel {
   readonly y: number;
 }
 
-/** Map pixels beyond the edges of the map over which the open sea, with its islands, can be sailed. */
+/** The open sea, with its islands, can be sailed this many map pixels beyond the edges of the map. */
 export const SEA_BEYOND = 320;
 
 export const isOnMap = (x: number, y: number): boolean =>
   Number.isInteger(x) && Number.isInteger(y) && x >= 0 && y >= 0 && x < WORLD_WIDTH && y < WORLD_HEIGHT;
 
-/** On the open sea around the map, where nothing is charted. */
+/** On the uncharted open sea around the map. */
 export const isBeyondMap = (x: number, y: number): boolean =>
   Number.isInteger(x) &&
   Number.isInteger(y) &&
   !isOnMap(x, y) &&
   Math.max(-x, -y, x - (WORLD_WIDTH - 1), y - (WORLD_HEIGHT - 1)) <= SEA_BEYOND;
 
-/** The number that places go by in tables and saves: that of the map pixel on which they stand. */
+/** The id of a place in tables and saves: that of its map pixel. */
 export const mapIdOf = ({ x, y }: MapPixel): number => y * WORLD_WIDTH + x;
 export const pixelOf = (mapId: number): MapPixel => ({
   x: mapId % WORLD_WIDTH,
@@ -76,11 +76,11 @@ export function pixelKey(px: number, py: number): string {
   return `${px},${py}`;
 }
 
-/** The eight directions, clockwise from north; texts have them as `talk.direction.ne`. */
+/** The eight directions, clockwise from north. Their texts are `talk.direction.ne` and so on. */
 export const DIRECTIONS = ['n', 'ne', 'e', 'se', 's', 'sw', 'w', 'nw'] as const;
 export type Direction = (typeof DIRECTIONS)[number];
 
-/** In which of them something lies that is so far east and north of here. */
+/** The direction of a point that is `east` and `north` of here. */
 export function directionOf(east: number, north: number): Direction {
   const eighth = Math.round((Math.atan2(east, north) / Math.PI) * 4);
   return DIRECTIONS[(eighth + 8) % 8]!;

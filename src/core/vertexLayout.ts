@@ -1,9 +1,9 @@
 /**
- * How vertices lie in a buffer. The shader's inputs, the attributes of the vertex array and the offsets for whoever
- * writes the buffer all follow from one list of fields.
+ * Vertex buffer layout. Shader inputs, vertex attributes and the offsets for writing the buffer all follow from one
+ * list of fields.
  */
 
-/** What a field holds in the buffer, and what the shader gets. `unorm` and `snorm` are bytes that become 0 to 1 or -1 to 1. */
+/** Format in the buffer, and type in the shader. `unorm` and `snorm` are bytes that become 0 to 1 or -1 to 1. */
 const FORMATS = {
   float32x2: { glsl: 'vec2', of: 'FLOAT', count: 2, bytes: 8 },
   float32x3: { glsl: 'vec3', of: 'FLOAT', count: 3, bytes: 12 },
@@ -18,7 +18,7 @@ const FORMATS = {
 export type VertexFormat = keyof typeof FORMATS;
 
 export interface VertexAttribute {
-  /** Name of the component type's constant in WebGL. */
+  /** Name of the WebGL constant of the component type. */
   readonly of: 'FLOAT' | 'BYTE' | 'UNSIGNED_BYTE' | 'UNSIGNED_SHORT';
   readonly count: number;
   /** Offset in bytes. */
@@ -27,17 +27,17 @@ export interface VertexAttribute {
 }
 
 export interface VertexLayout<Name extends string = string> {
-  /** Size of a vertex, a multiple of four. */
+  /** Size of a vertex in bytes, a multiple of four. */
   readonly bytes: number;
   /** Offset of each field in bytes. */
   readonly at: Readonly<Record<Name, number>>;
-  /** Declares the fields in a vertex shader. */
+  /** Declarations of the fields for a vertex shader. */
   readonly glsl: string;
-  /** By location. */
+  /** Index = location in the shader. */
   readonly attributes: readonly VertexAttribute[];
 }
 
-/** The order of the fields is their order in the buffer, and their location in the shader. */
+/** The order of the fields is their order in the buffer and their location in the shader. */
 export function vertexLayout<Name extends string>(
   fields: Readonly<Record<Name, VertexFormat>>,
 ): VertexLayout<Name> {

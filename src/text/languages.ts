@@ -1,4 +1,4 @@
-/** Which of the languages that there are suits a player, as their platform names theirs: a region's takes its language's. */
+/** The language of the game that best matches a player's locale (`de-AT` gives `de`), or undefined. */
 export function matchLanguage(wished: string, languages: readonly string[]): string | undefined {
   let locale: Intl.Locale;
   try {

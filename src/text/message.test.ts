@@ -40,7 +40,7 @@ describe('a message', () => {
     '{n, plural, one {#} other {#}',
     '{n, plural, other {{m, plural, other {#}}}}',
     '{0, date}',
-  ])('is refused when broken: %s', (message) => {
+  ])('is refused if malformed: %s', (message) => {
     expect(() => parseMessage(message)).toThrow(/ at \d+ of/);
   });
 });

@@ -1,4 +1,4 @@
-/** Messages of the string tables: literal text with named placeholders, plurals and selects. */
+/** Parses and fills messages of the string tables: text with named placeholders, plurals and selects. */
 
 export type MessageArgs = Readonly<Record<string, string | number>>;
 
@@ -15,10 +15,10 @@ type Piece =
 
 export type Message = readonly Piece[];
 
-/** Why a message cannot be read, with the place of the fault. */
+/** A malformed message; the error text gives the position. */
 export class MessageError extends Error {}
 
-/** Reads one message; throws a `MessageError` when it breaks the rules. */
+/** Throws a `MessageError` if the message is malformed. */
 export function parseMessage(source: string): Message {
   const reader = { source, at: 0 };
   const message = readPieces(reader, false, false);
@@ -55,7 +55,7 @@ function readPieces(reader: Reader, inBranch: boolean, counts: boolean): Message
     if (sign === '#' && counts) push({ kind: 'count' });
     else {
       text += sign;
-      // Two apostrophes in a row stand for one.
+      // Two apostrophes are an escaped one.
       if (sign === "'" && source[reader.at] === "'") reader.at++;
     }
   }
@@ -107,7 +107,7 @@ export function grammarOf(language: string): Grammar {
   };
 }
 
-/** The same few numbers come again and again, and the language's own rules are slow. */
+/** Caches results: the same few numbers repeat, and Intl is slow. */
 function remembered(answer: (value: number) => string): (value: number) => string {
   const known = new Map<number, string>();
   return (value) => {
@@ -121,7 +121,7 @@ function remembered(answer: (value: number) => string): (value: number) => strin
   };
 }
 
-/** Fills a message. A missing argument leaves nothing in its place and is reported through `missing`. */
+/** Fills a message. A missing argument becomes empty text and is reported through `missing`. */
 export function formatMessage(
   message: Message,
   args: MessageArgs,
@@ -157,7 +157,7 @@ export function formatMessage(
   }
 }
 
-/** Names and choice words that a message uses, for comparing a translation with its English. */
+/** The arguments of a message and the branches of its selects, to compare a translation with the English text. */
 export function argumentsOf(message: Message): Map<string, readonly string[]> {
   const found = new Map<string, readonly string[]>();
   for (const piece of message) {

@@ -1,8 +1,8 @@
-/** The CSV form of a language's string table: `Key,"value"` rows, sorted by key. */
+/** CSV format of the string tables: `Key,"value"` rows, sorted by key. */
 
 const HEADER = 'Key,Value\n';
 
-/** Reads a table; throws with the line of the first row that breaks the form. */
+/** Throws an error with the line of the first malformed row. */
 export function readStringTable(csv: string): Map<string, string> {
   if (!csv.startsWith(HEADER)) throw new Error('[text] the string table lacks its header "Key,Value"');
   const table = new Map<string, string>();

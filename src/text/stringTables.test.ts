@@ -17,14 +17,14 @@ const english = new Map([
   ...tableWords(),
 ]);
 
-/** The one form in which a table is kept, so that changes show row by row. */
+/** The canonical form of a table, so that diffs show only changed rows. */
 function writeStringTable(table: ReadonlyMap<string, string>): string {
   // Plain comparison sorts by code unit, as the tables are.
   const rows = [...table].sort(([a], [b]) => (a < b ? -1 : a > b ? 1 : 0));
   return `Key,Value\n${rows.map(([key, value]) => `${key},"${value.replaceAll('"', '""')}"\n`).join('')}`;
 }
 
-/** What is wrong with a table, one line for each fault. */
+/** Errors of a table, one line each. */
 function faults(language: string, csv: string): string[] {
   const table = readStringTable(csv);
   const found: string[] = [];
@@ -64,11 +64,11 @@ function messageFaults(key: string, value: string, template: string, categories:
 }
 
 describe('the string tables', () => {
-  it.each(tables)('$language is sound', ({ language, csv }) => {
+  it.each(tables)('$language has no errors', ({ language, csv }) => {
     expect(faults(language, csv)).toEqual([]);
   });
 
-  it('notices what is wrong', () => {
+  it('finds each kind of error', () => {
     const csv =
       'Key,Value\nmenu.save.agoDays,"{n, plural, few {#} other {#}}"\nmenu.save.agoHours,"{m}"\nmenu.x,"a"\n';
     expect(faults('de', csv)).toEqual([

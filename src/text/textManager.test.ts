@@ -3,7 +3,7 @@ import { setLanguage, translate } from './textManager';
 
 afterEach(() => setLanguage('en'));
 
-it('speaks one language in a sentence: that of the sentence', () => {
+it('a sentence without a translation is completely English, even if its words are translated', () => {
   const say = {
     south: () => translate('try.south', 'south'),
     days: (n: number) => translate('try.days', '{n, plural, one {# day} other {# days}}', { n }),
@@ -21,7 +21,7 @@ it('speaks one language in a sentence: that of the sentence', () => {
   expect(say.way(say.south(), say.days(1))).toBe('1 Tag nach Süden, sagt Mara.');
 });
 
-it('a sentence in English never takes the wrong one of two words that read the same in the other language', () => {
+it('an English sentence keeps a translated word if two English words have that translation', () => {
   setLanguage('de', {
     table: new Map([
       ['try.lock', 'Schloss'],

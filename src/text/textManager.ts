@@ -1,4 +1,4 @@
-/** Every word the player reads: looked up by key, in the current language, with English beneath. */
+/** All texts that the player reads: looked up by key in the current language, with English as the fallback. */
 
 import english from '../../data/strings/en.csv?raw';
 import {
@@ -17,10 +17,10 @@ const ENGLISH = readStringTable(english);
 const ENGLISH_GRAMMAR = grammarOf('en');
 const NO_ARGS: MessageArgs = Object.freeze({});
 
-/** What another language brings beside its table. */
+/** Texts of a language other than English. */
 export interface LanguageTexts {
   readonly table: ReadonlyMap<string, string>;
-  /** The engine's own texts (undotted keys), where a translation pack brings them. */
+  /** Messages of the engine (keys without a dot), if a translation pack has them. */
   readonly engine?: ReadonlyMap<string, string>;
 }
 
@@ -42,12 +42,12 @@ function warnOnce(what: string): void {
 
 let asked = (): void => {};
 
-/** Calls back at each look-up: whoever draws a text learns that it hangs on the language. */
+/** Sets the callback for text lookups. The UI uses it to redraw texts when the language changes. */
 export function onTextAsked(callback: () => void): void {
   asked = callback;
 }
 
-/** The text of `key` in the player's language; English where the language has none. */
+/** The text of `key` in the current language, or in English if it is not translated. */
 export function t(key: string, args?: MessageArgs): string {
   asked();
   const template = ENGLISH.get(key);
@@ -55,15 +55,15 @@ export function t(key: string, args?: MessageArgs): string {
   return translate(key, template ?? '', args);
 }
 
-/** Whether there is a text of this key: for keys put together from a code of outside data. */
+/** Whether the key exists: for keys that are built from external data. */
 export function hasText(key: string): boolean {
   return ENGLISH.has(key);
 }
 
 /**
- * What was last said in the other language, and how to say it in English: a sentence that is not translated yet takes
- * its words back, so that none speaks two languages. Null for a text that stood for two different words: nobody knows
- * which one is meant, so it stays as it is.
+ * Translated texts of the last calls, with a function that gives the English text. A sentence that is not translated
+ * yet replaces its translated arguments by English ones, so that it never mixes languages. Null for a text that
+ * translates two different words: it is ambiguous and stays as it is.
  */
 const said = new Map<string, Said | null>();
 interface Said {
@@ -87,7 +87,7 @@ function englishArgs(args: MessageArgs): MessageArgs {
   return Object.fromEntries(Object.entries(args).map(([name, value]) => [name, back(value)]));
 }
 
-/** As `t`, with the English wording given by the caller. */
+/** As `t`, with the English text given by the caller. */
 export function translate(key: string, template: string, args: MessageArgs = NO_ARGS): string {
   if (!current) return fill(key, template, args, ENGLISH_GRAMMAR);
   const inEnglish = () => fill(key, template, englishArgs(args), ENGLISH_GRAMMAR);
@@ -117,12 +117,12 @@ function parseSoftly(key: string, source: string): Message {
   }
 }
 
-/** One of the engine's own texts; its `{0}` and `%s` are filled by `fillPlaces`. */
+/** A message of the engine; `fillPlaces` fills its `{0}` and `%s`. */
 export function engineText(key: string, template: string): string {
   return current?.texts.engine?.get(key) ?? template;
 }
 
-/** Which part of the game's texts, and of the words of its tables, the current language has: from 0 to 1. */
+/** Fraction (0 to 1) of the game's texts, including the words of its tables, that the current language translates. */
 export function translatedShare(tables: ReadonlyMap<string, string>): number {
   return current ? Math.min(1, current.texts.table.size / (ENGLISH.size + tables.size)) : 1;
 }
@@ -130,7 +130,7 @@ export function translatedShare(tables: ReadonlyMap<string, string>): number {
 /** Puts values into `{0}`, `{1}` or, in order, into `%s` and `%d`. */
 export function fillPlaces(template: string, ...values: readonly (string | number)[]): string {
   let next = 0;
-  // A function, so that a `$` in a name stays a `$`.
+  // A function, because a `$` in a replacement string has a special meaning.
   return template.replace(/\{(\d)\}|%[sd]/g, (_, place: string | undefined) =>
     String(values[place === undefined ? next++ : Number(place)] ?? ''),
   );
@@ -140,7 +140,7 @@ export function currentLanguage(): string {
   return current?.code ?? 'en';
 }
 
-/** Makes a language current in one step; without texts the game speaks English. */
+/** Switches the language. Without texts it is English. */
 export function setLanguage(code: string, texts?: LanguageTexts): void {
   said.clear();
   current = texts && { code, grammar: grammarOf(code), texts };

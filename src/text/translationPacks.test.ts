@@ -12,7 +12,7 @@ const pack = [
   file('Deutsch/readme.md', ''),
 ];
 
-it('is known by its note, and tells what it holds', () => {
+it('is recognised by its pack.json, and lists its contents', () => {
   expect([
     isTranslationPack(pack, 'de'),
     isTranslationPack(pack, 'fr'),

@@ -1,7 +1,7 @@
 /**
- * A translation that the player brings: a folder or an archive with `pack.json` ({ kind, name, language }) and, in any
- * sub-folders, string tables (`*.csv`), books (`BOK00001.TXT`), quests (`*.txt`, of which only the messages count)
- * and letters (`display.woff2`, `data.woff2`).
+ * A translation that the player adds: a folder or archive with `pack.json` ({ kind, name, language }) and, in any
+ * subfolders, string tables (`*.csv`), books (`BOK00001.TXT`), quests (`*.txt`, only their messages are used) and fonts
+ * (`display.woff2`, `data.woff2`).
  */
 
 import { readStringTable } from './stringTable';
@@ -36,7 +36,7 @@ function manifestOf(files: readonly PackFile[]): Manifest | undefined {
   }
 }
 
-/** Whether the files are a translation, into that language if one is asked for. */
+/** Whether the files are a translation, and into `language` if given. */
 export const isTranslationPack = (files: readonly PackFile[], language?: string): boolean => {
   const manifest = manifestOf(files);
   return manifest !== undefined && (language === undefined || manifest.language === language);
@@ -44,7 +44,7 @@ export const isTranslationPack = (files: readonly PackFile[], language?: string)
 
 export const packNameOf = (files: readonly PackFile[]): string => manifestOf(files)?.name ?? '';
 
-/** What a file holds, or nothing when a pack has no use for it. */
+/** Kind of a file in a pack; undefined if it is not used. */
 export function classifyPackFile(path: string): TextKind | 'face' | undefined {
   const name = ownName(path);
   if (/^BOK\d{5}\.TXT$/i.test(name)) return 'books';
@@ -58,7 +58,10 @@ export function packContents(files: readonly PackFile[]): Readonly<Record<TextKi
   return { tables: count('tables'), quests: count('quests'), books: count('books') };
 }
 
-/** All rows of a pack's tables: the interface's (dotted keys) and the engine's own. A broken table is left out. */
+/**
+ * All rows of a pack's tables: those of the interface (keys with a dot) and those of the engine. Unreadable tables are
+ * skipped.
+ */
 export function packTables(files: readonly PackFile[]): {
   readonly table: ReadonlyMap<string, string>;
   readonly engine: ReadonlyMap<string, string>;

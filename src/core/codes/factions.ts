@@ -1,4 +1,4 @@
-/** Numbers of the factions that people and houses of the land belong to; the whole list lies in the data folder. */
+/** Numbers of the factions that the code names. The complete list is in the data folder. */
 export const FACTION = {
   None: 0,
   MagesGuild: 40,

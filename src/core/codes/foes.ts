@@ -72,6 +72,6 @@ export function isHumanFoe(id: number): boolean {
   return id >= FIRST_HUMAN_FOE;
 }
 
-/** What a dungeon's marker asks for when it names no foe: whoever suits the place, or the one who rules it. */
+/** Values of a dungeon marker that names no foe: any foe that suits the dungeon, or its master. */
 export const FOE_OF_PLACE = -1;
 export const MASTER_OF_PLACE = -2;

@@ -14,7 +14,7 @@ export const GROUND = {
 } as const;
 export type GroundTile = (typeof GROUND)[keyof typeof GROUND];
 
-/** The surfaces painted for each climate and season, in the order of their texture records. */
+/** Surfaces painted for each climate and season, in the order of their texture records. */
 export const GROUND_SURFACES: readonly GroundTile[] = [
   GROUND.Water,
   GROUND.Earth,

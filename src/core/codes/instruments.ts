@@ -1,4 +1,4 @@
-/** Instruments that songs call for, under their General MIDI program numbers. */
+/** Instruments of the songs, by their General MIDI program numbers. */
 export const INSTRUMENT = {
   Harpsichord: 6,
   MusicBox: 10,
@@ -24,7 +24,7 @@ export const INSTRUMENT = {
 } as const;
 export type Instrument = (typeof INSTRUMENT)[keyof typeof INSTRUMENT];
 
-/** Notes on this channel are drums, whatever its program: the note is the drum. */
+/** On this channel each note is a drum (see DRUM); the program is ignored. */
 export const DRUM_CHANNEL = 9;
 export const DRUM = {
   BassDrum: 35,

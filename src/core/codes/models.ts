@@ -1,11 +1,11 @@
-/** Models that the game itself speaks of; the rest are named by blocks, quests and layouts. */
+/** Models that the code itself uses. Blocks, quests and layouts name the others. */
 
 import { CLIMATE, FIRST_CLIMATE } from './places';
 
-/** One of the two leaves of a city gate; a town shuts them at night. */
+/** One of the two leaves of a city gate, which a town closes at night. */
 export const CITY_GATE_LEAF = 446;
 
-/** What stands in the middle of a market, by the land's climate. */
+/** The monument in the middle of a market, by climate. */
 export const marketMonument = (climate: number): number => 90_020 + climate - FIRST_CLIMATE;
-/** The one that blocks name; a town shows its own land's. */
+/** Blocks name this monument; a town replaces it with that of its climate. */
 export const BUILT_MONUMENT = marketMonument(CLIMATE.Woodlands);

@@ -1,8 +1,8 @@
-/** Pictures of people, in the order of their records and archives. */
+/** People's textures, in the order of their records and archives. */
 
 import { GUARD_ARCHIVE, PEOPLE_ARCHIVE, PEOPLE_FIGURES_ARCHIVE, WALKERS_ARCHIVE } from './textures';
 
-/** People at their place, a man and a woman of each where both make sense. */
+/** People at their workplace; a man and a woman where both make sense. */
 export const PEOPLE = [
   'innkeeperMan',
   'innkeeperWoman',
@@ -55,7 +55,7 @@ export const PEOPLE = [
   'oldMan',
   'oldWoman',
 ] as const;
-/** Townsfolk who walk about, a figure archive each. */
+/** Townsfolk who walk in the streets. Each has a figure archive. */
 export const WALKERS = [
   'northManA',
   'northManB',
@@ -71,18 +71,18 @@ export const WALKERS = [
   'southWomanC',
 ] as const;
 
-/** Everyone who has a portrait, in its order. */
+/** Everybody with a portrait, in the order of the portrait records. */
 export const PERSON_LOOKS = [...PEOPLE, ...WALKERS, 'guard'] as const;
 export type PersonLook = (typeof PERSON_LOOKS)[number];
 
-/** The figure that shows somebody from all sides. */
+/** The archive of a person's figure, drawn from all sides. */
 export function figureArchive(look: PersonLook): number {
   const place = PERSON_LOOKS.indexOf(look);
   if (look === 'guard') return GUARD_ARCHIVE;
   return place < PEOPLE.length ? PEOPLE_FIGURES_ARCHIVE + place : WALKERS_ARCHIVE + place - PEOPLE.length;
 }
 
-/** Who is shown by a picture of the data folder; null for what shows no townsperson. */
+/** The person that a texture of the data folder shows, or null if it shows no townsperson. */
 export function lookOfPicture(archive: number, record: number): PersonLook | null {
   if (archive === PEOPLE_ARCHIVE) return PEOPLE[record] ?? null;
   if (archive === GUARD_ARCHIVE) return 'guard';

@@ -46,7 +46,7 @@ export const LOCATION = {
 } as const;
 export type LocationType = (typeof LOCATION)[keyof typeof LOCATION];
 
-/** Where people live together, with streets, a watch and shops; nothing else in the list is such a place. */
+/** Settlements with streets, guards and shops. */
 export const isTown = (type: number | null | undefined): boolean =>
   type === LOCATION.City || type === LOCATION.Hamlet || type === LOCATION.Village;
 

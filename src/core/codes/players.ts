@@ -1,11 +1,11 @@
 /**
- * How players look to each other: a body of their people, and over it what they wear and hold. Each is a figure of its
- * own in one common size, so that any of them lie over each other.
+ * How players look to each other: a body, with a layer for each thing worn or held. All layers have the same size, so
+ * they are drawn on top of each other without offsets.
  */
 
 import { type Gender, RACE_KEYS, type RaceKey } from './races';
 
-/** From the skin outwards. */
+/** Drawing order, from the skin outwards. */
 export const PLAYER_LAYERS = [
   'trousers',
   'shirt',
@@ -42,7 +42,7 @@ export const playerBodyArchive = (race: RaceKey, gender: Gender): number =>
 export const playerLayerArchive = (layer: PlayerLayer, gender: Gender): number =>
   FIRST + 50 + PLAYER_LAYERS.indexOf(layer) * 2 + ofGender(gender);
 
-/** What carries a body. */
+/** What supports the body. */
 export type Footing = 'ground' | 'air' | 'water' | 'wall' | 'seat' | 'saddle' | 'down';
-/** What its arms do; each but `rest` has movements of that name. */
+/** Arm animations; each except `rest` has frames of that name. */
 export type ArmWork = 'rest' | 'ready' | 'attack' | 'cast' | 'block' | 'hurt';

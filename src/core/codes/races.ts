@@ -1,4 +1,4 @@
-/** Peoples in the order of their pictures, by the keys that characters carry. */
+/** Races in the order of their texture records. Characters store these keys. */
 export const RACE_KEYS = [
   'breton',
   'nord',

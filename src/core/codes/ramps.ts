@@ -1,6 +1,6 @@
 /**
- * The palette's order: 16 ramps of 16 shades, dark to light; a colour's index is ramp * 16 + shade. Whatever takes
- * another colour (a dyed shirt, a blade of another metal) trades one ramp for another and keeps its shades.
+ * The palette has 16 ramps of 16 shades, dark to light; a colour's index is ramp * 16 + shade. Dyeing replaces one ramp
+ * with another and keeps the shades.
  */
 
 export const SHADES = 16;
@@ -21,11 +21,11 @@ export const RAMP = {
   plum: 12,
   wood: 13,
   cream: 14,
-  /** Nearly black; its lightest place is the mask. */
+  /** Nearly black; its lightest colour marks transparent texels. */
   dark: 15,
 } as const;
 export type Ramp = (typeof RAMP)[keyof typeof RAMP];
 
-/** Ramps that dyes replace: the cloth of garments, the metal of weapons and armour. */
+/** Ramps that dyes replace: cloth of garments, metal of weapons and armour. */
 export const CLOTH_RAMP = RAMP.blue;
 export const METAL_RAMP = RAMP.steel;

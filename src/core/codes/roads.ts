@@ -1,4 +1,4 @@
-/** Directions in which a road leaves a map pixel: a bit for each neighbour, with the step that leads there. */
+/** Directions in which a road leaves a map pixel: a bit for each neighbour, and the offset to it. */
 export const RoadDirectionBits = Object.freeze([
   { bit: 128, dx: 0, dy: 1 },
   { bit: 64, dx: 1, dy: 1 },

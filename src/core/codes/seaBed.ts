@@ -1,4 +1,7 @@
-/** What grows, lies and swims under the sea: the records of `SEA_BED_ARCHIVE`, so new ones go to the end. */
+/**
+ * Plants, stones and fish under the sea. The order is that of the records of `SEA_BED_ARCHIVE`: add new ones at the
+ * end.
+ */
 
 export const SEA_GROWTHS = [
   'kelp',
@@ -12,7 +15,7 @@ export const SEA_GROWTHS = [
 ] as const;
 export type SeaGrowth = (typeof SEA_GROWTHS)[number];
 
-/** Each has a picture for each way that it swims: to the left with its tail bent either way, then to the right. */
+/** Each fish has FISH_STROKES textures swimming left, then as many swimming right. */
 export const SEA_FISH = ['herring', 'bream', 'lampfish'] as const;
 export type SeaFish = (typeof SEA_FISH)[number];
 export const FISH_STROKES = 2;

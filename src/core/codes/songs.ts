@@ -1,4 +1,4 @@
-/** The songs by the places, hours and weathers they are for; several for one mood take turns. */
+/** Songs by place, time of day and weather. Several songs of one mood take turns. */
 export const SONG_MOODS = {
   menu: ['nightfall'],
   townDay: ['marketday', 'cobblestones', 'threebridges'],

@@ -1,7 +1,4 @@
-/**
- * Numbers of the sounds, as quests, scenes and the sound file use them.
- * The voices of foes follow from their own numbers: see `foeVoice`.
- */
+/** Numbers of the sounds, as quests, scenes and the sound file use them. Foe voices are calculated: see `foeVoice`. */
 
 export const SOUND = {
   Silence: 8,
@@ -117,7 +114,7 @@ export const SOUND = {
   Vengeance: 386,
   Halt: 11146,
 
-  // Steps, two of each so that left and right differ
+  // Footsteps: two of each, for left and right
   StepGrass: 400,
   StepGrass2: 401,
   StepStone: 402,
@@ -136,7 +133,7 @@ export const SOUND = {
   BodyFall: 415,
   Land: 416,
 
-  // What the ground and one's armour add to a step, two of each again
+  // Added to a footstep by the ground and by armour, again two of each
   StepGravel: 500,
   StepGravel2: 501,
   StepSand: 502,
@@ -196,7 +193,7 @@ export const SOUND = {
   HitArmor: 454,
   PlayerHurt: 455,
 
-  // What one hears all around; these run on without an end
+  // Ambient loops
   RainLoop: 460,
   WindLoop: 461,
   FireLoop: 462,
@@ -209,7 +206,7 @@ export const SOUND = {
   SeaLoop: 469,
   UnderwaterLoop: 470,
 } as const;
-/** Beasts, foes and whoever cries, talks or laughs. */
+/** Voices of foes, animals and people. */
 export const isVoice = (sound: number): boolean =>
   sound >= 10000 ||
   (sound >= SOUND.Retch4 && sound <= SOUND.CryFemale) ||
@@ -217,7 +214,7 @@ export const isVoice = (sound: number): boolean =>
   (sound >= SOUND.WhinnyLoud && sound <= SOUND.Moo) ||
   [SOUND.Hah, SOUND.PlayerHurt, SOUND.MeowSoft, SOUND.Vengeance].some((voice) => voice === sound);
 
-/** The volume "Surroundings" sets these: every `…Loop`, and single sounds that belong to the place. */
+/** Sounds under the volume setting "Surroundings": every `…Loop`, and single sounds of the place. */
 const SURROUNDINGS: ReadonlySet<number> = new Set([
   ...Object.entries(SOUND).flatMap(([name, sound]) => (name.endsWith('Loop') ? [sound] : [])),
   SOUND.Thunder1,
@@ -239,7 +236,7 @@ const SURROUNDINGS: ReadonlySet<number> = new Set([
 
 export const isOfSurroundings = (sound: number): boolean => SURROUNDINGS.has(sound);
 
-/** One of the three voices of a foe: from afar, near by, and when it strikes. */
+/** The three sounds of a foe: from afar, close by, and when it strikes. */
 export function foeVoice(foe: number, voice: 0 | 1 | 2): number {
   return 10000 + foe * 10 + voice;
 }

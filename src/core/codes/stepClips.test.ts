@@ -9,6 +9,6 @@ it.each([
   ['HQ_Gravel_Footstep_1', 'High_Quality/Climate_Footsteps', SOUND.StepGravel],
   ['LQ_Plate_Footstep_1', 'Low_Quality/Armor', undefined],
   ['LQ_Snow_Swaying_12', 'Low_Quality/Climate', undefined],
-])('%s lies in %s', (name, folder, sound) => {
+])('%s is in %s', (name, folder, sound) => {
   expect([footstepSoundFolder(name), soundOfStepClip(name)]).toEqual([folder, sound]);
 });

@@ -1,9 +1,9 @@
-/** The recordings of steps that players bring along: their names say what is heard, and so does the folder of each. */
+/** File names of recorded footsteps that players can add. The name gives the folder and the sound that it replaces. */
 
 import { SOUND } from './sounds';
 
 const HIGH = 'HQ_';
-/** First words that name what one wears; any other names the ground. */
+/** First words that name armour; any other first word names the ground. */
 const ARMOUR = ['Leather', 'Chain', 'Chainmail', 'Plate'] as const;
 
 const FOLDERS = {
@@ -21,11 +21,11 @@ function kindOf(name: string): keyof typeof FOLDERS {
   return (ARMOUR as readonly string[]).includes(firstWord(name)) ? 'armour' : 'ground';
 }
 
-/** Where a clip lies below the folder of all of them. */
+/** The clip's folder, relative to the folder of all clips. */
 export const footstepSoundFolder = (name: string): string =>
   FOLDERS[kindOf(name)][name.startsWith(HIGH) ? 0 : 1];
 
-/** The sound that a clip stands in for, by its folder and first word; steps have two that take turns. */
+/** Number of the sound that a clip replaces, by folder and first word. Footsteps have two that take turns. */
 const STANDS_FOR: Readonly<Record<string, Readonly<Record<string, number>>>> = {
   [FOLDERS.ground[0]]: {
     Grass: SOUND.StepGrass,
@@ -53,7 +53,7 @@ const STANDS_FOR: Readonly<Record<string, Readonly<Record<string, number>>>> = {
   },
 };
 
-/** One lands on both feet at once. */
+/** Landing plays one sound, as both feet hit the ground at once. */
 const LANDINGS: Readonly<Record<string, number>> = {
   Stone: SOUND.LandStone,
   Path: SOUND.LandStone,
@@ -63,7 +63,7 @@ const LANDINGS: Readonly<Record<string, number>> = {
   Grass: SOUND.LandSoft,
 };
 
-/** Nothing for clips of lower quality, and for words that nobody steps on. */
+/** Undefined for clips of lower quality and for unknown words. */
 export function soundOfStepClip(name: string): number | undefined {
   const folder = footstepSoundFolder(name);
   if (folder === FOLDERS.landing[0]) return LANDINGS[firstWord(name)];

@@ -1,4 +1,4 @@
-/** The trees of the land: eight in each climate, smallest first, as the last records of its plants. */
+/** Tree kinds and heights: eight in each climate, smallest first, as in the last records of its plant archive. */
 
 import { CLIMATE, type Climate } from './places';
 
@@ -33,7 +33,7 @@ export const EVERGREENS: readonly TreeKind[] = [
   'cactus',
 ];
 
-/** Records of an archive of plants from which bushes, rocks and trees begin; before them are low plants. */
+/** First records of bushes, rocks and trees in a plant archive; low plants are before them. */
 export const FIRST_BUSH = 8;
 export const FIRST_ROCK = 16;
 export const FIRST_TREE = 24;

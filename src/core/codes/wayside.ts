@@ -1,29 +1,29 @@
-/** What stands along the roads, and the numbers of its models in the data folder. */
+/** Objects along roads, and the numbers of their models in the data folder. */
 
 export const WAYSIDE_MODEL = {
-  /** As long as a tile, their decks level with their middle. */
+  /** Bridges are one tile long; their origin is at the height of the deck. */
   stoneBridge: 90_001,
   woodenBridge: 90_002,
   milestone: 90_003,
   signpost: 90_004,
   shrine: 90_005,
-  /** As long as a tile. */
+  /** One tile long. */
   fence: 90_006,
   scarecrow: 90_007,
   haystack: 90_008,
-  /** Where a breach has burned the land. */
+  /** For land that a breach has burnt. */
   burntTree: 90_009,
   emberCrack: 90_010,
   windmill: 90_011,
-  /** Four of them, around the shaft's end. */
+  /** A mill has four sails around the end of its shaft. */
   millSails: 90_012,
 } as const;
 export type WaysideKind = keyof typeof WAYSIDE_MODEL;
 
-/** Where the sails turn, in the mill's own frame: metres above its foot and before its middle. */
+/** End of the shaft in metres: height above the mill's base, and distance in front of its middle. */
 export const MILL_SHAFT = { high: 9.2, before: 3.5 } as const;
 
-/** Stones, ruins and tents that wilderness layouts use, too. */
+/** Stones, ruins and tents, which wilderness layouts use as well. */
 export const LANDMARK_MODEL = {
   tallStone: 43_005,
   leaningStone: 21_103,

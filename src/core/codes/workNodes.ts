@@ -1,4 +1,4 @@
-/** What stands in the wild to be worked at: the records of `WORK_NODES_ARCHIVE`, so new ones go to the end. */
+/** Gathering nodes in the wild. The order is that of the records of `WORK_NODES_ARCHIVE`: add new ones at the end. */
 
 export const NODE_TREES = ['pine', 'oak', 'cherry', 'teak', 'mahogany', 'ironwood', 'ghostwood'] as const;
 export const NODE_VEINS = [

@@ -1,10 +1,10 @@
-/** Rounding and blending that come out alike on every machine, each step in single precision. */
+/** Rounding and interpolation with the same result on every machine: each step in single precision. */
 
 import { clamp } from './scalar';
 
 const single = Math.fround;
 
-/** The nearest whole number; an exact half goes to the even neighbour. */
+/** Nearest integer; a half rounds to the even neighbour. */
 export function roundHalfToEven(x: number): number {
   const below = Math.floor(x);
   const rest = x - below;
@@ -19,7 +19,7 @@ export function lerpFloat32(a: number, b: number, share: number): number {
 
 type Four = readonly [number, number, number, number];
 
-/** Blends four components; here the share itself is rounded first. */
+/** Interpolates four components. Unlike `lerpFloat32` it rounds the fraction to single precision first. */
 export function lerp4Float32(a: Four, b: Four, share: number): [number, number, number, number] {
   const rounded = single(clamp(share, 0, 1));
   const blend = (from: number, to: number) => single(from + single(single(to - from) * rounded));

@@ -3,7 +3,7 @@ import { classicRand, setClassicSeed, withClassicSeed } from './corvRandom';
 import { lerpFloat32, roundHalfToEven } from './mathf';
 import { sampleHeightGrid129, XorshiftRandom } from './puddleMask';
 
-it('draws the classic sequence, undisturbed by whoever draws from a seed of their own', () => {
+it('the classic sequence continues undisturbed after a draw from another seed', () => {
   setClassicSeed(1);
   expect([classicRand(), classicRand()]).toEqual([16838, 5758]);
   expect(withClassicSeed(1, classicRand)).toBe(16838);
@@ -21,14 +21,14 @@ it.each([
   expect(roundHalfToEven(x)).toBeCloseTo(rounded, 10);
 });
 
-it('never blends or reads beyond the ends', () => {
+it('interpolation and grid samples are clamped to their ends', () => {
   expect([lerpFloat32(0, 10, 2), lerpFloat32(0, 10, -1)]).toEqual([10, 0]);
   const grid = Array.from({ length: 129 * 129 }, (_, at) => at);
   expect(sampleHeightGrid129(grid, -1, 200)).toBe(128);
 });
 
-it('draws xorshift numbers within their bounds, the same from the same seed', () => {
-  // After the first step from 1 the state is 270369, and that is what the first draw gives.
+it('xorshift draws stay within their bounds and repeat from the same seed', () => {
+  // After the first step from 1 the state is 270369, which is the result of the first draw.
   expect(new XorshiftRandom(1).nextIntRange(0, 2 ** 32)).toBe(270369);
   const [a, b] = [XorshiftRandom.createFromIndex(3), XorshiftRandom.createFromIndex(3)];
   for (let i = 0; i < 1000; i++) {

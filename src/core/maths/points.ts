@@ -1,4 +1,4 @@
-/** Points that are changed in place: nothing is allocated, and no axis forgotten. */
+/** Changes points in place, without allocations. */
 
 import type { MutableVec3, Vec3 } from '../units';
 import { lengthOf } from './scalar';
@@ -15,10 +15,10 @@ export function shiftPoint(point: MutableVec3, dx: number, dy: number, dz: numbe
   point[2] += dz;
 }
 
-/** Metres over the ground, whatever the height. */
+/** Horizontal distance in metres; heights are ignored. */
 export const flatDistance = (a: Vec3, b: Vec3): number => lengthOf(a[0] - b[0], a[2] - b[2]);
 
-/** The point so far from another in a direction. */
+/** The point at `distance` from `from` in a direction. */
 export const pointAlong = (from: Vec3, direction: Vec3, distance: number): MutableVec3 => [
   from[0] + direction[0] * distance,
   from[1] + direction[1] * distance,

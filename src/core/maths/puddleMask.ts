@@ -1,18 +1,18 @@
-/** Chance and heights for what lies under water and must look alike for everybody. */
+/** Random numbers and height samples for the ground under water, which must look the same for all players. */
 
 import { HEIGHTS_PER_PIXEL } from '../units';
 import { clamp } from './scalar';
 
 const INDEX_OFFSET = 62;
 
-// One word seen as a whole number and as a single-precision one, so that a draw allocates nothing.
+// One word, viewed as an integer and as a float, so that a draw allocates nothing.
 const shared = new ArrayBuffer(4);
 const asWhole = new Uint32Array(shared);
 const asFloat = new Float32Array(shared);
 
 const single = Math.fround;
 
-/** Marsaglia's xorshift. A seed of 0 stays 0 for ever, so nobody should pass it. */
+/** Marsaglia's xorshift. Never pass a seed of 0: the state would stay 0. */
 export class XorshiftRandom {
   state: number;
 
@@ -21,14 +21,14 @@ export class XorshiftRandom {
     this.#step();
   }
 
-  /** For things that are numbered: neighbours get unlike seeds. */
+  /** For numbered objects: neighbouring indexes get unrelated seeds. */
   static createFromIndex(index: number): XorshiftRandom {
     return new XorshiftRandom(hashIndex((index + INDEX_OFFSET) >>> 0));
   }
 
   /** From 0 up to, but not including, 1. */
   nextFloat(): number {
-    // The bits of a number from 1 to 2: its fraction is the draw.
+    // Bits of a float from 1 to 2; minus 1 it is the result.
     asWhole[0] = 0x3f800000 | (this.#step() >>> 9);
     return asFloat[0]! - 1;
   }
@@ -37,12 +37,12 @@ export class XorshiftRandom {
     return single(single(this.nextFloat() * single(b - a)) + a);
   }
 
-  /** A whole number from a up to, but not including, b. */
+  /** Integer from a up to, but not including, b. */
   nextIntRange(a: number, b: number): number {
     return Number((BigInt(this.#step()) * BigInt(b - a)) >> 32n) + a;
   }
 
-  /** Answers the state before the step. */
+  /** Returns the state before the step. */
   #step(): number {
     const before = this.state;
     let next = before ^ (before << 13);
@@ -53,7 +53,7 @@ export class XorshiftRandom {
   }
 }
 
-/** Spreads neighbouring numbers over all 32 bits. */
+/** Hashes an index, so that neighbours differ in all 32 bits. */
 function hashIndex(index: number): number {
   let hash = index ^ 61 ^ (index >>> 16);
   hash = Math.imul(hash, 9);
@@ -62,7 +62,7 @@ function hashIndex(index: number): number {
   return (hash ^ (hash >>> 15)) >>> 0;
 }
 
-/** A height of a map pixel's grid, or of its edge for a sample beyond it; the ground's own rows run northwards. */
+/** Height at a row (eastwards) and column (northwards) of a map pixel, clamped to the grid. */
 export function sampleHeightGrid129(grid: ArrayLike<number>, row: number, column: number): number {
   const last = HEIGHTS_PER_PIXEL - 1;
   return grid[clamp(row, 0, last) * HEIGHTS_PER_PIXEL + clamp(column, 0, last)]!;

@@ -1,4 +1,4 @@
-/** The few functions of single numbers that everyone needs. */
+/** Functions of single numbers. */
 
 export function clamp(value: number, low: number, high: number): number {
   return Math.min(Math.max(value, low), high);
@@ -8,24 +8,24 @@ export function mix(a: number, b: number, share: number): number {
   return a + (b - a) * share;
 }
 
-/** As `Math.hypot`, which makes a list of its numbers each time: for whoever asks in every frame. */
+/** As `Math.hypot`, which allocates an array on each call: use this one in code that runs every frame. */
 export function lengthOf(x: number, z: number): number {
   return Math.sqrt(x * x + z * z);
 }
 
-/** 0 below `low`, 1 above `high`, and a soft curve between. */
+/** 0 below `low`, 1 above `high`, and a smooth curve between. */
 export function smoothstep(low: number, high: number, value: number): number {
   const share = clamp((value - low) / (high - low), 0, 1);
   return share * share * (3 - 2 * share);
 }
 
-/** The short way round from one yaw to another. */
+/** Shortest signed turn from one yaw to another, in radians. */
 export function yawBetween(from: number, to: number): number {
   const turn = (to - from) % (Math.PI * 2);
   return turn > Math.PI ? turn - Math.PI * 2 : turn < -Math.PI ? turn + Math.PI * 2 : turn;
 }
 
-/** The side on which something is, for whoever would have to turn so far to face it. */
+/** The side on which something is, from the signed turn that would face it. */
 export function sideOfTurn(turn: number): 'ahead' | 'behind' | 'left' | 'right' {
   if (Math.abs(turn) < Math.PI / 4) return 'ahead';
   if (Math.abs(turn) > (Math.PI * 3) / 4) return 'behind';

@@ -1,23 +1,23 @@
 /**
- * The living world draws its choices from names and days instead of from chance: whoever asks again, or on another
- * machine, finds the same caravan on the same road.
+ * Random choices of the living world. Their seeds come from names and days, so that every machine, at any time, finds
+ * the same caravan on the same road.
  */
 
 import { type RandomSource, seededRandom } from '../random';
 
 export { pick as pickOf, pickWeighted, rollBetween as rollInt } from '../random';
 
-/** Parts these draws from all others that count from the same numbers. */
+/** Separates these seeds from others made of the same numbers. */
 export const LW_SALT = 0x1f5b_a37d;
 
-/** A number for a text; other texts have other numbers. */
+/** Hash of a text (FNV-1a). */
 export function textSeed(text: string): number {
   let seed = 0x811c9dc5;
   for (let at = 0; at < text.length; at++) seed = Math.imul(seed ^ text.charCodeAt(at), 0x01000193);
   return seed >>> 0;
 }
 
-/** A number for what is decided: `lwSeed('raid', town, day)`. */
+/** Seed of a decision: `lwSeed('raid', town, day)`. */
 export function lwSeed(...subject: readonly (string | number)[]): number {
   let seed = LW_SALT;
   for (const part of subject) {
