@@ -82,11 +82,12 @@ export function readModules() {
   return new Map([...files].sort().map((file) => [file, read(file)]));
 }
 
-/** The strings in a module, its template strings as lists of their fixed parts, and the fields that it reads. */
+/** The strings in a module, its template strings as lists of their fixed parts, the fields that it reads, and its public methods. */
 function wordsOf(program) {
   const texts = new Set();
   const templates = [];
   const fields = new Set();
+  const methods = new Set();
   const visit = (node) => {
     if (!node || typeof node !== 'object' || node.type === 'ImportDeclaration') return;
     if (node.type === 'Literal' && typeof node.value === 'string') texts.add(node.value);
@@ -94,11 +95,12 @@ function wordsOf(program) {
     if (node.type === 'Property' && node.key.type === 'Identifier') texts.add(node.key.name);
     if (node.type === 'MemberExpression' && !node.computed) fields.add(node.property.name);
     if (node.type === 'ObjectPattern') for (const { key } of node.properties) fields.add(key?.name);
+    if (node.type === 'MethodDefinition' && node.key.type === 'Identifier') methods.add(node.key.name);
     // Writing a field does not read it.
     const isWritten = node.type === 'AssignmentExpression' && node.operator === '=' && !node.left.computed;
     const children = isWritten ? [node.left.object ?? node.left, node.right] : node;
     for (const child of Array.isArray(children) ? children : Object.values(children)) visit(child);
   };
   visit(program.body);
-  return { texts, templates, fields };
+  return { texts, templates, fields, methods };
 }

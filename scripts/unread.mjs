@@ -202,6 +202,14 @@ function* unreadFields() {
     if (!code.includes(`SPRITE_FLAGS.${flag}}`)) yield `flag SPRITE_FLAGS.${flag}`;
 }
 
+/** Methods of features that no code calls. Hands of `trials` are called from outside the page. */
+function* unreadMethods() {
+  const called = new Set(['constructor', ...[...words.values()].flatMap(({ fields }) => [...fields])]);
+  for (const [file, { methods }] of words)
+    if (/^src\/world\/(?!trials\/)/.test(file))
+      for (const method of methods) if (!called.has(method)) yield `method ${file} ${method}`;
+}
+
 /** Style properties that code sets, but no style uses. */
 function* unreadStyles() {
   const sheets = readdirSync('src', { recursive: true }).filter((name) => name.endsWith('.css'));
@@ -237,6 +245,7 @@ const faults = [
   ...unreadOptions(),
   ...unreadPreferences(),
   ...unreadFields(),
+  ...unreadMethods(),
   ...unreadStyles(),
   ...unheardMessages(),
 ].filter((fault) => {

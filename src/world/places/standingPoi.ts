@@ -91,12 +91,6 @@ export class StandingPoi {
       this.#orbs = atOnce(renderer.createFlats(orbs, () => middleOf(world.streamer, poi)));
   }
 
-  /** The key by which a ray knows a part; null for a picture, which none meets. */
-  solidOf(part: PoiPart): string | null {
-    const piece = asPiece(part);
-    return part.kind === 'portal' || pictureOf(piece) ? null : this.#keyOf(this.poi.parts.indexOf(part));
-  }
-
   #keyOf(id: number): string {
     return `poi/${this.poi.id}/${id}`;
   }
