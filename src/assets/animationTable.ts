@@ -1,17 +1,17 @@
 /**
- * Movements of parts that are drawn by themselves, as data: controllers say which states a part can be in and what leads
- * from one to another, clips hold the curves, and a rig is a controller with clips of its own.
+ * Animation data of separately drawn parts. Controllers list the states of a part and the transitions between them,
+ * clips hold the curves, and a rig is a controller with its own clips.
  */
 
 import { isNumber, isRecord, type Loose, numberOf, recordOf, recordsOf, textOf } from '../core/loose';
 
-/** Time, three factors of the curve that runs from there to the next key, and the value at that time. */
+/** Time, the three factors of the cubic to the next key, and the value at that time. */
 export type StreamedKey = readonly [time: number, a: number, b: number, c: number, value: number];
 
 export interface ClipCurve {
-  /** Names the part that it moves. */
+  /** Hash of the part that it moves. */
   readonly path: number;
-  /** `euler`: degrees about x, y and z. `scale`: shares of its size. */
+  /** `euler`: degrees about x, y and z. `scale`: factors. */
   readonly attribute: string;
   readonly components: readonly (readonly StreamedKey[])[];
 }
@@ -24,7 +24,7 @@ export interface AnimationClip {
   readonly curves: readonly ClipCurve[];
 }
 
-/** A leaf plays a clip; any other node blends its children, along one parameter or in two directions. */
+/** A leaf plays a clip; other nodes blend their children, along one parameter or in two dimensions. */
 export interface MotionNode {
   readonly clip: string | null;
   readonly param: string;
@@ -46,7 +46,7 @@ export interface AnimationState {
   readonly name: string;
   readonly speed: number;
   readonly speedParam: string | null;
-  /** None poses nothing. */
+  /** Empty if the state poses nothing. */
   readonly motion: readonly MotionNode[];
   readonly transitions: readonly Transition[];
 }
@@ -60,7 +60,7 @@ export interface AnimationController {
 export interface AnimationTable {
   readonly controllers: ReadonlyMap<string, AnimationController>;
   readonly clips: ReadonlyMap<string, AnimationClip>;
-  /** By rig: its controller, and the clips that it plays in place of that one's. */
+  /** By rig: its controller, and the clips that replace those of the controller. */
   readonly rigs: ReadonlyMap<string, { readonly base: string; readonly clips: ReadonlyMap<string, string> }>;
 }
 
@@ -120,7 +120,7 @@ const readState = (state: Loose): AnimationState => ({
   })),
 });
 
-/** The only layer, as every controller has one. */
+/** Reads the first layer only: every controller has exactly one. */
 function readController(controller: Loose): AnimationController {
   const [layer = {}] = recordsOf(controller['layers']);
   const states = recordsOf(layer['states']).map(readState);
@@ -136,7 +136,7 @@ function readController(controller: Loose): AnimationController {
   };
 }
 
-/** Refuses a table whose parts do not find each other, by the name of what is missing. */
+/** Throws an error that names the missing part if a reference in the table leads nowhere. */
 export function readAnimationTable(raw: unknown): AnimationTable {
   if (!isRecord(raw)) throw new Error('[animations] this is no table');
   const table: AnimationTable = {
@@ -161,7 +161,7 @@ export function readAnimationTable(raw: unknown): AnimationTable {
   return table;
 }
 
-/** A curve's value at a time; before the first real key it is the start value. */
+/** Value of a curve at a time; before the first key it is the start value. */
 export function curveAt(keys: readonly StreamedKey[], time: number): number {
   let last = keys.length - 1;
   while (last > 0 && keys[last]![0] > time) last--;

@@ -1,8 +1,8 @@
-/** Pictures with a palette, changed on their way to the screen. */
+/** Operations on paletted images before they are drawn. */
 
 import type { Bitmap } from './records';
 
-/** The same picture painted anew: colours of its own would no longer be true. */
+/** The image with other palette indices. Drops its true colours, which would no longer match. */
 export const withIndices = ({ width, height, palette }: Bitmap, data: Uint8Array): Bitmap => ({
   width,
   height,
@@ -10,7 +10,7 @@ export const withIndices = ({ width, height, palette }: Bitmap, data: Uint8Array
   palette,
 });
 
-/** By its nearest pixels: whatever lies over another picture has its size. */
+/** Scales a picture to another's size with nearest-neighbour sampling. Layers of one image need equal sizes. */
 export function inSizeOf({ width, height }: Bitmap, picture: Bitmap): Bitmap {
   if (!picture.data || (picture.width === width && picture.height === height)) return picture;
   const from = Uint32Array.from({ length: width * height }, (_, pixel) => {

@@ -1,8 +1,8 @@
-/** Unpacks what zip archives and our own ones are packed with. */
+/** Decompresses deflate data of zip archives and of our own archives. */
 
 import { DataFileError } from './classic/bytes';
 
-/** Answers as many bytes as were promised: whatever runs on past them, or ends before, was damaged or made to. */
+/** Returns exactly `size` bytes. Throws if there are more or fewer: the data is damaged or forged. */
 export async function inflate(packed: Uint8Array, size: number): Promise<Uint8Array<ArrayBuffer>> {
   const bytes = new Uint8Array(size);
   const blob = new Blob([packed as Uint8Array<ArrayBuffer>]);

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { mergeMeshes } from './mergeMeshes';
 import type { CpuMesh } from './records';
 
-/** A triangle for each texture, all over the same corners. */
+/** A triangle for each texture, all with the same vertices. */
 const model = (...records: readonly number[]): CpuMesh => ({
   positions: new Float32Array([0, 0, 0, 1, 0, 0, 0, 0, 1]),
   normals: new Float32Array([1, 0, 0, 1, 0, 0, 1, 0, 0]),
@@ -16,7 +16,7 @@ const model = (...records: readonly number[]): CpuMesh => ({
   })),
 });
 
-test('models that stand side by side are one, with a part for each texture', () => {
+test('merged models are one mesh with a part for each texture', () => {
   // A quarter turn to the right, and five metres up.
   const turned = [0, 0, -1, 0, 0, 1, 0, 0, 1, 0, 0, 0, 0, 5, 0, 1];
   const still = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];

@@ -1,14 +1,14 @@
-/** Many models in one, so that all of them are one thing to draw. */
+/** Merges models into one mesh, to draw them with fewer calls. */
 
 import type { CpuMesh, SubMesh } from './records';
 
 interface PlacedModel {
   readonly mesh: CpuMesh;
-  /** Column-major; turns about the upright axis and moves, no more. */
+  /** Column-major; only turns about the vertical axis and moves. */
   readonly matrix: ArrayLike<number>;
 }
 
-/** A part for each texture, whichever models wear it. */
+/** The result has one part for each texture, even if several models use it. */
 export function mergeMeshes(models: readonly PlacedModel[]): CpuMesh {
   const counted = (of: (mesh: CpuMesh) => ArrayLike<number>) =>
     models.reduce((sum, { mesh }) => sum + of(mesh).length, 0);
@@ -40,7 +40,7 @@ export function mergeMeshes(models: readonly PlacedModel[]): CpuMesh {
   return { positions, normals, uvs, indices, subMeshes };
 }
 
-/** Points when `moved` is 1, directions when it is 0. */
+/** Points if `moved` is 1, directions if it is 0. */
 function turn(
   from: ArrayLike<number>,
   m: ArrayLike<number>,

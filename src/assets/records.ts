@@ -1,43 +1,43 @@
-/** The plain records that the readers of the data folder answer, whatever the files look like. */
+/** Decoded records of the data folder, independent of the file format. */
 
 import type { DungeonType, LocationType } from '../core/codes/places';
 import type { Vec3 } from '../core/units';
 
-// --- Pictures
+// --- Images
 
 export interface Palette {
   /** 256 colours, three bytes each. */
   readonly rgb: Uint8Array;
 }
 
-/** Palette index that is see-through. */
+/** Palette index of transparent pixels. */
 export const MASK_INDEX = 255;
 
 export interface Bitmap {
   readonly width: number;
   readonly height: number;
-  /** One palette index a pixel, rows downwards. */
+  /** One palette index per pixel, rows downwards. */
   readonly data: Uint8Array | null;
   readonly palette: Palette | null;
-  /** Four bytes a pixel, for a picture in colours of its own; `data` has the palette's nearest ones. */
+  /** Four bytes per pixel, for an image with true colours; `data` then has the nearest palette colours. */
   readonly colours?: Uint8Array;
 }
 
 export interface TextureRecord {
-  /** All of one size; more than one when the picture moves. */
+  /** All of one size; more than one if the image is animated. */
   readonly frames: readonly Bitmap[];
   readonly framesPerSecond: number;
-  /** Size in metres when the picture stands in the world by itself. */
+  /** Size in metres as a separate sprite in the world. */
   readonly worldWidth: number;
   readonly worldHeight: number;
-  /** Shows full colour in the dark: flames, lit windows. */
+  /** Drawn at full brightness in the dark: flames, lit windows. */
   readonly glows: boolean;
 }
 
 export interface TextureArchive {
   readonly archive: number;
   readonly recordCount: number;
-  /** Decodes the record when asked; the caller keeps it. */
+  /** Decodes the record on each call; the caller has to cache it. */
   getRecord(record: number): TextureRecord;
 }
 
@@ -47,11 +47,11 @@ export interface SubMesh {
   readonly textureArchive: number;
   readonly textureRecord: number;
   readonly startIndex: number;
-  /** Triangles. */
+  /** Number of triangles. */
   readonly primitiveCount: number;
 }
 
-/** Triangles run counter-clockwise as seen from their front: (c - a) x (b - a) points at the viewer. */
+/** Triangles are counter-clockwise seen from their front: (c - a) x (b - a) points at the viewer. */
 export interface CpuMesh {
   readonly positions: Float32Array;
   readonly normals: Float32Array;
@@ -60,13 +60,13 @@ export interface CpuMesh {
   readonly subMeshes: readonly SubMesh[];
 }
 
-// --- Blocks: what stands where. Positions in metres from the part's own origin, yaws as everywhere.
+// --- Blocks. Positions are in metres from the part's own origin, yaws in radians.
 
 export interface PlacedModel {
   readonly modelId: number;
   readonly position: Vec3;
   readonly yaw: number;
-  /** Index of the action in the part's `actions` that this model obeys. */
+  /** Index in the part's `actions` of the action that moves this model. */
   readonly action?: number;
 }
 
@@ -75,23 +75,23 @@ export interface PlacedFlat {
   readonly record: number;
   /** Middle of the lower edge. */
   readonly position: Vec3;
-  /** A person: who they belong to and the seed of their name and face. */
+  /** For a person: their faction, and the seed of their name and face. */
   readonly person?: { readonly factionId: number; readonly nameSeed: number; readonly yaw: number };
 }
 
-/** A leaf that swings on its hinge; closed it runs from the hinge along the yaw's right hand. */
+/** A door leaf that turns on its hinge. Closed, it extends from the hinge to the right of its yaw. */
 export interface PlacedDoor {
   readonly modelId: number;
   readonly hinge: Vec3;
   readonly yaw: number;
-  /** Radians it opens, signed. */
+  /** Opening angle in radians, signed. */
   readonly swing: number;
-  /** 0 is unlocked; 1 to 20 harder and harder; above only a key or magic. */
+  /** 0: unlocked. 1 to 20: lock level. Above 20: opens only with a key or magic. */
   readonly lock: number;
   readonly action?: number;
 }
 
-/** A doorway to another scene. The yaw looks out of the wall, towards whoever comes to use it. */
+/** A doorway to another scene. Its yaw points out of the wall, towards the player who uses it. */
 export interface Portal {
   readonly to: 'interior' | 'outside' | 'dungeon';
   /** Middle of the threshold. */
@@ -103,7 +103,7 @@ export interface Portal {
 
 export interface PlacedLight {
   readonly position: Vec3;
-  /** Metres it reaches. */
+  /** Range in metres. */
   readonly radius: number;
   /** Red, green, blue from 0 to 1. */
   readonly colour: Vec3;
@@ -129,25 +129,25 @@ export interface Marker {
   readonly position: Vec3;
   readonly yaw: number;
   /**
-   * Foe: its number, or what `core/codes/foes` says of places. Ladder: the pair's number. Seat: centimetres from the floor
-   * to its top. Others: running number.
+   * Foe: its number, or a value of `core/codes/foes`. Ladder: number of the pair. Seat: height in centimetres. Others:
+   * running number.
    */
   readonly value: number;
 }
 
-/** Something that moves or happens when touched, and may set off the next. */
+/** Something that moves or happens when triggered, and may trigger the next action. */
 export interface SceneAction {
   readonly kind: 'none' | 'move' | 'turn' | 'door' | 'teleport' | 'harm' | 'text' | 'sound';
-  /** What sets it off: the player's hand, their feet, a blow, or only another action. */
+  /** Trigger: the player uses it, steps on it or strikes it; `chain` means only another action. */
   readonly trigger: 'use' | 'step' | 'strike' | 'chain';
-  /** Move: metres. Turn: radians about x, y, z. Teleport: where to. */
+  /** Move: metres. Turn: radians about x, y, z. Teleport: destination. */
   readonly by: Vec3;
   readonly seconds: number;
   /** Sound number, or 0. */
   readonly sound: number;
-  /** Harm: points of health. Text: number of the message. */
+  /** Harm: health points. Text: message number. */
   readonly value: number;
-  /** Index of the action set off by this one, or -1. */
+  /** Index of the action that this one triggers, or -1. */
   readonly next: number;
 }
 
@@ -161,7 +161,7 @@ export interface ScenePart {
   readonly actions: readonly SceneAction[];
 }
 
-/** The 26 bytes that say what a building is. */
+/** The 26 bytes that describe a building. */
 export interface BuildingData {
   readonly nameSeed: number;
   readonly serviceTimeLimit: number;
@@ -173,30 +173,30 @@ export interface BuildingData {
   readonly sector: number;
   readonly locationId: number;
   readonly buildingType: number;
-  /** 1 (a hovel) to 20 (the best there is). */
+  /** 1 (poorest) to 20 (best). */
   readonly quality: number;
 }
 
 export interface TownBuilding {
   readonly data: BuildingData;
-  /** Where the building's own origin lies in its block. */
+  /** The building's own origin in its block. */
   readonly position: Vec3;
   readonly yaw: number;
   readonly exterior: ScenePart;
   readonly interior: ScenePart;
 }
 
-/** A square of a town: 16 x 16 tiles, its origin at the south-west corner. */
+/** A square of a town: 16 x 16 tiles, origin at the south-west corner. */
 export interface TownBlock {
   readonly name: string;
   readonly fldHeader: {
     /** 256 tile codes, rows northwards. */
     readonly groundData: Uint8Array;
-    /** 64 x 64 codes of the town map, rows northwards: 0 nothing, else building type + 1, 255 a way. */
+    /** 64 x 64 codes of the town map, rows northwards: 0 nothing, building type + 1, or 255 for a street. */
     readonly autoMapData: Uint8Array;
   };
   readonly buildings: readonly TownBuilding[];
-  /** Everything that belongs to no building. */
+  /** Everything outside the buildings. */
   readonly scenery: ScenePart;
 }
 
@@ -208,15 +208,15 @@ export interface DungeonBlock {
 // --- The map
 
 export interface MapTableData {
-  /** The map pixel that it stands on: y * 1000 + x. */
+  /** Map pixel of the place: y * 1000 + x. */
   readonly mapId: number;
-  /** The number by which quests name it; what lies underneath has the next one. */
+  /** Number of the place in quests; its dungeon has the next one. */
   readonly locationId: number;
   readonly longitude: number;
   readonly latitude: number;
   readonly locationType: LocationType;
   readonly dungeonType: DungeonType | null;
-  /** Known from the start. */
+  /** Known to the player from the start. */
   readonly discovered: boolean;
 }
 
@@ -228,7 +228,7 @@ export interface LocationRecord {
   readonly mapTableData: MapTableData;
   readonly exterior: {
     readonly exteriorData: {
-      /** In blocks. */
+      /** Size in blocks. */
       readonly width: number;
       readonly height: number;
       /** Block names, columns eastwards, rows northwards: index = row * width + column. */
@@ -238,15 +238,15 @@ export interface LocationRecord {
     };
   };
   readonly dungeon: {
-    /** Positions in dungeon blocks from the first one. */
+    /** Positions in dungeon blocks, relative to the first one. */
     readonly blocks: readonly {
       readonly name: string;
       readonly x: number;
       readonly z: number;
-      /** Holds the way in and out. */
+      /** The block with the entrance. */
       readonly start: boolean;
     }[];
-    /** Metres; null without water. */
+    /** Height in metres; null without water. */
     readonly waterLevel: number | null;
   } | null;
 }
@@ -259,19 +259,19 @@ export interface RegionRecord {
   readonly mapTable: readonly MapTableData[];
 }
 
-// --- Letters
+// --- Fonts
 
 export interface Glyph {
-  /** Pixels from this letter's left edge to the next one's. */
+  /** Pixels from this glyph's left edge to the next one's. */
   readonly advance: number;
   readonly width: number;
-  /** width x the font's height, rows downwards: 0 nothing, 1 ink. */
+  /** width x font height, rows downwards: 0 empty, 1 ink. */
   readonly ink: Uint8Array;
 }
 
 export interface PixelFont {
   readonly height: number;
-  /** Rows from the top to the line that letters stand on. */
+  /** Rows from the top to the baseline. */
   readonly baseline: number;
   /** By code point. */
   readonly glyphs: ReadonlyMap<number, Glyph>;
@@ -284,13 +284,13 @@ export interface SoundClip {
   readonly id: number;
   readonly name: string;
   readonly samplesPerSecond: number;
-  /** One channel. */
+  /** Mono. */
   readonly samples: Int16Array;
-  /** Its end runs into its beginning. */
+  /** The clip can be looped without a gap. */
   readonly loops: boolean;
 }
 
-/** Channels 0 to 15; notes, velocities, programs, controllers and their values 0 to 127; channel 9 beats the drums. */
+/** Channels are 0 to 15; notes, velocities, programs, controllers and their values 0 to 127. Channel 9 is the drums. */
 export type SongEvent =
   | {
       readonly tick: number;
@@ -320,8 +320,8 @@ export type SongEvent =
 export interface Song {
   readonly name: string;
   readonly ticksPerBeat: number;
-  /** Where the song begins again. */
+  /** Tick at which the song starts again. */
   readonly lengthInTicks: number;
-  /** In the order of their ticks. */
+  /** Sorted by tick. */
   readonly events: readonly SongEvent[];
 }

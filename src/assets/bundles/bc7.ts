@@ -1,9 +1,12 @@
-/** BC7: blocks of 4 x 4 pixels, each laid out in one of eight ways. */
+/** Decodes BC7: blocks of 4 x 4 pixels in one of eight modes. */
 
 import { ANCHORS, PARTITIONS } from './bc7Tables';
 import { BLOCK, type DecodeBlock, decodeBlocks } from './colourBlocks';
 
-/** How many bits each part of a block takes; `pairs` are pairs of colours between which its pixels lie. */
+/**
+ * Number of bits of each part of a block. `pairs` counts the pairs of end colours between which pixels are
+ * interpolated.
+ */
 interface Mode {
   readonly pairs: number;
   readonly partition: number;
@@ -11,10 +14,10 @@ interface Mode {
   readonly selection: number;
   readonly colour: number;
   readonly alpha: number;
-  /** One more bit for every colour, or for both colours of a pair. */
+  /** One more bit for each end colour, or one shared by a pair. */
   readonly extra: 'none' | 'each' | 'pair';
   readonly index: number;
-  /** Of a second index, which then is that of the alpha. */
+  /** Bits of the second index, which is then the index of the alpha. */
   readonly second: number;
 }
 
@@ -38,7 +41,7 @@ const MODES: readonly Mode[] = [
   mode(2, 6, [0, 0], [5, 5], 'each', [2, 0]),
 ];
 
-/** How near to the second colour an index lies, in 64ths, by the bits of the index. */
+/** Weight of the second end colour in 64ths, by the bits of the index. */
 const WEIGHTS: readonly (readonly number[])[] = [
   [],
   [],
@@ -50,7 +53,7 @@ const WEIGHTS: readonly (readonly number[])[] = [
 const BLOCK_BYTES = 16;
 const PIXELS = BLOCK * BLOCK;
 
-/** The block that is decoded. */
+/** The block that is being decoded, and the position in it. */
 let bytes = new Uint8Array();
 let bit = 0;
 function take(count: number): number {
@@ -64,7 +67,7 @@ function take(count: number): number {
   return value;
 }
 
-/** Red, green, blue and alpha of up to six colours. */
+/** Red, green, blue and alpha of up to six end colours. */
 const ends = new Uint8Array(24);
 const indices = new Uint8Array(PIXELS);
 const alphaIndices = new Uint8Array(PIXELS);
@@ -108,7 +111,7 @@ const between = (first: number, second: number, weight: number) =>
 const decodeBc7Block: DecodeBlock = (source, offset, out, width, height, blockX, blockY) => {
   const number = 31 - Math.clz32(source[offset]! & -source[offset]!);
   const kind = MODES[number];
-  // No encoder writes such a block: nothing is to be seen there.
+  // Reserved mode, which no encoder writes: the block stays transparent.
   if (!kind) return;
   bytes = source.subarray(offset, offset + BLOCK_BYTES) as Uint8Array<ArrayBuffer>;
   bit = number + 1;

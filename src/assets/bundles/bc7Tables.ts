@@ -1,4 +1,4 @@
-/** How BC7 parts the 16 pixels of a block among two or three pairs of colours: the pair of each pixel, row by row. */
+/** Partitions of BC7: which of two or three colour pairs each of the 16 pixels of a block uses, row by row. */
 
 const listed = (text: string): readonly Uint8Array[] =>
   text.split(/\s+/).map((digits) => Uint8Array.from(digits, (digit) => Number.parseInt(digit, 16)));
@@ -31,10 +31,13 @@ const TRIPLES =
 
 const ALL_ONE = [new Uint8Array(16)];
 
-/** By the number of pairs, then by the block's own choice. */
+/** By number of pairs, then by the partition number in the block. */
 export const PARTITIONS: readonly (readonly Uint8Array[])[] = [[], ALL_ONE, PAIRS, TRIPLES];
 
-/** The pixel of the second and the third pair whose index is a bit shorter, by partition; that of the first pair is pixel 0. */
+/**
+ * The anchor pixels of the second and third pair, by partition. Their index has one bit less. The anchor of the first
+ * pair is pixel 0.
+ */
 const [SECOND_OF_TWO, SECOND_OF_THREE, THIRD] =
   listed(`fffffffffffffffff282288f28228822ff6828ff28222ff66268ff22fffff22f
 33ff83ff88666533338f336a588685ff8f356a8ff3f5ffff3f55585a5a8dfc33

@@ -1,4 +1,4 @@
-/** Pictures for graphics cards, in blocks of 4 x 4 pixels: two colours and what lies between them (BC1, BC3). */
+/** Decodes compressed GPU textures (BC1, BC3): blocks of 4 x 4 pixels, interpolated between two colours. */
 
 import { bundleFault } from './unityByteReader';
 
@@ -16,7 +16,7 @@ export type DecodeBlock = (
   blockY: number,
 ) => void;
 
-/** Decodes all blocks of a picture, row by row. */
+/** Decodes all blocks of an image, row by row. */
 export function decodeBlocks(
   source: Uint8Array,
   width: number,
@@ -36,7 +36,7 @@ export function decodeBlocks(
   return out;
 }
 
-/** The four colours of the block that is decoded, and the eight alphas. */
+/** The four colours and eight alpha values of the block that is being decoded. */
 const colours = new Uint8Array(16);
 const alphas = new Uint8Array(8);
 
@@ -48,7 +48,7 @@ function readColour(packed: number, at: number): void {
   colours[at + 3] = 255;
 }
 
-/** With `punchThrough` a block may have three colours and holes. */
+/** With `punchThrough` a block may have three colours and transparent pixels. */
 export function decodeBc1Block(
   source: Uint8Array,
   offset: number,

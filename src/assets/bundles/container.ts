@@ -1,4 +1,4 @@
-/** The outer shell of a bundle: a few files, cut into blocks that are packed one by one. */
+/** The container of a bundle: a few files, split into separately compressed blocks. */
 
 import { decodeLz4Block, LZ4_MOST_GROWTH } from './lz4';
 import { decodeLzma, LZMA_MOST_GROWTH } from './lzma';
@@ -7,7 +7,7 @@ import { bundleFault, UnityByteReader } from './unityByteReader';
 
 export interface BundledFile extends FileSource {
   readonly path: string;
-  /** Holds objects; the others hold what those point at. */
+  /** The file has serialized objects. Other files have data that those refer to. */
   readonly isSerialized: boolean;
 }
 
@@ -18,18 +18,18 @@ interface Packed {
   readonly packing: number;
 }
 
-/** `start` is where it begins when all before it are unpacked. */
+/** `start` is the offset of the block in the decompressed data. */
 interface Block extends Packed {
   readonly start: number;
 }
 
 const SIGNATURE = 'UnityFS';
-/** Bits that say how something is packed. */
+/** Bits of the flags that give the compression method. */
 const PACKING = 0x3f;
 const UNPACKED = 0;
 
 interface Packing {
-  /** A byte stands for this many at most: whoever claims more is not believed. */
+  /** Maximum compression ratio. A file that claims more is rejected before memory is allocated. */
   readonly growth: number;
   unpack(packed: Uint8Array, size: number): Uint8Array;
 }
@@ -46,7 +46,7 @@ const SERIALIZED = 4;
 const PADDING = 16;
 /** Longer than any header. */
 const HEADER_BYTES = 512;
-/** Unpacked blocks that are kept, since neighbours are asked for one after the other. */
+/** Size of the cache of decompressed blocks: neighbouring data is read in sequence. */
 const KEPT_BYTES = 16e6;
 
 export function openContainer(from: unknown): readonly BundledFile[] {
@@ -95,7 +95,7 @@ function readTables(tables: UnityByteReader, source: ByteSource, begin: number):
   });
 }
 
-/** Sizes are looked at before anybody makes room for them. */
+/** Checks the claimed sizes before memory is allocated for them. */
 function believed<Kind extends Packed>(block: Kind): Kind {
   const { size, packedSize, packing } = block;
   const way = PACKINGS[packing];
@@ -110,9 +110,9 @@ function unpack(source: ByteSource, { packedStart, packedSize, size, packing }: 
   return PACKINGS[packing]!.unpack(packed, size);
 }
 
-/** All blocks, as if they lay unpacked behind each other. */
+/** All blocks as one decompressed address range. */
 class BlockData {
-  /** Whichever was asked for last stands last. */
+  /** Cache, least recently used first. */
   readonly #unpacked = new Map<Block, Uint8Array>();
   #kept = 0;
 

@@ -1,4 +1,4 @@
-/** Crunched pictures: what stands at the beginning of their stream. How the rest is told is not known here. */
+/** Reads the header of crunched textures. Their pixels are not decoded. */
 
 import { DataFileError } from '../classic/bytes';
 import { UnityByteReader } from './unityByteReader';

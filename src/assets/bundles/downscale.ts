@@ -1,23 +1,23 @@
-/** Pictures made smaller, each new pixel from all that it covers. */
+/** Box filter for smaller images: each new pixel averages all pixels that it covers. */
 
 import { roundHalfToEven } from '../../core/maths/mathf';
 import { clamp } from '../../core/maths/scalar';
 
-/** Four bytes a pixel, rows downwards. */
+/** Four bytes per pixel, rows downwards. */
 export interface RgbaImage {
   readonly width: number;
   readonly height: number;
   readonly data: Uint8Array;
 }
 
-/** Alpha from which a pixel is solid, and below which it is not there. */
+/** Alpha from which a pixel becomes opaque, and below which it becomes transparent. */
 const SOLID = 127.5;
 const FAINT = 8;
 
 const snapped = (alpha: number) => (alpha >= SOLID ? 255 : alpha < FAINT ? 0 : alpha);
 const toByte = (value: number) => clamp(roundHalfToEven(value), 0, 255);
 
-/** What a new pixel covers of the old ones along one side: the first of them, and how much of each. */
+/** The old pixels that each new pixel covers along one axis: the first of them, and the weight of each. */
 function shares(
   from: number,
   to: number,

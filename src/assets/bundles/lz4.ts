@@ -1,13 +1,13 @@
-/** The LZ4 block format: runs of new bytes, each followed by a repetition of some that were written before. */
+/** Decoder for the LZ4 block format: literals, each run followed by a match, which repeats earlier output. */
 
 import { DataFileError } from '../classic/bytes';
 
 const fault = (what: string) => new DataFileError(`lz4: ${what}`);
 
-/** A length that goes on in the next byte. */
+/** A length of 15 continues in the next byte. */
 const LONGER = 15;
 const SHORTEST_MATCH = 4;
-/** What a byte can stand for at most. */
+/** Maximum compression ratio. */
 export const LZ4_MOST_GROWTH = 255;
 
 export function decodeLz4Block(source: Uint8Array, size: number): Uint8Array {
@@ -39,7 +39,7 @@ export function decodeLz4Block(source: Uint8Array, size: number): Uint8Array {
     if (offset === 0 || offset > written) throw fault('match offset outside the output written so far');
     const end = written + lengthOf(token & 15, 'match') + SHORTEST_MATCH;
     if (end > size) throw fault('match runs past the output');
-    // A match may reach into what it writes itself: a pattern that goes on.
+    // A match may overlap its own output, which repeats a pattern.
     if (offset >= end - written) out.copyWithin(written, written - offset, end - offset);
     else for (let at = written; at < end; at++) out[at] = out[at - offset]!;
     written = end;

@@ -1,8 +1,8 @@
-/** LZMA: bits told by how likely they were, and repetitions of what was written before. */
+/** LZMA decoder: range-coded bits with adaptive probabilities, and matches that repeat earlier output. */
 
 import { DataFileError } from '../classic/bytes';
 
-/** A byte can stand for this many at most. */
+/** Maximum compression ratio. */
 export const LZMA_MOST_GROWTH = 8192;
 export const PROPERTIES_BYTES = 5;
 
@@ -10,7 +10,7 @@ const STATES = 12;
 const EVEN = 1024;
 const MOVE = 5;
 const LITERAL_CODES = 0x300;
-/** Lengths and distances are told in trees of bits, and some of them in other ways if they are larger. */
+/** Lengths and distances are coded as bit trees; larger distances have some bits with fixed probability. */
 const MOST_POSITIONS = 16;
 const LENGTH_STATES = 4;
 const SLOT_BITS = 6;
@@ -21,7 +21,7 @@ const SHORTEST_MATCH = 2;
 const fault = (what: string) => new DataFileError(`lzma: ${what}`);
 const odds = (count: number) => new Uint16Array(count).fill(EVEN);
 
-/** Answers one bit after the other, each by its own odds. */
+/** Range decoder: reads one bit after the other, each with its own probability. */
 class BitSource {
   #range = 0xffffffff;
   #code = 0;
@@ -63,7 +63,7 @@ class BitSource {
     return 1;
   }
 
-  /** Bits whose odds nobody knows. */
+  /** Bits with a fixed probability of one half. */
   plain(count: number): number {
     let value = 0;
     for (let left = count; left > 0; left--) {
@@ -82,7 +82,7 @@ class BitSource {
     return node - (1 << bits);
   }
 
-  /** The lowest bit first. */
+  /** Reads a bit tree, lowest bit first. */
   reversed(known: Uint16Array, from: number, bits: number): number {
     let node = 1;
     let value = 0;
@@ -108,7 +108,7 @@ class Lengths {
   }
 }
 
-/** The data of a block: five bytes that say how it is told, then the bits. */
+/** Decodes a block: five bytes of properties, then the bits. */
 export function decodeLzma(source: Uint8Array, size: number): Uint8Array {
   const how = source[0] ?? 255;
   if (how >= 9 * 5 * 5 || source.length < PROPERTIES_BYTES + 5) throw fault('this is no LZMA data');
@@ -128,7 +128,7 @@ export function decodeLzma(source: Uint8Array, size: number): Uint8Array {
   const aligned = odds(1 << ALIGN_BITS);
   const matchLengths = new Lengths();
   const repeatLengths = new Lengths();
-  /** What came before, in twelve kinds: below seven, the last thing was a byte of its own. */
+  /** Kind of the last symbols, one of twelve; below seven the last one was a literal. */
   let state = 0;
   let [first, second, third, fourth] = [1, 1, 1, 1];
   let written = 0;
@@ -162,7 +162,7 @@ export function decodeLzma(source: Uint8Array, size: number): Uint8Array {
     return base + from.plain(bits - ALIGN_BITS) * 2 ** ALIGN_BITS + from.reversed(aligned, 0, ALIGN_BITS);
   };
 
-  /** An older one of the last four distances comes again; they stand in the order in which they were used. */
+  /** Repeats the second, third or fourth of the last distances, and moves it to the front. */
   const recall = () => {
     let again = second;
     if (from.bit(isOlder[1], state) === 1) {

@@ -1,9 +1,9 @@
-/** Objects of a bundle, read as their type trees say. */
+/** Reads objects of a bundle by their type trees. */
 
 import type { TypeTreeNode } from './typeTree';
 import { bundleFault, type UnityByteReader } from './unityByteReader';
 
-/** Fields by their names; lists are arrays, lists of bytes are bytes. */
+/** Field values by name. Lists become arrays, lists of bytes a Uint8Array. */
 export type Fields = Readonly<Record<string, unknown>>;
 
 type ReadValue = (from: UnityByteReader) => unknown;
@@ -39,7 +39,7 @@ const PLAIN = new Map<string, ReadValue>([
   ['double', (from) => from.f64()],
 ]);
 const BYTES = new Set(['UInt8', 'char', 'SInt8']);
-/** The next value begins at a multiple of four. */
+/** Flag: the next value is aligned to four bytes. */
 const ALIGNS = 0x4000;
 const utf8 = new TextDecoder();
 
@@ -58,7 +58,7 @@ function readUnaligned(node: TypeTreeNode, from: UnityByteReader): unknown {
     return letters instanceof Uint8Array ? utf8.decode(letters) : '';
   }
   if (type === 'Array' || type === 'TypelessData') return readList(children[1], from);
-  // Lists, maps and sets hold nothing but their array.
+  // Lists, maps and sets have their array as the only child.
   if (children.length === 1 && children[0]!.type === 'Array') return readValue(children[0]!, from);
   return Object.fromEntries(children.map((child) => [child.name, readValue(child, from)]));
 }
@@ -73,7 +73,7 @@ function readList(element: TypeTreeNode | undefined, from: UnityByteReader): unk
 export const readObject = (root: TypeTreeNode, from: UnityByteReader): Fields =>
   readValue(root, from) as Fields;
 
-/** The wanted fields, as far as they stand in the bytes at hand. */
+/** The requested fields, up to the first one that is not complete in the loaded bytes. */
 export function readHead(root: TypeTreeNode, from: UnityByteReader, wanted: readonly string[]): Fields {
   const found = new Map<string, unknown>();
   for (const child of root.children) {

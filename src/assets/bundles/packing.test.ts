@@ -13,7 +13,7 @@ it.each([
   expect(text(decodeLz4Block(Uint8Array.from(block), size))).toBe(unpacked);
 });
 
-it('unpacks long runs and matches', () => {
+it('unpacks long literals and matches', () => {
   const long = `${'0123456789'.repeat(90)}${Array.from({ length: 400 }, (_, at) => (at * at) % 977).join()}`;
   expect(text(decodeLz4Block(packLz4(bytes(long)), long.length))).toBe(long);
 });
@@ -32,7 +32,7 @@ it.each([
   expect(() => decodeLz4Block(Uint8Array.from(block), size)).toThrow(`lz4: ${fault}`);
 });
 
-it('unpacks LZMA as its own tool packs it', () => {
+it('unpacks data written by the LZMA tool', () => {
   const packed = Uint8Array.from(
     '5d00008000003a1a08ce76fd7cd0a55febcc5819c25b47c4275b5e58329d80adf73b4b1f76affffff7d34000'.match(/../g)!,
     (pair) => Number.parseInt(pair, 16),

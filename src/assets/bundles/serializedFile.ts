@@ -1,4 +1,4 @@
-/** The file within a bundle that holds its objects. */
+/** Reads a serialized file: the part of a bundle that holds its objects. */
 
 import { type Fields, readHead, readObject } from './objectReader';
 import { type FileSource, fileSourceOf } from './sources';
@@ -17,9 +17,9 @@ export interface SerializedObject {
   readonly byteStart: number;
   readonly byteSize: number;
   readonly type: SerializedType | null;
-  /** Everything that it holds. */
+  /** Reads all fields. */
   read(): Fields;
-  /** Only the named fields, if they stand among its first bytes. */
+  /** Reads the given fields only, if they are within the first `limit` bytes. */
   head(wanted: readonly string[], limit?: number): Fields;
 }
 
@@ -44,7 +44,7 @@ export interface SerializedFile {
   readonly externals: readonly ExternalFile[];
 }
 
-/** From this version on, files may be larger than 4 GB. */
+/** From this version on, sizes have 64 bits. */
 const LARGE = 22;
 const HEADER = 20;
 const LARGE_HEADER = 48;
@@ -80,7 +80,7 @@ export function parseSerializedFile(from: Uint8Array | FileSource, name: string)
   };
 }
 
-/** How far the file tells of itself. */
+/** Number of bytes from the start that hold header and metadata. */
 function windowOf(source: FileSource): number {
   const reader = new UnityByteReader(source.read(0, Math.min(source.size, LARGE_HEADER)));
   let metadataSize = reader.u32();
@@ -161,7 +161,7 @@ function readEntry(
   };
 }
 
-/** Nothing of ours needs them: a file that ends here in another way is as good. */
+/** Reads the external references. The game does not use them, so a malformed list is ignored. */
 function readExternals(reader: UnityByteReader): readonly ExternalFile[] {
   try {
     for (let left = reader.count(); left > 0; left--) {

@@ -1,11 +1,11 @@
-/** Bytes that are read by range: a bundle may be larger than what one wants to hold. */
+/** Bytes that are read by range, because a bundle may be too large for memory. */
 
 import { bundleFault } from './unityByteReader';
 
-/** A whole bundle. */
+/** A complete bundle. */
 export interface ByteSource {
   readonly size: number;
-  /** What lies beyond the end is left out. */
+  /** Ranges are cut at the end of the data. */
   slice(start: number, end: number): Uint8Array;
 }
 
@@ -19,7 +19,7 @@ export function byteSourceOf(from: unknown): ByteSource {
   if (from instanceof Uint8Array) {
     return { size: from.length, slice: (start, end) => from.subarray(start, end) };
   }
-  // These folders know no pages, and so not their Blob either.
+  // This folder has no page types, so a Blob is recognised by its name.
   if (/Blob|File/.test(Object.prototype.toString.call(from))) {
     throw bundleFault('a Blob is read by range in the worker (blobSource), not here');
   }

@@ -9,7 +9,7 @@ const fromHex = (hex: string) => Uint8Array.from(hex.match(/../g)!, (pair) => Nu
 const toHex = (bytes: Uint8Array) => Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
 const pixel = (picture: Uint8Array, at: number) => toHex(picture.subarray(at * 4, at * 4 + 4));
 
-/** Pixels 0, 6, 11 and 15, as a graphics card draws them. */
+/** Pixels 0, 6, 11 and 15, as a GPU decodes them. */
 it.each([
   ['d3a7d60dc23ecdaf20af69962652657e', 'd409deff 769543ff 68804eff d48d8fff'],
   ['e6bb44d09f5a5b7daab9da5e96026405', 'bf89dfff 48b481ff 2dc575ff 12d76aff'],
@@ -24,17 +24,17 @@ it.each([
   expect([0, 6, 11, 15].map((at) => pixel(picture, at)).join(' ')).toBe(drawn);
 });
 
-/** Both colours alike, and a row with each of the four indices. */
+/** Both end colours are equal, and one row has each of the four indices. */
 it.each([
   [true, '00000000'],
   [false, 'ff0000ff'],
-])('a BC1 block of one colour, with holes allowed: %s', (punchThrough, last) => {
+])('decodes a BC1 block of one colour, with transparent pixels allowed: %s', (punchThrough, last) => {
   const picture = new Uint8Array(4 * 3 * 4);
   decodeBc1Block(Uint8Array.of(0, 0xf8, 0, 0xf8, 0b11100100, 0, 0, 0), 0, picture, 4, 3, 0, 0, punchThrough);
   expect([0, 1, 2, 3].map((at) => pixel(picture, at))).toEqual(['ff0000ff', 'ff0000ff', 'ff0000ff', last]);
 });
 
-it('an alpha block whose ends are alike has nothing and everything besides', () => {
+it('an alpha block with equal ends also has the values 0 and 255', () => {
   const picture = new Uint8Array(4 * 4 * 4);
   decodeBc4AlphaBlock(Uint8Array.of(100, 100, 0b00111110, 0, 0, 0, 0, 0), 0, picture, 4, 4, 0, 0);
   expect([0, 1, 2].map((at) => picture[at * 4 + 3])).toEqual([0, 255, 100]);
@@ -58,21 +58,21 @@ it.each([
     { ...picture, m_TextureFormat: 29, 'image data': crn },
     'wall is crunched, which this reader does not decode',
   ],
-])('refuses the picture %j', (fields, fault) => {
+])('refuses the texture %j', (fields, fault) => {
   expect(() => decodeTexture2D(fields, null)).toThrow(fault);
 });
 
-it('refuses lists of unknown formats and without layers', () => {
+it('refuses texture arrays of unknown formats or without layers', () => {
   const list = { ...picture, m_Depth: 0, 'image data': new Uint8Array(64) };
   expect(() => splitTexture2DArray({ ...list, m_Format: 50 }, null)).toThrow('wall is GraphicsFormat 50');
   expect(() => splitTexture2DArray({ ...list, m_Format: 8 }, null)).toThrow('wall carries no image data');
 });
 
 it.each([
-  ['shares of colours and their alpha', [255, 0, 0, 255, 0, 0, 255, 255], '800080ff'],
-  ['no colour of what cannot be seen', [255, 0, 0, 255, 0, 255, 0, 0], 'ff0000ff'],
-  ['nothing of nothing', [9, 9, 9, 0, 9, 9, 9, 0], '00000000'],
-] as const)('a smaller picture has %s', (_, data, wanted) => {
+  ['the average of colours and alpha', [255, 0, 0, 255, 0, 0, 255, 255], '800080ff'],
+  ['no colour from transparent pixels', [255, 0, 0, 255, 0, 255, 0, 0], 'ff0000ff'],
+  ['transparent black if nothing is visible', [9, 9, 9, 0, 9, 9, 9, 0], '00000000'],
+] as const)('downscaling gives %s', (_, data, wanted) => {
   const smaller = boxDownscaleRgba({ width: 2, height: 1, data: Uint8Array.from(data) }, 1, 1);
   expect(toHex(smaller.data)).toBe(wanted);
 });

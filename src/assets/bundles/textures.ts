@@ -1,4 +1,4 @@
-/** Textures of a bundle as plain pictures, rows downwards. */
+/** Decodes textures of a bundle to RGBA, rows downwards. */
 
 import { isNumber, recordOf, textOf } from '../../core/loose';
 import { decodeBc7 } from './bc7';
@@ -8,16 +8,16 @@ import type { RgbaImage } from './downscale';
 import type { Fields } from './objectReader';
 import { bundleFault } from './unityByteReader';
 
-/** Bytes of a file that lies in the bundle beside the one with the objects. */
+/** Reads bytes of another file in the bundle, where streamed textures are. */
 export type ResolveResource = (path: string, offset: number, size: number) => Uint8Array;
 
 export interface DecodeOptions {
-  /** Pixels along the longer side, if a smaller version of the picture is there. */
+  /** Maximum length of the longer side in pixels, if the texture has a mipmap that small. */
   readonly maxSize?: number;
 }
 
 interface Format {
-  /** Of a pixel, or of a block of 4 x 4. */
+  /** Bytes per pixel, or per block of 4 x 4. */
   readonly bytes: number;
   readonly isBlocks: boolean;
   decode(source: Uint8Array, width: number, height: number): Uint8Array;
@@ -77,7 +77,7 @@ const FORMATS = new Map<number, Format>([
   [BC7, blocks(BC3_BYTES, decodeBc7)],
 ]);
 
-/** Lists of pictures name their formats by other numbers; most of them twice, by how light is told. */
+/** Texture arrays name their formats by other numbers, most of them twice: linear and sRGB. */
 const FORMAT_OF_LIST = new Map([
   [3, RGB24],
   [4, RGBA32],
@@ -101,7 +101,7 @@ function bytesAt({ bytes, isBlocks }: Format, width: number, height: number, lev
   return isBlocks ? Math.ceil(w / BLOCK) * Math.ceil(h / BLOCK) * bytes : w * h * bytes;
 }
 
-/** The first smaller version that is small enough, or the smallest there is. */
+/** The largest mipmap within `maxSize`, or the smallest there is. */
 function levelFor(width: number, height: number, levels: number, maxSize: number): number {
   let level = 0;
   while (level < levels - 1 && Math.max(sizeAt(width, level), sizeAt(height, level)) > maxSize) level++;
@@ -117,7 +117,7 @@ function flipped(data: Uint8Array, width: number): Uint8Array {
 
 const whole = (value: unknown): number => (isNumber(value) || typeof value === 'bigint' ? Number(value) : 0);
 
-/** The picture's bytes, or `range` of them: beside its other fields, or in a file of their own. */
+/** The texture's bytes, or `range` of them, from its own fields or from a streamed file. */
 function readBytes(
   fields: Fields,
   resolve: ResolveResource | null,
@@ -168,7 +168,7 @@ export function decodeTexture2D(
   return { width, height, data: flipped(format.decode(source, width, height), width) };
 }
 
-/** The layers of a list, each like a texture of its own: who wants one need not decode all. */
+/** The layers of a texture array, each with the fields of a single texture, so that they can be decoded one by one. */
 export function splitTexture2DArray(fields: Fields, resolve: ResolveResource | null): readonly Fields[] {
   const name = textOf(fields['m_Name']);
   const number = whole(fields['m_Format']);

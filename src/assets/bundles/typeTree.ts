@@ -1,4 +1,4 @@
-/** Type trees: how the objects of a bundle are laid out, written down beside them. */
+/** Type trees describe the layout of a bundle's objects and are stored with them. */
 
 import { bundleFault, UnityByteReader } from './unityByteReader';
 
@@ -8,14 +8,14 @@ export interface TypeTreeNode {
   readonly typeFlags: number;
   readonly type: string;
   readonly name: string;
-  /** -1 when it varies. */
+  /** -1 if it varies. */
   readonly byteSize: number;
   readonly index: number;
   readonly metaFlag: number;
   readonly children: TypeTreeNode[];
 }
 
-/** Names that every file knows, one after the other: a reference to one is the place where it would begin. */
+/** Names that every file knows. A reference to one is its offset in this text, with a zero after each name. */
 const COMMON_NAMES =
   `AABB AnimationClip AnimationCurve AnimationState Array Base BitField bitset bool char ColorRGBA
 Component data deque double dynamic_array FastPropertyName first float Font GameObject Generic~Mono GradientNEW GUID
@@ -39,7 +39,7 @@ for (const name of COMMON_NAMES) {
 }
 
 const IS_COMMON = 0x80000000;
-/** Newer files end each node with 8 bytes that say nothing about its layout. */
+/** Newer nodes end with 8 more bytes that do not matter for the layout. */
 const NODE_BYTES = 24;
 const NEWER_NODE_BYTES = 32;
 
@@ -54,7 +54,7 @@ export function parseTypeTree(reader: UnityByteReader, version: number): TypeTre
     if (offset >= texts.length) throw bundleFault('a type tree names what it does not hold');
     return new UnityByteReader(texts.subarray(offset)).cstr();
   };
-  /** The last node of each level that may still get children. */
+  /** The last node of each level: the parent of the next deeper node. */
   const above: TypeTreeNode[] = [];
   for (let at = 0; at < count; at++) {
     nodes.position = at * size;

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { type WrittenBundle, writeBundle } from './testing/writeBundle';
 import { UnityBundle } from './unityBundle';
 
-/** The lower row is written first. */
+/** Rows upwards, as bundles store them. */
 const RED_OVER_BLUE = Uint8Array.of(0, 0, 255, 255, 0, 0, 255, 255, 255, 0, 0, 255, 255, 0, 0, 255);
 const RED_OVER_BLUE_DOWNWARDS = [255, 0, 0, 255, 255, 0, 0, 255, 0, 0, 255, 255, 0, 0, 255, 255];
 const square = { width: 2, height: 2, format: 4, data: RED_OVER_BLUE };
@@ -29,7 +29,7 @@ const FORMS = [
   { packing: 'lz4', version: 22 },
 ] as const;
 
-it.each(FORMS)('finds and decodes what a bundle holds: %o', (form) => {
+it.each(FORMS)('lists and decodes the textures of a bundle: %o', (form) => {
   const bundle = new UnityBundle(writeBundle({ ...MOD, ...form }));
   const { name, needs, pictures } = bundle.contents();
   expect([name, needs]).toEqual(['walls', ['bricks']]);
@@ -54,7 +54,7 @@ it.each(FORMS)('finds and decodes what a bundle holds: %o', (form) => {
   expect(pixels('none')).toBe('unity bundle: there is no object 99');
 });
 
-it('is told of every damage by an error, and asks for no more room than the file could fill', () => {
+it('every damage is reported as an error, and never allocates more memory than the file could fill', () => {
   const whole = writeBundle({ ...MOD, packing: 'lz4' });
   const read = (bytes: Uint8Array) => {
     try {

@@ -1,8 +1,8 @@
 /**
- * The pictures in an asset bundle, by their names.
+ * The textures in an asset bundle, by name.
  *
- * A bundle is read where its bytes lie, by range: `openContainer` finds the files in it, `parseSerializedFile` the objects
- * in those, and only pictures that are asked for are decoded.
+ * A bundle is read by range: `openContainer` finds its files, `parseSerializedFile` the objects in those, and only
+ * requested textures are decoded.
  */
 
 import { isNumber, textOf } from '../../core/loose';
@@ -21,15 +21,15 @@ import {
 import { bundleFault } from './unityByteReader';
 
 const CLASS = { picture: 28, bundle: 142, list: 187 } as const;
-/** More layers than graphics cards know. */
+/** More layers than any GPU supports. */
 const MOST_LAYERS = 2048;
 const HEAD = ['m_Name', 'm_Width', 'm_Height', 'm_TextureFormat', 'm_Format', 'm_Depth'];
 
-/** Where a picture lies: whoever remembers that finds it without looking through the bundle again. */
+/** Position of a texture. It can be stored, to read the texture later without scanning the bundle again. */
 export interface PicturePlace {
-  /** Counted over all objects of the bundle. */
+  /** Index among all objects of the bundle. */
   readonly object: number;
-  /** In a list of pictures; -1 for one by itself. */
+  /** Index in a texture array; -1 for a single texture. */
   readonly layer: number;
 }
 
@@ -37,14 +37,14 @@ export interface BundledPicture extends PicturePlace {
   readonly name: string;
   readonly width: number;
   readonly height: number;
-  /** It is in a format that can be decoded. */
+  /** The format can be decoded. */
   readonly isKnown: boolean;
 }
 
 export interface BundleContents {
-  /** By which other bundles call it; often empty. */
+  /** Name by which other bundles refer to it; often empty. */
   readonly name: string;
-  /** The names of bundles that it is built on. */
+  /** Names of the bundles that it depends on. */
   readonly needs: readonly string[];
   /** One for each name. */
   readonly pictures: readonly BundledPicture[];
@@ -54,7 +54,7 @@ export class UnityBundle {
   readonly #files: readonly BundledFile[];
   readonly #objects: readonly SerializedObject[];
 
-  /** Bytes, or whoever hands them out by range. */
+  /** Takes the bytes, or a ByteSource that reads them by range. */
   constructor(source: unknown) {
     this.#files = openContainer(source);
     this.#objects = this.#files
@@ -62,7 +62,7 @@ export class UnityBundle {
       .flatMap((file) => parseSerializedFile(file, file.path).objects);
   }
 
-  /** Looks at every object: that takes its time. */
+  /** Slow: reads the head of every object. */
   contents(): BundleContents {
     const own = this.#objects.find(({ classId }) => classId === CLASS.bundle)?.read() ?? {};
     const needs = own['m_Dependencies'];
@@ -78,9 +78,12 @@ export class UnityBundle {
     };
   }
 
-  /** The pictures in that order, none larger than `maxSize`; instead of one that cannot be decoded comes the fault. */
+  /**
+   * Decodes the textures in the given order, none larger than `maxSize`. Yields an error for one that cannot be
+   * decoded.
+   */
   *decode(places: readonly PicturePlace[], maxSize: number): Generator<RgbaImage | Error> {
-    /** The list that was read last: its layers are asked for one after the other. */
+    /** The texture array that was read last: its layers are usually requested in sequence. */
     let list: SerializedObject | undefined;
     let layers: readonly Fields[] = [];
     for (const { object: at, layer } of places) {
@@ -102,7 +105,7 @@ export class UnityBundle {
     }
   }
 
-  /** Objects name other files by a path that begins with the bundle. */
+  /** Objects refer to other files by paths that begin with the bundle's name. */
   readonly #resolve: ResolveResource = (path, offset, size) => {
     const file = this.#files.find((known) => known.path === path.slice(path.lastIndexOf('/') + 1));
     if (!file) throw bundleFault(`${path} is not in the bundle`);

@@ -1,4 +1,4 @@
-/** Reads the numbers of asset bundles, whose parts are written in either order of bytes. */
+/** Reads numbers and texts of asset bundles, in either byte order. */
 
 import { DataFileError } from '../classic/bytes';
 
@@ -55,14 +55,14 @@ export class UnityByteReader {
     return this.#view.getBigUint64(this.#step(8), this.littleEndian);
   }
 
-  /** A place or a size in 8 bytes, as a plain number. */
+  /** An offset or size of 8 bytes as a number. */
   size64(): number {
     const size = this.i64();
     if (size < 0 || size > Number.MAX_SAFE_INTEGER) throw bundleFault(`a size of ${size} bytes`);
     return Number(size);
   }
 
-  /** How many things follow, each of them at least a byte long. */
+  /** Length of a list whose entries take at least a byte each. */
   count(): number {
     const count = this.i32();
     if (count < 0 || count > this.remaining) throw bundleFault(`a list of ${count} runs past the end`);
@@ -75,7 +75,7 @@ export class UnityByteReader {
     return this.#bytes.subarray(start, start + length);
   }
 
-  /** Text up to a zero, or to the end. */
+  /** Text up to a zero byte or the end. */
   cstr(): string {
     const zero = this.#bytes.indexOf(0, this.position);
     const end = zero < 0 ? this.#bytes.length : zero;

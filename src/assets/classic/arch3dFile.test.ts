@@ -11,7 +11,7 @@ const roof = {
   subMeshes: [],
 };
 
-/** Every number in 32 bits. */
+/** The first version had 32-bit numbers only. */
 function asFirstVersion(): Uint8Array {
   const to = new ByteWriter();
   for (const values of [roof.positions, roof.normals, roof.uvs, roof.indices]) {
@@ -25,7 +25,7 @@ function asFirstVersion(): Uint8Array {
 it.each([
   ['the first version', asFirstVersion()],
   ['today', Arch3dFile.write(new Map([[7, roof]]))],
-])('reads models of folders from %s', (_, file) => {
+])('reads models from a file of %s', (_, file) => {
   const { normals, ...rest } = new Arch3dFile(file).getMesh(7)!;
   const { normals: expected, ...others } = roof;
   expect(rest).toEqual(others);

@@ -1,4 +1,4 @@
-/** The models, by number. */
+/** Reads and writes the models, by number. */
 
 import type { CpuMesh, SubMesh } from '../records';
 import { DataFileError } from './bytes';
@@ -18,7 +18,7 @@ const subMeshes = list(
 );
 
 interface StoredMesh extends Omit<CpuMesh, 'normals' | 'indices'> {
-  /** Whole steps of which `NORMAL_STEPS` make 1. */
+  /** Integers; `NORMAL_STEPS` is 1. */
   readonly normals: Int16Array;
   readonly indices: Uint16Array;
 }
@@ -32,7 +32,7 @@ export const meshLayout = record<StoredMesh>('StoredMesh', {
   subMeshes,
 });
 
-/** As folders of the first version have it. */
+/** Layout of version 1. */
 const wideLayout = record<CpuMesh>('CpuMesh', {
   positions: f32s,
   normals: f32s,
@@ -52,7 +52,7 @@ export class Arch3dFile {
     return Array.from({ length: this.#file.count }, (_, index) => this.#file.idAt(index));
   }
 
-  /** Null for a model that the folder does not have. */
+  /** Null if there is no such model. */
   getMesh(modelId: number): CpuMesh | null {
     const mesh = this.#file.version === 1 ? this.#file.read(modelId, wideLayout) : this.#readStored(modelId);
     if (mesh) this.#file.guard(modelId, () => checkMesh(mesh));
@@ -88,7 +88,7 @@ function stored(mesh: CpuMesh): StoredMesh {
   };
 }
 
-/** Whoever draws or collides with a mesh follows its indices without looking. */
+/** Validates a mesh: drawing and collision use its indices without further checks. */
 function checkMesh(mesh: CpuMesh): void {
   const vertices = mesh.positions.length / 3;
   if (mesh.normals.length !== vertices * 3 || mesh.uvs.length !== vertices * 2) {

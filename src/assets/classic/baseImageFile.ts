@@ -1,4 +1,4 @@
-/** Pictures of the data folder: what all their files share, and the operations on a decoded picture. */
+/** Base class of the data folder's image files, and functions for decoded images. */
 
 import type { Bitmap, Palette, TextureRecord } from '../records';
 import { ByteReader, DataFileError } from './bytes';
@@ -6,7 +6,7 @@ import { bytes, f32, flag, type Layout, list, record, u16 } from './layout';
 import { encode, type FileKind, RecordFile, writeRecordFile } from './recordFile';
 import { packRuns, unpackRuns } from './runLengths';
 
-/** How a picture's bytes are kept. The data folder of this build uses the first two. */
+/** Compression of an image. This build writes the first two. */
 export const COMPRESSION_FORMATS = Object.freeze({
   Uncompressed: 0,
   RleCompressed: 2,
@@ -16,7 +16,7 @@ export const COMPRESSION_FORMATS = Object.freeze({
 
 export const PICTURES_KIND: FileKind = { tag: 'pictures', kind: 'PICT', version: 1 };
 
-/** A picture that packing hardly shortens is quicker as it stands. */
+/** Images that compress to more than this fraction are stored uncompressed, which loads faster. */
 const WORTH_PACKING = 0.8;
 
 interface StoredFrame {
@@ -37,7 +37,7 @@ interface StoredPicture extends PictureHead {
   readonly frames: readonly StoredFrame[];
 }
 
-/** A view into the file: frames are unpacked at once, so nothing needs a copy. */
+/** A view into the file: frames are unpacked immediately, so no copy is needed. */
 const packedBytes: Layout<Uint8Array> = { ...bytes, read: (from) => from.bytes(from.u32()) };
 
 const frameLayout = record<StoredFrame>('Frame', { compression: u16, data: packedBytes });
@@ -57,7 +57,7 @@ export function emptyBitmap(): Bitmap {
   return { width: 0, height: 0, data: null, palette: null };
 }
 
-/** A file of numbered pictures, each with one or more frames. */
+/** A file of numbered images, each with one or more frames. */
 export class BaseImageFile {
   readonly recordCount: number;
   readonly #file: RecordFile;
@@ -69,7 +69,7 @@ export class BaseImageFile {
     this.#palette = palette;
   }
 
-  /** Size in pixels, without unpacking anything. */
+  /** Size in pixels; unpacks nothing. */
   getSize(record: number): { readonly width: number; readonly height: number } {
     const { width, height } = this.#head(record).head;
     return { width, height };
@@ -112,7 +112,7 @@ function unpack(frame: StoredFrame, length: number): Uint8Array {
   return frame.data.slice();
 }
 
-/** One picture as it stands in a file. */
+/** Encodes one image for the file. */
 export function encodePicture(picture: TextureRecord): Uint8Array<ArrayBuffer> {
   const { frames, ...rest } = picture;
   const first = frames[0] ?? emptyBitmap();

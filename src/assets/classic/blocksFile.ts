@@ -1,4 +1,4 @@
-/** What towns and dungeons are put together from: blocks with all that stands in them, by name. */
+/** Reads and writes blocks, the parts of towns and dungeons, by name. */
 
 import { TILES_PER_BLOCK } from '../../core/units';
 import type {
@@ -38,7 +38,7 @@ import { packRuns, unpackRuns } from './runLengths';
 export const BLOCKS_FILE = 'BLOCKS.QBA';
 export const BLOCKS_KIND: FileKind = { tag: 'blocks', kind: 'BLKS', version: 1 };
 
-/** The record that lists the names; town blocks follow it, dungeon blocks begin further up. */
+/** Record 0 lists the names; town blocks follow it, dungeon blocks start at FIRST_DUNGEON_ID. */
 const NAMES_ID = 0;
 const FIRST_TOWN_ID = 1;
 const FIRST_DUNGEON_ID = 0x10000;
@@ -127,7 +127,7 @@ export const scenePartLayout = record<ScenePart>('ScenePart', {
   ),
 });
 
-/** A square of bytes that are mostly alike. */
+/** A square of bytes, run-length encoded. */
 function square(side: number): Layout<Uint8Array> {
   return {
     name: `length (u32), then ${side} × ${side} bytes in runs`,
@@ -187,7 +187,7 @@ export class BlocksFile {
     for (const [index, block] of names.dungeon.entries()) this.#ids.set(block, FIRST_DUNGEON_ID + index);
   }
 
-  /** Null for a name that the folder does not have. */
+  /** Null if there is no such block. */
   getTownBlock(name: string): TownBlock | null {
     const id = this.#ids.get(name);
     if (id === undefined || id >= FIRST_DUNGEON_ID) return null;
@@ -228,7 +228,7 @@ export class BlocksFile {
   }
 }
 
-/** Whoever works a lever follows these numbers without looking. */
+/** Validates action indices: scenes follow them without further checks. */
 function checkActions({ actions, models, doors }: ScenePart): void {
   const known = (index: number | undefined) => index === undefined || index < actions.length;
   if (

@@ -3,7 +3,7 @@ import { readBook } from './bookFile';
 
 const book = (text: string) => new TextEncoder().encode(text);
 
-it('reads paragraphs whatever the line ends, and refuses what is no text', () => {
+it('reads paragraphs with any line endings, and refuses bytes that are not UTF-8', () => {
   expect(readBook(book('One\nline.\r\n\r\nTwo.\n\n\n\nThree.\n'))).toEqual(['One\nline.', 'Two.', 'Three.']);
   expect(() => readBook(Uint8Array.of(65, 0xff, 0xfe), 'BOK00001.TXT')).toThrow(
     '[books] BOK00001.TXT: it is no text',

@@ -1,8 +1,10 @@
-/** The books of the data folder: plain text, paragraphs parted by empty lines, *emphasis* between stars. */
+/**
+ * Reads the books of the data folder: plain text, paragraphs separated by empty lines, *emphasis* between asterisks.
+ */
 
 import { DataFileError, plainBytes } from './bytes';
 
-/** Longer than any book; a file that is none at all should not fill a window. */
+/** Longer than any book, so that a wrong file does not fill the window. */
 const MOST_BYTES = 1e6;
 
 export function bookName(number: number): string {

@@ -1,14 +1,11 @@
-/** Reading and writing little-endian bytes. A reader refuses what lies outside its file instead of guessing. */
+/** Reads and writes little-endian bytes. Reading past the end throws. */
 
-/** A file that cannot be read. The message begins with the reader's tag and names file and fault. */
+/** An unreadable file. The message begins with the reader's tag, and names the file and the fault. */
 export class DataFileError extends Error {
   override readonly name = 'DataFileError';
 }
 
-/**
- * The same bytes as a plain array. Node.js hands files out as buffers, whose `slice` shares memory where an
- * array's copies.
- */
+/** The same bytes as a plain Uint8Array. Node.js returns Buffers, whose `slice` shares memory instead of copying. */
 export function plainBytes(bytes: Uint8Array): Uint8Array {
   return new Uint8Array(bytes.buffer, bytes.byteOffset, bytes.byteLength);
 }
@@ -106,7 +103,7 @@ export class ByteWriter {
     this.#bytes.set(source, start);
   }
 
-  /** Fills up with zeros until the length divides by the step. */
+  /** Adds zeros until the length is a multiple of `step`. */
   align(step: number): void {
     while (this.#length % step !== 0) this.u8(0);
   }
@@ -115,7 +112,7 @@ export class ByteWriter {
     return this.#bytes.slice(0, this.#length);
   }
 
-  /** Makes room and answers where it begins. */
+  /** Makes room for `length` bytes and returns their offset. */
   #grow(length: number): number {
     const start = this.#length;
     this.#length += length;

@@ -1,4 +1,4 @@
-/** The 256 colours that every picture of the data folder is painted with. */
+/** The palette of 256 colours of all images in the data folder. */
 
 import type { Palette } from '../records';
 import type { Layout } from './layout';

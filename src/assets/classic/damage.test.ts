@@ -88,7 +88,7 @@ const song = {
   events: [{ tick: 3, type: 'tempo', beatsPerMinute: 90 }],
 } as const;
 
-/** Every reader with a small sound file, and how to read all of it. */
+/** Every reader with a small valid file, and a function that reads all of it. */
 const readers: Readonly<
   Record<string, readonly [bytes: Uint8Array, readAll: (bytes: Uint8Array) => unknown]>
 > = {
@@ -123,7 +123,7 @@ const readers: Readonly<
   songs: [SongFile.write([song]), (bytes) => new SongFile(bytes).getSong('s')],
 };
 
-/** Where the head and the first row of the directory keep their numbers. */
+/** Offsets in the header and in the first row of the directory. */
 const VERSION = 12;
 const COUNT = 16;
 const FIRST_OFFSET = 28;
@@ -152,13 +152,13 @@ describe.each(Object.entries(readers))('a damaged file of %s', (tag, [sound, rea
       patched(sound, FIRST_LENGTH, 1),
       /record \d+ (ends too early|holds a list)/,
     ],
-  ])('%s is refused by name and fault', (_, bytes, fault) => {
+  ])('%s is refused with an error that names file and fault', (_, bytes, fault) => {
     expect(() => readAll(bytes)).toThrow(DataFileError);
     expect(() => readAll(bytes)).toThrow(new RegExp(`^\\[${tag}\\] [^:]+: `));
     expect(() => readAll(bytes)).toThrow(fault);
   });
 
-  it('at random places is read or refused, and never anything worse', () => {
+  it('with random changes is read or refused with a DataFileError', () => {
     expect(readAll(sound)).toBeTruthy();
     const random = seededRandom(7);
     for (let round = 0; round < 120; round++) {

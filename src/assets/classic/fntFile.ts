@@ -1,4 +1,4 @@
-/** Pixel fonts: the letters of the classic windows. */
+/** Reads and writes the pixel fonts of the classic windows. */
 
 import type { Glyph, PixelFont } from '../records';
 import { DataFileError } from './bytes';

@@ -1,4 +1,4 @@
-/** A single picture of the interface by its name, such as a window's background. */
+/** A single image of the interface, such as a window's background. */
 
 import type { Bitmap } from '../records';
 import { BaseImageFile, emptyBitmap } from './baseImageFile';

@@ -1,21 +1,21 @@
 /**
- * Layouts of the data folder's records, put together from small pieces. One description reads, writes and
- * documents a record, so the three cannot drift apart.
+ * Layouts of the data folder's records, built from small parts. The same description reads, writes and documents a
+ * record.
  */
 
 import type { Vec3 } from '../../core/units';
 import { type ByteReader, type ByteWriter, DataFileError } from './bytes';
 
-/** What the documentation tells of a layout. */
+/** Description of a layout for the documentation. */
 export interface Form {
   readonly name: string;
-  /** Bytes that a value takes at least; a list too long for its file is refused before it takes memory. */
+  /** Minimum size of a value. A list that cannot fit into its file is rejected before memory is allocated. */
   readonly minBytes: number;
-  /** Every value takes `minBytes`, no more. */
+  /** Every value has exactly `minBytes` bytes. */
   readonly fixed?: boolean;
-  /** Of a record: its fields in their order. */
+  /** Fields of a record in their order. */
   readonly fields?: readonly { readonly name: string; readonly form: Form }[];
-  /** Of a list or an optional value: what it holds. */
+  /** Content of a list or an optional value. */
   readonly of?: Form;
 }
 
@@ -52,7 +52,7 @@ export const i16 = whole('i16', 2, -0x8000, 0x7fff, 'i16');
 export const u32 = whole('u32', 4, 0, 0xffffffff, 'u32');
 export const i32 = whole('i32', 4, -0x80000000, 0x7fffffff, 'i32');
 
-/** Never infinite and never "not a number": whoever gets it may calculate with it. */
+/** Reading throws for infinity and NaN. */
 export const f32: Layout<number> = {
   name: 'f32',
   minBytes: 4,
@@ -89,7 +89,7 @@ export const vec3: Layout<Vec3> = {
 const decoder = new TextDecoder('utf-8');
 const encoder = new TextEncoder();
 
-/** UTF-8 behind its length in bytes. */
+/** UTF-8 after its length in bytes. */
 export const text: Layout<string> = {
   name: 'text',
   minBytes: 2,
@@ -101,7 +101,7 @@ export const text: Layout<string> = {
   },
 };
 
-/** For texts that may be long: a book, a whole table. */
+/** For texts above 64 KB: a book, a complete table. */
 export const longText: Layout<string> = {
   name: 'long text',
   minBytes: 4,
@@ -113,7 +113,7 @@ export const longText: Layout<string> = {
   },
 };
 
-/** Bytes behind their number; reading copies them, so that they may outlive the file or move to a worker. */
+/** Bytes after their count. They are copied, so that they can outlive the file or be transferred to a worker. */
 export const bytes: Layout<Uint8Array> = {
   name: 'bytes',
   minBytes: 4,
@@ -124,7 +124,7 @@ export const bytes: Layout<Uint8Array> = {
   },
 };
 
-/** One word out of a fixed list, kept as its place in it. */
+/** One of a fixed list of words, stored as its index. */
 export function oneOf<T extends string>(words: readonly T[]): Layout<T> {
   return {
     name: `u8: ${words.map((word, index) => `${index} ${word}`).join(', ')}`,
@@ -144,7 +144,7 @@ export function oneOf<T extends string>(words: readonly T[]): Layout<T> {
   };
 }
 
-/** A number that only some values of a code table may take. */
+/** A code of a table; others are rejected. */
 export function codeOf<T extends number>(name: string, table: Readonly<Record<string, T>>): Layout<T> {
   const known = new Map<number, T>(Object.values(table).map((code) => [code, code]));
   return {
@@ -181,7 +181,7 @@ export function list<T>(of: Layout<T>): Layout<readonly T[]> {
   };
 }
 
-/** A value that may be missing, behind a flag. */
+/** A flag, then the value if the flag is set. */
 export function orNull<T>(of: Layout<T>): Layout<T | null> {
   return {
     name: `flag, then if set ${of.name}`,
@@ -195,7 +195,7 @@ export function orNull<T>(of: Layout<T>): Layout<T | null> {
   };
 }
 
-/** The same for a field that a record leaves out. */
+/** As `orNull`, for an optional field. */
 export function optional<T>(of: Layout<T>): Layout<T | undefined> {
   const inner = orNull(of);
   return {
@@ -209,7 +209,7 @@ type FieldLayouts<T> = {
   readonly [K in keyof T]-?: Layout<Record<never, never> extends Pick<T, K> ? T[K] | undefined : T[K]>;
 };
 
-/** Fields one after the other, in the order in which they are named here. */
+/** Fields in the order in which they are listed. */
 export function record<T extends object>(name: string, fields: FieldLayouts<T>): Layout<T> {
   const entries = (Object.keys(fields) as (keyof T & string)[]).map((key) => ({ key, layout: fields[key] }));
   return {
@@ -233,7 +233,7 @@ export function record<T extends object>(name: string, fields: FieldLayouts<T>):
 
 type Numbers = Float32Array | Uint32Array | Uint16Array | Int16Array;
 
-/** Numbers of one width behind their count, copied so that they may move to a worker. */
+/** Numbers of one width after their count. They are copied, so that they can be transferred to a worker. */
 export function numbers<T extends Numbers>(
   name: string,
   width: number,

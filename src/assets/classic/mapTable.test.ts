@@ -5,6 +5,6 @@ it.each([
   { x: 0, y: 0 },
   { x: 999, y: 499 },
   { x: 12, y: 34 },
-])('finds the map pixel $x,$y again from its longitude and latitude', (pixel) => {
+])('longitude and latitude of the map pixel $x,$y lead back to it', (pixel) => {
   expect(mapPixelOf(coordinatesOf(pixel))).toEqual(pixel);
 });

@@ -1,4 +1,4 @@
-/** Where a place lies: longitude counts eastwards, latitude northwards, both in 128ths of a map pixel. */
+/** The map pixel of a place. Longitude counts eastwards and latitude northwards, both in 128ths of a map pixel. */
 
 import { type MapPixel, TILES_PER_PIXEL, WORLD_HEIGHT } from '../../core/units';
 

@@ -1,4 +1,4 @@
-/** The world map: climates, regions and roads by map pixel, and every place of every region. */
+/** Reads and writes the world map: climates, regions and roads by map pixel, and the places of all regions. */
 
 import { CLIMATE, type Climate, DUNGEON, LOCATION } from '../../core/codes/places';
 import { isOnMap, mapIdOf, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
@@ -19,7 +19,7 @@ export const NO_REGION = 255;
 export interface MapPlanes {
   readonly climates: Uint8Array;
   readonly regions: Uint8Array;
-  /** Directions in which a road leaves the pixel, as bits of RoadDirectionBits; then the same for mere tracks. */
+  /** Directions in which roads leave the pixel, as bits of RoadDirectionBits; then the same for tracks. */
   readonly roads: Uint8Array;
   readonly tracks: Uint8Array;
 }
@@ -61,7 +61,7 @@ export const regionLayout = record<RegionRecord>('Region', {
 
 type Exterior = LocationRecord['exterior']['exteriorData'];
 type Dungeon = NonNullable<LocationRecord['dungeon']>;
-/** What only a visitor needs to know of a place. */
+/** The part of a place's record that only a visit needs; it is read on demand. */
 type PlaceDetails = Pick<LocationRecord, 'exterior' | 'dungeon'>;
 
 export const placeLayout = record<PlaceDetails>('Place', {
@@ -88,7 +88,7 @@ const PLANES_ID = 0;
 const regionId = (region: number) => 1 + region;
 const placeId = (region: number, location: number) => (region + 1) * 0x10000 + location;
 
-/** What lies beyond the charted map, for whoever knows. */
+/** Climate and places outside the map. Set by the game. */
 export interface Offshore {
   climateAt(x: number, y: number): Climate;
   placeAt(x: number, y: number): LocationRecord | null;
@@ -152,7 +152,7 @@ export class MapsFile {
     };
   }
 
-  /** The place that stands on a map pixel: region and location index, or null. */
+  /** Region and location index of the place on a map pixel, or null. */
   locationAt(x: number, y: number): { readonly region: number; readonly location: number } | null {
     return isOnMap(x, y) ? this.atMapId(mapIdOf({ x, y })) : null;
   }
@@ -161,7 +161,9 @@ export class MapsFile {
     return this.#places.get(mapId) ?? null;
   }
 
-  /** The place that quests call by a number, or that lies over what they call so. */
+  /**
+   * The place with this location id, or the place above the dungeon with this id (a dungeon has its place's id + 1).
+   */
   findLocation(locationId: number): { readonly region: number; readonly location: number } | null {
     for (const wanted of [locationId, locationId - 1]) {
       for (const { index, mapTable } of this.regions) {
@@ -172,7 +174,7 @@ export class MapsFile {
     return null;
   }
 
-  /** The place that stands on a map pixel, whether or not the map has that pixel. */
+  /** The place on a map pixel, on or off the map. */
   placeOn(x: number, y: number): LocationRecord | null {
     if (!isOnMap(x, y)) return this.offshore.placeAt(x, y);
     const at = this.locationAt(x, y);

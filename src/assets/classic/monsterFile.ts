@@ -1,4 +1,4 @@
-/** The foes, by number: their names, their figures and their voices. */
+/** Reads and writes the foes, by number: name, figure and sounds. */
 
 import { f32, flag, record, text, u16, u32 } from './layout';
 import { encode, type FileKind, RecordFile, writeRecordFile } from './recordFile';
@@ -10,11 +10,11 @@ export interface MonsterRecord {
   readonly name: string;
   /** Texture archive of its figure. */
   readonly figure: number;
-  /** Sound numbers: heard from afar, from near by, and when it strikes. */
+  /** Sound numbers: from afar, close by, and when it strikes. */
   readonly farVoice: number;
   readonly nearVoice: number;
   readonly attackVoice: number;
-  /** Metres from its feet to its crown. */
+  /** Height in metres. */
   readonly height: number;
   readonly flies: boolean;
   readonly swims: boolean;

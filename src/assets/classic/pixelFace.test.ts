@@ -16,7 +16,7 @@ const font = {
   ]),
 };
 
-it('writes each letter as few rectangles, under its own code point', () => {
+it('writes each glyph with few rectangles under its code point', () => {
   const file = new DataView(pixelFace(font).buffer);
   const tables = new Map<string, number>();
   for (let index = 0; index < file.getUint16(4); index++) {
@@ -26,7 +26,7 @@ it('writes each letter as few rectangles, under its own code point', () => {
   }
   expect([...tables.keys()]).toEqual([...tables.keys()].sort());
   const [glyf, loca, hmtx, cmap] = ['glyf', 'loca', 'hmtx', 'cmap'].map((name) => tables.get(name)!);
-  // Letters stand in the order of their code points, behind the one for what is missing.
+  // Glyphs are in the order of their code points, after the one for missing characters.
   const boxes = [2, 3].map((letter) => file.getUint16(glyf! + file.getUint32(loca! + letter * 4)));
   expect(boxes).toEqual([3, 1]);
   expect([1, 2, 3].map((letter) => file.getUint16(hmtx! + letter * 4) / 64)).toEqual([2, 4, 3]);

@@ -1,8 +1,8 @@
-/** A pixel font as a font file that a page can write with: every run of ink becomes a rectangle. */
+/** Converts a pixel font to a TrueType font for the page: every run of ink becomes a rectangle. */
 
 import type { Glyph, PixelFont } from '../records';
 
-/** Units of the font file for each pixel. */
+/** Font units per pixel. */
 const PIXEL = 64;
 
 interface Box {
@@ -12,7 +12,7 @@ interface Box {
   bottom: number;
 }
 
-/** The ink of a letter in rectangles; runs that lie under equal ones are joined to them. */
+/** Rectangles that cover the ink of a glyph; equal runs of adjacent rows are merged. */
 function boxesOf({ width, ink }: Glyph, height: number): readonly Box[] {
   const boxes: Box[] = [];
   for (let y = 0; y < height; y++) {
@@ -28,7 +28,7 @@ function boxesOf({ width, ink }: Glyph, height: number): readonly Box[] {
   return boxes;
 }
 
-/** Numbers of a font file, which are all big-endian. */
+/** Builds a table of big-endian numbers. */
 class Table {
   readonly bytes: number[] = [];
   u8(...values: readonly number[]): this {
@@ -68,7 +68,7 @@ function outline(glyph: Glyph, { height, baseline }: PixelFont): Table {
     up(extreme(Math.min, ({ top }) => top)),
   );
   table.u16(...boxes.map((_, index) => index * 4 + 3), 0);
-  // Clockwise from the upper left, each point from the one before.
+  // Clockwise from the upper left, each point relative to the one before.
   const points = boxes.flatMap(({ left, top, right, bottom }) => [
     [left * PIXEL, up(top)] as const,
     [right * PIXEL, up(top)] as const,
@@ -86,7 +86,7 @@ function outline(glyph: Glyph, { height, baseline }: PixelFont): Table {
   return table.align();
 }
 
-/** Which letter has which number: one segment for each run of code points without a gap. */
+/** Maps code points to glyphs: one segment for each run of consecutive code points. */
 function characterMap(codes: readonly number[]): Table {
   const segments: { first: number; last: number; glyph: number }[] = [];
   for (const [index, code] of codes.entries()) {
@@ -107,8 +107,8 @@ function characterMap(codes: readonly number[]): Table {
 }
 
 /**
- * A TrueType file with the letters of a pixel font. `rows` of them are as high as the size that a page asks for: at
- * that size in pixels every pixel of the font is one of the screen.
+ * A TrueType file of a pixel font. `rows` is the number of font pixels in one em: at a font size of `rows` screen
+ * pixels, each font pixel is one screen pixel.
  */
 export function pixelFace(font: PixelFont, rows = font.height): Uint8Array<ArrayBuffer> {
   const { height, baseline } = font;
@@ -159,7 +159,7 @@ export function pixelFace(font: PixelFont, rows = font.height): Uint8Array<Array
   let at = 12 + names.length * 16;
   for (const name of names) {
     const { bytes } = tables[name]!;
-    // Browsers do not look at the sums.
+    // Browsers ignore the checksums.
     file.text(name).u32(0, at, bytes.length);
     at += Math.ceil(bytes.length / 4) * 4;
   }

@@ -1,6 +1,6 @@
 /**
- * The container that most files of the data folder share: a head, a directory of numbered records, the records.
- * A record is read when it is asked for; opening a file only looks at its head.
+ * Container of most files in the data folder: a header, a directory of numbered records, the records. Opening a file
+ * reads only its header; records are read on demand.
  */
 
 import { ByteReader, ByteWriter, DataFileError, plainBytes } from './bytes';
@@ -10,13 +10,13 @@ const MAGIC = 'CORVDATA';
 const HEAD_BYTES = 24;
 const ROW_BYTES = 12;
 
-/** What a file must be to be read: four letters for its kind, and the versions that this build knows. */
+/** Four letters for the kind of file, and the supported versions. */
 export interface FileKind {
-  /** Begins every message about such a file. */
+  /** Prefix of all error messages about such a file. */
   readonly tag: string;
   readonly kind: string;
   readonly version: number;
-  /** The first that is still read; else only the last one is. */
+  /** Oldest supported version; without it only `version` is supported. */
   readonly oldest?: number;
 }
 
@@ -45,7 +45,7 @@ export class RecordFile {
     throw new DataFileError(`[${this.#kind.tag}] ${this.#name}: ${fault}`);
   }
 
-  /** The id of the record at a place in the directory. */
+  /** The record id at an index of the directory. */
   idAt(index: number): number {
     return this.#view.getUint32(HEAD_BYTES + index * ROW_BYTES, true);
   }
@@ -54,7 +54,7 @@ export class RecordFile {
     return this.#find(id) >= 0;
   }
 
-  /** The record's bytes within the file, or null when there is none with this id. */
+  /** The record's bytes within the file, or null if there is no such id. */
   slice(id: number): Uint8Array | null {
     const index = this.#find(id);
     if (index < 0) return null;
@@ -65,7 +65,7 @@ export class RecordFile {
     return this.#bytes.subarray(start, start + length);
   }
 
-  /** Reads one record whole, or answers null when there is none with this id. */
+  /** Reads a complete record. Null if there is no such id. */
   read<T>(id: number, layout: Layout<T>): T | null {
     const bytes = this.slice(id);
     if (!bytes) return null;
@@ -77,7 +77,7 @@ export class RecordFile {
     });
   }
 
-  /** Runs a reader of one record; its complaint then names file and record. */
+  /** Runs `read`; a DataFileError then names the file and the record. */
   guard<T>(id: number, read: () => T): T {
     try {
       return read();
@@ -87,7 +87,7 @@ export class RecordFile {
     }
   }
 
-  /** Directory place of an id, or a negative number. Ids rise, and mostly they simply count up. */
+  /** Index of an id in the directory, or a negative number. Ids are sorted and mostly consecutive. */
   #find(id: number): number {
     const guess = id - (this.count > 0 ? this.idAt(0) : 0);
     if (guess >= 0 && guess < this.count && this.idAt(guess) === id) return guess;
@@ -111,7 +111,7 @@ export function hasKnownLayout(kind: FileKind, bytes: Uint8Array): boolean {
   return head === MAGIC + kind.kind && version <= kind.version && version >= (kind.oldest ?? kind.version);
 }
 
-/** Puts records into a file, in the order of their ids. */
+/** Writes records in the order of their ids. */
 export function writeRecordFile(
   kind: FileKind,
   records: ReadonlyMap<number, Uint8Array>,

@@ -1,6 +1,6 @@
 /**
- * Run lengths for pictures and map planes. A control byte below 128 is followed by that many bytes plus one as
- * they stand; any other by one byte that repeats: control byte less 125 times.
+ * Run-length encoding of images and map planes. After a control byte below 128 follow control + 1 literal bytes; after
+ * any other, one byte that repeats control - 125 times.
  */
 
 import { ByteWriter, DataFileError } from './bytes';
@@ -8,7 +8,7 @@ import { ByteWriter, DataFileError } from './bytes';
 const LONGEST_LITERAL = 128;
 const SHORTEST_RUN = 3;
 const LONGEST_RUN = 130;
-/** Runs that a loop lays down sooner than a call. */
+/** Up to this length a loop is faster than `fill`. */
 const SHORT = 24;
 
 export function packRuns(source: Uint8Array): Uint8Array<ArrayBuffer> {
@@ -37,7 +37,7 @@ export function packRuns(source: Uint8Array): Uint8Array<ArrayBuffer> {
   return to.finish();
 }
 
-/** Answers exactly `length` bytes; runs that give more or fewer are refused, and a lying length takes no memory. */
+/** Returns exactly `length` bytes, or throws if the runs do not fit. Checks the length before allocating memory. */
 export function unpackRuns(packed: Uint8Array, length: number): Uint8Array<ArrayBuffer> {
   if (length > (packed.length / 2) * LONGEST_RUN) throw new DataFileError('has too few runs for its size');
   const out = new Uint8Array(length);
@@ -48,7 +48,7 @@ export function unpackRuns(packed: Uint8Array, length: number): Uint8Array<Array
     if (control < 128) {
       const count = control + 1;
       if (from + count > packed.length || to + count > length) break;
-      // A loop: most literals are a few bytes long, too short for the price of a view.
+      // A loop: most literals have only a few bytes, for which creating a view would be slower.
       for (const end = to + count; to < end; ) out[to++] = packed[from++] ?? 0;
     } else {
       const count = control - 128 + SHORTEST_RUN;

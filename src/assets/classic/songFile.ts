@@ -1,4 +1,4 @@
-/** The songs, by name, as notes for the song player. */
+/** Reads and writes the songs, by name, as notes for the song player. */
 
 import type { Song, SongEvent } from '../records';
 import { i16, list, oneOf, record, text, u8, u16, u32 } from './layout';
@@ -11,12 +11,12 @@ const NAMES_ID = 0;
 
 interface StoredEvent {
   readonly type: SongEvent['type'];
-  /** Ticks since the event before. */
+  /** Ticks since the previous event. */
   readonly wait: number;
   readonly channel: number;
   /** Note, program or controller. */
   readonly number: number;
-  /** Velocity, controller value, bend, or beats a minute in tenths. */
+  /** Velocity, controller value, bend, or beats per minute times 10. */
   readonly value: number;
 }
 const eventLayout = record<StoredEvent>('SongEvent', {
@@ -47,7 +47,7 @@ export class SongFile {
     this.songNames = this.#file.read(NAMES_ID, songNamesLayout) ?? this.#file.fail('has no list of names');
   }
 
-  /** Null for a song that the folder does not have. */
+  /** Null if there is no such song. */
   getSong(name: string): Song | null {
     const index = this.songNames.indexOf(name);
     const stored = index < 0 ? null : this.#file.read(1 + index, songLayout);

@@ -1,4 +1,4 @@
-/** The sounds, by the numbers that quests and scenes use. */
+/** Reads and writes the sounds, by the numbers that quests and scenes use. */
 
 import type { SoundClip } from '../records';
 import { DataFileError } from './bytes';
@@ -9,7 +9,7 @@ export const SOUNDS_FILE = 'SOUNDS.QBA';
 export const SOUNDS_KIND: FileKind = { tag: 'sounds', kind: 'SNDS', version: 1 };
 
 interface StoredClip extends Omit<SoundClip, 'id' | 'samples'> {
-  /** 16 bits a sample, signed. */
+  /** Signed 16-bit samples. */
   readonly samples: Uint8Array;
 }
 export const clipLayout = record<StoredClip>('Sound', {
@@ -30,7 +30,7 @@ export class SoundFile {
     return Array.from({ length: this.#file.count }, (_, index) => this.#file.idAt(index));
   }
 
-  /** Null for a sound that the folder does not have. */
+  /** Null if there is no such sound. */
   getSound(id: number): SoundClip | null {
     const stored = this.#file.read(id, clipLayout);
     if (!stored) return null;
@@ -48,7 +48,7 @@ export class SoundFile {
   }
 }
 
-/** One sound as it stands in the file. */
+/** Encodes one sound for the file. */
 export function encodeClip({ samples, ...rest }: SoundClip): Uint8Array<ArrayBuffer> {
   const raw = new Uint8Array(samples.buffer, samples.byteOffset, samples.byteLength);
   return encode(clipLayout, { ...rest, samples: raw });

@@ -1,4 +1,4 @@
-/** Numbered texts of the world: what is carved into walls, written on signs, told in riddles. */
+/** Reads numbered texts of the world: inscriptions, signs and riddles. */
 
 import { longText } from './layout';
 import { encode, type FileKind, RecordFile, writeRecordFile } from './recordFile';

@@ -1,9 +1,9 @@
-/** Texture archives: what models wear, what the ground shows, and every figure and flat. */
+/** Texture archives: textures of models and ground, and all figures and flats. */
 
 import type { Palette, TextureArchive } from '../records';
 import { BaseImageFile } from './baseImageFile';
 
-/** The file of a texture archive. */
+/** File name of a texture archive. */
 export function texName(archive: number): string {
   return `TEXTURE.${String(archive).padStart(3, '0')}`;
 }

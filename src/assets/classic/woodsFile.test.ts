@@ -5,7 +5,7 @@ const PIXELS = 500000;
 const HEIGHTS_AT = 144 + PIXELS * 4;
 const RECORD_AT = HEIGHTS_AT + PIXELS;
 
-/** All pixels share one record, whose 25 fine heights count up from 0; each pixel's own height is x + y. */
+/** All pixels share one record, whose 25 fine heights count up from 0; the height of a pixel is x + y. */
 function smallFile(words: readonly number[] = [4, 1000, 500, 0, 0, 0, 0, HEIGHTS_AT]): Uint8Array {
   const bytes = new Uint8Array(RECORD_AT + 22 + 25);
   const view = new DataView(bytes.buffer);
@@ -18,7 +18,7 @@ function smallFile(words: readonly number[] = [4, 1000, 500, 0, 0, 0, 0, HEIGHTS
   return bytes;
 }
 
-it('answers for pixels beyond the edge as for those at it', () => {
+it('pixels outside the map have the height of the nearest edge', () => {
   const woods = new WoodsWldReader();
   expect(woods.load(smallFile())).toBe(true);
   expect(woods.getHeightMapValue(-5, 700)).toBe(woods.getHeightMapValue(0, 499));
@@ -26,14 +26,14 @@ it('answers for pixels beyond the edge as for those at it', () => {
   expect([...woods.getHeightMapValuesRange1Dim(1, 2, 2)]).toEqual([3, 4, 4, 5]);
 });
 
-it('lays fine heights out northwards, without the rim of each pixel', () => {
+it('returns fine heights northwards, without the border of each pixel', () => {
   const woods = new WoodsWldReader();
   woods.load(smallFile());
   expect(woods.getLargeMapData(3, 3)[1]).toEqual([1, 6, 11, 16, 21]);
   expect([...woods.getLargeHeightMapValuesRange(0, 5, 1)]).toEqual([16, 17, 18, 11, 12, 13, 6, 7, 8]);
 });
 
-it('takes edited heights back into the file', () => {
+it('writes edited heights back into the file', () => {
   const woods = new WoodsWldReader();
   expect(woods.syncHeightMapBytes()).toBe(false);
   woods.load(smallFile());
@@ -54,7 +54,7 @@ it.each([
   expect(woods.loaded).toBe(false);
 });
 
-it('answers 0 for fine heights that lie outside the file', () => {
+it('fine heights outside the file are 0', () => {
   const bytes = smallFile();
   new DataView(bytes.buffer).setUint32(144, 0xfffffff0, true);
   const woods = new WoodsWldReader();

@@ -1,4 +1,4 @@
-/** The heights of the world: one byte for every map pixel, and 5 x 5 finer ones around each. */
+/** Reads the heights of the world: one byte for every map pixel, and 5 x 5 finer ones around each. */
 
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { plainBytes } from './bytes';
@@ -26,12 +26,12 @@ export class WoodsWldReader {
   loaded = false;
   header: WoodsHeader | null = null;
   dataOffsets = new Uint32Array(0);
-  /** A copy of its own: edited heights reach the file's bytes through `syncHeightMapBytes` only. */
+  /** A copy: edited heights get into the file's bytes only through `syncHeightMapBytes`. */
   heightMapBuffer = new Uint8Array(0);
-  /** As they came; whoever brought them shares them with others. */
+  /** Never changed, because the caller shares them with others. */
   #bytes: Uint8Array = new Uint8Array(0);
 
-  /** False for bytes that are no such file; nothing is kept of them. */
+  /** Returns false if the bytes are not such a file. */
   load(file: Uint8Array): boolean {
     const bytes = plainBytes(file);
     this.loaded = false;
@@ -53,7 +53,7 @@ export class WoodsWldReader {
     if (header.heightMapOffset + PIXELS > bytes.length) return false;
 
     this.#bytes = bytes;
-    // As they lie there: every machine that plays this has the file's order of bytes.
+    // Little-endian in the file, as on every machine that runs the game.
     this.dataOffsets = new Uint32Array(bytes.slice(OFFSETS_START, OFFSETS_START + PIXELS * 4).buffer);
     this.heightMapBuffer = bytes.slice(header.heightMapOffset, header.heightMapOffset + PIXELS);
     this.header = header;
@@ -61,7 +61,7 @@ export class WoodsWldReader {
     return true;
   }
 
-  /** The file's bytes, to hand them to a worker. */
+  /** The file's bytes, for a worker. */
   get fileBytes(): Uint8Array {
     return this.#bytes;
   }
@@ -73,12 +73,12 @@ export class WoodsWldReader {
     return true;
   }
 
-  /** Beyond the edge of the map lies what lies at the edge. */
+  /** Outside the map: the height at its nearest edge. */
   getHeightMapValue(x: number, y: number): number {
     return this.heightMapBuffer[pixelIndex(x, y)] ?? 0;
   }
 
-  /** An n x n grid; element (column, row) stands at column + row * n. */
+  /** An n x n grid; element (column, row) is at column + row * n. */
   getHeightMapValuesRange1Dim(x0: number, y0: number, n: number): Uint8Array {
     const grid = new Uint8Array(n * n);
     for (let row = 0; row < n; row++) {
@@ -89,7 +89,7 @@ export class WoodsWldReader {
     return grid;
   }
 
-  /** The fine heights of a map pixel as columns of rows. */
+  /** Fine heights of a map pixel as columns of rows. */
   getLargeMapData(x: number, y: number): number[][] {
     return Array.from({ length: LARGE_MAP_SIDE }, (_, column) =>
       Array.from({ length: LARGE_MAP_SIDE }, (_, row) => this.#largeMapByte(x, y, column, row)),
@@ -97,8 +97,8 @@ export class WoodsWldReader {
   }
 
   /**
-   * The inner 3 x 3 fine heights of n x n map pixels as one grid, rows northwards: it begins at pixel row y0 and
-   * takes each pixel's own rows from the last to the first.
+   * The inner 3 x 3 fine heights of n x n map pixels as one grid with rows northwards: it begins at pixel row y0, and
+   * takes each pixel's rows from last to first.
    */
   getLargeHeightMapValuesRange(x0: number, y0: number, n: number): Uint8Array {
     const side = n * 3;

@@ -1,7 +1,6 @@
 /**
- * Bodies in the round, as everybody knows them who dresses, moves or draws them. Metres; a body stands on 0, 0, 0, looks
- * along z, its own left is x, up is y. Its colours are ramps and shades (`core/codes/ramps`), so that dyes fit it as they
- * fit pictures.
+ * Data types of 3D bodies. Units are metres; the origin is between the feet, the body faces +z, x is to its left, y is
+ * up. Colours are ramps and shades (`core/codes/ramps`), so that dyes work as on textures.
  */
 
 import type { PlayerLayer } from '../../core/codes/players';
@@ -13,9 +12,9 @@ export type Turn = readonly [x: number, y: number, z: number, w: number];
 
 export interface Bone {
   readonly name: string;
-  /** Place in the list of the bone that carries it, which stands before it; -1 for the first. */
+  /** Index of the parent bone, always lower than its own; -1 for the root. */
   readonly parent: number;
-  /** At rest, as seen from its parent. */
+  /** Rest position, relative to the parent. */
   readonly position: Vec3;
   readonly turn: Turn;
 }
@@ -24,38 +23,38 @@ export interface Skeleton {
   readonly bones: readonly Bone[];
 }
 
-/** One movement: how each bone is turned, from moment to moment. */
+/** An animation: the rotation of each bone in each keyframe. */
 export interface Clip {
   readonly name: string;
   readonly seconds: number;
   readonly repeats: boolean;
-  /** Metres a second at which feet that touch the ground stay where they are; 0 where one stands. */
+  /** Metres per second at which feet on the ground do not slide; 0 if the body does not move forward. */
   readonly pace: number;
-  /** Moments at even distances, the first at 0 and the last at `seconds`. */
+  /** Number of keyframes, evenly spaced from 0 to `seconds`. */
   readonly moments: number;
-  /** Four numbers for each bone of each moment, as seen from the bone's parent. */
+  /** A quaternion for each bone of each keyframe, relative to the bone's parent. */
   readonly turns: Float32Array;
-  /** Where the first bone is in each moment. */
+  /** Position of the root bone in each keyframe. */
   readonly places: Float32Array;
 }
 
-/** Corners are as they stand at rest. */
+/** Vertices in the rest pose. */
 export interface SkinMesh {
   readonly positions: Float32Array;
   readonly normals: Float32Array;
   /**
-   * Four bytes a corner: ramp and grain (ramp + 16 * grain), shade times 16, how much light counts, how much it shines
-   * (both in shares of 255). A triangle has the ramp and the grain of its last corner.
+   * Four bytes per vertex: ramp and surface (ramp + 16 * index in GRAINS), shade times 16, effect of light, gloss (both
+   * 0 to 255). A triangle has the ramp and surface of its last vertex.
    */
   readonly looks: Uint8Array;
-  /** Four bones a corner, and their shares, which make 255 together. */
+  /** Four bones per vertex, and their weights, which add up to 255. */
   readonly bones: Uint8Array;
   readonly shares: Uint8Array;
-  /** Counter-clockwise as seen from their front, as in `CpuMesh`. */
+  /** Counter-clockwise seen from their front, as in `CpuMesh`. */
   readonly triangles: Uint16Array;
 }
 
-/** How a surface breaks the light, by the numbers that `looks` names. */
+/** Surface patterns, by the index in `looks`. */
 export const GRAINS = [
   'smooth',
   'cloth',
@@ -69,39 +68,39 @@ export const GRAINS = [
   'feathers',
 ] as const;
 
-/** One ramp in place of another, and by how many shades it is lighter. */
+/** Replaces one ramp with another, and changes the brightness by `lighter` shades. */
 export interface Dye {
   readonly from: Ramp;
   readonly to: Ramp;
   readonly lighter: number;
 }
 
-/** Whom to put together. */
+/** Description of the person to build. */
 export interface BodyLook {
   readonly race: RaceKey;
   readonly gender: Gender;
-  /** One of the ten of a people and sex. */
+  /** One of ten for each race and gender. */
   readonly face: number;
   /** From the skin outwards. */
   readonly worn: readonly { readonly layer: PlayerLayer; readonly dye: Dye | null }[];
-  /** Arms hang at the hip or on the back instead of being held. */
+  /** Weapons hang at the hip or on the back instead of being held. */
   readonly sheathed: boolean;
 }
 
-/** What riders sit on: bones, movements and a mesh of its own. */
+/** A riding animal, with its own bones, animations and mesh. */
 export interface Mount {
   readonly skeleton: Skeleton;
   readonly clips: ReadonlyMap<string, Clip>;
   readonly mesh: SkinMesh;
 }
 
-/** All that bodies are made of, out of the player's files. */
+/** All body parts from the player's files. */
 export interface BodyStock {
   readonly skeleton: Skeleton;
   readonly clips: ReadonlyMap<string, Clip>;
-  /** Whose bodies there are. */
+  /** Races with a body. */
   readonly peoples: readonly string[];
-  /** Null in files that know nobody but people. */
+  /** Null in files without a horse. */
   readonly horse: Mount | null;
   dress(look: BodyLook): Promise<SkinMesh>;
 }

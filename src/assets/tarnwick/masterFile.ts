@@ -1,6 +1,6 @@
 /**
- * The master file: what the models of the archive are for. A record is four letters for its kind and then its fields,
- * each with four letters and a length; what a reader does not know, it passes over.
+ * The master file: what the models of the archive are used for. A record is four letters for its kind, then fields,
+ * each with a tag of four letters and a length. Unknown fields are skipped.
  */
 
 import { ByteReader, DataFileError } from '../classic/bytes';
@@ -9,7 +9,7 @@ import { type FileKind, RecordFile } from '../classic/recordFile';
 export const TARNWICK_MASTER = 'TARNWICK.QSM';
 export const MASTER_KIND: FileKind = { tag: 'tarn', kind: 'TREC', version: 1 };
 
-/** Where a record lies within the file. */
+/** Position of a record within the file. */
 export interface MasterRecord {
   readonly kind: string;
   readonly start: number;

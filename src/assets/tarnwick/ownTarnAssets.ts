@@ -1,29 +1,29 @@
 /**
- * The game's own small models, for hands that hold what no file of bodies has: lights, the fire of a spell, and a bow
- * whose string can be drawn. They come from the lathe: outlines around y, which begin and end on it. The first bone has
- * the thing, the second its flame or its string.
+ * The game's own small models of things held in hands that the body files lack: lights, spell fire, and a bow with a
+ * string that can be drawn. They are surfaces of revolution: outlines around the y axis that begin and end on it. The
+ * first bone carries the thing, the second its flame or string.
  */
 
 import { RAMP, type Ramp } from '../../core/codes/ramps';
 import { GRAINS, type SkinMesh } from './body';
 
 interface Turned {
-  /** How far a ring's middle lies ahead of the rest is told only of what is bent. */
+  /** `ahead` moves the ring's middle forward, for bent shapes. */
   readonly outline: readonly (readonly [height: number, radius: number, ahead?: number])[];
-  /** It lies ahead of the hand, and does not stand in it. */
+  /** Lies pointing forward from the hand instead of standing upright in it. */
   readonly lies?: boolean;
-  /** Place in the outline of the ring that hangs on the second bone, or all of them. */
+  /** Index of the ring that follows the second bone, or 'all'. */
   readonly second?: number | 'all';
   readonly ramp: Ramp;
   readonly shade: number;
   readonly grain?: (typeof GRAINS)[number];
   readonly shine?: number;
   readonly glows?: boolean;
-  /** Metres by which it is nearer to the eye: flames lie before each other like leaves, the brightest in front. */
+  /** Metres by which it is nearer to the eye: flames are layers, the brightest in front. */
   readonly leaf?: number;
 }
 
-/** One within the other, as painted fire has it; heights and widths beside those of a torch. */
+/** Layers of a flame, each smaller than the one behind it. Sizes are relative to those of a torch. */
 const flame = (foot: number, size: number, colours: readonly [Ramp, Ramp]): readonly Turned[] =>
   (
     [
@@ -162,9 +162,9 @@ const CANDLE: readonly Turned[] = [
   ...flame(0.125, 0.42, FIRE),
 ];
 
-/** Metres from the grip to the tips, and from there back to the string. */
+/** Metres from the grip to the tips, and from the line between the tips back to the string. */
 const [BOW, STRING] = [0.62, 0.16];
-/** The arrow lies on the fist. */
+/** Height of the arrow above the grip, as it rests on the fist. */
 const ABOVE = 0.058;
 const BENT: readonly Turned[] = [
   {
@@ -259,16 +259,16 @@ const MODELS: Readonly<Record<string, readonly Turned[]>> = {
 };
 export const OWN_BONES = 2;
 const SIDES = 12;
-/** How deep a leaf of flame is beside its width. */
+/** Depth of a flame layer relative to its width. */
 const FLAT = 0.1;
 
 export const hasOwnModel = (name: string): boolean => name in MODELS;
 
-/** By how much of its height a flame has grown at a moment. */
+/** Relative change of a flame's height at a time. */
 export const flicker = (seconds: number): number =>
   0.1 * Math.sin(seconds * 19) + 0.07 * Math.sin(seconds * 31);
 
-/** Metres above the grip from which its flame moves. */
+/** Height above the grip at which the flame begins to move, in metres. */
 export function flameFoot(name: string): number {
   const flame = MODELS[name]?.find(({ leaf }) => leaf !== undefined);
   return flame ? flame.outline[0]![0] : 0;
@@ -286,7 +286,7 @@ export function ownModel(name: string): SkinMesh {
     const deep = leaf === undefined ? 1 : FLAT;
     for (const [ring, [height, radius, ahead = 0]] of outline.entries()) {
       const [below, above] = [outline[ring - 1] ?? outline[ring]!, outline[ring + 1] ?? outline[ring]!];
-      // Square to the outline.
+      // Perpendicular to the outline.
       const [out, up] = [above[0] - below[0], below[1] - above[1]];
       const long = Math.hypot(out, up) || 1;
       for (let side = 0; side <= SIDES; side++) {
@@ -294,7 +294,7 @@ export function ownModel(name: string): SkinMesh {
         const [x, z] = [Math.cos(turn), Math.sin(turn)];
         const place = [x * radius, height, z * radius * deep - (leaf ?? 0) + ahead] as const;
         const normal = [(x * out) / long, up / long, (z * out) / long] as const;
-        // Turned from upright to lying, not mirrored.
+        // Rotates from upright to lying, without mirroring.
         positions.push(...(lies ? ([place[0], -place[2], place[1]] as const) : place));
         normals.push(...(lies ? ([normal[0], -normal[2], normal[1]] as const) : normal));
         looks.push(ramp + 16 * GRAINS.indexOf(grain), shade * 16, glows ? 0 : 255, shine * 255);

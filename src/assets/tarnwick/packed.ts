@@ -1,11 +1,11 @@
-/** Numbers of a mesh in the form in which they pack best: small ones, and those of a kind behind each other. */
+/** Layouts that store mesh data so that it compresses well: as small numbers, with similar bytes next to each other. */
 
 import { clamp } from '../../core/maths/scalar';
 import type { Layout } from '../classic/layout';
 
 /**
- * Corners of triangles as how far each lies behind the first that has not come up yet. Whoever names corners in the order
- * in which triangles need them gets small numbers, and mostly 0. Low bytes come first, then all high ones.
+ * Triangle vertices as distances back from the next unused index. If vertices are numbered in the order of their first
+ * use, these are small and mostly 0. All low bytes come first, then all high bytes.
  */
 export const cornerList: Layout<Uint16Array> = {
   name: 'count (u32), then low and high bytes of that many steps back',
@@ -36,9 +36,7 @@ export const cornerList: Layout<Uint16Array> = {
   },
 };
 
-/**
- * Directions in two bytes each: the eight sides of a double pyramid, unfolded into a square. All first bytes come first.
- */
+/** Unit vectors in two bytes each (octahedral encoding). All first bytes come first. */
 export const directionList: Layout<Float32Array> = {
   name: 'count (u32), then that many first and second bytes',
   minBytes: 4,

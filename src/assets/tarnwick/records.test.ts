@@ -4,7 +4,7 @@ import { animGroupFor, readArmorRecord, readSettingRecord } from './tarnAnim';
 import { PART_ROWS, tarnPartAdds } from './tarnItemMap';
 import { deref, type NiGeometryData, readNiGeometryData } from './tarnNifFile';
 
-/** Fields of a record as the master file has them: a tag, and text or bytes. */
+/** A record with fields as in the master file: a tag, and text or bytes. */
 function recordOf(kind: string, ...fields: readonly (readonly [string, string | readonly number[]])[]) {
   const to = new ByteWriter();
   for (const [tag, value] of fields) {
@@ -18,7 +18,7 @@ function recordOf(kind: string, ...fields: readonly (readonly [string, string | 
 }
 
 describe('records of the master file', () => {
-  it('reads what is worn, each part with its pieces', () => {
+  it('reads a worn item with its parts', () => {
     const armour = recordOf(
       'ARMO',
       ['BNAM', 'before any part'],
@@ -43,7 +43,7 @@ describe('records of the master file', () => {
     expect(readArmorRecord(...recordOf('ARMO', ['MODL', 'a.nif']))).toBeNull();
   });
 
-  it('refuses a part of two bytes, and a field that runs past its record', () => {
+  it('refuses a part number of two bytes, and a field that runs past its record', () => {
     const wide = recordOf('CLOT', ['NAME', 'Shirt'], ['INDX', [1, 2]]);
     expect(() => readArmorRecord(...wide)).toThrow('clothing shirt: INDX is 2 bytes');
     const [bytes, record] = recordOf('CLOT', ['NAME', 'Shirt']);
@@ -69,7 +69,7 @@ describe('records of the master file', () => {
   });
 });
 
-it('hides the parts of a body that a worn thing covers without a piece of its own', () => {
+it('hides body parts that a worn item covers without a model of its own', () => {
   const [chest, belly] = ['chest', 'belly'].map((part) => PART_ROWS.findIndex(({ name }) => name === part));
   const parts = [
     { part: chest!, male: 'his', female: null },
@@ -95,12 +95,12 @@ it.each([
   expect(animGroupFor('attack', weapon, has)).toEqual(found);
 });
 
-it('follows references between the blocks of a model, and none that leads nowhere', () => {
+it('follows references between blocks, and throws for one that leads nowhere', () => {
   expect(deref({ blocks: [] }, -1)).toBeNull();
   expect(() => deref({ blocks: [] }, 7)).toThrow('NIF: dangling ref 7');
 });
 
-it('reads no points on pictures where the flag says that there are none, whatever their number', () => {
+it('reads no texture coordinates if the flag says there are none, whatever their count', () => {
   const to = new ByteWriter();
   to.u16(9);
   for (let flag = 0; flag < 2; flag++) to.u8(0);

@@ -1,11 +1,11 @@
-/** The records of the master file, and which movement suits what one holds. */
+/** Reads records of the master file, and chooses the animation for a weapon. */
 
 import type { PlayerLayer } from '../../core/codes/players';
 import { ByteReader, DataFileError } from '../classic/bytes';
 import { type MasterRecord, subRecords, textOf } from './masterFile';
 import type { BodyRecord, Hue, ItemPart } from './tarnItemMap';
 
-/** Something that is worn, held, or is a body itself. */
+/** An item that is worn or held, or a body itself. */
 export interface ItemRecord {
   readonly id: string;
   readonly model: string;
@@ -14,7 +14,7 @@ export interface ItemRecord {
   readonly parts: readonly ItemPart[];
 }
 
-/** What messages call a record by its kind. */
+/** Names of record kinds in messages. */
 const LABELS: Readonly<Record<string, string>> = {
   ARMO: 'armour',
   CLOT: 'clothing',
@@ -25,7 +25,7 @@ const LABELS: Readonly<Record<string, string>> = {
 
 const modelPath = (text: string): string => text.replaceAll('\\', '/').toLowerCase();
 
-/** Null for a record without a name or a model. */
+/** Null for a record without an id or a model. */
 export function readArmorRecord(bytes: Uint8Array, record: MasterRecord): ItemRecord | null {
   const label = LABELS[record.kind] ?? record.kind;
   const parts: ItemPart[] = [];
@@ -50,7 +50,7 @@ export function readArmorRecord(bytes: Uint8Array, record: MasterRecord): ItemRe
   return id && model ? { id, model, name, enchanted, parts } : null;
 }
 
-/** A piece of a body: its model, and the colours that it has in place of the model's. */
+/** A body part: its model, and the colours that replace those of the model. */
 export function readBodyRecord(bytes: Uint8Array, record: MasterRecord): BodyRecord | null {
   let id = '';
   let model = '';
@@ -89,10 +89,10 @@ export function readSettingRecord(bytes: Uint8Array, record: MasterRecord): Sett
 }
 
 interface Grip {
-  /** Ends the names of movements made for it. */
+  /** Suffix of the names of its animations. */
   readonly suffix: string;
   readonly twoHanded?: boolean;
-  /** Whoever has no movement of its own for it may wield it like a blade. */
+  /** Without animations of its own it can use those of a blade. */
   readonly likeBlade: boolean;
 }
 
@@ -109,11 +109,11 @@ const BLADES = { one: '1h', two: '2h' } as const;
 
 export interface AnimGroup {
   readonly group: string | null;
-  /** What the movement was really made for, if not for this weapon. */
+  /** The kind of animation that was used instead, or null if it was made for this weapon. */
   readonly fallback: 'bare' | 'short' | null;
 }
 
-/** The movement that suits what is held, or the nearest to it that there is. */
+/** The attack animation for the weapon, or the closest one available. */
 export function animGroupFor(
   base: string,
   weapon: PlayerLayer | null,

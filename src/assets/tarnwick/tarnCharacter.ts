@@ -1,4 +1,4 @@
-/** Puts a person together: the pieces of a body and of what it wears, as one mesh in its own colours. */
+/** Builds a person's mesh from body parts and worn items. */
 
 import { SHADES } from '../../core/codes/ramps';
 import type { BodyStock, Clip, Dye, Mount, Skeleton, SkinMesh } from './body';
@@ -11,10 +11,10 @@ import { MATRIX, restBones } from './tarnSkin';
 export const SKELETON_ENTRY = 'skeleton.nif';
 export const MESHES = 'meshes/';
 export const CLIPS = 'clips/';
-/** What riders sit on lies in a folder of its own. */
+/** Bones, animations and mesh of the horse. */
 export const HORSE = 'horse/';
 export const HORSE_MESH = `${HORSE}body.nif`;
-/** Settings with the pace of a movement begin so. */
+/** Prefix of the settings that give the speed of an animation. */
 export const PACE = 'pace.';
 
 export async function readStock(archive: Uint8Array, master: Uint8Array): Promise<BodyStock> {
@@ -22,7 +22,7 @@ export async function readStock(archive: Uint8Array, master: Uint8Array): Promis
   const contents = readMaster(master);
   const wardrobe = new Wardrobe(contents);
   const paces = new Map(contents.settings.map(({ name, value }) => [name, value]));
-  /** Bones and movements of people, or of whatever has a folder. */
+  /** Reads bones and animations below a folder. */
   const readMoving = async (folder: string) => {
     const skeleton = readSkeleton(await files.read(folder + SKELETON_ENTRY));
     const paceOf = (clip: string) => Number(paces.get(PACE + folder + clip.toLowerCase()) ?? 0);
@@ -74,7 +74,7 @@ const hueOf = ({ from, to, lighter }: Dye): Hue => ({ from, to, lighter, grain: 
 interface Piece {
   readonly mesh: SkinMesh;
   readonly colours: readonly Hue[];
-  /** The one bone on which all of it hangs, and from which its corners are seen. */
+  /** The only bone that the piece follows; its vertices are then relative to that bone. Null for skinned pieces. */
   readonly bone: string | null;
 }
 
@@ -123,7 +123,7 @@ function recolour(looks: Uint8Array, colours: readonly Hue[]): void {
   }
 }
 
-/** Takes corners from the frame of a bone to where it is at rest. */
+/** Moves vertices from a bone's frame to the bone's rest position. */
 function hang(skeleton: Skeleton, name: string, mesh: SkinMesh, from: number, to: number): void {
   const bone = skeleton.bones.findIndex((one) => one.name === name);
   if (bone < 0) throw new Error(`[tarn] no bone is named ${name}`);

@@ -1,8 +1,8 @@
-/** What a worn thing adds to a body, and which parts of the body it hides. */
+/** The models that a worn item adds to a body, and the body parts that it hides. */
 
 /**
- * By the numbers that records name. A part is there once: whatever is worn over another takes its place. `bones` are
- * there for what hangs on one alone, drawn as seen from that bone.
+ * Body parts by the numbers in records. A part has one model: an outer item replaces what is below. `bones` is set for
+ * parts that follow a single bone, and are modelled relative to it.
  */
 export const PART_ROWS = [
   { name: 'head', bones: [] },
@@ -17,7 +17,7 @@ export const PART_ROWS = [
   { name: 'thighs', bones: [] },
   { name: 'shins', bones: [] },
   { name: 'feet', bones: [] },
-  // No body has these by itself.
+  // Parts that no bare body has.
   { name: 'skirt', bones: [] },
   { name: 'collar', bones: [] },
   { name: 'shoulders', bones: [] },
@@ -26,10 +26,10 @@ export const PART_ROWS = [
   { name: 'weapon', bones: ['weapon'] },
   { name: 'held', bones: ['held'] },
   { name: 'shield', bones: ['shield'] },
-  // Where arms are carried that nobody holds.
+  // Sheathed weapons.
   { name: 'atHip', bones: ['hip'] },
   { name: 'onBack', bones: ['back'] },
-  // What they are carried in, whether they are in it or not.
+  // Sheaths and quivers, with or without their weapon.
   { name: 'scabbard', bones: ['hip'] },
   { name: 'quiver', bones: ['back'] },
 ] as const;
@@ -37,7 +37,7 @@ export type PartName = (typeof PART_ROWS)[number]['name'];
 
 export interface ItemPart {
   readonly part: number;
-  /** Ids of body records; null where a part is only hidden. */
+  /** Ids of body records; null if the part is only hidden. */
   male: string | null;
   female: string | null;
 }
@@ -48,12 +48,12 @@ export interface BodyRecord {
   readonly hues: readonly Hue[];
 }
 
-/** A colour of a model that a people has in another one. */
+/** Replaces a colour of the model. */
 export interface Hue {
   readonly from: number;
   readonly to: number;
   readonly lighter: number;
-  /** Place in `GRAINS`, or null for the model's own. */
+  /** Index in `GRAINS`, or null to keep the model's own. */
   readonly grain: number | null;
 }
 
@@ -70,7 +70,7 @@ export interface PartAdds {
   readonly reserved: readonly PartName[];
 }
 
-/** Each part counts once, by its first row; what the women's row leaves out is taken from the men's. */
+/** The first row of each part counts. If a row has no female model, the male one is used. */
 export function tarnPartAdds(
   item: { readonly id: string; readonly parts: readonly ItemPart[] },
   bodies: ReadonlyMap<string, BodyRecord>,

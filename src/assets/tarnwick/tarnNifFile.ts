@@ -1,6 +1,6 @@
 /**
- * Models and movements. A file is a list of blocks that refer to each other by their places in it: a shape names its
- * points, its skin and its pictures, a bone the one that carries it.
+ * Reads and writes models and animations. A file is a list of blocks that refer to each other by index: a shape to its
+ * vertices, skin and textures, a bone to its parent.
  */
 
 import type { Vec3 } from '../../core/units';
@@ -27,7 +27,7 @@ import { cornerList, directionList } from './packed';
 const HEADER = 'NetImmerse File Format';
 export const TARN_NIF_VERSION = 2;
 
-/** Places in a shape's list of pictures. */
+/** Indices in a shape's list of textures. */
 export const TEX_SLOT = Object.freeze({
   base: 0,
   dark: 1,
@@ -56,7 +56,7 @@ export interface NiPixelData {
   alphaMask: number;
   bitsPerPixel: number;
   oldFastCompare: Uint8Array;
-  /** A block, or -1. */
+  /** Index of a block, or -1. */
   palette: number;
   bytesPerPixel: number;
   mipmaps: readonly { readonly width: number; readonly height: number; readonly offset: number }[];
@@ -73,12 +73,12 @@ export interface NifBone {
 export interface NifShape {
   readonly geometry: number;
   readonly skin: number;
-  /** By `TEX_SLOT`; without points of their own on the picture, the corners take one pixel each, in their order. */
+  /** By `TEX_SLOT`. Without texture coordinates, vertex `n` has the colour of pixel `n`. */
   readonly textures: readonly number[];
 }
 
 export interface NifSkin {
-  /** Four a corner. */
+  /** Four per vertex. */
   readonly bones: Uint8Array;
   readonly shares: Uint8Array;
   readonly normals: Float32Array;
@@ -110,13 +110,13 @@ export interface Nif {
   readonly blocks: readonly NifBlock[];
 }
 
-/** The block that a reference means; a negative one means none. */
+/** The block with this index; null for a negative one. Throws if it does not exist. */
 export function deref(nif: Nif, index: number): NifBlock | null {
   if (index < 0) return null;
   return nif.blocks[index] ?? fail(`dangling ref ${index}`);
 }
 
-/** The same where only one kind of block makes sense. */
+/** As `deref`, but throws if the block has another type. */
 export function derefAs<Type extends NifBlock['type']>(nif: Nif, index: number, type: Type): Blocks[Type] {
   const isWanted = (block: NifBlock | null): block is Extract<NifBlock, { type: Type }> =>
     block?.type === type;
@@ -128,7 +128,7 @@ export function fail(fault: string): never {
   throw new DataFileError(`NIF: ${fault}`);
 }
 
-/** Looks whether the bytes are there before it makes room for them. */
+/** Checks that the bytes exist before memory is allocated. */
 function floats(from: ByteReader, count: number): Float32Array<ArrayBuffer> {
   const values = new Float32Array(from.bytes(count * 4).slice().buffer as ArrayBuffer);
   if (!values.every(Number.isFinite)) fail('holds a number that is none');

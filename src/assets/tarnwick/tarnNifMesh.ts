@@ -1,10 +1,10 @@
-/** Model files as the rest of the game knows them: meshes, skeletons and movements. */
+/** Converts model files to meshes, skeletons and animations of the game. */
 
 import { DataFileError } from '../classic/bytes';
 import type { Clip, Skeleton, SkinMesh } from './body';
 import { derefAs, fail, type Nif, parseNif, TEX_SLOT } from './tarnNifFile';
 
-/** The one shape of a file; its looks are a picture with a pixel for each corner. */
+/** Reads the only shape of a file. Its `looks` are a texture with one pixel per vertex. */
 export function readMesh(file: Uint8Array, bones: number): SkinMesh {
   const nif = parseNif(file);
   const shape = derefAs(nif, indexOf(nif, 'Shape'), 'Shape');
@@ -31,13 +31,13 @@ function indexOf(nif: Nif, type: Nif['blocks'][number]['type']): number {
   return index < 0 ? fail(`it holds no ${type}`) : index;
 }
 
-/** More bones than a byte can name would be of no use to a mesh. */
+/** Far above any skeleton of the game. Vertices address bones with one byte. */
 const MOST_BONES = 128;
 
 export function readSkeleton(file: Uint8Array): Skeleton {
   const bones = parseNif(file).blocks.flatMap(({ type, data }) => (type === 'Bone' ? [data] : []));
   if (bones.length === 0 || bones.length > MOST_BONES) fail(`a skeleton of ${bones.length} bones`);
-  // Whoever follows parents upwards arrives: none hangs on one behind it.
+  // Parents must come before their children, so that following them always ends.
   const lost = bones.findIndex(({ parent }, index) =>
     index === 0 ? parent !== -1 : parent < 0 || parent >= index,
   );
@@ -45,7 +45,7 @@ export function readSkeleton(file: Uint8Array): Skeleton {
   return { bones };
 }
 
-/** A movement's turns are kept in 16 bits each. */
+/** Rotations are stored in 16 bits; this value is 1. */
 export const TURN_STEPS = 32767;
 
 export function readClip(file: Uint8Array, bones: number, paceOf: (name: string) => number): Clip {

@@ -1,4 +1,4 @@
-/** Who there is to dress: the records of peoples, faces and worn things, by what the game calls them. */
+/** Finds the records of races, faces and items by the game's names. */
 
 import type { PlayerLayer } from '../../core/codes/players';
 import type { BodyLook } from './body';
@@ -12,7 +12,7 @@ import {
 } from './tarnAnim';
 import { type BodyRecord, type PartAdds, type PartName, tarnPartAdds } from './tarnItemMap';
 
-/** All that a master file holds, by kind. */
+/** All records of a master file, by kind. */
 export interface MasterContents {
   readonly parts: readonly BodyRecord[];
   readonly peoples: readonly ItemRecord[];
@@ -38,10 +38,10 @@ export function readMaster(bytes: Uint8Array, name?: string): MasterContents {
   };
 }
 
-/** The id of a face's record. */
+/** Record id of a face. */
 export const faceId = (race: string, face: number): string => `${race}/${face}`;
 
-/** A people whose body the player's files do not have. */
+/** The player's files have no body of this race. */
 export class NoBodyError extends Error {
   override readonly name = 'NoBodyError';
   constructor(
@@ -52,7 +52,7 @@ export class NoBodyError extends Error {
   }
 }
 
-/** What is seen of one worn thing, or of the body itself. */
+/** The visible models of one worn item, or of the body itself. */
 export interface Dressed {
   readonly layer: PlayerLayer | null;
   readonly adds: PartAdds['adds'];
@@ -79,7 +79,7 @@ export class Wardrobe {
     return this.#bodies.get(recordId)?.hues ?? [];
   }
 
-  /** From the outermost inwards: what lies under something that covers the same part is not there. */
+  /** Goes from the outermost layer inwards, and skips parts that are already covered. */
   assemble({ race, gender, face, worn, sheathed }: BodyLook): readonly Dressed[] {
     const body = this.#items.get(race);
     if (!body || !this.peoples.includes(race)) throw new NoBodyError(race, this.peoples);

@@ -1,4 +1,4 @@
-/** The archive of bodies: files by name, each packed by itself, so that only what is worn is ever unpacked. */
+/** The archive of bodies: files by name, each compressed separately, so that only the needed ones are decompressed. */
 
 import { DataFileError } from '../classic/bytes';
 import { list, record, text, u32 } from '../classic/layout';
@@ -10,14 +10,14 @@ export const ARCHIVE_KIND: FileKind = { tag: 'tarn', kind: 'TARN', version: 1 };
 
 export interface ArchiveEntry {
   readonly name: string;
-  /** Unpacked. */
+  /** Decompressed size. */
   readonly bytes: number;
 }
 
-/** Record 0; the entries follow from record 1 on, in this order. */
+/** Record 0 is the index; the entries follow from record 1 on, in this order. */
 export const indexLayout = list(record<ArchiveEntry>('ArchiveEntry', { name: text, bytes: u32 }));
 
-/** No model comes near it; a larger one was made to fill the memory. */
+/** Larger than any model. Limits the memory that a forged file can take. */
 const MOST_BYTES = 1 << 25;
 
 export class TarnQbaFile {

@@ -1,15 +1,15 @@
-/** Bones in motion: which way each is turned at a moment, and what that does to the corners that hang on it. */
+/** Skeletal animation: bone rotations at a time, and the matrices that move the vertices. */
 
 import type { Clip, Skeleton } from './body';
 
-/** How a body stands: four numbers for each bone, and where the first one is. Made once, changed in place. */
+/** Current pose: a quaternion for each bone, and the root's position. Allocated once, then changed in place. */
 export interface Pose {
   readonly skeleton: Skeleton;
   readonly turns: Float32Array;
   readonly place: Float32Array;
 }
 
-/** As the skeleton is at rest. */
+/** The skeleton's rest pose. */
 export function restPose(skeleton: Skeleton): Pose {
   const { bones } = skeleton;
   return {
@@ -40,7 +40,7 @@ export function poseAt(skeleton: Skeleton, clip: Clip, seconds: number, out: Pos
   }
 }
 
-/** The shorter way from one turn to another. */
+/** Interpolates two quaternions the shorter way. */
 function blendTurn(
   out: Float32Array,
   at: number,
@@ -67,7 +67,7 @@ function blendTurn(
 
 const carried = new Uint8Array(256);
 
-/** Turns a pose towards another by a share: all of it, or one bone by its place and whatever hangs on it. */
+/** Blends a pose towards another by a fraction: the whole body, or only bone `from` and its descendants. */
 export function mixPose(into: Pose, other: Pose, share: number, from = 0): void {
   const { bones } = into.skeleton;
   for (let bone = 0; bone < bones.length; bone++) {
@@ -82,14 +82,17 @@ export function mixPose(into: Pose, other: Pose, share: number, from = 0): void 
 
 const stood = new Float32Array(256 * MATRIX);
 
-/** For each bone the matrix that takes a corner from where it is at rest to where the pose has it, in the body's frame. */
+/**
+ * For each bone, the matrix that moves a vertex from its rest position to its position in the pose, in the body's
+ * frame.
+ */
 export function standBones(skeleton: Skeleton, pose: Pose, out: Float32Array): void {
   placeBones(skeleton, pose, stood);
   const back = backToBones(skeleton);
   for (let at = 0; at < skeleton.bones.length * MATRIX; at += MATRIX) multiply(out, at, stood, at, back, at);
 }
 
-/** Where each bone is, in the body's frame. */
+/** Matrix of each bone in the body's frame. */
 export function placeBones({ bones }: Skeleton, { turns, place }: Pose, out: Float32Array): void {
   for (let bone = 0; bone < bones.length; bone++) {
     const { parent, position } = bones[bone]!;
@@ -120,7 +123,7 @@ function setTurn(out: Float32Array, turns: Float32Array, at: number): void {
   out[10] = 1 - 2 * (x * x + y * y);
 }
 
-/** `out` may be either of the two only at another place. */
+/** `out` may be `a` or `b`, but then at another offset. */
 function multiply(
   out: Float32Array,
   to: number,
@@ -143,7 +146,7 @@ function multiply(
 
 const known = new WeakMap<Skeleton, Float32Array>();
 
-/** From a place on the body at rest to the same as seen from each bone. */
+/** The inverse rest matrices: from the body's frame to each bone's frame. Cached for each skeleton. */
 function backToBones(skeleton: Skeleton): Float32Array {
   const kept = known.get(skeleton);
   if (kept) return kept;
@@ -159,7 +162,7 @@ export function restBones(skeleton: Skeleton): Float32Array {
   return rest;
 }
 
-/** Of a turn and a place: the turn the other way round, and the place seen from there. */
+/** Inverts a rotation with a translation, in place. */
 function invert(m: Float32Array, at: number): void {
   for (const [a, b] of [
     [1, 4],

@@ -1,12 +1,12 @@
-/** Turns single bones of a pose as seen from whoever looks at the body: a head to the side, hips into a stride. */
+/** Rotates single bones of a pose about the axes of the body: a head to the side, hips into a stride. */
 
 import type { Pose } from './tarnSkin';
 
-/** Four numbers each: what carries the bone, the wished turn, and what is between them. */
+/** Three quaternions: the parent's rotation in the body's frame, the requested rotation, and a temporary result. */
 const work = new Float32Array(12);
 const [CARRIER, WISH, BETWEEN] = [0, 4, 8] as const;
 
-/** Turns a bone, and all that hangs on it, about an axis of the body: 0 is to its left, 1 up, 2 ahead. */
+/** Rotates a bone and its descendants about an axis of the body: 0 to its left, 1 up, 2 ahead. */
 export function turnBone({ turns, skeleton }: Pose, bone: number, axis: 0 | 1 | 2, radians: number): void {
   const own = bone * 4;
   work.fill(0);
@@ -24,7 +24,7 @@ export function turnBone({ turns, skeleton }: Pose, bone: number, axis: 0 | 1 | 
   for (let part = 0; part < 4; part++) turns[own + part] = work[BETWEEN + part]!;
 }
 
-/** One turn after another; the result lies where neither of them is. */
+/** Quaternion product. `out` must not overlap `a` or `b`. */
 function times(
   out: Float32Array,
   to: number,

@@ -153,8 +153,10 @@ export function duringSwing(
   return before + (after - before) * (at - Math.floor(at));
 }
 
-/** Hands without a weapon, with the frames of one; those that cast have four frames, a record for each element.
- * `ledge` is the right hand on an edge above the eyes, `saddle` what one sees of one's horse. */
+/**
+ * Hands without a weapon, with the frames of a weapon. Casting hands have four frames, and a record for each element.
+ * `ledge` is the right hand on an edge above the eyes, `saddle` the horse as its rider sees it.
+ */
 export const HANDS_VIEW_ARCHIVE = 1503;
 export const HANDS_VIEW = { fists: 0, werewolf: 1, wereboar: 2, casting: 3, ledge: 8, saddle: 9 } as const;
 

@@ -1,4 +1,4 @@
-/** Writes small asset bundles, so that reader and game are tried with pictures of our own. */
+/** Writes small asset bundles for tests of the reader and the game. */
 
 import { ByteWriter } from '../../classic/bytes';
 
@@ -7,10 +7,10 @@ export interface WrittenPicture {
   readonly width: number;
   readonly height: number;
   readonly format: number;
-  /** Rows upwards, smaller versions after the picture itself. */
+  /** Rows upwards; mipmaps follow the image. */
   readonly data: Uint8Array;
   readonly levels?: number;
-  /** Its data lies in a file of its own. */
+  /** Stores the data in a separate file. */
   readonly streams?: boolean;
 }
 
@@ -24,11 +24,11 @@ export interface WrittenBundle {
   readonly pictures?: readonly WrittenPicture[];
   readonly lists?: readonly WrittenList[];
   readonly packing?: 'none' | 'lz4';
-  /** Of the file with the objects. */
+  /** Version of the serialized file. */
   readonly version?: 17 | 22;
 }
 
-// --- Shapes: what a type tree says, and how a value of it is written
+// --- Shapes: a type tree, and how to write a value of it
 
 interface Shape {
   readonly type: string;
@@ -131,7 +131,7 @@ const TYPES = [
   { classId: 187, shape: LIST },
 ] as const;
 
-/** Where some names that all files know begin. */
+/** Offsets of some common names that every file knows. */
 const COMMON: Readonly<Record<string, number>> = {
   Array: 49,
   Base: 55,
@@ -177,7 +177,7 @@ function writeTypeTree(root: Shape, isWide: boolean, to: ByteWriter): void {
   to.bytes(names.finish());
 }
 
-// --- Numbers with their highest byte first
+// --- Big-endian numbers
 
 function highFirst(value: number, size: number): Uint8Array {
   const out = new Uint8Array(size);
@@ -248,9 +248,9 @@ function writeObjects(objects: readonly WrittenObject[], version: 17 | 22): Uint
   return out.finish();
 }
 
-// --- The shell around them
+// --- The container
 
-/** Finds repetitions of four bytes and more. */
+/** Finds repetitions of four or more bytes. */
 export function packLz4(source: Uint8Array): Uint8Array {
   const out = new ByteWriter();
   const seen = new Map<number, number>();
@@ -266,7 +266,7 @@ export function packLz4(source: Uint8Array): Uint8Array {
     length(match - 4);
   };
   let begun = 0;
-  // A block ends in bytes of its own.
+  // A block must end with literals.
   for (let at = 0; at + 12 < source.length; ) {
     const four = source[at]! | (source[at + 1]! << 8) | (source[at + 2]! << 16) | (source[at + 3]! << 24);
     const before = seen.get(four);
