@@ -1,4 +1,4 @@
-/** The solid things around a walking body, and how an upright capsule or a rolling foot meets them. */
+/** Collision of a walking body (an upright capsule) and of its foot (a ball) with the triangles around it. */
 
 import { faceNormal, nearestOnTriangle, TriangleList } from './triangles';
 
@@ -6,7 +6,7 @@ export interface NearbyTriangles {
   gather(into: TriangleList): number;
 }
 
-/** What a push met; the normal leads out of the obstacle, towards the body. */
+/** An obstacle that a push met. The normal points out of the obstacle, towards the body. */
 export interface Contact {
   x: number;
   y: number;
@@ -17,7 +17,7 @@ export interface Contact {
 export interface Footing {
   /** Height of the lowest point of the foot. */
   y: number;
-  /** Upward part of the face's normal: 1 is level ground. */
+  /** Upward component of the surface normal: 1 is level ground. */
   level: number;
   /** Downhill direction of a slope; both 0 on level ground. */
   normalX: number;
@@ -26,7 +26,7 @@ export interface Footing {
 }
 
 const PUSHES = 8;
-/** Overlaps smaller than this are left alone, or bodies would tremble against walls. */
+/** Smaller overlaps are ignored, or bodies would tremble at walls. */
 const SLACK = 0.0005;
 
 export class BodySpace {
@@ -34,7 +34,7 @@ export class BodySpace {
   contactCount = 0;
   readonly footing: Footing = { y: 0, level: 1, normalX: 0, normalZ: 0, key: null };
   readonly #near = new TriangleList();
-  // The closest pair found by `#approach`.
+  // The closest pair of points found by `#approach`.
   #sx = 0;
   #sy = 0;
   #sz = 0;
@@ -56,9 +56,9 @@ export class BodySpace {
   }
 
   /**
-   * Moves the capsule between two heights above `at` out of everything gathered. A body on its feet is pushed
-   * `sideways` only, so that no wall lifts it and no lintel presses it into the floor.
-   * False when it does not fit where it is.
+   * Pushes the capsule between two heights above `at` out of all gathered triangles. With `sideways` it moves only
+   * horizontally, so that no wall lifts a standing body and no lintel presses it into the floor.
+   * Returns false if there is no room for it.
    */
   pushOut(
     at: [number, number, number],
@@ -129,7 +129,7 @@ export class BodySpace {
     contact.key = key;
   }
 
-  /** How deep the capsule lies in anything gathered, or in what has the given key. */
+  /** How deep the capsule overlaps the gathered triangles, or only those with the given key. */
   #overlap(
     at: readonly [number, number, number],
     bottom: number,
@@ -153,7 +153,7 @@ export class BodySpace {
     return deepest;
   }
 
-  /** Whether a body of this size has room here, or at least beside what has the given key. */
+  /** Whether a body of this size has room here. With `key`, only the triangles with that key count. */
   fits(
     at: readonly [number, number, number],
     bottom: number,
@@ -164,7 +164,7 @@ export class BodySpace {
     return this.#overlap(at, bottom, top, radius, key) < 0.02;
   }
 
-  /** Distance between a triangle and an upright line; anything at or beyond `limit` may answer just `limit`. */
+  /** Distance between a triangle and a vertical line. For `limit` or more it may return just `limit`. */
   #approach(at: number, x: number, y0: number, y1: number, z: number, limit: number): number {
     const t = this.#near.corners;
     const ax = t[at]!;
@@ -180,7 +180,7 @@ export class BodySpace {
     if (Math.min(az, bz, cz) > z + limit || Math.max(az, bz, cz) < z - limit) return limit;
     if (Math.min(ay, by, cy) > y1 + limit || Math.max(ay, by, cy) < y0 - limit) return limit;
 
-    // The line pierces the face.
+    // The line crosses the face.
     const area = (bx - ax) * (cz - az) - (cx - ax) * (bz - az);
     if (Math.abs(area) > 1e-9) {
       const u = ((x - ax) * (cz - az) - (cx - ax) * (z - az)) / area;
@@ -194,7 +194,7 @@ export class BodySpace {
       }
     }
     let best = limit * limit;
-    // Its ends against the whole triangle, then its length against each edge.
+    // Both ends against the whole triangle, then the line against each edge.
     for (let end = 0; end < 2; end++) {
       const y = end === 0 ? y0 : y1;
       const p = nearestOnTriangle(x, y, z, t, at);
@@ -229,7 +229,7 @@ export class BodySpace {
     const share = flat > 1e-12 ? Math.min(1, Math.max(0, ((x - ax) * ex + (z - az) * ez) / flat)) : 0;
     let y = ay + (by - ay) * share;
     if (flat <= 1e-12) {
-      // An upright edge: any height that both share will do.
+      // A vertical edge: any height that both have in common.
       const low = Math.max(y0, Math.min(ay, by));
       const high = Math.min(y1, Math.max(ay, by));
       if (low > high) return best;
@@ -254,9 +254,9 @@ export class BodySpace {
   }
 
   /**
-   * Lets a ball sink from `from` (its lowest point) and finds what it comes to rest on, no lower than `to`.
-   * The ball rolls over the edges of stairs, where a ray would jump. Things that it starts within are no ground.
-   * `steepest` leaves out faces with a smaller upward part.
+   * Lowers a ball from `from` (its lowest point) until it rests on something, no lower than `to`. The ball rolls over
+   * the edges of stairs, where a ray would jump. Triangles that it overlaps at the start are ignored, and so are faces
+   * whose normal has a smaller upward component than `steepest`.
    */
   sink(x: number, z: number, from: number, to: number, radius: number, steepest: number): boolean {
     const t = this.#near.corners;
@@ -275,12 +275,12 @@ export class BodySpace {
       if (Math.min(az, bz, cz) > z + radius || Math.max(az, bz, cz) < z - radius) continue;
       if (Math.max(t[at + 1]!, t[at + 4]!, t[at + 7]!) + radius < best - 0.01) continue;
       const [nx, ny, nz] = faceNormal(this.#near.corners, at);
-      // Floors are drawn from above, but a plank may be a single face: both sides carry.
+      // Floors face up, but a plank may be a single face: both sides carry.
       const level = Math.abs(ny);
       if (level < steepest) continue;
       const rest = restingHeight(t, at, x, z, radius, ny < 0 ? -nx : nx, level, ny < 0 ? -nz : nz);
       if (rest > start || rest < best - 0.01) continue;
-      // A stair's edge belongs to its tread and its riser: the tread counts.
+      // The edge of a stair belongs to its tread and its riser: use the tread.
       if (found && rest < best + 0.01 && level <= this.footing.level) continue;
       best = Math.max(best, rest);
       found = true;
@@ -293,7 +293,7 @@ export class BodySpace {
     return found;
   }
 
-  /** Whether a straight way between two points is cut by anything gathered. */
+  /** Whether a gathered triangle crosses the line between two points. */
   cuts(ox: number, oy: number, oz: number, tx: number, ty: number, tz: number): boolean {
     const dx = tx - ox;
     const dy = ty - oy;
@@ -329,7 +329,7 @@ export class BodySpace {
   }
 }
 
-/** Height of a ball's middle when it sinks onto a triangle straight from above; -Infinity when it passes by. */
+/** Height of the ball's centre when it rests on the triangle after falling vertically; -Infinity if it misses. */
 function restingHeight(
   t: Float64Array,
   at: number,
@@ -382,7 +382,7 @@ function restOnEdge(
   const wz = z - az;
   const squared = ex * ex + ey * ey + ez * ez;
   const flat = ex * ex + ez * ez;
-  // Where along the edge the ball touches: the point of the edge that lifts it highest.
+  // The point of the edge that the ball touches: the one that lifts it highest.
   const along = (wx * ex + wz * ez) / (flat || 1);
   const aside = flat > 0 ? wx * wx + wz * wz - along * along * flat : wx * wx + wz * wz;
   let share = 0;

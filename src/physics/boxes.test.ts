@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { clipTriangleToBox } from './clipTriangleToBox';
 import { colliderBuckets } from './colliderBuckets';
 
-test('boxes are found in every bucket they touch, the upper edge included', () => {
+test('boxes are found in every bucket that they touch, including at the upper edge', () => {
   const long = { x0: 0, x1: 1000, z0: 0, z1: 10, rayOnly: false };
   const corner = { x0: 999, x1: 1000, z0: 10, z1: 10, rayOnly: false };
   const sign = { x0: -900, x1: -800, z0: 0, z1: 1, rayOnly: true };

@@ -1,6 +1,6 @@
 import type { Vec3 } from '../core/units';
 
-/** The heights that a triangle reaches within an upright column; null when it passes the column by. */
+/** Lowest and highest point of a triangle within a vertical column; null if it is outside. */
 export function clipTriangleToBox(
   a: Vec3,
   b: Vec3,
@@ -25,7 +25,7 @@ export function clipTriangleToBox(
   return [lowest, highest];
 }
 
-/** Keeps what lies on the side of the boundary that `side` points to; the boundary itself belongs to it. */
+/** Clips a polygon at a boundary and keeps the side that `side` points to, including the boundary. */
 function clip(corners: readonly Vec3[], axis: 0 | 2, boundary: number, side: 1 | -1): Vec3[] {
   const kept: Vec3[] = [];
   for (let i = 0; i < corners.length; i++) {

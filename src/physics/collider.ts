@@ -1,19 +1,19 @@
-/** What a scene's solid things answer to whoever walks, looks, shoots or falls. Metres throughout. */
+/** Collision queries of a scene. All lengths are in metres. */
 
 import type { Vec3 } from '../core/units';
 
 export interface RayHit {
-  /** Not finite when nothing is hit within the distance. */
+  /** Infinity if nothing is hit within the distance. */
   readonly dist: number;
   readonly normal: Vec3;
-  /** The bucket that the struck thing was added under. */
+  /** Key of the bucket with the hit triangle. */
   readonly key: string | null;
-  /** The ray struck the back of a face. */
+  /** The ray hit the back of a face. */
   readonly back: boolean;
 }
 
 export interface SphereOverlap {
-  /** Direction to push the sphere out, of length 1. */
+  /** Unit vector that leads the sphere out. */
   readonly normal: Vec3;
   readonly depth: number;
   readonly key: string | null;
@@ -27,7 +27,7 @@ export interface ColliderQueries {
 }
 
 export interface SceneCollider extends ColliderQueries {
-  /** Adds triangles under a key, placed by a column-major 4 x 4 matrix and then moved. */
+  /** Adds triangles to the bucket `key`, transformed by a column-major 4 x 4 matrix and then translated. */
   addMesh(
     key: string,
     positions: ArrayLike<number>,

@@ -1,24 +1,24 @@
-/** A flat grid over the boxes of solid things, so that a query looks only at those near it. */
+/** A 2D grid over the boxes of solid objects, so that a query tests only those near it. */
 
 export interface ColliderBox {
   readonly x0: number;
   readonly x1: number;
   readonly z0: number;
   readonly z1: number;
-  /** Stops rays but nobody's body; such boxes stay out of the grid. */
+  /** Stops rays but no bodies; such boxes are not in the grid. */
   readonly rayOnly: boolean;
 }
 
 export interface BucketGrid<Box extends ColliderBox> {
-  /** All boxes handed in. */
+  /** Number of all boxes passed in. */
   readonly n: number;
   readonly x0: number;
   readonly z0: number;
-  /** Side of a bucket in metres. */
+  /** Side of a cell in metres. */
   readonly b: number;
   readonly bx: number;
   readonly bz: number;
-  /** Column i of row j is entry j * bx + i. */
+  /** Column i of row j is at j * bx + i. */
   readonly buckets: readonly (Box[] | undefined)[];
 }
 

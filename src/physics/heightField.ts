@@ -1,4 +1,4 @@
-/** The ground as a grid of heights: two triangles a cell, split from its south-west to its north-east corner. */
+/** The ground as a grid of heights: each cell is two triangles, split from its south-west to its north-east corner. */
 
 import type { TriangleList } from './triangles';
 
@@ -7,19 +7,19 @@ export interface HeightFieldShape {
   readonly cells: number;
   /** Metres along one side of a cell. */
   readonly cellSize: number;
-  /** Height of the sample in a column (eastwards) and row (northwards). */
+  /** Height of the sample at a column (eastwards) and row (northwards). */
   height(column: number, row: number): number;
 }
 
 export class HeightField {
-  /** Where the south-west corner lies now; moves with the floating origin. */
+  /** Position of the south-west corner; moves with the floating origin. */
   x: number;
   y: number;
   z: number;
   readonly extent: number;
-  /** Set where a cell is no ground: the mouth of a stair or a cellar. */
+  /** Set for cells without ground: the opening of a stair or cellar. */
   readonly holes: Uint8Array;
-  /** Face of the last successful ray, towards the sky. */
+  /** Normal of the face that the last ray hit, pointing up. */
   hitNormalX = 0;
   hitNormalY = 1;
   hitNormalZ = 0;
@@ -53,7 +53,7 @@ export class HeightField {
     return x >= this.x && z >= this.z && x < this.x + this.extent && z < this.z + this.extent;
   }
 
-  /** Height of the ground under a point that the field covers; NaN over a hole. */
+  /** Height of the ground at a point within the field; NaN over a hole. */
   heightAt(x: number, z: number): number {
     const gx = (x - this.x) / this.#size;
     const gz = (z - this.z) / this.#size;
@@ -74,9 +74,9 @@ export class HeightField {
     return height + this.y;
   }
 
-  /** Distance to the ground along a direction of length 1; `limit` when there is none before it. */
+  /** Distance to the ground along a unit vector; `limit` if there is none before it. */
   raycast(ox: number, oy: number, oz: number, dx: number, dy: number, dz: number, limit: number): number {
-    // Cut the ray to the field's own box first.
+    // Clip the ray to the field's bounding box first.
     let enter = 0;
     let leave = limit;
     const low = this.#lowest + this.y;
@@ -125,7 +125,7 @@ export class HeightField {
     }
   }
 
-  /** Meets the planes of the cell's two triangles; Infinity when the ray passes both by. */
+  /** Tests the cell's two triangles; Infinity if the ray misses both. */
   #meetCell(
     column: number,
     row: number,
@@ -171,7 +171,7 @@ export class HeightField {
     return nearest;
   }
 
-  /** Hands over the ground's triangles under and over the list's box. */
+  /** Adds the triangles of the ground above and below the list's box. */
   gather(into: TriangleList): void {
     const size = this.#size;
     const { box, shift } = into;
@@ -204,7 +204,7 @@ export class HeightField {
   }
 }
 
-/** The triangle at hand. */
+/** The current triangle. */
 const corners = new Float64Array(9);
 
 function setCorner(corner: number, x: number, y: number, z: number): void {

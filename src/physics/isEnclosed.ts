@@ -1,9 +1,9 @@
-/** Tells a point inside something solid from one in the open: around it, every face shows its back. */
+/** Tests whether a point is inside a solid object: then all faces around it show their back. */
 
 import type { Vec3 } from '../core/units';
 import type { ColliderQueries } from './collider';
 
-/** Metres above the point: the faces it may stand on must not count. */
+/** Start the rays this many metres above the point, so that the surface below it does not count. */
 const PROBE_LIFT = 0.5;
 const REACH = 4;
 const UP: Vec3 = [0, 1, 0];

@@ -1,4 +1,4 @@
-/** Finds the way between two points on a navigation mesh: through which polygons, and round which corners. */
+/** Pathfinding on a navigation mesh: A* over its polygons, then the shortest line through them. */
 
 import type { Vec3 } from '../core/units';
 import type { PolyMesh } from './navmesh/polygons';
@@ -6,16 +6,16 @@ import type { NavmeshExport } from './navmeshBuild';
 
 interface Door {
   readonly to: number;
-  /** Corners of the shared edge, the left one first for whoever goes through. */
+  /** Vertices of the shared edge, as seen when going through it. */
   readonly left: number;
   readonly right: number;
 }
 
-/** Metres above or below a polygon at which one still stands on it. */
+/** Metres above or below a polygon at which a point still belongs to it. */
 const LEVEL = 1.2;
 const PATIENCE = 4000;
 
-/** Where a floor is over or under a point of the plane, bit by bit. */
+/** One bit for each cell that can be walked on. */
 type Cells = Pick<NavmeshExport, 'walk' | 'cs' | 'xmin' | 'zmin' | 'nx' | 'nz'>;
 
 export class NavWays {
@@ -35,7 +35,7 @@ export class NavWays {
     this.#doors = this.#findDoors();
   }
 
-  /** From what a worker has written down. */
+  /** Reads the form that the worker sends. */
   static read({ v, stride, p, reg, nvp, ...cells }: NavmeshExport): NavWays {
     const verts = Array.from({ length: v.length / stride }, (_, vertex) => {
       const at = vertex * stride;
@@ -45,7 +45,7 @@ export class NavWays {
     return new NavWays({ verts, polys, nvp }, cells);
   }
 
-  /** Whether there is a floor over or under a point from which all others can be reached. */
+  /** Whether there is a walkable floor above or below a point, connected to the others. */
   isWalkable(x: number, z: number): boolean {
     const { walk, cs, xmin, zmin, nx, nz } = this.cells;
     const [column, row] = [Math.floor((x - xmin) / cs), Math.floor((z - zmin) / cs)];
@@ -55,7 +55,7 @@ export class NavWays {
     return ((byte >> (cell & 7)) & 1) === 1;
   }
 
-  /** Neighbours share an edge, or a part of one: the longer one has its corner elsewhere. */
+  /** Neighbours share an edge, or a part of one if the longer one continues past a vertex. */
   #findDoors(): Door[][] {
     const { polys } = this.mesh;
     const doors: Door[][] = polys.map(() => []);
@@ -73,7 +73,7 @@ export class NavWays {
     return doors;
   }
 
-  /** The polygon under a point, or the nearest one; -1 far from all. */
+  /** Index of the polygon at a point, or of the nearest one; -1 if it is far from all. */
   #polyAt([x, y, z]: Vec3): number {
     const { polys, verts } = this.mesh;
     let best = -1;
@@ -86,7 +86,7 @@ export class NavWays {
         const a = verts[vertex]!;
         const b = verts[poly.verts[(i + 1) % poly.verts.length]!]!;
         const length = Math.hypot(b.x - a.x, b.z - a.z) || 1;
-        // Positive outside: corners run clockwise as seen from above.
+        // Positive outside: vertices are clockwise seen from above.
         away = Math.max(away, ((b.x - a.x) * (z - a.z) - (b.z - a.z) * (x - a.x)) / length);
         height += a.y / poly.verts.length;
       }
@@ -98,7 +98,10 @@ export class NavWays {
     return best;
   }
 
-  /** Writes the corners of the way, three numbers each and the goal last; answers how many, 0 for no way. */
+  /**
+   * Writes the corners of the path into `corners`, three numbers each, with the destination last. Returns their number,
+   * 0 if there is no path.
+   */
   findWay(from: Vec3, to: Vec3, corners: Float32Array): number {
     const start = this.#polyAt(from);
     const goal = this.#polyAt(to);
@@ -137,7 +140,7 @@ export class NavWays {
     return null;
   }
 
-  /** Pulls a string taut through the doors: it bends only where a corner is in its way. */
+  /** Pulls the path tight through the shared edges (funnel algorithm), so that it bends only at corners. */
   #pull(doors: readonly Door[], from: Vec3, to: Vec3, corners: Float32Array): number {
     const { verts } = this.mesh;
     const most = Math.floor(corners.length / 3);
@@ -192,7 +195,7 @@ export class NavWays {
   }
 }
 
-/** Positive when c lies to the right of the way from a to b, seen from above. */
+/** Positive if c is to the right of the line from a to b, seen from above. */
 function turn(a: Vec3, b: Vec3, c: Vec3): number {
   return (b[2] - a[2]) * (c[0] - a[0]) - (b[0] - a[0]) * (c[2] - a[2]);
 }

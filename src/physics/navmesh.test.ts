@@ -3,7 +3,7 @@ import type { Vec3 } from '../core/units';
 import { exportNavmesh, navmeshBuild } from './navmeshBuild';
 import { NavWays } from './navWays';
 
-/** Boxes of which only the upper sides matter here. */
+/** Boxes; only their upper sides matter here. */
 function floors(...tops: readonly (readonly [x0: number, z0: number, x1: number, z1: number, y: number])[]) {
   const vertices: number[] = [];
   const indices: number[] = [];
@@ -27,7 +27,7 @@ const areaOf = (mesh: ReturnType<typeof navmeshBuild>['chf']['mesh']) =>
   }, 0);
 
 test('a hall with a step and a pillar becomes a few convex polygons that cover it', () => {
-  // The floor leaves out a pillar of two metres; a step of 0.3 is climbed, a balcony is out of reach.
+  // The floor has a hole of two metres for a pillar. The step of 0.3 can be climbed, the balcony cannot be reached.
   const { vertices, indices } = floors(
     [0, 0, 12, 5, 0],
     [0, 7, 12, 12, 0],
@@ -49,7 +49,7 @@ test('a hall with a step and a pillar becomes a few convex polygons that cover i
   expect(mesh.verts.some(({ y }) => y > 0.2)).toBe(true);
 });
 
-test('nothing below the floor and nothing under a low ceiling is walked on', () => {
+test('there is nothing to walk on below the given floor or under a low ceiling', () => {
   const { vertices, indices } = floors([0, 0, 6, 6, 0], [3, 0, 6, 6, 1.2], [0, 8, 6, 12, -4]);
   const build = navmeshBuild(vertices, indices, { floor: -2, anchor: [1, 0, 1], anchors: [[1, -3, 10]] });
   const highest = Math.max(...build.chf.mesh.verts.map(({ x }) => x));
@@ -57,7 +57,7 @@ test('nothing below the floor and nothing under a low ceiling is walked on', () 
   expect(Math.max(...build.chf.mesh.verts.map(({ z }) => z))).toBeLessThan(7);
 });
 
-test('the export rounds heights, keeps the plan as it is and packs the cells', () => {
+test('the export rounds heights, keeps horizontal positions and packs the cells', () => {
   const span = (walkable: boolean, reg: number) => [{ column: 0, row: 0, y: 0, ceiling: 9, walkable, reg }];
   const mesh = { verts: [{ x: 0.12345, y: 1.2344, z: 7 }], polys: [{ verts: [0], reg: 0 }], nvp: 6 };
   const spans = [
@@ -81,7 +81,7 @@ test('the export rounds heights, keeps the plan as it is and packs the cells', (
   });
 });
 
-test('the way leads round the pillar, and there is none to the balcony', () => {
+test('the path leads round the pillar, and there is none to the balcony', () => {
   const { vertices, indices } = floors(
     [0, 0, 12, 4, 0],
     [0, 8, 12, 12, 0],
@@ -90,7 +90,7 @@ test('the way leads round the pillar, and there is none to the balcony', () => {
     [16, 0, 20, 12, 3],
   );
   const build = navmeshBuild(vertices, indices, { floor: -1, anchor: [1, 1, 1], anchors: [[18, 4, 6]] });
-  // Written down and read again, as it comes from the worker.
+  // Exported and read again, as it comes from the worker.
   const ways = NavWays.read(exportNavmesh(build));
   expect([ways.isWalkable(2, 2), ways.isWalkable(6, 6), ways.isWalkable(40, 2)]).toEqual([
     true,
@@ -98,7 +98,7 @@ test('the way leads round the pillar, and there is none to the balcony', () => {
     false,
   ]);
   const corners = new Float32Array(48);
-  // The mesh may cut a corner by a little more than its cell.
+  // The mesh may cut a corner by a little more than a cell.
   const from: Vec3 = [6, 0, 1];
   const to: Vec3 = [6.5, 0, 11];
   const count = ways.findWay(from, to, corners);

@@ -1,4 +1,4 @@
-/** Builds the mesh that those who walk by themselves find their way on, and writes it down. */
+/** Builds the navigation mesh for NPCs, and exports it. */
 
 import type { Vec3 } from '../core/units';
 import { buildContours } from './navmesh/contours';
@@ -20,9 +20,9 @@ import {
 export type { NavAgent, PolyMesh };
 
 export interface NavmeshOptions {
-  /** Below this height nothing is walked on. */
+  /** Nothing below this height is walkable. */
   readonly floor: number;
-  /** The walkable area grows from here. */
+  /** Only ground that is connected to the anchors is walkable. */
   readonly anchor: Vec3;
   readonly anchors?: readonly Vec3[];
   readonly agent?: NavAgent;
@@ -73,12 +73,12 @@ export function navmeshBuild(
 }
 
 export interface NavmeshExport {
-  /** Three numbers a corner: x, z, y. */
+  /** Three numbers per vertex: x, z, y. */
   readonly v: readonly number[];
   readonly stride: 3;
   readonly p: readonly (readonly number[])[];
   readonly reg: readonly number[];
-  /** A bit for each cell that can be walked on, lowest first, as hexadecimal digits. */
+  /** A bit for each walkable cell, lowest first, as hexadecimal digits. */
   readonly walk: string;
   readonly cs: number;
   readonly xmin: number;

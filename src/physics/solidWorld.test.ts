@@ -23,7 +23,7 @@ function hills(): HeightField {
   return new HeightField({ cells: 32, cellSize: 6.4, height }, -100, 0, -100);
 }
 
-/** The plain answer: every triangle of the world against the ray's line. */
+/** Reference implementation: tests the ray against every triangle. */
 function slowRay(all: TriangleList, origin: Vec3, direction: Vec3, reach: number): number {
   let best = Infinity;
   for (let i = 0; i < all.count; i++) {
@@ -48,7 +48,7 @@ const cross = (a: Vec3, b: Vec3): Vec3 => [
 ];
 const dot = (a: Vec3, b: Vec3) => a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
 
-test('a ray meets what a plain search of all triangles meets, also after the origin moved', () => {
+test('a ray hits the same as a search of all triangles, also after the origin moved', () => {
   const random = seededRandom(7);
   const spread = (size: number) => (random() - 0.5) * size;
   const world = new SolidWorld();
@@ -65,7 +65,7 @@ test('a ray meets what a plain search of all triangles meets, also after the ori
   const all = new TriangleList();
   for (let i = 0; i < 300; i++) {
     if (i === 100) world.offsetOrigin(-31.4, 12.25);
-    // Some come later, as new things and as parts of known ones.
+    // Some are added later: new objects, and parts of existing ones.
     if (i === 200) put(40, 60);
     if (i % 100 === 0) {
       all.begin(-500, -500, -500, 500, 500, 500);
@@ -82,7 +82,7 @@ test('a ray meets what a plain search of all triangles meets, also after the ori
   }
 });
 
-test('a bucket that leaves takes its triangles with it, and may come back moved', () => {
+test('removing a bucket removes its triangles, and it can be added again at another place', () => {
   const world = new SolidWorld();
   const down: Vec3 = [0, -1, 0];
   world.addMesh('floor', CUBE, CUBE_FACES, AT_ORIGIN, [0, -5, 0]);
@@ -95,7 +95,7 @@ test('a bucket that leaves takes its triangles with it, and may come back moved'
   expect(world.raycast([40, 4, 0], down, 20)).toBe(3);
 });
 
-test('a point is enclosed within a solid thing and nowhere else', () => {
+test('a point is enclosed only inside a solid object', () => {
   const world = new SolidWorld();
   world.addMesh('rock', CUBE, CUBE_FACES, [3, 0, 0, 0, 0, 3, 0, 0, 0, 0, 3, 0, 0, 0, 0, 1]);
   expect(isEnclosed(world, [0, -1, 0])).toBe(true);
@@ -104,7 +104,7 @@ test('a point is enclosed within a solid thing and nowhere else', () => {
   expect(isEnclosed({ raycastHit: world.raycastHit.bind(world) }, [0, 0, 0])).toBe(false);
 });
 
-test('things keep their distance to each other when the origin moves', () => {
+test('distances between objects do not change when the origin moves', () => {
   const world = new SolidWorld();
   world.addMesh('box', CUBE, CUBE_FACES, AT_ORIGIN, [40, 0, 0]);
   world.offsetOrigin(-30, 0);
@@ -115,7 +115,7 @@ test('things keep their distance to each other when the origin moves', () => {
 test.each([
   { apart: 0.4, fits: false },
   { apart: 0.8, fits: true },
-])('a body of 0.7 m stands between two walls $apart m apart: $fits', ({ apart, fits }) => {
+])('a body of 0.7 m fits between two walls $apart m apart: $fits', ({ apart, fits }) => {
   const world = new SolidWorld();
   for (const side of [-1, 1])
     world.addMesh(`wall${side}`, CUBE, CUBE_FACES, AT_ORIGIN, [side * (1 + apart / 2), 1, 0]);

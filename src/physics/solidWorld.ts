@@ -1,4 +1,4 @@
-/** Everything solid in a scene: buckets of triangles that come and go, and the ground beneath them. */
+/** All solid geometry of a scene: buckets of triangles that can be added and removed, and the ground. */
 
 import type { PositionHolder } from '../core/floatingOrigin';
 import { lengthOf } from '../core/maths/scalar';
@@ -9,12 +9,12 @@ import type { HeightField } from './heightField';
 import { TriangleGrid } from './triangleGrid';
 import { faceNormal, nearestOnTriangle, TriangleList } from './triangles';
 
-/** Room left around a moving thing, so that its next step does not change the grid of buckets. */
+/** Metres added around a moving object, so that its next small movement does not change the grid of buckets. */
 const MARGIN = 0.75;
-/** So many buckets may lie beside the grid before it is made anew: a town comes house by house. */
+/** The grid is rebuilt when more buckets than this are outside of it: a town is added house by house. */
 const MOST_LATE = 64;
 
-/** All positions here are in the collider's own frame, which stands still when the origin moves. */
+/** Positions are in the collider's own frame, which stays fixed when the origin moves. */
 class Bucket implements ColliderBox {
   readonly rayOnly = false;
   x0 = Infinity;
@@ -28,7 +28,7 @@ class Bucket implements ColliderBox {
   pending: Float32Array[] = [];
   grid: TriangleGrid | null = null;
   stamp = 0;
-  /** It came, or grew, after the grid of buckets was made. */
+  /** Added, or grown, after the grid of buckets was built. */
   late = false;
 
   constructor(readonly key: string) {}
@@ -37,7 +37,7 @@ class Bucket implements ColliderBox {
     return this.grid === null && this.pending.length === 0;
   }
 
-  /** Files what was added; most buckets are added whole and asked later. */
+  /** Builds the triangle grid. Done on demand, as most buckets are complete before the first query. */
   ready(): TriangleGrid | null {
     if (this.pending.length > 0) {
       if (this.grid) this.pending.unshift(this.grid.triangles);
@@ -57,17 +57,17 @@ class Bucket implements ColliderBox {
 export class SolidWorld implements SceneCollider, PositionHolder {
   readonly #buckets = new Map<string, Bucket>();
   readonly #fields = new Map<string, HeightField>();
-  /** The same, for all who ask many times a frame. */
+  /** `#fields` as an array, for the many queries of a frame. */
   #grounds: readonly HeightField[] = [];
   #grid: BucketGrid<Bucket> | EmptyBucketGrid | null = null;
-  /** What the grid does not know yet. */
+  /** Buckets that the grid does not contain. */
   #late: Bucket[] = [];
   readonly #near = new TriangleList();
   #stamp = 0;
-  /** How far the origin has moved this frame's positions from the collider's own. */
+  /** Shift of the current origin against the collider's own frame. */
   #sx = 0;
   #sz = 0;
-  // What the last ray struck.
+  // Result of the last ray.
   #hitBucket: Bucket | null = null;
   #hitField: HeightField | null = null;
   #hitTriangle = 0;
@@ -123,7 +123,7 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     this.#makeRoom(bucket, x0 + bucket.x, x1 + bucket.x, z0 + bucket.z, z1 + bucket.z);
   }
 
-  /** A door that swings within the room it took before leaves the grid of buckets as it is. */
+  /** A door that swings within its previous box does not change the grid of buckets. */
   #makeRoom(bucket: Bucket, x0: number, x1: number, z0: number, z1: number): void {
     if (x0 >= bucket.x0 && x1 <= bucket.x1 && z0 >= bucket.z0 && z1 <= bucket.z1) return;
     bucket.x0 = Math.min(bucket.x0, x0 - MARGIN);
@@ -136,8 +136,8 @@ export class SolidWorld implements SceneCollider, PositionHolder {
   }
 
   /**
-   * Files a bucket's triangles now and not at the first query, which may come in a bad moment.
-   * False when that was done before.
+   * Builds a bucket's triangle grid now, so that it does not slow down the first query. Returns false if that was done
+   * before.
    */
   prepare(key: string): boolean {
     const bucket = this.#buckets.get(key);
@@ -146,7 +146,9 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     return true;
   }
 
-  /** The bucket keeps its room until the grid is made anew: most come back at once, moved a little. */
+  /**
+   * The bucket's box stays in the grid until the next rebuild: most buckets are added again at once, slightly moved.
+   */
   removeBucket(key: string): void {
     const bucket = this.#buckets.get(key);
     if (!bucket) return;
@@ -154,13 +156,13 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     bucket.pending = [];
   }
 
-  /** Moves a bucket up or down as it is: what floats rises with every wave. */
+  /** Moves a bucket vertically: floating things follow every wave. */
   liftBucket(key: string, by: number): void {
     const bucket = this.#buckets.get(key);
     if (bucket) bucket.y += by;
   }
 
-  /** Lays ground under the scene; its corner is given in the scene's present frame. */
+  /** Adds a field of ground. Its position is given in the current frame. */
   addGround(key: string, field: HeightField): void {
     field.x -= this.#sx;
     field.z -= this.#sz;
@@ -173,7 +175,7 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     this.#grounds = [...this.#fields.values()];
   }
 
-  /** Height of the bare ground, or NaN where there is none. */
+  /** Height of the ground without objects, or NaN where there is none. */
   groundHeight(x: number, z: number): number {
     const fx = x - this.#sx;
     const fz = z - this.#sz;
@@ -204,7 +206,7 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     this.#hitBucket = null;
     this.#hitField = null;
     let nearest = this.#rayThroughBuckets(ox, oy, oz, dx, dy, dz, maxDistance);
-    // What lies aside of a short ray costs no more than a look. For an endless one nothing does.
+    // A cheap box test skips buckets beside a short ray. An endless ray skips none.
     const toX = ox + dx * nearest;
     const toZ = oz + dz * nearest;
     const west = Math.min(ox, toX);
@@ -230,7 +232,7 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     return this.#hitBucket || this.#hitField ? nearest : Infinity;
   }
 
-  /** Walks the grid of buckets below the ray, nearest first. */
+  /** Tests the buckets along the ray, nearest first. */
   #rayThroughBuckets(
     ox: number,
     oy: number,
@@ -287,7 +289,7 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     }
   }
 
-  /** Sends the ray through one bucket; answers how far it gets. */
+  /** Tests one bucket; returns the distance to the hit, or `limit`. */
   #meet(
     bucket: Bucket,
     ox: number,
@@ -349,7 +351,7 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     return found;
   }
 
-  /** Collects every triangle that touches the list's box, for whoever moves a body through it; answers how many. */
+  /** Collects the triangles that touch the list's box, for the collision of a body. Returns their number. */
   gather(into: TriangleList): number {
     const { box } = into;
     const grid = this.#bucketGrid();
@@ -402,7 +404,7 @@ export class SolidWorld implements SceneCollider, PositionHolder {
   }
 }
 
-/** Whether a ray passes over a box within a distance, seen from above. */
+/** Whether a ray crosses a box within a distance, seen from above. */
 function isOnWay(box: ColliderBox, ox: number, oz: number, dx: number, dz: number, limit: number): boolean {
   let enter = 0;
   let leave = limit;

@@ -1,19 +1,19 @@
-/** Triangles that do not move against each other, filed in small cubes so that a ray meets only its neighbours. */
+/** Static triangles in a 3D grid, so that a ray tests only those near it. */
 
 import type { TriangleList } from './triangles';
 
-/** Metres; no divisor of the building grid, so that walls do not lie on the seams between cells. */
+/** Metres. Not a divisor of the building grid, so that walls are not exactly between two cells. */
 const CELL = 2.1;
 const MOST_CELLS = 1 << 20;
-/** Hits nearer than this are the surface that the ray starts from. */
+/** Nearer hits are the surface from which the ray starts. */
 const NEAREST = 1e-6;
 
 export class TriangleGrid {
-  /** Nine numbers a triangle, relative to whatever holds the grid. */
+  /** Nine numbers per triangle, relative to the bucket. */
   readonly triangles: Float32Array;
   readonly min: readonly [number, number, number];
   readonly max: readonly [number, number, number];
-  /** The triangle that the last successful ray struck. */
+  /** The triangle that the last ray hit. */
   hitTriangle = 0;
   hitBack = false;
 
@@ -21,10 +21,10 @@ export class TriangleGrid {
   readonly #nx: number;
   readonly #ny: number;
   readonly #nz: number;
-  /** Where each cell's items begin; one more than there are cells. */
+  /** Index of each cell's first item; has one more entry than there are cells. */
   readonly #starts: Uint32Array;
   readonly #items: Uint32Array;
-  /** The query that last looked at a triangle: one lies in many cells and is tested once. */
+  /** The last query that tested a triangle: it may be in several cells, but is tested once. */
   readonly #stamps: Uint32Array;
   #stamp = 0;
 
@@ -56,7 +56,7 @@ export class TriangleGrid {
     this.#nz = count > 0 ? cells(size, 2) : 0;
     this.#stamps = new Uint32Array(count);
 
-    // The cells that each triangle's box touches: first and last on each axis.
+    // First and last cell of each triangle's bounding box, on each axis.
     const ranges = new Uint16Array(count * 6);
     const starts = new Uint32Array(this.#nx * this.#ny * this.#nz + 1);
     for (let triangle = 0; triangle < count; triangle++) {
@@ -100,13 +100,13 @@ export class TriangleGrid {
     }
   }
 
-  /** Distance to the first triangle along a direction of length 1; `limit` when there is none before it. */
+  /** Distance to the first triangle along a unit vector; `limit` if there is none before it. */
   raycast(ox: number, oy: number, oz: number, dx: number, dy: number, dz: number, limit: number): number {
     const cell = this.#cell;
     const minX = this.min[0];
     const minY = this.min[1];
     const minZ = this.min[2];
-    // Where the ray enters and leaves the grid.
+    // Distances at which the ray enters and leaves the grid.
     let enter = 0;
     let leave = limit;
     const idx = 1 / dx;
@@ -133,7 +133,7 @@ export class TriangleGrid {
       enter = Math.max(enter, Math.min(a, b));
       leave = Math.min(leave, Math.max(a, b));
     } else if (oz < minZ || oz > maxZ) return limit;
-    // A flat floor is a box without height: the slack keeps its own rays.
+    // The tolerance is needed for a flat floor, whose box has no height.
     if (enter > leave + 1e-4) return limit;
 
     const nx = this.#nx;
@@ -145,7 +145,7 @@ export class TriangleGrid {
     const stepX = dx > 0 ? 1 : -1;
     const stepY = dy > 0 ? 1 : -1;
     const stepZ = dz > 0 ? 1 : -1;
-    // Distance at which the ray crosses into the next cell on each axis.
+    // Distance at which the ray enters the next cell on each axis.
     let tx = dx === 0 ? Infinity : (minX + (x + (dx > 0 ? 1 : 0)) * cell - ox) * idx;
     let ty = dy === 0 ? Infinity : (minY + (y + (dy > 0 ? 1 : 0)) * cell - oy) * idy;
     let tz = dz === 0 ? Infinity : (minZ + (z + (dz > 0 ? 1 : 0)) * cell - oz) * idz;
@@ -185,7 +185,7 @@ export class TriangleGrid {
     }
   }
 
-  /** Möller and Trumbore's test, from both sides. */
+  /** Möller–Trumbore intersection test, for both sides. */
   #meet(
     triangle: number,
     ox: number,
@@ -217,7 +217,7 @@ export class TriangleGrid {
     const sy = oy - ay;
     const sz = oz - az;
     const u = (sx * px + sy * py + sz * pz) * inv;
-    // The slack closes the hairline between two triangles of one wall.
+    // The tolerance closes the gap between two triangles of one wall.
     if (u < -1e-5 || u > 1.00001) return nearest;
     const qx = sy * e1z - sz * e1y;
     const qy = sz * e1x - sx * e1z;
@@ -227,12 +227,12 @@ export class TriangleGrid {
     const distance = (e2x * qx + e2y * qy + e2z * qz) * inv;
     if (distance < NEAREST || distance >= nearest) return nearest;
     this.hitTriangle = triangle;
-    // The world is left-handed: seen from its front, a face that runs counter-clockwise has its cross product behind.
+    // The world is left-handed: the cross product of a face with counter-clockwise vertices points to its back.
     this.hitBack = det > 0;
     return distance;
   }
 
-  /** Hands over the triangles in the list's box. */
+  /** Adds the triangles in the list's box. */
   gather(key: string, into: TriangleList): void {
     const cell = this.#cell;
     const [minX, minY, minZ] = this.min;

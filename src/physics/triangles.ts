@@ -1,20 +1,20 @@
-/** Closest points between triangles and the simple bodies that bump into them. */
+/** Closest points between triangles and simple bodies. */
 
 import type { MutableVec3, Vec3 } from '../core/units';
 
 /**
- * A reused list of the triangles that touch a box: nine numbers each, with the key of what they belong to. Box and shift
- * lie in it, since fractions that are handed from call to call are garbage, and bodies ask many times in each frame.
+ * A reused list of the triangles that touch a box: nine numbers each, and the key of their bucket. Box and shift are
+ * fields instead of arguments, because passing fractions allocates memory, and bodies query many times per frame.
  */
 export class TriangleList {
   count = 0;
   corners = new Float64Array(9 * 256);
   readonly keys: (string | null)[] = [];
   readonly box = new Float64Array(6);
-  /** How far the triangles to come are moved. */
+  /** Translation of the triangles that are added next. */
   readonly shift = new Float64Array(3);
 
-  /** Empties the list and sets the box that it collects from. */
+  /** Empties the list and sets its box. */
   begin(x0: number, y0: number, z0: number, x1: number, y1: number, z1: number): void {
     this.count = 0;
     const { box } = this;
@@ -26,7 +26,7 @@ export class TriangleList {
     box[5] = z1;
   }
 
-  /** Takes a triangle when it touches the box. */
+  /** Adds a triangle if it touches the box. */
   add(from: ArrayLike<number>, at: number, key: string | null): void {
     if (this.#isOutside(from, at, 0) || this.#isOutside(from, at, 1) || this.#isOutside(from, at, 2)) return;
     const to = this.count * 9;
@@ -59,7 +59,7 @@ export class TriangleList {
 
 const nearest: MutableVec3 = [0, 0, 0];
 
-/** The point of a triangle nearest to another point; the answer is reused by the next call. */
+/** The point of a triangle nearest to another point. The returned array is reused by the next call. */
 export function nearestOnTriangle(
   px: number,
   py: number,
@@ -87,7 +87,7 @@ export function nearestOnTriangle(
     nearest[2] = az + abz * u + acz * v;
     return nearest;
   };
-  // The regions around the corners and edges first, then the face (Ericson, Real-Time Collision Detection 5.1.5).
+  // The regions of the vertices and edges first, then the face (Ericson, Real-Time Collision Detection 5.1.5).
   if (d1 <= 0 && d2 <= 0) return answer(0, 0);
   const d3 = d1 - (abx * abx + aby * aby + abz * abz);
   const d4 = d2 - (abx * acx + aby * acy + abz * acz);
@@ -108,7 +108,7 @@ export function nearestOnTriangle(
   return answer(vb * scale, vc * scale);
 }
 
-/** Points out of the face's front. */
+/** Normal of the triangle's front side. */
 export function faceNormal(t: ArrayLike<number>, at: number): Vec3 {
   const ax = t[at + 3]! - t[at]!;
   const ay = t[at + 4]! - t[at + 1]!;

@@ -1,4 +1,4 @@
-/** Follows the outline of each region and leaves out the corners that it can do without. */
+/** Traces the outline of each region and simplifies it. */
 
 import { type NavAgent, neighbour, type Span, type SpanField } from './spans';
 
@@ -7,7 +7,7 @@ export interface ContourPoint {
   readonly x: number;
   readonly z: number;
   readonly y: number;
-  /** Region on the other side of the edge that begins here; 0 is a wall or an abyss. */
+  /** Region on the other side of the edge that begins here; 0 for a wall or a drop. */
   readonly beyond: number;
 }
 
@@ -36,7 +36,7 @@ export function buildContours(field: SpanField, agent: NavAgent): Contour[] {
   return contours;
 }
 
-/** Corner of a cell at the end of each side, walking round it clockwise as seen from above. */
+/** Corner of a cell at the end of each side, clockwise seen from above. */
 const CORNERS: readonly (readonly [dx: number, dz: number])[] = [
   [0, 1],
   [1, 1],
@@ -70,11 +70,14 @@ function trace(
       side = (side + 3) & 3;
     }
   } while (span !== start || side !== startSide);
-  // A point was noted at the end of its edge: the next edge is the one that begins there.
+  // Each point was recorded at the end of its edge, so the next one has the data of the edge that begins here.
   return points.map((point, i) => ({ ...point, beyond: points[(i + 1) % points.length]!.beyond }));
 }
 
-/** Keeps where the neighbour changes, and along walls what lies off the straight line by more than the error. */
+/**
+ * Keeps the points where the neighbour changes, and along walls those that are further than `error` from the straight
+ * line.
+ */
 function simplify(points: readonly ContourPoint[], error: number): ContourPoint[] {
   const count = points.length;
   const kept = new Set<number>();
@@ -82,7 +85,7 @@ function simplify(points: readonly ContourPoint[], error: number): ContourPoint[
     if (points[i]!.beyond !== points[(i + count - 1) % count]!.beyond) kept.add(i);
   }
   if (kept.size < 2) {
-    // One neighbour all around: the two ends of its longest diagonal begin.
+    // One neighbour all around: start with the two points that are farthest apart.
     const first = kept.size === 1 ? [...kept][0]! : 0;
     const from = points[first]!;
     let farthest = first;
@@ -102,7 +105,7 @@ function simplify(points: readonly ContourPoint[], error: number): ContourPoint[
   for (let piece = open.pop(); piece; piece = open.pop()) {
     const [from, to] = piece;
     const length = (to - from + count) % count || count;
-    // What two regions share stays straight, so that both see the same edge.
+    // Edges between two regions stay straight, so that both have the same one.
     if (length < 2 || points[from]!.beyond !== 0) continue;
     let worst = error;
     let at = -1;

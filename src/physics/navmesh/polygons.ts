@@ -1,4 +1,4 @@
-/** Cuts outlines into triangles and joins these to convex polygons. */
+/** Triangulates outlines and merges the triangles to convex polygons. */
 
 import type { Contour, ContourPoint } from './contours';
 import type { CellGrid, NavAgent } from './spans';
@@ -13,7 +13,7 @@ export function buildPolygons(grid: CellGrid, contours: readonly Contour[], agen
   const mesh: PolyMesh = { verts: [], polys: [], nvp: agent.nvp };
   const known = new Map<string, number>();
   const vertexOf = ({ x, y, z }: ContourPoint): number => {
-    // Floors above each other have corners of their own.
+    // Floors above each other have separate vertices.
     const level = Math.round(y / (agent.height / 2));
     for (const near of [level, level - 1, level + 1]) {
       const vertex = known.get(`${x},${z},${near}`);
@@ -36,12 +36,12 @@ export function buildPolygons(grid: CellGrid, contours: readonly Contour[], agen
   return mesh;
 }
 
-/** Twice the signed area; positive when c lies to the right of the way from a to b, seen from above. */
+/** Twice the signed area; positive if c is to the right of the line from a to b, seen from above. */
 function side(a: ContourPoint, b: ContourPoint, c: ContourPoint): number {
   return (b.z - a.z) * (c.x - a.x) - (b.x - a.x) * (c.z - a.z);
 }
 
-/** Cuts off ears, the shortest cut first. */
+/** Ear clipping, the shortest cut first. */
 function triangulate(points: readonly ContourPoint[]): [number, number, number][] {
   const left = points.map((_, i) => i);
   const triangles: [number, number, number][] = [];
@@ -69,7 +69,7 @@ function triangulate(points: readonly ContourPoint[]): [number, number, number][
         shortest = cut;
       }
     }
-    // An outline that crosses itself has no more ears; what was cut so far stands.
+    // An outline that crosses itself has no more ears: keep the triangles found so far.
     if (best < 0) return triangles;
     triangles.push([at(best - 1), at(best), at(best + 1)]);
     left.splice(best, 1);
@@ -82,7 +82,7 @@ function samePlace(a: ContourPoint, b: ContourPoint): boolean {
   return a.x === b.x && a.z === b.z;
 }
 
-/** Joins neighbours over their longest shared edge for as long as the result stays convex and small. */
+/** Merges neighbours over their longest shared edge while the result stays convex and has at most `most` vertices. */
 function joinConvex(polys: number[][], points: readonly ContourPoint[], most: number): void {
   for (;;) {
     let best: { readonly a: number; readonly b: number; readonly joined: number[] } | null = null;

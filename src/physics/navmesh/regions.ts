@@ -1,4 +1,4 @@
-/** Cuts the walkable area into regions that run on from row to row without a hole. */
+/** Splits the walkable area into regions without holes, row by row. */
 
 import { type NavAgent, neighbour, type Span, type SpanField } from './spans';
 
@@ -7,7 +7,7 @@ const SOUTH = 3;
 
 interface Run {
   readonly spans: Span[];
-  /** The one region south of the run; 0 without any, -1 when there are several. */
+  /** The only region south of the run; 0 if there is none, -1 if there are several. */
   below: number;
 }
 
@@ -32,7 +32,7 @@ export function buildRegions(field: SpanField, agent: NavAgent): number {
         run.below = run.below === 0 || run.below === south.reg ? south.reg : -1;
       }
     }
-    // A region goes on only where one run alone follows it.
+    // A region continues only if exactly one run follows it.
     const followers = new Map<number, number>();
     for (const { below } of runs) followers.set(below, (followers.get(below) ?? 0) + 1);
     for (const { below, spans } of runs) {

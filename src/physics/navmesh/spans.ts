@@ -1,21 +1,21 @@
-/** Solid shapes as columns of cells, and the room above them in which someone could stand. */
+/** Converts solid geometry to columns of cells, and finds the free spaces above them in which a person can stand. */
 
 import type { Vec3 } from '../../core/units';
 import { clipTriangleToBox } from '../clipTriangleToBox';
 
-/** Whom a mesh is built for, in metres. */
+/** The person for whom a mesh is built; lengths in metres. */
 export interface NavAgent {
   /** Side of a cell. */
   readonly cs: number;
-  /** Steepest ground that is walked on, in radians. */
+  /** Steepest walkable slope, in radians. */
   readonly maxSlope: number;
   readonly radius: number;
   readonly height: number;
   /** Highest step. */
   readonly climb: number;
-  /** How far the mesh's edge may lie from the true one. */
+  /** Maximum distance of a simplified edge from the real one. */
   readonly maxError: number;
-  /** Most corners of a polygon. */
+  /** Maximum number of vertices of a polygon. */
   readonly nvp: number;
 }
 
@@ -49,7 +49,7 @@ export interface Columns extends CellGrid {
   readonly boxes: readonly ColumnBox[];
 }
 
-/** The floor of a piece of open space. */
+/** A floor with free space above it. */
 export interface Span {
   readonly column: number;
   readonly row: number;
@@ -61,7 +61,7 @@ export interface Span {
 }
 
 export interface SpanField extends CellGrid {
-  /** By row × nx + column; cells without open space have none. */
+  /** By row × nx + column; undefined for cells without free space. */
   readonly spans: (Span[] | undefined)[];
 }
 
@@ -106,7 +106,7 @@ export function columnBoxes(
   return { cs, xmin, zmin, nx, nz, boxes };
 }
 
-/** Upward part of a face's normal. */
+/** Upward component of a face's normal. */
 function upwards(a: Vec3, b: Vec3, c: Vec3): number {
   const [ux, uy, uz] = [b[0] - a[0], b[1] - a[1], b[2] - a[2]];
   const [vx, vy, vz] = [c[0] - a[0], c[1] - a[1], c[2] - a[2]];
@@ -137,13 +137,13 @@ export function rasterise({ boxes, nx, nz }: Columns, agent: NavAgent): (Solid[]
     let last = solids[0]!;
     let kept = 1;
     for (const next of solids.slice(1)) {
-      // Nobody stands between two pieces this near: they are one.
+      // Nobody fits between two pieces this close, so they are merged.
       if (next.y0 > last.y1 + agent.climb / 2) {
         solids[kept++] = next;
         last = next;
         continue;
       }
-      // The edge of a riser does not take the step away from whoever climbs it.
+      // At equal height one walkable surface is enough: the edge of a riser must not make its step unwalkable.
       const level = Math.abs(next.y1 - last.y1) < agent.climb / 2;
       last.walkable = level
         ? last.walkable || next.walkable
@@ -157,7 +157,7 @@ export function rasterise({ boxes, nx, nz }: Columns, agent: NavAgent): (Solid[]
   return cells;
 }
 
-/** Keeps only where someone has room above a floor. */
+/** Keeps the floors that have room for a person above them. */
 export function compact(
   grid: CellGrid,
   solids: readonly (Solid[] | undefined)[],
@@ -186,7 +186,7 @@ export const SIDES: readonly (readonly [dx: number, dz: number])[] = [
   [0, -1],
 ];
 
-/** The span that one steps onto from another, or null. */
+/** The span that is reached by a step to this side, or null. */
 export function neighbour(field: SpanField, span: Span, side: number, agent: NavAgent): Span | null {
   const [dx, dz] = SIDES[side & 3]!;
   const column = span.column + dx;
@@ -199,7 +199,7 @@ export function neighbour(field: SpanField, span: Span, side: number, agent: Nav
   return null;
 }
 
-/** Takes away whatever is nearer to a wall or an edge than the agent is wide. */
+/** Removes walkable cells that are nearer to a wall or an edge than the agent's radius. */
 export function erode(field: SpanField, agent: NavAgent): void {
   for (let ring = 0; ring < Math.floor(agent.radius / agent.cs + 0.01); ring++) {
     const edge: Span[] = [];
@@ -213,7 +213,7 @@ export function erode(field: SpanField, agent: NavAgent): void {
   }
 }
 
-/** The highest span under a point, in its cell or one beside it. */
+/** The walkable span below a point, in its cell or in one within two cells. */
 export function spanUnder(field: SpanField, [x, y, z]: Vec3, agent: NavAgent): Span | null {
   const column = Math.floor((x - field.xmin) / field.cs);
   const row = Math.floor((z - field.zmin) / field.cs);
@@ -234,7 +234,7 @@ export function spanUnder(field: SpanField, [x, y, z]: Vec3, agent: NavAgent): S
   return best;
 }
 
-/** Leaves walkable only what can be reached from the seeds. */
+/** Marks everything as unwalkable that cannot be reached from the seeds. */
 export function grow(field: SpanField, seeds: readonly Span[], agent: NavAgent): void {
   const reached = new Set<Span>(seeds);
   const open = [...reached];
