@@ -17,7 +17,7 @@ import { testCharacter } from './testCharacter';
 
 const foe = (id: number, level = 5) => createFoe(id, level, seededRandom(1));
 
-/** Points that 200 blows of a mage take from the player. */
+/** Total damage of 200 blows of a mage on the player. */
 function blowsWith(weapon: string): number {
   const random = seededRandom(3);
   const [mage, held] = [foe(FOE.Mage), makeByName(weapon)];
@@ -27,7 +27,7 @@ function blowsWith(weapon: string): number {
   return sum;
 }
 
-/** Health that a caster gains by drinking 50 points from a foe. */
+/** Health that a caster gains by draining 50 points from a foe. */
 function drunkFrom(health: number): number {
   const effect = { ...newEffect(effectType('leech')), magnitudeMin: 50, magnitudeMax: 50 };
   const spell = {

@@ -1,4 +1,4 @@
-/** The rule state of whoever lives and fights: the player, companions and foes alike. Plain data, saved as it is. */
+/** The rule state of a player, companion or foe. Plain data that is saved as it is. */
 
 import type { Membership, StandingTimers } from './guilds/membership';
 import type { ItemRecord } from './items/item';
@@ -55,59 +55,58 @@ export const SKILLS = [
   'Centaurian',
   'Impish',
 ] as const;
-/** A skill's place in the list is its number in data files. */
+/** A skill's index in SKILLS is its number in data files. */
 export type Skill = (typeof SKILLS)[number];
 
-/** How a class takes an effect such as fire or paralysis. */
+/** How strongly an effect such as fire or paralysis works on a class. */
 export type Tolerance = 'normal' | 'Resistant' | 'Immune' | 'LowTolerance' | 'CriticalWeakness';
 export const TOLERATED = ['Fire', 'Frost', 'Shock', 'Poison', 'Magic', 'Paralysis', 'Disease'] as const;
 export type Tolerated = (typeof TOLERATED)[number];
 
-/** A class: one of the game's own, or one the player put together. A foe's career is made from its row. */
+/** A class of the game or of the player's own making. Foes get theirs from their table row. */
 export interface Career {
   readonly name: string;
   readonly attributes: Attributes;
   readonly primarySkills: readonly Skill[];
   readonly majorSkills: readonly Skill[];
   readonly minorSkills: readonly Skill[];
-  /** Most hit points that a level brings, before endurance. */
+  /** Maximum hit points gained per level, before endurance. */
   readonly hitPointsPerLevel: number;
-  /** Abilities and the spell point multiplier in one number: see `careerBits`. */
+  /** Bit field of abilities and the spell point multiplier: see `careerBits`. */
   readonly abilityFlagsAndSpellPointsBitfield?: number;
-  /** Bonus and penalty against kinds of foes in one number: see `careerBits`. */
+  /** Bit field of bonuses and penalties against kinds of foes: see `careerBits`. */
   readonly attackModifierFlags?: number;
   readonly tolerances: Readonly<Partial<Record<Tolerated, Tolerance>>>;
-  /** Weapon skills the class is an expert in. */
   readonly expertIn: readonly Skill[];
-  /** What the class will not wear or wield: armour and weapon material names, shield names, weapon skills. */
+  /** What the class cannot wear or wield: names of armour and weapon materials, shields and weapon skills. */
   readonly forbids: readonly string[];
 }
 
-/** Something that works on an entity for a time: from a spell, a potion, a worn thing, an illness, a blessing. */
+/** A temporary effect on an entity: from a spell, potion, worn item, disease or blessing. */
 export interface ActiveEffect {
   kind: EffectKind;
-  /** What it came from, so that taking off a ring or curing an illness ends just its own effects. */
+  /** Its origin: taking off a ring or curing a disease ends only the effects from there. */
   source: string;
-  /** What the player reads for it. */
+  /** Name shown to the player. */
   name: string;
   magnitude: number;
-  /** Game minutes left; null for as long as the source lasts. */
+  /** Game minutes left; null while it lasts as long as its source. */
   minutesLeft: number | null;
-  /** The attribute it works on. */
+  /** The attribute it changes. */
   stat?: Attribute;
-  /** The element or illness it works on, where the kind alone does not say. */
+  /** The element or disease it concerns, if `kind` does not say so. */
   target?: string;
-  /** An illness' signed changes. */
+  /** Signed attribute changes of a disease. */
   statMods?: Partial<Attributes>;
-  /** Who laid it, unless it was the player. */
+  /** Who cast it; absent if it was the player. */
   by?: string;
-  /** An incubating illness shows and does nothing until this game minute. */
+  /** Game minute at which the incubation of a disease ends. Before, it is hidden and has no effect. */
   since?: number;
   ended?: boolean;
 }
 
 export interface Equipment {
-  /** The worn item by slot number. */
+  /** Worn items by slot number. */
   readonly slots: (ItemRecord | null)[];
 }
 
@@ -116,44 +115,44 @@ export type LevelingSystem = 'classic' | 'ulmenreach';
 export const SOCIAL_GROUPS = ['commoners', 'merchants', 'scholars', 'nobility', 'underworld'] as const;
 export type SocialGroup = (typeof SOCIAL_GROUPS)[number];
 
-/** What a boon does to the price of spells. */
+/** How a boon lowers spell costs. */
 export type SpellPower =
   | { readonly kind: 'conduit'; readonly less: number }
   | { readonly kind: 'mastery'; readonly less: number; readonly low: number }
   | { readonly kind: 'school'; readonly less: number; readonly school: Skill };
 
-/** Stacks that an elementalist gathers by changing elements; they lapse by time alone. */
+/** Stacks that an elementalist gains by changing elements. Only time removes them. */
 export interface Conflux {
   conflux: number;
-  /** Time until which the stacks count. */
+  /** Game minute at which the stacks expire. */
   confluxUntil: number;
   element: number;
   castAt: number;
 }
 
-/** What somebody has for the work on rare things. */
+/** A character's means for reforging rare items. */
 export interface Forge {
-  /** Of things that were taken apart. */
+  /** Gained by taking items apart. */
   essence: number;
-  /** Lines that were lifted off pieces, by their ids. */
+  /** Ids of affixes that were extracted from items. */
   patterns: string[];
-  /** The set of which the smoke has shown the next piece. */
+  /** The item set whose missing piece was foreseen: the next legendary find is of that set. */
   kin?: string;
 }
 
 export interface RacialOverride {
   readonly kind: 'vampire' | 'werewolf' | 'wereboar';
-  /** Shape changed at this moment. */
+  /** In beast form now. */
   transformed?: boolean;
   immuneParalysis?: boolean;
   ended?: boolean;
-  /** Game minute at which it took hold. */
+  /** Game minute of the infection's outbreak. */
   since?: number;
-  /** Game minute of the last blood or kill. */
+  /** Game minute of the last feeding or kill. */
   fedAt: number;
   /** Game minute of the last change of shape. */
   changedAt?: number;
-  /** The faction whose blood a vampire has. */
+  /** The faction of a vampire's bloodline. */
   clan?: number;
 }
 
@@ -161,47 +160,47 @@ export interface Entity {
   readonly isPlayer: boolean;
   name: string;
   gender: 'male' | 'female';
-  /** Key of the race; empty for creatures. */
+  /** Race key; empty for creatures. */
   race: string;
   career: Career;
-  /** Number of the class, or of the foe. -1 for a class of the player's own. */
+  /** Index of the class, or the foe's id. -1 for a custom class. */
   careerIndex: number;
-  /** Favourite foes of this one alone, in place of its class's. */
+  /** Overrides the bonuses and penalties of the class. */
   attackModifierFlags?: number;
-  /** "Human" marks people among the foes. */
+  /** "Human" marks humans among the foes. */
   affinity?: string;
   level: number;
-  /** How far a foe stands above its kind: see `foes/captains`. */
+  /** How far a foe ranks above others of its kind: see `foes/captains`. */
   rank?: number;
-  /** How tall a foe stands beside its kind. */
+  /** Body height as a factor of the usual height of its kind. */
   stature?: number;
-  /** Share of its kind's strength, for a foe that is young or mighty; absent means 1. */
+  /** Strength of a young or mighty foe as a factor of its kind's; absent means 1. */
   grown?: number;
-  /** What the entity is born and trained with. Read `attributeOf` and `skillOf` for what it has now. */
+  /** Base values. Read `attributeOf` and `skillOf` for current values with all effects. */
   attributes: Attributes;
   skills: Record<Skill, number>;
   /** Uses of each skill since it last rose. */
   skillUses: Partial<Record<Skill, number>>;
-  /** Skills that have risen and have not been announced yet. */
+  /** Skills that rose and were not announced yet. */
   risen?: Skill[];
-  /** Which way of levelling the character was made with; absent means "classic". */
+  /** Absent means "classic". */
   levelingSystem?: LevelingSystem;
-  /** Points towards the next level, of the second system. */
+  /** Progress towards the next level, in the second levelling system. */
   levelProgress?: number;
   levelRollUp?: number;
-  /** Points that attributes have gained from the last level, of the second system. */
+  /** Attribute points spent at the last level-up, in the second levelling system. */
   levelRaised?: Partial<Attributes>;
-  /** A level-up waits for the player. */
+  /** A level-up is waiting for the player. */
   readyToLevelUp?: boolean;
-  /** Sum of the skills that count towards a level, now and as if at level 1. */
+  /** Sum of the class's skills, now and (calculated) at level 1. */
   currentLevelUpSkillSum?: number;
   startingLevelUpSkillSum?: number;
-  /** Which of the race's faces. */
+  /** Index among the faces of the race and gender. */
   face?: number;
   backStory?: string[];
-  /** What the social groups think, from -100 to 100. */
+  /** Reputation with social groups, from -100 to 100. */
   reputation?: Partial<Record<SocialGroup, number>>;
-  /** What factions remember, by their number; see `reputationWith`. */
+  /** Reputation with factions, by faction id; see `reputationWith`. */
   factionReputation?: Readonly<Record<number, number>>;
   health: number;
   maxHealth: number;
@@ -210,36 +209,38 @@ export interface Entity {
   magicka: number;
   maxMagicka: number;
   activeEffects: ActiveEffect[];
-  /** Key of the chosen specialisation; the choice is final. */
+  /** Key of the chosen specialisation, which cannot be changed. */
   specialisation?: string;
   conflux?: Conflux;
   masterSkills?: { on: boolean; mastered: Skill[] };
   racialOverride?: RacialOverride;
   racialOverridePending?: RacialOverride['kind'];
-  /** Game minute at which a blood infection breaks out; 0 for none. */
+  /** Game minute at which the infection breaks out; 0 for none. */
   timeToBecomeVampireOrWerebeast: number;
   spells: SpellRecord[];
   items: ItemRecord[];
   wagonItems?: ItemRecord[];
   equip: Equipment;
   gold: number;
-  /** What burns in the hand or at the belt, by its template, or was put out with something left of it. */
+  /** The current light source by its template: burning, or put out with some time left. */
   light?: { kind: number; minutesLeft: number; burning: boolean } | undefined;
   forge?: Forge;
-  /** Foes who remember the player. */
+  /** Foes that defeated an ally and will come back. */
   revenants?: Revenant[];
   survival?: SurvivalRecord;
   standing?: StandingTimers;
-  /** What the law of each region holds against one, by the region's number. */
+  /** Legal standing by region number. */
   legal?: Readonly<Record<number, LegalStanding>>;
-  /** The horse's and the wagon's condition. */
+  /** Condition of horse and wagon. */
   upkeep?: Upkeep;
   guilds?: Membership[];
-  /** Totals of what worn enchanted things give, by power; the effects themselves stand in the list above. */
+  /** Sums of what worn enchanted items give, by power. The effects themselves are in `activeEffects`. */
   _enchantMods?: Record<string, number>;
 }
 
-/** Whom a spell reaches: its caster, somebody within arm's length, what it flies at, everybody around the caster. */
+/**
+ * Whom a spell reaches: the caster, a target within arm's reach, a target at a distance, or everybody around.
+ */
 export const RANGE = { self: 1, touch: 2, target: 3, around: 4 } as const;
 
 export interface SpellRecord {
@@ -256,8 +257,8 @@ export interface SpellRecord {
 }
 
 /**
- * One effect of a spell. Each figure is a base, and a plus for every so many levels of the caster:
- * duration 3 + 1 per 2 levels is durationBase 3, durationPlus 1, durationPer 2.
+ * One effect of a spell. Each figure grows with the caster's level: a duration of 3 + 1 per 2 levels is
+ * durationBase 3, durationPlus 1, durationPer 2.
  */
 export interface SpellEffect {
   type: number;

@@ -1,4 +1,4 @@
-/** What stays with a character from day to day, as plain records: its needs, its horse, the law, its enemies. */
+/** Long-term state of a character as plain records: needs, horse and wagon, law, enemies. */
 
 /** Hunger, thirst, sleep and weather. */
 export interface SurvivalRecord {
@@ -19,24 +19,24 @@ export interface SurvivalRecord {
 
 /** The state of horse and wagon. */
 export interface Upkeep {
-  /** Game minute of the horse's last oats. */
+  /** Game minute of the horse's last feeding. */
   fedAt: number;
-  /** From 0, a stranger, to 100. */
+  /** From 0 (a stranger) to 100. */
   bond: number;
-  /** From 0, new, to 100, a heap of planks. */
+  /** From 0 (new) to 100 (destroyed). */
   wear: number;
-  /** What its gifts follow from: another horse, another number. */
+  /** Seed of the horse's traits. */
   horse?: number;
-  /** From 0 to 1; once it is blown, it has to rest a while. */
+  /** Stamina from 0 to 1. A horse that is `blown` has to rest before it can gallop again. */
   breath?: number;
   blown?: boolean;
 }
 
-/** What a region remembers of a character. */
+/** A character's legal standing in one region. */
 export interface LegalStanding {
-  /** From -100, an outlaw, to 100, a pillar of the land. */
+  /** From -100 (outlaw) to 100 (honoured). */
   reputation: number;
-  /** Crimes that no court has heard of yet. */
+  /** Crimes that no court has judged yet. */
   charges: string[];
 }
 
@@ -45,26 +45,26 @@ export interface LairPixel {
   readonly py: number;
 }
 
-/** A foe who remembers the character. */
+/** A foe that defeated an ally of the player, or the player, and will come back. */
 export interface Revenant {
-  /** The kind of foe that it is. */
+  /** Foe id. */
   readonly mobileType: number;
   readonly gender: 'male' | 'female';
-  /** Whom it felled. */
+  /** Name of whom it defeated. */
   readonly felled: string;
   readonly felledAt: number;
-  /** The higher, the sooner it comes out, and the harder it strikes. */
+  /** Higher ranks come out first and strike harder. */
   rank: number;
   /** Game minute from which it may come out. */
   dueAt: number;
   out: boolean;
-  /** Milliseconds of the wall clock at which it last came out. */
+  /** Wall clock time in milliseconds at which it last came out. */
   outAt: number;
   learned: string[];
   lair: LairPixel | null;
   lairKnown: boolean;
   notice: 'slew' | 'festered' | 'deserted' | null;
   defeated: boolean;
-  /** Game minute up to which it has brooded. */
+  /** Game minute of its last growth in rank while it stayed away. */
   broodedTo: number;
 }

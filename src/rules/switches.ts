@@ -1,19 +1,19 @@
-/** Which optional rules are on. Whoever reads the settings writes it, at the start and after every change. */
+/** Which optional rules are on. Written from the settings, at the start and after every change. */
 
-/** The modules of the second set of combat rules: see `combat/overhaul`. */
+/** Modules of the second set of combat rules: see `combat/overhaul`. */
 export const COMBAT_MODULES = [
-  /** Armour takes from the damage of a blow instead of from its chance to land. */
+  /** Armour reduces the damage of a blow instead of the chance to hit. */
   'armorHitFormulaRedone',
-  /** Worn down weapons and armour do less. */
+  /** Worn-down weapons and armour are less effective. */
   'conditionBasedEffectiveness',
   'criticalStrikesIncreaseDamage',
-  /** Things wear by how and by what they are struck. */
+  /** Wear depends on the weapon and on the armour that it hits. */
   'equipmentDamageEnhanced',
-  /** The powers of enchanted things fade as they wear. */
+  /** Enchantments weaken as the item wears. */
   'fadingEnchantedItems',
-  /** Ten points of strength, not five, are a point of damage. */
+  /** 10 points of strength instead of 5 give a point of damage. */
   'fixedStrengthDamageModifier',
-  /** A weapon too soft for its foe still does some harm. */
+  /** A weapon of too soft a material still does some damage. */
   'softMaterialRequirements',
 ] as const;
 export type CombatModule = (typeof COMBAT_MODULES)[number];
@@ -24,41 +24,42 @@ export type NeedsRule = (typeof NEEDS_RULES)[number];
 export const switches = {
   /** Weapons, armour and jewellery may be magic, rare or legendary. */
   lootRarity: true,
-  /** How well the player is known in the shared world; 0 for whoever plays alone. */
+  /** The player's renown in the shared world; 0 when playing alone. */
   renown: 0,
-  /** One lies down on a bed by reaching for it. */
+  /** Using a bed lies down on it. */
   sleepsInBeds: true,
-  /** Whoever serves wears what others do not, and whoever lives in a house is at home there. */
+  /** Shopkeepers have clothes of their own. */
   variedKeepers: true,
+  /** Residents are at home in their houses. */
   peopleAtHome: true,
-  /** Bandages heal; else nobody makes any. */
+  /** Bandages heal. If off, they are neither sold, found nor given. */
   bandaging: true,
-  /** Alchemists have more than what potions are made of. */
+  /** Alchemists sell potions, not only ingredients. */
   alchemistPotions: true,
-  /** Speed, strength and weight decide how fast a swing is. */
+  /** Swing speed depends on speed, strength and the weapon's weight. */
   swingSpeed: true,
-  /** One's light goes out by itself where there is day enough. */
+  /** The player's light goes out automatically in daylight. */
   sparesLight: true,
-  /** One climbs with a weapon in hand, too. */
+  /** Climbing is possible with a weapon in hand. */
   climbsArmed: true,
-  /** What comes of hunger, thirst, sleep and weather. */
+  /** Effects of hunger, thirst, sleep and weather. */
   needs: 'boons' as NeedsRule,
-  /** Whoever is born with gills never drowns. */
+  /** Argonians never drown. */
   gills: true,
-  /** The dark is lit by what one carries, and that burns down. */
+  /** Dark places need a carried light, which burns down. */
   torches: true,
-  /** A bow is held in the left hand alone, beside a weapon in the right. */
+  /** Bows go into the left hand only, so that the right can hold another weapon. */
   bowsLeft: false,
-  /** What the second way of growing gives: points for each level, and on the bar for each skill that rises. */
+  /** The second levelling system: points for each level, and progress for each skill that rises. */
   growth: {
     points: 12,
-    /** So many attributes rise at one level. */
+    /** How many attributes may rise at one level. */
     attributes: 3,
     luckCost: 4,
-    /** Luck may rise by more than one point at a level. */
+    /** Luck may rise by more than one point per level. */
     manyLuck: false,
     impact: { primary: 10, major: 10, minor: 5, misc: 2 },
   },
-  /** Modules of the second set of combat rules; none are the classic rules. */
+  /** Active modules of the second set of combat rules; empty for the classic rules. */
   combat: new Set() as ReadonlySet<CombatModule>,
 };

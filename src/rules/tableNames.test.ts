@@ -5,7 +5,7 @@ import { tableWords } from './tableWords';
 
 afterEach(() => setLanguage('en'));
 
-it('names of tables are told in the player’s language, and what has a name of its own keeps it', () => {
+it('table names are translated, and proper names stay as they are', () => {
   const keyed = (english: string) => [...tableWords()].find(([, word]) => word === english)![0];
   const table = new Map([
     [keyed('Longsword'), 'Langschwert'],

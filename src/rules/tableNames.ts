@@ -1,6 +1,7 @@
 /**
- * Names of the tables in the player's language. Things, foes and spells carry their English names, which saves and tables
- * know them by; whoever shows one asks here. A name of somebody's own (an artifact's, a mixed spell's) stays as it is.
+ * Names from the tables in the player's language. Items, foes and spells carry their English names, which
+ * saves and tables refer to; translate them with these functions for display. Proper names (an artifact's, a
+ * mixed spell's) stay as they are.
  */
 
 import { currentLanguage, t, translate } from '../text/textManager';
@@ -25,7 +26,7 @@ const keyed = <Row>(
   name: (row: Row) => string,
 ) => rows.map((row) => [`${family}.${of(row)}.name`, name(row)] as const);
 
-/** Titles stand in order of rank. */
+/** Titles are listed by rank. */
 const rankTitles: Entries = GUILDS.flatMap(({ key, titles }) =>
   titles.map((title, rank) => [`guild.${key}.title${rank}`, title] as const),
 );
@@ -38,7 +39,7 @@ const effectNames: Entries = EFFECTS.flatMap(({ key, on }, type) => {
   );
 });
 
-/** What the first word of a thing's name may say it is made of. */
+/** Materials that an item's name may begin with. */
 const STUFFS: readonly string[] = [...new Set([...MATERIALS.map(({ name }) => name), ...WOODS])];
 
 const FAMILIES = {
@@ -109,7 +110,7 @@ const FAMILIES = {
 } satisfies Record<string, Entries>;
 export type NameFamily = keyof typeof FAMILIES;
 
-/** Every such name with its English. */
+/** Every translatable name from the tables: its key and the English. */
 export const tableNames: Entries = Object.values(FAMILIES).flat();
 
 const keys = new Map<NameFamily, ReadonlyMap<string, string>>();
@@ -117,7 +118,7 @@ const keys = new Map<NameFamily, ReadonlyMap<string, string>>();
 function keyOf(family: NameFamily, english: string): string | undefined {
   let known = keys.get(family);
   if (!known) {
-    // Two rows of one name are one word: the first has the key.
+    // If two rows have the same name, the first one's key counts.
     known = new Map(FAMILIES[family].toReversed().map(([key, name]) => [name, key]));
     keys.set(family, known);
   }
@@ -131,7 +132,7 @@ export function nameOf(family: NameFamily, english: string): string {
   return key ? translate(key, english) : english;
 }
 
-/** What a rare thing is called for stands before its name, or after it: "Sturdy Steel Helm of the Bear". */
+/** Translates a rare item's name, which has an affix before or after it: "Sturdy Steel Helm of the Bear". */
 function rareName(english: string): string | null {
   for (const { word } of AFFIXES) {
     const isAfter = word.startsWith('of ');
@@ -143,18 +144,18 @@ function rareName(english: string): string | null {
   return null;
 }
 
-/** What English counts: of sage or iron there is only more. */
+/** Items whose English name has a plural; others, such as sage or iron, are mass nouns. */
 const COUNTED =
   /(Log|Plank|Bar|Pelt|Hide|Wing|Sting|Feather|Shell|Scale|Egg|Apple|Orange|Mushroom|Pearl|Branch|Frond|Claw|Heart|Eye|Ruby|Emerald|Sapphire|Diamond)$/;
 
-/** A thing's name in the number of so many; other languages keep the one that they have. */
+/** An item's name in the singular or plural for `n`. Only English names change. */
 export function nounFor(name: string, n: number): string {
   if (n === 1 || currentLanguage() !== 'en' || !COUNTED.test(name)) return name;
   if (name.endsWith('y')) return `${name.slice(0, -1)}ies`;
   return name.endsWith('ch') ? `${name}es` : `${name}s`;
 }
 
-/** The name of a thing, which may begin with what it is made of: "Steel Longsword". */
+/** Translates an item's name, which may begin with its material: "Steel Longsword". */
 export function thingName(english: string): string {
   if (currentLanguage() === 'en') return english;
   const rare = keyOf('thing', english) ? null : rareName(english);

@@ -1,6 +1,6 @@
 /**
- * Words that stand in the tables of values. Their English is the table's; a language's own word is the row of this key
- * in its string table.
+ * All texts in the data tables that can be translated. The tables hold the English; a language's string table
+ * has the translation under the same key.
  */
 
 import { pastWords } from './character/biography';
@@ -13,7 +13,7 @@ import { setWords } from './loot/itemSets';
 import { powerTexts } from './magic/enchanting';
 import { tableNames } from './tableNames';
 
-/** Every such word with its English, for whoever translates and for the check of translations. */
+/** Every such text by its key, for translators and the check of translations. */
 export const tableWords = (): ReadonlyMap<string, string> =>
   new Map([
     ...pastWords,

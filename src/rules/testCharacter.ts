@@ -1,4 +1,6 @@
-/** A plain character for tests: a level 1 Warrior with nothing on him, every attribute 50, unless told otherwise. */
+/**
+ * A level 1 Warrior for tests, without items and with all attributes at 50 unless `changes` says otherwise.
+ */
 
 import { seededRandom } from '../core/random';
 import { CLASSES } from './character/classes';

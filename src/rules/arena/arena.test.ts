@@ -15,12 +15,12 @@ test.each([
   { crowd: { favour: { you: -1 } }, side: ['you'], flowers: 0, refuse: 5 },
   { crowd: { mood: 9, favour: { you: 5 } }, side: ['you'], flowers: 16, refuse: 0 },
   { crowd: { mood: 9 }, side: [], flowers: 0, refuse: 0 },
-])('the house throws $flowers flowers and $refuse worse things', ({ crowd, side, flowers, refuse }) => {
+])('the crowd throws $flowers flowers and $refuse pieces of refuse', ({ crowd, side, flowers, refuse }) => {
   expect(crowdReaction(crowd, side)).toEqual({ flowers, refuse });
 });
 
-describe('the ladder', () => {
-  it('is climbed tier by tier to the very top, and a lost bout is not paid for twice', () => {
+describe('the arena ladder', () => {
+  it('leads through all tiers to the grand championship, and a lost bout is repeated without a fee', () => {
     const progress = freshArenaProgress();
     for (let bout = nextBout(progress); bout; bout = nextBout(progress)) {
       if (!bout.champion) {
@@ -42,15 +42,15 @@ describe('the ladder', () => {
     { stored: { won: 2 }, read: { won: 2, paid: 2 } },
     { stored: { tier: 99, grand: 'yes', champs: [1, true] }, read: { tier: TIERS.length - 1, grand: false } },
     { stored: 'nonsense', read: freshArenaProgress() },
-  ])('mends what a save tells: $stored', ({ stored, read }) => {
+  ])('a saved progress of $stored is repaired', ({ stored, read }) => {
     expect(readArenaProgress(stored)).toMatchObject(read);
   });
 });
 
-describe('a term in the pit', () => {
+describe('a sentence in the pit', () => {
   const noon = MINUTES_PER_DAY * 10 + 12 * 60;
 
-  it('holds all that one had, and gives it back', () => {
+  it('takes away all items and returns them at the end', () => {
     const ada = testCharacter();
     const own = makeByName('Steel:Longsword');
     ada.items = [own];
@@ -68,13 +68,16 @@ describe('a term in the pit', () => {
     { sentenced: 'in the morning', at: noon - 180, first: 180 },
     { sentenced: 'as the call begins', at: noon, first: 0 },
     { sentenced: 'in the afternoon', at: noon + 180, first: MINUTES_PER_DAY - 180 },
-  ])('whoever is sentenced $sentenced is called at the next noon, and woken for it', ({ at, first }) => {
-    const term = beginTerm(testCharacter(), 3, at);
-    expect([missCall(term, at), untilCall(term, at)]).toEqual([false, first]);
-    expect(callLeft(term, at + first)).toBe(CALL_LASTS);
-  });
+  ])(
+    'after a sentence $sentenced the first call is at the next noon, and resting ends in time for it',
+    ({ at, first }) => {
+      const term = beginTerm(testCharacter(), 3, at);
+      expect([missCall(term, at), untilCall(term, at)]).toEqual([false, first]);
+      expect(callLeft(term, at + first)).toBe(CALL_LASTS);
+    },
+  );
 
-  it('calls at noon, and is longer for whoever does not come', () => {
+  it('calls at noon, and becomes longer if the call is missed', () => {
     const term = beginTerm(testCharacter(), 2, noon - 60);
     expect([callLeft(term, noon - 1), callLeft(term, noon + 20)]).toEqual([null, 40]);
     expect([missCall(term, noon + 30), missCall(term, noon + 61), missCall(term, noon + 90)]).toEqual([

@@ -1,8 +1,8 @@
-/** What the house thinks of whoever stands on the sand, and throws at them. */
+/** The arena crowd's favour, and what it throws at the fighters. */
 
 export interface Crowd {
   readonly mood?: number;
-  /** By the names that the house knows them by, from -1 to 1. */
+  /** By fighter's name, from -1 to 1. */
   readonly favour?: Readonly<Record<string, number>>;
 }
 

@@ -1,4 +1,4 @@
-/** The arena's ladder: bouts that are paid for and won, tier by tier, a champion at the end of each. */
+/** The arena's ladder: bouts with an entry fee and a purse, in tiers, with a champion at the end of each. */
 
 import * as v from 'valibot';
 import arenaSource from '../../../data/tables/arena.csv?raw';
@@ -15,7 +15,7 @@ export const TIERS = readTable('arena', arenaSource, {
 });
 export type Tier = (typeof TIERS)[number];
 
-/** Bouts of a tier that have to be won before its champion answers. */
+/** Wins needed in a tier before its champion fights. */
 export const BOUTS = 3;
 const MOST_COUNTED = 1_000_000_000;
 
@@ -24,7 +24,7 @@ type ArenaRecord = Record<keyof typeof FRESH_RECORD, number>;
 
 export interface ArenaProgress {
   tier: number;
-  /** Bouts of this tier that were won and paid for. */
+  /** Bouts of this tier that were won, and that were paid for. */
   won: number;
   paid: number;
   champs: boolean[];
@@ -52,7 +52,7 @@ export const SAVED_PROGRESS = v.object({
   record: part({ bouts: COUNT, wins: COUNT, losses: COUNT, champions: COUNT, gold: COUNT }),
 });
 
-/** Holds a saved climb to the ladder as it is now. */
+/** Fits a saved progress to the current ladder. */
 export function progressOf(saved: Value<typeof SAVED_PROGRESS>): ArenaProgress {
   const won = Math.min(BOUTS, saved.won);
   return {
@@ -64,13 +64,13 @@ export function progressOf(saved: Value<typeof SAVED_PROGRESS>): ArenaProgress {
   };
 }
 
-/** The same for what others tell of a climb. */
+/** The same for the progress that another player sends. */
 export const readArenaProgress = (raw: unknown): ArenaProgress =>
   progressOf(readSaved(SAVED_PROGRESS, raw, []) ?? freshArenaProgress());
 
 export interface Bout {
   readonly tier: Tier;
-  /** The foe by its number. */
+  /** Foe id. */
   readonly foe: number;
   readonly champion: boolean;
   readonly fee: number;
@@ -79,7 +79,7 @@ export interface Bout {
 
 const CHAMPIONS_PURSE = 3;
 
-/** What waits on the sand; nothing for whoever has beaten everybody. */
+/** The next bout; null once all champions are beaten. */
 export function nextBout({ tier: at, won, paid, grand }: ArenaProgress): Bout | null {
   const tier = TIERS[at];
   if (grand || !tier) return null;
@@ -93,7 +93,7 @@ export function nextBout({ tier: at, won, paid, grand }: ArenaProgress): Bout | 
   };
 }
 
-/** One pays once for a bout, however often one has to fight it. */
+/** Pays for the next bout. A bout that was lost can be repeated without paying again. */
 export function payBout(progress: ArenaProgress): void {
   if (progress.won < BOUTS) progress.paid = Math.max(progress.paid, progress.won + 1);
 }

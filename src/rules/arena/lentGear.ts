@@ -1,4 +1,4 @@
-/** What the arena lends to those whom a court has sent there: it is worth nothing, and goes back on the hook. */
+/** Items that the arena lends to prisoners. They have no value and are taken back. */
 
 import { CLASSES } from '../character/classes';
 import { clothingNamed } from '../character/createCharacter';
@@ -24,13 +24,13 @@ export function lendPitClothes(character: Entity): ItemRecord[] {
   );
 }
 
-/** For a bout: the weapon that one's class has learnt, and what keeps one alive a little longer. */
+/** For a bout: the class's own weapon, and some armour. */
 export function lendPitArms(character: Entity): ItemRecord[] {
   const weapon = CLASSES[character.careerIndex]?.startingWeapon ?? PLAIN;
   return [weapon, ...ARMOUR].map((name) => lend(character, makeByName(name), 'arms'));
 }
 
-/** Takes back what was lent: the arms after a bout, everything at the end. */
+/** Takes back the lent arms after a bout, or everything at the end. */
 export function takeBackLent(character: Entity, what: 'arms' | 'all'): void {
   const isLent = ({ lent }: ItemRecord) => (what === 'all' ? lent !== undefined : lent === 'arms');
   for (const item of character.items.filter(isLent)) {

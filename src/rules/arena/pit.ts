@@ -1,4 +1,7 @@
-/** A term in the arena's pit: days that no bout shortens, a call to the sand each noon, and wins that set one free. */
+/**
+ * A sentence in the arena's pit: a number of days that no win shortens, a call to fight each noon, and a
+ * number of wins that restores freedom.
+ */
 
 import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -10,9 +13,9 @@ import { savedItems } from '../items/readItem';
 import { lendPitClothes, takeBackLent } from './lentGear';
 
 const NOON = 12 * 60;
-/** Game minutes in which one has to be on the sand. */
+/** Game minutes after noon in which the prisoner can answer the call. */
 export const CALL_LASTS = 60;
-/** Days that are added for not coming, and wins that a term asks for. */
+/** Days that a missed call adds, and days of a sentence for each win that it demands. */
 export const PENALTY_DAYS = 2;
 const DAYS_A_WIN = 3;
 
@@ -22,50 +25,50 @@ export interface PitTerm {
   days: number;
   wins: number;
   need: number;
-  /** Day of the term whose call was answered, or was paid for. */
+  /** Last day of the term whose call was answered or missed. */
   calledOn: number;
-  /** The region whose court has spoken. */
+  /** Region of the court. */
   readonly region: number;
-  /** Gone before it was over: the court still has what it holds. */
+  /** The prisoner escaped before the end: the court keeps the items. */
   fled: boolean;
-  /** What the court holds. */
+  /** Items that the court has taken. */
   held: ItemRecord[];
 }
 
 const whole = (minutes: number) => Math.floor(minutes / MINUTES_PER_DAY);
 
-/** 1 on the day of the sentence. */
+/** Starts at 1 on the day of the sentence. */
 export const dayOfTerm = ({ since }: PitTerm, now: number): number => whole(now) - whole(since) + 1;
 
 export const isServed = (term: PitTerm, now: number): boolean => dayOfTerm(term, now) > term.days;
 
-/** The court keeps everything that one has; the house lends a shirt. Gold stays: it buys nothing here. */
+/** Takes all items away and lends prison clothes. The character keeps the gold: it buys nothing here. */
 export function beginTerm(character: Entity, days: number, now: number, region = -1): PitTerm {
   const held = [...character.items];
   for (const item of held) unequipItem(character, item);
   character.items = [];
   lendPitClothes(character);
   const need = Math.max(1, Math.ceil(days / DAYS_A_WIN));
-  // Nobody has missed a call that came before the sentence.
+  // A call before the sentence does not count as missed.
   const calledOn = now % MINUTES_PER_DAY > NOON ? 1 : 0;
   return { since: now, days, wins: 0, need, calledOn, region, fled: false, held };
 }
 
-/** Gives everything back; answers whether the house calls one free. */
+/** Returns all items. True if the character has won enough bouts to go free. */
 export function endTerm(character: Entity, term: PitTerm): boolean {
   takeBackLent(character, 'all');
   character.items.push(...term.held);
   return term.wins >= term.need;
 }
 
-/** Minutes left to be on the sand today; null while nobody calls. */
+/** Minutes left to answer today's call; null while there is none. */
 export function callLeft(term: PitTerm, now: number): number | null {
   const day = dayOfTerm(term, now);
   const since = (now % MINUTES_PER_DAY) - NOON;
   return day > term.calledOn && since >= 0 && since < CALL_LASTS ? CALL_LASTS - since : null;
 }
 
-/** Minutes until the next call begins, 0 while one is to be answered; null when the term is over before. */
+/** Minutes until the next call begins, 0 during a call; null if the sentence ends first. */
 export function untilCall(term: PitTerm, now: number): number | null {
   if (callLeft(term, now) !== null) return 0;
   const next = whole(now - NOON) + 1;
@@ -73,7 +76,7 @@ export function untilCall(term: PitTerm, now: number): number | null {
   return isServed(term, noon) ? null : noon - now;
 }
 
-/** Whether a call has gone by unanswered; the term grows for it. */
+/** If today's call was missed, extends the sentence and returns true. */
 export function missCall(term: PitTerm, now: number): boolean {
   const day = dayOfTerm(term, now);
   if (day <= term.calledOn || (now % MINUTES_PER_DAY) - NOON < CALL_LASTS) return false;

@@ -1,10 +1,10 @@
-/** What an entity has at this moment: what it was born and trained with, and everything that works on it. */
+/** Current values of an entity: its base values and all active effects. */
 
 import type { Attribute, Entity, Skill } from '../entity';
 import type { EffectKind } from '../magic/effectKeys';
 import { SKILL_CEILING } from './skills';
 
-/** No attribute goes past this, whatever one drinks; giants are the exception that their race makes. */
+/** Maximum of an attribute with all effects; only the strength of giants goes higher. */
 const ATTRIBUTE_CEILING = 100;
 const GIANT_STRENGTH_CEILING = 200;
 
@@ -26,7 +26,7 @@ export function attributeOf(entity: Entity, attribute: Attribute): number {
 }
 
 export function skillOf(entity: Entity, skill: Skill): number {
-  // What was learnt past 100 sleeps while Master Skills is off.
+  // Points above 100 do not count while Master Skills is off.
   const ceiling = entity.isPlayer && !entity.masterSkills?.on ? SKILL_CEILING : Infinity;
   let value = Math.min(ceiling, entity.skills[skill]);
   for (const effect of entity.activeEffects) {
@@ -35,14 +35,14 @@ export function skillOf(entity: Entity, skill: Skill): number {
   return Math.max(0, value);
 }
 
-/** Whether an effect of a kind works on an entity now: levitate, waterBreathing, silence, paralyze and so on. */
+/** Whether an effect of this kind is active: levitate, waterBreathing, silence, paralyze and so on. */
 export function isAffected(entity: Entity, kind: EffectKind, target?: string): boolean {
   return entity.activeEffects.some(
     (effect) => effect.kind === kind && !effect.ended && (target === undefined || effect.target === target),
   );
 }
 
-/** What all live effects of a kind add up to: a shield's points, extra spell points, protection. */
+/** Sum of all active effects of a kind: a shield's points, extra spell points, protection. */
 export function totalOf(entity: Entity, kind: EffectKind, target?: string): number {
   let total = 0;
   for (const effect of entity.activeEffects) {

@@ -1,4 +1,4 @@
-/** The past of a character: questions, what their answers leave behind, and the story that comes of it. */
+/** A character's biography: questions, the effects of the answers, and the backstory. */
 
 import source from '../../../data/tables/biographies.json';
 import { pick, seededRandom } from '../../core/random';
@@ -51,10 +51,10 @@ type SourceEffect = Readonly<
 > &
   Readonly<Partial<Record<'by' | 'gold' | 'spell', number>>>;
 
-/** The English of every sentence of a past, by the key under which a language has its own. */
+/** The English of every biography text, by its translation key. */
 export const pastWords = new Map<string, string>();
 
-/** The sentence under this key, in the language of whoever reads it. */
+/** Registers a text. The returned function translates it at the time of the call. */
 function words(key: string, english: string): () => string {
   pastWords.set(key, english);
   return () => translate(key, english);
@@ -117,7 +117,7 @@ const QUESTIONNAIRES: Readonly<Record<ClassFamily, Questionnaire>> = {
   thief: { questions: [...COMMON, ...read('thief', source.thief)], backstoryId: 'thief' },
 };
 
-/** The questions of a class; a class of the player's own answers the warrior's. */
+/** The questions for a class; custom classes get the warrior's. */
 export function biogFor(classIndex: number): Questionnaire {
   return QUESTIONNAIRES[CLASSES[classIndex]?.family ?? 'warrior'];
 }
@@ -136,7 +136,10 @@ const OPENINGS = new Map(
 );
 const CLOSINGS = source.closings.map((line, place) => words(`past.closing.${place}`, line));
 
-/** The backstory: how one was born, what the answers left, and how it came to the cell one wakes in. */
+/**
+ * The backstory: an opening about the birth, the texts of the answers, and a closing that leads to the first
+ * dungeon.
+ */
 export function buildBackstory(_id: string, effects: readonly GatheredEffect[], born: Born): string[] {
   const random = seededRandom(born.seed);
   const openings = OPENINGS.get(born.raceKey ?? '');
@@ -154,7 +157,7 @@ export function sumReputation(effects: readonly GatheredEffect[]): ReputationCha
   return changes;
 }
 
-/** One line for each group whose mind is made up. */
+/** One line for each group whose reputation has changed. */
 export function repBoxRows(changes: ReputationChanges): string[] {
   return SOCIAL_GROUPS.flatMap((group) => {
     const by = changes[group] ?? 0;
@@ -164,7 +167,7 @@ export function repBoxRows(changes: ReputationChanges): string[] {
   });
 }
 
-/** Lets the past count: skills, attributes, reputation. Things, gold and spells are handed over by the maker. */
+/** Applies skills, attributes and reputation. `createCharacter` gives the items, gold and spells. */
 export function applyBiography(entity: Entity, effects: readonly GatheredEffect[]): void {
   entity.reputation = { ...sumReputation(effects) };
   for (const { effect } of effects) {

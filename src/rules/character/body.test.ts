@@ -14,8 +14,8 @@ const under = (kind: EffectKind, magnitude = 0) => {
   return ada;
 };
 
-describe('a body', () => {
-  it('slows under its load, and stops when it cannot bear it', () => {
+describe('exertion', () => {
+  it('a load slows the character, and one that is too heavy stops it', () => {
     const laden = (kilograms: number) => {
       const stones = { ...makeByName('Lead'), stackCount: kilograms * 2 };
       return paceOf(testCharacter({ gold: 0, items: [stones] }));
@@ -25,7 +25,7 @@ describe('a body', () => {
     expect([laden(80), paceOf(under('paralyze'))]).toEqual([0, 0]);
   });
 
-  it('breaks when it falls far, unless it falls softly', () => {
+  it('a high fall hurts, unless magic or water softens it', () => {
     const fall = (metres: number, intoWater = false) => {
       const ada = testCharacter();
       ada.skills.Jumping = 0;
@@ -35,12 +35,12 @@ describe('a body', () => {
     expect(land(under('slowfall'), 50)).toBe(0);
   });
 
-  it('tells once that it is worn out', () => {
+  it('reports exhaustion once', () => {
     const ada = testCharacter({ fatigue: 1 });
     expect([exert(ada, 'jump', 0.5), exert(ada, 'jump'), exert(ada, 'jump')]).toEqual([false, true, false]);
   });
 
-  it('holds its breath, the marsh people longer, and with gills for ever', () => {
+  it('argonians hold their breath longer, and with the gills option for ever', () => {
     const breaths = () => breathSeconds(testCharacter({ race: 'argonian' })) / breathSeconds(testCharacter());
     expect([breaths(), breathSeconds(under('waterBreathing'))]).toEqual([Infinity, Infinity]);
     switches.gills = false;
@@ -49,7 +49,7 @@ describe('a body', () => {
     expect(longer).toBeCloseTo(3, 0);
   });
 
-  it('is not seen while invisible, and seldom in the dark', () => {
+  it('an invisible character cannot be seen, and a shadowed one hardly in the dark', () => {
     const dark = { gait: 'sneak', crouching: true, light: 0 } as const;
     expect(seenFrom(under('invisibility'), { gait: 'run' })).toBe(0);
     expect(seenFrom(testCharacter(), dark)).toBeLessThan(
@@ -58,7 +58,7 @@ describe('a body', () => {
   });
 });
 
-it('leaves a lock that magic holds to its key, and no other without hope', () => {
+it('a magically held lock only opens with its key, and every other has a chance', () => {
   const ada = testCharacter();
   ada.skills.Lockpicking = 0;
   expect([lockpickingChance(ada, 20), lockpickingChance(ada, 21)]).toEqual([2, 0]);

@@ -1,4 +1,7 @@
-/** A class keeps its abilities, its spell points and its favourite foes in two whole numbers. Here they are read. */
+/**
+ * A class stores its abilities, spell points and bonuses against foes in two bit fields. They are read and
+ * written here.
+ */
 
 export const ABILITIES = [
   'RapidHealing',
@@ -10,10 +13,10 @@ export const ABILITIES = [
 ] as const;
 export type Ability = (typeof ABILITIES)[number];
 
-/** Spell points for each point of intelligence; the code stands above the abilities. */
+/** Spell points per point of intelligence. The index is stored above the ability bits. */
 const MULTIPLIERS: readonly number[] = [0.5, 1, 1.5, 1.75, 2, 3];
 const MULTIPLIER_SHIFT = 12;
-/** No abilities, one spell point for each point of intelligence. */
+/** No abilities, and one spell point per point of intelligence. */
 export const DEFAULT_ABILITY_BITS = 1 << MULTIPLIER_SHIFT;
 
 export function abilityBits(abilities: readonly Ability[], multiplier: number): number {
@@ -40,7 +43,7 @@ export function hasAbility(
 export const ENEMY_GROUPS = { None: 0, Undead: 1, Daedra: 2, Animals: 3, Humanoid: 4 } as const;
 export type EnemyGroup = (typeof ENEMY_GROUPS)[keyof typeof ENEMY_GROUPS];
 
-/** Percent a level that a bonus or a phobia is worth. */
+/** Percent per level that a bonus or a phobia counts. */
 const FAVOUR = 1;
 const PENALTY_SHIFT = 8;
 
@@ -51,7 +54,7 @@ export function attackModifierBits(bonus: readonly EnemyGroup[], penalty: readon
   return bits;
 }
 
-/** What a class's flags give against one kind of foe: above 0 a bonus, below a penalty. */
+/** What a class's flags give against a group of foes: positive for a bonus, negative for a penalty. */
 export function careerAttackModifier(flags: number, group: EnemyGroup): number {
   if (group === ENEMY_GROUPS.None) return 0;
   const bonus = flags & (1 << group) ? FAVOUR : 0;

@@ -40,8 +40,8 @@ function creation(hooks: CreationHooks = {}): CharacterCreation {
   return made;
 }
 
-describe('making a character', () => {
-  it('goes from the race to a living person, a choice at a time', () => {
+describe('character creation', () => {
+  it('makes a living character, one choice at a time', () => {
     const made = creation();
     made.applyHit({ pastByHand: true });
     while (made.biogQuestion()) expect(made.applyHit({ answer: 0 })).toBe(true);
@@ -75,7 +75,7 @@ describe('making a character', () => {
     ]);
   });
 
-  it('asks no more once the last question is answered, however often one clicks', () => {
+  it('ignores answers after the last question', () => {
     const made = creation();
     made.applyHit({ pastByHand: true });
     while (made.answerBiography(0));
@@ -87,13 +87,13 @@ describe('making a character', () => {
     ]);
   });
 
-  it('changes nothing for an answer that is not there', () => {
+  it('ignores an answer that does not exist', () => {
     const made = creation();
     made.applyHit({ pastByHand: true });
     expect([made.answerBiography(99), made.biogQuestionIndex, made.biographyEffects]).toEqual([false, 0, []]);
   });
 
-  it('goes one step back at a time, and forgets what the answer that is taken back has brought', () => {
+  it('goes back one step at a time, and removes the effects of an answer that is taken back', () => {
     const made = creation();
     made.applyHit({ pastByHand: true });
     made.applyHit({ answer: 0 });
@@ -115,7 +115,7 @@ describe('making a character', () => {
     ]).toEqual([true, false, false]);
   });
 
-  it('leaves out the past where there are no questions, and the box where there is nothing in it', () => {
+  it('skips the biography if there are no questions, and the reputation box if it is empty', () => {
     const without = creation({ biogFor: null });
     without.applyHit({ pastByHand: true });
     expect([without.stage, without.backStory]).toEqual(['attributes', []]);
@@ -128,7 +128,7 @@ describe('making a character', () => {
     ]);
   });
 
-  it('shows what attributes come to, with a plus only above nothing', () => {
+  it('shows derived values, with a plus sign only above zero', () => {
     const made = creation();
     expect(made.derived()).toBeNull();
     made.stats = { ...CLASSES[16]!.attributes, strength: 54, agility: 45, endurance: 70, intelligence: 40 };
@@ -142,7 +142,7 @@ describe('making a character', () => {
     });
   });
 
-  it('weighs the gifts of a class of one’s own against its burdens', () => {
+  it('balances the advantages of a custom class against its disadvantages', () => {
     const { attributes, primarySkills, majorSkills, minorSkills } = CLASSES[16]!;
     const plan: ClassPlan = {
       name: 'Gardener',
@@ -166,7 +166,7 @@ describe('making a character', () => {
   });
 });
 
-it('arms everybody with what they can hold: a giant with no knife, nobody with what they forswear', () => {
+it('every class and race starts with a weapon that it can wield', () => {
   const armed = (race: string, career: Career) => {
     const giver = { name: 'Ada', gender: 'female', face: 0, attributes: career.attributes } as const;
     const people = RACES.find(({ key }) => key === race)!;
@@ -181,7 +181,7 @@ it('arms everybody with what they can hold: a giant with no knife, nobody with w
 });
 
 it.each(CLASSES.map((career) => [career.name, career] as const))(
-  'lets a %s use what it starts with',
+  'a %s can use the starting equipment',
   (_, career) => {
     const fresh = createCharacter(
       { name: 'Ada', gender: 'male', race: RACES[0]!, career, face: 0, attributes: career.attributes },
@@ -193,10 +193,10 @@ it.each(CLASSES.map((career) => [career.name, career] as const))(
   },
 );
 
-describe('growing', () => {
+describe('levelling', () => {
   const perLevel = levellingFigure('skillsPerLevel');
 
-  it('comes of use, and is told once', () => {
+  it('a skill rises by use and is announced once', () => {
     const ada = testCharacter();
     const needed = usesNeeded(ada, 'LongBlade');
     const before = ada.skills.LongBlade;
@@ -210,7 +210,7 @@ describe('growing', () => {
     expect(practise(foe, 'LongBlade', 1000)).toBe(false);
   });
 
-  it('makes a level of enough points, with health and attributes to spend', () => {
+  it('enough skill points give a level with health and attribute points', () => {
     const ada = testCharacter();
     for (let point = 0; point < perLevel * 2; point++) raiseSkill(ada, 'LongBlade');
     const most = ada.maxHealth;
@@ -221,7 +221,7 @@ describe('growing', () => {
     expect([spent, ada.attributes.luck]).toEqual([levellingFigure('attributePoints'), 50 + spent]);
   });
 
-  it('waits until the points of the last level are spent, so that none is lost', () => {
+  it('the next level waits until the points of the last one are spent', () => {
     const ada = testCharacter({ readyToLevelUp: true, levelRollUp: 2 });
     const { level } = ada;
     const take = () => nextLevel(ada, () => 0)?.level ?? null;
@@ -229,13 +229,13 @@ describe('growing', () => {
     expect(taken).toEqual([null, true, null, true, level + 1]);
   });
 
-  it('fills the bar of the other system by how near a skill is to the class', () => {
+  it('in the second system, skills that matter more to the class fill the bar faster', () => {
     const ada = testCharacter({ levelingSystem: 'ulmenreach' });
     for (const skill of ['LongBlade', 'Running', 'Harpy'] as const) raiseSkill(ada, skill);
     expect(ada.levelProgress).toBe(10 + 5 + 2);
   });
 
-  it('lets few attributes rise at a level of the other system, and luck for a price', () => {
+  it('in the second system, only a few attributes rise at a level, and luck costs more', () => {
     const ada = testCharacter({ levelingSystem: 'ulmenreach', readyToLevelUp: true, levelProgress: 100 });
     const { luck } = ada.attributes;
     takeLevel(ada, () => 0);
@@ -249,7 +249,7 @@ describe('growing', () => {
   });
 });
 
-describe('mastery', () => {
+describe('skill mastery', () => {
   const master = (...skills: Skill[]): Entity => {
     const ada = testCharacter({}, 'breton', 'Mage');
     setMasterSkills(ada, true);
@@ -260,7 +260,7 @@ describe('mastery', () => {
     return ada;
   };
 
-  it('is for skills at 100, a few of each group, and sleeps while the option is off', () => {
+  it('needs a skill of 100, is limited for each group, and does not count while the option is off', () => {
     const ada = master('Alteration', 'Thaumaturgy');
     ada.skills.ShortBlade = 100;
     ada.skills.Destruction = 99;
@@ -271,7 +271,7 @@ describe('mastery', () => {
     expect([skillCeiling(ada, 'Alteration'), ada.skills.Alteration]).toEqual([100, 150]);
   });
 
-  it('is confirmed in eight lines', () => {
+  it('asks for confirmation in eight lines', () => {
     expect(masteryConfirmLines(master(), 'Destruction')).toEqual([
       'Master Destruction?',
       '',
@@ -290,7 +290,7 @@ describe('mastery', () => {
     ]);
   });
 
-  it('of two schools opens a specialisation, once and for good', () => {
+  it('of two schools allows one specialisation, for good', () => {
     const ada = master('Destruction');
     expect(specialisationRefusal(ada, 'wizard')).toBe('No such specialisation.');
     expect(specialisationRefusal(ada, 'battlemage')).toBe('Master Destruction and Alteration first.');
@@ -305,7 +305,7 @@ describe('mastery', () => {
     expect([open[2], open[3]]).toEqual(['2 specialisations are open to you:', 'Bloodmage, Soulbinder']);
   });
 
-  it('pays: by blood, by changing elements, and by other people’s deaths', () => {
+  it('gives specialisations their perks: missing health, changed elements, kills', () => {
     const ada = testCharacter({ specialisation: 'bloodmage', maxHealth: 100, health: 90 });
     expect(specialisationBonusPct(ada, null)).toBeCloseTo(10);
     const adept = testCharacter({ specialisation: 'elementalist' });
@@ -329,7 +329,7 @@ describe('mastery', () => {
 });
 
 describe('a saved character', () => {
-  it('comes back from the middle of a fight as it was, and so does the foe', () => {
+  it('is loaded in the middle of a fight as it was, and so is the foe', () => {
     const ada = testCharacter({ health: 7 });
     const orc = createFoe(FOE.OrcShaman, 3, seededRandom(4));
     const ring = { ...orc.items[0]!, enchantments: [{ type: 10, param: 5 }] };
@@ -353,7 +353,7 @@ describe('a saved character', () => {
     }
   });
 
-  it('has its revenants where they live, and none of them out for good', () => {
+  it('has its revenants back in their lairs', () => {
     const ada = testCharacter();
     const orc = { entity: createFoe(FOE.Orc, 3, seededRandom(4)), dead: false, yielded: false };
     Object.assign(recordRevenant(ada, orc, { name: 'Bryn' }, null, { now: 0 })!, { out: true });
@@ -361,7 +361,7 @@ describe('a saved character', () => {
     expect(loaded.revenants).toEqual([{ ...ada.revenants![0], out: false }]);
   });
 
-  it('is mended rather than refused', () => {
+  it('is repaired instead of refused', () => {
     const raw = {
       ...(writeCharacter(testCharacter()) as object),
       health: null,
@@ -403,7 +403,7 @@ describe('a saved character', () => {
       { spells: [{ name: 'Heal', element: 4, rangeType: 1, icon: 0, effects: [{ type: 0 }] }] },
     ],
     ['a light that is none', { light: { kind: 3, minutesLeft: 5 } }, { light: undefined }],
-  ])('with %s loses only that, and the save keeps it', (_, fields, expected) => {
+  ])('with %s loses only that value, and the save keeps it', (_, fields, expected) => {
     const unread: Unread[] = [];
     const loaded = loadCharacter({ ...(writeCharacter(testCharacter()) as object), ...fields }, unread)!;
     for (const [field, value] of Object.entries(expected))
@@ -411,7 +411,7 @@ describe('a saved character', () => {
     expect(unread).not.toEqual([]);
   });
 
-  it('has no torch that burns for ever', () => {
+  it('does not get a torch that burns for ever', () => {
     const light = { kind: torch, minutesLeft: 1e9, burning: true };
     expect(loadCharacter({ light })?.light?.minutesLeft).toBeLessThan(1000);
   });

@@ -1,4 +1,4 @@
-/** The character being made. Screens show this state, send hits, and show it again. */
+/** State of character creation. Screens show it and send choices to `applyHit`. */
 
 import type { RandomSource } from '../../core/random';
 import {
@@ -76,7 +76,7 @@ export type Hit =
   | { readonly next: true }
   | { readonly back: true };
 
-/** What the owner of the state supplies; each has the game's own rule as its default. */
+/** Dependencies that can be replaced; each has the game's own rule as its default. */
 export interface CreationHooks {
   readonly biogFor?: ((classIndex: number) => Questionnaire) | null;
   readonly buildBackstory?: ((id: string, effects: readonly GatheredEffect[], born: Born) => string[]) | null;
@@ -88,7 +88,7 @@ export type RepRow = string | { readonly text: string };
 
 export const FACES = 10;
 const LONGEST_NAME = 31;
-/** The dice of an attribute, and the points that one may put where one likes. */
+/** Dice for each attribute, and for the points that the player distributes. */
 const ATTRIBUTE_DICE = 10;
 const LEAST_POOL = 6;
 const POOL_DICE = 8;
@@ -112,18 +112,18 @@ const signed = (value: number): string => (value > 0 ? `+${value}` : String(valu
 
 export class CharacterCreation {
   stage: Stage = 'race';
-  /** The list of peoples shows those who are no humans. */
+  /** Show the non-human races. */
   otherPeoples = false;
   race: Race | null = null;
   bodyRaceKey: string | null = null;
   gender: Entity['gender'] = 'male';
   career: Career | null = null;
   classIndex = 0;
-  /** A class of the player's own, as far as it is made. */
+  /** Draft of a custom class. */
   classPlan: ClassPlan | null = null;
-  /** The attributes once they are rolled. */
+  /** Null until they are rolled. */
   stats: Attributes | null = null;
-  /** Points still to be put on attributes. */
+  /** Attribute points left to distribute. */
   pool = 0;
   skillPoints: Partial<Record<Skill, number>> = {};
   biographyEffects: GatheredEffect[] = [];
@@ -135,13 +135,13 @@ export class CharacterCreation {
   face = 0;
   name = '';
   levelingSystem: LevelingSystem = 'classic';
-  /** Whether arms and spells suit the class. */
+  /** Whether starting equipment and spells depend on the class. */
   suited = { arms: true, spells: true };
 
-  /** What the dice gave: points may be taken back down to here. */
+  /** Rolled values: the player cannot lower an attribute below them. */
   private rolled: Attributes | null = null;
   private finished = false;
-  /** The player has answered the questions, and chance has not. */
+  /** The player answered the questions; false if the biography was rolled. */
   private toldByHand = false;
   private readonly hooks: Required<CreationHooks>;
 
@@ -171,13 +171,13 @@ export class CharacterCreation {
     };
   }
 
-  // The past
+  // // Biography
 
   private questionnaire(): Questionnaire | null {
     return this.hooks.biogFor?.(this.classIndex) ?? null;
   }
 
-  /** The question being asked; none once the last one is answered. */
+  /** The current question; undefined after the last one. */
   biogQuestion(): BiographyQuestion | undefined {
     return this.finished ? undefined : this.questionnaire()?.questions[this.biogQuestionIndex];
   }
@@ -268,7 +268,7 @@ export class CharacterCreation {
     return true;
   }
 
-  /** Points left for a tier of the class's skills. */
+  /** Skill points left for a tier of the class's skills. */
   skillPointsLeft(tier: keyof typeof SKILL_POINTS): number {
     const skills = this.career?.[`${tier}Skills`] ?? [];
     return SKILL_POINTS[tier] - skills.reduce((sum, skill) => sum + (this.skillPoints[skill] ?? 0), 0);
@@ -295,7 +295,7 @@ export class CharacterCreation {
     this.stage = 'past';
   }
 
-  /** Whether the stage is done and the next may begin. */
+  /** Whether the current stage is complete. */
   canGoOn(): boolean {
     if (this.stage === 'attributes') return this.pool === 0;
     if (this.stage === 'skills') {
@@ -307,7 +307,7 @@ export class CharacterCreation {
     );
   }
 
-  /** Back to a question, as if it and what came after it had not been answered. */
+  /** Returns to a question and drops the effects of its answer and of all later ones. */
   private askAgain(question: number): void {
     const before = this.biographyEffects.filter((effect) => effect.question < question);
     this._resetBiography();
@@ -316,7 +316,7 @@ export class CharacterCreation {
     this.stage = 'biography';
   }
 
-  /** One step back; false where there is none. */
+  /** One step back; false if there is none. */
   private goBack(): boolean {
     if (this.stage === 'race' && this.otherPeoples) {
       this.otherPeoples = false;
@@ -348,7 +348,7 @@ export class CharacterCreation {
     return true;
   }
 
-  /** Applies one choice; answers false, and changes nothing, for one that cannot be made now. */
+  /** Applies a choice. Returns false, and changes nothing, if it is not possible now. */
   applyHit(hit: Hit): boolean {
     if ('otherPeoples' in hit) this.otherPeoples = hit.otherPeoples;
     else if ('setRace' in hit) {
@@ -393,7 +393,7 @@ export class CharacterCreation {
     return true;
   }
 
-  /** The finished character; null until everything is chosen. */
+  /** The finished character; null until all choices are made. */
   finish(): Entity | null {
     const { race, career, stats } = this;
     if (!race || !career || !stats || this.name.trim() === '') return null;

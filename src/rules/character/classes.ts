@@ -1,4 +1,4 @@
-/** The classes, each a career with what it starts with. */
+/** The classes of the game, with their starting equipment. */
 
 import classesSource from '../../../data/tables/classes.csv?raw';
 import { type Cell, list, number, oneOf, readTable, text, whole } from '../../core/table';
@@ -9,7 +9,7 @@ import { taken } from './tolerances';
 
 const GROUP_NAMES = ['Undead', 'Daedra', 'Animals', 'Humanoid'] as const;
 
-/** A kind of foe with a sign, as Undead+ or Animals-. */
+/** A bonus or penalty against a group of foes: Undead+ or Animals-. */
 const favour: Cell<{ readonly group: EnemyGroup; readonly good: boolean }> = (cell) => ({
   group: ENEMY_GROUPS[oneOf(GROUP_NAMES)(cell.slice(0, -1))],
   good: oneOf(['+', '-'])(cell.slice(-1)) === '+',
@@ -44,16 +44,16 @@ const rows = readTable('classes', classesSource, {
 
 export type ClassFamily = 'warrior' | 'mage' | 'thief';
 
-/** A class as one chooses it. */
+/** A class that the player can choose. */
 export interface PlayerClass extends Career {
   readonly index: number;
   readonly family: ClassFamily;
   readonly about: string;
-  /** Name of the weapon it starts with. */
+  /** Name of the starting weapon. */
   readonly startingWeapon: string;
-  /** Armour it starts with, as Leather:Cuirass. */
+  /** Starting armour, as Leather:Cuirass. */
   readonly startingArmour: readonly string[];
-  /** Numbers of the spells it starts with. */
+  /** Ids of the starting spells. */
   readonly startingSpells: readonly number[];
 }
 
@@ -92,7 +92,7 @@ export const CLASSES: readonly PlayerClass[] = rows.map((row, index) => {
   });
 });
 
-/** A class of the player's own making is called what the player calls it. */
+/** Translates the name of one of the game's classes; a custom class has the player's name for it. */
 export const className = ({ name }: Pick<Career, 'name'>): string =>
   CLASSES.some((known) => known.name === name) ? translate(`class.${name}.name`, name) : name;
 export const classAbout = ({ name, about }: PlayerClass): string => translate(`class.${name}.about`, about);

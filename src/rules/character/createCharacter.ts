@@ -1,4 +1,4 @@
-/** Turns what was chosen into a living character: skills, health, clothes on the back, a weapon in the hand. */
+/** Makes a character from the player's choices: skills, health, clothes, a weapon. */
 
 import { type RandomSource, rollBetween } from '../../core/random';
 import type { Attributes, Career, Entity, LevelingSystem, Skill } from '../entity';
@@ -18,7 +18,7 @@ import type { Race } from './races';
 import { noSkills, type SkillTier, skillTier } from './skills';
 import { refreshMaxima } from './vitals';
 
-/** Where the skills of each tier begin; a few points of chance come on top. */
+/** Starting value of the skills of each tier, plus up to START_CHANCE random points. */
 const START: Readonly<Record<SkillTier, number>> = { primary: 28, major: 20, minor: 14, misc: 4 };
 const START_CHANCE = 4;
 const START_GOLD = 100;
@@ -30,22 +30,25 @@ export interface CharacterChoices {
   readonly name: string;
   readonly gender: 'male' | 'female';
   readonly race: Race;
-  /** A class of the table, or one of the player's own. */
+  /** One of the game's classes, or a custom one. */
   readonly career: Career;
   readonly face: number;
   readonly attributes: Attributes;
-  /** Points the player has put on skills. */
+  /** Points that the player put on skills. */
   readonly skillPoints?: Partial<Record<Skill, number>>;
   readonly biography?: readonly GatheredEffect[];
   readonly backStory?: readonly string[];
   readonly levelingSystem?: LevelingSystem;
-  /** Whether arms and spells suit the class; else everybody begins with the same few things, and without magic. */
+  /**
+   * Whether equipment and spells depend on the class. If not, everybody gets the same few items and no
+   * spells.
+   */
   readonly suited?: { readonly arms: boolean; readonly spells: boolean };
 }
 
 const isPlayerClass = (career: Career): career is PlayerClass => CLASSES.some((known) => known === career);
 
-/** The kind of a piece of clothing for a man or a woman: both have a shirt, but not the same one. */
+/** Template index of a garment for a man or a woman: both have a shirt, but not the same one. */
 export function clothingNamed(name: string, gender: Entity['gender']): number {
   const group = gender === 'male' ? 'MensClothing' : 'WomensClothing';
   return (templatesOf(group).find((template) => template.name === name) ?? templateNamed(name)).index;
@@ -56,7 +59,7 @@ const CLOTHES = {
   female: ['Peasant Blouse', 'Breeches', 'Shoes'],
 } as const;
 
-/** The weapon that suits a class of one's own: the plainest one of its best arm. */
+/** Weapons for a custom class by skill. */
 const PLAIN_WEAPON: Readonly<Partial<Record<Skill, string>>> = {
   ShortBlade: 'Shortsword',
   LongBlade: 'Broadsword',
@@ -65,10 +68,10 @@ const PLAIN_WEAPON: Readonly<Partial<Record<Skill, string>>> = {
   Archery: 'Short Bow',
 };
 
-/** What everybody begins with whose class does not count, and carries beside a bow. */
+/** Weapon for a character whose class does not count, and the second weapon beside a bow. */
 const PLAIN_ARMS = 'Dagger';
 
-/** The arms that suit a class, the best first. */
+/** Names of suitable weapons, best first. */
 function suitingArms(career: Career): readonly string[] {
   const { primarySkills, majorSkills, minorSkills } = career;
   const skills = [...primarySkills, ...majorSkills, ...minorSkills];
@@ -76,13 +79,13 @@ function suitingArms(career: Career): readonly string[] {
   return isPlayerClass(career) ? [career.startingWeapon, ...plain] : plain;
 }
 
-/** The first of some arms that somebody may take to hand: a giant's fingers do not close around a knife. */
+/** The first of these weapons that the character can wield: a giant cannot use a knife. */
 function armsFor(entity: Entity, names: readonly string[]): ItemRecord {
   const arms = [...names, PLAIN_ARMS, ...Object.values(PLAIN_WEAPON)].map(makeByName);
   return arms.find((weapon) => wearRefusal(entity, weapon) === null) ?? arms[0]!;
 }
 
-/** Spells for a class of one's own that practises magic: one to hurt, which flies, and one to heal. */
+/** Spells for a custom class with magic skills: one ranged attack, and one that heals. */
 const PLAIN_SPELLS = { Destruction: 101, Restoration: 64 } as const;
 
 function firstSpells(career: Career): readonly number[] {
@@ -93,7 +96,7 @@ function firstSpells(career: Career): readonly number[] {
   );
 }
 
-/** Armour for a class of one's own: the first piece that it does not forswear. */
+/** Armour for a custom class: the first piece that it may wear. */
 const PLAIN_ARMOUR = ['Leather:Cuirass', 'Chain:Cuirass', 'Iron:Cuirass'];
 
 function firstArmour(entity: Entity): readonly ItemRecord[] {
@@ -114,7 +117,7 @@ function dress(entity: Entity, suited: boolean, random: RandomSource): void {
   const { career } = entity;
   for (const piece of suited ? firstArmour(entity) : []) give(piece, true);
   const weapon = armsFor(entity, suited ? suitingArms(career) : []);
-  // Whoever lives by the bow owns one, and nobody is without a blade.
+  // Archers always get a bow, and everybody a melee weapon.
   const shoots = suited && (isBow(weapon) || career.primarySkills.includes('Archery'));
   if (shoots) {
     give(makeArrows(START_ARROWS), false);

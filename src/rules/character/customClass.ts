@@ -1,4 +1,4 @@
-/** A class of one's own: every gift is weighed against a burden. */
+/** Custom classes: advantages must be balanced by disadvantages. */
 
 import advantagesSource from '../../../data/tables/advantages.csv?raw';
 import { readTable, text, whole } from '../../core/table';
@@ -24,7 +24,7 @@ const weight = (key: string): number => WEIGHT.get(key) ?? 0;
 
 const COMMON_LIFE = 8;
 export const LIFE_RANGE = { min: 5, max: 15 } as const;
-/** All attributes of a class together, each between the two bounds. */
+/** Sum of all attributes of a class, and the range of each. */
 export const ATTRIBUTE_SUM = 400;
 export const ATTRIBUTE_RANGE = { min: 30, max: 75 } as const;
 export const SKILLS_OF = { primary: 3, major: 3, minor: 6 } as const;
@@ -36,7 +36,7 @@ export interface ClassPlan {
   major: Skill[];
   minor: Skill[];
   life: number;
-  /** Spell points for each point of intelligence. */
+  /** Spell points per point of intelligence. */
   magic: number;
   abilities: Ability[];
   expertIn: Skill[];
@@ -46,7 +46,7 @@ export interface ClassPlan {
   forbids: string[];
 }
 
-/** What the plan weighs: it may be followed at 0 or below. */
+/** The points of a plan. It is valid at 0 or below. */
 export function planBalance(plan: ClassPlan): number {
   const tolerances = TOLERATED.map((what) => weight(plan.tolerances[what] ?? 'normal'));
   return [
@@ -63,7 +63,7 @@ export function planBalance(plan: ClassPlan): number {
 
 export type PlanFault = 'name' | 'skills' | 'attributes' | 'balance' | 'life';
 
-/** What still keeps a plan from being a class; nothing when it is one. */
+/** The first thing that is missing or wrong in a plan; null if it is valid. */
 export function planFault(plan: ClassPlan): PlanFault | null {
   if (plan.name.trim() === '') return 'name';
   const chosen = [...plan.primary, ...plan.major, ...plan.minor];
@@ -82,7 +82,7 @@ export function planFault(plan: ClassPlan): PlanFault | null {
   return planBalance(plan) > 0 ? 'balance' : null;
 }
 
-/** Makes a class of a plan; throws for one that has a fault. */
+/** Makes a class from a plan. Throws if the plan has a fault. */
 export function careerOf(plan: ClassPlan): Career {
   const fault = planFault(plan);
   if (fault) throw new Error(`[chargen] this class is not finished: ${fault}`);

@@ -1,4 +1,4 @@
-/** What a save holds of a character or a foe, field by field. A field that is missing or wrong takes a default. */
+/** Schema of a saved character or foe, field by field. A missing or wrong field takes a default. */
 
 import * as v from 'valibot';
 import { isRecord } from '../../core/loose';
@@ -31,7 +31,7 @@ const texts = v.array(v.string());
 const byName = <const S extends v.GenericSchema>(entry: S) => v.record(v.string(), entry);
 const attributes = partly(ATTRIBUTES, any);
 
-/** What a class lacks when a save has lost it. */
+/** Defaults for a class that a save has lost. */
 export const NO_CAREER: Career = {
   name: '',
   attributes: Object.fromEntries(ATTRIBUTES.map((attribute) => [attribute, 50])) as Attributes,
@@ -44,7 +44,7 @@ export const NO_CAREER: Career = {
   forbids: [],
 };
 
-/** Classes of the game have more fields, for the choice at the beginning. */
+/** The game's own classes have more fields, which character creation uses. */
 const career = prepared(
   v.looseObject({
     name: v.string(),

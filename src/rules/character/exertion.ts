@@ -1,4 +1,4 @@
-/** What a body can do, and what that costs it: pace, leaps, breath, falls. */
+/** Physical limits and costs: speed, jumps, breath, falls. */
 
 import { formula } from '../combat/registry';
 import type { Entity } from '../entity';
@@ -9,11 +9,11 @@ import { hasAbility } from './careerBits';
 import { hurt, restoreFatigue } from './vitals';
 
 const AVERAGE = 50;
-/** Up to this part of what one can bear, a load is not felt. */
+/** Below this fraction of the maximum load, a load does not slow the character. */
 const LIGHT_LOAD = 0.6;
 const SLOWEST_WITH_LOAD = 0.4;
 
-/** Part of one's pace that a load leaves which one can bear. */
+/** Speed factor for a load between 0 and 1. */
 const loadedPace = formula(
   'loadedPace',
   (load: number) => 1 - (Math.max(0, load - LIGHT_LOAD) / (1 - LIGHT_LOAD)) * (1 - SLOWEST_WITH_LOAD),
@@ -24,10 +24,10 @@ function loadFactor(entity: Entity): number {
   return load > 1 ? 0 : loadedPace(load);
 }
 
-/** How many times its breath a deed takes of whoever is laden. */
+/** Factor on all fatigue costs, for rules that count the load. */
 const strain = formula('strain', (_entity: Entity): number => 1);
 
-/** Speed beside an average body's: 1 for speed 50 and a light pack, 0 for whoever carries too much. */
+/** Speed factor: 1 for speed 50 and a light pack, 0 if overloaded or paralysed. */
 export function paceOf(entity: Entity, gait: 'walk' | 'run' | 'swim' = 'walk'): number {
   if (isAffected(entity, 'paralyze')) return 0;
   const speed = 1 + (attributeOf(entity, 'speed') - AVERAGE) / 250;
@@ -37,18 +37,18 @@ export function paceOf(entity: Entity, gait: 'walk' | 'run' | 'swim' = 'walk'): 
   return speed * (1 + practice / 500) * loadFactor(entity) * tired;
 }
 
-/** Height of a leap beside an average body's. */
+/** Jump height as a factor of an average character's. */
 export function jumpPowerOf(entity: Entity): number {
   const skill = 1 + skillOf(entity, 'Jumping') / 150;
   const gift = hasAbility(entity.career, 'Athleticism') ? 1.15 : 1;
   return skill * gift * (isAffected(entity, 'jumping') ? 4 : 1) * Math.max(0.3, loadFactor(entity));
 }
 
-/** Fatigue that each deed takes: by the second, by the leap, by the blow. */
+/** Fatigue cost: per second, per jump or per blow. */
 const COST = { run: 0.35, swim: 0.3, climb: 0.5, jump: 1, swing: 0.8, heavySwing: 1.6 } as const;
 export type Exertion = keyof typeof COST;
 
-/** Counts an exertion; answers whether the entity is worn out by it. */
+/** Takes the fatigue of an exertion. Returns true if it has exhausted the entity just now. */
 export function exert(entity: Entity, deed: Exertion, times = 1): boolean {
   const ease = hasAbility(entity.career, 'Athleticism') ? 0.6 : 1;
   const before = entity.fatigue;
@@ -56,11 +56,11 @@ export function exert(entity: Entity, deed: Exertion, times = 1): boolean {
   return before > 0 && entity.fatigue <= 0;
 }
 
-/** Metres that anybody falls without harm, and health for every metre more. */
+/** Metres that are safe for everybody, and health lost per metre beyond. */
 const SAFE_FALL = 4;
 const HARM_PER_METRE = 4;
 
-/** Takes what a fall takes; answers the health lost. */
+/** Applies the damage of a fall. Returns the health lost. */
 export function land(entity: Entity, metres: number, intoWater = false): number {
   if (intoWater || isAffected(entity, 'slowfall') || isAffected(entity, 'levitate')) return 0;
   const safe = SAFE_FALL + skillOf(entity, 'Jumping') / 25;
@@ -69,7 +69,7 @@ export function land(entity: Entity, metres: number, intoWater = false): number 
   return harm;
 }
 
-/** What magic lets a body do that no body can. */
+/** Ways of moving that magic makes possible. */
 interface Marvels {
   readonly levitates: boolean;
   readonly walksOnWater: boolean;
@@ -81,7 +81,7 @@ export const marvelsOf = (entity: Entity): Marvels => ({
   clings: isAffected(entity, 'climbing'),
 });
 
-/** Seconds that one can hold one's breath. */
+/** Seconds that a character can hold its breath; infinite if it can breathe water. */
 export function breathSeconds(entity: Entity): number {
   const isAtHome = entity.race === 'argonian' && switches.gills;
   if (isAtHome || isAffected(entity, 'waterBreathing')) return Number.POSITIVE_INFINITY;

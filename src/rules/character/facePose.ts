@@ -1,16 +1,16 @@
-/** Which face somebody in the player's party has. */
+/** Which portrait a member of the player's party has. */
 
 import type { Gender, RaceKey } from '../../core/codes/races';
 
-/** Another player, or a resident of the land who has come along. */
+/** Another player, or a resident who has joined. */
 export interface PartyEntry {
   readonly kind: 'member' | 'resident';
   readonly id: string;
   readonly race: RaceKey;
   readonly gender: Gender;
-  /** Among the faces of that people and sex. */
+  /** Index among the faces of that race and gender. */
   readonly face: number;
-  /** Among the heads of people whom one meets, with the colours that they wear. */
+  /** Index among the faces of townspeople, with the colours of their clothes. */
   readonly residentFace?: number;
   readonly residentId?: string | number;
   readonly coat?: number;
@@ -44,6 +44,6 @@ export function faceDescriptor(
   };
 }
 
-/** The same text for everybody who looks the same. */
+/** Equal for everybody who looks the same. */
 export const faceKeyOf = ({ race, gender, face, common, coat = 0 }: FaceDescriptor): string =>
   common === undefined ? `${race}:${gender}:${face}` : `common:${common}:${coat}`;

@@ -1,4 +1,7 @@
-/** Levels: when one is reached and what it brings. Two systems; a character keeps the one it was made with. */
+/**
+ * Levels: when they are reached and what they give. There are two systems; a character keeps the one it was
+ * made with.
+ */
 
 import levellingSource from '../../../data/tables/levelling.csv?raw';
 import { type RandomSource, rollBetween } from '../../core/random';
@@ -27,7 +30,7 @@ const SKILLS_PER_LEVEL = levellingFigure('skillsPerLevel');
 const ATTRIBUTE_POINTS = levellingFigure('attributePoints');
 const BAR_LENGTH = levellingFigure('barLength');
 
-/** The skills that count: everything that the class practises. */
+/** Sum of all primary, major and minor skills. */
 export function levelUpSkillSum(entity: Entity): number {
   const { primarySkills, majorSkills, minorSkills } = entity.career;
   return [...primarySkills, ...majorSkills, ...minorSkills].reduce(
@@ -36,12 +39,12 @@ export function levelUpSkillSum(entity: Entity): number {
   );
 }
 
-/** The sum from which a character of this sum and level must have begun. */
+/** The sum at level 1 that fits this sum and level. */
 function startingSkillSum(currentSum: number, level: number): number {
   return currentSum - (level - 1) * SKILLS_PER_LEVEL;
 }
 
-/** The system a character may use online: everybody's is the classic one. */
+/** Online, everybody uses the classic system. */
 function rareziLevelingSystem(
   system: LevelingSystem | undefined,
   { online }: { readonly online: boolean },
@@ -52,7 +55,7 @@ function rareziLevelingSystem(
 type Levelling = Pick<Partial<Entity>, 'level' | 'readyToLevelUp' | 'levelingSystem' | 'levelProgress'> &
   Pick<Partial<Entity>, 'levelRollUp' | 'currentLevelUpSkillSum' | 'startingLevelUpSkillSum'>;
 
-/** Gives a character the system that all use in the shared world; true when it had another. */
+/** Switches a character to the levelling system of the shared world. Returns true if it had another one. */
 export function switchToRareziLeveling(character: Levelling): boolean {
   const system = rareziLevelingSystem(character.levelingSystem, { online: true });
   if ((character.levelingSystem ?? 'classic') === system) return false;
@@ -66,7 +69,7 @@ export function switchToRareziLeveling(character: Levelling): boolean {
   return true;
 }
 
-/** Counts a skill that has risen towards the next level. */
+/** Counts a risen skill towards the next level. */
 export function countRise(entity: Entity, skill: Skill): void {
   entity.currentLevelUpSkillSum = levelUpSkillSum(entity);
   if (entity.levelingSystem === 'ulmenreach') {
@@ -79,7 +82,7 @@ export function countRise(entity: Entity, skill: Skill): void {
   entity.readyToLevelUp = reached > entity.level;
 }
 
-/** How far the next level is, from 0 to 1. */
+/** Progress towards the next level, from 0 to 1. */
 export function levelProgressOf(entity: Entity): number {
   if (entity.readyToLevelUp) return 1;
   if (entity.levelingSystem === 'ulmenreach') return Math.min(1, (entity.levelProgress ?? 0) / BAR_LENGTH);
@@ -88,7 +91,7 @@ export function levelProgressOf(entity: Entity): number {
   return Math.max(0, Math.min(1, into / SKILLS_PER_LEVEL));
 }
 
-/** Hit points that a level brings: from half the class's figure to all of it, and what endurance adds. */
+/** Hit points for a level: half to all of the class's figure, plus the endurance modifier. */
 export function rollLevelHealth(entity: Entity, random: RandomSource): number {
   const most = entity.career.hitPointsPerLevel;
   const rolled = rollBetween(random, Math.ceil(most / 2), most);
@@ -98,11 +101,11 @@ export function rollLevelHealth(entity: Entity, random: RandomSource): number {
 export interface LevelUp {
   readonly level: number;
   readonly health: number;
-  /** Points that the player may put on attributes. */
+  /** Attribute points to distribute. */
   readonly points: number;
 }
 
-/** Takes the waiting level; its attribute points are spent with `raiseAttribute`. */
+/** Applies the waiting level-up. `raiseAttribute` then spends its points. */
 export function takeLevel(entity: Entity, random: RandomSource): LevelUp | null {
   if (!entity.readyToLevelUp) return null;
   entity.level += 1;
@@ -122,11 +125,11 @@ export function takeLevel(entity: Entity, random: RandomSource): LevelUp | null 
   return { level: entity.level, health, points };
 }
 
-/** What a point of an attribute costs: luck is dear in the second system. */
+/** Points that it costs to raise an attribute by 1; luck costs more in the second system. */
 export const attributeCost = ({ levelingSystem }: Entity, attribute: Attribute): number =>
   levelingSystem === 'ulmenreach' && attribute === 'luck' ? switches.growth.luckCost : 1;
 
-/** Whether an attribute can rise now, by the points that are left and by what has risen already. */
+/** Whether an attribute can rise: enough points are left, and the limits per level allow it. */
 function canRaise(entity: Entity, attribute: Attribute): boolean {
   if ((entity.levelRollUp ?? 0) < attributeCost(entity, attribute)) return false;
   if (entity.attributes[attribute] >= attributeCeiling(entity, attribute)) return false;
@@ -148,25 +151,25 @@ function move(entity: Entity, attribute: Attribute, by: 1 | -1): void {
   refreshMaxima(entity);
 }
 
-/** Spends points of a level-up on an attribute; answers false when it cannot rise. */
+/** Spends points of a level-up on an attribute; false if it cannot rise. */
 export function raiseAttribute(entity: Entity, attribute: Attribute): boolean {
   if (!canRaise(entity, attribute)) return false;
   move(entity, attribute, 1);
   return true;
 }
 
-/** Takes back a point that was just spent; an attribute never falls below what it was before. */
+/** Takes a spent point back; an attribute cannot fall below `before`, its value at the start. */
 export function lowerAttribute(entity: Entity, attribute: Attribute, before: number): boolean {
   if (entity.attributes[attribute] <= before) return false;
   move(entity, attribute, -1);
   return true;
 }
 
-/** Whether points of a level-up are left that some attribute can still take. */
+/** Whether some attribute can still be raised with the points left. */
 export function hasPointsToSpend(entity: Entity): boolean {
   return ATTRIBUTES.some((attribute) => canRaise(entity, attribute));
 }
 
-/** The waiting level, unless the last one still has points to give: the new ones would take their place. */
+/** The waiting level-up, or null while points of the last one are left: new points would overwrite them. */
 export const nextLevel = (entity: Entity, random: RandomSource): LevelUp | null =>
   hasPointsToSpend(entity) ? null : takeLevel(entity, random);

@@ -1,4 +1,4 @@
-/** Doors and chests that do not want to be opened. Locks go from 1, a latch, to 20, a vault. */
+/** Locked doors and chests. Lock values go from 1, a latch, to 20, a vault. */
 
 import type { RandomSource } from '../../core/random';
 import { formula } from '../combat/registry';
@@ -7,7 +7,7 @@ import { chanceAt, effectType, magnitudeAt } from '../magic/effects';
 import { attributeOf, skillOf } from './attributes';
 import { practise } from './practise';
 
-/** No pick opens a lock beyond this; it wants its key. */
+/** The highest lock that can be picked; beyond, only its key opens it. */
 export const MAGICALLY_HELD = 20;
 
 const within = (chance: number) => Math.round(Math.max(2, Math.min(95, chance)));
@@ -19,25 +19,25 @@ export const lockpickingChance = formula('lockpickingChance', (entity: Entity, l
   return within(45 + skillOf(entity, 'Lockpicking') + luck - lock * 5);
 });
 
-/** Chance in percent to break a door open; everybody around hears it. */
+/** Chance in percent to bash a door open. Everybody around hears it. */
 export const bashingChance = formula('bashingChance', (entity: Entity, lock: number): number =>
   lock > MAGICALLY_HELD ? 0 : within(attributeOf(entity, 'strength') / 2 - lock * 2),
 );
 
-/** Chance in percent that an opening spell of so many percent opens a lock. */
+/** Percent that each point of a lock takes off the chance of an opening spell. */
 const RESISTS = 3;
 export const openingChance = (spell: number, lock: number): number => Math.max(0, spell - lock * RESISTS);
 
 export interface DoorLock {
   /** 0 is unlocked. */
   currentLockValue: number;
-  /** The Lockpicking skill that has failed at it: only more skill gets another try. */
+  /** The Lockpicking skill of the last failed attempt: another one needs a higher skill. */
   failedSkill?: number;
-  /** Somebody stands by it, who decides whether it is opened. */
+  /** Somebody guards it and decides whether it is opened. */
   watched?: boolean;
 }
 
-/** What goes at a lock: thin wire, a blow, a spell that may open it, or one that shuts it so hard. */
+/** An attempt on a lock: with picks, by a blow, or with a spell that opens or locks it. */
 export type LockWork =
   | { readonly by: 'picks' | 'blow' }
   | { readonly by: 'opening'; readonly chance: number }
@@ -46,17 +46,17 @@ export type LockWork =
 const OPENING = effectType('open');
 const LOCKING = effectType('lock');
 
-/** What an effect of a spell does to the lock before its caster; null for any that leaves locks alone. */
+/** How a spell effect works on a lock; null if it does not. */
 export function lockWorkOf(effect: SpellEffect, level: number): LockWork | null {
   if (effect.type === OPENING) return { by: 'opening', chance: chanceAt(effect, level) };
   return effect.type === LOCKING ? { by: 'locking', strength: magnitudeAt(effect, level).max } : null;
 }
 
-/** Whether somebody's hands have failed at a lock and have learnt nothing since. */
+/** Whether an entity has failed to pick this lock and its skill has not risen since. */
 export const isBeyond = (entity: Entity, { failedSkill = -1 }: DoorLock): boolean =>
   skillOf(entity, 'Lockpicking') <= failedSkill;
 
-/** Chance in percent that some work opens a lock now. */
+/** Chance in percent that an attempt opens a lock. */
 export function chanceAgainst(entity: Entity, lock: DoorLock, work: LockWork): number {
   const { currentLockValue } = lock;
   if (work.by === 'blow') return bashingChance(entity, currentLockValue);
@@ -64,7 +64,7 @@ export function chanceAgainst(entity: Entity, lock: DoorLock, work: LockWork): n
   return work.by === 'picks' && !isBeyond(entity, lock) ? lockpickingChance(entity, currentLockValue) : 0;
 }
 
-/** Goes at a lock once; answers whether it is open now. */
+/** Makes one attempt on a lock. Returns whether it is open now. */
 export function workLock(
   entity: Entity,
   lock: DoorLock,

@@ -1,13 +1,13 @@
-/** Skills past 100: a few may be mastered, each for good, so many in every group of the class. */
+/** Skills above 100: a limited number in each group of the class's skills can be mastered, permanently. */
 
 import { t } from '../../text/textManager';
 import type { Entity, Skill } from '../entity';
 import { isMastered, SKILL_CEILING, skillName, skillTier } from './skills';
 
-/** How many skills of each group of the class may be mastered. */
+/** Maximum number of mastered skills by group. */
 const MOST = { primary: 3, major: 2, minor: 2, misc: 1 } as const;
 
-/** How many masteries of a group of skills are taken, and how many there are. */
+/** Mastered skills in a group, and their maximum. */
 export function masteriesOf(
   character: Entity,
   tier: keyof typeof MOST,
@@ -16,10 +16,10 @@ export function masteriesOf(
   return { used: mastered.filter((skill) => skillTier(character, skill) === tier).length, max: MOST[tier] };
 }
 
-/** Levels by which each step of a place's danger makes its foes stronger for whoever goes past 100. */
+/** Levels that each point of a place's danger adds to its foes, while Master Skills is on. */
 const STRONGER = 2;
 
-/** The level by which the foes of a place are drawn. */
+/** The level for which a place's foes are drawn. */
 export const foesLevelFor = (character: Entity, danger: number): number =>
   character.level + (character.masterSkills?.on ? danger * STRONGER : 0);
 
@@ -28,7 +28,7 @@ export function masteriesLeft(character: Entity, skill: Skill): number {
   return Math.max(0, max - used);
 }
 
-/** Turns the option on or off. What was mastered stays on record and counts again when it is back on. */
+/** Turns the option on or off. Mastered skills are kept and count again once it is back on. */
 export function setMasterSkills(character: Entity, on: boolean): void {
   character.masterSkills = { on, mastered: character.masterSkills?.mastered ?? [] };
 }
@@ -42,14 +42,14 @@ export function canMaster(character: Entity, skill: Skill): boolean {
   );
 }
 
-/** Masters a skill for good; false when it may not be. */
+/** Masters a skill permanently; false if that is not possible. */
 export function masterSkill(character: Entity, skill: Skill): boolean {
   if (!canMaster(character, skill)) return false;
   character.masterSkills?.mastered.push(skill);
   return true;
 }
 
-/** What is asked before a skill is mastered. */
+/** The question before a skill is mastered. */
 export function masteryConfirmLines(character: Entity, skill: Skill): string[] {
   const tier = skillTier(character, skill);
   const n = masteriesLeft(character, skill) - 1;

@@ -1,4 +1,4 @@
-/** Names as each people gives them. */
+/** Random names for each race. */
 
 import namesSource from '../../../data/tables/names.csv?raw';
 import { pick, type RandomSource } from '../../core/random';
@@ -13,7 +13,7 @@ const NAMES = readTable('names', namesSource, {
   house: list(text),
 });
 
-/** A first name and, where the people has them, a family name. */
+/** A first name, and a family name if the race has them. */
 export function drawName(
   race: string,
   gender: 'male' | 'female',

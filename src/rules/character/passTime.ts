@@ -1,4 +1,7 @@
-/** Lets time pass over a character: spells run out, illnesses work, curses break out. One call for every clock. */
+/**
+ * Applies the passing of time to a character: effects end, diseases work, curses break out. Every clock uses
+ * this function.
+ */
 
 import type { ActiveEffect, Entity, RacialOverride } from '../entity';
 import { passMinutes } from '../magic/activeEffects';
@@ -11,16 +14,16 @@ import { isDead } from './vitals';
 export interface Passed {
   /** Effects that ran out. */
   readonly over: readonly ActiveEffect[];
-  /** Illnesses that have begun to show. */
+  /** Diseases whose incubation has ended. */
   readonly ill: readonly Disease[];
-  /** What the character has become. */
+  /** What the character has turned into. */
   readonly became: RacialOverride | null;
-  /** A line for the player. */
+  /** A message for the player. */
   readonly line: string | null;
   readonly died: boolean;
 }
 
-/** From one game minute to a later one; a frame and a journey go the same way. */
+/** From one game minute to a later one. A single frame and a whole journey are handled alike. */
 export function passTime(entity: Entity, from: number, to: number): Passed {
   const alive = !isDead(entity);
   const over = passMinutes(entity, from, to);

@@ -1,10 +1,10 @@
-/** Skills grow by use, and levels by skills. */
+/** Skills rise by use, and levels by skills. */
 
 import type { Entity, Skill } from '../entity';
 import { countRise } from './levelling';
 import { skillCeiling, usesNeeded } from './skills';
 
-/** Raises a skill by a point, as use, a trainer or a book does; answers false at its ceiling. */
+/** Raises a skill by a point, for use, a trainer or a book; false at its ceiling. */
 export function raiseSkill(entity: Entity, skill: Skill): boolean {
   if (entity.skills[skill] >= skillCeiling(entity, skill)) return false;
   entity.skills[skill] += 1;
@@ -13,7 +13,7 @@ export function raiseSkill(entity: Entity, skill: Skill): boolean {
   return true;
 }
 
-/** Counts uses of a skill; answers whether it rose. Only the player learns. */
+/** Counts uses of a skill; true if it rose. Only the player's skills rise. */
 export function practise(entity: Entity, skill: Skill, uses = 1): boolean {
   if (!entity.isPlayer) return false;
   const total = (entity.skillUses[skill] ?? 0) + uses;
@@ -27,7 +27,7 @@ export function practise(entity: Entity, skill: Skill, uses = 1): boolean {
   return rose;
 }
 
-/** The skills that have risen since this was last asked, for whoever tells the player. */
+/** Returns the skills that rose since the last call, and clears the list. */
 export function takeRisenSkills(entity: Entity): readonly Skill[] {
   const risen = entity.risen ?? [];
   if (risen.length > 0) entity.risen = [];

@@ -8,7 +8,7 @@ import { findQuick, quickSlotsOf, quickThing, SAVED_QUICK_SLOTS } from './quickS
 
 const broken = (item: ItemRecord): ItemRecord => ({ ...item, currentCondition: 0, maxCondition: 100 });
 
-it('a key finds the next of its kind: never another potion, and another blade when the own one is gone', () => {
+it('a quick key finds another blade of the kind once its own is gone, but never another potion', () => {
   const player = testCharacter();
   const [heal, other] = POTIONS.map(({ key }) => makePotion(key));
   const [steel, iron] = ['Steel:Dagger', 'Iron:Dagger'].map((name) => makeByName(name));
@@ -21,7 +21,7 @@ it('a key finds the next of its kind: never another potion, and another blade wh
   expect(found(other!, iron!, broken(steel!))).toEqual([null, iron]);
 });
 
-it('reads the slots of any save', () => {
+it('reads quick slots from any save', () => {
   const saved = readSaved(
     SAVED_QUICK_SLOTS,
     [{ spell: 'Light' }, { item: 'x' }, 7, { item: 83, name: 'Cure' }],

@@ -1,4 +1,6 @@
-/** What lies on the quick keys: spells and things, known by what they are called, so that the next of a kind follows. */
+/**
+ * Spells and items on the quick keys. They are stored by name, so that the next item of the kind is found.
+ */
 
 import * as v from 'valibot';
 import { list, text, type Value, whole } from '../../core/schema';
@@ -11,7 +13,7 @@ export const QUICK_SLOTS = 10;
 
 export type QuickThing =
   | { readonly spell: string }
-  /** A thing of a template, with the name that tells one potion from another. */
+  /** Template and name of an item: the name distinguishes potions. */
   | { readonly item: number; readonly name: string };
 
 export const isSpell = (thing: ItemRecord | SpellRecord): thing is SpellRecord => 'effects' in thing;
@@ -21,7 +23,10 @@ export const quickThing = (thing: ItemRecord | SpellRecord): QuickThing =>
 
 export const quickName = (thing: QuickThing): string => ('spell' in thing ? thing.spell : thing.name);
 
-/** The spell or thing itself, if one still has it; a worn blade gives way to another of its kind. */
+/**
+ * The spell or item for a quick key, null if the character has none. Wearable items can be replaced by
+ * another of their kind.
+ */
 export function findQuick({ spells, items }: Entity, thing: QuickThing): ItemRecord | SpellRecord | null {
   if ('spell' in thing) return spells.find(({ name }) => name === thing.spell) ?? null;
   const kind = items.filter((item) => item.templateIndex === thing.item && !isBroken(item));
@@ -30,7 +35,7 @@ export function findQuick({ spells, items }: Entity, thing: QuickThing): ItemRec
   );
 }
 
-/** A slot is null if nothing lies on it. */
+/** Null for an empty slot. */
 export const SAVED_QUICK_SLOTS = list(
   v.nullable(
     v.union([

@@ -1,11 +1,11 @@
-/** The peoples one may be born to. */
+/** The playable races. */
 
 import racesSource from '../../../data/tables/races.csv?raw';
 import { type Cell, list, number, oneOf, type Row, readTable, text, whole } from '../../core/table';
 import { translate } from '../../text/textManager';
 import { type Entity, SKILLS, type Skill, TOLERATED, type Tolerated } from '../entity';
 
-/** A skill with what is added to it, as LongBlade+5. */
+/** A skill bonus, as LongBlade+5. */
 export const skillBonus: Cell<{ readonly skill: Skill; readonly points: number }> = (cell) => {
   const [skill = '', points = ''] = cell.split('+');
   return { skill: oneOf(SKILLS)(skill), points: whole(points) };
@@ -31,7 +31,7 @@ const columns = {
   about: text,
 };
 
-/** The bit of an illness or art in a race's `immunityFlags`. */
+/** The bit of a damage type in a race's `immunityFlags`. */
 export function immunityFlag(what: Tolerated): number {
   return 1 << TOLERATED.indexOf(what);
 }
@@ -45,10 +45,10 @@ export const RACES: readonly Race[] = readTable('races', racesSource, columns).m
 
 export const raceName = ({ key, name }: Race): string => translate(`race.${key}.name`, name);
 
-/** How tall somebody is beside a man, and how far their arms reach. */
+/** Body height and reach as a factor of a human's. */
 export const statureOf = (entity: Pick<Entity, 'race'>): number => raceOf(entity)?.size ?? 1;
 
-/** The race by key or by name; none for creatures. */
+/** The race by key or name; undefined for creatures. */
 export function raceOf(entity: Pick<Entity, 'race'>): Race | undefined {
   const wanted = entity.race.toLowerCase();
   return RACES.find((race) => race.key === wanted || race.name.toLowerCase() === wanted);

@@ -1,4 +1,4 @@
-/** A character as a save keeps it. Loading mends what it finds and never refuses a character that can be mended. */
+/** Saves and loads a character. Loading repairs what it can instead of refusing the character. */
 
 import { isRecord, type Loose } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
@@ -13,23 +13,23 @@ import { CLASSES } from './classes';
 import { NO_CAREER, savedEntity } from './entityFields';
 import { refreshMaxima } from './vitals';
 
-/** Where a saved character holds game minutes. */
+/** Paths of the fields that hold game minutes. */
 export const CHARACTER_MOMENTS: readonly string[] = momentsIn(savedEntity).map(([, path]) => path);
 
-/** What never changes of a character from its creation on. */
+/** Fields that never change after creation. */
 const BIRTHMARKS = ['name', 'race', 'gender', 'careerIndex', 'backStory'] as const;
 
-/** Tells one character from every other, also in a save. */
+/** Identifies a character, also in a save. */
 export const birthmarksOf = (character: Loose<Entity>): string =>
   JSON.stringify(BIRTHMARKS.map((mark) => character[mark] ?? null));
 
-/** Slots are not written: each worn thing knows its own. */
+/** `equip` is left out: each worn item has its slot. */
 export function writeCharacter(entity: Entity): Json {
   const { equip: _slots, ...rest } = entity;
   return JSON.parse(JSON.stringify(rest)) as Json;
 }
 
-/** Null if it is no character at all. What cannot be read of it is added to `unread`. */
+/** Null if `raw` is not an object. Unreadable parts are added to `unread`. */
 export function loadCharacter(raw: unknown, unread: Unread[] = []): Entity | null {
   if (!isRecord(raw)) return null;
   const saved = readSaved(savedEntity, raw, unread) ?? {};
@@ -61,7 +61,7 @@ export function loadCharacter(raw: unknown, unread: Unread[] = []): Entity | nul
     gold: Math.max(0, Math.floor(saved.gold ?? 0)),
     equip: { slots: new Array<null>(SLOT_COUNT).fill(null) },
   };
-  // A foe that was out when the game was saved is back in its lair, or no other would ever come.
+  // A foe that was out during the save returns to its lair; otherwise no other one would ever come.
   for (const revenant of entity.revenants ?? []) revenant.out = false;
   for (const items of [entity.items, entity.wagonItems]) {
     migrateItemConditions(items);

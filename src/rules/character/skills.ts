@@ -1,4 +1,4 @@
-/** The skills, what each class makes of them, and how high they go. */
+/** The skills, their tiers for each class, and their limits. */
 
 import skillsSource from '../../../data/tables/skills.csv?raw';
 import { oneOf, type Row, readTable, text, whole } from '../../core/table';
@@ -26,7 +26,7 @@ export function skillRow(skill: Skill): SkillRow {
 }
 
 export const skillName = (skill: Skill): string => translate(`skill.${skill}.name`, skillRow(skill).name);
-/** What makes a skill grow. */
+/** How the skill is trained. */
 export const skillUse = (skill: Skill): string => translate(`skill.${skill}.use`, skillRow(skill).use);
 export const skillHelp = (skill: Skill): string => translate(`skill.${skill}.help`, skillRow(skill).help);
 
@@ -38,9 +38,9 @@ export function noSkills(): Record<Skill, number> {
 
 export const SKILL_CEILING = 100;
 export const MASTERED_CEILING = 200;
-/** Uses count this much less once a mastered skill has passed 100. */
+/** A mastered skill needs this many times the uses once it has reached 100. */
 const SLOWER_PAST_CEILING = 3;
-/** The way up grows steeper: at 40 points each takes a little over twice the uses of the first, at 90 five times. */
+/** Factor on the uses needed: at 40 points a little over 2, at 90 about 5. */
 const steepness = (points: number) => 1 + points / 40 + (points / 65) ** 2;
 
 export type SkillTier = 'primary' | 'major' | 'minor' | 'misc';
@@ -51,10 +51,10 @@ export function skillTier(entity: Entity, skill: Skill): SkillTier {
   return entity.career.minorSkills.includes(skill) ? 'minor' : 'misc';
 }
 
-/** What a class practises comes easier to it. */
+/** Factor on the uses needed, by the skill's tier. */
 const TIER_EFFORT: Record<SkillTier, number> = { primary: 1, major: 1.1, minor: 1.25, misc: 1.5 };
 
-/** Uses that the next point of a skill takes. */
+/** Uses needed for the next point of a skill. */
 export function usesNeeded(entity: Entity, skill: Skill): number {
   const value = entity.skills[skill];
   const slower = value >= SKILL_CEILING ? SLOWER_PAST_CEILING : 1;

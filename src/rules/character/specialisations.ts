@@ -1,4 +1,4 @@
-/** Seven ways to go on for whoever has mastered two schools of magic. The choice is final. */
+/** Seven specialisations for characters who have mastered two schools of magic. The choice is permanent. */
 
 import specialisationsSource from '../../../data/tables/specialisations.csv?raw';
 import { oneOf, readTable, text } from '../../core/table';
@@ -38,11 +38,11 @@ export const SPECIALISATIONS: Readonly<Record<SpecialisationId, Specialisation>>
   ) as unknown as Record<SpecialisationId, Specialisation>,
 );
 
-/** What the player reads for it. */
+/** Name in the player's language. */
 export const specialisationName = (id: SpecialisationId): string =>
   translate(`specialisation.${id}.name`, SPECIALISATIONS[id].name);
 
-/** What it gives, with its figures. */
+/** Description in the player's language, with figures. */
 export function specialisationAbout(id: SpecialisationId): string {
   const { spellsteel, unseenStrike, sanguine, conflux, dawnsWard, deathsDue, soulWell } =
     SPECIALISATION_PERKS;
@@ -70,10 +70,10 @@ export const SPECIALISATION_PERKS = Object.freeze({
 });
 
 const MOST_STACKS = 4;
-/** Game minutes: a little over half a minute at the table. */
+/** Game minutes: about 40 seconds of real time. */
 const STACKS_LAST = 8;
 
-/** Counts a spell of an elementalist's: another element than the last adds a stack, the same one adds none. */
+/** Counts a spell of an elementalist: another element than the last adds a stack, the same one adds none. */
 export function gatherConflux(caster: Entity, element: number, now: number): void {
   if (caster.specialisation !== 'elementalist') return;
   const last = caster.conflux;
@@ -86,10 +86,10 @@ const holdsBlade = ({ equip }: Entity) =>
   [SLOT.RightHand, SLOT.LeftHand].some((hand) => weaponKind(equip.slots[hand]) !== undefined);
 const isUnseen = (caster: Entity) =>
   isAffected(caster, 'invisibility') || isAffected(caster, 'chameleon') || isAffected(caster, 'shadow');
-/** Percent of health that is missing. */
+/** Missing health in percent. */
 const bloodLost = (caster: Entity) => (1 - caster.health / Math.max(1, caster.maxHealth)) * 100;
 
-/** What the caster's specialisation adds to a spell against a target, in percent. */
+/** Percent that the caster's specialisation adds to a spell against a target. */
 export function specialisationBonusPct(caster: Entity, target: Entity | null, now = 0): number {
   const perks = SPECIALISATION_PERKS;
   switch (caster.specialisation) {
@@ -110,7 +110,7 @@ export function specialisationBonusPct(caster: Entity, target: Entity | null, no
   }
 }
 
-/** What the death of a foe gives back to the player. Harmless beasts give nothing. */
+/** What the player regains when a foe dies. Harmless animals give nothing. */
 export function specialisationKillRestore(player: Entity, foe: Entity | null | undefined): void {
   if (!foe || foe.isPlayer || (foeKind(foe) === 'animal' && foe.level < 2)) return;
   const { deathsDue, soulWell } = SPECIALISATION_PERKS;
@@ -126,7 +126,7 @@ export function specialisationKillRestore(player: Entity, foe: Entity | null | u
 const isSpecialisation = (id: string | undefined): id is SpecialisationId =>
   SPECIALISATION_IDS.some((known) => known === id);
 
-/** Why a specialisation cannot be chosen; null when it can. */
+/** Why a specialisation cannot be chosen; null if it can. */
 export function specialisationRefusal(character: Entity, id: string): string | null {
   if (!isSpecialisation(id)) return t('schools.refuse.none');
   const chosen = character.specialisation;
@@ -142,14 +142,14 @@ export function specialisationRefusal(character: Entity, id: string): string | n
   return t('schools.refuse.schools', { a: a ?? '', b: b ?? '' });
 }
 
-/** Chooses a specialisation for good; answers why not, or null when it is done. */
+/** Chooses a specialisation permanently. Returns the reason if that is not possible, otherwise null. */
 export function chooseSpecialisation(character: Entity, id: string): string | null {
   const refusal = specialisationRefusal(character, id);
   if (refusal === null) character.specialisation = id;
   return refusal;
 }
 
-/** The notice that some specialisations are open. */
+/** The message that specialisations have become available. */
 export function specialisationOpenLines(open: readonly Pick<Specialisation, 'name'>[]): string[] {
   return [
     t('schools.open.title'),

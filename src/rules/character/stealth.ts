@@ -1,4 +1,4 @@
-/** How well one is hidden from eyes and ears. */
+/** How well a character is hidden from sight and hearing. */
 
 import type { Entity } from '../entity';
 import { attributeOf, isAffected, skillOf, totalOf } from './attributes';
@@ -7,7 +7,7 @@ import { hasAbility } from './careerBits';
 export interface Showing {
   readonly gait: 'still' | 'sneak' | 'walk' | 'run';
   readonly crouching?: boolean;
-  /** Light on the body, 0 pitch dark to 1 broad day. */
+  /** Light on the body, from 0 (dark) to 1 (daylight). */
   readonly light?: number;
 }
 
@@ -16,12 +16,12 @@ const NOISE = { still: 0.2, sneak: 0.45, walk: 1, run: 1.7 } as const;
 const practised = (entity: Entity) =>
   1 - Math.min(0.75, (skillOf(entity, 'Stealth') + (attributeOf(entity, 'agility') - 50) / 5) / 130);
 
-/** Part of its usual distance from which a foe hears somebody. */
+/** Factor on the distance at which a foe hears the character. */
 export function heardFrom(entity: Entity, { gait, crouching }: Showing): number {
   return NOISE[gait] * practised(entity) * (crouching ? 0.8 : 1);
 }
 
-/** Part of its usual distance from which a foe sees somebody; 0 for whoever cannot be seen. */
+/** Factor on the distance at which a foe sees the character; 0 if invisible. */
 export function seenFrom(entity: Entity, { gait, crouching, light = 1 }: Showing): number {
   if (isAffected(entity, 'invisibility')) return 0;
   const hidden =
@@ -30,5 +30,5 @@ export function seenFrom(entity: Entity, { gait, crouching, light = 1 }: Showing
   return (0.25 + 0.75 * light) * shape * hidden * (crouching ? practised(entity) : 1);
 }
 
-/** Metres from which a character tells where a foe is that has not shown itself; 0 for common ears. */
+/** Metres within which a character hears hidden foes; 0 without acute hearing. */
 export const hearsFoesFrom = (entity: Entity): number => (hasAbility(entity.career, 'AcuteHearing') ? 25 : 0);

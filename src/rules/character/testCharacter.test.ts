@@ -4,7 +4,7 @@ import { burden } from '../items/weight';
 import { TEST_PRESETS, testCharacter } from './testCharacter';
 
 it.each(TEST_PRESETS)(
-  'the %s of the test room carries every weapon, every shield and many materials, and can walk',
+  'the test character of the class %s has every weapon, every shield and many materials, and can walk',
   (preset) => {
     const character = testCharacter(preset);
     expect(burden(character)).toBeLessThan(1);

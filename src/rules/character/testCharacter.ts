@@ -1,4 +1,7 @@
-/** Somebody to try things with: one of every weapon, armour of all materials, every shield, and a change of clothes. */
+/**
+ * Characters for trying things out, with one of every weapon, armour of all materials, every shield and a set
+ * of clothes.
+ */
 
 import { seededRandom } from '../../core/random';
 import type { Entity } from '../entity';
@@ -25,7 +28,7 @@ export function testCharacter(preset: TestPreset): Entity {
       race: RACES[0]!,
       career,
       face: 0,
-      // Nobody weaker could take a step with all that.
+      // A weaker character could not walk with this load.
       attributes: { ...career.attributes, strength: 100 },
     },
     random,
@@ -34,7 +37,7 @@ export function testCharacter(preset: TestPreset): Entity {
   const armours = MATERIALS.filter(({ armour }) => armour !== null);
   for (const [place, { group, index, worn }] of ITEM_TEMPLATES.entries()) {
     if (!worn) continue;
-    // Each in another material: together they show all.
+    // Cycles through the materials, so that together the items show all of them.
     if (group === 'Weapons') entity.items.push(makeWeapon(index, weapons[place % weapons.length]!.weapon!));
     if (group === 'Armor') entity.items.push(makeArmour(index, armours[place % armours.length]!.armour!));
   }

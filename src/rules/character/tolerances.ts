@@ -1,4 +1,4 @@
-/** How tables write what somebody takes badly or not at all: Fire:Immune Frost:LowTolerance. */
+/** Parses a tolerance from the tables, as Fire:Immune or Frost:LowTolerance. */
 
 import { type Cell, oneOf } from '../../core/table';
 import { TOLERATED, type Tolerance, type Tolerated } from '../entity';

@@ -1,9 +1,9 @@
-/** Health, fatigue and spell points: how they are lost and given back. */
+/** Health, fatigue and spell points: losing and restoring them. */
 
 import { maxFatigueOf, maxMagickaOf } from '../combat/characterValues';
 import type { Entity } from '../entity';
 
-/** What one has above its measure is never taken by a gift; it only goes as it is used. */
+/** Restoring never lowers a value that is above its maximum. */
 const moved = (value: number, by: number, most: number) =>
   by >= 0 ? Math.max(value, Math.min(most, value + by)) : Math.max(0, value + by);
 
@@ -11,7 +11,7 @@ export function heal(entity: Entity, points: number): void {
   if (Number.isFinite(points)) entity.health = moved(entity.health, points, entity.maxHealth);
 }
 
-/** Takes health; answers whether this killed. */
+/** Takes health; true if this killed the entity. */
 export function hurt(entity: Entity, points: number): boolean {
   const alive = entity.health > 0;
   if (Number.isFinite(points)) entity.health = moved(entity.health, -points, entity.maxHealth);
@@ -33,9 +33,9 @@ export function restoreMagicka(entity: Entity, points: number): void {
 
 export const isDead = (entity: Entity): boolean => entity.health <= 0;
 
-/** Brings the greatest fatigue and spell points in line with the attributes of this moment. */
+/** Recalculates maximum fatigue and spell points from the current attributes. */
 export function refreshMaxima(entity: Entity): void {
-  // Creatures are made with their own figures; only whoever has a race goes by attributes.
+  // Creatures have fixed values; only entities with a race have calculated ones.
   if (!entity.race) return;
   entity.maxFatigue = maxFatigueOf(entity);
   entity.maxMagicka = maxMagickaOf(entity);

@@ -1,32 +1,30 @@
-/** One blow or shot, as the rules see it. */
+/** Input of the combat rules for one blow or shot. */
 
 import type { ItemRecord } from '../items/item';
 
-/** How a weapon is swung. */
 export const SWINGS = {
-  /** From side to side: nothing given, nothing taken. */
+  /** Sideways: no modifiers. */
   side: { hit: 0, damage: 0 },
-  /** Straight down: hard, and easy to step away from. */
+  /** Downwards: strong, but easy to avoid. */
   down: { hit: -10, damage: 4 },
-  /** Upwards, from below a guard. */
   up: { hit: -5, damage: 2 },
-  /** A thrust: finds the gap, with less behind it. */
+  /** Hits more easily, with less damage. */
   thrust: { hit: 10, damage: -2 },
 } as const;
 export type Swing = keyof typeof SWINGS;
 
 export interface Blow {
-  /** What strikes; null for bare hands, teeth and claws. */
+  /** Null for bare hands, teeth and claws. */
   readonly weapon: ItemRecord | null;
   readonly swing?: Swing;
   /** The target faces away. */
   readonly behind?: boolean;
-  /** An aimed shot: how far the bow was drawn, 0 to 1. */
+  /** Only for an aimed shot: how far the bow was drawn, 0 to 1. */
   readonly draw?: number;
-  /** Percent by which it finds its target more easily than another blow. */
+  /** Percent added to the chance to hit. */
   readonly aim?: number;
-  /** The critical roll has come up; not rolled yet when absent. */
+  /** Result of the critical roll; absent if it was not rolled yet. */
   readonly critical?: boolean;
-  /** Part of the body it lands on, once that is settled. */
+  /** Index of the body part that it hits, once known. */
   readonly part?: number;
 }

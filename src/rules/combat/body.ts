@@ -1,4 +1,4 @@
-/** The parts of the body that a blow can strike, what protects them, and what a blow wears down. */
+/** Body parts: where blows hit, what armour protects them, and how it wears. */
 
 import type { RandomSource } from '../../core/random';
 import { totalOf } from '../character/attributes';
@@ -17,7 +17,7 @@ import { formula } from './registry';
 
 export const STRUCK_BODY_PARTS = ['head', 'rightArm', 'leftArm', 'chest', 'hands', 'legs', 'feet'] as const;
 
-/** Where blows land: every entry is as likely as the next. */
+/** Distribution of hits: each entry is equally likely. */
 export const struckBodyPartTable: readonly number[] = Object.freeze([
   0, 0, 1, 1, 1, 2, 2, 2, 3, 3, 3, 3, 3, 3, 4, 4, 5, 5, 5, 6,
 ]);
@@ -28,7 +28,7 @@ export const calculateStruckBodyPart = formula(
     struckBodyPartTable[Math.floor(random() * struckBodyPartTable.length)] ?? 3,
 );
 
-/** Parts that each shield covers, from the buckler up. */
+/** Indexes of the body parts that each shield covers, by template. */
 const SHIELD_COVERS: Readonly<Record<number, readonly number[]>> = {
   109: [2, 4],
   110: [2, 3, 4],
@@ -36,10 +36,10 @@ const SHIELD_COVERS: Readonly<Record<number, readonly number[]>> = {
   112: [0, 2, 3, 4, 5, 6],
 };
 
-/** Percent that a point of armour value takes off the chance to hit. */
+/** Percent that a point of armour takes off the chance to hit. */
 const PERCENT_PER_POINT = 2.5;
 
-/** Whether somebody's shield is in the way of a blow at a part of the body. */
+/** Whether the entity's shield covers a body part. */
 export function shieldCovers({ equip }: Entity, part: number): boolean {
   const shield = equip.slots[SLOT.LeftHand];
   return !!shield && isShield(shield) && SHIELD_COVERS[usedAs(shield)]?.includes(part) === true;
@@ -54,7 +54,7 @@ function covering(entity: Entity, part: number): ItemRecord[] {
   );
 }
 
-/** Armour value on one part of the body, of what is worn there. */
+/** Armour value of the items worn on a body part. */
 export function armourValueAt(entity: Entity, part: number): number {
   const worn = covering(entity, part).reduce(
     (sum, item) => sum + armourValueOf(item) * effectiveness(item),
@@ -63,42 +63,45 @@ export function armourValueAt(entity: Entity, part: number): number {
   return worn + totalOf(entity, 'Strengthens');
 }
 
-/** Percent that the armour on a part takes off: off the chance to hit, under the classic rules. */
+/** Percent of protection on a body part. Under the classic rules it lowers the chance to hit. */
 export function armourAt(entity: Entity, part: number): number {
   const hide =
     entity.isPlayer || entity.careerIndex < 0 || entity.race ? 0 : foeRow(entity.careerIndex).armour;
-  // Whoever is as hard to hurt as their row says wears that already.
+  // The armour in a foe's row includes what it wears, so the two are not added.
   return Math.max(hide, armourValueAt(entity, part) * PERCENT_PER_POINT);
 }
 
-/** Damage has to shrink by more than the chance would, or armour would be worth less than it weighs. */
+/**
+ * Damage reduction needs a higher factor than the chance to hit, or armour would protect less than in the
+ * classic rules.
+ */
 const DAMAGE_PER_PERCENT = 1.4;
 const MOST_TAKEN = 0.8;
 
-/** Part of a blow's damage that the armour on a part keeps off. */
+/** Fraction of the damage that the armour on a body part absorbs. */
 export function armourTakes(entity: Entity, part: number): number {
   if (!inForce('armorHitFormulaRedone')) return 0;
   return Math.max(0, Math.min(MOST_TAKEN, (armourAt(entity, part) * DAMAGE_PER_PERCENT) / 100));
 }
 
-/** Armour value that a blow meets on average. */
+/** Average armour value over all hits. */
 export function meanArmourValue(entity: Entity): number {
   const sum = struckBodyPartTable.reduce((total, part) => total + armourValueAt(entity, part), 0);
   return sum / struckBodyPartTable.length;
 }
 
-/** Condition that a blow takes of every point of its damage. */
+/** Condition lost for each point of damage. */
 const WEAPON_WEAR = 0.2;
 const ARMOUR_WEAR = 0.5;
 
-/** Armour value against which a blade wears as fast as it always did. */
+/** Armour value at which weapons wear at the normal rate. */
 const USUAL_HARDNESS = 8;
 const BARE_SKIN = 0.5;
-/** Hammers dent what they strike and hardly suffer from it. */
+/** Blunt weapons damage armour more and wear less themselves. */
 const BLUNT = { weapon: 0.5, armour: 1.5 };
 const EDGED = { weapon: 1, armour: 0.8 };
 
-/** How fast weapon and armour wear against each other. */
+/** Factors on the wear of weapon and armour. */
 function wearOf(weapon: ItemRecord | null, met: readonly ItemRecord[]): typeof BLUNT {
   if (!inForce('equipmentDamageEnhanced')) return { weapon: 1, armour: 1 };
   const kind = weaponKind(weapon)?.skill === 'BluntWeapon' ? BLUNT : EDGED;
@@ -106,12 +109,12 @@ function wearOf(weapon: ItemRecord | null, met: readonly ItemRecord[]): typeof B
   return { weapon: kind.weapon * Math.max(BARE_SKIN, hardness / USUAL_HARDNESS), armour: kind.armour };
 }
 
-/** The part of the body whose armour wears by a blow at a part. */
+/** The body part whose armour wears when a part is hit. */
 const partThatWears = formula('partThatWears', (part: number): number => part);
 
 const brittle = (entity: Entity) => 1 + totalOf(entity, 'Brittle');
 
-/** Wears down what struck and what was struck; answers what broke by it. */
+/** Wears down the weapon and the armour it hit. Returns the items that broke. */
 export const damageEquipment = formula(
   'damageEquipment',
   (

@@ -1,4 +1,4 @@
-/** What follows from attributes: what one carries, casts, survives. */
+/** Values calculated from attributes: carrying limit, spell points, modifiers. */
 
 import { attributeOf, totalOf } from '../character/attributes';
 import { spellPointMultiplier } from '../character/careerBits';
@@ -6,7 +6,7 @@ import type { Entity } from '../entity';
 import { inForce } from './overhaul';
 import { formula } from './registry';
 
-/** An attribute of 50 is neither a help nor a hindrance. */
+/** An attribute of 50 has no effect. */
 const AVERAGE = 50;
 
 const stepsFromAverage = (value: number, step: number) => Math.trunc((value - AVERAGE) / step);
@@ -15,17 +15,17 @@ const stepsFromAverage = (value: number, step: number) => Math.trunc((value - AV
 export const damageModifier = formula('damageModifier', (strength: number) =>
   stepsFromAverage(strength, inForce('fixedStrengthDamageModifier') ? 10 : 5),
 );
-/** Added to the chance to hit, in percent. */
+/** Percent added to the chance to hit. */
 export const toHitModifier = formula('toHitModifier', (agility: number) => stepsFromAverage(agility, 5));
 /** Added to the hit points of every level. */
 export const hitPointsModifier = formula('hitPointsModifier', (endurance: number) =>
   stepsFromAverage(endurance, 10),
 );
-/** Added to the hit points that an hour of rest gives. */
+/** Added to the hit points restored by an hour of rest. */
 export const healingRateModifier = formula('healingRateModifier', (endurance: number) =>
   stepsFromAverage(endurance, 10),
 );
-/** Chance to shrug off hostile magic, in percent. */
+/** Percent chance to resist hostile magic. */
 export const magicResist = formula('magicResist', (willpower: number) => Math.floor(willpower / 5));
 /** Kilograms. */
 export const maxEncumbrance = formula('maxEncumbrance', (strength: number) => Math.floor(strength * 1.5));
@@ -33,7 +33,7 @@ export const spellPointsFor = formula('spellPointsFor', (intelligence: number, m
   Math.floor(intelligence * multiplier),
 );
 
-/** Kilograms that an entity carries before it cannot walk. */
+/** Kilograms above which an entity cannot walk. */
 export const entityMaxEncumbrance = formula(
   'entityMaxEncumbrance',
   (entity: Entity) =>

@@ -39,12 +39,12 @@ beforeEach(() => {
 });
 
 const foe = (id: number) => createFoe(id, 1, seededRandom(1));
-/** The dice that always hit, and then roll low. */
+/** A random source that always hits and rolls minimum damage. */
 const lucky = () => 0;
 const unlucky = () => 0.999;
 const side = { weapon: null };
 
-describe('a class’s bonus against a kind of foe', () => {
+describe('a class bonus against a kind of foe', () => {
   const hunter = (level = 4): Entity => {
     const ada = testCharacter({ level });
     const flags = attackModifierBits([ENEMY_GROUPS.Undead, ENEMY_GROUPS.Humanoid], [ENEMY_GROUPS.Animals]);
@@ -68,7 +68,7 @@ describe('a class’s bonus against a kind of foe', () => {
 });
 
 describe('a blow', () => {
-  it('always has a chance, and never more than one', () => {
+  it('has a chance to hit between 3 and 97 percent', () => {
     const [ada, rat] = [testCharacter(), foe(FOE.GiantRat)];
     ada.skills.HandToHand = 500;
     expect(hitChance(ada, rat, side, 3).total).toBe(97);
@@ -81,7 +81,7 @@ describe('a blow', () => {
     ]);
   });
 
-  it('meets the armour of the part that it strikes, and the shield where it covers', () => {
+  it('is reduced by the armour of the part that it hits, and by a shield that covers it', () => {
     const ada = testCharacter();
     const [helm, shield] = [makeByName('Steel:Helm'), makeByName('Iron:Buckler')];
     ada.items.push(helm, shield);
@@ -92,7 +92,7 @@ describe('a blow', () => {
     expect(armourAt(ada, 0)).toBe(0);
   });
 
-  it('of too soft a metal does nothing, and says so', () => {
+  it('with too soft a metal does no damage and shows a message', () => {
     const [ada, mummy] = [testCharacter(), foe(FOE.Mummy)];
     const said: string[] = [];
     const strike = (name: string) =>
@@ -107,13 +107,13 @@ describe('a blow', () => {
     expect(silver).toBe(strike('Silver:Longsword') * 2);
   });
 
-  it('lands more often out of nowhere, and is as quick in the left hand as in the right', () => {
+  it('hits more often from invisibility, and is as fast with the left hand as with the right', () => {
     const [ada, rat] = [testCharacter(), foe(FOE.GiantRat)];
     const dice = seededRandom(1);
     const landed = (kind: 'invisibility' | 'light') => {
       let hits = 0;
       for (let blow = 0; blow < 2000; blow++) {
-        // One learns from blows; here every one is the first.
+        // Blows train skills; reset them so that each one is the first.
         Object.assign(ada.skills, { HandToHand: 15, CriticalStrike: 0 });
         addEffect(ada, { kind, source: 'x', name: '', magnitude: 0, minutesLeft: 9 });
         if (calculateAttackDamage(ada, rat, { random: dice }) > 0) hits++;
@@ -132,7 +132,7 @@ describe('a blow', () => {
     expect(paces[0]).toBe(paces[1]);
   });
 
-  it('poisons once, and gives away whoever was unseen', () => {
+  it("uses up the weapon's poison, and ends the attacker's invisibility", () => {
     const [ada, rat] = [testCharacter(), foe(FOE.GiantRat)];
     const dagger = { ...makeByName('Dagger'), poison: 2 };
     addEffect(ada, { kind: 'invisibility', source: 'x', name: '', magnitude: 0, minutesLeft: 9 });
@@ -144,7 +144,7 @@ describe('a blow', () => {
     expect([poisons, ada.activeEffects]).toEqual([[2], []]);
   });
 
-  it('passes hooks, the guard and shields before it wounds', () => {
+  it('passes hooks, guard and shields before it wounds', () => {
     const [ada, orc] = [testCharacter(), foe(FOE.Orc)];
     const heard: number[] = [];
     registerPlayerStruckListener(({ damage }) => heard.push(damage));
@@ -160,7 +160,7 @@ describe('a blow', () => {
   });
 });
 
-it.each([false, true])('promises on the combat card what a thousand blows do: overhaul %s', (overhaul) => {
+it.each([false, true])('the combat card matches the average of a thousand blows: overhaul %s', (overhaul) => {
   useCombatModules(() => overhaul);
   const [ada, orc] = [testCharacter(), foe(FOE.Orc)];
   const axe = makeByName('Steel:Battle Axe');
@@ -168,7 +168,7 @@ it.each([false, true])('promises on the combat card what a thousand blows do: ov
   equipItem(ada, axe);
   const { perSwing, hit } = combatCard(ada, orc, axe);
   expect(hit.attack + hit.adjustments + hit.foeArmour + hit.foeDodging).toBeCloseTo(hit.total, -1);
-  // The card tells the damage before the foe's armour.
+  // The card shows damage before armour.
   const keptOff =
     struckBodyPartTable.reduce((sum, part) => sum + armourTakes(orc, part), 0) / struckBodyPartTable.length;
   const random = seededRandom(2);
@@ -181,7 +181,7 @@ it.each([false, true])('promises on the combat card what a thousand blows do: ov
   );
 });
 
-describe('under the overhaul', () => {
+describe('with the combat overhaul', () => {
   const armoured = () => {
     const ada = testCharacter();
     const mail = makeByName('Daedric:Cuirass');
@@ -190,7 +190,7 @@ describe('under the overhaul', () => {
     return { ada, mail };
   };
 
-  it('armour takes from the damage, the less the more it is worn, and not from the chance', () => {
+  it('armour reduces damage instead of the chance to hit, and less so when it is worn down', () => {
     const { ada, mail } = armoured();
     const orc = foe(FOE.OrcWarlord);
     const strike = () => calculateAttackDamage(orc, ada, { part: 3, random: lucky });
@@ -205,7 +205,7 @@ describe('under the overhaul', () => {
     expect([whole < battered, battered < full, whole > 0]).toEqual([true, true, true]);
   });
 
-  it('a raised shield stops as much as its material can', () => {
+  it('a raised shield blocks as much as its material allows', () => {
     const stops = () => ['Leather', 'Daedric'].map((metal) => shieldStops(makeByName(`${metal}:Buckler`)));
     const classic = stops();
     useCombatModules(() => true);
@@ -213,7 +213,7 @@ describe('under the overhaul', () => {
     expect([classic, leather > 0.5 && leather < 0.7, daedric]).toEqual([[1, 1], true, 1]);
   });
 
-  it('a weapon too soft for its foe does some harm', () => {
+  it('a weapon of too soft a material does some damage', () => {
     const [ada, mummy] = [testCharacter(), foe(FOE.Mummy)];
     const strike = () =>
       calculateAttackDamage(ada, mummy, { weapon: makeByName('Steel:Longsword'), random: lucky });
@@ -222,14 +222,14 @@ describe('under the overhaul', () => {
     expect([classic, strike() > 0]).toEqual([0, true]);
   });
 
-  it('a module whose foundation is off stays off', () => {
+  it('a module stays off while the one it depends on is off', () => {
     useCombatModules((module) => module !== 'armorHitFormulaRedone' && module !== 'equipmentDamageEnhanced');
     expect([...switches.combat]).toEqual(['fixedStrengthDamageModifier']);
     useCombatModules(() => true);
     expect(switches.combat.size).toBe(COMBAT_MODULES.length);
   });
 
-  it('the powers of an enchanted thing fade as it wears', () => {
+  it('enchantments weaken as the item wears', () => {
     useCombatModules(() => true);
     const { ada, mail } = armoured();
     mail.enchantments = [{ type: powerType('Strength'), param: 20 }];
@@ -246,13 +246,13 @@ describe('under the overhaul', () => {
   });
 });
 
-it('computes through a formula’s replacement from then on', () => {
+it('an overridden formula is used at once', () => {
   expect(maxEncumbrance(50)).toBe(75);
   registerFormulaOverride('maxEncumbrance', (strength: number) => strength * 10);
   expect(maxEncumbrance(50)).toBe(500);
 });
 
-describe('an announced blow', () => {
+describe('a telegraphed blow', () => {
   const { TELL_MIN_WINDUP: floor, IRON_EXTRA: iron, WINDUP_ELITE: elite, WINDUP_RANK: rank } = BLOW_TUNING;
   it.each<[string, number, Parameters<typeof tellWindup>[1], Parameters<typeof tellWindup>[2], number]>([
     ['varies', 1, null, { roll: 1 }, BLOW_TUNING.WINDUP_VARY[1]],
@@ -275,13 +275,13 @@ describe('an announced blow', () => {
     feet: [0, 0, 0],
     yaw: 0,
     key: 'orc',
-    // A wall a metre ahead; open on every other side.
+    // A wall one metre ahead; open in all other directions.
     collider: { raycast: (_: Vec3, direction: Vec3) => (direction[2] > 0.9 ? 1 : Number.POSITIVE_INFINITY) },
     _tac: { blow: null, dash: {}, state: '' },
     ...fields,
   });
 
-  it('takes the place of the last one, is numbered in a byte and stops at walls', () => {
+  it('replaces the last one, has a one-byte number and stops at walls', () => {
     const orc = roaring({ _blowN: 254 });
     startRingBlow(orc, {}, 0, 5);
     const first = orc.publishedBlow;
@@ -301,7 +301,7 @@ describe('an announced blow', () => {
     ]);
   });
 
-  it('does not start for a puppet, without a target or without a mind', () => {
+  it('does not start for a puppet, without a target or without a tactical state', () => {
     const puppet = roaring({ _tac: { puppet: true, blow: null, dash: null, state: 'idle' } });
     expect([startRingBlow(puppet, {}, 0, 0), startRingBlow(roaring(), null, 0, 0)]).toEqual([false, false]);
     expect([startRingBlow(roaring({ _tac: null }), {}, 0, 0), puppet._tac?.state]).toEqual([false, 'idle']);

@@ -1,4 +1,4 @@
-/** The figures of the combat card: what a weapon does against a foe, row by row, and how well one is covered. */
+/** Data of the combat card: a weapon's chances and damage against a foe, and the player's armour. */
 
 import { attributeOf, skillOf } from '../character/attributes';
 import type { Entity, Skill } from '../entity';
@@ -28,27 +28,27 @@ import {
 import { inForce } from './overhaul';
 
 export interface CombatCard {
-  /** Which rules the figures follow. Damage is always told before the foe's armour. */
+  /** The rules used. Damage is always shown before the foe's armour. */
   readonly rules: 'classic' | 'overhaul';
   readonly weapon: ItemRecord | null;
   readonly skill: Skill;
   readonly skillValue: number;
-  /** Rows of the hit chance, averaged over where blows land; the total counts the critical roll too. */
+  /** Parts of the hit chance, averaged over body parts. The total includes the critical roll. */
   readonly hit: HitChance;
-  /** What the rows come to before the critical roll. */
+  /** The total without the critical roll. */
   readonly plainHit: number;
   readonly damage: { readonly min: number; readonly max: number; readonly average: number };
-  /** Expected damage of one swing. */
+  /** Expected damage of one swing, misses included. */
   readonly perSwing: number;
   readonly critical: CriticalStrike & { readonly damage: { readonly min: number; readonly max: number } };
-  /** Chance in percent of triple damage from behind; null for whoever has not learnt it. */
+  /** Percent chance of triple damage from behind; null if the skill is too low. */
   readonly backstab: number | null;
   readonly swings: readonly {
     readonly swing: Exclude<Swing, 'side'>;
     readonly damage: number;
     readonly hit: number;
   }[];
-  /** What the damage is made of. */
+  /** Parts of the damage. */
   readonly parts: {
     readonly roll: { readonly min: number; readonly max: number };
     readonly strength: number;
@@ -58,14 +58,16 @@ export interface CombatCard {
     readonly twoHanded: boolean;
   };
   readonly armour: { readonly mean: number; readonly byPart: readonly { part: string; value: number }[] };
-  /** What Dodging takes off an attacker's chance to hit. */
+  /** Percent that Dodging takes off an attacker's chance to hit. */
   readonly dodging: number;
   readonly carryLimit: number;
 }
 
 const BACKSTAB_FROM = 2;
 
-/** The rows of the chance to hit, and the part of its damage that a swing does on average, in percent. */
+/**
+ * The average hit chance over all body parts, and the fraction of its damage that a swing does on average.
+ */
 function averageHit(
   attacker: Entity,
   target: Entity,

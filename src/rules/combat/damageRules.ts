@@ -1,4 +1,4 @@
-/** How much a blow hurts, and everything else that follows from it. */
+/** Damage of a blow, and its side effects. */
 
 import type { RandomSource } from '../../core/random';
 import { t } from '../../text/textManager';
@@ -30,10 +30,10 @@ export const materialIneffectiveText = (): string => t('combat.materialIneffecti
 export const successfulBackstabText = (): string => t('combat.backstab');
 
 const BACKSTAB_MULTIPLIER = 3;
-/** Below this the skill is too small to place a blow. */
+/** Minimum Backstabbing skill. */
 const BACKSTAB_FROM = 2;
 
-/** Bare hands learn to hit harder: one more point for so much skill. */
+/** Skill points for each extra point of minimum and maximum damage with bare hands. */
 const FIST_MIN_PER = 20;
 const FIST_MAX_PER = 10;
 export const handToHandMinDamage = formula(
@@ -57,7 +57,7 @@ export const baseDamageMax = formula(
 const rollDamage = (random: RandomSource, min: number, max: number) =>
   min + Math.floor(random() * (max - min + 1));
 
-/** How many times its damage a blow from behind does: 1 when it found nothing. */
+/** Damage multiplier for a blow from behind; 1 if the backstab fails. */
 export const backstabDamage = formula(
   'backstabDamage',
   (attacker: Entity, blow: Blow, random: RandomSource = Math.random): number => {
@@ -66,7 +66,7 @@ export const backstabDamage = formula(
   },
 );
 
-/** Whether silver does double harm to a target: to the restless dead and to werebeasts. */
+/** Whether silver does double damage: to undead and werebeasts. */
 export const silverDoubles = formula(
   'silverDoubles',
   (attacker: Entity, target: Entity, weapon: ItemRecord | null): boolean => {
@@ -83,33 +83,33 @@ const NEEDED = {
   mithril: WEAPON_MATERIAL.Mithril,
 };
 
-/** Whether a weapon is too weak a metal to hurt a target at all. Bare hands of people count as iron. */
+/** Whether a weapon's material is too weak to hurt the target at all. Bare hands of people count as iron. */
 export function isMaterialTooWeak(attacker: Entity, target: Entity, weapon: ItemRecord | null): boolean {
   if (target.isPlayer || target.race || (!attacker.race && !weapon)) return false;
   const needed = foeRow(target.careerIndex).material;
-  // The young have not grown their hide yet.
+  // Young foes do not have this protection yet.
   if (needed === null || (target.grown ?? 1) < 1) return false;
   const code = weapon ? (materialOf(weapon)?.weapon ?? WEAPON_MATERIAL.Iron) : WEAPON_MATERIAL.Iron;
   return code < NEEDED[needed];
 }
 
-/** What a weapon too soft for its foe still does, where the rules allow it to do anything. */
+/** Damage factor of a weapon of too soft a material, with `softMaterialRequirements`. */
 const SOFT_METAL = 0.25;
 
-/** A foe whose weapon cannot hurt its target fights on with bare hands; answers what it strikes with. */
+/** A foe whose weapon cannot hurt its target uses bare hands. Returns the weapon it strikes with. */
 export const dropWeaponIfTargetImmune = formula(
   'dropWeaponIfTargetImmune',
   (attacker: Entity, target: Entity, weapon: ItemRecord | null): ItemRecord | null =>
     !attacker.isPlayer && isMaterialTooWeak(attacker, target, weapon) ? null : weapon,
 );
 
-/** A last word on the damage of a weapon; others replace it. */
+/** Does nothing by default: mods override it to adjust weapon damage. */
 export const adjustWeaponAttackDamage = formula(
   'adjustWeaponAttackDamage',
   (_attacker: Entity, _target: Entity, damage: number, _weapon: ItemRecord): number => damage,
 );
 
-/** The skeletal warrior: arrows pass between its ribs, and hammers find them. */
+/** Skeletal warriors take less damage from arrows and more from blunt weapons. */
 export const SKELETAL_WARRIOR_INDEX = 15;
 const AGAINST_BONES: Readonly<Partial<Record<Skill, number>>> = { BluntWeapon: 1.5, Archery: 0.6 };
 
@@ -118,12 +118,12 @@ function bonesMultiplier(target: Entity, weapon: ItemRecord): number {
   return AGAINST_BONES[weaponSkillOf(weapon)] ?? 1;
 }
 
-/** Part of its damage that an arrow keeps whose bow was drawn so far. */
+/** Damage factor of an arrow by how far the bow was drawn. */
 const drawnForce = formula('drawnForce', (draw: number): number => draw);
 
 const TWO_HANDED_STRENGTH = 1.5;
 
-/** Least and most damage of a blow before the dice fall, as the combat card shows it. */
+/** Minimum and maximum damage before armour, as the combat card shows it. */
 export function damageSpan(attacker: Entity, blow: Blow): { readonly min: number; readonly max: number } {
   const { weapon } = blow;
   const strength = damageModifier(attributeOf(attacker, 'strength'));
@@ -170,13 +170,13 @@ export const handToHandAttackDamage = formula(
   },
 );
 
-/** Creatures hit as hard as their row says, whatever they hold. */
+/** A creature's damage comes from its row, whatever it holds. */
 function creatureDamage(attacker: Entity, random: RandomSource): number {
   const { min, max } = foeRow(attacker.careerIndex).damage;
   return rollDamage(random, min, max);
 }
 
-/** Both sides learn from a blow: the player by striking well, and by being struck at. */
+/** Trains skills: the player's weapon skill for a hit, and Dodging for every attack on the player. */
 function learnFromBlow({ attacker, target, blow, damage }: AttackResolution): void {
   if (attacker.isPlayer && damage > 0) {
     practise(attacker, weaponSkillOf(blow.weapon));
@@ -186,22 +186,22 @@ function learnFromBlow({ attacker, target, blow, damage }: AttackResolution): vo
   if (target.isPlayer) practise(target, 'Dodging');
 }
 
-/** A blow that lands is always felt, whatever one wears. */
+/** Damage after armour; a blow that hits does at least 1 point. */
 function throughArmour(target: Entity, damage: number, part: number): number {
   return Math.max(Math.min(1, damage), Math.round(damage * (1 - armourTakes(target, part))));
 }
 
 export interface AttackOptions extends Omit<Blow, 'weapon'> {
   readonly weapon?: ItemRecord | null;
-  /** The aim of an aimed shot. */
+  /** For an aimed shot: overrides the fields of the blow. */
   readonly blowInfo?: Pick<Blow, 'behind' | 'draw'> | null;
   readonly onInflictPoison?: (attacker: Entity, target: Entity, poison: number) => void;
-  /** Shows the player a line. */
+  /** Shows a message to the player. */
   readonly say?: (line: string) => void;
   readonly random?: RandomSource;
 }
 
-/** Settles a blow or a shot: answers the damage, 0 for a miss. The caller takes it off the target. */
+/** Resolves a blow or shot. Returns the damage, 0 for a miss. The caller takes it off the target. */
 export const calculateAttackDamage = formula(
   'calculateAttackDamage',
   (attacker: Entity, target: Entity, options: AttackOptions = {}): number => {
@@ -210,7 +210,7 @@ export const calculateAttackDamage = formula(
     const part = given.part ?? calculateStruckBodyPart(random);
     let blow: Blow = { ...given, ...blowInfo, weapon, part };
     const settle = (damage: number): number => {
-      // Only now: the first blow out of nowhere is judged as one.
+      // After the roll to hit: the first blow from invisibility still gets its bonus.
       reveal(attacker);
       const attack: AttackResolution = { attacker, target, blow, damage };
       const settled = throughHooks(attack);

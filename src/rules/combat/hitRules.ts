@@ -1,4 +1,4 @@
-/** Whether a blow lands. Four rows make the chance, and the combat card shows the same four. */
+/** The chance to hit, as a sum of four parts. The combat card shows the same four. */
 
 import type { RandomSource } from '../../core/random';
 import { attributeOf, skillOf } from '../character/attributes';
@@ -15,25 +15,25 @@ import { toHitModifier } from './characterValues';
 import { inForce } from './overhaul';
 import { formula } from './registry';
 
-/** A whole number from 1 to 100. */
+/** An integer from 1 to 100. */
 export const dice100 = (random: RandomSource = Math.random): number => 1 + Math.floor(random() * 100);
 
-/** What every blow has going for it before anything else counts. */
+/** Percent chance before all modifiers. */
 const BASE_TO_HIT = 40;
 const LEAST_CHANCE = 3;
 const MOST_CHANCE = 97;
 
 export const ADRENALINE_RUSH_MODIFIER = 10;
 export const IMPROVED_ADRENALINE_RUSH_MODIFIER = 15;
-/** The rush comes when less than this part of the health is left. */
+/** The bonus applies below this fraction of the maximum health. */
 const RUSH_BELOW = 0.25;
 const IMPROVED_RUSH_LEVEL = 10;
 
-/** Percent for each level that a class is an expert with a weapon. */
+/** Percent and damage per level for a weapon that the class is an expert with. */
 const EXPERT_HIT = 1;
 const EXPERT_DAMAGE = 0.25;
 
-/** Part of its value that Dodging takes off an attacker's chance. */
+/** Fraction of the Dodging skill that is taken off an attacker's chance. */
 export const dodgingShare = (): number => (inForce('armorHitFormulaRedone') ? 0.5 : 0.25);
 
 export function weaponSkillOf(weapon: ItemRecord | null): Skill {
@@ -55,7 +55,7 @@ export function enemyEntityGroup(careerIndex: number, entity?: Entity): EnemyGro
 export const isVampire = (entity: Entity): boolean =>
   entity.racialOverride?.kind === 'vampire' && !entity.racialOverride.ended;
 
-/** What an attacker's class gives or takes against the kind of its target, in percent. */
+/** Percent that the attacker's class adds to or takes off the chance, by the kind of the target. */
 export const bonusOrPenaltyByEnemyType = formula(
   'bonusOrPenaltyByEnemyType',
   (attacker: Entity | null | undefined, target: Entity | null | undefined): number => {
@@ -66,7 +66,7 @@ export const bonusOrPenaltyByEnemyType = formula(
     else if (target.affinity === 'Human') group = ENEMY_GROUPS.Humanoid;
     else {
       group = enemyEntityGroup(target.careerIndex);
-      // Orcs and the like are humanoid, but no people: nobody has trained against them.
+      // Orcs and other humanoid creatures are not people: the bonus against humanoids does not count.
       if (group === ENEMY_GROUPS.Humanoid) group = ENEMY_GROUPS.None;
     }
     return group === ENEMY_GROUPS.None ? 0 : careerAttackModifier(flags, group) * attacker.level;
@@ -79,7 +79,7 @@ export const adrenalineRushToHit = formula('adrenalineRushToHit', (attacker: Ent
   return attacker.level >= IMPROVED_RUSH_LEVEL ? IMPROVED_ADRENALINE_RUSH_MODIFIER : ADRENALINE_RUSH_MODIFIER;
 });
 
-/** Agility, luck and speed against the target's. */
+/** Attacker's agility, luck and speed compared with the target's. */
 export const statsToHit = formula('statsToHit', (attacker: Entity, target: Entity): number => {
   const ahead = (attribute: 'luck' | 'speed') =>
     (attributeOf(attacker, attribute) - attributeOf(target, attribute)) / 10;
@@ -88,7 +88,7 @@ export const statsToHit = formula('statsToHit', (attacker: Entity, target: Entit
   return Math.round(agility + ahead('luck') + ahead('speed') / 2);
 });
 
-/** What the target's Dodging takes off, and what a back turned adds. */
+/** Minus the target's Dodging, plus Backstabbing for a blow from behind. */
 export const skillsToHit = formula('skillsToHit', (attacker: Entity, target: Entity, blow: Blow): number => {
   const dodging = Math.floor(skillOf(target, 'Dodging') * dodgingShare());
   return (blow.behind ? skillOf(attacker, 'Backstabbing') : 0) - dodging;
@@ -99,7 +99,7 @@ export const adjustmentsToHit = formula('adjustmentsToHit', (attacker: Entity, t
   return BASE_TO_HIT + bonusOrPenaltyByEnemyType(attacker, target) + unseen;
 });
 
-/** A last word on what a weapon itself does to the chance; others replace it. */
+/** Returns the modifier unchanged by default: mods override it to adjust a weapon's chance to hit. */
 export const adjustWeaponHitChanceMod = formula(
   'adjustWeaponHitChanceMod',
   (_attacker: Entity, _target: Entity, modifier: number, _weapon: ItemRecord | null): number => modifier,
@@ -110,7 +110,7 @@ export interface Modifiers {
   readonly damage: number;
 }
 
-/** What the class's expertise with a weapon gives. */
+/** Bonus for a weapon that the class is an expert with. */
 export const proficiencyModifiers = formula(
   'proficiencyModifiers',
   (attacker: Entity, weapon: ItemRecord | null): Modifiers => {
@@ -121,7 +121,7 @@ export const proficiencyModifiers = formula(
   },
 );
 
-/** What the attacker's race gives with that kind of weapon. */
+/** Bonus of the attacker's race with that kind of weapon. */
 export const racialModifiers = formula(
   'racialModifiers',
   (attacker: Entity, weapon: ItemRecord | null): Modifiers => {
@@ -132,18 +132,18 @@ export const racialModifiers = formula(
 );
 
 export interface HitChance {
-  /** Skill, gear, swing, expertise and race. */
+  /** Skill, weapon, swing, expertise and race. */
   readonly attack: number;
-  /** Attributes against the target's, and what the rules give everybody. */
+  /** Attributes compared with the target's, and the base chance. */
   readonly adjustments: number;
-  /** What the target's armour takes off, 0 or below. */
+  /** The target's armour, 0 or negative. */
   readonly foeArmour: number;
   readonly foeDodging: number;
-  /** The four rows together, held between 3 and 97. */
+  /** Sum of the four parts, limited to 3 to 97. */
   readonly total: number;
 }
 
-/** The chance that a blow lands on a part of the body, row by row. */
+/** The chance to hit a body part, with its parts. */
 export function hitChance(attacker: Entity, target: Entity, blow: Blow, part: number): HitChance {
   const { weapon } = blow;
   const gear = adjustWeaponHitChanceMod(
@@ -168,17 +168,20 @@ export function hitChance(attacker: Entity, target: Entity, blow: Blow, part: nu
   return { attack, adjustments, foeArmour, foeDodging, total };
 }
 
-/** Part of Critical Strike that is the chance of a critical blow, and what one adds to the chance to hit. */
+/**
+ * Fraction of the Critical Strike skill that is the critical chance, and fraction that a critical blow adds
+ * to the chance to hit.
+ */
 const CRITICAL_CHANCE = 0.5;
 const CRITICAL_TO_HIT = 0.2;
 const CRITICAL_DAMAGE = 1.5;
 
 export interface CriticalStrike {
-  /** In percent. */
+  /** Percent. */
   readonly chance: number;
-  /** Added to the chance to hit. */
+  /** Percent added to the chance to hit. */
   readonly hit: number;
-  /** How many times its damage a critical blow does. */
+  /** Damage factor. */
   readonly times: number;
 }
 

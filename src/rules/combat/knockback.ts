@@ -1,4 +1,4 @@
-/** Reach and push: whether a swing connects, and how far what it meets is thrown back. */
+/** Melee reach and knockback. */
 
 import type { Entity } from '../entity';
 import { foeRow } from '../foes/foeTable';
@@ -6,15 +6,15 @@ import type { ItemRecord } from '../items/item';
 import { BARE_HANDS, weaponKind } from '../items/weapons';
 import { formula } from './registry';
 
-/** Metres a second that one point of damage throws a foe of a man's weight. */
+/** Knockback speed in metres per second for each point of damage, for a foe of human weight. */
 export const KB_UNIT = 0.5;
-/** How far to the side of the eye's line a swing still connects, in degrees. */
+/** Maximum angle in degrees between the view direction and a target that a swing can hit. */
 export const MELEE_HIT_YAW_DEG = 35;
 
 const MAN_WEIGHT = 75;
-/** The classic scale counts a quarter of a kilogram. */
+/** The classic rules measure weight in quarters of a kilogram. */
 const CLASSIC_UNITS_PER_KG = 4;
-/** From this on a foe stands like a rock. */
+/** Kilograms from which a foe cannot be knocked back. */
 const TOO_HEAVY = 350;
 const MOST_SPEED = 6;
 
@@ -23,7 +23,7 @@ export const enemyWeightClassicUnits = formula(
   (careerIndex: number): number => foeRow(careerIndex).weight * CLASSIC_UNITS_PER_KG,
 );
 
-/** Whether a blow of the player's throws a foe back. */
+/** Whether the player's blow knocks a foe back. */
 export const weaponKnockbackApplies = formula(
   'weaponKnockbackApplies',
   (damage: number, foe: Entity): boolean =>
@@ -36,19 +36,19 @@ export const weaponKnockbackSpeed = formula('weaponKnockbackSpeed', (damage: num
   return Math.min(MOST_SPEED, (damage * KB_UNIT * MAN_WEIGHT) / Math.max(MAN_WEIGHT / 2, kilograms));
 });
 
-/** Whether a foe's blow makes the player stagger back: when it takes a good part of what he can stand. */
+/** Whether a foe's blow makes the player stagger: if it takes at least a fifth of the maximum health. */
 export const enemyKnockbackApplies = formula(
   'enemyKnockbackApplies',
   (damage: number, player: Entity): boolean => damage >= player.maxHealth / 5,
 );
 
-/** Metres at which a weapon strikes, in an arm of usual length. */
+/** Metres for an arm of normal length. */
 export const weaponReach = formula(
   'weaponReach',
   (weapon: ItemRecord | null): number => (weaponKind(weapon) ?? BARE_HANDS).reach,
 );
 
-/** Whether a swing reaches a target, from the angle to the eye's line (degrees) and the distance (metres). */
+/** Whether a swing hits a target, by the angle to the view direction (degrees) and the distance (metres). */
 export const meleeHitConnects = formula(
   'meleeHitConnects',
   (yawDegrees: number, distance: number, reach: number): boolean =>

@@ -1,4 +1,4 @@
-/** Words in place of blows: which tongue a foe understands, and whether it listens. */
+/** Calming foes by talking: which language skill works, and whether it succeeds. */
 
 import type { RandomSource } from '../../core/random';
 import { attributeOf, skillOf, totalOf } from '../character/attributes';
@@ -8,16 +8,16 @@ import { foeRow } from '../foes/foeTable';
 import { dice100 } from './hitRules';
 import { formula } from './registry';
 
-/** The skill that may calm a foe; nothing for beasts and the dead. */
+/** The language skill that can calm a foe; null for animals and undead. */
 export function enemyLanguageSkill(foe: Entity): Skill | null {
   const language = foeRow(foe.careerIndex).language;
   return SKILLS.find((skill) => skill === language) ?? null;
 }
 
-/** Streetwise and Etiquette also serve in town, so they count for less among drawn blades. */
+/** These skills are also useful in town, so they count less in a fight. */
 const TOWN_TONGUES: readonly Skill[] = ['Streetwise', 'Etiquette'];
 
-/** Whether a foe that has just noticed the player lets him pass. Asked once for each foe. */
+/** Whether a foe that has just noticed the player stays peaceful. Rolled once per foe. */
 export const calculateEnemyPacification = formula(
   'calculateEnemyPacification',
   (player: Entity, foe: Entity, random: RandomSource = Math.random): boolean => {

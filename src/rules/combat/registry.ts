@@ -1,4 +1,4 @@
-/** Where the rest of the game joins combat: replaced formulas, listeners, hooks and the player's guard. */
+/** Extension points of the combat rules: formula overrides, listeners, hooks and the player's guard. */
 
 import type { Entity } from '../entity';
 import type { ItemRecord } from '../items/item';
@@ -8,7 +8,7 @@ export type AnyFormula = (...args: never[]) => unknown;
 
 const overrides = new Map<string, AnyFormula>();
 
-/** A formula that others may replace by its name. */
+/** A formula that can be overridden by its name. */
 export function formula<A extends readonly unknown[], R>(
   name: string,
   body: (...args: A) => R,
@@ -16,34 +16,33 @@ export function formula<A extends readonly unknown[], R>(
   return (...args) => ((formulaOverride(name) as ((...args: A) => R) | undefined) ?? body)(...args);
 }
 
-/** Replaces a formula from now on; null gives the game's own back its place. */
+/** Overrides a formula; null restores the original. */
 export function registerFormulaOverride(name: string, replacement: AnyFormula | null): void {
   if (replacement) overrides.set(name, replacement);
   else overrides.delete(name);
 }
 
-/** What stands in the place of a formula just now, if anything does. */
 export function formulaOverride(name: string): AnyFormula | undefined {
   return overrides.get(name);
 }
 
-/** A blow that has been settled, whoever struck it. */
+/** A resolved blow, of any attacker. */
 export interface AttackResolution {
   readonly attacker: Entity;
   readonly target: Entity;
   readonly blow: Blow;
-  /** 0: it missed or did nothing. */
+  /** 0 if it missed or did no damage. */
   readonly damage: number;
 }
 type AttackListener = (attack: AttackResolution) => void;
-/** Gets the damage of a blow before it is settled and answers what it becomes. */
+/** Receives the damage of a blow before it is final, and returns the new damage. */
 export type AttackHook = (attack: AttackResolution) => number;
 
 const resolutionListeners: AttackListener[] = [];
 const strikeListeners: AttackListener[] = [];
 const struckListeners: AttackListener[] = [];
 
-/** Adds a listener to its list; the answer takes it out again. */
+/** Adds a listener and returns the unsubscribe function. */
 const addTo = (list: AttackListener[]) => (listener: AttackListener) => {
   list.push(listener);
   return (): void => {
@@ -56,7 +55,6 @@ export const registerAttackResolutionListener = addTo(resolutionListeners);
 export const registerPlayerStrikeListener = addTo(strikeListeners);
 export const registerPlayerStruckListener = addTo(struckListeners);
 
-/** Tells whoever listens that the player has struck at somebody. */
 function reportPlayerAttack(attack: AttackResolution): void {
   for (const listener of strikeListeners) listener(attack);
 }
@@ -80,7 +78,7 @@ export function setPlayerStruckHook(hook: AttackHook | null): void {
   hooks.playerStruck = hook;
 }
 
-/** Runs the damage of a blow through the hooks that concern it. */
+/** Passes the damage of a blow through the hooks that apply. */
 export function throughHooks(attack: AttackResolution): number {
   let { damage } = attack;
   const run = (hook: AttackHook | null) => {
@@ -91,9 +89,9 @@ export function throughHooks(attack: AttackResolution): number {
   return Math.max(0, Math.round(damage));
 }
 
-/** What stands between the player and a blow: a raised shield or blade. */
+/** A raised shield or weapon that blocks damage. */
 export interface PlayerGuard {
-  /** Answers the damage that gets through. */
+  /** Returns the damage that gets through. */
   take(attacker: Entity, damage: number, blow: Blow): number;
 }
 
@@ -103,7 +101,7 @@ export function setPlayerGuard(next: PlayerGuard | null): void {
   guard = next;
 }
 
-/** The damage of a foe's blow on the player after the guard has met it. */
+/** The damage of a foe's blow on the player after the guard. */
 export function throughGuard(attacker: Entity, damage: number, blow: Blow): number {
   return guard && damage > 0 ? Math.max(0, guard.take(attacker, damage, blow)) : damage;
 }
@@ -111,7 +109,7 @@ export function throughGuard(attacker: Entity, damage: number, blow: Blow): numb
 type SilverVeto = (attacker: Entity, target: Entity, weapon: ItemRecord) => boolean;
 const silverVetoes: SilverVeto[] = [];
 
-/** Adds a test that can forbid silver to do double harm to a target. */
+/** Adds a test that can prevent the double damage of silver. */
 export function registerSilverDoubleVeto(veto: SilverVeto): void {
   silverVetoes.push(veto);
 }
@@ -120,7 +118,7 @@ export function silverForbidden(attacker: Entity, target: Entity, weapon: ItemRe
   return silverVetoes.some((veto) => veto(attacker, target, weapon));
 }
 
-/** Forgets everything registered: it goes with the world that registered it. */
+/** Clears everything. Called with the end of the world that registered it. */
 export function resetCombatRegistry(): void {
   overrides.clear();
   for (const list of [resolutionListeners, strikeListeners, struckListeners, silverVetoes]) list.length = 0;

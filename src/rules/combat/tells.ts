@@ -1,27 +1,27 @@
-/** Blows that foes announce: how long they wind up, and the mark on the ground that one can step out of. */
+/** Telegraphed blows of foes: windup time, and the mark on the ground that the player can leave. */
 
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { ColliderQueries } from '../../physics/collider';
 
-/** A blow guarded by poise breaks when its foe is hit hard; iron cannot be stopped. */
+/** A hard hit interrupts a blow guarded by poise; an iron one cannot be interrupted. */
 export type BlowGuard = 'poise' | 'iron';
 
 export interface BlowShape {
-  /** Metres from the foe's feet where the blow begins and ends. */
+  /** Metres from the foe's feet between which the blow hits. */
   readonly inner: number;
   readonly outer: number;
-  /** Radians that it sweeps before the foe; absent for all around. */
+  /** Angle of the arc in radians; absent for a full circle. */
   readonly sweep?: number;
 }
 
 export const BLOW_TUNING = {
-  /** Seconds below which nobody could answer a blow. */
+  /** Minimum windup in seconds: a shorter one would leave no time to react. */
   TELL_MIN_WINDUP: 0.45,
   WINDUP_VARY: [0.9, 1.15] as readonly [low: number, high: number],
   WINDUP_ELITE: 0.85,
   WINDUP_RANK: 0.05,
   IRON_EXTRA: 0.35,
-  /** Whether foes announce blows at all; a setting turns it off. */
+  /** Whether foes telegraph blows at all; a setting turns it off. */
   enabled: true,
 };
 
@@ -29,15 +29,15 @@ export const RING_BLOW_SHAPE: BlowShape = Object.freeze({ inner: 0, outer: 4 });
 
 export interface TelegraphedBlow {
   readonly shape: 'ring' | 'arc';
-  /** The mark's middle, on the ground. */
+  /** Centre of the mark, on the ground. */
   readonly origin: MutableVec3;
   readonly yaw: number;
   readonly startedAt: number;
   readonly params: BlowShape;
   readonly guard: BlowGuard;
-  /** What the caller gave to know its blow by. */
+  /** Data of the caller. */
   readonly value: unknown;
-  /** How far the ring reaches in each eighth of the circle, walls considered. */
+  /** Metres to the next wall, limited to `outer`, in each eighth of the circle. */
   reach: readonly number[];
   chain: number;
   trackedAt: number;
@@ -46,7 +46,7 @@ export interface TelegraphedBlow {
   key: unknown;
 }
 
-/** What a foe must have for its blows to be announced. */
+/** State of a foe that can telegraph blows. */
 export interface TellingFoe {
   readonly feet: Vec3;
   readonly yaw: number;
@@ -62,12 +62,12 @@ export interface TellingFoe {
   _blowN?: number;
   _blowHold?: boolean;
   _blowWind?: boolean;
-  /** The blow that everybody can see. */
+  /** The blow that is shown to players. */
   publishedBlow?: TelegraphedBlow | null;
 }
 
 export interface TacticalState {
-  /** Mirrored from somebody else's game, which decides its blows. */
+  /** Controlled by another player's game, which also starts its blows. */
   readonly puppet?: boolean;
   blow: TelegraphedBlow | null;
   dash: unknown;
@@ -76,12 +76,12 @@ export interface TacticalState {
 
 export interface WindupOptions {
   readonly guard?: BlowGuard;
-  /** From 0 up to 1; null for a windup that does not vary. */
+  /** From 0 to 1; null for a windup without variation. */
   readonly roll?: number | null;
   readonly floor?: number;
 }
 
-/** The windup of a foe's blow, in the unit of its base. */
+/** Windup time of a foe's blow, in the unit of `base`. */
 export function tellWindup(
   base: number,
   foe?: Pick<TellingFoe, 'elite' | 'rank' | 'revenant'> | null,
@@ -101,10 +101,10 @@ export function tellWindup(
 }
 
 const SECTORS = 8;
-/** The mark is measured at the height of a knee, above stones and steps. */
+/** Metres above the ground at which walls are measured, so that stones and steps do not count. */
 const KNEE = 0.5;
 
-/** Cuts a blow's mark off where walls stand, so that it shows what it will really strike. */
+/** Cuts a blow's mark off at walls, so that it shows the area that will be hit. */
 export function fitBlow(blow: TelegraphedBlow, collider: Pick<ColliderQueries, 'raycast'>): TelegraphedBlow {
   const [x, y, z] = blow.origin;
   blow.reach = Array.from({ length: SECTORS }, (_, sector) => {
@@ -116,28 +116,28 @@ export function fitBlow(blow: TelegraphedBlow, collider: Pick<ColliderQueries, '
   return blow;
 }
 
-/** Makes a blow the one that everybody sees, or withdraws the one that they saw. */
+/** Sets the blow that players see; null removes it. */
 export function publishBlow(foe: TellingFoe, blow: TelegraphedBlow | null): void {
   foe.publishedBlow = blow;
 }
 
-/** Whether a place on the ground lies within a blow's mark. */
+/** Whether a position is inside a blow's mark. */
 export function blowStrikes(blow: TelegraphedBlow, feet: Vec3): boolean {
   const dx = feet[0] - blow.origin[0];
   const dz = feet[2] - blow.origin[2];
   const distance = Math.hypot(dx, dz);
   const angle = Math.atan2(dx, dz) - blow.yaw;
-  // The cosine tells how far off the line it is, whichever way round.
+  // Comparing cosines works in both directions and across full turns.
   if (blow.params.sweep !== undefined && Math.cos(angle) < Math.cos(blow.params.sweep / 2)) return false;
   const turn = angle / ((2 * Math.PI) / SECTORS);
   const sector = ((Math.round(turn) % SECTORS) + SECTORS) % SECTORS;
   return distance >= blow.params.inner && distance <= (blow.reach[sector] ?? blow.params.outer);
 }
 
-/** Blows are numbered in a byte, so that peers can tell the newest from an echo. */
+/** Numbers are sent as one byte, so that peers can ignore old messages. */
 const BLOW_NUMBERS = 256;
 
-/** Begins an announced blow where a foe stands and looks, in place of any that it was about to strike. */
+/** Starts a telegraphed blow at the foe's position and direction. Replaces a pending one. */
 export function buildBlow(
   foe: TellingFoe,
   state: TacticalState,
@@ -180,7 +180,9 @@ export function buildBlow(
   return blow;
 }
 
-/** Begins a foe's roaring blow all around it; answers false when it cannot. `target` is whoever provoked it. */
+/**
+ * Starts a ring-shaped blow around the foe; false if it cannot. `target` is the attacker that provoked it.
+ */
 export function startRingBlow(foe: TellingFoe, target: unknown, value: unknown, now: number): boolean {
   const { _tac } = foe;
   if (!_tac || _tac.puppet || !target || !BLOW_TUNING.enabled) return false;

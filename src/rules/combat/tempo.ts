@@ -1,4 +1,4 @@
-/** How quickly blows follow each other. */
+/** Time between blows. */
 
 import { attributeOf } from '../character/attributes';
 import type { Entity } from '../entity';
@@ -9,7 +9,7 @@ import { BARE_HANDS, isTwoHanded, weaponKind } from '../items/weapons';
 import { switches } from '../switches';
 import { formula } from './registry';
 
-/** What decides how fast a melee swing is. */
+/** Input of the swing speed formula. */
 export interface SwingInputs {
   readonly liveSpeed: number;
   readonly liveStrength: number;
@@ -28,7 +28,7 @@ export interface SwingQuestion {
   readonly weaponType: string;
 }
 
-/** Reads off an attacker what the swing-speed rule needs; null without an attacker. */
+/** The input for an attacker; null without one, or if the rule is off. */
 export function weaponSwingInputs(liveSpeed: number, question: SwingQuestion): SwingInputs | null {
   const { entity, usingRightHand, weaponType } = question;
   if (!switches.swingSpeed || !entity) return null;
@@ -45,11 +45,11 @@ export function weaponSwingInputs(liveSpeed: number, question: SwingQuestion): S
 }
 
 const AVERAGE = 50;
-/** Kilograms that an average arm swings without slowing down; a strong one swings more. */
+/** Kilograms that a character of average strength swings without slowing down. */
 const EASY_WEIGHT = 3;
 const SLOWER_PER_KG = 0.05;
 
-/** How fast a swing is against an average arm with a light weapon: 1 as fast, 1.5 half as fast again. */
+/** Swing speed as a factor of an average character's with a light weapon. */
 export const swingSpeed = formula('swingSpeed', (inputs: SwingInputs): number => {
   const quick = 1 + (inputs.liveSpeed - AVERAGE) / 125;
   const easy = (EASY_WEIGHT * (inputs.twoHanded ? 1.6 : 1) * inputs.liveStrength) / AVERAGE;
@@ -57,7 +57,7 @@ export const swingSpeed = formula('swingSpeed', (inputs: SwingInputs): number =>
   return Math.max(0.5, Math.min(2, quick - burden * SLOWER_PER_KG));
 });
 
-/** Seconds from one blow of an entity to its next with what it holds. */
+/** Seconds between an entity's blows with a weapon. */
 export function secondsBetweenBlows(entity: Entity, weapon: ItemRecord | null): number {
   const kind = weaponKind(weapon) ?? BARE_HANDS;
   const inputs = weaponSwingInputs(attributeOf(entity, 'speed'), {
@@ -68,12 +68,12 @@ export function secondsBetweenBlows(entity: Entity, weapon: ItemRecord | null): 
   return kind.tempo / (inputs ? swingSpeed(inputs) : 1);
 }
 
-/** Foes leave a moment between their blows in which one can answer. */
+/** Foes pause between blows, so that the player can react. */
 const FOE_PAUSE = 1.6;
 const FOE_PAUSE_PER_LEVEL = 0.02;
 const FOE_LEAST_PAUSE = 1.1;
 
-/** Seconds from one blow of a foe to its next. */
+/** Seconds between a foe's blows. */
 export const foeSecondsBetweenBlows = formula('foeSecondsBetweenBlows', (foe: Entity): number =>
   Math.max(FOE_LEAST_PAUSE, FOE_PAUSE - foe.level * FOE_PAUSE_PER_LEVEL),
 );

@@ -1,4 +1,4 @@
-/** Fingers in other people's property. */
+/** Chances of stealing. */
 
 import { attributeOf, skillOf } from '../character/attributes';
 import type { Entity } from '../entity';
@@ -6,7 +6,7 @@ import { formula } from './registry';
 
 const within = (chance: number) => Math.round(Math.max(5, Math.min(95, chance)));
 
-/** Chance in percent to empty a purse unnoticed. */
+/** Percent chance to pick a pocket unnoticed. */
 export const calculatePickpocketingChance = formula(
   'calculatePickpocketingChance',
   (player: Entity, target: Entity | null): number => {
@@ -15,7 +15,7 @@ export const calculatePickpocketingChance = formula(
   },
 );
 
-/** Chance in percent to leave a shop with something unpaid; better shops (1 to 20) watch better. */
+/** Percent chance to steal from a shop; it falls with the shop's quality (1 to 20). */
 export const calculateShopliftingChance = formula(
   'calculateShopliftingChance',
   (player: Entity, shopQuality: number, kilograms: number): number =>

@@ -1,4 +1,4 @@
-/** A blow that has landed: shields of magic, the wound itself, and what teeth and blades leave in it. */
+/** Applies a blow that has hit: magical shields, damage, and infections. */
 
 import type { RandomSource } from '../../core/random';
 import { totalOf } from '../character/attributes';
@@ -13,28 +13,28 @@ import { strikeSpells } from '../magic/useItem';
 import type { Blow } from './blow';
 import { throughGuard } from './registry';
 
-/** Percent of wounds that bring what a foe's row says it may bring; illnesses have the last figure. */
+/** Percent chance that a wound causes what the foe's row lists; diseases use `illness`. */
 const INFLICT_CHANCE = { paralysis: 6, poison: 6, vampirism: 1, lycanthropy: 1, illness: 2 } as const;
 
 const inflictChance = (what: string): number =>
   what in INFLICT_CHANCE ? INFLICT_CHANCE[what as keyof typeof INFLICT_CHANCE] : INFLICT_CHANCE.illness;
 
-/** A paralysing bite holds for a game minute: five seconds at the table. */
+/** Game minutes, five seconds of real time. */
 const BITE_HOLDS_MINUTES = 1;
-/** Foes' venom is the first of the poisons. */
+/** Index of the poison that foes use. */
 const VENOM = 0;
 
 export interface Wound {
   /** Health lost, after guard and shields. */
   readonly lost: number;
-  /** Health that the attacker lost to an enchantment of the target's. */
+  /** Health that the attacker lost through an enchantment of the target. */
   readonly returned: number;
   readonly killed: boolean;
-  /** What came into the wound: paralysis, poison, a disease's number. */
+  /** Infection of the wound: paralysis, poison, or a disease's number. */
   readonly inflicted?: string;
 }
 
-/** Magical shields take harm until they are used up. */
+/** Magical shields absorb damage until they are used up. */
 function throughShields(target: Entity, damage: number): number {
   let left = damage;
   for (const shield of target.activeEffects) {
@@ -72,7 +72,7 @@ function inflict(attacker: Entity, target: Entity, now: number, random: RandomSo
   return contractDisease(target, Number(inflicts), now, random) ? inflicts : undefined;
 }
 
-/** Takes the damage of a settled blow off its target. */
+/** Applies the damage of a resolved blow to its target. */
 export function wound(
   attacker: Entity,
   target: Entity,

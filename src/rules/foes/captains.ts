@@ -1,4 +1,4 @@
-/** Foes above their kind: seasoned ones, and captains whom others follow. */
+/** Ranks of foes above others of their kind: seasoned ones, and captains. */
 
 import { t } from '../../text/textManager';
 import type { Entity } from '../entity';
@@ -7,16 +7,16 @@ import { foeKind } from './foeTable';
 export const RANK = { seasoned: 1, captain: 2 } as const;
 export type FoeRank = keyof typeof RANK;
 
-/** What each rank adds to a foe of its kind: levels, points of every skill, and a share of its health. */
+/** What each rank adds: levels, points of every skill, and a fraction of the health. */
 const ABOVE = { levels: 1, skill: 6, health: 0.35 } as const;
 
-/** Raises a fresh foe above its kind; its name tells so. */
+/** Gives a new foe a rank, also in its name. */
 export function raise(entity: Entity, rank: FoeRank): Entity {
   const steps = RANK[rank];
   const health = Math.round(entity.maxHealth * (1 + ABOVE.health * steps));
   for (const [skill, value] of Object.entries(entity.skills) as [keyof Entity['skills'], number][])
     if (value > 0) entity.skills[skill] = Math.min(100, value + ABOVE.skill * steps);
-  // A beast leads a pack, and has no title.
+  // Animals and monsters are called leaders, not captains.
   const title = rank === 'captain' && foeKind(entity) !== 'humanoid' ? 'leader' : rank;
   return Object.assign(entity, {
     rank: steps,

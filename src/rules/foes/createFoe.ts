@@ -1,4 +1,4 @@
-/** Brings a foe to life from its row: its strength, its weapon, its spells. */
+/** Makes foes from their table rows: attributes, weapon, spells. */
 
 import { FIRST_HUMAN_FOE, isHumanFoe } from '../../core/codes/foes';
 import { type RandomSource, rollBetween } from '../../core/random';
@@ -16,35 +16,35 @@ import { isBow } from '../items/weapons';
 import { copySpell, type KnownSpell, spellOf } from '../magic/spells';
 import { type FoeRow, foeRow } from './foeTable';
 
-/** Fighting skill of a creature of level 0, and what each level adds. */
+/** Fighting skill of a creature at level 0, and points per level. */
 const CREATURE_SKILL = 30;
 const CREATURE_SKILL_PER_LEVEL = 3;
-/** The same for people, whose weapon and armour do the rest. */
+/** The same for humans, who also have weapons and armour. */
 const PERSON_SKILL = 24;
 const PERSON_SKILL_PER_LEVEL = 3;
 const PERSON_BASE_HEALTH = 12;
 const CASTER_MAGICKA = 30;
 const CASTER_MAGICKA_PER_LEVEL = 8;
 
-/** Below this share of its kind's strength nobody has learnt a spell yet. */
+/** A foe weaker than this fraction of its kind knows no spells. */
 const LEARNS_SPELLS = 0.6;
 
-/** The level by which the metal of a foe's weapon is drawn. */
+/** The level for which the material of a foe's weapon is drawn. */
 const foeMetalLevel = formula('foeMetalLevel', (level: number): number => level);
 
-/** How much more a foe takes, and how much taller it stands, than its row says. */
+/** Factors on the health and size in a foe's row. */
 const buildOfFoe = formula('buildOfFoe', (_id: number) => ({ health: 1, size: 1 }));
 
-/** What people among the foes fight with: their picture shows it. */
+/** Weapon of a human foe. It matches the one in the sprite. */
 const armsOfPerson = formula('armsOfPerson', (id: number): string | undefined => {
   return CLASSES[id - FIRST_HUMAN_FOE]?.startingWeapon;
 });
 
-/** How many pieces of armour somebody of a level has on who fights for a living. */
+/** Number of armour pieces that a human foe of a level wears. */
 const piecesWorn = formula('piecesWorn', (_level: number): number => 0);
 const PIECES = ['Cuirass', 'Helm', 'Greaves', 'Boots', 'Gauntlets'] as const;
 
-/** The weapon a foe carries, or nothing for whoever fights with what nature gave. */
+/** The foe's weapon; null if it fights with claws or teeth. */
 export function chooseEnemyWeapon(id: number, level: number, random: RandomSource): ItemRecord | null {
   if (foeRow(id).hands !== 'weapon') return null;
   const name = armsOfPerson(id) ?? foeRow(id).wields ?? 'Dagger';
@@ -73,14 +73,14 @@ function skillsAt(career: Career, level: number, person: boolean): Entity['skill
   const skills = noSkills();
   const known = person ? [...career.primarySkills, ...career.majorSkills, ...career.minorSkills] : SKILLS;
   for (const skill of known) skills[skill] = Math.min(100, trained);
-  // A creature dodges less than it strikes, and never backstabs by the book.
+  // Creatures dodge less than they hit, and have no Backstabbing or Critical Strike.
   if (!person) Object.assign(skills, { Dodging: level, Backstabbing: 0, CriticalStrike: 0 });
   return skills;
 }
 
 /**
- * A foe of its kind; people are about as strong as the player. `grown` is its share of its kind's strength: below 1 for
- * the young, above it for those whom the others follow.
+ * Makes a foe of a kind. Humans get about the player's level. `grown` is a factor on the strength of its
+ * kind: below 1 for young ones, above 1 for leaders.
  */
 export function createFoe(
   id: number,

@@ -6,7 +6,7 @@ import { meetAnybody, meetFoe, meetMaster } from './encounters';
 const KINDS = Object.entries(DUNGEON);
 const LEVELS = [1, 6, 15, 25];
 
-it('lets a beginner meet those who belong to the place, and no stronger than one can bear', () => {
+it('a beginner meets foes that belong to the place and are not too strong', () => {
   const met = KINDS.map(([name, place]) => {
     const random = seededRandom(place + 1);
     const foes = Array.from({ length: 60 }, (_, at) => meetFoe(place, 1, random, at / 60));
@@ -17,7 +17,7 @@ it('lets a beginner meet those who belong to the place, and no stronger than one
   expect(met.filter(({ strongest, mostlyRats }) => strongest > 6 || mostlyRats)).toEqual([]);
 });
 
-it('puts whoever rules a dungeon above its visitor, at any level', () => {
+it("the master of a dungeon is above the player's level", () => {
   const below = KINDS.flatMap(([name, place]) =>
     LEVELS.filter((level) => (meetMaster(place, level, seededRandom(level))?.level ?? 0) <= level).map(
       (level) => `${name} at ${level}`,
@@ -26,7 +26,7 @@ it('puts whoever rules a dungeon above its visitor, at any level', () => {
   expect(below).toEqual([]);
 });
 
-it('sends foes about as strong as their visitor, of more kinds than the usual ones, where anybody may be met', () => {
+it("where any foe may appear, they match the player's level, and rare kinds are among them", () => {
   const kindsOf = (meet: typeof meetFoe, place: number) => {
     const random = seededRandom(place + 5);
     return new Set(Array.from({ length: 200 }, () => meet(place, 12, random).careerIndex)).size;

@@ -1,4 +1,4 @@
-/** Who is met where: foes that belong to the place, as strong as the visitor can bear, and the one that rules it. */
+/** Random encounters: which foes live where, limited by the player's level, and the master of each place. */
 
 import encountersSource from '../../../data/tables/encounters.csv?raw';
 import type { LocationRecord } from '../../assets/records';
@@ -21,22 +21,22 @@ const ENCOUNTERS = readTable('encounters', encountersSource, {
   master: list(whole),
 });
 
-/** A place of the table: a dungeon's type, the open country by its climate, or the streets. */
+/** A row of the table: a dungeon type, the wilderness by climate, or a town. */
 export type EncounterPlace =
   number | 'start' | 'flooded' | 'wild' | `wild ${number}` | 'night' | 'town' | 'water';
 
-/** Beasts far below the visitor keep out of the way. */
+/** Creatures this many levels below the player do not appear. */
 const BENEATH_NOTICE = 12;
-/** Levels that the far end of any place is worse than its door. */
+/** Levels that the far end of any place adds to its foes. */
 const DEEPEST = 2;
-/** Of so many that are met one is of a common kind, and one of a rare one: fewer at the door, more in the depth. */
+/** Chances of a common and of a rare kind: `least` at the entrance, plus `more` at the far end. */
 const COMMON = { least: 0.45, more: 0.25 } as const;
 const RARE = { least: 0.03, more: 0.12 } as const;
-/** Levels between those who are a match for each other. */
+/** Maximum difference in levels for an even match. */
 const ABOUT_AS_STRONG = 3;
-/** People grow with the visitor; below this level they are still learning to fight. */
+/** Human foes get the player's level. Below this one they count as young. */
 const GROWN_UP = 5;
-/** Armed people are hard on whoever has just begun; from this level on the great story sends one among them. */
+/** Below this player level, places with human foes count as more dangerous. */
 const BLOODED = 3;
 
 const levelOf = (foe: number, visitor: number) => (isHumanFoe(foe) ? visitor : foeRow(foe).level);
@@ -47,10 +47,13 @@ function rowOf(place: EncounterPlace): (typeof ENCOUNTERS)[number] {
   return row;
 }
 
-/** Levels by which the foes of a place are above its visitor. */
+/** Levels by which the foes of a place are above the player. */
 export const dangerOf = (place: EncounterPlace): number => rowOf(place).danger;
 
-/** Somebody for a visitor of a level to meet; `depth` from 0 at the door to 1 at the far end makes it worse. */
+/**
+ * Draws a foe for a player's level. `depth` goes from 0 at the entrance to 1 at the far end and makes it
+ * stronger.
+ */
 export function meetFoe(place: EncounterPlace, level: number, random: RandomSource, depth = 0.5): Entity {
   const { danger, weak, common, rare } = rowOf(place);
   const most = Math.max(1, level + (danger + DEEPEST) * depth);
@@ -59,7 +62,7 @@ export function meetFoe(place: EncounterPlace, level: number, random: RandomSour
   const bearable = (foes: readonly number[]) => noticed(foes).filter((foe) => levelOf(foe, level) <= most);
   const chance = random() - RARE.least - RARE.more * depth;
   const wanted = chance < 0 ? rare : chance < COMMON.least + COMMON.more * depth ? common : [];
-  // Whoever has outgrown the weak ones meets the common kind; a beginner meets the young of the weak.
+  // If no drawn kind fits: strong players meet the common kinds, and beginners young foes of the weak kinds.
   const kinds = [bearable(wanted), noticed(weak), bearable(common), weak].find((foes) => foes.length > 0);
   const id = kinds?.[Math.floor(random() * kinds.length)] ?? 0;
   const grown = Math.min(1, (most + 1) / ((isHumanFoe(id) ? GROWN_UP : foeRow(id).level) + 1));
@@ -68,7 +71,7 @@ export function meetFoe(place: EncounterPlace, level: number, random: RandomSour
   return foe;
 }
 
-/** Anybody who can live in a place, whether common or rare there, if about as strong as the visitor. */
+/** Draws any foe of a place that is about as strong as the player, whether common or rare. */
 export function meetAnybody(place: EncounterPlace, level: number, random: RandomSource): Entity {
   const { danger, weak, common, rare } = rowOf(place);
   const all = [...new Set([...weak, ...common, ...rare])];
@@ -78,7 +81,7 @@ export function meetAnybody(place: EncounterPlace, level: number, random: Random
   return createFoe(foes[Math.floor(random() * foes.length)]!, level, random);
 }
 
-/** Whoever rules a place: of its own kind and above its visitor, whatever the visitor's level. */
+/** The master of a place: of a kind that lives there, and above the player's level. */
 export function meetMaster(place: EncounterPlace, level: number, random: RandomSource): Entity | null {
   const { master } = rowOf(place);
   const id = master.find((foe) => levelOf(foe, level) >= level) ?? master.at(-1);
@@ -87,16 +90,16 @@ export function meetMaster(place: EncounterPlace, level: number, random: RandomS
   return raise(createFoe(id, level + 1, random, grown), 'captain');
 }
 
-/** Whose dungeon it is; where a new life begins, the first foes are those that one can beat. */
+/** The encounter table of a dungeon. The first dungeon of a new game has the weakest foes. */
 export function placeUnder({ mapTableData, dungeon }: LocationRecord): EncounterPlace {
   if (dungeon?.blocks.length === 1) return 'start';
-  // Water over the floors leaves them to whatever swims.
+  // A flooded dungeon has swimming foes only.
   return (dungeon?.waterLevel ?? 0) > 0 ? 'flooded' : (mapTableData.dungeonType ?? 'start');
 }
 
 export type Threat = 'calm' | 'grim' | 'deadly';
 
-/** What one is told at the door, before one goes in. */
+/** How dangerous a place looks for a level: shown at the entrance. */
 export function threatOf(place: EncounterPlace, level: number): Threat {
   const { danger, common } = rowOf(place);
   const armed = level < BLOODED && common.some(isHumanFoe) ? 1 : 0;

@@ -1,4 +1,4 @@
-/** What every foe is: strength, speed, habits. Animals and monsters keep their level, people grow with the player. */
+/** Base values of every foe. Animals and monsters have a fixed level, humans get about the player's. */
 
 import foesSource from '../../../data/tables/foes.csv?raw';
 import { FOE } from '../../core/codes/foes';
@@ -19,7 +19,7 @@ import {
 import { taken } from '../character/tolerances';
 import type { Entity } from '../entity';
 
-/** Pictures and sounds are made for the names in FOE. */
+/** The id must be in FOE, because sprites and sounds are made for those. */
 const foeId: Cell<number> = (cell) => {
   const id = whole(cell);
   if (!Object.values<number>(FOE).includes(id)) throw new Error(`${id} has no name in core/codes/foes`);
@@ -62,13 +62,13 @@ export function foeRow(id: number): FoeRow {
   return foe;
 }
 
-/** Whose voice a sound is; none for all other sounds. */
+/** The foe that a sound belongs to; undefined for all other sounds. */
 export const foeOfVoice = (sound: number): FoeRow | undefined =>
   sound >= foeVoice(0, 0) && sound % 10 <= 2
     ? byId.get(Math.floor((sound - foeVoice(0, 0)) / 10))
     : undefined;
 
-/** What an entity counts as: people are humanoid, the player a vampire undead. */
+/** Kind of an entity: people are humanoid, and a vampire player is undead. */
 export function foeKind(entity: Entity): FoeRow['kind'] {
   if (entity.racialOverride?.kind === 'vampire' && !entity.racialOverride.ended) return 'undead';
   return entity.isPlayer || entity.race ? 'humanoid' : (byId.get(entity.careerIndex)?.kind ?? 'other');

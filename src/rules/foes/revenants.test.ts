@@ -31,7 +31,7 @@ test.each([
   expect(recordRevenant(testCharacter(), foe, ally, null, { now: 0 })).toBeNull();
 });
 
-it('sends the worst of those who are due, one at a time, and the night stalkers by night', () => {
+it('of the revenants that are due, the highest rank comes out, one at a time; night stalkers only at night', () => {
   const due = haunted({ rank: 3, dueAt: 1 }, { rank: 5, dueAt: 9 }, { rank: 4, dueAt: 99 });
   const call = (now: number, roll = 0, isDay = true) =>
     nextRevenantOut(due, { now, isDay, rolls: () => roll })?.rank ?? null;
@@ -45,7 +45,7 @@ it('sends the worst of those who are due, one at a time, and the night stalkers 
   expect(nextRevenantOut(stalked, { now: 10, isDay: false, rolls: () => 0 })?.rank).toBe(2);
 });
 
-it('waits at a lair that the player knows, due or not, and never after its defeat', () => {
+it('waits at a lair that the player knows even if it is not due, but never after its defeat', () => {
   const known = () => haunted({ dueAt: 99, lairKnown: true });
   expect(revenantAtLair(known(), lair, { now: 10 })).not.toBeNull();
   expect(revenantAtLair(known(), lair, { now: 10, dueOnly: true })).toBeNull();
@@ -57,13 +57,13 @@ it.each([
   { days: 4, rank: 2, notice: null },
   { days: 5, rank: 3, notice: 'festered' },
   { days: 61, rank: 2, notice: 'deserted' },
-])('after $days days alone its news is $notice', ({ days, rank, notice }) => {
+])('after $days days without contact the news is $notice', ({ days, rank, notice }) => {
   const ada = haunted({ rank: 2, notice: null });
   const news = revenantNotice(ada, days * MINUTES_PER_DAY);
   expect([ada.revenants?.[0]?.rank, news?.notice ?? null]).toEqual([rank, notice]);
 });
 
-it('tells its news once, to the living', () => {
+it('reports each piece of news once, and only to a living player', () => {
   const ada = haunted({ out: true });
   const { health } = ada;
   ada.health = 0;

@@ -1,11 +1,13 @@
-/** Foes who have felled somebody of the player's side and lived: they remember him, grow, and come back. */
+/**
+ * Revenants: foes that defeated somebody of the player's party and survived. They gain ranks and come back.
+ */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import type { RandomSource } from '../../core/random';
 import type { Entity } from '../entity';
 import type { LairPixel, Revenant } from '../lifeRecords';
 
-/** What of a fight decides whether a foe may become one. */
+/** Whether a foe may become a revenant depends on these. */
 export interface FellingFoe {
   readonly entity: Entity | null;
   readonly dead: boolean;
@@ -29,13 +31,15 @@ const MOST = 12;
 const NIGHT_STALKER = 'nightStalker';
 const STALKS_BY_NIGHT = 0.4;
 
-/** The list of a character, which may be changed. */
+/** Returns the character's own list: changes to it count. */
 function revenantsOf(character: Entity): Revenant[] {
   character.revenants ??= [];
   return character.revenants;
 }
 
-/** Remembers a foe that has felled an ally and still stands; one that is known already grows. */
+/**
+ * Records a foe that defeated an ally and is still alive. One that is known already (`known`) gains a rank.
+ */
 export function recordRevenant(
   character: Entity,
   foe: FellingFoe,
@@ -81,7 +85,7 @@ function comeOut(revenant: Revenant, wallClock = Date.now): Revenant {
   return revenant;
 }
 
-/** The one that finds the player in the open; none while another is out. */
+/** The revenant that attacks the player outdoors now; null while another one is out. */
 export function nextRevenantOut(
   character: Entity,
   { now, rolls = Math.random, wallClock, isDay }: RevenantClock & { readonly isDay: boolean },
@@ -93,7 +97,10 @@ export function nextRevenantOut(
   return next && rolls() < OUT_CHANCE ? comeOut(next, wallClock) : null;
 }
 
-/** The one that waits where it lives; `dueOnly` for a place of which the player knows nothing. */
+/**
+ * The revenant at its lair. Without `dueOnly`, one whose lair the player knows is there even if it is not
+ * due.
+ */
 export function revenantAtLair(
   character: Entity,
   pixel: LairPixel | null,
@@ -112,13 +119,13 @@ export function revenantAtLair(
   return next ? comeOut(next, wallClock) : null;
 }
 
-/** It got away, or the player did. */
+/** After a fight that ended with the foe or the player fleeing. */
 export function revenantWithdraws(revenant: Revenant, now: number): void {
   revenant.out = false;
   revenant.dueAt = now + FIRST_DUE;
 }
 
-/** What they do when nobody sees them: they fester, and at last they give up. */
+/** Revenants that are not out gain a rank from time to time, and finally give up. */
 function brood(revenant: Revenant, now: number): void {
   if (revenant.defeated || revenant.out || now - revenant.broodedTo < BROODS) return;
   revenant.broodedTo = now;
@@ -131,7 +138,7 @@ function brood(revenant: Revenant, now: number): void {
   }
 }
 
-/** One piece of news for whoever lives to hear it. */
+/** The next piece of news about a revenant; each is returned once. */
 export function revenantNotice(
   character: Entity | null,
   now: number,

@@ -1,4 +1,4 @@
-/** Who holds together, and what they think of a character, from -100 to 100. */
+/** Factions, their relations, and their opinion of a character from -100 to 100. */
 
 import factionsSource from '../../../data/tables/factions.csv?raw';
 import { clamp } from '../../core/maths/scalar';
@@ -33,7 +33,7 @@ export type Faction = Row<typeof columns>;
 export const FACTIONS: readonly Faction[] = readTable('factions', factionsSource, columns);
 const byId = new Map(FACTIONS.map((faction) => [faction.id, faction]));
 
-/** Adds a faction that the table does not have; false when its number is taken. */
+/** Adds a faction that the table does not have; false if its id is taken. */
 export function registerFaction(faction: Faction): boolean {
   if (byId.has(faction.id)) return false;
   byId.set(faction.id, faction);
@@ -43,10 +43,10 @@ export function registerFaction(faction: Faction): boolean {
 export const factionOf = (id: number): Faction | undefined => byId.get(id);
 
 const MOST = 100;
-/** Part of what is done to a faction that reaches the one it belongs to, and, turned around, its enemies. */
+/** Fraction of a change that also applies to the parent faction, and with the opposite sign to enemies. */
 const REACHES = 0.5;
 
-/** What a faction itself remembers of a character. */
+/** Reputation with the faction alone. */
 export function reputationWith(character: Pick<Entity, 'factionReputation'>, faction: number): number {
   return character.factionReputation?.[faction] ?? 0;
 }
@@ -59,7 +59,7 @@ function shift(character: Pick<Entity, 'factionReputation'>, faction: number, by
   };
 }
 
-/** Changes what a social group thinks. */
+/** Changes the reputation with a social group. */
 export function changeSocialReputation(
   character: Pick<Entity, 'reputation'>,
   group: SocialGroup,
@@ -69,7 +69,7 @@ export function changeSocialReputation(
   character.reputation = { ...character.reputation, [group]: clamp(now + by, -MOST, MOST) };
 }
 
-/** Changes what a faction thinks, and with it those it belongs to and those who hate it. */
+/** Changes the reputation with a faction, and in part with its parent and its enemies. */
 export function changeReputation(
   character: Pick<Entity, 'factionReputation'>,
   faction: number,
@@ -87,7 +87,9 @@ export function changeReputation(
   tell(faction, by);
 }
 
-/** How somebody of a faction takes to a character at first sight: memory, standing, manners, and any charm at work. */
+/**
+ * Attitude of a faction member towards a character: reputation, social standing, manners and charm effects.
+ */
 export function attitudeOf(faction: number, character: Entity): number {
   const social = byId.get(faction)?.social;
   const standing = social ? (character.reputation?.[social] ?? 0) / 2 : 0;

@@ -33,13 +33,13 @@ it.each<[string, number | null, string, boolean]>([
   );
 });
 
-it('asks a guild’s own rule first, and its table where that gives no answer', () => {
+it("a guild's own rule overrides its table, unless it gives no answer", () => {
   GUILD_SERVICE_RULES['Weavers'] = (_, service) => (service === 'Weaving' ? true : undefined);
   const asked = (service: string) => guildServiceAllowed({ name: 'Weavers' }, member(0), service);
   expect([asked('Weaving'), asked('Repair')]).toEqual([true, false]);
 });
 
-it('takes in who is able, raises who has earned it, and lists both', () => {
+it('accepts and promotes characters who qualify, and lists their guilds', () => {
   const ada = testCharacter();
   const none = affiliationRows(ada);
   expect(none).toEqual([{ cells: [{ text: 'You have no affiliations.', x: 0 }], center: true }]);
@@ -59,7 +59,7 @@ it('takes in who is able, raises who has earned it, and lists both', () => {
   ]);
 });
 
-it('tells a faction’s friends what was done to it, and its enemies the other way round', () => {
+it('a change of reputation spreads to allies, and with the opposite sign to enemies', () => {
   const ada: Pick<Entity, 'factionReputation'> = {};
   const [apothecaries, temple, god, thieves, fighters] = [453, 82, 21, 42, 41];
   changeReputation(ada, apothecaries, 20);
@@ -73,12 +73,12 @@ it.each([
   ['Mage', null, 'MagesGuild'],
   ['Burglar', null, 'ThievesGuild'],
   ['Mage', 'FightersGuild', 'FightersGuild'],
-])('a %s who is in %s looks for work with the %s', (className, guild, expected) => {
+])('a %s who is in %s gets work from the %s', (className, guild, expected) => {
   const guilds = guild === null ? [] : [{ guild, rank: 0, joinedAt: 0 }];
   expect(guildOfCalling(testCharacter({ guilds }, 'breton', className)).key).toBe(expected);
 });
 
-it('looks at its members every four weeks: out of favour, on probation, and out', () => {
+it('reviews members every four weeks: probation, then expulsion', () => {
   const ada = testCharacter();
   const fighters = row('FightersGuild');
   const day = 1440;

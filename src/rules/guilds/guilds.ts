@@ -1,4 +1,4 @@
-/** Guilds, temples and orders: who belongs, who may rise, and what a member may use. */
+/** Guilds, temples and orders: membership, ranks and services. */
 
 import guildsSource from '../../../data/tables/guilds.csv?raw';
 import { type Cell, list, oneOf, type Row, readTable, text, whole } from '../../core/table';
@@ -8,8 +8,8 @@ import { reputationWith } from './factions';
 import type { Membership } from './membership';
 
 /**
- * What guilds do for their members, in the order in which it is offered. `TownServices` has the answer to each; its name
- * in a sentence is the text `guild.service.<name>`.
+ * Guild services in the order of the menu. `TownServices` carries them out; the text `guild.service.<name>`
+ * names each.
  */
 export const GUILD_SERVICES = [
   'Healing',
@@ -55,7 +55,7 @@ export type GuildRow = Row<typeof columns>;
 
 export const GUILDS: readonly GuildRow[] = readTable('guilds', guildsSource, columns);
 
-/** A guild as a service is asked of it. */
+/** The part of a guild that decides about services. */
 export interface Guild {
   readonly name: string;
   readonly divine?: boolean;
@@ -72,11 +72,11 @@ export function membershipIn(character: Entity, guild: string): Membership | nul
   return character.guilds?.find((membership) => membership.guild === guild) ?? null;
 }
 
-/** A rule of a guild's own; no answer leaves it to the others. */
+/** A guild's own rule for services; undefined leaves the decision to the table. */
 export type ServiceRule = (membership: Membership | null, service: string) => boolean | undefined;
 export const GUILD_SERVICE_RULES: Record<string, ServiceRule> = {};
 
-/** The table's rule: open to everybody, or from a rank on. */
+/** The table's rule: a service is open to everybody, or from a rank on. */
 function byRank(guild: Guild, membership: Membership | null, wanted: string): boolean {
   const row = rowOf(guild)?.services.find(({ name }) => name === wanted);
   return row !== undefined && (membership?.rank ?? -1) >= row.rank;
@@ -89,25 +89,27 @@ export function guildServiceAllowed(guild: Guild, membership: Membership | null,
   return GUILD_SERVICE_RULES[guild.name]?.(membership, wanted) ?? byRank(guild, membership, wanted);
 }
 
-/** Whether a character may use a service in a hall of this guild. */
+/** The same for a character in a hall of this guild. */
 export const mayUse = (character: Entity, guild: GuildRow, wanted: GuildService): boolean =>
   guildServiceAllowed(guildOf(guild), membershipIn(character, guild.key), wanted);
 
-/** What a rank asks of one's best guild skill, and of two more. */
+/** Skill needed for each rank: by the best guild skill, and less (`SECOND_SKILLS_BELOW`) by two more. */
 const SKILL_FOR_RANK = [20, 25, 32, 40, 48, 56, 65, 75, 85, 95] as const;
 const REPUTATION_FOR_RANK = [0, 5, 10, 20, 30, 40, 50, 60, 70, 80] as const;
 const SECOND_SKILLS_BELOW = 12;
 
-/** What somebody lacks for a rank: each with what is asked, and what there is. */
+/** A requirement for a rank that a character does not meet. */
 export interface RankLack {
   readonly what: 'best' | 'more' | 'reputation';
   readonly need: number;
   readonly have: number;
-  /** The skill that is nearest to it. */
+  /** The skill that is closest to it. */
   readonly skill?: Skill;
 }
 
-/** What skills and reputation are short of for a rank, 0 being that of a newcomer; null when there is no such rank. */
+/**
+ * Requirements that a character does not meet for a rank (0 is a new member); null if there is no such rank.
+ */
 export function lacksForRank(character: Entity, guild: GuildRow, rank: number): readonly RankLack[] | null {
   const need = SKILL_FOR_RANK[rank];
   if (need === undefined) return null;
@@ -129,7 +131,10 @@ export function lacksForRank(character: Entity, guild: GuildRow, rank: number): 
 const isFitForRank = (character: Entity, guild: GuildRow, rank: number): boolean =>
   lacksForRank(character, guild, rank)?.length === 0;
 
-/** The guild that somebody belongs to, or the one whose trade they are best at. The brotherhood finds its own. */
+/**
+ * The guild of a character; without one, the guild that fits its skills best. The Dark Brotherhood recruits
+ * by itself and is never suggested.
+ */
 export function guildOfCalling(character: Entity): GuildRow {
   const guilds = GUILDS.filter(({ kind, key }) => kind === 'guild' && key !== 'DarkBrotherhood');
   const prowess = ({ skills }: GuildRow) =>
@@ -144,13 +149,13 @@ export function guildOfCalling(character: Entity): GuildRow {
   );
 }
 
-/** Halls and dens let their own in at any hour. */
+/** Members may enter guild halls at any hour. */
 export function isOwnHall(character: Entity, { factionId }: { readonly factionId: number }): boolean {
   const guild = GUILDS.find(({ faction }) => faction === factionId);
   return guild !== undefined && membershipIn(character, guild.key) !== null;
 }
 
-/** Joins a guild; null when it will not have the character. */
+/** Joins a guild; null if the character does not qualify or is a member already. */
 export function joinGuild(character: Entity, guild: GuildRow, now: number): Membership | null {
   if (membershipIn(character, guild.key) || !isFitForRank(character, guild, 0)) return null;
   const membership: Membership = { guild: guild.key, rank: 0, joinedAt: now };
@@ -158,7 +163,7 @@ export function joinGuild(character: Entity, guild: GuildRow, now: number): Memb
   return membership;
 }
 
-/** Raises a member who has earned it by one rank, up to some; answers the new title. */
+/** Promotes a member who qualifies by one rank, at most to `highest`. Returns the new title, or null. */
 export function promote(character: Entity, guild: GuildRow, highest = Infinity): string | null {
   const membership = membershipIn(character, guild.key);
   if (!membership || membership.rank >= highest || !isFitForRank(character, guild, membership.rank + 1))
@@ -169,7 +174,7 @@ export function promote(character: Entity, guild: GuildRow, highest = Infinity):
 
 export interface ListCell {
   readonly text: string;
-  /** Left edge in the window's units. */
+  /** Left edge in window units. */
   readonly x: number;
 }
 export interface AffiliationRow {
@@ -181,7 +186,7 @@ export interface AffiliationRow {
 const RANK_COLUMN = 125;
 const NO_AFFILIATIONS_RECORD = 19;
 
-/** A character's guilds as the rows of a list; `textRecord` reads a text of the data folder by its number. */
+/** A character's guilds as table rows. `textRecord` reads a text of the data folder by its number. */
 export function affiliationRows(
   character: Entity,
   textRecord?: (id: number) => readonly AffiliationRow[] | null | undefined,

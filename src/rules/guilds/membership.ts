@@ -1,20 +1,20 @@
-/** What a character is to guilds and to the law, as plain records. */
+/** Plain records of guild membership and of deadlines with the law. */
 
 export interface Membership {
-  /** The guild's key: MagesGuild, FightersGuild, a temple's or an order's name. */
+  /** The guild's key: MagesGuild, FightersGuild, or the name of a temple or order. */
   readonly guild: string;
-  /** 0 for a newcomer, up to 9. */
+  /** From 0, a new member, to 9. */
   rank: number;
   joinedAt: number;
-  /** When the guild last looked at its member. */
+  /** Game minute of the last review. */
   reviewedAt?: number;
-  /** It is not pleased, and will look again. */
+  /** The next review may expel the member. */
   onProbation?: true;
-  /** What the guild has given already, and gives once. */
+  /** One-time gifts that the guild has given. */
   gifts?: readonly string[];
 }
 
-/** Game minutes of matters that hang over a character, each by the key of what it is about. */
+/** Game minutes of deadlines, by region number. */
 export interface StandingTimers {
   challengeAt: Record<string, number>;
   graceUntil: Record<string, number>;

@@ -1,6 +1,6 @@
 /**
- * Guilds look at their members now and then, as they come to the hall: whoever has fallen out of favour is on probation
- * and has to go if that gets worse, and whoever no longer has the name for their rank sinks by one.
+ * Guild reviews. Visiting the hall triggers one when it is due: members with a bad reputation get probation
+ * and are expelled if it gets worse; those who lack the reputation for their rank lose one.
  */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -9,18 +9,17 @@ import { reputationWith } from './factions';
 import { type GuildRow, lacksForRank, membershipIn } from './guilds';
 import type { Membership } from './membership';
 
-/** Days between two reviews. */
 export const REVIEWED_EVERY = 28;
-/** What the guild may think of somebody on probation without sending them away. */
+/** Reputation below which a member on probation is expelled. */
 export const EXPELS_BELOW = -20;
 
 export type Verdict = 'probation' | 'renewed' | 'ended' | 'expelled' | 'lowered';
 
-/** Days until the next visit to the hall is a review; 0 when it is one already. */
+/** Days until a visit to the hall triggers a review; 0 if it is due. */
 export const daysToReview = ({ joinedAt, reviewedAt = joinedAt }: Membership, now: number): number =>
   Math.max(0, Math.ceil(REVIEWED_EVERY - (now - reviewedAt) / MINUTES_PER_DAY));
 
-/** What a review would come to as one stands today; null when all stays as it is. */
+/** Result of a review with today's values; null if nothing changes. */
 export function verdictOn(member: Entity, guild: GuildRow): Verdict | null {
   const membership = membershipIn(member, guild.key);
   if (!membership) return null;
@@ -32,7 +31,7 @@ export function verdictOn(member: Entity, guild: GuildRow): Verdict | null {
   return membership.rank > 0 && lacks.some(({ what }) => what === 'reputation') ? 'lowered' : null;
 }
 
-/** Holds the review that is due; answers what came of it, or null. */
+/** Holds the review if it is due. Returns its result, or null. */
 export function review(member: Entity, guild: GuildRow, now: number): Verdict | null {
   const membership = membershipIn(member, guild.key);
   if (!membership || daysToReview(membership, now) > 0) return null;

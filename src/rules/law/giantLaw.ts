@@ -1,9 +1,9 @@
-/** What the giants of the mountains think of one of their own who lives among the small. */
+/** The mountain giants' opinion of a giant who lives among humans. */
 
 export interface GiantStanding {
-  /** Grows with every giant that is met in peace. */
+  /** Rises with every peaceful meeting with a giant. */
   honour: number;
-  /** Enemies still to be felled for kin that one has slain. */
+  /** Enemies of the giants still to be killed, after the character has killed giants. */
   debt: number;
 }
 
@@ -15,13 +15,13 @@ const RANKS = [
 ] as const;
 export type GiantRank = (typeof RANKS)[number][0] | 'outcast';
 
-/** People who hunt giants, felled for each of one's own that one has slain. */
+/** Giant hunters to be killed for each giant that the character has killed. */
 const BLOOD_PRICE = 6;
 
 export const rankAmongGiants = ({ honour, debt }: GiantStanding): GiantRank =>
   debt > 0 ? 'outcast' : (RANKS.findLast(([, least]) => honour >= least)?.[0] ?? 'kin');
 
-/** From this rank on they do not only let one be. */
+/** From this rank on, giants help in fights; below it they only leave the character alone. */
 export const fightBeside = (standing: GiantStanding): boolean =>
   ['clansman', 'elder'].includes(rankAmongGiants(standing));
 
@@ -30,7 +30,7 @@ export function slayKin(standing: GiantStanding): void {
   standing.debt += BLOOD_PRICE;
 }
 
-/** An enemy of the giants has fallen; true when that was the last that one owed. */
+/** Counts a killed enemy of the giants; true if it was the last one owed. */
 export function payBlood(standing: GiantStanding): boolean {
   if (standing.debt === 0) return false;
   standing.debt--;

@@ -21,7 +21,7 @@ const DAY = 1440;
 const [HERE, ELSEWHERE] = [3, 4];
 
 describe('the law', () => {
-  it('holds in one region what was seen there, and lets go after a court', () => {
+  it('only the region of a crime prosecutes it, until a court has judged it', () => {
     const ada = testCharacter();
     expect([charge(ada, HERE, 'Theft'), charge(ada, HERE, 'Sneezing')]).toEqual([true, false]);
     expect([isWanted(ada, HERE, 0), isWanted(ada, ELSEWHERE, 0)]).toEqual([true, false]);
@@ -32,7 +32,7 @@ describe('the law', () => {
     expect([isWanted(ada, HERE, DAY), isWanted(ada, HERE, DAY * 2)]).toEqual([false, false]);
   });
 
-  it('believes a denial less, the heavier the charge', () => {
+  it('a heavier charge makes a denial less credible', () => {
     const chance = (crimes: readonly string[]) => {
       const ada = testCharacter();
       for (const crime of crimes) charge(ada, HERE, crime as never);
@@ -42,7 +42,7 @@ describe('the law', () => {
     expect(chance(['Theft'])).toBeGreaterThan(chance(['Theft', 'Theft', 'Theft']));
   });
 
-  it('believes a denial or not, and likes no liars', () => {
+  it('a denial that fails costs reputation', () => {
     const [believed, doubted] = [testCharacter(), testCharacter()];
     for (const one of [believed, doubted]) charge(one, HERE, 'Theft');
     expect(hearCourt(believed, HERE, 'notGuilty', 0, () => 0).kind).toBe('free');
@@ -50,7 +50,7 @@ describe('the law', () => {
     expect(standingIn(doubted, HERE).reputation).toBeLessThan(standingIn(believed, HERE).reputation);
   });
 
-  it('banishes whom it has had enough of, until the days are over or somebody pays', () => {
+  it('banishes a character with a bad reputation, until the time is over or a pardon is bought', () => {
     const ada = testCharacter({ gold: 0 });
     changeLegalReputation(ada, HERE, -500);
     charge(ada, HERE, 'Assault');
@@ -70,7 +70,7 @@ describe('the law', () => {
     expect([buyPardon(ada, HERE, DAY), ada.gold, isWanted(ada, HERE, DAY * 2)]).toEqual([true, 0, false]);
   });
 
-  it('believes a promise to leave once, lets nobody steal in the hours for it, and asks twice for a second pardon', () => {
+  it('accepts a promise to leave once, and a theft ends the time for it; a second pardon costs double', () => {
     const ada = testCharacter({ gold: 9000 });
     const banish = () => settle(ada, HERE, { kind: 'guilty', gold: 0, days: 0, banished: true }, 0);
     banish();
@@ -86,7 +86,7 @@ describe('the law', () => {
     expect([...prices, pardonPrice(ada, HERE, DAY * 400)]).toEqual([first * 2, first, first]);
   });
 
-  it('forgets nothing over a save', () => {
+  it('saving and loading keeps everything', () => {
     const ada = testCharacter();
     charge(ada, HERE, 'Theft');
     const saved = writeCharacter(ada) as Record<string, unknown>;

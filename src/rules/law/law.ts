@@ -1,4 +1,4 @@
-/** The law of each region: what it holds against a character, what a court says, and how long it sends one away. */
+/** The law of each region: charges, reputation, sentences and banishment. */
 
 import crimesSource from '../../../data/tables/crimes.csv?raw';
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -20,20 +20,20 @@ export const CRIMES = readTable('crimes', crimesSource, {
 });
 const crimeRow = (key: string) => CRIMES.find(({ crime }) => crime === key);
 
-/** What the watch calls it, in the player's language. */
+/** The crime's name in the player's language. */
 export const crimeName = (crime: string): string =>
   translate(`crime.${crime}.name`, crimeRow(crime)?.name ?? crime);
 
 const MOST = 100;
-/** Nobody is let off for less than this, and nobody stays below it. */
+/** With a reputation below this, a court also banishes the character. */
 const BANISHED_BELOW = -70;
 const BANISHED_DAYS = 60;
-/** After a court the watch lets one go one's way. */
+/** Hours without arrest after a court or a promise to leave. */
 const GRACE_HOURS = 2;
 const PARDON = 600;
-/** Whoever needs a second pardon so soon pays twice for it. */
+/** A second pardon within this many game minutes costs double. */
 const PARDONED_LATELY = 360 * MINUTES_PER_DAY;
-/** Game minutes until the watch calls somebody again whom it has called. */
+/** Game minutes between two challenges by the watch. */
 const CALLS_AGAIN_AFTER = 9;
 
 export const standingIn = (character: Pick<Entity, 'legal'>, region: number): LegalStanding =>
@@ -49,7 +49,7 @@ export function changeLegalReputation(character: Pick<Entity, 'legal'>, region: 
     change(character, region, { reputation: Math.max(-MOST, Math.min(MOST, reputation + by)) });
 }
 
-/** Somebody has seen it, and what the watch let pass before is over; false for what is no crime. */
+/** Records a witnessed crime and ends any time of grace; false if it is not a crime. */
 export function charge(
   character: Pick<Entity, 'legal' | 'standing'>,
   region: number,
@@ -65,13 +65,13 @@ export function charge(
 
 const timers = (character: Pick<Entity, 'standing'>): StandingTimers => (character.standing ??= noTimers());
 
-/** Days for which the region does not want to see the character; 0 for whoever may come. */
+/** Days of banishment left in a region; 0 if not banished. */
 export function banishedFor(character: Pick<Entity, 'standing'>, region: number, now: number): number {
   const until = character.standing?.penance[region] ?? 0;
   return Math.max(0, Math.ceil((until - now) / MINUTES_PER_DAY));
 }
 
-/** Whether the watch stops the character. */
+/** Whether the watch arrests the character. */
 export function isWanted(
   character: Pick<Entity, 'legal' | 'standing'>,
   region: number,
@@ -81,7 +81,10 @@ export function isWanted(
   return standingIn(character, region).charges.length > 0 || banishedFor(character, region, now) > 0;
 }
 
-/** Whether it is time to call "Halt!": whoever was called just now has come along, or has shaken the watch off. */
+/**
+ * Whether the watch may challenge again: after the last challenge the player gets some time to comply or
+ * escape.
+ */
 export const mayCall = ({ standing }: Pick<Entity, 'standing'>, region: number, now: number): boolean =>
   now >= (standing?.challengeAt[region] ?? 0);
 
@@ -89,7 +92,7 @@ export function called(character: Pick<Entity, 'standing'>, region: number, now:
   timers(character).challengeAt[region] = now + CALLS_AGAIN_AFTER;
 }
 
-/** The banished are believed once that they will leave, and have some hours for it. */
+/** A banished character can promise to leave once, and then has some hours for it. */
 export const hasPromised = ({ standing }: Pick<Entity, 'standing'>, region: number): boolean =>
   standing?.warned[region] !== undefined;
 
@@ -104,7 +107,7 @@ export interface Sentence {
   readonly days: number;
 }
 
-/** All that is held against a character, at the full price; the well-known pay more. */
+/** The full sentence for all charges. Fines rise with the character's level. */
 export function sentenceFor(character: Pick<Entity, 'legal' | 'level'>, region: number): Sentence {
   const rows = standingIn(character, region).charges.flatMap((crime) => crimeRow(crime) ?? []);
   const rank = 1 + (character.level - 1) / 10;
@@ -114,7 +117,7 @@ export function sentenceFor(character: Pick<Entity, 'legal' | 'level'>, region: 
   };
 }
 
-/** The gold that ends a banishment at once. */
+/** Gold that ends a banishment at once. */
 export function pardonPrice(
   { level, standing }: Pick<Entity, 'level' | 'standing'>,
   region: number,
@@ -143,11 +146,11 @@ export interface Verdict extends Sentence {
   readonly banished: boolean;
 }
 
-/** Whoever admits it pays so much of it. */
+/** Fraction of the sentence after a guilty plea. */
 const ADMITTED = 0.6;
 const LIES_COST = 3;
 
-/** Chance in percent that a court believes a denial: words, looks and a good name. */
+/** Chance in percent that a court believes a denial: by language skills, personality and reputation. */
 export function believedChance(character: Entity, region: number): number {
   const words = Math.max(skillOf(character, 'Etiquette'), skillOf(character, 'Streetwise'));
   const looks = (attributeOf(character, 'personality') - 50) / 3;
@@ -156,7 +159,7 @@ export function believedChance(character: Entity, region: number): number {
   return Math.round(Math.max(3, Math.min(85, chance)));
 }
 
-/** A court hears a character. The charges are gone afterwards, whatever it says; the sentence is still to be served. */
+/** Holds the trial. The charges are cleared in any case; the sentence is still to be served. */
 export function hearCourt(
   character: Entity,
   region: number,
@@ -175,7 +178,7 @@ export function hearCourt(
   return { kind: 'guilty', gold: Math.ceil(gold * share), days: Math.ceil(days * share), banished };
 }
 
-/** Served, one way or the other: whoever was too much for the region is led to its border. */
+/** After the sentence is served or paid: starts the time of grace, and the banishment if there is one. */
 export function settle(character: Entity, region: number, { banished }: Verdict, now: number): void {
   timers(character).graceUntil[region] = now + GRACE_HOURS * 60;
   if (!banished) return;
@@ -183,7 +186,7 @@ export function settle(character: Entity, region: number, { banished }: Verdict,
   delete timers(character).warned[region];
 }
 
-/** What people call one, by what the region's law thinks: the worst first. */
+/** The word for a legal reputation, from worst to best. */
 export function legalWord(
   reputation: number,
 ): 'outlaw' | 'feared' | 'shady' | 'unknown' | 'decent' | 'honoured' {

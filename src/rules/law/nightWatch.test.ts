@@ -27,7 +27,7 @@ it.each([
   expect(night.open).toBe(open);
 });
 
-it('some cannot be bought, and believe whoever means well', () => {
+it('honest guards refuse bribes, but always believe a well-meant request', () => {
   expect(answerAtGate(newNight(9), 'bribe', stranger, HONEST, 0)).toBe('honest');
   expect(answerAtGate(newNight(9), 'ask', stranger, HONEST, 0.99)).toBe('letIn');
 });

@@ -1,21 +1,21 @@
-/** What somebody of the night watch says to whoever stands before a locked gate. */
+/** The night watch at a locked town gate: whether it opens for the player. */
 
 import { chanceOf } from '../../core/random';
 import { skillOf } from '../character/attributes';
 import type { Entity } from '../entity';
 
-/** What one gate has seen of the player. */
+/** What one gate remembers of the player. */
 export interface GateNight {
-  /** The day on whose evening it was locked: everything but `letIn` is forgotten with the next. */
+  /** The day on whose evening the gate was locked. The next night resets everything but `letIn`. */
   night: number;
-  /** Nights on which the player was let in. */
+  /** Number of nights on which the player was let in. */
   letIn: number;
-  /** Their story was heard, and not believed. */
+  /** The watch did not believe the player's story. */
   refused: boolean;
   open: boolean;
-  /** The watch is dead, and nobody has taken their place. */
+  /** The guards are dead and have not been replaced. */
   unmanned: boolean;
-  /** Somebody has seen what became of the watch. */
+  /** The death of the guards was discovered. */
   barred: boolean;
 }
 
@@ -45,23 +45,23 @@ export interface Asker {
   readonly player: Pick<Entity, 'gold' | 'level' | 'skills' | 'attributes' | 'activeEffects'>;
   readonly wanted: boolean;
   readonly reputation: number;
-  /** Has a house in the town. */
+  /** Owns a house in the town. */
   readonly atHome: boolean;
 }
 
-/** Nights after which one is a familiar face. */
+/** After this many nights the watch recognises the player. */
 const FAMILIAR = 2;
-/** Share of the watch that cannot be bought. */
+/** Fraction of guards who cannot be bribed. */
 const HONEST = 0.4;
 const BRIBE = { least: 10, aLevel: 4 } as const;
 
 export const bribeFor = ({ level }: Pick<Entity, 'level'>): number => BRIBE.least + level * BRIBE.aLevel;
 
-/** Chance that a story is believed: a gift for words helps, and so does a good name. */
+/** Chance from 0 to 1 that the watch believes the player. */
 export const believedAtGate = ({ player, reputation }: Asker): number =>
   Math.min(0.95, 0.4 + skillOf(player as Entity, 'Etiquette') / 150 + reputation / 200);
 
-/** Changes what the gate knows; `gold` of a bribe is the caller's to take. */
+/** Updates the gate. The caller takes the `gold` of a bribe. */
 export function answerAtGate(
   gate: GateNight,
   plea: Plea,
@@ -84,7 +84,8 @@ export function answerAtGate(
   if (asker.atHome || gate.letIn >= FAMILIAR) return opens('waved');
   if (gate.refused) return 'refusedBefore';
   if (asker.reputation < 0) return 'shut';
-  // Whoever cannot be bought has a heart for travellers: nobody who means well has to wait for the morning.
+  // A town with honest guards always lets well-meaning travellers in, so that nobody has to wait until
+  // morning.
   if (isHonest || roll < believedAtGate(asker)) return opens('letIn');
   gate.refused = true;
   return 'refused';

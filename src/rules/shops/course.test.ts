@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { testCharacter } from '../testCharacter';
 import { COURSE_DAYS, coursePrice, lessonTerms, takeCourse } from './services';
 
-it('a course brings a point for each of its days, and nobody pays for what no trainer knows', () => {
+it("a course gives a point for each day, and is refused if the skill is near the trainer's limit", () => {
   const ada = testCharacter({ gold: 100_000 });
   const { ceiling } = lessonTerms(0, 10);
   ada.skills.Medical = ceiling - COURSE_DAYS;

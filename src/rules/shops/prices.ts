@@ -1,4 +1,4 @@
-/** Prices on both sides of the counter. Haggling is silent: it is in every price. */
+/** Shop prices. Haggling happens automatically: every price includes it. */
 
 import { attributeOf, skillOf } from '../character/attributes';
 import { practise } from '../character/practise';
@@ -8,10 +8,10 @@ import type { ItemRecord } from '../items/item';
 import { countOf } from '../items/stacks';
 import { soulIn } from '../magic/soulVessels';
 
-/** Shops are rated from 1, a stall, to 20, a purveyor to kings. */
+/** Merchant skill per point of shop quality. Quality goes from 1 to 20. */
 const MERCHANT_SKILL_PER_QUALITY = 4;
 
-/** How the bargaining stands: 0 the merchant wins all of it, 1 the customer. */
+/** Result of haggling, from 0 (best for the merchant) to 1 (best for the customer). */
 export const bargain = formula('bargain', (customer: Entity, quality: number): number => {
   const merchant = 20 + quality * MERCHANT_SKILL_PER_QUALITY;
   const own = skillOf(customer, 'Mercantile') + (attributeOf(customer, 'personality') - 50) / 2;
@@ -22,13 +22,13 @@ const DEAREST = 1.6;
 const BUYING_GAIN = 0.6;
 const CHEAPEST = 0.2;
 const SELLING_GAIN = 0.45;
-/** A broken thing is still worth this part of a new one. */
+/** Fraction of its value that a broken item still has. */
 const SCRAP = 0.3;
 
-/** Gold that a caught soul is worth, for each enchantment point in it. */
+/** Gold for each enchantment point of a trapped soul. */
 const GOLD_PER_SOUL_POINT = 3;
 
-/** Part of its worth that a thing keeps in its state: 1 is as good as new. */
+/** Factor on an item's value by its condition (1 is new). */
 const wornWorth = formula('wornWorth', (state: number) => SCRAP + (1 - SCRAP) * state);
 
 function worthNow(item: ItemRecord): number {
@@ -38,13 +38,13 @@ function worthNow(item: ItemRecord): number {
   return soul + item.value * wornWorth(share);
 }
 
-/** Gold that a customer pays for one of a thing. */
+/** Price that a customer pays for one item. */
 export function buyingPrice(customer: Entity, item: ItemRecord, quality: number): number {
   const factor = DEAREST - BUYING_GAIN * bargain(customer, quality);
   return Math.max(1, Math.ceil(worthNow(item) * factor));
 }
 
-/** Gold that a shop pays for one of a thing; 0 for what it will not take. */
+/** Price that a shop pays for one item; 0 if it does not buy it. */
 export function sellingPrice(customer: Entity, item: ItemRecord, quality: number): number {
   if (item.questItem || item.lent) return 0;
   const known = item.unidentified ? 0.5 : 1;
@@ -52,18 +52,18 @@ export function sellingPrice(customer: Entity, item: ItemRecord, quality: number
 }
 
 export interface Basket {
-  /** Things to buy and to sell; stacks count whole. */
+  /** Items to buy and to sell. Stacks are always traded as a whole. */
   readonly buy: readonly ItemRecord[];
   readonly sell: readonly ItemRecord[];
 }
 
-/** Gold that changes hands for a whole basket: above 0 the customer pays, below 0 the shop does. */
+/** Total price: positive if the customer pays, negative if the shop does. */
 export function basketPrice(customer: Entity, { buy, sell }: Basket, quality: number): number {
   const paid = buy.reduce((sum, item) => sum + buyingPrice(customer, item, quality) * countOf(item), 0);
   return sell.reduce((sum, item) => sum - sellingPrice(customer, item, quality) * countOf(item), paid);
 }
 
-/** Gold of a trade that teaches the customer one lesson. */
+/** Gold of a trade that counts as one more use of Mercantile. */
 const LESSON = 50;
 
 export function learnFromTrade(customer: Entity, gold: number): void {

@@ -1,4 +1,7 @@
-/** What one pays people to do: rooms, repairs, lessons, healing. Each service says its price and does its work. */
+/**
+ * Paid services: rooms, repairs, lessons, healing. Each has a function for its price and one that carries it
+ * out.
+ */
 
 import servicesSource from '../../../data/tables/services.csv?raw';
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -24,18 +27,18 @@ const SERVICES = new Map(
   ]),
 );
 
-/** A figure of the table of services. */
+/** Base price from the table of services. */
 export function servicePrice(service: string): number {
   const price = SERVICES.get(service);
   if (price === undefined) throw new Error(`[tables] services: ${service} is missing`);
   return price;
 }
 
-/** What haggling leaves of a price: between 0.8 and 1.2 of it. */
+/** A price after haggling: 0.8 to 1.2 times as much. */
 export const haggled = (customer: Entity, price: number, quality: number) =>
   Math.max(1, Math.round(price * (1.2 - 0.4 * bargain(customer, quality))));
 
-/** Takes gold for something; answers false, and takes nothing, when there is not enough. */
+/** Takes gold. Returns false, and takes nothing, if there is not enough. */
 export function pay(customer: Entity, gold: number): boolean {
   if (!(gold >= 0) || customer.gold < gold) return false;
   customer.gold -= gold;
@@ -65,27 +68,26 @@ export function identifyPrice(customer: Entity, quality: number): number {
 export function identify(customer: Entity, item: ItemRecord, quality: number): boolean {
   if (!item.unidentified || !pay(customer, identifyPrice(customer, quality))) return false;
   delete item.unidentified;
-  // What is worn begins to work now that its bearer knows how.
+  // The enchantments of a worn item start to work once it is identified.
   if (typeof item.equipSlot === 'number') reapplyHeldEnchantments(customer);
   return true;
 }
 
 export interface LessonTerms {
   readonly hours: number;
-  /** Trainers teach up to here; the rest one learns alone. */
+  /** Trainers raise a skill only up to this value. */
   readonly ceiling: number;
 }
-/** What a lesson takes for whoever knows so much already, in a house of a quality. */
+/** Hours and skill limit of a lesson, by the current skill and the house's quality. */
 export const lessonTerms = formula(
   'lessonTerms',
   (_known: number, _quality: number): LessonTerms => ({ hours: 3, ceiling: 50 }),
 );
-/** Between two lessons of any kind. */
+/** Game minutes between two lessons of any kind. */
 const REST_BETWEEN_LESSONS = 0.5 * MINUTES_PER_DAY;
-/** Points of fatigue that a lesson takes. */
 const LESSON_FATIGUE = 30;
 
-/** The more one knows, the more a lesson costs. */
+/** Lessons cost more at higher skill. */
 const lessonRate = formula('lessonRate', (known: number) => Math.max(1, known / 10));
 
 export function trainingPrice(customer: Entity, skill: Skill, quality: number): number {
@@ -93,18 +95,18 @@ export function trainingPrice(customer: Entity, skill: Skill, quality: number): 
   return Math.round(servicePrice('train') * lessonTerms(known, quality).hours * lessonRate(known));
 }
 
-/** Days of a long course, with a lesson on each, and what that costs beside single ones. */
+/** Days of a course, with one lesson each, and its price as a factor of single lessons. */
 export const COURSE_DAYS = 5;
 const COURSE_RATE = 1.25;
 
 export const coursePrice = (customer: Entity, skill: Skill, quality: number): number =>
   Math.round(trainingPrice(customer, skill, quality) * COURSE_DAYS * COURSE_RATE);
 
-/** Whether a trainer knows enough for every day of a course. */
+/** Whether every day of a course would stay below the trainer's limit. */
 export const hasCourse = ({ skills }: Entity, skill: Skill, quality: number): boolean =>
   skills[skill] + COURSE_DAYS <= lessonTerms(skills[skill], quality).ceiling;
 
-/** Five days of nothing else, and a point of skill for each. */
+/** Takes a course: each day gives a skill point. */
 export function takeCourse(customer: Entity, skill: Skill, quality: number): boolean {
   if (!hasCourse(customer, skill, quality) || !pay(customer, coursePrice(customer, skill, quality)))
     return false;
@@ -114,7 +116,7 @@ export function takeCourse(customer: Entity, skill: Skill, quality: number): boo
 
 export type TrainingRefusal = 'tooGood' | 'tooSoon' | 'tooTired' | 'tooPoor';
 
-/** Hours until somebody can be taught again. */
+/** Hours until the next lesson is possible. */
 export const hoursToNextLesson = (now: number, lastLesson: number | null): number =>
   lastLesson === null ? 0 : Math.max(0, Math.ceil((lastLesson + REST_BETWEEN_LESSONS - now) / 60));
 
@@ -131,7 +133,7 @@ export function trainingRefusal(
   return customer.gold < trainingPrice(customer, skill, quality) ? 'tooPoor' : null;
 }
 
-/** A lesson: gold, breath and some hours for a point of skill. The caller lets the hours pass. */
+/** Takes a lesson: gold, fatigue and some hours for a skill point. The caller advances the time. */
 export function train(
   customer: Entity,
   skill: Skill,
@@ -178,7 +180,7 @@ export const BLESSING_LUCK = 10;
 
 export const blessingPrice = ({ level }: Entity): number => servicePrice('bless') * level;
 
-/** A day under a god's eye: one effect like any other, only its source is a temple. */
+/** A blessing of a temple lasts a day. */
 export function buyBlessing(customer: Entity, god: string): boolean {
   if (!pay(customer, blessingPrice(customer))) return false;
   bless(customer, god, BLESSING_LUCK, MINUTES_PER_DAY);
@@ -199,7 +201,7 @@ function bless(entity: Entity, god: string, luck: number, minutes: number): void
 const PRAYER_LUCK = 4;
 const PRAYER_MINUTES = 8 * 60;
 
-/** A word at the roadside costs nothing and does a little; false for whoever is under a god's eye already. */
+/** Praying at a shrine is free and gives a small blessing; false if one is already active. */
 export function prayAtShrine(entity: Entity, god: string): boolean {
   if (entity.activeEffects.some(({ source, ended }) => source === 'blessing' && !ended)) return false;
   bless(entity, god, PRAYER_LUCK, PRAYER_MINUTES);
@@ -210,7 +212,7 @@ export function spellPrice(customer: Entity, spell: KnownSpell, quality: number)
   return haggled(customer, spell.price * servicePrice('spell'), quality);
 }
 
-/** Buys a spell for the spell book; false when it is known, unaffordable or not for sale. */
+/** Buys a spell; false if it is known, too expensive or not for sale. */
 export function buySpell(customer: Entity, spell: KnownSpell, quality: number): boolean {
   if (spell.price === 0 || customer.spells.some((known) => known.name === spell.name)) return false;
   if (!pay(customer, spellPrice(customer, spell, quality))) return false;

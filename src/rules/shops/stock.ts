@@ -1,4 +1,4 @@
-/** What stands on a shop's shelves, and what the shop takes in return. */
+/** A shop's stock, and what it buys. */
 
 import shopsSource from '../../../data/tables/shops.csv?raw';
 import { BUILDING } from '../../core/codes/places';
@@ -80,20 +80,19 @@ function drawWare(kind: Ware, find: Find, random: RandomSource): ItemRecord {
   }
 }
 
-/** Better shops have finer things: the level of danger that a quality answers to. */
+/** The loot level that fits a shop's quality. */
 const levelOfQuality = (quality: number) => 1 + quality * 0.6;
 const ARROWS_ON_SALE = 40;
 const BANDAGES_ON_SALE = 10;
 const WEAPON_SHOPS = [9, 13];
-/** Stalled behind the house. */
 const TRANSPORT = ['Horse', 'Cart'];
-/** Whoever wants to work in the land finds the tools for it on any day. */
+/** General stores always have these. */
 const TOOLS = ['Wood-Axe', 'Pick-Axe', 'Sickle', 'Skinning Knife', 'Fishing-Net', 'Tinderbox'];
 
-/** Part of its condition that a ware still has in a shop of a quality. */
+/** Condition of goods by shop quality, as a fraction of the maximum. */
 const wareCondition = formula('wareCondition', (_quality: number): number => 1);
 
-/** Fills a shop's shelves. Seed the source with the shop and the day, and the shelves keep till tomorrow. */
+/** Draws a shop's stock. With a random source seeded by shop and day, the stock stays the same all day. */
 export function stockShop(building: number, quality: number, random: RandomSource): ItemRecord[] {
   const shop = SHOPS.find((candidate) => candidate.building === building);
   if (!shop) return [];
@@ -106,7 +105,7 @@ export function stockShop(building: number, quality: number, random: RandomSourc
     const { ware: kind } = pickWeighted(random, wares, ({ odds }) => odds);
     addItemToList(items, drawWare(kind, find, random));
   }
-  // An archer can always buy arrows, and everybody a bandage.
+  // Weapon shops always have arrows, and general stores bandages.
   if (WEAPON_SHOPS.includes(building)) addItemToList(items, makeArrows(ARROWS_ON_SALE));
   if (building === BUILDING.GeneralStore) {
     for (const name of [...TRANSPORT, ...TOOLS]) addItemToList(items, makeByName(name));
@@ -121,7 +120,7 @@ export function stockShop(building: number, quality: number, random: RandomSourc
   return items;
 }
 
-/** Whether a shop takes a thing over the counter. */
+/** Whether a kind of shop buys an item. */
 export function shopBuys(building: number, item: ItemRecord): boolean {
   if (item.questItem || item.lent || item.group === 'Currency') return false;
   const buys = SHOPS.find((candidate) => candidate.building === building)?.buys ?? [];

@@ -1,4 +1,4 @@
-/** A trade over the counter: everything in the basket changes hands, or nothing does. */
+/** Trades with a shop: the whole basket changes hands, or nothing does. */
 
 import type { Entity } from '../entity';
 import { isWagon } from '../items/carry';
@@ -13,7 +13,7 @@ export interface Shop {
   /** 1 to 20. */
   readonly quality: number;
   readonly shelves: ItemRecord[];
-  /** What it takes over the counter, where that is not what its kind of building does. */
+  /** Overrides what this kind of building buys. */
   readonly buys?: (item: ItemRecord) => boolean;
 }
 
@@ -29,7 +29,7 @@ export function tradeRefusal(customer: Entity, shop: Shop, basket: Basket): Trad
   if (sell.some((item) => !customer.items.includes(item))) return 'gone';
   if (sell.some((item) => !takesOver(shop, item))) return 'notTaken';
   const wagons = wagonsIn(buy);
-  // One holds the load and wears; a second would do nothing.
+  // A character uses one wagon; a second one would do nothing.
   if (wagons > 0 && wagonsIn(customer.items) - wagonsIn(sell) + wagons > 1) return 'secondWagon';
   return basketPrice(customer, basket, shop.quality) > customer.gold ? 'tooPoor' : null;
 }
@@ -37,7 +37,7 @@ export function tradeRefusal(customer: Entity, shop: Shop, basket: Basket): Trad
 const wagonsIn = (items: readonly ItemRecord[]): number =>
   items.reduce((sum, item) => sum + (isWagon(item) ? countOf(item) : 0), 0);
 
-/** Settles a basket; answers why not, or null when it is done. */
+/** Carries out a trade. Returns the reason if it is refused, otherwise null. */
 export function trade(customer: Entity, shop: Shop, basket: Basket): TradeRefusal | null {
   const refusal = tradeRefusal(customer, shop, basket);
   if (refusal) return refusal;

@@ -1,4 +1,4 @@
-/** The way to a building, from somebody who knows it: told, or marked on the map. */
+/** The way to a building that the player asks about: described, or marked on the map. */
 
 import type { RandomSource } from '../../core/random';
 import { engineText, t } from '../../text/textManager';
@@ -14,7 +14,7 @@ export interface QuestPlace {
 }
 
 export interface HintDeps extends Pick<TalkDeps, 'isPlayerInside' | 'buildingCompassDirection'> {
-  /** The place that a quest's topic is about. */
+  /** The place that a quest topic refers to. */
   readonly questPlace?: (item: QuestionItem) => QuestPlace | null;
   readonly markOnMap?: (buildingKey: number) => void;
   readonly random?: RandomSource;
@@ -45,7 +45,7 @@ export class KeySubjectHints {
 
   getKeySubjectBuildingDirection(): string {
     const direction = this.getKeySubjectLocationCompassDirection();
-    // A translation pack of the player's own may bring this sentence; ours takes English words back with it.
+    // A translation pack of the player may have this sentence, with the English direction in it.
     const packed = engineText('buildingDirection', '');
     return packed ? packed.replace('{0}', () => direction) : t('talk.way.direction', { direction });
   }

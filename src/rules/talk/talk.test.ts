@@ -14,8 +14,8 @@ const labelsOf = (topics: TalkTopics) => {
   return list.map(({ label }) => label);
 };
 
-describe('asking about places', () => {
-  it('offers what the town lacks, and a palace only where its region has one', () => {
+describe('topics about places', () => {
+  it('offers types of building that the town lacks, and a palace only if the region has one', () => {
     const town = [house(1, 0), house(2, 13), house(3, 11, 40)];
     const nowhere = labelsOf(new TalkTopics({ buildings: () => town }));
     expect(nowhere).toContain('an armourer');
@@ -27,7 +27,7 @@ describe('asking about places', () => {
     expect(labelsOf(inRegion).filter((label) => label === 'the palace')).toHaveLength(1);
   });
 
-  it('complains about a key that no building or more than one has', () => {
+  it('logs an error for a key that no building or several have', () => {
     const topics = new TalkTopics({ buildings: () => [house(5, 0), house(5, 1), house(6, 2)] });
     expect(topics.getBuildingTypeForBuildingKey(6)).toBe(2);
     expect(() => topics.getBuildingNameForBuildingKey(5)).toThrow('More than one building');
@@ -60,7 +60,7 @@ describe('the way to a building', () => {
     if (marked.length === 0) expect(answer.text).toContain('north');
   });
 
-  it('stays marked once it was', () => {
+  it('stays marked once it was marked', () => {
     const place: QuestPlace = { questPlaceResourceHintTypeReceived: 'LocationWasMarkedOnMap' };
     answers(0.1, true, place);
     expect(place.questPlaceResourceHintTypeReceived).toBe('LocationWasMarkedOnMap');

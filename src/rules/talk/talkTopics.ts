@@ -1,4 +1,4 @@
-/** What one can ask the people of a place about: its houses, people and things, and what lies beyond it. */
+/** Topics that the player can ask townspeople about: buildings, people, things, and places elsewhere. */
 
 import placesSource from '../../../data/tables/talkPlaces.csv?raw';
 import { optional, readTable, text, whole } from '../../core/table';
@@ -13,11 +13,11 @@ export interface TalkBuilding {
 export interface TopicEntry {
   readonly label: string;
   readonly buildingKey?: number;
-  /** What kind of house it is, for the only one of its kind: its name may not say so. */
+  /** Type of the building, if it is the only one of its type: its name may not contain it. */
   readonly kind?: string;
-  /** Place in the table of houses that the town may lack. */
+  /** Index in the table of buildings that a town may lack. */
   readonly regional?: number;
-  /** Whether the speaker knows about it; null while that is undecided. */
+  /** Whether the speaker knows about it; null until that is decided. */
   knows: boolean | null;
   readonly entries?: readonly TopicEntry[];
 }
@@ -25,11 +25,10 @@ export interface TopicEntry {
 export interface TalkDeps {
   readonly currentRegionIndex?: () => number;
   readonly isPlayerInside?: () => boolean;
-  /** The direction from the player to a building, in words. */
   readonly buildingCompassDirection?: (buildingKey: number) => string | null;
-  /** The buildings of the place at hand. */
+  /** Buildings of the current place. */
   readonly buildings?: () => readonly TalkBuilding[];
-  /** What a group of buildings is called. */
+  /** Name of a type of building. */
   readonly kindName?: (buildingType: number) => string;
 }
 
@@ -69,7 +68,7 @@ export class TalkTopics {
     return this.theBuilding(buildingKey, 'GetBuildingNameForBuildingKey').name;
   }
 
-  /** Another speaker knows other things. */
+  /** Each new speaker knows other topics. */
   resetNPCKnowledge(): void {
     this.resetNPCKnowledgeInTopicListRecursively(this.listTopicLocation);
     this.resetNPCKnowledgeInTopicListRecursively(this.listTopicPerson);
@@ -96,7 +95,7 @@ export class TalkTopics {
     if (row) list.push({ label: row.name, regional: index, knows: null });
   }
 
-  /** Houses that the place lacks, as far as people here speak of them. */
+  /** Adds types of building that the town lacks. */
   addRegionalItems(list: TopicEntry[]): void {
     const here = this.deps.currentRegionIndex?.() ?? -1;
     for (const [index, { kind, region }] of REGIONAL.entries()) {
@@ -107,7 +106,7 @@ export class TalkTopics {
     }
   }
 
-  /** The list of places: the town's houses by their kind, then what it lacks. */
+  /** Topics about places: the town's buildings by type, then types that it lacks. */
   locations(): readonly TopicEntry[] {
     if (!this.rebuildTopicLists) return this.listTopicLocation;
     this.rebuildTopicLists = false;
