@@ -3,7 +3,7 @@ import { blockVariant, getWorldDataVariants, setWorldDataVariants } from './vari
 
 const locationVariant = (id: number) => getWorldDataVariants().locationVariants?.[id];
 
-it('replaces the tables it is given and keeps the others', () => {
+it('replaces the given tables and keeps the others', () => {
   setWorldDataVariants({ locationVariants: { '12': 'burnt' }, blockVariants: { '0/3/INN': 'closed' } });
   setWorldDataVariants({ blockVariants: { '0/4/INN': 'open' }, locationVariants: null });
   setWorldDataVariants(null);

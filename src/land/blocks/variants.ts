@@ -1,6 +1,6 @@
 /**
- * What quests and patches have changed of the world: which variant of a place, a block or a building now stands.
- * Each table is replaced whole, never merged, and is saved with the game.
+ * World changes by quests and patches: the current variant of changed places, blocks and buildings. Saved with the
+ * game. Setting a table replaces all of it.
  */
 
 export interface WorldDataVariants {
@@ -18,7 +18,7 @@ const tables = {
   buildings: new Map<string, string>(),
 };
 
-/** Replaces each table that is given; the others stay. */
+/** Replaces the given tables only. */
 export function setWorldDataVariants(variants?: WorldDataVariants | null): void {
   if (!variants) return;
   const { newLocationVariants, locationVariants, blockVariants, buildingVariants } = variants;
@@ -32,7 +32,7 @@ export function setWorldDataVariants(variants?: WorldDataVariants | null): void 
   if (buildingVariants) tables.buildings = new Map(Object.entries(buildingVariants));
 }
 
-/** All four tables as they can be set again, for the save. */
+/** All four tables for the save, in the form that `setWorldDataVariants` takes. */
 export function getWorldDataVariants() {
   return {
     newLocationVariants: tables.newLocations,
@@ -42,7 +42,7 @@ export function getWorldDataVariants() {
   };
 }
 
-/** Block names repeat all over the world, so a changed block is known by its place too. */
+/** Key of a changed block. Has the place, as many places use the same block. */
 export function blockVariantKey(region: number, location: number, block: string): string {
   return `${region}/${location}/${block}`;
 }
@@ -56,7 +56,7 @@ export function buildingVariantKey(
   return `${blockVariantKey(region, location, block)}/${building}`;
 }
 
-/** Changes one block or building and leaves all others; null brings back what stood there. */
+/** Sets the variant of one block or building; null restores the original. */
 export function selectVariant(table: 'blocks' | 'buildings', key: string, variant: string | null): void {
   if (variant === null) tables[table].delete(key);
   else tables[table].set(key, variant);

@@ -38,7 +38,7 @@ const maps = {
 
 afterEach(() => setWorldDataVariants({ blockVariants: {}, buildingVariants: {} }));
 
-it('gives a town that the folder numbers otherwise one master armourer, in one house', () => {
+it('a variant made for a town with another number changes one house in the matching town', () => {
   const change = { block: 'ARMRAM03.RMB', record: 14, region: 52, location: 240, variant: '_master' };
   expect(changeBlock(change, maps, blocks, null)).toBe(town);
   const [shop] = variedBlock(town, 'ONE', blocks)?.buildings ?? [];
@@ -53,7 +53,7 @@ it('gives a town that the folder numbers otherwise one master armourer, in one h
   expect(variedBlock(town, 'ONE', blocks)).toBe(BLOCKS[2]);
 });
 
-it('dresses the decks of the harbour that the player lies in, and tidies them up', () => {
+it("adds objects to the ship decks of the player's harbour, and removes them again", () => {
   const change = { block: 'SHIPAA00.RMB', record: null, region: 31, location: 1, variant: '_raid' };
   expect(changeBlock(change, maps, blocks, null)).toBeNull();
   changeBlock(change, maps, blocks, town);

@@ -1,4 +1,4 @@
-/** Town blocks as they stand in a place, with the buildings and decks that quests have changed there. */
+/** Town blocks of a place, with the changes that quests made to buildings and ship decks. */
 
 import buildingsSource from '../../../data/variants/buildings.csv?raw';
 import decksSource from '../../../data/variants/decks.csv?raw';
@@ -34,7 +34,7 @@ const DECKS = readTable('variants/decks', decksSource, {
   ahead: number,
 });
 
-/** The variant word that brings back what stood there before. */
+/** The variant name that restores the original. */
 const AS_IT_WAS = 'NoVariant';
 
 /** The blocks of a data folder. */
@@ -49,10 +49,10 @@ export interface PlaceArchive {
   findLocation(locationId: number): { readonly region: number; readonly location: number } | null;
 }
 
-/** What the data of a changed block go by, as in `SHIPAA00.RMB_raid`. */
+/** Name of a changed block, such as `SHIPAA00.RMB_raid`. */
 export const variantModuleName = (block: string, variant: string): string => `${block}${variant}`;
 
-/** What the data of a changed building go by, as in `ARMRAM03.RMB-765-building14_master`. */
+/** Name of a changed building, such as `ARMRAM03.RMB-765-building14_master`. */
 export const buildingModuleName = (block: string, index: number, building: number, variant: string): string =>
   `${block}-${index}-building${building}${variant}`;
 
@@ -62,7 +62,7 @@ const changes = new Map(
 
 export interface BlockChange {
   readonly block: string;
-  /** The building that changes; null for the block itself. */
+  /** Index of the changed building; null for the block itself. */
   readonly record: number | null;
   readonly location: number;
   readonly region: number;
@@ -70,8 +70,8 @@ export interface BlockChange {
 }
 
 /**
- * From now on a place has another building or block; answers the place, or null where the folder has none that is
- * meant. `aboard` is the harbour of the ship that the player is on: folders without ships of their own mean its decks.
+ * Changes a building or block of a place. Returns the place, or null if the data folder has none that matches. `aboard`
+ * is the harbour of the player's ship: its decks are used if the data folder has no such ship.
  */
 export function changeBlock(
   { block, record, region, location, variant }: BlockChange,
@@ -107,7 +107,10 @@ function placeOf(region: number, location: number, maps: PlaceArchive): Location
   return found ? maps.getLocation(found.region, found.location) : null;
 }
 
-/** Where a town lacks the block that is meant, a citizen's house has to do: one of a block that stands there once. */
+/**
+ * Finds a replacement for a building whose block the town lacks: a citizen's house in a block that the town has only
+ * once.
+ */
 function anyHouse(place: LocationRecord, blocks: BlockArchive): { name: string; at: number } | null {
   if (!isTown(place.mapTableData.locationType)) return null;
   const { blockNames } = place.exterior.exteriorData;
@@ -121,7 +124,7 @@ function anyHouse(place: LocationRecord, blocks: BlockArchive): { name: string; 
   return null;
 }
 
-/** A block as it stands in a place. */
+/** A block of a place with its changes. */
 export function variedBlock(
   { regionIndex, locationIndex }: Pick<LocationRecord, 'regionIndex' | 'locationIndex'>,
   name: string,
@@ -144,7 +147,7 @@ export function variedBlock(
   return { ...block, buildings, scenery: dressed(block.scenery, module ?? '') };
 }
 
-/** What stands about on the decks of a block's ships. */
+/** Adds the objects of a variant to the decks of the block's ships. */
 function dressed(scenery: ScenePart, module: string): ScenePart {
   const things = DECKS.filter(({ variant }) => module.endsWith(`.RMB${variant}`));
   const decks = scenery.markers.filter(({ kind }) => kind === 'start');
@@ -161,7 +164,7 @@ function dressed(scenery: ScenePart, module: string): ScenePart {
 
 const rooms = new WeakMap<BlockArchive, Map<number, TownBuilding | null>>();
 
-/** The best building of a type that the folder has: its rooms serve where one of that type moves in. */
+/** The building of this type with the best quality: its interior is used where a building becomes one of this type. */
 function finest(type: number, blocks: BlockArchive): TownBuilding | null {
   const known = rooms.get(blocks) ?? new Map<number, TownBuilding | null>();
   rooms.set(blocks, known);

@@ -1,8 +1,8 @@
-/** Scattered round shapes on a jittered grid: knolls, outcrops, hollows. Each cell holds one at most. */
+/** Random round shapes on a jittered grid, at most one in each cell: knolls, rocks, hollows. */
 
 import { hashPoint } from './noise';
 
-/** 0 up to 0, 1 from 1 on, and a soft rise between. */
+/** Smoothstep from 0 to 1. */
 export function ramp(t: number): number {
   return t <= 0 ? 0 : t >= 1 ? 1 : t * t * (3 - 2 * t);
 }
@@ -12,7 +12,7 @@ interface BlobKind {
   readonly salts: readonly [number, number, number, number, number, number, number];
   readonly radius: readonly [least: number, more: number];
   readonly stretch: number;
-  /** Strength at a share `t` of the radius, with the blob's own value and its radius in cells. */
+  /** Strength at a fraction `t` of the radius, with the blob's own random value and its radius in cells. */
   strength(t: number, value: number, radius: number): number;
 }
 
@@ -45,12 +45,12 @@ function strongestBlob(x: number, z: number, cell: number, chance: number, kind:
   return strongest;
 }
 
-/** A blob reaches over its cell's side from the outer thirds only. */
+/** A blob can reach into the next cell only if it is in the outer 30 % of its own. */
 function neighbours(share: number): readonly [first: number, last: number] {
   return [share < 0.3 ? -1 : 0, share > 0.7 ? 1 : 0];
 }
 
-/** Flat tops with a bank: `rim` is the bank's width as a share of the radius. */
+/** Flat tops with a bank; `rim` is the width of the bank as a fraction of the radius. */
 export function blobStrengthWithRim(x: number, z: number, cell: number, chance: number, rim: number): number {
   return strongestBlob(x, z, cell, chance, {
     salts: [1, 2, 3, 4, 6, 7, 5],
@@ -61,7 +61,7 @@ export function blobStrengthWithRim(x: number, z: number, cell: number, chance: 
   });
 }
 
-/** Rounded all over, or pointed when `sharp`. */
+/** Rounded, or pointed if `sharp`. */
 export function blobStrengthSmooth(
   x: number,
   z: number,

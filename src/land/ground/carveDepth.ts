@@ -1,15 +1,15 @@
-/** How deep soft ground gives way: snow and mud lie thick in the wild, thin where people live and go. */
+/** Depth of footprints in snow and mud: deep in the wild, shallow in settlements and on roads. */
 
 import { lerpFloat32 } from '../../core/maths/mathf';
 
-/** Weights from 0 to 1; a settlement below 0 gives way nowhere. */
+/** Weights from 0 to 1. Below 0, `settlement` means no footprints at all. */
 export type CarveSample = readonly [settlement: number, road: number, path: number, berm: number];
 
 export interface CarveOptions {
   readonly wildernessMaximumDepth: number;
   readonly settlementMaximumDepth: number;
   readonly pathMaximumDepth: number;
-  /** Heaped up beside the roads, where both switches are on. */
+  /** Additional depth beside roads, if both switches are on. */
   readonly roadBermRise: number;
   readonly roadBermsEnabled: boolean;
   readonly basicRoadsIntegration: boolean;

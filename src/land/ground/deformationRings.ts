@@ -1,25 +1,25 @@
-/** Dents in soft ground around the player, as texels that move along with them. 255 is ground that nobody trod. */
+/** Footprints around the player, as a texture that moves with them. 255 is untouched ground. */
 
 const FLAT = 255;
-/** What one look of the snow adds to a dent. */
+/** Amount by which one refill step of falling snow raises a footprint. */
 const FILL = 8;
 
 export class DeformationRing {
   dynamic: Uint8Array<ArrayBuffer>;
   scroll: Uint8Array<ArrayBuffer>;
   hasDeformation = false;
-  /** Something changed since the last upload. */
+  /** Changed since the last upload. */
   dirty = true;
 
   constructor(
-    /** Texels along a side. */
+    /** Texels along one side. */
     readonly mres: number,
   ) {
     this.dynamic = new Uint8Array(mres * mres).fill(FLAT);
     this.scroll = new Uint8Array(mres * mres).fill(FLAT);
   }
 
-  /** Writes the texels, moved by whole ones, into `scroll`; false when none of them stays in view. */
+  /** Copies the texels into `scroll`, moved by whole texels. Returns false if none of them stays in range. */
   scrollBy(dx: number, dz: number): boolean {
     const { mres } = this;
     if (Math.abs(dx) >= mres || Math.abs(dz) >= mres) return false;
@@ -40,10 +40,10 @@ export class DeformationRing {
 
 export class DeformationRings {
   readonly local: DeformationRing;
-  /** Coarser and wider. */
+  /** Covers a larger area at a lower resolution. */
   readonly mid: DeformationRing;
   readonly corpses = { hasImpressions: false };
-  /** Texels that snow has still to fill. */
+  /** Number of texels that snow still has to fill. */
   refillRemainder = 0;
 
   constructor(localTexels: number, midTexels: number) {
@@ -51,7 +51,7 @@ export class DeformationRings {
     this.mid = new DeformationRing(midTexels);
   }
 
-  /** The player has moved by so many texels of the local ring. */
+  /** Call after the player moved by this many texels of the local ring. */
   _scrollDynamic(dx: number, dz: number): void {
     const { local, mid } = this;
     local.dirty = true;
@@ -67,7 +67,7 @@ export class DeformationRings {
       this.refillRemainder = 0;
   }
 
-  /** Presses a round dent into the local ring; `depth` from 0 to 1, position and radius in texels. */
+  /** Adds a round footprint to the local ring; `depth` from 0 to 1, position and radius in texels. */
   press(x: number, z: number, radius: number, depth: number): void {
     const { dynamic, mres } = this.local;
     for (let row = Math.max(0, Math.ceil(z - radius)); row <= Math.min(mres - 1, z + radius); row++) {
@@ -88,7 +88,7 @@ export class DeformationRings {
     this.refillRemainder = mres * mres;
   }
 
-  /** Falling snow fills the dents, a few texels at a time. */
+  /** Falling snow fills the footprints, at most `texels` texels per call. */
   refill(texels: number): void {
     const { dynamic } = this.local;
     const count = Math.min(texels, this.refillRemainder);

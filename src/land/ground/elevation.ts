@@ -1,19 +1,19 @@
-/** From the bytes of the height file to metres above the sea. Whoever paints a land's heights reads this first. */
+/** Converts bytes of the height file to metres above the sea. */
 
-/** Ground with this byte lies at the water's edge; the sea's own pixels are 0. */
+/** Ground with this byte is at the water's edge; pixels of the sea are 0. */
 export const SHORE_BYTE = 8;
-/** A finer byte of this value leaves the land as its pixel has it; others raise or lower it. */
+/** A fine byte with this value leaves the land at its pixel's height; others raise or lower it. */
 export const LEVEL_NOISE_BYTE = 128;
 
 const PEAK_METRES = 1400;
 const SEABED_METRES = 26;
-/** The first step from the sea is steeper than the next, or the shore would be a mile of mud. */
+/** The first bytes above the sea rise steeply, as the shore would otherwise be very wide and muddy. */
 const BANK_METRES = 6;
 const BANK_BYTES = 2;
 
 /**
- * Height of the land by its pixel's byte. Lowlands rise gently so that a day's walk crosses hills, not stairs;
- * the upper half climbs ever faster, and a range seen from the plain stands against the sky.
+ * Height of the land for the byte of its pixel. Lowlands rise gently, the upper half ever faster, so that mountains can
+ * be seen from the plain.
  */
 export function baseElevation(byte: number): number {
   const rise = (byte - SHORE_BYTE) / (255 - SHORE_BYTE);
@@ -22,7 +22,7 @@ export function baseElevation(byte: number): number {
   return bank + PEAK_METRES * rise * (0.32 + 0.68 * rise);
 }
 
-/** Metres by which the finest and the coarsest byte move the land of a given height: beaches keep flat. */
+/** Metres by which the lowest and highest fine byte change land of this height: little at beaches. */
 export function reliefAt(elevation: number): number {
   return 5 + Math.max(0, elevation) * 0.22;
 }

@@ -1,6 +1,6 @@
 /**
- * The land beyond the map pixels that stand: ranges and shores up to the horizon, coarser the further they lie. Its
- * points lie on fixed places of the world, so that it does not swim while one walks.
+ * Terrain from the loaded map pixels to the horizon, coarser with distance. Its vertices have fixed world positions, so
+ * that it does not shift while the player moves.
  */
 
 import { clamp } from '../../core/maths/scalar';
@@ -12,15 +12,15 @@ import { cubic, type HeightReader } from './heightSampler';
 import { ruggednessOf, swellAt, WIDE_SWELL } from './heights';
 import { noiseAt } from './noise';
 
-/** Each belt reaches twice as far as the one within it, with points twice as far apart. */
+/** Each belt reaches twice as far as the previous one, with vertices twice as far apart. */
 const BELTS = 3;
 const BELT_PIXELS = 8;
 const STEPS_PER_PIXEL = 4;
 const HALF = BELT_PIXELS * STEPS_PER_PIXEL;
 const SIDE = HALF * 2 + 1;
-/** Map pixels from the middle to the far edge. */
+/** Map pixels from the middle to the outer edge. */
 export const FAR_LAND_REACH = BELT_PIXELS * 2 ** (BELTS - 1);
-/** Triangles are kept by the direction in which they lie: what is behind the eye is not drawn. */
+/** Triangles are sorted by direction, so that those behind the camera need not be drawn. */
 export const FAR_LAND_SECTORS = 8;
 export const FAR_LAND_VERTICES = vertexLayout({
   point: 'float32x3', // height, then metres east and north of the middle map pixel's corner
@@ -29,7 +29,10 @@ export const FAR_LAND_VERTICES = vertexLayout({
 });
 const { slope: SLOPE, climate: CLIMATE } = FAR_LAND_VERTICES.at;
 
-/** The middle map pixel and the climates of the square around it, FAR_LAND_REACH and one more to each side, northwards. */
+/**
+ * The middle map pixel, and the climates of the square around it: FAR_LAND_REACH map pixels to each side and one more,
+ * rows northwards.
+ */
 export interface FarLandRequest {
   readonly px: number;
   readonly py: number;
@@ -42,11 +45,11 @@ export interface FarLand {
   readonly py: number;
   readonly vertices: ArrayBuffer;
   readonly indices: Uint32Array;
-  /** Where each sector's indices begin, and the end of the last one. */
+  /** First index of each sector, then the end of the last one. */
   readonly sectors: readonly number[];
 }
 
-/** Smooth heights from the bytes of the map alone, with its larger swells. */
+/** Smooth heights from the map's bytes only, with its larger hills. */
 class CoarseHeights {
   readonly #west: number;
   readonly #north: number;
@@ -60,7 +63,10 @@ class CoarseHeights {
     this.#bytes = reader.getHeightMapValuesRange1Dim(this.#west, this.#north, this.#count);
   }
 
-  /** At a point in map pixels, x eastwards from the map's edge and y southwards; a pixel's byte holds at its corner. */
+  /**
+   * Height at a point in map pixels, x eastwards from the map's edge and y southwards. A pixel's byte is the height of
+   * its corner.
+   */
   at(x: number, y: number, fine: boolean): number {
     const column = Math.floor(x - 1);
     const row = Math.floor(y - 1);
@@ -79,7 +85,7 @@ class CoarseHeights {
   }
 }
 
-/** `rocks` are mountains that stand by themselves. */
+/** `rocks` are the mountains, which are not in the height file. */
 export function buildFarLand(
   reader: HeightReader,
   { px, py, climates }: FarLandRequest,
@@ -146,7 +152,7 @@ function raise(grid: Float32Array, rock: PressedRock, px: number, py: number, st
   }
 }
 
-/** Every other point of a belt's edge lies between two of the next belt's. */
+/** Moves every other vertex of a belt's edge to the middle of its neighbours, as the next belt has no vertex there. */
 function meetNextBelt(grid: Float32Array): void {
   for (let at = 1; at < SIDE - 1; at += 2) {
     for (const edge of [0, SIDE - 1]) {
@@ -161,7 +167,7 @@ function meetNextBelt(grid: Float32Array): void {
 function addSquare(sectors: readonly number[][], belt: number, column: number, row: number): void {
   const east = column + 0.5 - HALF;
   const north = row + 0.5 - HALF;
-  // The belt within covers the middle.
+  // The previous belt covers the middle.
   if (belt > 0 && Math.max(Math.abs(east), Math.abs(north)) < HALF / 2) return;
   const turn = Math.atan2(east, north) / (Math.PI * 2) + 1;
   const southWest = belt * SIDE * SIDE + column * SIDE + row;

@@ -1,4 +1,4 @@
-/** Levels the ground under a place, and lets it run out to the map pixel's edge. */
+/** Levels the ground under a place, with a slope from there to the edge of the map pixel. */
 
 import { HEIGHTS_PER_PIXEL } from '../../core/units';
 
@@ -10,7 +10,7 @@ export interface LocationRect {
   readonly yMax: number;
 }
 
-/** How strongly a line across the pixel is held at the level: 1 inside the place, 0 at the pixel's edge. */
+/** Weight of the level at a position along one axis: 1 inside the place, 0 at the pixel's edge. */
 function pull(at: number, low: number, high: number): number {
   if (at < low) return at / low;
   return at > high ? (1 - at) / (1 - high) : 1;

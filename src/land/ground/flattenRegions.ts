@@ -1,4 +1,4 @@
-/** Pulls generated land towards the level of places that need it even. */
+/** Levels generated land around places that need flat ground. */
 
 import { ramp } from './blobs';
 import { SHORE_BYTE } from './elevation';
@@ -8,7 +8,7 @@ export interface LevelRegion {
   readonly x1: number;
   readonly y0: number;
   readonly y1: number;
-  /** How far beyond the rectangle it pulls. */
+  /** Distance beyond the rectangle over which the effect fades. */
   readonly reach: number;
   level(): number;
 }
@@ -17,7 +17,7 @@ function outside(value: number, low: number, high: number): number {
   return Math.max(low - value, value - high, 0);
 }
 
-/** `out[0]` becomes the share of the given ground that is left. */
+/** Returns the new height. `out[0]` is set to the remaining fraction of the given one. */
 export function flattenTowardRegions(
   regions: readonly LevelRegion[],
   x: number,
@@ -44,7 +44,7 @@ export function flattenTowardRegions(
     return height;
   }
   const target = levels / weights;
-  // Land near the water is not lifted out of it.
+  // Land near the water is not raised.
   const lift = target > height ? ramp((height - SHORE_BYTE) / (target - SHORE_BYTE)) : 1;
   const share = (1 - keep) * lift;
   out[0] = 1 - share;

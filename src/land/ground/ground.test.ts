@@ -17,7 +17,7 @@ import { naturalHeights, RING_SIDE } from './heights';
 import { blendOuterGround } from './outerGround';
 import { TRANSITIONS, tileCodeTable, tileSurfaces } from './tileCodes';
 
-/** A land whose every map pixel differs from its neighbours, and differently in each direction. */
+/** Each map pixel differs from its neighbours, and differently in each direction. */
 class Slope extends RangedHeights {
   getHeightMapValue(x: number, y: number): number {
     return 20 + ((x * 7 + y * 13) % 60);
@@ -55,23 +55,26 @@ test.each([
     columns: [40, 42, 44, 46],
     rows: [58, 61, 63, 65, 67, 68, 70],
   },
-])('neighbours share every height of their common edge $what', ({ reader, columns, rows }) => {
-  const pixels = columns.flatMap((px) => rows.map((py) => [px, py] as const));
-  const heightsOf = (px: number, py: number) =>
-    naturalHeights(reader, px, py, new Float32Array(RING_SIDE ** 2));
-  const at = (column: number, row: number) => (column + 1) * RING_SIDE + row + 1;
-  for (const [px, py] of pixels) {
-    const here = heightsOf(px, py);
-    const east = heightsOf(px + 1, py);
-    const north = heightsOf(px, py - 1);
-    for (let step = 0; step <= 128; step++) {
-      expect(east[at(0, step)], `${px},${py}`).toBeCloseTo(here[at(128, step)]!, 3);
-      expect(north[at(step, 0)], `${px},${py}`).toBeCloseTo(here[at(step, 128)]!, 3);
+])(
+  'neighbouring map pixels have equal heights along their common edge $what',
+  ({ reader, columns, rows }) => {
+    const pixels = columns.flatMap((px) => rows.map((py) => [px, py] as const));
+    const heightsOf = (px: number, py: number) =>
+      naturalHeights(reader, px, py, new Float32Array(RING_SIDE ** 2));
+    const at = (column: number, row: number) => (column + 1) * RING_SIDE + row + 1;
+    for (const [px, py] of pixels) {
+      const here = heightsOf(px, py);
+      const east = heightsOf(px + 1, py);
+      const north = heightsOf(px, py - 1);
+      for (let step = 0; step <= 128; step++) {
+        expect(east[at(0, step)], `${px},${py}`).toBeCloseTo(here[at(128, step)]!, 3);
+        expect(north[at(step, 0)], `${px},${py}`).toBeCloseTo(here[at(step, 128)]!, 3);
+      }
     }
-  }
-});
+  },
+);
 
-test('the bed of the sea is lowered as deep as wanted, and the land beside it is not', () => {
+test('the sea bed is lowered to the given depth, and the land beside it is not', () => {
   const bed = new SeaBed(new Coast());
   const lowered = (py: number, deepest?: number) => {
     // The western half is land; the height file has 30 m of water everywhere.
@@ -93,7 +96,7 @@ test('the bed of the sea is lowered as deep as wanted, and the land beside it is
   ]);
 });
 
-test('the far land takes up the heights of the land that stands before it', () => {
+test('the distant terrain has nearly the heights of the detailed terrain', () => {
   const { vertices } = buildFarLand(land, {
     px: 40,
     py: 60,
@@ -112,7 +115,7 @@ test('the far land takes up the heights of the land that stands before it', () =
   expect(compared).toBeGreaterThan(20);
 });
 
-test('a place lies level, the pixel keeps its edge, and between them the ground runs straight', () => {
+test("a place is level, the pixel's edge stays, and the ground between them has an even slope", () => {
   const samples = Float32Array.from({ length: 129 * 129 }, (_, index) => Math.floor(index / 129));
   flattenLocationRect(samples, 10, { xMin: 32, xMax: 96, yMin: 16, yMax: 64 });
   const at = (column: number, row: number) => samples[heightIndex(column, row)];
@@ -121,7 +124,7 @@ test('a place lies level, the pixel keeps its edge, and between them the ground 
   ]);
 });
 
-test('each tile between two surfaces shows the second one at exactly its own corners', () => {
+test('each tile between two surfaces shows the second one at the right corners', () => {
   const codes = tileCodeTable();
   const surfaces = tileSurfaces();
   for (const [pair, [base, next]] of [
@@ -138,7 +141,7 @@ test('each tile between two surfaces shows the second one at exactly its own cor
   expect(TRANSITIONS).toHaveLength(3);
 });
 
-test('a road leaves a map pixel where it enters the next, past corners too', () => {
+test('a road leaves a map pixel where it enters the next, even when it passes a corner', () => {
   const planes: RoadPlanes = { roads: new Uint8Array(500_000), tracks: new Uint8Array(500_000) };
   const lay = (x: number, y: number, mask: number) => {
     planes.roads[y * 1000 + x] = mask;
@@ -148,7 +151,7 @@ test('a road leaves a map pixel where it enters the next, past corners too', () 
   lay(41, 60, 2 | 1);
   lay(40, 61, 16);
   const ground = (x: number, y: number) => wild(x, y, { roads: roadMasksAt(planes, x, y) });
-  // Here and there its stones still lie open.
+  // In some parts the road is still paved.
   const isRoad = (x: number, y: number, column: number, row: number) =>
     [GROUND.Track, GROUND.Cobbles].some(
       (way) => way === (ground(x, y).picture.surfaces[row * 256 + column]! & SURFACE_MASK),
@@ -161,7 +164,7 @@ test('a road leaves a map pixel where it enters the next, past corners too', () 
   expect(isRoad(41, 61, 128, 128)).toBe(false);
 });
 
-test('a road leads dry through a lake, over a bridge and on across the edge of the map pixel', () => {
+test('a road stays dry through a lake, over a bridge and across the edge of the map pixel', () => {
   class Lake extends Slope {
     override getHeightMapValue(): number {
       return 6;
@@ -185,12 +188,12 @@ test('a road leads dry through a lake, over a bridge and on across the edge of t
   expect(west!.heights[heightIndex(128, 20)]).toBeLessThan(-1);
   const spans = west!.wayside.filter(({ kind }) => kind === 'stoneBridge');
   expect(spans.length).toBeGreaterThan(2);
-  // Under the deck the water runs through.
+  // The water continues below the deck.
   const [x, , z] = spans[Math.floor(spans.length / 2)]!.position;
   expect(groundHeightAt(west!.heights, x, z)).toBeLessThan(-1);
 });
 
-test('nothing grows on what people laid, and their tiles stay as they laid them', () => {
+test('tiles laid by a place stay unchanged, and nothing grows on them', () => {
   const tiles = new Uint8Array(TILE_COUNT).fill(UNLAID);
   for (let column = 32; column < 96; column++) {
     for (let row = 32; row < 96; row++) tiles[tileIndex(column, row)] = GROUND.Cobbles;
@@ -220,43 +223,43 @@ const SOFT = {
   basicRoadsIntegration: true,
 };
 test.each([
-  { name: 'not at all where it must not', sample: [-1, 0, 0, 1], options: SOFT, depth: 0 },
+  { name: 'none where there may be none', sample: [-1, 0, 0, 1], options: SOFT, depth: 0 },
   { name: 'deep in the wild', sample: [0, 0, 0, 0], options: SOFT, depth: 0.75 },
-  { name: 'less on a road', sample: [0, 1, 0, 0], options: SOFT, depth: 0.125 },
+  { name: 'shallow on a road', sample: [0, 1, 0, 0], options: SOFT, depth: 0.125 },
   {
-    name: 'deeper in the heap beside a road, up to the limit',
+    name: 'deeper beside a road, up to the limit',
     sample: [0, 0, 0, 1],
     options: SOFT,
     depth: 1,
   },
   {
-    name: 'no heap without roads',
+    name: 'not deeper without roads',
     sample: [0, 0, 0, 1],
     options: { ...SOFT, basicRoadsIntegration: false },
     depth: 0.75,
   },
-] as const)('soft ground gives way: $name', ({ sample, options, depth }) => {
+] as const)('depth of footprints: $name', ({ sample, options, depth }) => {
   expect(carveDepth(sample, 0.75, 0.25, 0.125, options)).toBe(depth);
 });
 
-test('regions pull the land to their level, and leave what is out of reach', () => {
+test('regions pull the land to their level, and leave land out of reach unchanged', () => {
   const out = [0];
   const region = { x0: 10, x1: 20, y0: 10, y1: 20, reach: 5, level: () => 40 };
   expect(flattenTowardRegions([region], 30, 15, 90, out)).toBe(90);
   expect(out[0]).toBe(1);
   expect(flattenTowardRegions([region], 15, 15, 90, out)).toBe(40);
   expect(out[0]).toBe(0);
-  // Land at the water's edge is not lifted.
+  // Land at the water's edge is not raised.
   expect(flattenTowardRegions([region], 15, 15, 8, out)).toBe(8);
 });
 
-test('charted heights run out into the open sea', () => {
+test('heights fade out from the edge of the map into the open sea', () => {
   const outer = blendOuterGround({ getHeightMapValue: () => 100, getLargeMapData: () => [] });
   const heights = [2, 8, 14].map((far) => outer.getHeightMapValue(999 + far, 250));
   expect(heights).toEqual([100, 50, 0]);
 });
 
-test('prints stay where they were trodden while the ground moves by, and are lost beyond its edge', () => {
+test('footprints stay in place when the area moves, and are lost beyond its edge', () => {
   const rings = new DeformationRings(16, 1);
   rings.press(10, 4, 1, 1);
   const dents = () =>

@@ -1,4 +1,4 @@
-/** Builds the ground of one map pixel: what is walked on, what is drawn, and what covers it. */
+/** Builds the ground of one map pixel: for collision, for drawing, and what grows and stands on it. */
 
 import { GROUND, type GroundTile } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
@@ -28,50 +28,50 @@ import { wildTiles } from './tiles';
 export interface GroundRequest {
   readonly px: number;
   readonly py: number;
-  /** Climates of the 3 x 3 map pixels around, rows northwards from the south-west one; its own is element 4. */
+  /** Climates of the surrounding 3 x 3 map pixels, rows northwards from the south-west one; element 4 is its own. */
   readonly climates: readonly number[];
   readonly place: {
     readonly rect: LocationRect;
-    /** Tiles laid by its blocks, 128 x 128; 255 leaves the wild ground. */
+    /** Tiles of its blocks, 128 x 128; 255 leaves the natural ground. */
     readonly tiles: Uint8Array;
     readonly port: boolean;
   } | null;
   readonly roads: RoadMasks | null;
-  /** Ways lie level across, whatever the slope. */
+  /** Makes roads level across their width, even on slopes. */
   readonly smoothRoads?: boolean;
   /** Directions in which rivers and streams leave the map pixel. */
   readonly waters?: WaterMasks;
-  /** People live near enough to till the land along the roads. */
+  /** People live near enough to have fields along the roads. */
   readonly settled?: boolean;
-  /** Windmills stand on their fields. */
+  /** Fields may have windmills. */
   readonly mills?: boolean;
   /** A breach has opened in its middle. */
   readonly burnt?: boolean;
-  /** Trees stand all over the land, and not in forests with open land between them. */
+  /** Trees are spread evenly, instead of in forests with open land between. */
   readonly scattered?: boolean;
-  /** Metres of water over the deepest plains. */
+  /** Depth of the deepest sea plains in metres. */
   readonly seaDepth?: number;
-  /** What stands in the wild here, and whatever may reach into this map pixel. */
+  /** The wilderness layout on this map pixel, and others that reach into it. */
   readonly wilds?: readonly WildSite[];
 }
 
-/** The ground as the renderer takes it: goes to the graphics card as it is. */
+/** Terrain data for the renderer, in the format of the GPU buffers. */
 export interface GroundPicture {
   readonly px: number;
   readonly py: number;
-  /** The same heights that one walks on. */
+  /** The same heights as for collision. */
   readonly heights: Float32Array;
-  /** Two words for each point: its height as a float, and its slopes eastwards and northwards as signed shorts. */
+  /** Two words per vertex: its height as a float, and its slopes eastwards and northwards as signed shorts. */
   readonly points: Uint32Array;
   /**
-   * The surface of every quarter of a tile, 256 x 256, rows northwards. A quarter whose neighbours all have the same
-   * one is marked with the bit above SURFACE_MASK: there is nothing to blend.
+   * Surface of every quarter tile, 256 x 256, rows northwards. The bit above SURFACE_MASK marks quarters whose
+   * neighbours all have the same surface, so that the shader need not blend.
    */
   readonly surfaces: Uint8Array;
   readonly climates: readonly number[];
   readonly lowest: number;
   readonly highest: number;
-  /** Squares that the sea reaches, a bit for each, by column and row; 0 for dry land. */
+  /** One bit for each square, by column and row: set if the sea reaches it. 0 for dry land. */
   readonly wetSquares: number;
 }
 
@@ -82,32 +82,32 @@ export interface Ground {
   readonly heights: Float32Array;
   /** Tile codes; read with `tileIndex`. */
   readonly tiles: Uint8Array;
-  /** Level of the place on it, or null. */
+  /** Height of the place on this map pixel, or null. */
   readonly placeLevel: number | null;
-  /** What stands in the wild on it. */
+  /** The wilderness layout on this map pixel. */
   readonly wild: StandingSite | null;
-  /** Bridges, and whatever else stands along the roads. */
+  /** Bridges and other objects along the roads. */
   readonly wayside: readonly WaysidePiece[];
-  /** Wild plants and rocks, PLANT_NUMBERS each, metres from the pixel's south-west corner. */
+  /** Wild plants and rocks, PLANT_NUMBERS numbers each, in metres from the pixel's south-west corner. */
   readonly plants: Float32Array;
   readonly picture: GroundPicture;
 }
 
-/** Squares along a side of a map pixel that are told apart by whether the sea reaches them. */
+/** Squares along one side of a map pixel. Water is drawn only over those that the sea reaches. */
 export const GROUND_SQUARES = 4;
-/** Metres above the sea that waves wash over in a storm. */
+/** Metres above the sea that waves can reach in a storm. */
 const WAVES_REACH = 0.4;
-/** Places keep their feet dry. */
+/** Minimum height of a place in metres, so that it stays dry. */
 const LOWEST_PLACE = 1.6;
 export const UNLAID = 255;
 export const SURFACE_MASK = 0x7f;
 
-/** Surfaces along the edge of a map pixel: each tile has two by two. */
+/** Surfaces along one side of a map pixel: two per tile. */
 export const SURFACE_SIDE = TILES_PER_PIXEL * 2;
 const QUARTER_METRES = TILE_METRES / 2;
 
 const ringed = new Float32Array(RING_SIDE * RING_SIDE);
-/** Where rocks come out of the ground; laid out as `ringed`. */
+/** Where rocks come out of the ground; same layout as `ringed`. */
 const rocky = new Uint8Array(RING_SIDE * RING_SIDE);
 const surfacesOf = tileSurfaces();
 
@@ -142,7 +142,7 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
   if (request.burnt) wayside.push(...scorch(tiles, heights, px, py));
   const surfaces = quarterTiles(tiles);
   if (waters.length > 0) {
-    // Whoever built in the wild led the water around it.
+    // Water does not flow through a site.
     const leavesDry = leavesRoom(wild);
     const isWild = (column: number, row: number) => {
       const tile = tiles[tileIndex(column, row)]!;
@@ -158,14 +158,14 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
       return !laid && heights[heightIndex(column, row)]! > 0.3;
     });
     takeTiles(tiles, surfaces, GROUND.Track);
-    // The stones are for the eye: under the feet a road stays a road.
+    // Paving is only drawn: for gameplay the tile stays a road.
     paintStrokes(surfaces, SURFACE_SIDE, pavingOf(ways), GROUND.Cobbles, (column, row) => {
       const isRoad = tiles[tileIndex(column, row)] === GROUND.Track;
       return isRoad && isPaved(px, py, column, row);
     });
   }
   const [besideSite, besideRoad] = [leavesRoom(wild), leavesSight(wayside)];
-  /** A tile may hold a road and still be a meadow; on the road itself nothing grows. */
+  /** A tile with a road may still be a meadow beside it; nothing grows on the road itself. */
   const isWay = (x: number, z: number) => {
     const surface = surfaces[Math.floor(z / QUARTER_METRES) * SURFACE_SIDE + Math.floor(x / QUARTER_METRES)];
     return surface === GROUND.Track || surface === GROUND.Cobbles;
@@ -177,7 +177,7 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
   return { px, py, heights, tiles, placeLevel, wild, wayside, plants, picture };
 }
 
-/** A tile is trodden, or flooded, when half of it is. */
+/** A tile becomes a road or water if at least half of it is. */
 function takeTiles(tiles: Uint8Array, surfaces: Uint8Array, surface: GroundTile): void {
   for (let row = 0; row < TILES_PER_PIXEL; row++) {
     for (let column = 0; column < TILES_PER_PIXEL; column++) {
@@ -200,7 +200,7 @@ function withoutRing(): Float32Array {
   return heights;
 }
 
-/** Levels the place at the middle height of its ground. */
+/** Levels the place at the average height of its ground. */
 function levelPlace({ rect, tiles, port }: NonNullable<GroundRequest['place']>): number {
   const heights = withoutRing();
   let sum = 0;

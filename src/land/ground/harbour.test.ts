@@ -4,7 +4,7 @@ import { HEIGHT_COUNT, heightIndex, TILE_COUNT, tileIndex } from '../../core/gro
 import { UNLAID } from './ground';
 import { dredge, QUAY_METRES } from './harbour';
 
-test('ships reach a basin from the open sea, and the quay beside it stands', () => {
+test('ships can reach a basin from the open sea, and the quay beside it stays above water', () => {
   const rect = { xMin: 48, xMax: 80, yMin: 48, yMax: 80 };
   const tiles = new Uint8Array(TILE_COUNT).fill(UNLAID);
   for (let column = 48; column < 80; column++) {

@@ -1,4 +1,4 @@
-/** Ports lie low, and where their blocks lay water, the ground sinks to let ships in from the open sea. */
+/** Lowers the ground of a port where its blocks have water, so that ships can enter from the open sea. */
 
 import { GROUND } from '../../core/codes/ground';
 import { heightIndex, tileIndex } from '../../core/groundGrid';
@@ -6,18 +6,18 @@ import { clamp } from '../../core/maths/scalar';
 import { HEIGHTS_PER_PIXEL, TILES_PER_PIXEL } from '../../core/units';
 import type { LocationRect } from './flatten';
 
-/** Quays stand this far above the sea: whoever builds ships and piers counts on it. */
+/** Height of quays above the sea. Models of ships and piers depend on it. */
 export const QUAY_METRES = 1.6;
 const HARBOUR_BED = -5;
 
-/** Sinks the harbour; `natural` are the heights from before the place was levelled. */
+/** Lowers the harbour bed. `natural` are the heights before the place was levelled. */
 export function dredge(
   heights: Float32Array,
   natural: Float32Array,
   rect: LocationRect,
   tiles: Uint8Array,
 ): void {
-  // Beyond the place goes on whatever its outermost tiles are.
+  // Outside the place its outermost tiles continue.
   const isWater = (column: number, row: number): boolean =>
     tiles[tileIndex(clamp(column, rect.xMin, rect.xMax - 1), clamp(row, rect.yMin, rect.yMax - 1))] ===
     GROUND.Water;

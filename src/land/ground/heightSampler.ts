@@ -1,4 +1,4 @@
-/** Smooth heights between the bytes of the height file. */
+/** Interpolates between the bytes of the height file. */
 
 import type { WoodsWldReader } from '../../assets/classic/woodsFile';
 import { baseElevation } from './elevation';
@@ -8,14 +8,14 @@ export type HeightReader = Pick<
   'getHeightMapValuesRange1Dim' | 'getLargeHeightMapValuesRange'
 >;
 
-/** A curve through four values; at 0 it is at the second, at 1 at the third. */
+/** Cubic interpolation (Catmull-Rom): the second value at 0, the third at 1. */
 export function cubic(a: number, b: number, c: number, d: number, share: number): number {
   return b + 0.5 * share * (c - a + share * (2 * a - 5 * b + 4 * c - d + share * (3 * (b - c) + d - a)));
 }
 
-/** Metres of the wide shape of the land at a point in map pixels, x eastwards and y southwards over the map. */
+/** Height in metres without hills and details, at a point in map pixels: x eastwards and y southwards. */
 export function wideHeight(reader: HeightReader, x: number, y: number): number {
-  // A pixel's byte holds at its south-eastern corner.
+  // A pixel's byte is the height of its south-eastern corner.
   const column = Math.floor(x - 1);
   const row = Math.floor(y - 1);
   const bytes = reader.getHeightMapValuesRange1Dim(column - 1, row - 1, 4);

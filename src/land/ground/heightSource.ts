@@ -1,14 +1,14 @@
-/** Whoever answers for the raw heights of map pixels. */
+/** A source of raw heights of map pixels. */
 
 import type { HeightReader } from './heightSampler';
 
 export interface HeightSource {
   getHeightMapValue(x: number, y: number): number;
-  /** 5 columns of 5 finer bytes, as the file has them. */
+  /** 5 columns of 5 fine bytes, as in the file. */
   getLargeMapData(x: number, y: number): readonly (readonly number[])[];
 }
 
-/** Answers ranges by asking for one map pixel after the other. */
+/** Reads ranges one map pixel at a time. */
 export abstract class RangedHeights implements HeightSource, HeightReader {
   abstract getHeightMapValue(x: number, y: number): number;
   abstract getLargeMapData(x: number, y: number): readonly (readonly number[])[];
@@ -23,7 +23,7 @@ export abstract class RangedHeights implements HeightSource, HeightReader {
     return range;
   }
 
-  /** Block rows run northwards, and so do the rows within a block, against the file's. */
+  /** Rows of blocks and rows within a block both run northwards, unlike in the file. */
   getLargeHeightMapValuesRange(x0: number, y0: number, n: number): Uint8Array {
     const side = n * 3;
     const range = new Uint8Array(side * side);

@@ -1,4 +1,4 @@
-/** The shape of the land: a map pixel's heights in metres, with one ring around them for the slopes at its edge. */
+/** Heights of a map pixel in metres, with a border of one sample, which the slopes at its edge need. */
 
 import { smoothstep } from '../../core/maths/scalar';
 import { HEIGHTS_PER_PIXEL, TILES_PER_PIXEL, WORLD_HEIGHT } from '../../core/units';
@@ -8,12 +8,12 @@ import { fillNoise } from './noise';
 
 export const RING_SIDE = HEIGHTS_PER_PIXEL + 2;
 const RING_COUNT = RING_SIDE * RING_SIDE;
-/** Finer bytes along a side of a map pixel. */
+/** Fine bytes along one side of a map pixel. */
 const FINE = 3;
 
-/** The widest swells, which the land keeps as far as one sees. */
+/** The widest hills, which distant terrain has, too. */
 export const WIDE_SWELL = { cell: 64, salt: 11, low: 22, high: 60 } as const;
-/** Hills and ridges too small for the height file, by the metres between them. */
+/** Hills and ridges too small for the height file. `cell` is their size in tiles. */
 const SWELLS = [
   WIDE_SWELL,
   { cell: 27, salt: 12, low: 8, high: 32 },
@@ -21,7 +21,7 @@ const SWELLS = [
   { cell: 4, salt: 14, low: 0.25, high: 2.4 },
 ] as const;
 
-/** Lowlands roll; high up the same noise folds into sharp crests. */
+/** Smooth hills in lowlands; in mountains the same noise becomes sharp ridges. */
 export function swellAt(
   { low, high }: { readonly low: number; readonly high: number },
   noise: number,
@@ -32,27 +32,27 @@ export function swellAt(
   return wave * low * rolling * (1 - rugged) + (0.55 - Math.abs(wave) * 1.6) * high * rugged;
 }
 
-/** How far the land is a mountain's. */
+/** How mountainous the land is, from 0 to 1. */
 export function ruggednessOf(height: number): number {
   return smoothstep(15, 420, height);
 }
 
-/** The land rises out of the sea within a few steps, whatever the slope of the country behind it. */
+/** Makes the land rise steeply at the water's edge, whatever the slope behind it. */
 function bank(height: number): number {
   return height * (1 + 3 / (1 + Math.abs(height) * 0.8));
 }
 
-/** Metres above the sea between which the wind heaps up dunes. */
+/** Heights above the sea in metres between which there are dunes. */
 const DUNES = { from: 1.2, full: 2.6, to: 5.5, gone: 9, high: 2.6 } as const;
 /**
- * Where the coast is bold, the land ends in a wall of rock this high, at the line where the file has this height.
- * Behind it the land runs on until the country has caught up with it.
+ * Where the coast is steep, land above the height `from` is raised by `high` metres, which forms a cliff at `from` to
+ * `to`. The raise fades out between the natural heights `behind` and `gone`.
  */
 const CLIFF = { high: 19, from: 0.9, to: 1.15, behind: 9, gone: 60 } as const;
 
-/** Sand and dunes on one stretch of the coast, cliffs on the next, with ways down between them. */
+/** Shapes the shore: dunes on some parts of the coast, cliffs on others, with slopes between them. */
 function shapeShore(heights: Float32Array, x0: number, z0: number): void {
-  // No map pixel may leave out what its neighbour has on their common edge.
+  // Above `gone` neither cliffs nor dunes have an effect. Skipping more would break the common edge with neighbours.
   if (heights.some((height) => height < CLIFF.gone)) {
     fillNoise(swell, RING_SIDE, x0, z0, 110, 15);
     fillNoise(rolling, RING_SIDE, x0, z0, 7, 16);
@@ -78,8 +78,8 @@ const rugged = new Float32Array(RING_COUNT);
 const rolling = new Float32Array(RING_COUNT);
 
 /**
- * Heights of a map pixel, RING_SIDE to a side, column by column from one step west and south of its corner. The
- * same point has the same height from whichever pixel it is asked.
+ * Heights of a map pixel, RING_SIDE to a side, column by column, starting one step west and south of its corner. A
+ * point has the same height in every map pixel that contains it.
  */
 export function naturalHeights(
   reader: HeightReader,
@@ -93,7 +93,7 @@ export function naturalHeights(
   fillNoise(swell, RING_SIDE, x0, z0, 400, 10);
   for (let i = 0; i < RING_COUNT; i++) {
     rugged[i] = ruggednessOf(heights[i]!);
-    // Plains lie between hilly country, and the sea wears its shores down.
+    // Plains alternate with hilly country, and shores are flat.
     rolling[i] = (0.25 + 1.5 * swell[i]!) * smoothstep(-4, 22, heights[i]!);
   }
   for (const kind of SWELLS) {
@@ -104,9 +104,9 @@ export function naturalHeights(
   return heights;
 }
 
-/** What the file's bytes say, by columns first and then along each. */
+/** Interpolates the bytes of the file, first across columns and then along each. */
 function fillCoarse(reader: HeightReader, px: number, py: number, heights: Float32Array): void {
-  // One pixel more on every side than the sampler of a single pixel reads, for the ring.
+  // One pixel more on every side than a single pixel needs, for the border.
   const small = reader.getHeightMapValuesRange1Dim(px - 3, py - 3, 6);
   const large = reader.getLargeHeightMapValuesRange(px - 2, py + 1, 5);
   const smallLine = new Float32Array(6);

@@ -1,4 +1,4 @@
-/** What stands alone on bare land, so that there is something to walk to: stones on the moors, old walls in the sand. */
+/** Single landmarks on bare land that give the player something to walk to: stones on moors, old walls in the sand. */
 
 import { CLIMATE } from '../../core/codes/places';
 import type { LandmarkKind } from '../../core/codes/wayside';
@@ -7,7 +7,7 @@ import { MAP_PIXEL_METRES } from '../../core/units';
 import type { WaysidePiece } from '../roads/wayside';
 import { hashPoint } from './noise';
 
-/** Pieces around a middle: how far out, how many, and how high their own origin lies above the ground. */
+/** Pieces in a circle: distance from the middle, number, and height of the model's origin above the ground. */
 interface Ring {
   readonly kind: LandmarkKind;
   readonly count: number;
@@ -23,7 +23,7 @@ const LONE_STONES: readonly Ring[] = [
   { kind: 'tallStone', count: 1, radius: 0, lift: 1.7 },
   { kind: 'brokenStone', count: 2, radius: 4, lift: 0 },
 ];
-/** The sand has taken most of them. */
+/** Mostly buried in sand. */
 const DROWNED_HALL: readonly Ring[] = [
   { kind: 'column', count: 7, radius: 11, lift: 0.9 },
   { kind: 'oldWall', count: 3, radius: 15, lift: -0.7 },
@@ -42,9 +42,9 @@ const STANDING: Readonly<Record<number, readonly (readonly Ring[])[]>> = {
   [CLIMATE.Badlands]: [LONE_COLUMNS, DROWNED_HALL],
 };
 const CHANCE = 0.75;
-/** Metres between the ends of their ground, over which it may rise. */
+/** Maximum difference in height across the landmark, in metres. */
 const STEEP = 7;
-/** Spots that are looked at for level ground. */
+/** Number of positions that are tried to find level ground. */
 const TRIES = 4;
 const MARGIN = 90;
 

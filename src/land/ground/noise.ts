@@ -1,6 +1,6 @@
-/** Smooth noise over the whole land: the same point has the same value, whichever map pixel asks. */
+/** Smooth noise in world coordinates, so that it continues across map pixels. */
 
-/** A hashed value from 0 to 1 for a whole-numbered point. */
+/** Hash of an integer point, from 0 to 1. */
 export function hashPoint(x: number, z: number, salt: number): number {
   let h = Math.imul(x, 0x27d4eb2d) ^ Math.imul(z, 0x165667b1) ^ Math.imul(salt, 0x9e3779b1);
   h = Math.imul(h ^ (h >>> 15), 0x85ebca6b);
@@ -12,7 +12,7 @@ function ease(share: number): number {
   return share * share * share * (share * (share * 6 - 15) + 10);
 }
 
-/** Value noise from 0 to 1 at any point, with cells of 1. */
+/** Value noise from 0 to 1, with cells of size 1. */
 export function noiseAt(x: number, z: number, salt: number): number {
   const column = Math.floor(x);
   const row = Math.floor(z);
@@ -24,8 +24,8 @@ export function noiseAt(x: number, z: number, salt: number): number {
 }
 
 /**
- * Fills a square grid with noise, column by column. The grid begins at (x0, z0) in whole steps; `cell` steps lie
- * between the noise's own points. Much faster than asking for each point.
+ * Fills a square grid with noise, column by column. The grid begins at (x0, z0), in steps; the noise has a new value
+ * every `cell` steps. Much faster than `noiseAt` for each point.
  */
 export function fillNoise(
   grid: Float32Array,

@@ -1,4 +1,4 @@
-/** The ground beyond the charted map: open sea with its islands, run into the last charted heights. */
+/** Ground outside the map: open sea with islands, blended with the heights at the map's edge. */
 
 import { CLIMATE, type Climate } from '../../core/codes/places';
 import { clamp } from '../../core/maths/scalar';
@@ -10,12 +10,12 @@ import { type HeightSource, RangedHeights } from './heightSource';
 import { hashPoint } from './noise';
 import { terrainStyleHeight } from './terrainStyles';
 
-/** Map pixels from the charted map; its own are at 0. */
+/** Distance from the map in map pixels; 0 on the map. */
 export function distanceFromMap(x: number, y: number): number {
   return Math.max(-x, x - (WORLD_WIDTH - 1), -y, y - (WORLD_HEIGHT - 1), 0);
 }
 
-/** The charted heights hold up to here, and are gone this much further out. */
+/** The heights of the map's edge continue for CHARTED map pixels, then fade out over BLEND more. */
 const CHARTED = 2;
 const BLEND = 12;
 
@@ -29,7 +29,7 @@ const STYLES: Readonly<Partial<Record<Climate, string>>> = {
 const CELL = 10;
 const islands = new Map<number, IslandRecord | null>();
 
-/** The island whose cell a map pixel lies in. */
+/** The island of the cell that contains a map pixel. */
 export function islandNear(x: number, y: number): IslandRecord | null {
   const cx = Math.floor((x - DEEP_WATERS.x0) / CELL);
   const cy = Math.floor((y - DEEP_WATERS.y0) / CELL);
@@ -45,7 +45,7 @@ export function islandNear(x: number, y: number): IslandRecord | null {
 function generatedHeight(x: number, y: number): number {
   const island = islandNear(x, y);
   if (!island) return 0;
-  // Ships reach a port from the south: its land rises behind it.
+  // Ships reach a port from the south; its land rises to the north.
   const isPort = island.kind === 'port';
   if (isPort && y >= island.py) return 0;
   const far = Math.hypot(x - island.px, y - (isPort ? island.py - 1 : island.py)) / (island.r + 0.5);
@@ -60,7 +60,7 @@ function generatedHeight(x: number, y: number): number {
 }
 
 const left = [1];
-/** People build on even ground, a little over the water. */
+/** Flat ground for the houses, a little above the water. */
 const quayside = ({ px, py }: IslandRecord): LevelRegion => ({
   x0: px,
   x1: px,

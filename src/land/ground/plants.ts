@@ -1,4 +1,4 @@
-/** Trees, bushes and rocks of the wild: forests with open land between them, the same for everyone who comes. */
+/** Trees, bushes and rocks in the wild: forests with open land between them. They depend on the position only. */
 
 import { GROUND } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
@@ -7,24 +7,24 @@ import { smoothstep } from '../../core/maths/scalar';
 import { MAP_PIXEL_METRES, TILE_METRES, TILES_PER_PIXEL, WORLD_HEIGHT } from '../../core/units';
 import { hashPoint, noiseAt } from './noise';
 
-/** Numbers for a plant: x, y, z in metres, record, scale, steepness of the ground eastwards and northwards. */
+/** Numbers per plant: x, y, z in metres, record, scale, slope of the ground eastwards and northwards. */
 export const PLANT_NUMBERS = 7;
 
 const BUSHES = 8;
 const ROCKS = 16;
 const TREES = 24;
-/** Kinds of each in an archive. */
+/** Number of kinds of each in an archive. */
 const KINDS = 8;
 
 interface Wilds {
-  /** Share of the land under trees, and metres between their trunks. */
+  /** Fraction of the land under trees, and metres between their trunks. */
   readonly forest: number;
   readonly spacing: number;
-  /** Chance of a lone tree, a bush and a rock at each spot of open land. */
+  /** Chance of a single tree, a bush and a rock at each position on open land. */
   readonly tree: number;
   readonly bush: number;
   readonly rock: number;
-  /** Metres above the sea where the last tree stands. */
+  /** Height above the sea in metres at which the last trees grow. */
   readonly treeLine: number;
 }
 
@@ -41,23 +41,26 @@ const WILDS: Readonly<Record<number, Wilds>> = {
   [CLIMATE.Moor]: { forest: 0.1, spacing: 14, tree: 0.015, bush: 0.17, rock: 0.06, treeLine: 400 },
 };
 
-/** How thick the forest stands at a point, from 0 to 1; coordinates in metres of the whole world. */
+/** Density of the forest at a point, from 0 to 1; coordinates in world metres. */
 function forestAt(x: number, z: number, forest: number): number {
   if (forest === 0) return 0;
   const wide = noiseAt((x * 0.8 + z * 0.6) / 520, (z * 0.8 - x * 0.6) / 520, 31);
   const near = noiseAt((x * 0.6 - z * 0.8) / 130, (z * 0.6 + x * 0.8) / 130, 32);
   const value = wide * 0.7 + near * 0.3;
-  // Noise gathers around its middle: this brings the share of land to what was asked for.
+  // Noise values are mostly near the middle: this corrects the threshold, so that the wanted fraction of the land is
+  // forest.
   const edge = 0.5 + (0.5 - forest) * 0.62;
   return smoothstep(edge - 0.035, edge + 0.05, value);
 }
 
-/** Ground that is laid, trodden or under water bears nothing. */
+/** Whether anything can grow on a tile: not on paved, trodden or flooded ground. */
 function bears(tile: number): boolean {
   return tile === GROUND.Grass || tile === GROUND.Earth || tile === GROUND.Stone;
 }
 
-/** Plants of a map pixel, the tall ones first and each lot shuffled, so that any first part of it is a thinner wood. */
+/**
+ * Plants of a map pixel: tall ones first, each group shuffled, so that the first part of the list is a thinner forest.
+ */
 export function growPlants(
   heights: Float32Array,
   tiles: Uint8Array,
@@ -65,7 +68,7 @@ export function growPlants(
   py: number,
   climate: number,
   isFree: (x: number, z: number) => boolean = () => true,
-  /** Without forests the same trees stand all over the land. */
+  /** Without forests the same number of trees is spread evenly. */
   hasForests = true,
 ): Float32Array {
   const wilds = WILDS[climate] ?? WILDS[CLIMATE.Woodlands]!;
@@ -76,7 +79,7 @@ export function growPlants(
   const trees: number[] = [];
   const small: number[] = [];
   for (let index = 0; index < cells * cells; index++) {
-    // A step that visits every cell once, far from the one before.
+    // Visits every cell once, each far from the previous one.
     const cell = (index * 7919) % (cells * cells);
     const column = cell % cells;
     const row = Math.floor(cell / cells);
@@ -90,13 +93,13 @@ export function growPlants(
     const east = (groundHeightAt(heights, x + 2, z) - groundHeightAt(heights, x - 2, z)) / 4;
     const north = (groundHeightAt(heights, x, z + 2) - groundHeightAt(heights, x, z - 2)) / 4;
     const steep = Math.hypot(east, north);
-    // Nothing holds on a wall.
+    // Nothing grows on steep rock.
     if (steep > 1.15) continue;
     const dice = hashPoint(column, row, salt + 13);
     const kind = hashPoint(column, row, salt + 17);
     const size = 0.78 + 0.45 * hashPoint(column, row, salt + 19);
     const wood = steep < 0.85 && y < wilds.treeLine * (0.85 + 0.3 * kind) ? 1 : 0;
-    // Salt and wind leave only bushes near the water, and the tide leaves rocks.
+    // Near the water only bushes grow, and at the shore there are rocks.
     const inland = smoothstep(4, 11, y);
     const rocks = wilds.rock + (tile === GROUND.Stone ? 0.06 : 0) + 0.05 * (1 - inland);
     const thick = hasForests ? forestAt(west + x, south + z, wilds.forest) : wilds.forest;
@@ -112,7 +115,7 @@ export function growPlants(
   return Float32Array.from(trees.concat(small));
 }
 
-/** Neighbours are mostly of one kind, with strangers among them. */
+/** Trees near each other are mostly of one kind, mixed with some others. */
 function speciesAt(x: number, z: number, chance: number): number {
   if (chance < 0.25) return Math.floor(chance * 4 * KINDS);
   const stand = noiseAt(x / 170, z / 170, 33);

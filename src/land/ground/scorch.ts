@@ -1,4 +1,4 @@
-/** Ground that burned where something tore the sky open: bare, cracked, with what is left of the trees. */
+/** Burnt ground around a breach: bare and cracked, with burnt trees. */
 
 import { GROUND } from '../../core/codes/ground';
 import { groundHeightAt, tileIndex } from '../../core/groundGrid';
@@ -6,20 +6,20 @@ import { MAP_PIXEL_METRES, TILE_METRES } from '../../core/units';
 import type { WaysidePiece } from '../roads/wayside';
 import { hashPoint, noiseAt } from './noise';
 
-/** Around the middle of the map pixel, in metres. */
+/** Radii around the middle of the map pixel, in metres. */
 const MIDDLE = MAP_PIXEL_METRES / 2;
 const BURNT = 58;
 const CRACKED = 26;
-/** Whoever fights there needs room. */
+/** Kept free for fights. */
 const ARENA = 11;
-/** Metres from there southwards to those who called whatever came out, and from their fire to their tents. */
+/** Distance in metres from the middle southwards to the cultists' fire, and from the fire to their tents. */
 export const RITE_AWAY = 46;
 const CAMPS = 9;
 const TENTS = 3;
 const TRUNKS = 16;
 const CRACKS = 13;
 
-/** Takes the green away, and answers what stands there instead. */
+/** Replaces the tiles of the burnt area, and returns the objects on it. */
 export function scorch(tiles: Uint8Array, heights: Float32Array, px: number, py: number): WaysidePiece[] {
   const [first, last] = [MIDDLE - BURNT * 1.3, MIDDLE + BURNT * 1.3].map((at) =>
     Math.floor(at / TILE_METRES),
@@ -52,5 +52,5 @@ export function scorch(tiles: Uint8Array, heights: Float32Array, px: number, py:
   ];
 }
 
-/** Whether a plant would still stand at a point. */
+/** Whether plants can grow at a point. */
 export const isUnburnt = (x: number, z: number): boolean => Math.hypot(x - MIDDLE, z - MIDDLE) > BURNT;

@@ -1,14 +1,14 @@
-/** Shapes of generated land by the name of its style. Heights are shares of the land's own relief. */
+/** Height functions of generated land, by the name of their style. Results are fractions of the land's relief. */
 
 import { blobStrengthSmooth, blobStrengthWithRim, ramp } from './blobs';
 import { noiseAt } from './noise';
 
 export interface StyleOptions {
-  /** The elevation at which a desert is half rock. */
+  /** Elevation at which a desert is half rock, and above which knolls are pointed. */
   readonly rockFrom: number;
 }
 
-/** Sum of octaves from 0 to 1; each is `weight` times as strong as the wider one before, halved. */
+/** Sum of octaves, from 0 to 1. Each octave has `weight` / 2 times the strength of the previous, wider one. */
 function fractal(x: number, z: number, weight: number): number {
   let sum = 0;
   let total = 0;
@@ -22,7 +22,7 @@ function fractal(x: number, z: number, weight: number): number {
   return sum / total;
 }
 
-/** Crests where the noise crosses its middle; sharper the higher the land. */
+/** Ridges where the noise crosses its middle value; sharper on higher land. */
 function ridged(x: number, z: number, elevation: number): number {
   let sum = 0;
   let share = 0.55;
@@ -35,7 +35,7 @@ function ridged(x: number, z: number, elevation: number): number {
   return sum;
 }
 
-/** Brings the ridged noise to the range of the fractal one. */
+/** Scales the ridged noise to the range of the fractal one. */
 const RIDGE_OFFSET = 0.18;
 const RIDGE_SCALE = 1.15;
 
@@ -43,7 +43,7 @@ function dunes(x: number, z: number): number {
   const bend = noiseAt(x / 900, z / 900, 91) * 5;
   const wave = (x * 0.86 + z * 0.5) / 170 + bend;
   const share = wave - Math.floor(wave);
-  // A long windward slope and a short lee.
+  // A long windward slope and a short lee slope.
   const slope = share < 0.74 ? ramp(share / 0.74) : ramp((1 - share) / 0.26);
   return slope * (0.45 + 0.55 * noiseAt(x / 420, z / 420, 92));
 }
@@ -63,7 +63,7 @@ function hummocks(x: number, z: number): number {
   );
 }
 
-/** Tables and gullies: `p` steps from top to bottom, softened by the share `q`. */
+/** Terraces and gullies: `p` steps from top to bottom, softened by the fraction `q`. */
 function broken(x: number, z: number, p: number, q: number): number {
   const steps = Math.max(1, p);
   const level = fractal(x, z, 1.2) * steps;

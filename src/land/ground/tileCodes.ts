@@ -1,7 +1,7 @@
 /**
- * Codes of ground tiles where two surfaces meet. A code is the tile's index in the low six bits and two flags that
- * turn the tile. Which corners belong to the next surface is a number of four bits: south-west 1, south-east 2,
- * north-west 4, north-east 8.
+ * Codes of ground tiles where two surfaces meet. A code is the tile's index in the low six bits and two flags that turn
+ * the tile. The corners with the second surface are a mask of four bits: south-west 1, south-east 2, north-west 4,
+ * north-east 8.
  */
 
 import { GROUND } from '../../core/codes/ground';
@@ -13,7 +13,7 @@ export function tileCode(index: number, first: boolean, second: boolean): number
   return (index & 0x3f) | (first ? FIRST_FLAG : 0) | (second ? SECOND_FLAG : 0);
 }
 
-/** A tile's turn by its flags, from 0 to 3. */
+/** Rotation of a tile by its flags, from 0 to 3. */
 export function tileOrientation(code: number): number {
   return code >> 6;
 }
@@ -21,7 +21,7 @@ export function tileOrientation(code: number): number {
 type Part = 'corner' | 'half' | 'three' | 'single';
 const OFFSET: Readonly<Record<Exclude<Part, 'single'>, number>> = { corner: 0, half: 1, three: 2 };
 
-/** For each set of corners from 1 to 14: the tile and its two flags, forwards and with the surfaces swapped. */
+/** For each corner mask from 1 to 14: the tile and its two flags, then the same with the surfaces swapped. */
 const CORNERS: readonly (readonly [Part, string, Part, string])[] = [
   ['corner', 'A', 'three', 'AB'],
   ['corner', 'B', 'three', ''],
@@ -39,7 +39,7 @@ const CORNERS: readonly (readonly [Part, string, Part, string])[] = [
   ['three', 'AB', 'corner', 'A'],
 ];
 
-/** Writes the 16 codes of a pair of surfaces, one for every set of corners. */
+/** Writes the 16 codes of a pair of surfaces, one for every corner mask. */
 export function fillTileCodeRange(
   table: Uint8Array,
   base: number,
@@ -62,7 +62,9 @@ export function fillTileCodeRange(
   table[offset + 15] = tileCode(next, false, false);
 }
 
-/** Neighbours among the bases, and the four tiles between each two: corner, half, three corners, two opposite ones. */
+/**
+ * The four tiles between each two neighbouring base surfaces: one corner, half, three corners, two opposite corners.
+ */
 export const TRANSITIONS: readonly (readonly number[])[] = [
   [4, 5, 6, 7],
   [8, 9, 10, 11],
@@ -79,14 +81,14 @@ export function tileCodeTable(): Uint8Array {
   return table;
 }
 
-/** Tiles that are one surface from edge to edge. */
+/** Tiles with the same surface everywhere. */
 const SOLID_TILES = [GROUND.Water, GROUND.Earth, GROUND.Grass, GROUND.Stone];
-/** What people lay: solid too, where it matters that nothing grows or flows there. */
+/** Tiles laid by people. They count as solid where nothing may grow or flow on them. */
 const LAID_TILES = [GROUND.Cobbles, GROUND.Track, GROUND.Planks, GROUND.Field];
 
 /**
- * Which corners of a tile lie on its base surface, by tile index * 4 + turn; 15 is all four. The extended table
- * also knows what people lay.
+ * Mask of the corners with the base surface, by tile index * 4 + rotation; 15 is all four. The extended table has
+ * LAID_TILES, too.
  */
 export function tileCornerMasks(extended = false): Uint8Array {
   const masks = new Uint8Array(256);
@@ -110,7 +112,7 @@ export function tileCornerMasks(extended = false): Uint8Array {
   return masks;
 }
 
-/** The surface at each corner of every code: code * 4 + corner, in the order of the corners' bits. */
+/** The surface at each corner of every code: code * 4 + corner, with corners in the order of their bits. */
 export function tileSurfaces(): Uint8Array {
   const surfaces = new Uint8Array(1024);
   const masks = tileCornerMasks(true);

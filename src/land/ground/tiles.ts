@@ -1,4 +1,4 @@
-/** What grows or lies bare where: the tiles of wild ground by height, slope, climate and chance. */
+/** Chooses the tiles of natural ground by height, slope, climate and noise. */
 
 import { GROUND } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
@@ -10,10 +10,10 @@ import { noiseAt } from './noise';
 import { tileCodeTable } from './tileCodes';
 
 interface Growth {
-  /** Share of level ground that is bare earth, and that is stone. */
+  /** Fractions of level ground that are bare earth, and stone. */
   readonly earth: number;
   readonly stone: number;
-  /** Steepness (metres a metre) from which nothing grows, and from which only rock holds. */
+  /** Slopes (metres per metre) from which there is only earth, and only rock. */
   readonly bare: number;
   readonly rock: number;
 }
@@ -31,20 +31,23 @@ const GROWTH: Readonly<Record<number, Growth>> = {
   [CLIMATE.Moor]: { earth: 0.08, stone: 0.04, bare: 0.6, rock: 0.8 },
 };
 
-/** Ground this low is wet whatever the tide does. */
+/** Lower ground is always water. */
 const SHORE = 0.1;
-/** Bare sand up to here, and patches of it between the grass of the dunes up to there, in metres above the sea. */
+/** Heights above the sea in metres: bare sand up to BEACH, patches of sand between the grass up to DUNES. */
 const BEACH = 2.4;
 const DUNES = 8;
 
-/** How much steeper rock counts than soil. */
+/** Factor by which slopes count as steeper on rock than on soil. */
 const SCANT_SOIL = 2.6;
 
 const CORNERS = HEIGHTS_PER_PIXEL * HEIGHTS_PER_PIXEL;
 const corners = new Uint8Array(CORNERS);
 const codes = tileCodeTable();
 
-/** One of the four bases for a corner: each may only meet its neighbour in their order, so the range is one step. */
+/**
+ * The base surface of a corner. It must be within one step of its neighbours' in the order of the bases, or no tile
+ * fits.
+ */
 function chooseBase(height: number, slope: number, chance: number, growth: Growth): number {
   if (height < SHORE) return GROUND.Water;
   const steepness = slope * (0.75 + chance * 0.5);
@@ -55,14 +58,14 @@ function chooseBase(height: number, slope: number, chance: number, growth: Growt
   return chance > 1 - growth.stone ? GROUND.Stone : GROUND.Grass;
 }
 
-/** From 0 to 1, spread over the whole range; turned against the grid, so that no patch has square sides. */
+/** Noise from 0 to 1 over the whole range. Rotated against the grid, so that patches have no square sides. */
 function patchAt(x: number, z: number): number {
   const wide = noiseAt((x * 0.8 + z * 0.6) / 13, (z * 0.8 - x * 0.6) / 13, 21);
   const near = noiseAt((x * 0.6 - z * 0.8) / 4.7, (z * 0.6 + x * 0.8) / 4.7, 22);
   return clamp((wide * 0.6 + near * 0.4 - 0.5) * 1.7 + 0.5, 0, 1);
 }
 
-/** `ringed` are a map pixel's heights with the ring around them, `rocky` the points of it where rocks come out. */
+/** `ringed` are the heights of a map pixel with their border; `rocky` marks the samples where rocks come out. */
 export function wildTiles(
   ringed: Float32Array,
   rocky: Uint8Array,
@@ -79,7 +82,7 @@ export function wildTiles(
       const index = heightIndex(column, row);
       const ring = (column + 1) * RING_SIDE + row + 1;
       const rise = ringed[ring + RING_SIDE]! - ringed[ring - RING_SIDE]!;
-      // Soil holds on rock only where it is nearly level.
+      // On rock, soil stays only where the ground is nearly level.
       const steep = (rocky[ring]! ? SCANT_SOIL : 1) / (2 * TILE_METRES);
       const slope = Math.hypot(rise, ringed[ring + 1]! - ringed[ring - 1]!) * steep;
       const chance = patchAt(x0 + column, z0 + row);
@@ -99,7 +102,7 @@ export function wildTiles(
   return tiles;
 }
 
-/** A tile shows two neighbouring surfaces at most; a corner further off takes the nearer of the two. */
+/** A tile has at most two neighbouring surfaces; other corners get the nearer of the two. */
 function codeOfCorners(southWest: number, southEast: number, northWest: number, northEast: number): number {
   const base = Math.min(southWest, southEast, northWest, northEast);
   const set =

@@ -4,7 +4,7 @@ import { AUTOMAP, exteriorAutomapFromBlocks } from './automap';
 
 const HOUSE = 7;
 
-test('a plan has houses, the water beside them, and nothing where a block has no plan', () => {
+test('a town map has houses, the water beside them, and nothing where a block has no map', () => {
   const autoMapData = new Uint8Array(64 * 64);
   autoMapData[0] = HOUSE;
   const groundData = new Uint8Array(16 * 16).fill(GROUND.Grass);
@@ -15,7 +15,7 @@ test('a plan has houses, the water beside them, and nothing where a block has no
   ];
   const plan = exteriorAutomapFromBlocks({ width: 2, height: 1, blocks })!;
   expect([plan.width, plan.height]).toEqual([128, 64]);
-  // The tile's other cells are wet; the next tile is not.
+  // The tile's other cells are water; the next tile is not.
   expect([...plan.cells.subarray(62, 70)]).toEqual([0, 0, HOUSE, ...Array(3).fill(AUTOMAP.water), 0, 0]);
   const dry = exteriorAutomapFromBlocks({ width: 2, height: 1, blocks }, { enhancedWater: false });
   expect(dry?.cells.includes(AUTOMAP.water)).toBe(false);

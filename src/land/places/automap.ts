@@ -1,20 +1,20 @@
-/** The plan of a place as its blocks have it: houses by their trade, ways, and the water beside them. */
+/** Town map of a place, built from its blocks: houses by type, streets, and water. */
 
 import type { TownBlock } from '../../assets/records';
 import { GROUND } from '../../core/codes/ground';
 
-/** Cells and tiles of a block's side. */
+/** Cells and tiles along one side of a block. */
 const CELLS = 64;
 const TILES = 16;
 const CELLS_A_TILE = CELLS / TILES;
-/** The tile that a code stands for, without its turns. */
+/** Mask that removes the rotation from a tile code. */
 const TILE = 0x3f;
 
-/** What a cell shows beside the codes of the blocks themselves. */
+/** Cell values that are no building type. */
 export const AUTOMAP = { nothing: 0, water: 254, way: 255 } as const;
 
 export interface AutomapSource {
-  /** In blocks. */
+  /** Size in blocks. */
   readonly width: number;
   readonly height: number;
   readonly blocks: readonly {
@@ -25,14 +25,14 @@ export interface AutomapSource {
 }
 
 export interface Automap {
-  /** In cells. */
+  /** Size in cells. */
   readonly width: number;
   readonly height: number;
   /** Rows northwards. */
   readonly cells: Uint8Array;
 }
 
-/** Null for a place without blocks; a block without a plan leaves its part of it empty. */
+/** Null for a place without blocks. A block without a map leaves its area empty. */
 export function exteriorAutomapFromBlocks(
   { width, height, blocks }: AutomapSource,
   { enhancedWater = true } = {},

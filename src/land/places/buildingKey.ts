@@ -1,4 +1,4 @@
-/** The houses of a place, and their numbers within it: 0 is no building. */
+/** Keys of the buildings of a place; 0 is no building. */
 
 import type { LocationRecord, TownBlock, TownBuilding } from '../../assets/records';
 
@@ -10,7 +10,7 @@ export function splitBuildingKey(key: number): { column: number; row: number; in
   return { column: key >> 16, row: (key >> 8) & 0xff, index: (key & 0xff) - 1 };
 }
 
-/** All houses of a place, block by block. */
+/** All buildings of a place, block by block. */
 export function housesOf(
   { exterior }: LocationRecord,
   blockOf: (name: string) => TownBlock | null,

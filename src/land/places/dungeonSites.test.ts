@@ -18,9 +18,9 @@ const [ruin, crypt, castle, house, island] = [
 ];
 
 test.each([
-  ['what stands by itself goes first', [castle, house, ruin, island, crypt], [], [ruin, crypt]],
-  ['a castle does where there is nothing else', [castle, house, ruin], [1], [castle]],
-  ['nothing comes of nothing', [house, island], [], []],
+  ['prefers separate dungeons', [castle, house, ruin, island, crypt], [], [ruin, crypt]],
+  ['uses a castle if there is no other', [castle, house, ruin], [1], [castle]],
+  ['finds none without dungeons', [house, island], [], []],
 ])('%s', (_, places, without: readonly number[], expected) => {
   expect(pickDungeonSites(places, (mapId) => without.includes(mapId))).toEqual(expected);
 });

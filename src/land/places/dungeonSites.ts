@@ -1,9 +1,9 @@
-/** Dungeons at which something may happen: none that is part of a larger place, where there is another. */
+/** Chooses dungeons for events. Prefers those that are not part of a larger place. */
 
 import type { LocationRecord } from '../../assets/records';
 import { isOnMap, TOWN_BLOCK_METRES } from '../../core/units';
 
-/** Metres around a place that has room for a camp before its gate. */
+/** Minimum circumference of a place in metres, so that a camp fits before its gate. */
 const LEAST_AROUND = 300;
 
 type Site = Pick<LocationRecord, 'dungeon' | 'exterior' | 'mapTableData' | 'mapPixel'>;

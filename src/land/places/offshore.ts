@@ -1,4 +1,4 @@
-/** What lies beyond the charted map: the climates of its islands, and the ports that people have built on some of them. */
+/** Places and climates outside the map: the islands, and the ports on some of them. */
 
 import type { MapsFile, Offshore } from '../../assets/classic/mapsFile';
 import { coordinatesOf } from '../../assets/classic/mapTable';
@@ -7,9 +7,9 @@ import { CLIMATE, LOCATION } from '../../core/codes/places';
 import { islandNear } from '../ground/outerGround';
 import { DEEP_WATERS, type IslandRecord } from '../water/islands';
 
-/** Their water lies in the south, where the island is open to the sea, and their houses behind it. */
+/** The harbour is in the south, at the open side of the island, with the houses north of it. */
 const BLOCKS = ['HARBO000.RMB', 'MARKET01.RMB'] as const;
-/** Places of the map have smaller numbers. */
+/** Places on the map have smaller ids. */
 const FIRST_ID = 1_000_000;
 
 export const islandPortId = ({ cx, cy }: IslandRecord): number => FIRST_ID + cy * DEEP_WATERS.columns + cx;
@@ -21,7 +21,7 @@ function portOn(island: IslandRecord): LocationRecord {
   const { px, py, name } = island;
   const mapId = islandPortId(island);
   return {
-    // No region's table has it.
+    // It belongs to no region.
     regionIndex: -1,
     locationIndex: -1,
     name,
@@ -41,7 +41,7 @@ function portOn(island: IslandRecord): LocationRecord {
   };
 }
 
-/** Gives a map its islands. */
+/** Adds the islands to a map. */
 export function chartIslands(maps: MapsFile): void {
   const places = new Map<string, LocationRecord>();
   const offshore: Offshore = {

@@ -1,6 +1,6 @@
 /**
- * Makes the ground ready for the ways over it: level across, and dry wherever they lead through water. A bank of earth
- * carries them through the shallows, a bridge over the deep.
+ * Shapes the ground under roads: level across their width, and dry where they cross water. An embankment carries them
+ * through shallow water, a bridge over deep water.
  */
 
 import { clamp, smoothstep } from '../../core/maths/scalar';
@@ -8,38 +8,41 @@ import { TILE_METRES, TILES_PER_PIXEL } from '../../core/units';
 import type { Stroke } from './layRoads';
 import type { WaysidePiece } from './wayside';
 
-/** Tiles from a way's middle at which the ground is wild again. */
+/** Tiles from a road's middle at which the ground has its natural height again. */
 const SHOULDER = 4.5;
-/** Tiles over which a way gives up its own level towards the pixel's edge, where the neighbour takes over. */
+/**
+ * Tiles before the pixel's edge over which the road returns to the natural height, as the neighbour continues from
+ * there.
+ */
 const EDGE = 7;
 
-/** Metres above the sea of ways that lead through water, and of the bridges among them. */
+/** Height above the sea in metres of embankments, and of bridges. */
 const BANK = 1.6;
 const DECK = 2.9;
-/** No earth shows through the ends of a deck. */
+/** Keeps the embankment below the ends of the deck. */
 const ABOVE_BANK = 0.08;
-/** Tiles from a way's middle up to which a bank is as high as the way; metres by which each further one is lower. */
+/**
+ * Half width of an embankment's top in tiles, metres that it falls per further tile, and half width of its foot in
+ * tiles.
+ */
 const CREST = 1.05;
 const FALL = 5;
 const FOOT = 4.5;
-/** Where a way leaves the map pixel both neighbours heap up the same, a little rounder. */
+/** The same for the end at the pixel's edge, where both neighbours build the same, slightly rounder embankment. */
 const EXIT_CREST = 2.5;
-/** Tiles from the pixel's edge from which on its own way counts. */
+/** Tiles from the pixel's edge from which the map pixel shapes embankments on its own. */
 const OWN = 1;
-/** Water deeper than this is bridged when it is wide enough; metres, and tiles. */
+/** Water deeper than DEEP metres gets a bridge if it is at least LEAST_SPANS tiles wide, with at most MOST_SPANS. */
 const DEEP = -1.1;
 const LEAST_SPANS = 3;
 const MOST_SPANS = 11;
-/** Ways wider than this carry carts, in tiles from the middle to the side. */
+/** Wider roads are for carts; in tiles from the middle to the side. */
 const CART = 0.5;
-/** Tiles over which a bank climbs to a bridge, and from the pixel's edge to the nearest bridge. */
+/** Tiles over which an embankment rises to a bridge, and minimum distance of a bridge from the pixel's edge. */
 const RAMP = 4;
 const FROM_EDGE = 8;
 
-/**
- * `heights` are column by column, `side` of them, the first at (-1, -1). Answers the bridges that the ways need, piece
- * by piece.
- */
+/** `heights` are column by column, `side` rows each, starting at (-1, -1). Returns the pieces of the bridges. */
 export function gradeRoads(
   heights: Float32Array,
   side: number,
@@ -51,7 +54,7 @@ export function gradeRoads(
   return wet ? strokes.flatMap((stroke) => leadThroughWater(heights, side, stroke)) : [];
 }
 
-/** Levels the ground across each way: along it the land still rises and falls. */
+/** Levels the ground across each road; along the road it still rises and falls. */
 function levelRoads(heights: Float32Array, side: number, strokes: readonly Stroke[]): void {
   const nearest = new Float32Array(heights.length).fill(SHOULDER);
   const levels = new Float32Array(heights.length);
@@ -101,7 +104,7 @@ function leadThroughWater(heights: Float32Array, side: number, stroke: Stroke): 
   const banks = new Map<number, number>();
   for (let step = 0; step < count; step++) {
     const away = bridge ? Math.max(bridge.from - step, step - bridge.to) : Infinity;
-    // The deck rests on both banks by a step.
+    // The deck overlaps the embankment by one step at both ends.
     if (away >= -1) banks.set(step, BANK + (DECK - BANK) * smoothstep(RAMP * 2, 0, away));
   }
   for (const [step, high] of banks) {
@@ -121,7 +124,7 @@ interface Steps {
   readonly to: number;
 }
 
-/** The widest deep water on the way, as far as one bridge reaches; steps are half a tile. */
+/** The widest deep water on the road, up to the maximum length of a bridge. Steps are half a tile. */
 function bridgeOver(points: Float32Array, count: number, heightAt: (step: number) => number): Steps | null {
   let widest: Steps | null = null;
   let from = -1;
@@ -161,7 +164,7 @@ function spansOf({ points, radius }: Stroke, { from, to }: Steps): WaysidePiece[
   return spans;
 }
 
-/** Heaps up a bank around a point, from so many tiles inside the map pixel's edge on. */
+/** Raises an embankment around a point, no nearer than `from` tiles to the map pixel's edge. */
 function heap(
   heights: Float32Array,
   side: number,

@@ -1,6 +1,6 @@
 /**
- * Lays roads and paths over the ground of a map pixel: from its edges to the gates of the place on it, or through
- * to the other side, along gentle bends. Points are in tiles from the south-west corner.
+ * Plans roads and paths of a map pixel: from its edges to the gates of the place on it, or through to the other side,
+ * in gentle curves. Points are in tiles from the south-west corner.
  */
 
 import { GROUND, type GroundTile } from '../../core/codes/ground';
@@ -12,7 +12,7 @@ import { noiseAt } from '../ground/noise';
 import type { RoadMasks } from './roadMasks';
 
 export interface Stroke {
-  /** x, z of each point, half a tile apart or less. */
+  /** x, z of each point, at most half a tile apart. */
   readonly points: Float32Array;
   /** Tiles from the middle to the side. */
   readonly radius: number;
@@ -25,23 +25,23 @@ export interface RoadPlace {
 
 const ROAD_RADIUS = 0.52;
 const PATH_RADIUS = 0.36;
-/** The stones in the middle of a road; here and there the earth has them back. */
+/** The paving in the middle of a road, which is missing in some parts. */
 const PAVED_RADIUS = 0.3;
 const PAVED_SHARE = 0.34;
 const MIDDLE = TILES_PER_PIXEL / 2;
-/** Tiles that a bend leaves the straight line by, at most. */
+/** Maximum distance of a curve from the straight line, in tiles. */
 const WANDER = 5;
 
 export type Point = readonly [x: number, z: number];
 
-/** Where a way in a direction leaves the pixel. Rows of the map run southwards, z northwards. */
+/** Where a road in this direction leaves the pixel. Map rows run southwards, z northwards. */
 export function exitOf({ dx, dy }: { readonly dx: number; readonly dy: number }): Point {
   return [MIDDLE + dx * MIDDLE, MIDDLE - dy * MIDDLE];
 }
 
 const LAID: readonly number[] = [GROUND.Cobbles, GROUND.Track];
 
-/** The street that reaches the side of a place that a way comes from, or the side's middle. */
+/** The street at the side of a place where the road arrives, or the middle of that side. */
 function gateOf({ rect, tiles }: RoadPlace, { dx, dy }: { readonly dx: number; readonly dy: number }): Point {
   const { xMin, xMax, yMin, yMax } = rect;
   const upright = dy === 0;
@@ -60,7 +60,10 @@ function gateOf({ rect, tiles }: RoadPlace, { dx, dy }: { readonly dx: number; r
   return upright ? [dx > 0 ? xMax : xMin, best] : [best, dy > 0 ? yMin : yMax];
 }
 
-/** A bend from one point to another that leans on a third; its wandering ends where others take it up. */
+/**
+ * A curve from one point to another with a third as control point. It does not wander at its ends, where other roads
+ * continue.
+ */
 export function bend(from: Point, over: Point, to: Point, radius: number, salt: number): Stroke {
   const length =
     Math.hypot(over[0] - from[0], over[1] - from[1]) + Math.hypot(to[0] - over[0], to[1] - over[1]);
@@ -93,7 +96,7 @@ function strokesOf(
     for (const way of ways) {
       const gate = gateOf(place, way);
       const exit = exitOf(way);
-      // It comes up to the gate straight on.
+      // The last part leads straight to the gate.
       const upright = way.dy === 0;
       const reach = 14 * Math.sign(upright ? way.dx : -way.dy);
       const over: Point = upright ? [gate[0] + reach, gate[1]] : [gate[0], gate[1] + reach];
@@ -124,15 +127,15 @@ export function planRoads(masks: RoadMasks, place: RoadPlace | null, px: number,
   ];
 }
 
-/** The paved middle of whatever was laid for carts; tracks have none. */
+/** The paved middle of roads; tracks have none. */
 export const pavingOf = (ways: readonly Stroke[]): Stroke[] =>
   ways.filter(({ radius }) => radius === ROAD_RADIUS).map(({ points }) => ({ points, radius: PAVED_RADIUS }));
 
-/** Whether the stones still lie open at a tile of the land. */
+/** Whether a road is still paved at a tile. */
 export const isPaved = (px: number, py: number, column: number, row: number): boolean =>
   noiseAt((px * TILES_PER_PIXEL + column) / 7, (row - py * TILES_PER_PIXEL) / 7, 53) > PAVED_SHARE;
 
-/** Paints ways or waters into quarters of tiles, `side` to a side, wherever the ground is free for them. */
+/** Paints roads or water into quarter tiles, `side` to a side, where `isFree` allows it. */
 export function paintStrokes(
   quarters: Uint8Array,
   side: number,

@@ -5,7 +5,7 @@ import { roadLine } from './roadLine';
 
 const bit = (dx: number, dy: number) => RoadDirectionBits.find((way) => way.dx === dx && way.dy === dy)!.bit;
 
-test('one walks on the road without a leap, through bends and crossings, and back by the same way', () => {
+test('the line follows the road without gaps through bends and crossings, and is the same in reverse', () => {
   const plane = () => new Uint8Array(WORLD_WIDTH * WORLD_HEIGHT);
   const planes = { roads: plane(), tracks: plane() };
   const pixels = [
@@ -23,7 +23,7 @@ test('one walks on the road without a leap, through bends and crossings, and bac
   put(12, 12, bit(0, -1));
   const line = roadLine(planes, pixels, () => false);
   const steps = line.slice(1).map(([x, z], at) => Math.hypot(x - line[at]![0], z - line[at]![1]));
-  // Only from the middle of the first place to its side is it straight.
+  // Only the part from the middle of the first place to its edge is straight.
   expect(Math.max(...steps.slice(1, -1))).toBeLessThan(40);
   expect(Math.max(...steps)).toBeLessThan(MAP_PIXEL_METRES / 2 + 1);
   const back = roadLine(planes, [...pixels].reverse(), () => false);

@@ -1,4 +1,4 @@
-/** The way over several map pixels as it lies on the ground, for whoever walks along it. */
+/** The line of a road over several map pixels, for travellers who walk along it. */
 
 import {
   type MapPixel,
@@ -12,11 +12,11 @@ import { type RoadPlanes, roadMasksAt } from './roadMasks';
 
 type Point = readonly [x: number, z: number];
 
-/** Of the points of a stroke, every so many are enough to walk by. */
+/** Uses every eighth point of a stroke. */
 const EVERY = 8;
 const MIDDLE: Point = [TILES_PER_PIXEL / 2, TILES_PER_PIXEL / 2];
 
-/** Metres of the land, from the middle of the first map pixel to that of the last; through places it is straight. */
+/** World metres from the middle of the first map pixel to that of the last; straight through places. */
 export function roadLine(
   planes: RoadPlanes,
   pixels: readonly MapPixel[],
@@ -43,7 +43,7 @@ export function roadLine(
 
 const sideOf = (at: MapPixel, other: MapPixel): Point => exitOf({ dx: other.x - at.x, dy: other.y - at.y });
 
-/** In tiles: one stroke leads from side to side, or two meet in the middle. */
+/** In tiles: either one stroke leads from side to side, or two meet in the middle. */
 function through(strokes: readonly Stroke[], from: Point, to: Point): readonly Point[] {
   const whole = between(strokes, from, to);
   if (whole) return whole;

@@ -1,4 +1,4 @@
-/** Which ways cross a map pixel. */
+/** The roads and tracks that cross a map pixel. */
 
 import { RoadDirectionBits } from '../../core/codes/roads';
 import { isOnMap, WORLD_WIDTH } from '../../core/units';
@@ -6,13 +6,13 @@ import { isOnMap, WORLD_WIDTH } from '../../core/units';
 /** Each field is a mask of RoadDirectionBits. */
 export interface RoadMasks {
   readonly roads: number;
-  /** Corners that a road between two neighbours cuts. */
+  /** Corners that a diagonal road between two neighbours crosses. */
   readonly roadCorners: number;
   readonly paths: number;
   readonly pathCorners: number;
 }
 
-/** One byte a map pixel, rows southwards. */
+/** One byte per map pixel, rows southwards. */
 export interface RoadPlanes {
   readonly roads: Uint8Array;
   readonly tracks: Uint8Array;
@@ -26,10 +26,13 @@ function at(plane: Uint8Array, x: number, y: number): number {
 export const waysAt = ({ roads, tracks }: RoadPlanes, x: number, y: number): number =>
   at(roads, x, y) | at(tracks, x, y);
 
-/** The same for roads alone. */
+/** As `waysAt`, for roads only. */
 export const roadsAlone = ({ roads }: RoadPlanes, x: number, y: number): number => at(roads, x, y);
 
-/** A way from the eastern neighbour to the southern one runs through this pixel's south-eastern corner. */
+/**
+ * Corners that are crossed: a road from the eastern neighbour to the southern one passes this pixel's south-eastern
+ * corner.
+ */
 function cornersOf(plane: Uint8Array, x: number, y: number): number {
   let corners = 0;
   for (const { bit, dx, dy } of RoadDirectionBits) {
@@ -40,7 +43,7 @@ function cornersOf(plane: Uint8Array, x: number, y: number): number {
   return corners;
 }
 
-/** Null where no way comes near. */
+/** Null if there is no road or track. */
 export function roadMasksAt(planes: RoadPlanes, x: number, y: number): RoadMasks | null {
   const masks = {
     roads: at(planes.roads, x, y),

@@ -1,4 +1,4 @@
-/** What stands beside the roads of a map pixel, and the fields that people till along them: the same on every day. */
+/** Objects beside the roads of a map pixel, and the fields along them. They depend on the position only. */
 
 import { GROUND } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
@@ -25,16 +25,16 @@ export interface RoadGround {
   readonly tiles: Uint8Array;
 }
 
-/** Chances on a map pixel through which a way leads. */
+/** Chances on each map pixel with a road. */
 const MILESTONE = 0.4;
 const SHRINE = 0.1;
-/** Tiles from the middle of a way to what stands beside it. */
+/** Distance in tiles from the middle of a road to objects beside it. */
 const BESIDE = 1.2;
 const FROM_CROSSING = 1.7;
-/** Nothing is put up nearer to the sea than this, in metres above it. */
+/** Minimum height above the sea in metres. */
 const DRY = 2;
 
-/** In whole tiles, beside the middle of a way. */
+/** Size of a field and distance from the road in tiles; `steep` is the maximum difference in height in metres. */
 const FIELD = { long: 12, deep: 8, away: 3, steep: 1.3 } as const;
 const FIELDS_CHANCE = 0.75;
 const TILLED: readonly number[] = [
@@ -67,7 +67,7 @@ interface Spot {
   readonly yaw: number;
 }
 
-/** It looks at whoever comes along. */
+/** A place beside the road, facing it. */
 function besideWay({ points, radius }: Stroke, share: number): Spot {
   const at = Math.floor((points.length / 2 - 1) * share) * 2;
   const [east, north] = [points[at + 2]! - points[at]!, points[at + 3]! - points[at + 1]!];
@@ -80,7 +80,7 @@ function besideWay({ points, radius }: Stroke, share: number): Spot {
   };
 }
 
-/** In the widest field between the ways. */
+/** A place at a crossing, in the widest angle between the roads. */
 function besideCrossing(ways: readonly { readonly dx: number; readonly dy: number }[]): Spot {
   const angles = ways.map(({ dx, dy }) => Math.atan2(dx, -dy)).sort((a, b) => a - b);
   let yaw = 0;
@@ -101,10 +101,10 @@ function standing(kind: WaysideKind, { x, z, yaw }: Spot, { heights }: RoadGroun
   return high < DRY ? [] : [{ kind, position: [east, high, north], yaw }];
 }
 
-/** Metres around what one reads or prays at that are kept free of bushes. */
+/** Metres around signs and shrines that are kept free of bushes. */
 const IN_SIGHT = 4;
 
-/** Whether a plant may stand at a point without hiding what stands along the road. */
+/** Whether a plant at a point would hide no object along the road. */
 export function leavesSight(pieces: readonly WaysidePiece[]): (x: number, z: number) => boolean {
   const seen = pieces.filter(({ kind }) => kind !== 'fence').map(({ position }) => position);
   return (x, z) => seen.every(([east, , north]) => Math.abs(east - x) + Math.abs(north - z) > IN_SIGHT);
@@ -112,10 +112,13 @@ export function leavesSight(pieces: readonly WaysidePiece[]): (x: number, z: num
 
 // --- Fields
 
-/** Chance that the corn of a map pixel is ground where it grows. */
+/** Chance that a map pixel with mills has one. */
 const MILL = 0.4;
 
-/** Lays fields on both sides of a way, where the land is good for them; answers what stands on them. */
+/**
+ * Adds fields on both sides of a road where the land is suitable. Changes the tiles, and returns the objects on the
+ * fields.
+ */
 export function tillFields(strokes: readonly Stroke[], ground: RoadGround, hasMills = false): WaysidePiece[] {
   const { px, py, climate, tiles } = ground;
   const [way] = strokes;
@@ -145,7 +148,7 @@ interface Field {
   readonly north: number;
 }
 
-/** Along the grid, with its long side to the way. */
+/** Aligned to the grid, with its long side to the road. */
 function fieldBeside({ points }: Stroke, at: number, side: number): Field {
   const [x, z] = [points[at]!, points[at + 1]!];
   const alongX = Math.abs(points[at + 2]! - x) > Math.abs(points[at + 3]! - z);
@@ -156,7 +159,7 @@ function fieldBeside({ points }: Stroke, at: number, side: number): Field {
   return { west, east: west + width, south, north: south + depth };
 }
 
-/** Inside the map pixel, off the ways, gentle, dry, and nobody else's. */
+/** Whether the field is inside the map pixel, off the roads, nearly level, dry and overlaps nothing. */
 function isGood(field: Field, strokes: readonly Stroke[], { heights, tiles }: RoadGround): boolean {
   const { west, east, south, north } = field;
   if (Math.min(west, south) < 2 || Math.max(east, north) > TILES_PER_PIXEL - 2) return false;
@@ -180,7 +183,7 @@ function isGood(field: Field, strokes: readonly Stroke[], { heights, tiles }: Ro
   return true;
 }
 
-/** Open towards the way for the plough: two sides have a fence. */
+/** Fences on two sides only, so that the field stays open towards the road. */
 function fence({ west, east, south, north }: Field, ground: RoadGround): WaysidePiece[] {
   const pieces: WaysidePiece[] = [];
   for (let x = west; x < east; x++)

@@ -1,4 +1,4 @@
-/** Works out the water of one map pixel: whether it is sea, where its bed lies, what covers it. */
+/** Calculates the water of one map pixel: whether it is sea, its bed and its surface. */
 
 import { GROUND } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
@@ -16,11 +16,11 @@ export interface WaterBakeJob {
   readonly samples: Float32Array;
   readonly tilemap: Uint8Array;
   readonly tilemapBytes: Uint8Array;
-  /** Climates of the 3 x 3 map pixels around, rows southwards; its own is element 4. */
+  /** Climates of the surrounding 3 x 3 map pixels, rows southwards; element 4 is its own. */
   readonly climates: readonly number[];
-  /** Metres that the bed lies under the water at least, away from the shore. */
+  /** Minimum depth of the water in metres, away from the shore. */
   readonly waterDepth: number;
-  /** Heights beyond each edge, where they are known. */
+  /** Heights beyond each edge, if known. */
   readonly neighbours?: readonly Float32Array[];
   readonly spawnSurfaces: boolean;
 }
@@ -31,7 +31,7 @@ export interface WaterBakeResult {
   readonly ocean: boolean;
   readonly fallback: boolean;
   readonly biomeClimateIndex: number;
-  /** Quads of the ground that give way to water. */
+  /** Quads of the ground that are replaced by water. */
   readonly holes: Uint8Array | null;
   readonly floor: WaterFloor | null;
   readonly cap: { readonly hide: boolean; readonly tilemap: Uint8Array | null };
@@ -39,12 +39,12 @@ export interface WaterBakeResult {
   readonly planes: readonly WaterPlane[];
 }
 
-/** Where creatures of the water may appear: local x, depth and z of each spot. */
+/** Where water creatures may appear: local x, depth and z of each position. */
 export interface SpawnSurface {
   readonly spots: Float32Array;
 }
 
-/** What the worker knows of the water around. */
+/** The worker's information about surrounding water. */
 export interface WaterBakeContext {
   holdsSea(x: number, y: number): boolean;
   prepare(x: number, y: number): void;
@@ -52,14 +52,14 @@ export interface WaterBakeContext {
   exportPlanes?(x: number, y: number): readonly WaterPlane[];
 }
 
-/** A tile that the ground no longer shows: what lies under it is seen instead. */
+/** Tile value for ground that is not drawn, because the sea bed below is. */
 const CLIPPED = 255;
 
 export class TileWaterAnalysis {
   readonly oceanConnected: boolean;
   readonly usedLocalFallback: boolean;
   readonly biomeClimateIndex: number;
-  /** Wet quads, rows northwards, and metres from each to dry ground; null on dry land. */
+  /** Water quads, rows northwards, and metres from each to dry ground; `distance` is null on dry land. */
   readonly wet: Uint8Array;
   readonly distance: Float32Array | null;
 
@@ -76,14 +76,14 @@ export class TileWaterAnalysis {
     for (let side = 0; side < sides.length; side += 2)
       bySea ||= context.holdsSea(sides[side]!, sides[side + 1]!);
     this.oceanConnected = isWet && bySea;
-    // Water that no sea feeds is a pond of this map pixel alone.
+    // Water without a connection to the sea is a pond of this map pixel only.
     this.usedLocalFallback = isWet && !bySea;
     this.distance = isWet ? shoreDistances(this.wet) : null;
     this.biomeClimateIndex = climate === CLIMATE.Sea ? landClimate(px, py, climateAt) : climate;
   }
 }
 
-/** Metres to the nearest dry quad; with none in the map pixel every point lies at least as far out as it is wide. */
+/** Metres to the nearest dry quad. Without a dry quad it is the width of the map pixel everywhere. */
 function shoreDistances(wet: Uint8Array): Float32Array {
   if (!wet.includes(0)) return new Float32Array(wet.length).fill(MAP_PIXEL_METRES);
   const cells = chamferDistanceField(wet, FLOOR_QUADS, FLOOR_QUADS);
@@ -134,7 +134,7 @@ export function bakeWaterTile(job: WaterBakeJob, bake: WaterBakeContext): WaterB
   };
 }
 
-/** The ground's own bed, pressed down to the wanted depth as the shore falls behind. */
+/** The bed: the ground's heights, lowered to the given depth with the distance from the shore. */
 function buildFloor(
   { samples, waterDepth }: WaterBakeJob,
   wet: Uint8Array,
@@ -164,7 +164,7 @@ function buildCap(tiles: Uint8Array, wet: Uint8Array): { hide: boolean; tilemap:
   return { hide: tilemap.every((code) => code === CLIPPED), tilemap };
 }
 
-/** Metres from the shore where something large can swim. */
+/** Minimum distance from the shore in metres for large creatures. */
 const SPAWN_DISTANCE = 40;
 
 function findSpawnSurface({ samples }: WaterBakeJob, distance: Float32Array): SpawnSurface | null {

@@ -1,25 +1,25 @@
-/** Rivers and streams on the ground of a map pixel: they wind through beds of their own. */
+/** Rivers and streams of a map pixel, and their beds. */
 
 import { RoadDirectionBits } from '../../core/codes/roads';
 import { clamp } from '../../core/maths/scalar';
 import { TILES_PER_PIXEL } from '../../core/units';
 import { bend, type Point, type Stroke } from '../roads/layRoads';
 
-/** Each a mask of RoadDirectionBits. */
+/** Each field is a mask of RoadDirectionBits. */
 export interface WaterMasks {
   readonly rivers: number;
   readonly streams: number;
 }
 
-/** Roads cross a map pixel in its middle; whatever flows keeps so far from them, in tiles from the south and the west. */
+/** Roads cross in the middle of a map pixel, so rivers keep away from it. In tiles from the south and west. */
 const COURSE = TILES_PER_PIXEL / 2 + 27;
 /** Tiles from the middle to the bank. */
 const RIVER_RADIUS = 1.6;
 const STREAM_RADIUS = 0.6;
-/** Tiles from the bank to where the land is as high as ever, and more of them for each metre of the bed's depth. */
+/** Width of the valley beside a river in tiles, and its increase per metre of depth. */
 const VALLEY = 3;
 const GORGE = 0.35;
-/** Metres that it lies lower than the land, and tiles from the map pixel's edge on which it comes to that. */
+/** Depth of the bed in metres, and tiles from the map pixel's edge over which it reaches that depth. */
 const DEPTH = 1.2;
 const BORDER = 3;
 
@@ -46,8 +46,8 @@ function coursesOf(mask: number, radius: number, salt: number): Stroke[] {
 }
 
 /**
- * `heights` are column by column, `side` of them, the first at (-1, -1). Water runs from one side of the map pixel to the
- * other without climbing: it cuts through whatever lies higher than both. At the edges the land stays as neighbours have it.
+ * Digs the beds. `heights` are column by column, `side` rows each, starting at (-1, -1). A river falls evenly between
+ * the heights of its ends, and cuts through higher land. At the pixel's edges the land stays as its neighbours have it.
  */
 export function digBeds(heights: Float32Array, side: number, strokes: readonly Stroke[]): void {
   const depths = new Float32Array(strokes.length > 0 ? heights.length : 0);

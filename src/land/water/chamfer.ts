@@ -1,11 +1,11 @@
-/** Distances over a grid in two sweeps, true to a few in a hundred. */
+/** Approximate distances on a grid in two sweeps, with an error of a few percent. */
 
 const FAR = 1_000_000_000;
-/** Thirds of a cell to a neighbour beside, and to one across the corner. */
+/** Distance in thirds of a cell to a neighbour beside, and to a diagonal one. */
 const BESIDE = 3;
 const ACROSS = 4;
 
-/** For every set cell the distance in cells to the nearest clear one; 0 where nothing is clear at all. */
+/** For every set cell the distance in cells to the nearest clear one. All 0 if no cell is clear. */
 export function chamferDistanceField(mask: ArrayLike<number>, width: number, height: number): Float32Array {
   const field = Float32Array.from({ length: width * height }, (_, cell) => (mask[cell] ? FAR : 0));
   const sweep = (step: 1 | -1) => {

@@ -1,36 +1,36 @@
-/** How deep the open sea is: a shelf along the coasts, slopes, plains, ridges and troughs. */
+/** Depth of the open sea: a shelf along the coasts, then slopes, plains, ridges and trenches. */
 
 import { clamp, mix, smoothstep } from '../../core/maths/scalar';
 import { noiseAt } from '../ground/noise';
 
-/** Metres from the last dry land. */
+/** Metres from the nearest land. */
 export interface Shore {
   readonly distance: number;
 }
 
 export interface SeaCountry {
-  /** How broken the bed is, from 0 to 1. */
+  /** Roughness of the bed, from 0 to 1. */
   readonly roughness: number;
-  /** Weight of what is smaller than a hill. */
+  /** Weight of small details. */
   readonly detail: number;
 }
 
 const SHELF_METRES = 24;
-/** Metres from the shore at which the shelf breaks off, and at which the plain begins. */
+/** Metres from the shore at which the shelf ends, and at which the plain begins. */
 const SHELF_ENDS = 900;
 const PLAIN_BEGINS = 6500;
 
-/** Smooth noise from -1 to 1 of a wavelength in metres. */
+/** Smooth noise from -1 to 1 with a wavelength in metres. */
 function swell(x: number, z: number, wavelength: number, ox: number, oz: number): number {
   return noiseAt((x + ox) / wavelength, (z + oz) / wavelength, 61) * 2 - 1;
 }
 
-/** A seamount where a wide noise peaks, and a trench where another does. */
+/** Adds a mountain where a wide noise has its maximum. */
 function seamount(x: number, z: number, height: number): number {
   return height * smoothstep(0.86, 0.99, noiseAt(x / 3100, z / 3100, 62));
 }
 
-/** Metres down from the surface; `depthSetting` are those of the deepest plain. */
+/** Depth in metres below the surface; `depthSetting` is the depth of the deepest plain. */
 export function deepWaterDepth(
   x: number,
   z: number,
@@ -50,7 +50,7 @@ export function deepWaterDepth(
     swell(x, z, 80, 5500, -2200) * 6 * country.detail +
     swell(x, z, 900, 0, 0) * 18 * country.roughness;
   const room = shelf / Math.max(0.0001, scale);
-  // Neither mount nor ridge comes near the surface.
+  // Mountains and ridges stay far below the surface.
   const mount = seamount(x, z, (detailed - room) * 0.82);
   const ridge = seamount(z, -x, (detailed - room) * 0.88 * 0.4);
   const depth = (detailed - Math.max(0, mount) - Math.max(0, ridge)) * scale;

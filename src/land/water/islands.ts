@@ -1,4 +1,4 @@
-/** The islands of the deep waters west of the charted land, one at most in each cell of 10 x 10 map pixels. */
+/** The islands west of the map, at most one in each cell of 10 x 10 map pixels. */
 
 import { CLIMATE, type Climate } from '../../core/codes/places';
 import { mix } from '../../core/maths/scalar';
@@ -7,7 +7,7 @@ import { MAP_PIXEL_METRES, WORLD_HEIGHT } from '../../core/units';
 import { hashPoint } from '../ground/noise';
 
 const CELL = 10;
-/** The cells' first map pixel, and how many there are. */
+/** First map pixel and number of the cells. */
 export const DEEP_WATERS = { x0: -320, y0: 0, columns: 30, rows: WORLD_HEIGHT / CELL } as const;
 
 export type IslandKind = 'port' | 'wild' | 'reef' | 'crag';
@@ -22,9 +22,9 @@ export interface IslandRecord {
   readonly lx: number;
   readonly ly: number;
   readonly kind: IslandKind;
-  /** Map pixels from the middle to the shore. */
+  /** Radius in map pixels. */
   readonly r: number;
-  /** Height bytes above the shore. */
+  /** Height above the shore, in units of the height file. */
   readonly peak: number;
   readonly fall: number;
   readonly climate: Climate;
@@ -59,7 +59,7 @@ const KINDS: Readonly<
   crag: { radius: [0.8, 1.8], peak: [40, 90], fall: 1.6, climates: [CLIMATE.Mountains, CLIMATE.Highlands] },
 };
 
-/** From the far west to the charted coast. */
+/** From the far west to the coast of the map. */
 const BANDS: readonly {
   readonly id: string;
   readonly from: number;
@@ -73,7 +73,7 @@ const BANDS: readonly {
 ];
 
 const GOODS = ['pearls', 'amber', 'spices', 'whale oil', 'rare woods', 'dyes', 'salt'] as const;
-/** Warm, dry and green after rain. */
+/** Warm, dry, and green after rain. */
 const SUBTROPICAL: Climate = CLIMATE.Steppe;
 
 const HAVEN = { cx: 27, cy: 24, dx: 5, dy: 4 } as const;
@@ -104,7 +104,7 @@ function nameIsland(random: RandomSource): string {
   return part(FIRST) + part(LAST);
 }
 
-/** Waters next to the charted land stay open for those who sail along the coast. */
+/** Waters next to the map have no islands, so that ships can sail along the coast. */
 function isExcluded(cx: number): boolean {
   return cx >= DEEP_WATERS.columns - 1;
 }
@@ -133,7 +133,7 @@ export function islandForCell(cx: number, cy: number, key: string): IslandRecord
   const climate = haven ? SUBTROPICAL : climates[Math.floor(random() * climates.length) % climates.length]!;
   const good = kind === 'wild' ? GOODS[Math.floor(random() * GOODS.length)]! : null;
   const name = haven ? HAVEN_NAME : nameIsland(seededRandom(seed ^ 0x5bd1e995));
-  // Ports lie in the middle of their pixel, as every place does; the rest a little off it.
+  // Ports are in the middle of their map pixel, like all places; other islands a little beside it.
   const aside = kind === 'port' ? 0 : (hashPoint(px, py, 2) - 0.5) * 0.4;
   const lx = MAP_PIXEL_METRES * (0.5 + aside);
   const ly = MAP_PIXEL_METRES * (0.5 - aside);

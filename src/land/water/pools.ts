@@ -1,22 +1,26 @@
-/** Still water that stands on the marsh: each pool lies level in a hollow of its own. */
+/** Pools in marshes, each with its own level surface. */
 
 import { clamp, mix } from '../../core/maths/scalar';
 import { TILES_PER_PIXEL } from '../../core/units';
 import { hashPoint } from '../ground/noise';
 import type { Stroke } from '../roads/layRoads';
 
-/** Places on a map pixel where water would gather; on slopes it runs off. */
+/** Number of positions tried on a map pixel; slopes have no pools. */
 const HOLLOWS = 150;
-/** Tiles from the middle of a pool to its shore, at the least and at the most, and from there to firm ground. */
+/** Smallest and largest radius of a pool in tiles, and width of its shore. */
 const [SMALLEST, LARGEST, SHORE] = [1, 3.8, 2.5];
-/** Metres that the ground may rise across a pool, and that the water lies lower than the lowest of it. */
+/**
+ * Maximum difference in height of the ground across a pool, and depth of the water below its lowest point, in metres.
+ */
 const [STEEP, LOWER] = [2.6, 0.2];
-/** Tiles from the map pixel's edge, where the land stays as neighbours have it. */
+/** Tiles from the map pixel's edge, where the land must stay as its neighbours have it. */
 const MARGIN = LARGEST * 2 + SHORE + 1;
-/** Round pools that run together make one with bays. */
+/** A pool is drawn as this many overlapping circles, which gives it bays. */
 const BAYS = 4;
 
-/** `heights` are column by column, `side` of them, the first at (-1, -1); answers the pools to be painted. */
+/**
+ * `heights` are column by column, `side` rows each, starting at (-1, -1). Returns the pools, to be painted as water.
+ */
 export function layPools(heights: Float32Array, side: number, px: number, py: number): Stroke[] {
   const pools: Stroke[] = [];
   for (let hollow = 0; hollow < HOLLOWS; hollow++) {
@@ -33,7 +37,7 @@ export function layPools(heights: Float32Array, side: number, px: number, py: nu
   return pools;
 }
 
-/** Levels the ground under a pool; false where it is too steep for one. */
+/** Levels the ground under a pool. Returns false if it is too steep. */
 function settle(heights: Float32Array, side: number, { points, radius }: Stroke): boolean {
   const reach = radius + SHORE;
   const under: { readonly index: number; readonly off: number }[] = [];

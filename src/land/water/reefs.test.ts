@@ -3,16 +3,16 @@ import { TILE_METRES } from '../../core/units';
 import { RING_SIDE } from '../ground/heights';
 import { raiseReef, reefOn, standsReef } from './reefs';
 
-/** Map pixels of the sea with a reef, among a hundred times a hundred. */
+/** Map pixels with a reef, in an open sea of 100 x 100. */
 const pixels = Array.from({ length: 10_000 }, (_, at) => [at % 100, Math.floor(at / 100)] as const);
 const reefs = pixels.filter(([x, y]) => reefOn(x, y));
 
-it('one map pixel of the open sea in twenty-four has a reef', () => {
+it('one in 24 map pixels of the open sea has a reef', () => {
   expect(pixels.length / reefs.length).toBeGreaterThan(22);
   expect(pixels.length / reefs.length).toBeLessThan(26);
 });
 
-it('a reef comes up to where one can dive, with a shaft in its middle, and leaves the borders alone', () => {
+it("a reef rises to diving depth, has a shaft in its middle and does not change the pixel's edges", () => {
   for (const [px, py] of reefs.slice(0, 40)) {
     const bed = new Float32Array(RING_SIDE * RING_SIDE).fill(-200);
     raiseReef(bed, px, py);
@@ -29,7 +29,7 @@ it('a reef comes up to where one can dive, with a shaft in its middle, and leave
   }
 });
 
-it('nothing rises near land', () => {
+it('there is no reef near land', () => {
   const coast = new Float32Array(RING_SIDE * RING_SIDE).fill(-200);
   coast[5] = 3;
   const [px, py] = reefs[0]!;

@@ -1,29 +1,34 @@
-/** Reefs that rise from the bed of the open sea to where a diver reaches them, each with a shaft in its middle. */
+/** Reefs in the open sea. They rise from the bed to a depth that divers can reach, and have a shaft in their middle. */
 
 import { TILE_METRES } from '../../core/units';
 import { RING_SIDE } from '../ground/heights';
 import { hashPoint } from '../ground/noise';
 
-/** One map pixel of the open sea in so many has one. */
+/** One in this many map pixels of the open sea has a reef. */
 const REEF_IN = 24;
-/** Metres under the water: its level top, and the bed of its shaft. */
+/** Depth of the reef's flat top, and of the shaft's floor, in metres. */
 const [TOP, SHAFT] = [14, 22];
-/** Metres from its middle: as far as the shaft is level, where its wall ends, and where the reef begins to fall. */
+/**
+ * Distances from the middle in metres: end of the shaft's floor, end of its wall, and start of the reef's outer slope.
+ */
 const [FLOOR, WALL, EDGE] = [9.4, 15, 30];
-/** Metres that it falls in each metre. */
+/** Slope of its sides, in metres per metre. */
 const STEEP = 0.85;
-/** Tiles from the map pixel's edge between which its middle lies: all of it has to find room. */
+/**
+ * Smallest distance of its middle from the map pixel's edge, and range beyond that, in tiles: the whole reef must fit
+ * in.
+ */
 const [NEAREST, SPREAD] = [46, 36];
 
 export interface Reef {
-  /** The middle of its shaft: metres east and north of the map pixel's corner. */
+  /** Middle of the shaft: metres east and north of the map pixel's corner. */
   readonly x: number;
   readonly z: number;
-  /** From 0 to 1: those below a share are so many of all. */
+  /** Random from 0 to 1. To select a fraction of all reefs, take those below it. */
   readonly rank: number;
 }
 
-/** The reef of a map pixel, where there is open sea all over it; null for most. */
+/** The reef of a map pixel, if it is all open sea; null for most. */
 export function reefOn(px: number, py: number): Reef | null {
   if (hashPoint(px, py, 91) * REEF_IN >= 1) return null;
   const along = (salt: number) => (NEAREST + Math.floor(hashPoint(px, py, salt) * SPREAD)) * TILE_METRES;
@@ -35,7 +40,7 @@ function heightOf(away: number): number {
   return -TOP - Math.max(0, away - EDGE) * STEEP;
 }
 
-/** `ringed` are the map pixel's heights with their ring; where any land is near, nothing rises. */
+/** `ringed` are the heights of the map pixel with their border. Does nothing if any of it is near the surface. */
 export function raiseReef(ringed: Float32Array, px: number, py: number): void {
   const reef = reefOn(px, py);
   if (!reef || ringed.some((height) => height > -TOP)) return;
@@ -45,11 +50,11 @@ export function raiseReef(ringed: Float32Array, px: number, py: number): void {
       const away = Math.hypot(east, (row - 1) * TILE_METRES - reef.z);
       const at = column * RING_SIDE + row;
       const height = heightOf(away);
-      // The shaft goes down into the reef, wherever the bed lies.
+      // The shaft is cut into the reef, whatever the depth of the bed.
       ringed[at] = away < EDGE ? height : Math.max(ringed[at]!, height);
     }
   }
 }
 
-/** Whether a reef has risen there. */
+/** Whether there is a reef, by the height at its shaft. */
 export const standsReef = (heightOfShaft: number): boolean => Math.abs(heightOfShaft + SHAFT) < 0.5;

@@ -1,4 +1,4 @@
-/** Lowers the ground under the open sea: the height file knows no depths. */
+/** Lowers the ground of the open sea, as the height file has no depths. */
 
 import { clamp, smoothstep } from '../../core/maths/scalar';
 import { MAP_PIXEL_METRES, TILE_METRES, TILES_PER_PIXEL, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
@@ -9,17 +9,17 @@ import { noiseAt } from '../ground/noise';
 import { chamferDistanceField } from './chamfer';
 import { deepWaterDepth } from './deepWaterDepth';
 
-/** Metres of water over the deepest plains. */
+/** Depth of the deepest plains in metres. */
 export const SEA_DEPTH = 200;
-/** The height file's own bed, which the depths take over from. */
+/** Heights of the file's own sea bed between which the calculated depth takes over. */
 const SHELF_TOP = -9;
 const SHELF_END = -24;
-/** Depths change slowly: they are worked out at every eighth point and drawn between. */
+/** Depths change slowly: they are calculated at every eighth point and interpolated. */
 const STEP = 8;
 const GRID = TILES_PER_PIXEL / STEP + 3;
 
 export class SeaBed {
-  /** Map pixels from the nearest land. */
+  /** Distance to the nearest land in map pixels. */
   readonly #distance: Float32Array;
   readonly #depths = new Float32Array(GRID * GRID);
 
@@ -46,7 +46,7 @@ export class SeaBed {
     return (upper * (1 - v) + lower * v) * MAP_PIXEL_METRES;
   }
 
-  /** `ringed` are the map pixel's heights with their ring. */
+  /** `ringed` are the heights of the map pixel with their border. */
   lower(ringed: Float32Array, px: number, py: number, deepest = SEA_DEPTH): void {
     if (!ringed.some((height) => height < SHELF_TOP)) return;
     this.#fillDepths(px, py, deepest);

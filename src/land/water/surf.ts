@@ -1,43 +1,43 @@
-/** Rows of breakers that roll in along the coasts: where they are, how they come on, and how they carry a boat. */
+/** Rows of breaking waves along the coasts: position, movement, and how they push a boat. */
 
 import { clamp, smoothstep } from '../../core/maths/scalar';
 
 export const SURF = {
-  /** Metres from crest to crest. */
+  /** Metres between two crests. */
   apart: 13,
-  /** Metres that a coast's own slope falls in one; beside the shore its bed lies deeper by a bank. */
+  /** Slope of a coast in metres per metre; near the shore the bed is deeper by a bank. */
   slope: 0.008,
-  /** How much deeper that bank is right at the shore, and how soon it ends. */
+  /** Additional depth of that bank at the shore, and how quickly it ends. */
   bank: 3,
   bankEnds: 0.8,
-  /** Beds that fall by so much in a metre begin to take the waves' strength, and take all of it: walls have no surf. */
+  /** Slopes of the bed from which waves are weaker, and from which there are none, as at walls. */
   steep: 0.09,
   wall: 0.3,
 } as const;
 
-/** What the picture and the boats must agree about. */
+/** Shared by the shader and the boats, so that they agree. */
 export interface Breakers {
-  /** Crests that have come in, with the share of the way that the next ones have come after them. */
+  /** Number of crests that have arrived, with a fraction for the next one. */
   phase: number;
-  /** Metres from the shore at which they begin, and within which they have their full height. */
+  /** Metres from the shore at which waves begin, and within which they have their full height. */
   reach: number;
   full: number;
-  /** Map pixels around the eye's own in which they are laid, each way. */
+  /** Range in map pixels around the camera's own, in each direction. */
   around: number;
 }
 
-/** Metres to the shore from water of that depth. */
+/** Metres to the shore from water of this depth. */
 function metresOut(depth: number): number {
   const { bank, bankEnds, slope } = SURF;
-  // The depth is h + bank · h / (1 + bankEnds · h), and h grows steadily.
+  // The depth is h + bank · h / (1 + bankEnds · h), where h grows linearly.
   const half = 1 + bank - bankEnds * depth;
   return (Math.sqrt(half * half + 4 * bankEnds * depth) - half) / (2 * bankEnds * slope);
 }
 
-/** Whether breakers roll over water of that depth. */
+/** Whether there are breaking waves over water of this depth. */
 export const hasSurf = (depth: number, { reach }: Breakers): boolean => depth > 0 && metresOut(depth) < reach;
 
-/** Metres a second towards the shore, over a bed that falls by so much in a metre: each crest takes along what it lifts. */
+/** Speed towards the shore in metres per second; `falls` is the slope of the bed. Each crest carries a boat with it. */
 export function surfPush(depth: number, falls: number, breakers: Breakers): number {
   const { reach, full } = breakers;
   if (depth <= 0) return 0;
@@ -49,23 +49,26 @@ export function surfPush(depth: number, falls: number, breakers: Breakers): numb
   return high * (0.12 + 0.5 * (1 - (behind - Math.floor(behind))) ** 2);
 }
 
-/** Where the waves are in their round of pictures. */
+/** State of the wave animation. */
 export interface WaveFrame {
-  /** Those that are over; the picture repeats itself after ROUNDS. */
+  /** Completed runs of the animation; the pattern repeats after ROUNDS. */
   rounds: number;
   index: number;
-  /** Seconds since that picture came. */
+  /** Seconds since the current frame began. */
   timer: number;
 }
 const WAVE_FRAMES = 32;
 const ROUNDS = 100;
-/** Seconds that a picture stays at their own speed. */
+/** Duration of a frame at normal speed, in seconds. */
 const FRAME_SECONDS = 0.14;
 
-/** Waves run quickest at noon, when the wind from the sea is up. */
+/** Waves are fastest at noon, when the sea wind is strongest. */
 const paceAt = (hour: number): number => 1 - 0.2 * (Math.abs(hour - 12) / 12);
 
-/** Lets them run on; `speed` counts in whole hundreds: half as fast, as they are, or a new picture in each frame. */
+/**
+ * Advances the animation. `speed` has three steps: below 100 half speed, from 100 normal, from 200 one wave frame per
+ * rendered frame.
+ */
 export function runWaves(frame: WaveFrame, speed: number, seconds: number, hour: number): void {
   const hundreds = clamp(Math.floor(speed / 100), 0, 2);
   frame.timer += seconds * paceAt(hour) * (hundreds === 0 ? 0.5 : 1);
@@ -76,6 +79,6 @@ export function runWaves(frame: WaveFrame, speed: number, seconds: number, hour:
   frame.rounds = (frame.rounds + Math.floor(index / WAVE_FRAMES)) % ROUNDS;
 }
 
-/** How many crests have come in. */
+/** Number of crests that have arrived, with a fraction. */
 export const wavePhase = ({ rounds, index, timer }: WaveFrame): number =>
   rounds + (index + timer / FRAME_SECONDS) / WAVE_FRAMES;

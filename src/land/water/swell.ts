@@ -1,23 +1,23 @@
 /**
- * The long waves of the sea. The picture and whatever floats on it take them from here, so that a boat rises with the
- * water that one sees.
+ * The long waves of the sea. Both the shader and floating objects use them, so that a boat rises with the visible
+ * water.
  */
 
 import { smoothstep } from '../../core/maths/scalar';
 import { MAP_PIXEL_METRES } from '../../core/units';
 
-/** Two trains of waves, one across the other: crests in a map pixel, and radians a second. */
+/** Two wave trains, one across the other: crests per map pixel, radians per second, and phase. */
 export const SWELL = {
   east: { crests: 8, pace: 0.9, begins: 0 },
   north: { crests: 10, pace: 0.63, begins: 1 },
-  /** Metres that the water rises at the shore in still air, and more for each metre a second of wind. */
+  /** Amplitude at the shore in metres without wind, and increase for each metre per second of wind. */
   still: 0.05,
   byWind: 0.02,
-  /** The same for the open sea, which begins and ends to grow at these depths. */
+  /** Additional increase on the open sea, which grows between these two depths in metres. */
   openByWind: 0.055,
   shallow: 2,
   deep: 9,
-  /** Metres from the edge of a map pixel within which the waves die down. */
+  /** Waves fade out within this distance from the edge of a map pixel, in metres. */
   calmBorder: 45,
 } as const;
 
@@ -30,7 +30,7 @@ function inward(metres: number): number {
   return Math.min(within, MAP_PIXEL_METRES - within);
 }
 
-/** How far the sea has risen over its level; metres east and north count from any map pixel's corner. */
+/** Height of the waves at a point in metres; `east` and `north` may count from the corner of any map pixel. */
 export function swellAt(east: number, north: number, depth: number, wind: number, seconds: number): number {
   const open = smoothstep(SWELL.shallow, SWELL.deep, depth) * SWELL.openByWind;
   const calm = smoothstep(0, SWELL.calmBorder, Math.min(inward(east), inward(north)));

@@ -7,12 +7,12 @@ import { FLOOR_POINTS, FLOOR_QUADS, waterFloorHeightAt } from './waterFloor';
 import { WaterMask } from './waterMask';
 import { WaterMaskComposite } from './waterMaskComposite';
 
-test('distances grow from the clear cells, and are 0 when nothing is clear', () => {
+test('distances increase from the clear cells, and are 0 if no cell is clear', () => {
   const ring = [1, 1, 1, 1, 0, 1, 1, 1, 1];
   const corner = Math.fround(4 / 3);
   expect([...chamferDistanceField(ring, 3, 3)]).toEqual([corner, 1, corner, 1, 0, 1, corner, 1, corner]);
   expect([...chamferDistanceField([1, 1, 1, 1], 2, 2)]).toEqual([0, 0, 0, 0]);
-  // A row that ends does not touch the next one's beginning.
+  // The end of a row is not next to the beginning of the following one.
   expect([...chamferDistanceField([1, 1, 0, 1, 1, 1], 3, 2)]).toEqual([
     2,
     1,
@@ -23,13 +23,13 @@ test('distances grow from the clear cells, and are 0 when nothing is clear', () 
   ]);
 });
 
-test('the bed is read on the right side of each quad, and only under water', () => {
+test('the bed is interpolated on the right triangle of each quad, and only under water', () => {
   const vertexLocalY = new Float32Array(FLOOR_POINTS * FLOOR_POINTS);
   vertexLocalY[1] = -8;
   const floorQuadWater = new Uint8Array(FLOOR_QUADS * FLOOR_QUADS);
   floorQuadWater[0] = 1;
   const floor = { vertexLocalY, floorQuadWater };
-  // Quads are 12.8 m wide; the second point eastwards lies deep.
+  // Quads are 12.8 m wide; the second point eastwards is deep.
   expect(waterFloorHeightAt(floor, 12.79, 0)).toBeCloseTo(-8, 1);
   expect(waterFloorHeightAt(floor, 3.2, 9.6)).toBeCloseTo(0);
   expect(waterFloorHeightAt(floor, 13, 1)).toBeNull();
@@ -47,13 +47,13 @@ const job = (samples: Float32Array): WaterBakeJob => ({
   waterDepth: 6,
   spawnSurfaces: false,
 });
-/** Heights column by column: the western half is under water. */
+/** Heights column by column; the western half is under water. */
 const halfWet = Float32Array.from({ length: 129 * 129 }, (_, index) => (index < 64 * 129 ? -2 : 2));
 
 test.each([
   { name: 'the sea beside it', sea: true, ocean: true, fallback: false },
   { name: 'a pond of its own', sea: false, ocean: false, fallback: true },
-])('a half-drowned map pixel with $name', ({ sea, ocean, fallback }) => {
+])('a map pixel that is half under water, with $name', ({ sea, ocean, fallback }) => {
   const heights = { getHeightMapValue: () => (sea ? 0 : 50), getLargeMapData: () => [] };
   const mask = new WaterMask(heights);
   const result = bakeWaterTile(job(halfWet), mask);
@@ -66,7 +66,7 @@ test.each([
   expect(mask.sampleDistanceMeters(10, 10, 390, 400)).toBeLessThan(30);
 });
 
-test('on the open sea there is room for what lives in it, and no shore near by', () => {
+test('the open sea has room for creatures and no shore near by', () => {
   const sea = new WaterMask({ getHeightMapValue: () => 0, getLargeMapData: () => [] });
   const deep = new Float32Array(129 * 129).fill(-30);
   const { surface } = bakeWaterTile({ ...job(deep), spawnSurfaces: true }, sea);
@@ -74,7 +74,7 @@ test('on the open sea there is room for what lives in it, and no shore near by',
   expect(sea.sampleLocalEdgeDistanceMeters(10, 10, 400, 400)).toBeGreaterThan(500);
 });
 
-test('each frame of the world keeps its own water', () => {
+test('each frame of the world has its own water', () => {
   const dry = { getHeightMapValue: () => 50, getLargeMapData: () => [] };
   const composite = new WaterMaskComposite(new WaterMask(dry), new WaterMask(dry));
   const plane = { px: 3, py: 3, cells: new Uint8Array(4096).fill(1), distance: new Float32Array(4096) };
@@ -84,7 +84,7 @@ test('each frame of the world keeps its own water', () => {
   expect(composite.bay.mapPixelHasWaterCells(-5, 3)).toBe(false);
 });
 
-test('the haven always lies where it lies, and no island leaves its cell', () => {
+test('the haven is always at the same place, and no island reaches out of its cell', () => {
   const cells = Array.from({ length: DEEP_WATERS.columns * DEEP_WATERS.rows }, (_, index) =>
     islandForCell(index % DEEP_WATERS.columns, Math.floor(index / DEEP_WATERS.columns), `${index}`),
   );

@@ -8,11 +8,14 @@ export const FLOOR_POINTS = FLOOR_QUADS + 1;
 
 export interface WaterFloor {
   readonly vertexLocalY: Float32Array | null;
-  /** Which quads lie under water; every one when it is missing. */
+  /** Which quads are under water; all of them if it is missing. */
   readonly floorQuadWater?: Uint8Array;
 }
 
-/** Null outside the pixel, on dry quads and without a floor. Each quad splits from south-west to north-east. */
+/**
+ * Height of the bed. Null outside the pixel, on dry quads and without a floor. Each quad is split from south-west to
+ * north-east.
+ */
 export function waterFloorHeightAt(floor: WaterFloor | null, lx: number, lz: number): number | null {
   const heights = floor?.vertexLocalY;
   if (!heights) return null;

@@ -1,22 +1,22 @@
-/** Where water lies, coarse for the whole map and fine for the map pixels that were looked at. */
+/** Where there is water: coarse for the whole map, and fine for loaded map pixels. */
 
 import { MAP_PIXEL_METRES, pixelKey } from '../../core/units';
 import { SHORE_BYTE } from '../ground/elevation';
 import type { HeightSource } from '../ground/heightSource';
 
-/** Cells along a side of a map pixel. */
+/** Cells along one side of a map pixel. */
 export const WATER_CELLS = 64;
 const CELL_METRES = MAP_PIXEL_METRES / WATER_CELLS;
 
-/** The fine water of one map pixel; rows northwards. */
+/** Fine water mask of one map pixel; rows northwards. */
 export interface WaterPlane {
-  /** Frame of the world that it lies in; none is the charted land's. */
+  /** Frame of the world to which it belongs; that of the map if undefined. */
   readonly f?: string;
   readonly px: number;
   readonly py: number;
   /** 0 dry, 1 water, 2 water over a carved bed. */
   readonly cells: Uint8Array;
-  /** Metres to the nearest land, as far as it is known; 0 on land. */
+  /** Metres to the nearest land, as far as known; 0 on land. */
   readonly distance: Float32Array;
 }
 
@@ -30,7 +30,7 @@ export class WaterMask {
     this.#heights = heights;
   }
 
-  /** The open sea, as the map has it. */
+  /** Whether the map has open sea here. */
   holdsSea(x: number, y: number): boolean {
     return this.#heights.getHeightMapValue(x, y) < SHORE_BYTE;
   }
@@ -58,7 +58,7 @@ export class WaterMask {
     return plane ? plane.cells.some((cell) => cell === 0) : !this.holdsSea(x, y);
   }
 
-  /** Metres from a point of a map pixel to the nearest land: fine where it is known, else by the map. */
+  /** Metres from a point to the nearest land: from the fine mask if it knows it, else from the map. */
   sampleDistanceMeters(x: number, y: number, lx: number, lz: number): number {
     const plane = this.#planes.get(pixelKey(x, y));
     const near = plane?.distance[cellAt(lx, lz)] ?? 0;
@@ -66,14 +66,14 @@ export class WaterMask {
     return this.holdsSea(x, y) ? Math.max(near, this.#coarseDistance(x, y)) : near;
   }
 
-  /** Metres to the nearest shore from either side of it; water is positive. */
+  /** Signed distance to the nearest shore in metres; positive on water. */
   sampleEdgeDistanceMeters(x: number, y: number, lx: number, lz: number): number {
     return this.isWaterAt(x, y, lx, lz)
       ? this.sampleDistanceMeters(x, y, lx, lz)
       : -this.#landDistance(x, y, lx, lz);
   }
 
-  /** The same, looking no further than the map pixel. */
+  /** As `sampleEdgeDistanceMeters`, within this map pixel only. */
   sampleLocalEdgeDistanceMeters(x: number, y: number, lx: number, lz: number): number {
     const plane = this.#planes.get(pixelKey(x, y));
     const cell = cellAt(lx, lz);
@@ -102,7 +102,7 @@ export class WaterMask {
     return nearest;
   }
 
-  /** Whole map pixels of sea around, in metres; looks ten pixels far. */
+  /** Distance to land in metres, counted in map pixels of sea; searches up to ten map pixels away. */
   #coarseDistance(x: number, y: number): number {
     for (let reach = 1; reach <= 10; reach++) {
       for (let step = -reach; step <= reach; step++) {
@@ -118,7 +118,7 @@ export class WaterMask {
     return 10 * MAP_PIXEL_METRES;
   }
 
-  /** Nothing must be made ready: the coarse map always answers. */
+  /** Part of WaterBakeContext. Nothing to prepare: the coarse map is always available. */
   prepare(_x: number, _y: number): void {}
 
   exportPlanes(x: number, y: number): WaterPlane[] {
@@ -130,7 +130,7 @@ export class WaterMask {
     for (const plane of planes) this.#planes.set(pixelKey(plane.px, plane.py), plane);
   }
 
-  /** Forgets what lies further than `reach` map pixels from (x, y). */
+  /** Removes planes that are further than `reach` map pixels from (x, y). */
   evictOutside(x: number, y: number, reach: number): void {
     for (const [key, { px, py }] of this.#planes) {
       if (Math.max(Math.abs(px - x), Math.abs(py - y)) > reach) this.#planes.delete(key);
@@ -144,5 +144,5 @@ function cellAt(lx: number, lz: number): number {
   return row * WATER_CELLS + column;
 }
 
-/** Frame of the waters beyond the charted land. */
+/** Frame of the waters outside the map. */
 export const OUTER_FRAME = 'ether';

@@ -1,4 +1,4 @@
-/** One water mask for the whole world: the charted land's own and that of the waters beyond. */
+/** One water mask for the whole world: that of the map, and that of the waters outside it. */
 
 import { isOnMap } from '../../core/units';
 import { OUTER_FRAME, type WaterMask, type WaterPlane } from './waterMask';
@@ -16,7 +16,7 @@ export class WaterMaskComposite {
     return isOnMap(x, y) ? 'bay' : OUTER_FRAME;
   }
 
-  /** The mask that answers for a map pixel. */
+  /** The mask that contains a map pixel. */
   of(x: number, y: number): WaterMask {
     return this[this.frameOf(x, y)];
   }

@@ -3,7 +3,7 @@ import { atOnce } from '../../core/steps';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { layWaterways } from './waterways';
 
-/** A land that falls westwards to the sea, with a valley from east to west through a town. */
+/** Land that falls westwards to the sea, with a valley from east to west and a town in it. */
 const VALLEY = 100;
 const TOWN = VALLEY * WORLD_WIDTH + 40;
 const heights = Uint8Array.from({ length: WORLD_WIDTH * WORLD_HEIGHT }, (_, place) => {
@@ -11,14 +11,14 @@ const heights = Uint8Array.from({ length: WORLD_WIDTH * WORLD_HEIGHT }, (_, plac
   return Math.min(250, Math.floor(x / 8) + Math.abs(y - VALLEY) * 2);
 });
 
-it('gathers the rain of a valley into a stream, then a river that reaches the sea and goes round the town', () => {
+it('the rain of a valley becomes a stream, then a river that reaches the sea and avoids the town', () => {
   const isSea = (place: number) => place % WORLD_WIDTH < 5;
   const { rivers, streams } = atOnce(layWaterways({ heights, isSea, isSettled: (place) => place === TOWN }));
   const inValley = (plane: Uint8Array, x: number) =>
     [-2, -1, 0, 1, 2].some((aside) => plane[(VALLEY + aside) * WORLD_WIDTH + x]! > 0);
   expect([inValley(rivers, 6), inValley(rivers, 41), inValley(rivers, 39)]).toEqual([true, true, true]);
   expect(rivers[TOWN]! | streams[TOWN]!).toBe(0);
-  // Whatever flows out of a map pixel flows into its neighbour: east is 32, west 2, south 128, north 8.
+  // Water that leaves a map pixel must enter its neighbour: east is 32, west 2, south 128, north 8.
   const opposite = [
     [32, 2, 1],
     [128, 8, WORLD_WIDTH],

@@ -1,6 +1,6 @@
 /**
- * Where rain runs to: every map pixel drains into the neighbour from which a rising sea would reach it first. What has
- * enough land behind it is a stream, and then a river. Places keep their feet dry.
+ * Rivers and streams from the shape of the land: every map pixel drains into the neighbour from which a rising sea
+ * would reach it first. With enough land upstream it has a stream, then a river. Water avoids places.
  */
 
 import { CLIMATE } from '../../core/codes/places';
@@ -8,31 +8,31 @@ import { RoadDirectionBits } from '../../core/codes/roads';
 import type { Steps } from '../../core/steps';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 
-/** Map pixels of land behind a stream, and behind a river. */
+/** Number of map pixels upstream from which there is a stream, and a river. */
 const STREAM = 45;
 const RIVER = 260;
 const PIXELS = WORLD_WIDTH * WORLD_HEIGHT;
-/** Level land has its hollows: so many finer steps to each of the height file's, so that no stream runs by the ruler. */
+/** Each step of the height file is split into this many random ones, so that streams on level land are not straight. */
 const HOLLOWS = 6;
 const LEVELS = 256 * HOLLOWS + HOLLOWS;
-/** Map pixels that are looked at in a step. */
+/** Map pixels processed per step. */
 const AT_A_TIME = 20_000;
 
-/** Each a mask of RoadDirectionBits for every map pixel, rows southwards. */
+/** A mask of RoadDirectionBits for every map pixel, rows southwards. */
 export interface Waterways {
   readonly rivers: Uint8Array;
   readonly streams: Uint8Array;
 }
 
-/** What the waters ask of the land, each for a map pixel by its number. */
+/** The land as an input; all values are by map pixel number. */
 export interface RainedLand {
   readonly heights: Uint8Array;
   isSea(place: number): boolean;
-  /** Nobody builds a house into a river. */
+  /** Water avoids these map pixels. */
   isSettled(place: number): boolean;
 }
 
-/** The land as its map has it. */
+/** Takes the land from its map. */
 export const rainedLand = (map: {
   readonly heights: Uint8Array;
   readonly climates: Uint8Array;
@@ -43,7 +43,7 @@ export const rainedLand = (map: {
   isSettled: (place) => map.places[place] !== 0,
 });
 
-/** Water leaves a map pixel through its sides, never through its corners. Opposite sides are two apart. */
+/** Water leaves a map pixel through its sides, never through its corners. Opposite sides are two apart in this list. */
 const SIDES = [
   [0, 1],
   [1, 0],
@@ -58,7 +58,7 @@ export function* layWaterways(land: RainedLand): Steps<Waterways> {
   const { order, count, outlets } = yield* flood(land);
   const gathered = new Uint16Array(PIXELS).fill(1);
   const [rivers, streams] = [new Uint8Array(PIXELS), new Uint8Array(PIXELS)];
-  // From the springs down: whoever the sea reached last hands on first.
+  // From the springs down: the map pixel that the sea reached last passes its water on first.
   for (let at = count - 1; at >= 0; at--) {
     if (at % AT_A_TIME === 0) yield;
     const place = order[at]!;
@@ -75,13 +75,16 @@ export function* layWaterways(land: RainedLand): Steps<Waterways> {
   return { rivers, streams };
 }
 
-/** Lets the sea rise over the land: in which order it reaches the map pixels, and through which side of each. */
+/**
+ * Lets the sea rise over the land, and records the order in which it reaches the map pixels and the side through which
+ * it enters each.
+ */
 function* flood({ heights, isSea, isSettled }: RainedLand) {
   const outlets = new Uint8Array(PIXELS).fill(NOWHERE);
   const isKnown = new Uint8Array(PIXELS);
   const order = new Uint32Array(PIXELS);
   let count = 0;
-  // The shore at each level, as a chain of map pixels.
+  // The shore at each level, as a linked list of map pixels.
   const first = new Int32Array(LEVELS).fill(-1);
   const last = new Int32Array(LEVELS).fill(-1);
   const after = new Int32Array(PIXELS).fill(-1);
@@ -93,7 +96,7 @@ function* flood({ heights, isSea, isSettled }: RainedLand) {
   };
   for (let place = 0; place < PIXELS; place++) if (isSea(place)) reach(place, 0);
   for (let level = 0; level < LEVELS; level++) {
-    // The chain grows while one goes along it.
+    // The list grows during this loop.
     for (let place = first[level]!; place >= 0; place = after[place]!) {
       if (count % AT_A_TIME === 0) yield;
       order[count++] = place;

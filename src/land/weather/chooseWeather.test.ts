@@ -6,7 +6,7 @@ import { PREVAILING } from './wind';
 
 const TEN_DAYS = 14_400;
 
-test('a thunderstorm is seen and heard before it is there', () => {
+test('a thunderstorm is announced before it arrives', () => {
   let storms = 0;
   for (const at of [0, 1, 2, 3, 4, 5].map((place) => ({ x: 150 + place * 130, y: 210 }))) {
     let before = 'thunder';
@@ -30,7 +30,7 @@ test.each([
       weatherOfClimate(minutes, climate, season),
   },
 ])(
-  'it rains in the woods now and then, hardly ever in the desert, and snows in the winter ($name)',
+  'rain is common in woodlands and rare in deserts, and woodlands have snow in winter ($name)',
   ({ weather }) => {
     const share = (kinds: readonly string[], climate: number, season: 'summer' | 'winter') => {
       let fallen = 0;
@@ -51,7 +51,7 @@ test.each([
   },
 );
 
-test('storms go with the wind, not against it', () => {
+test('storms move with the wind', () => {
   const storms = (minutes: number, ahead: number) => {
     const found: boolean[] = [];
     for (let x = 150; x < 800; x += 7)
@@ -72,7 +72,7 @@ test('storms go with the wind, not against it', () => {
   expect(along).toBeGreaterThan(against * 2);
 });
 
-test.each(['by place', 'by climate'])('every weather comes somewhere (%s)', (how) => {
+test.each(['by place', 'by climate'])('every weather occurs somewhere (%s)', (how) => {
   const seen = new Set<string>();
   for (const climate of [CLIMATE.Woodlands, CLIMATE.Mountains, CLIMATE.Moor])
     for (const season of ['summer', 'winter'] as const)
@@ -83,6 +83,6 @@ test.each(['by place', 'by climate'])('every weather comes somewhere (%s)', (how
           isHere ? weatherAt(minutes, at, climate, season) : weatherOfClimate(minutes, climate, season),
         );
       }
-  // Two kinds that come with the same storms: the second of them never does.
+  // Fails if two kinds have the same conditions, as the second one then never occurs.
   expect(WEATHERS.filter((weather) => !seen.has(weather))).toEqual([]);
 });

@@ -1,4 +1,4 @@
-/** Which weather lies over a point of the map: storms and showers that drift across the land, milder in dry climates. */
+/** The weather at a point of the map: storms and showers that move across the land, milder in dry climates. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { CLIMATE, type Climate } from '../../core/codes/places';
@@ -10,19 +10,19 @@ import { WEATHER, WEATHERS, type Weather } from './weather';
 import { WEATHER_FEATURES, type WeatherFeatureKind, weatherFeatureAt } from './weatherMap';
 import { PREVAILING } from './wind';
 
-/** New weather is born every quarter of a day, and lives for two of them. */
+/** New storms and showers begin every quarter of a day, and last for LIFE quarters. */
 const SLOT_MINUTES = MINUTES_PER_DAY / 4;
 const LIFE = 2;
-/** Map pixels that a storm travels within its life; fog stays where it rose. */
+/** Map pixels that a storm moves during its life; fog does not move. */
 const JOURNEY = 28;
-/** Map pixels from its edge at which a storm is seen and heard. */
+/** Distance in map pixels from a storm's edge at which it can be seen and heard. */
 const STORM_HEARD = 9;
 
 interface Skies {
-  /** Size of its storms and showers beside the usual one. */
+  /** Size of storms and showers relative to the normal one. */
   readonly wet: number;
   readonly fog: number;
-  /** Whether winter brings snow. */
+  /** Whether it snows in winter. */
   readonly snow: boolean;
 }
 
@@ -38,13 +38,13 @@ const SKIES: Readonly<Record<Climate, Skies>> = {
   [CLIMATE.Woodlands]: { wet: 0.9, fog: 0.8, snow: true },
   [CLIMATE.Moor]: { wet: 1.1, fog: 1.4, snow: true },
 };
-/** How large it is there beside the usual one. */
+/** Size of a storm, shower or fog bank in a climate, relative to the normal one. */
 const sizeOf = (kind: WeatherFeatureKind, { wet, fog }: Skies): number =>
   kind === 'fog' ? fog : kind === 'storm' ? wet * 0.7 : wet;
 
 const KINDS = WEATHERS.map((weather) => ({ weather, comes: WEATHER[weather].comes }));
 
-/** What may come in a season, and by an hour: fog rises in the night and the morning. */
+/** The kinds of weather that are possible in a season and at an hour: fog only at night and in the morning. */
 function* mayCome(minutes: number, { snow }: Skies, season: Season) {
   const freezes = season === 'winter' && snow;
   const isFogHour = minutes % MINUTES_PER_DAY < 600;
@@ -54,7 +54,7 @@ function* mayCome(minutes: number, { snow }: Skies, season: Season) {
   }
 }
 
-/** Map pixels to the edge of the nearest storm, shower or bank of fog; below 0 under it, Infinity when none is near. */
+/** Map pixels to the edge of the nearest storm, shower or fog bank; negative inside it, Infinity if none is near. */
 function awayFrom(kind: WeatherFeatureKind, minutes: number, { x, y }: MapPixel, scale: number): number {
   if (scale === 0) return Infinity;
   const { spacing } = WEATHER_FEATURES[kind];
@@ -65,12 +65,12 @@ function awayFrom(kind: WeatherFeatureKind, minutes: number, { x, y }: MapPixel,
   let nearest = Infinity;
   for (let born = Math.floor(now) - LIFE + 1; born <= now; born++) {
     const age = (now - born) / LIFE;
-    // It gathers, and rains itself out.
+    // It grows at first and shrinks at the end.
     const size = scale * smoothstep(0, 0.3, age) * smoothstep(1, 0.7, age);
     for (let cell = 0; cell < 9; cell++) {
       const feature = weatherFeatureAt(kind, born, cx - 1 + (cell % 3), cz - 1 + Math.floor(cell / 3));
       if (!feature) continue;
-      // Rows of the map count southwards.
+      // Map rows count southwards.
       const east = feature.x + PREVAILING.east * journey * (age - 0.5);
       const south = feature.z - PREVAILING.north * journey * (age - 0.5);
       nearest = Math.min(nearest, Math.hypot(east - x, south - y) - feature.r * size);
@@ -79,7 +79,7 @@ function awayFrom(kind: WeatherFeatureKind, minutes: number, { x, y }: MapPixel,
   return nearest;
 }
 
-/** The weather over a map pixel, where storms and showers are places that the wind carries across the land. */
+/** The weather at a map pixel, where storms and showers have positions and move with the wind. */
 export function weatherAt(minutes: number, at: MapPixel, climate: Climate, season: Season): Weather {
   const skies = SKIES[climate];
   for (const { weather, sky } of mayCome(minutes, skies, season))
@@ -91,7 +91,7 @@ export function weatherAt(minutes: number, at: MapPixel, climate: Climate, seaso
   );
 }
 
-/** The weather of a whole climate: the same from one end of it to the other until the quarter of the day is over. */
+/** The weather of a whole climate zone: the same everywhere in it for a quarter of a day. */
 export function weatherOfClimate(minutes: number, climate: Climate, season: Season): Weather {
   const random = seededRandom(Math.floor(minutes / SLOT_MINUTES) * 6151 + climate * 104_729);
   const skies = SKIES[climate];
@@ -108,7 +108,7 @@ function dryWeather(dice: number, wet: number): Weather {
   return KINDS.find(({ comes }) => comes.sky === 'dry' && clear > comes.clearFrom)?.weather ?? 'overcast';
 }
 
-/** How near a thunderstorm is to a place that it has not reached: 0 out of hearing, 1 at its edge. */
+/** How near a thunderstorm is to a point outside of it: 0 out of range, 1 at its edge. */
 export function stormAhead(minutes: number, at: MapPixel, climate: Climate, season: Season): number {
   const skies = SKIES[climate];
   if (season === 'winter' && skies.snow) return 0;

@@ -1,4 +1,4 @@
-/** Where sun and moons stand at any minute of the game's calendar. */
+/** Directions of sun and moons, and phases of the moons, at a time of the game's calendar. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import type { MutableVec3 } from '../../core/units';
@@ -11,7 +11,10 @@ const SUN_TILT = 0.62;
 const MASSER_TILT = 0.44;
 const SECUNDA_TILT = 0.86;
 
-/** Points to what crosses the sky from east over south to west; `turn` 0 rises, 0.25 stands highest, 0.5 sets. */
+/**
+ * Direction of a body that crosses the sky from east over south to west; `turn` is 0 at its rise, 0.25 at its highest
+ * point, 0.5 when it sets.
+ */
 function onItsWay(turn: number, tilt: number, out: MutableVec3): void {
   const angle = turn * Math.PI * 2;
   out[0] = Math.cos(angle);
@@ -19,12 +22,12 @@ function onItsWay(turn: number, tilt: number, out: MutableVec3): void {
   out[2] = -Math.sin(angle) * Math.sin(tilt);
 }
 
-/** The sun rises at six and sets at eighteen hours. */
+/** The sun rises at 6:00 and sets at 18:00. */
 export function sunDirection(minutes: number, out: MutableVec3): void {
   onItsWay((minutes % MINUTES_PER_DAY) / MINUTES_PER_DAY - 0.25, SUN_TILT, out);
 }
 
-/** 0 new, 0.5 full, back to 1. */
+/** 0 new, 0.5 full, up to 1. */
 export function moonPhase(minutes: number, month: number): number {
   return (minutes / MINUTES_PER_DAY / month + 0.5) % 1;
 }
@@ -33,7 +36,7 @@ export function moonPhase(minutes: number, month: number): number {
 export const isFullMoon = (minutes: number): boolean =>
   Math.abs(moonPhase(minutes, MASSER_MONTH) - 0.5) < 0.5 / MASSER_MONTH;
 
-/** A moon lags behind the sun by its phase: the full one rises as the sun sets. */
+/** A moon follows the sun by its phase: the full moon rises at sunset. */
 function moonDirection(minutes: number, month: number, tilt: number, out: MutableVec3): void {
   const day = (minutes % MINUTES_PER_DAY) / MINUTES_PER_DAY;
   onItsWay(day - 0.25 - moonPhase(minutes, month), tilt, out);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { lastStrike, thunderAt } from './lightning';
 
-test('every flash is followed by its thunder, once, as late as it is far', () => {
+test('every flash is followed by one thunder, delayed by its distance', () => {
   const perHour = 900;
   const frame = 1 / 32;
   const due: number[] = [];
@@ -11,7 +11,7 @@ test('every flash is followed by its thunder, once, as late as it is far', () =>
     if (flash && flash.age < frame) due.push(at - flash.age + flash.distance / 340);
     if (thunderAt(at, frame, perHour)) heard.push(at);
   }
-  // The first thunder belongs to flashes before the watch, the last flashes are heard after it.
+  // Thunder at the start belongs to earlier flashes, and the last flashes are heard after the end: compare the middle.
   const during = (moments: number[]) => moments.filter((at) => at > 1000 && at < 1390).sort((a, b) => a - b);
   expect(during(due).length).toBeGreaterThan(50);
   expect(during(heard).map((at, index) => Math.floor((at - during(due)[index]!) / frame))).toEqual(

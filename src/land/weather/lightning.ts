@@ -1,29 +1,29 @@
-/** When lightning strikes, for the eye and for the ear: both ask the same clock and get the same storm. */
+/** Times of lightning strikes. They depend on the time only, so that light and sound belong to the same strikes. */
 
 import { hashPoint } from '../ground/noise';
 
-/** Seconds in which at most one strike falls. */
+/** Seconds in which at most one strike occurs. */
 const SLOT = 4;
 
 const SPEED_OF_SOUND = 340;
-/** Metres to the nearest and the farthest strike of a storm, and strikes an hour of one that is overhead. */
+/** Distance of the nearest and the farthest strike in metres, and strikes per hour of a storm overhead. */
 const NEAREST = 300;
 const FARTHEST = 3500;
 const OVERHEAD = 240;
-/** Slots to look back: thunder from the farthest strike is under way for as long. */
+/** Slots to look back: thunder from the farthest strike takes that long. */
 const SLOTS_BACK = 4;
 
 export interface Strike {
-  /** Seconds since it fell. */
+  /** Seconds since the strike. */
   readonly age: number;
-  /** Metres away. */
+  /** Metres. */
   readonly distance: number;
 }
 
-/** The strikes whose light or thunder may still be under way, the latest first. `perHour` comes with the air. */
+/** Strikes whose light or thunder may not be over, latest first. `perHour` is the air's `lightning`. */
 function* strikesBefore(seconds: number, perHour: number): Generator<Strike> {
   const slot = Math.floor(seconds / SLOT);
-  // One that strikes seldom is still on its way.
+  // A storm with few strikes is still far away.
   const nearest = NEAREST + (1 - Math.min(1, perHour / OVERHEAD)) * (FARTHEST - NEAREST) * 0.8;
   for (let number = slot; number >= slot - SLOTS_BACK; number--) {
     if (hashPoint(number, 0, 41) >= (perHour * SLOT) / 3600) continue;
@@ -32,7 +32,7 @@ function* strikesBefore(seconds: number, perHour: number): Generator<Strike> {
   }
 }
 
-/** The last strike before a moment, or null for a quiet one. */
+/** The last strike before a time, or null if there is none. */
 export const lastStrike = (seconds: number, perHour: number): Strike | null =>
   strikesBefore(seconds, perHour).next().value ?? null;
 
@@ -45,7 +45,7 @@ export function thunderAt(seconds: number, passed: number, perHour: number): Str
   return null;
 }
 
-/** Brightness of the flash: two or three beats within half a second. */
+/** Brightness of the flash: two or three flickers within half a second. */
 export function flashOf({ age, distance }: Strike): number {
   if (age > 0.7) return 0;
   const beats = Math.max(0, Math.sin(age * 26)) * Math.exp(-age * 5);

@@ -1,4 +1,4 @@
-/** The calendar's year as the land sees it: twelve months of thirty days. */
+/** The calendar's year: twelve months of thirty days. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import type { Season } from '../../core/codes/textures';
@@ -11,7 +11,7 @@ export function monthAt(minutes: number): number {
   return Math.floor(minutes / (MINUTES_PER_DAY * DAYS_PER_MONTH)) % MONTHS_PER_YEAR;
 }
 
-/** Winter lies over the turn of the year. */
+/** Winter is the last month of the year and the first two. */
 export function seasonAt(minutes: number): Season {
   const month = monthAt(minutes);
   return month === MONTHS_PER_YEAR - 1 || month < 2 ? 'winter' : 'summer';

@@ -1,25 +1,28 @@
-/** Kinds of weather and what each does to sky, light and air. */
+/** Kinds of weather, and their effects on sky, light and air. */
 
 import { CLIMATE } from '../../core/codes/places';
 import type { SongMood } from '../../core/codes/songs';
 import { mix } from '../../core/maths/scalar';
 import type { WeatherFeatureKind } from './weatherMap';
 
-/** What falls from the sky: `Precipitation` draws each, `Soundscape` knows its sound. */
+/** Kinds of precipitation: `Precipitation` draws each, `Soundscape` has its sound. */
 export const FALLS = ['rain', 'snow'] as const;
 export type Fall = (typeof FALLS)[number];
 
-/** The air as it is drawn; the fields move slowly from one weather's values to the next. What falls: 0 none, 1 pouring. */
+/**
+ * State of the air as it is drawn. It changes slowly from one weather's values to the next. Precipitation is from 0
+ * (none) to 1 (pouring).
+ */
 export interface Air extends Record<Fall, number> {
   /** Fraction of the sky that clouds hide. */
   cloudCover: number;
   /** 0 white and fluffy, 1 a dark lid. */
   cloudDarkness: number;
-  /** Metres at which a dark thing is lost in the haze. */
+  /** Metres at which a dark object disappears in the haze. */
   visibility: number;
-  /** Metres a second. */
+  /** Metres per second. */
   wind: number;
-  /** Lightning strikes an hour of real time. */
+  /** Lightning strikes per hour of real time. */
   lightning: number;
 }
 
@@ -40,7 +43,7 @@ interface WeatherRow {
 
 const DRY = { rain: 0, snow: 0, lightning: 0 } as const;
 
-/** Where several could come, the first does. Each is `menu.test.weather.<weather>` in the menu. */
+/** If several are possible, the first one occurs. The menu shows each as `menu.test.weather.<weather>`. */
 export const WEATHER = {
   sunny: {
     air: { ...DRY, cloudCover: 0.28, cloudDarkness: 0, visibility: 26000, wind: 2 },
@@ -88,7 +91,7 @@ export const WEATHER = {
 export type Weather = keyof typeof WEATHER;
 export const WEATHERS = Object.keys(WEATHER) as readonly Weather[];
 
-/** The weathers that have lines of ambient text. */
+/** Kinds of weather with ambient texts. */
 export type ToldWeather = {
   [Kind in Weather]: (typeof WEATHER)[Kind]['told'] extends true ? Kind : never;
 }[Weather];
@@ -96,20 +99,20 @@ export const isTold = (weather: Weather): weather is ToldWeather => WEATHER[weat
 
 export const airOf = (weather: Weather): Air => ({ ...WEATHER[weather].air });
 
-/** How much falls, whatever it is: 0 to 1. */
+/** Amount of precipitation of any kind, from 0 to 1. */
 export const fallIn = (air: Readonly<Air>): number =>
   FALLS.reduce((most, fall) => Math.max(most, air[fall]), 0);
 
-/** People stay under a roof if they can. */
+/** Whether people try to stay under a roof. */
 export const isWet = (weather: Weather): boolean => fallIn(WEATHER[weather].air) > 0;
 
-/** Metres that one sees over the fens on the clearest day, and in the light of a rift to another world. */
+/** Maximum visibility in marshes, and in the light of a breach, in metres. */
 const FEN_MIST = 1500;
 const OMEN_HAZE = 900;
-/** Strikes an hour that one sees and hears of a storm at whose edge one stands. */
+/** Strikes per hour that are visible at the edge of a storm. */
 const FAR_LIGHTNING = 110;
 
-/** What the land makes of the weather. `omen` is 1 where something tears the sky open. */
+/** Writes the air of a weather in a climate to `into`. `omen` is 1 at a breach. */
 export function airOver(weather: Weather, climate: number, omen: number, into: Air): Air {
   Object.assign(into, WEATHER[weather].air);
   if (climate === CLIMATE.Marsh) into.visibility = Math.min(into.visibility, FEN_MIST);
@@ -120,7 +123,7 @@ export function airOver(weather: Weather, climate: number, omen: number, into: A
   return into;
 }
 
-/** A storm that comes nearer: the wind rises, the sky darkens, and far off it strikes. */
+/** Changes the air when a storm approaches: more wind, a darker sky, and distant lightning. */
 export function gatherStorm(air: Air, ahead: number): Air {
   if (ahead <= 0 || air.lightning > 0) return air;
   air.cloudCover += (1 - air.cloudCover) * ahead * 0.8;
@@ -132,7 +135,7 @@ export function gatherStorm(air: Air, ahead: number): Air {
 
 const AIR_FIELDS = Object.keys(WEATHER.sunny.air) as readonly (keyof Air)[];
 
-/** Lets the air drift towards another; `seconds` of real time, settled for the eye after about a minute. */
+/** Moves the air towards `target`; `seconds` of real time. The change is complete after about a minute. */
 export function driftAir(air: Air, target: Readonly<Air>, seconds: number): void {
   const share = 1 - Math.exp(-Math.max(0, seconds) / 15);
   for (const field of AIR_FIELDS) air[field] = mix(air[field], target[field], share);

@@ -1,11 +1,14 @@
-/** Weather that has a place: storms, banks of fog and showers drift over a world of cells, the same for everyone. */
+/**
+ * Positions of storms, fog banks and showers in a grid of cells. They depend on the time slot only, so all players see
+ * the same.
+ */
 
 import { seededRandom } from '../../core/random';
 
 interface FeatureKind {
-  /** Chance that a cell holds one. */
+  /** Chance that a cell has one. */
   readonly p: number;
-  /** Side of a cell, in map pixels. */
+  /** Side of a cell in map pixels. */
   readonly spacing: number;
   readonly radius: readonly [smallest: number, largest: number];
   readonly salt: number;
@@ -20,7 +23,7 @@ export const WEATHER_FEATURES = {
 export type WeatherFeatureKind = keyof typeof WEATHER_FEATURES;
 
 const WORLD_SALT = 0x5f3759df;
-/** How far from its cell's middle a feature may lie, as a share of the cell. */
+/** Maximum distance of a feature from its cell's middle, as a fraction of the cell. */
 const JITTER = 0.3;
 
 export interface WeatherFeature {
@@ -29,7 +32,7 @@ export interface WeatherFeature {
   readonly r: number;
 }
 
-/** The feature of a cell during one slot of time, or null when its sky is empty. */
+/** The feature of a cell in a time slot, or null if it has none. */
 export function weatherFeatureAt(kind: string, slot: number, cx: number, cz: number): WeatherFeature | null {
   const table: Readonly<Record<string, FeatureKind>> = WEATHER_FEATURES;
   const feature = Object.hasOwn(table, kind) ? table[kind] : undefined;

@@ -1,21 +1,21 @@
-/** The wind over the land. It blows towards the north-east, veers within hours and comes in gusts. */
+/** The wind: mostly towards the north-east, with slow changes of direction and gusts. */
 
-/** Where it blows to on most days: clouds, grass and rain follow it. */
+/** The usual direction. Clouds, grass and rain follow it. */
 export const PREVAILING = { east: 0.8, north: 0.6 } as const;
 
 export interface Wind {
-  /** The way it blows to. */
+  /** The direction towards which it blows. */
   yaw: number;
-  /** Metres a second. */
+  /** Metres per second. */
   speed: number;
 }
 
-/** How far it veers to either side, and within how many minutes of the clock. */
+/** Maximum change of direction in radians, and its two periods in game minutes. */
 const VEERS = 0.55;
 const VEERING = [410, 173] as const;
 const GUSTS = 0.22;
 
-/** The wind of a moment; `strength` is the air's, `seconds` are real ones. */
+/** The wind at a time. `strength` is the air's wind, `seconds` are real seconds. */
 export function windAt(minutes: number, strength: number, seconds: number, into: Wind): Wind {
   const [slow, quick] = VEERING;
   const veer =

@@ -1,4 +1,4 @@
-/** The wilderness layouts by name; each is read when it is first asked for. */
+/** The wilderness layouts by name; each is parsed on first use. */
 
 import { readWildernessLayout, type WildernessLayout } from './layout';
 
@@ -13,7 +13,7 @@ const texts = new Map(
 
 export const WILDERNESS_LAYOUT_NAMES: readonly string[] = Object.freeze([...texts.keys()].sort());
 
-/** The document, character for character; null for a layout that does not exist. */
+/** The document's text; null if there is no such layout. */
 export function wildernessLayoutText(layoutName: string): string | null {
   return texts.get(layoutName) ?? null;
 }
@@ -31,7 +31,7 @@ export function wildernessLayout(layoutName: string): WildernessLayout {
   return layout;
 }
 
-/** Whether a layout is nothing but rock, so that it belongs to the ground itself. */
+/** Whether a layout has only rocks. These become part of the ground. */
 export function isRockOrMountainLayout(layoutName: unknown): boolean {
   return /^WOX_(Rocks_(?!Cave)|Mountain_)/.test(String(layoutName ?? ''));
 }

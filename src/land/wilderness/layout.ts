@@ -1,22 +1,22 @@
-/** Reads the documents of wilderness layouts: a footprint and what stands on it. */
+/** Parses documents of wilderness layouts: their size and objects. */
 
 export interface LayoutObject {
   /** 0 a model, 1 a flat. */
   readonly type: 0 | 1;
-  /** As written: it may repeat within a layout, so an object is known by its place in the list. */
+  /** From the document. May repeat within a layout, so use the index in the list to identify an object. */
   readonly objectID: number;
-  /** As written: "216.10" is another flat than "216.1". */
+  /** From the document: "216.10" is another flat than "216.1". */
   readonly name: string;
   readonly modelId?: number;
   readonly flat?: { readonly archive: number; readonly record: number };
-  /** Metres from the footprint's corner. */
+  /** Metres from the layout's corner. */
   readonly posX: number;
   readonly posY: number;
   readonly posZ: number;
   readonly scaleX: number;
   readonly scaleY: number;
   readonly scaleZ: number;
-  /** A unit quaternion, or all zero for an object that was never placed. */
+  /** A unit quaternion, or all 0 for an object that was never placed. */
   readonly rotW: number;
   readonly rotX: number;
   readonly rotY: number;
@@ -25,7 +25,7 @@ export interface LayoutObject {
 
 export interface WildernessLayout {
   readonly layoutName: string;
-  /** Ground tiles northwards and eastwards. */
+  /** Size in ground tiles, northwards and eastwards. */
   readonly height: number;
   readonly width: number;
   readonly objects: readonly LayoutObject[];
@@ -38,7 +38,7 @@ const WHOLE = /^(0|[1-9]\d*)$/;
 const REAL = /^-?(0|[1-9]\d*)(\.\d+)?(E-\d\d)?$/;
 const FLAT = /^(\d+)\.(\d+)$/;
 
-/** Goes through a document element by element; whatever is not what comes next is a fault. */
+/** Reads a document element by element, and throws if the next one is not the expected one. */
 class Elements {
   #at = 0;
 

@@ -1,4 +1,4 @@
-/** Presses the large rocks of layouts into the ground, and levels it under whatever else stands there. */
+/** Adds large rocks of layouts to the ground's heights, and levels the ground under other layouts. */
 
 import { GROUND } from '../../core/codes/ground';
 import { tileIndex } from '../../core/groundGrid';
@@ -11,23 +11,25 @@ import { isRockOrMountainLayout, wildernessLayout } from './catalogue';
 import { ceilingOf, isPressed, type RockEgg, rockEgg } from './rocks';
 import type { WildSite } from './sites';
 
-/** The highest rock of a field stands out of the ground by this share of the ceiling at least. */
+/** The highest rock of a field rises at least to this fraction of its maximum height. */
 const LEAST_RISE = 0.55;
-/** Metres of loose stone at the foot of a rock, where it runs out into the land. */
+/** Width of the smooth transition between a rock and the land, in metres. */
 const SCREE = 5;
 
 export interface PressedRock extends RockEgg {
-  /** World metres of its middle; the egg's own height counts from the land there. */
+  /**
+   * World position of its middle in metres, and height of the land there; the rock's own height is relative to that.
+   */
   readonly worldX: number;
   readonly worldZ: number;
   readonly ground: number;
-  /** Shrinks what would rise too high. */
+  /** Reduces the height of rocks that would be too high. */
   readonly share: number;
 }
 
 const rocks = new Map<string, readonly PressedRock[]>();
 
-/** The large rocks of a site, where they lie in the world. */
+/** The large rocks of a site with their world positions. */
 export function pressedRocks(reader: HeightReader, site: WildSite): readonly PressedRock[] {
   const { layoutName, px, py, x, z } = site;
   const ceiling = ceilingOf(layoutName);
@@ -39,13 +41,13 @@ export function pressedRocks(reader: HeightReader, site: WildSite): readonly Pre
     .objects.map(rockEgg)
     .filter((egg): egg is RockEgg => egg !== null && isPressed(layoutName, egg));
   const highest = Math.max(...eggs.map(({ y, tall }) => y + tall));
-  // A field that lies too deep is lifted as a whole.
+  // Raises a field of rocks that is too deep in the ground.
   const lift = isRockOrMountainLayout(layoutName) ? Math.max(0, ceiling * LEAST_RISE - highest) : 0;
   const cornerX = px * MAP_PIXEL_METRES + x;
   const cornerZ = (WORLD_HEIGHT - 1 - py) * MAP_PIXEL_METRES + z;
   const groundAt = (east: number, north: number) =>
     wideHeight(reader, east / MAP_PIXEL_METRES, WORLD_HEIGHT - north / MAP_PIXEL_METRES);
-  // A mountain is one body; the rocks of a field follow the land that they lie in.
+  // All parts of a mountain have the same base height; rocks of a field follow the land.
   const base = layoutName.startsWith('WOX_Mountain_') ? groundAt(cornerX, cornerZ) : null;
   known = eggs
     .filter(({ y, tall }) => y + tall + lift > 0)
@@ -60,20 +62,20 @@ export function pressedRocks(reader: HeightReader, site: WildSite): readonly Pre
   return known;
 }
 
-/** Height of a rock over a point of the world, or less than any ground where it is not. */
+/** Height of a rock at a world position; -Infinity where it is not. */
 export function rockHeight(rock: PressedRock, worldX: number, worldZ: number): number {
   const dx = worldX - rock.worldX;
   const dz = worldZ - rock.worldZ;
   const reach = rock.xx * dx * dx + 2 * rock.xz * dx * dz + rock.zz * dz * dz;
   if (reach >= 1) return -Infinity;
-  // Between an egg and a cone: flanks that lean, and a top that is no needle.
+  // A shape between an ellipsoid and a cone, for sloping sides and a rounded top.
   const rise = rock.y + rock.east * dx + rock.north * dz + rock.high * (1 - reach ** 0.65);
   if (rise <= 0) return -Infinity;
   const crags = noiseAt(worldX / 46, worldZ / 46, 721) + 0.5 * noiseAt(worldX / 17, worldZ / 17, 722) - 0.75;
   return rock.ground + rise * rock.share * (1 + 0.3 * crags);
 }
 
-/** `ringed` are a map pixel's heights with the ring around them; `rocky` is marked wherever a rock comes out. */
+/** `ringed` are the heights of a map pixel with their border; `rocky` is set where a rock comes out of the ground. */
 export function pressRocks(
   ringed: Float32Array,
   rocky: Uint8Array,
@@ -103,18 +105,18 @@ export function pressRocks(
   }
 }
 
-/** The higher of two surfaces, with scree where they meet. */
+/** The higher of two surfaces, with a smooth transition. */
 function joined(a: number, b: number): number {
   const apart = Math.abs(a - b);
   if (apart >= SCREE) return Math.max(a, b);
   return Math.max(a, b) + ((SCREE - apart) * (SCREE - apart)) / (4 * SCREE);
 }
 
-/** Tiles over which levelled ground runs out into the land. */
+/** Tiles over which levelled ground returns to the natural height. */
 const SLOPE = 7;
 const DRY = 1.2;
 
-/** Levels a rectangle of tiles; answers its height above the sea. */
+/** Levels a rectangle of tiles. Returns its height above the sea. */
 function levelTiles(
   ringed: Float32Array,
   west: number,
@@ -151,20 +153,22 @@ interface Extent {
   readonly north: number;
 }
 
-/** Metres of docks: their quay stands on made ground, and ships lie beside the jetty that runs northwards. */
+/**
+ * Areas of docks in metres: raised ground for the quay, and deep water for ships beside the jetty, which points north.
+ */
 const QUAY = { west: -42, east: 70, south: -50, north: -7, high: 3.7 } as const;
 const BASIN = { west: -26, east: 30, south: -3, north: 118, deep: -6 } as const;
 
-/** Where a layout stands. */
+/** A layout with its position. */
 export interface StandingSite {
   readonly layoutName: string;
-  /** Its corner, in metres from the map pixel's and above the sea. */
+  /** The layout's corner: metres from the map pixel's corner, and height above the sea. */
   readonly position: Vec3;
-  /** Each of its things stands on the ground where it is, and not at the layout's own height. */
+  /** Each object is placed on the ground at its own position, instead of at the layout's height. */
   readonly drapes: boolean;
 }
 
-/** Makes the ground ready for the site on its own map pixel. */
+/** Levels the ground for the site on its own map pixel. */
 export function levelSite(ringed: Float32Array, { layoutName, x, z }: WildSite): StandingSite | null {
   if (layoutName.includes('_Docks_')) return levelDocks(ringed, layoutName, x);
   if (isRockOrMountainLayout(layoutName)) return { layoutName, position: [x, 0, z], drapes: true };
@@ -180,7 +184,7 @@ function levelDocks(ringed: Float32Array, layoutName: string, x: number): Standi
   let shore = TILES_PER_PIXEL;
   while (shore > 0 && ringed[(column + 1) * RING_SIDE + shore + 1]! < 0) shore--;
   const tiles = (metres: number) => Math.round(metres / TILE_METRES);
-  // Room for the quay behind the shore; the jetty may run out over the next map pixel's water.
+  // There must be room for the quay behind the shore; the jetty may reach over the next map pixel's water.
   if (shore + tiles(QUAY.south) < SLOPE || shore > TILES_PER_PIXEL - SLOPE) return null;
   const end = Math.min(shore + tiles(BASIN.north), TILES_PER_PIXEL - 1);
   for (let at = column + tiles(BASIN.west); at <= column + tiles(BASIN.east); at++) {
@@ -201,7 +205,7 @@ function levelDocks(ringed: Float32Array, layoutName: string, x: number): Standi
   return { layoutName, position: [column * TILE_METRES, 0, shore * TILE_METRES], drapes: false };
 }
 
-/** The ground that a site takes, in metres from the map pixel's corner; null for rocks, between which all grows. */
+/** Area of a site in metres from the map pixel's corner; null for rocks, as plants grow between them. */
 function groundOf({ layoutName, position }: StandingSite): Extent | null {
   if (isRockOrMountainLayout(layoutName)) return null;
   const [x, , z] = position;
@@ -212,7 +216,7 @@ function groundOf({ layoutName, position }: StandingSite): Extent | null {
   return { west: x + west, east: x + east, south: z + south, north: z + north };
 }
 
-/** Bandits tread the ground between their things bare, with an uneven edge. */
+/** Bandit camps have bare ground with an uneven edge. */
 export function treadSite(tiles: Uint8Array, site: StandingSite): void {
   const ground = site.layoutName.includes('_Bandit') ? groundOf(site) : null;
   if (!ground) return;
@@ -229,10 +233,10 @@ export function treadSite(tiles: Uint8Array, site: StandingSite): void {
   }
 }
 
-/** Metres around a site that are kept free of trees and bushes. */
+/** Metres around a site without trees and bushes. */
 const CLEARING = 10;
 
-/** Whether a plant may stand at a point without hiding a site's things. */
+/** Whether a plant at a point is outside the site and its clearing. */
 export function leavesRoom(site: StandingSite | null): (x: number, z: number) => boolean {
   const ground = site && groundOf(site);
   if (!ground) return () => true;

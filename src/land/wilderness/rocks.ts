@@ -1,11 +1,11 @@
 /**
- * Rocks of wilderness layouts. Boulders stand as models; whatever is larger than a house is pressed into the ground,
- * so that one walks on it and sees it from afar like any other hill.
+ * Rocks of wilderness layouts. Boulders are drawn as models. Rocks larger than a house become part of the ground, so
+ * that players can walk on them and see them from afar.
  */
 
 import type { LayoutObject } from './layout';
 
-/** Half of each rock model's size at scale 1, in metres: an egg around its pivot. */
+/** Half the size of each rock model at scale 1, in metres: the radii of an ellipsoid around its pivot. */
 export const ROCK_SIZES: Readonly<Record<number, readonly [x: number, y: number, z: number]>> = {
   21810: [12, 22, 12],
   21811: [18, 26, 18],
@@ -25,16 +25,19 @@ export const ROCK_SIZES: Readonly<Record<number, readonly [x: number, y: number,
   60720: [0.38, 0.5, 0.38],
 };
 
-/** A boulder's girth up to which it stands as a model: the ground's points lie too far apart for anything smaller. */
+/** Larger boulders become part of the ground. The ground's vertices are too far apart for smaller ones. */
 const LARGEST_BOULDER = 17;
-/** Metres below which a piece is not of this world. */
+/** Objects placed deeper than this, in metres, are ignored. */
 const BOTTOMLESS = 5000;
 
 export interface RockEgg {
   readonly x: number;
   readonly y: number;
   readonly z: number;
-  /** Upper surface over a point beside the middle: y + east * dx + north * dz + high * sqrt(1 - reach(dx, dz)). */
+  /**
+   * Height of the upper surface at an offset from the middle: y + east * dx + north * dz + high * sqrt(1 - reach(dx,
+   * dz)).
+   */
   readonly east: number;
   readonly north: number;
   readonly high: number;
@@ -47,19 +50,19 @@ export interface RockEgg {
   readonly tall: number;
 }
 
-/** The egg of a rock as it stands in its layout; null for everything else. */
+/** The ellipsoid of a rock in its layout; null for other objects. */
 export function rockEgg(object: LayoutObject): RockEgg | null {
   const size = object.modelId === undefined ? undefined : ROCK_SIZES[object.modelId];
   if (!size || object.posY < -BOTTOMLESS) return null;
   const { rotW: w, rotX: x, rotY: y, rotZ: z } = object;
-  // Its own axes as the layout sees them.
+  // The rock's axes in the layout's frame.
   const axes = [
     [1 - 2 * (y * y + z * z), 2 * (x * y + w * z), 2 * (x * z - w * y)],
     [2 * (x * y - w * z), 1 - 2 * (x * x + z * z), 2 * (y * z + w * x)],
     [2 * (x * z + w * y), 2 * (y * z - w * x), 1 - 2 * (x * x + y * y)],
   ] as const;
   const radii = [size[0] * object.scaleX, size[1] * object.scaleY, size[2] * object.scaleZ];
-  // How far the egg spreads along each pair of directions.
+  // Entry of the ellipsoid's covariance matrix.
   const spread = (i: 0 | 1 | 2, j: 0 | 1 | 2) =>
     axes.reduce((sum, axis, index) => sum + axis[i] * axis[j] * radii[index]! ** 2, 0);
   const [sxx, sxz, szz] = [spread(0, 0), spread(0, 2), spread(2, 2)];
@@ -83,7 +86,7 @@ export function rockEgg(object: LayoutObject): RockEgg | null {
   };
 }
 
-/** Metres that the rocks of a kind may rise: higher ones are held down, so that each keeps its place in the land. */
+/** Maximum height of rocks by layout, in metres. Higher ones are reduced. */
 const CEILINGS = [
   ['WOX_Mountain_', 900],
   ['WOX_Rocks_Large_', 75],
@@ -92,7 +95,7 @@ const CEILINGS = [
   ['WOX_Rocks_Cave_', 34],
 ] as const;
 
-/** 0 for layouts whose rocks all stand as models. */
+/** 0 for layouts whose rocks are all drawn as models. */
 export function ceilingOf(layoutName: string): number {
   return CEILINGS.find(([prefix]) => layoutName.startsWith(prefix))?.[1] ?? 0;
 }

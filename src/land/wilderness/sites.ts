@@ -1,4 +1,4 @@
-/** Which layout stands on which map pixel: the same for everyone who comes, whatever the day. */
+/** Chooses the wilderness layout of each map pixel. The choice depends on the position only. */
 
 import type { MapPlanes, MapsFile } from '../../assets/classic/mapsFile';
 import { CLIMATE, isTown, LOCATION } from '../../core/codes/places';
@@ -12,19 +12,19 @@ export interface WildSite {
   readonly layoutName: string;
   readonly px: number;
   readonly py: number;
-  /** The layout's corner, in metres from the map pixel's. */
+  /** The layout's corner, in metres from the map pixel's corner. */
   readonly x: number;
   readonly z: number;
 }
 
-/** Marks of the map pixels on which places stand. */
+/** Values of `places`: any place, or one where people live. */
 const PLACE = 1;
 const HOME = 2;
 
-/** What the map says: a byte for every map pixel, and a mark where a place stands. */
+/** Planes of the map, with a value for every map pixel that has a place. */
 export type LandMap = MapPlanes & {
   readonly places: Uint8Array;
-  /** The map pixel beside the ruin that everyone knows: robbers wait there for whoever comes out. */
+  /** The map pixel beside the ruin that players know from the start: it always has a bandit camp. */
   readonly ambush: number;
 };
 
@@ -41,7 +41,7 @@ export function landMapOf({ planes, regions }: Pick<MapsFile, 'planes' | 'region
   return { ...planes, places, ambush };
 }
 
-/** Chances of each kind on open land, and how steep that may be: metres between the corners of the map pixel. */
+/** Chance of each kind on open land, and maximum difference in height of the map pixel's corners in metres. */
 const KINDS = [
   { prefix: 'WOX_BanditCamp_', chance: 0.1, steep: 90 },
   { prefix: 'WOX_Ruins_', chance: 0.09, steep: 80 },
@@ -57,17 +57,19 @@ const MOUNTAINS = 'WOX_Mountain_';
 const DOCKS = { everywhere: 'WOX_Poor_Docks_North_00', betony: 'WOX_Betony_Docks_North_00' } as const;
 const BETONY = 19;
 const AMBUSH = 'WOX_BanditCamp_02';
-/** Share of the shores with open water in the north that have docks. */
+/** Fraction of the shores open to the north that have docks. */
 const DOCKS_CHANCE = 0.08;
 
-/** One mountain at most in a square of so many map pixels, and so far from every road and every door. */
+/**
+ * At most one mountain in a square of MOUNTAIN_CELL map pixels, and no road or place within MOUNTAIN_PEACE map pixels.
+ */
 const MOUNTAIN_CELL = 14;
 const MOUNTAIN_PEACE = 3;
-/** Map pixels that the pieces of a large rock field and of a mountain may reach. */
+/** Distance in map pixels over which parts of a large rock field, and of a mountain, can reach. */
 const FIELD_REACH = 1;
 const MOUNTAIN_REACH = 3;
 
-/** The fields between the ways of a map pixel, and the way that would cross each. */
+/** The four areas between the roads of a map pixel, and the road that would cross each. */
 const FIELDS_BETWEEN = [
   { east: 0.73, north: 0.73, way: 16 },
   { east: 0.73, north: 0.27, way: 64 },
@@ -92,7 +94,7 @@ export class WildSites {
     private readonly map: LandMap,
   ) {}
 
-  /** What stands on a map pixel; a mountain stands on the one that holds its corner. */
+  /** The site of a map pixel, or null. A mountain belongs to the one with its corner. */
   siteOn(px: number, py: number): WildSite | null {
     if (px < 2 || py < 2 || px > WORLD_WIDTH - 3 || py > WORLD_HEIGHT - 3) return null;
     const pixel = py * WORLD_WIDTH + px;
@@ -104,7 +106,7 @@ export class WildSites {
     return site;
   }
 
-  /** Whether people live on one of the map pixels around, and work the land. */
+  /** Whether people live on this or an adjacent map pixel, and have fields. */
   isSettled(px: number, py: number): boolean {
     for (let y = py - 1; y <= py + 1; y++) {
       for (let x = px - 1; x <= px + 1; x++) {
@@ -114,7 +116,7 @@ export class WildSites {
     return false;
   }
 
-  /** Whatever may reach into a map pixel, its own site among them. */
+  /** All sites that may reach into a map pixel, including its own. */
   near(px: number, py: number): WildSite[] {
     const sites: WildSite[] = [];
     for (let dy = -FIELD_REACH; dy <= FIELD_REACH; dy++) {
@@ -155,7 +157,7 @@ export class WildSites {
     return site;
   }
 
-  /** No way, no place and no shore within some map pixels. */
+  /** Whether there is no road, place or sea within `reach` map pixels. */
   #isPeaceful(px: number, py: number, reach: number): boolean {
     const { roads, tracks, places, climates } = this.map;
     for (let y = py - reach; y <= py + reach; y++) {
@@ -177,7 +179,7 @@ export class WildSites {
     const { roads, tracks, places, climates, regions } = this.map;
     if (places[at] || climates[at] === CLIMATE.Sea) return null;
     if (this.mountainsNear(px, py, MOUNTAIN_REACH - 1).length > 0) return null;
-    // A pixel's byte holds at its south-eastern corner.
+    // A pixel's byte is the height of its south-eastern corner.
     const corners = [
       this.#metres(px - 1, py - 1),
       this.#metres(px, py - 1),

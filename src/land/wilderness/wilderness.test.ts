@@ -37,7 +37,7 @@ function document(changed: Partial<typeof FIELDS> = {}, end = '\n'): string {
   return [...lines, '\t</object>', '</locationPrefab>', ''].join(end);
 }
 
-test('a layout is read as it is written, whatever its line ends', () => {
+test('a layout is read with any line ends', () => {
   const layout = readWildernessLayout('X', document());
   expect(readWildernessLayout('X', document({}, '\r\n'))).toEqual(layout);
   expect(layout).toMatchObject({ layoutName: 'X', height: 3, width: 2 });
@@ -64,11 +64,11 @@ test.each([
     '<locationPrefab><height>1</height><width>1</width></locationPrefab>',
     '<object> should stand',
   ],
-])('%s is refused by its place', (_, text, fault) => {
+])('refuses %s, with its position', (_, text, fault) => {
   expect(() => readWildernessLayout('X', text)).toThrow(fault);
 });
 
-/** As the documents write a number: seven digits at most, small ones with an exponent. */
+/** As the documents write numbers: at most seven digits, small ones with an exponent. */
 function written(value: number): string {
   if (value === 0) return '0';
   if (Math.abs(value) >= 1e-4) return String(Number(value.toPrecision(7)));
@@ -78,7 +78,7 @@ function written(value: number): string {
     .replace('e', 'E');
 }
 
-test('all layouts come out of the reader as they went in', () => {
+test('all layouts can be written back without a change', () => {
   const objects: LayoutObject[] = [];
   for (const name of WILDERNESS_LAYOUT_NAMES) {
     const layout = wildernessLayout(name);
@@ -108,7 +108,7 @@ test('all layouts come out of the reader as they went in', () => {
   expect(WILDERNESS_LAYOUT_NAMES.filter(isRockOrMountainLayout)).toHaveLength(42);
 });
 
-test('a variant is its rock field with the rocks turned where they lie', () => {
+test('a variant is its rock field with each rock turned in place', () => {
   for (const name of WILDERNESS_LAYOUT_NAMES.filter((one) => /Rocks.*r\d$/.test(one))) {
     const base = wildernessLayout(name.replace(/r\d$/, '')).objects;
     const { objects } = wildernessLayout(name);
@@ -116,7 +116,7 @@ test('a variant is its rock field with the rocks turned where they lie', () => {
     for (const [index, object] of objects.entries()) {
       const { rotW, rotX, rotY, rotZ, ...rest } = object;
       expect(base[index]).toMatchObject(rest);
-      // How far it leans does not change.
+      // The inclination does not change.
       const lean = ({ rotX: x, rotZ: z }: Pick<LayoutObject, 'rotX' | 'rotZ'>) => x * x + z * z;
       expect(lean({ rotX, rotZ })).toBeCloseTo(lean(base[index]!), 4);
       expect(Math.hypot(rotW, rotX, rotY, rotZ)).toBeCloseTo(1, 5);
@@ -143,7 +143,7 @@ const groundWith = (px: number, py: number, wilds: readonly WildSite[]) =>
     wilds,
   });
 
-test('a mountain rises over the map pixels around it, and they agree where they meet', () => {
+test('a mountain reaches over the map pixels around it, with equal heights at their edges', () => {
   const middle = MAP_PIXEL_METRES / 2;
   const site = { layoutName: 'WOX_Mountain_01r1', px: 40, py: 60, x: middle, z: middle };
   const west = groundWith(39, 60, [site]);
@@ -155,7 +155,7 @@ test('a mountain rises over the map pixels around it, and they agree where they 
   expect(Math.max(...west.heights) - Math.max(...bare.heights)).toBeGreaterThan(400);
 });
 
-test('a camp stands on level ground without trees', () => {
+test('a camp is on level ground without trees', () => {
   const site = { layoutName: 'WOX_BanditCamp_07', px: 40, py: 60, x: 60 * TILE_METRES, z: 60 * TILE_METRES };
   const { heights, wild, plants } = groundWith(40, 60, [site]);
   const level = wild!.position[1];
@@ -166,7 +166,7 @@ test('a camp stands on level ground without trees', () => {
   }
 });
 
-test('the wild keeps out of the way of places and roads, and is the same for everyone', () => {
+test('sites avoid places and roads, and are the same on every machine', () => {
   const plane = () => new Uint8Array(WORLD_WIDTH * WORLD_HEIGHT);
   const map = {
     climates: plane().fill(CLIMATE.Woodlands),
