@@ -216,6 +216,8 @@ export class Team {
     const archive = foeArchive(FOE.Horse);
     const life = new Lifetime();
     this.#horseLife = life;
+    // If bodies come from other files meanwhile, the next look puts up another horse.
+    const { generation } = world.wardrobe;
     await stage.art.showArchives([archive]);
     const round = readSetting('Video', 'BillboardLook') ? null : await world.wardrobe.lead();
     if (life.over) {
@@ -259,7 +261,7 @@ export class Team {
       round.body.yaw = creature.yaw;
       creature.figure!.visible = false;
     }
-    this.#horse = { creature, thing, round, generation: world.wardrobe.generation };
+    this.#horse = { creature, thing, round, generation };
     life.onEnd(() => {
       this.#horse = null;
       round?.release();
