@@ -15,7 +15,7 @@ const land = {
   townNear: (px: number) => (px % 16 < 8 ? 'Westwick' : null),
 };
 
-test('a part of the land has one breach a day, on free ground near a town', () => {
+test('each part of the land has one breach a day, on free ground near a town', () => {
   const sites = Array.from({ length: 30 }, (_, day) => breachSite({ x: 100, y: 200 }, day, land)!);
   expect(new Set(sites.map(({ px, py }) => `${px},${py}`)).size).toBeGreaterThan(10);
   for (const site of sites) {
@@ -39,12 +39,12 @@ test.each([
   expect(countdown ? formatCountdown(countdown.ms) : undefined).toBe(left);
 });
 
-test('a portal stands once the lord has lain for a while, and is heard only by whoever was there', () => {
+test("a portal appears some time after the lord's fall, and its sound plays only shortly after that", () => {
   expect([2599, 2600, 5099, 5100].map(portalStands)).toEqual([false, true, true, true]);
   expect([2599, 2600, 5099, 5100].map(portalSounds)).toEqual([false, true, true, false]);
 });
 
-test('the map names a lord with its title and its day until it has fallen', () => {
+test("the map shows a lord's title and day until it has fallen", () => {
   const lord = lordTitled('Ummer, Eater of Bells');
   const card = (fell: boolean) =>
     breachCard({ place: 'Westwick', fell }, { to: 'seal', ms: 65_000 }, lord, 'Today');

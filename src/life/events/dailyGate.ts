@@ -1,4 +1,4 @@
-/** The breach of the day: where it opens, who comes out of it, and how long it stays. */
+/** The daily breach: its place, its times, and the lord that comes out of it. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
@@ -11,30 +11,32 @@ export interface DailyGateSite {
   readonly day: number;
   readonly px: number;
   readonly py: number;
-  /** The place that it is near. */
+  /** Name of the nearest town. */
   readonly place: string;
 }
 
-/** The day of a breach, by its key. */
+/** Day of a breach, read from its key. */
 export const dayOfBreach = (key: string): number => Number.parseInt(key, 10);
 
-/** What a breach asks of the land. */
+/** What `breachSite` needs to know of the land. */
 export interface BreachLand {
-  /** Open ground on which nothing stands and no way leads. */
+  /** Open ground without a place, site or road. */
   isFree(px: number, py: number): boolean;
-  /** The town that people would name; null far from all of them. */
+  /** Name of the town near this map pixel; null if there is none. */
   townNear(px: number, py: number): string | null;
 }
 
-/** Every part of the land has a breach of its own, in map pixels to a side: nobody has to cross the world for it. */
+/**
+ * Side in map pixels of the parts of the land that have their own breach each day, so that there is always one near.
+ */
 const PART = 16;
 const TRIES = 60;
 
-/** Changes whenever another breach is the player's: with the day, and with the part of the land. */
+/** Changes whenever the player gets another breach: with the day, and with the part of the land. */
 export const breachPart = ({ x, y }: MapPixel, day: number): string =>
   `${day}:${Math.floor(x / PART)},${Math.floor(y / PART)}`;
 
-/** The same for everybody who is in this part of the land on this day; null where no ground would do. */
+/** The breach of this part of the land on a day, the same for all players. Null if no suitable ground was found. */
 export function breachSite({ x, y }: MapPixel, day: number, land: BreachLand): DailyGateSite | null {
   const west = Math.floor(x / PART);
   const north = Math.floor(y / PART);
@@ -48,7 +50,7 @@ export function breachSite({ x, y }: MapPixel, day: number, land: BreachLand): D
   return null;
 }
 
-// --- The hours of its day
+// --- Times of day
 
 const OPENS = 9 * 60;
 const SEALS = 18 * 60;
@@ -68,7 +70,7 @@ export interface Countdown {
   readonly ms: number;
 }
 
-/** `pace` is how many minutes of the game pass in a real one. */
+/** `pace` is the number of game minutes per real minute. */
 export function breachCountdown(minutes: number, pace: number): Countdown | null {
   const ofDay = minutes % MINUTES_PER_DAY;
   const until = (to: Countdown['to'], at: number) => ({ to, ms: ((at - ofDay) * 60_000) / pace });
@@ -85,11 +87,11 @@ export function formatCountdown(ms: number): string {
   return `${hours > 0 ? `${hours}:${two(minutes)}` : minutes}:${two(seconds % 60)}`;
 }
 
-// --- Who comes out of it
+// --- The lord
 
 export const LORDS = 8;
 
-/** The place of the day's lord in the texts `breach.lord.…`. */
+/** Number of the day's lord in the texts `breach.lord.…`. */
 export const breachLordOfDay = (day: number): number => Math.floor(lwRoll('lord', day) * LORDS);
 
 export interface BreachLord {
@@ -97,13 +99,13 @@ export interface BreachLord {
   readonly title: string;
 }
 
-/** Of a lord as one calls it in full: `Ummer, Eater of Bells`. */
+/** Splits a full name such as `Ummer, Eater of Bells`. */
 export function lordTitled(words: string): BreachLord {
   const [name = words, ...title] = words.split(', ');
   return { name, title: title.join(', ') };
 }
 
-/** What a map says of a breach, line by line; of a lord that has fallen only that. */
+/** Lines on the map about a breach. For a fallen lord they say only that. */
 export function breachCard(
   { place, fell }: { readonly place: string; readonly fell: boolean },
   countdown: Countdown | null,
@@ -118,7 +120,7 @@ export function breachCard(
   ];
 }
 
-/** Bodies for a lord, weakest first, and the level from which somebody can stand up to each. */
+/** Foes used as the lord's body, weakest first, with the player level from which each is used. */
 const BODIES = [
   [1, FOE.FleshAtronach],
   [11, FOE.FireAtronach],
@@ -128,26 +130,26 @@ const BODIES = [
   [20, FOE.DaedraLord],
 ] as const;
 
-/** A lord takes the shape that it needs against whoever comes. */
+/** The lord's body for a player of this level. */
 export function breachBody(level: number): number {
   let body: number = BODIES[0][1];
   for (const [from, foe] of BODIES) if (level >= from) body = foe;
   return body;
 }
 
-/** Elements of those bodies that are made of one: 0 fire, 1 cold, 3 lightning. */
+/** Element of a body, if it has one: 0 fire, 1 cold, 3 lightning. */
 const ASPECTS: Readonly<Record<number, number>> = {
   [FOE.FireAtronach]: 0,
   [FOE.FrostDaedra]: 1,
   [FOE.DaedraLord]: 3,
 };
 
-/** Whose blows are heard and seen by their element; null for all others, whose claws sound as they do. */
+/** The element whose effects and sounds the lord's blows have; null for ordinary claws. */
 export const breachAspect = (body: number): number | null => ASPECTS[body] ?? null;
 
-// --- The way out after its fall
+// --- The portal after its fall
 
-/** Real milliseconds after the fall at which a portal stands there; later than the last one it comes without a sound. */
+/** Real milliseconds from the lord's fall until the portal appears. After HEARD_UNTIL it appears without a sound. */
 export const PORTAL_AFTER = 2600;
 const HEARD_UNTIL = PORTAL_AFTER + 1500 + 1000;
 

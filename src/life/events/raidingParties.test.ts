@@ -3,7 +3,7 @@ import { atOnce } from '../../core/steps';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { labelMapRegions, raidOn } from './raidingParties';
 
-test('a town is raided now and then, by day, for two hours, and the same raid is found at every look', () => {
+test('a town is sometimes raided, by day, for two hours, and each call returns the same raid', () => {
   const raids = Array.from({ length: 900 }, (_, day) => raidOn(4711, day * 1440, 12)).flatMap(
     (raid) => raid ?? [],
   );
@@ -13,14 +13,14 @@ test('a town is raided now and then, by day, for two hours, and the same raid is
     expect(raidOn(4711, raid.begins, 12)).toEqual(raid);
     expect(raidOn(4711, raid.ends, 12)).toEqual(raid);
     expect(raid.ends - raid.begins).toBe(120);
-    // Ten real minutes also where days are shorter.
+    // Ten real minutes, even if days are shorter.
     expect(raidOn(4711, raid.begins, 24)?.ends).toBe(raid.begins + 240);
     expect(raid.strength).toBeGreaterThanOrEqual(15);
     expect(raid.strength).toBeLessThanOrEqual(25);
   }
 });
 
-test('land parted by water has its own number, and corners do not join it', () => {
+test('land separated by water has different numbers, and diagonal neighbours do not connect it', () => {
   const isWater = (x: number, y: number) => x === 3 || (x < 3 && (x + y) % 2 === 0);
   const labels = atOnce(labelMapRegions(isWater));
   const at = (x: number, y: number) => labels[y * WORLD_WIDTH + x];

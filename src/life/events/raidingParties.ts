@@ -1,4 +1,4 @@
-/** Raids on towns: which town is set upon on which day, by whom, and how many have to fall before they give up. */
+/** Raids on towns: which town is raided on which day, by whom, and how many raiders must fall to end the raid. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
@@ -22,14 +22,17 @@ export interface Raid {
   /** Game minutes. */
   readonly begins: number;
   readonly ends: number;
-  /** So many have to be beaten until the town is free. */
+  /** Number of raiders to defeat. */
   readonly strength: number;
 }
 
-/** A town is raided about once in so many days, for so many real minutes: two hours, or more where days are shorter. */
+/**
+ * A town has a raid about once in DAYS_BETWEEN days. It lasts LASTS real minutes: two game hours, or more where days
+ * are shorter.
+ */
 const DAYS_BETWEEN = 9;
 const LASTS = 10;
-/** Between these hours of the day. */
+/** Hours of the day between which a raid begins. */
 const [EARLIEST, LATEST] = [8, 16];
 const [FEWEST, MOST] = [15, 25];
 
@@ -42,8 +45,8 @@ const raidFrom = (key: string, begins: number, pace: number, random: RandomSourc
 });
 
 /**
- * The raid that a town has on the day of a minute, before, while and after it happens; null on a quiet day. `pace` is how
- * many minutes of the game pass in a real one.
+ * The raid of a town on the day of `minutes`, also before its start and after its end. Null if there is none. `pace` is
+ * the number of game minutes per real minute.
  */
 export function raidOn(town: number, minutes: number, pace: number): Raid | null {
   const day = Math.floor(minutes / MINUTES_PER_DAY);
@@ -53,20 +56,20 @@ export function raidOn(town: number, minutes: number, pace: number): Raid | null
   return raidFrom(`${town}.${day}`, begins, pace, random);
 }
 
-/** Added to the day in the keys of raids that are called: a town may have another one on the same day. */
+/** Added to the day in the keys of called raids, as a town may have another raid on the same day. */
 const CALLED = 5_000_000;
 
-/** A raid that begins at a minute because whoever keeps the shared world has called it. */
+/** A raid that an operator of the shared world has started. */
 export function raidCalled(town: number, begins: number, pace: number): Raid {
   const day = Math.floor(begins / MINUTES_PER_DAY);
   return raidFrom(`${town}.${CALLED + day}`, begins, pace, lwRng('called raid', town, begins));
 }
 
-// --- Raids that others tell of
+// --- Raids in messages of other players
 
 export interface RaidEntry {
   readonly key: string;
-  /** How many have been beaten. */
+  /** Number of defeated raiders. */
   readonly n: number;
   /** Real milliseconds since it began; -1 before that. */
   readonly age: number;
@@ -74,10 +77,12 @@ export interface RaidEntry {
 
 // --- Where raiders can come from
 
-/** Map pixels that are looked at in one go. */
+/** Map pixels processed per step. */
 const A_STEP = 16_000;
 
-/** A number for every map pixel: the same for those that one can walk between, 0 for where nobody can. */
+/**
+ * Labels connected areas of the map: map pixels with a path between them have the same number. 0 where nobody can walk.
+ */
 export function* labelMapRegions(blocked: (x: number, y: number) => boolean): Steps<Int32Array> {
   const labels = new Int32Array(WORLD_WIDTH * WORLD_HEIGHT);
   const open = new Int32Array(labels.length);

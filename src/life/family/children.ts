@@ -1,10 +1,10 @@
-/** Children come to a wedded couple, some moons apart. */
+/** Children of married couples, and how they grow up. */
 
 import type { RandomSource } from '../../core/random';
 import { drawName } from '../../rules/character/names';
 import { childrenOf, type Family, type FamilyMember, partnerOf } from './family';
 
-/** Game days between two chances. */
+/** Game days between two chances of a child. */
 const PERIOD = 30;
 const MOST = 6;
 const CHANCE = 0.25;
@@ -12,12 +12,12 @@ const CHANCE = 0.25;
 export interface ChildRoll {
   readonly day: number;
   readonly rng: RandomSource;
-  /** Where a child would be at home. */
+  /** Home of the new child. */
   readonly at: FamilyMember['home'];
   readonly settings: { readonly race: string };
 }
 
-/** One chance at most, however many moons have passed since the last. */
+/** Gives at most one chance, even if several periods have passed. Returns the new child, or null. */
 export function rollChild(family: Family, person: FamilyMember, roll: ChildRoll): FamilyMember | null {
   const { day, rng } = roll;
   const partner = partnerOf(family, person);
@@ -35,14 +35,14 @@ export function rollChild(family: Family, person: FamilyMember, roll: ChildRoll)
   return child;
 }
 
-/** Game days from a cradle to a life of one's own: a tale cannot wait for sixteen winters. */
+/** Game days until a child is grown up. Much shorter than in reality, so that players see it. */
 const GROWN_AFTER = 360;
 const GROWN_LOOKS = {
   male: ['northManA', 'northManB'],
   female: ['northWomanA', 'northWomanB'],
 } as const;
 
-/** Those who are children no longer, as of today. */
+/** Makes children adults if they are old enough, and returns those. */
 export function growUp(family: Family, day: number): readonly FamilyMember[] {
   const grown = family.members.filter(({ minor, born }) => minor && day - born >= GROWN_AFTER);
   for (const child of grown) {
@@ -52,7 +52,7 @@ export function growUp(family: Family, day: number): readonly FamilyMember[] {
   return grown;
 }
 
-/** No two of a house are ever called by one number, whoever has left it. */
+/** Unique within the family, even after members have left it. */
 const nextNumber = ({ members }: Family): number =>
   1 + Math.max(...members.map(({ id, kind }) => (kind === 'child' ? Number(id.replace(/\D/g, '')) : 1)));
 

@@ -1,4 +1,4 @@
-/** Courting somebody, asking for their hand and setting the day: what one says, and how it is taken. */
+/** Courtship, proposal and wedding: the player's questions and the answers. */
 
 import { t } from '../../text/textManager';
 import type { Bond } from './family';
@@ -11,18 +11,18 @@ export function courtshipLine(ask: Ask, tone = 1): string {
   return ask === 'court' || ask === 'propose' ? t(`family.ask.${ask}.${manner}`) : t(`family.ask.${ask}`);
 }
 
-/** How somebody is spoken to as they like it. */
+/** The tone that a person prefers, from 0 to 2. */
 export const tasteOf = ({ seed }: { readonly seed: number }): number => Math.abs(seed) % 3;
 
 const HAND_GIVEN_AT = 6;
-/** Days from the promise to the wedding. */
+/** Days from the engagement to the wedding. */
 const ENGAGED = 7;
 
 export type Reply =
   | { readonly kind: 'cooled' | 'tomorrow' | 'warmed' | 'charmed' | 'tooSoon' | 'promised' | 'wed' }
   | { readonly kind: 'wait'; readonly days: number };
 
-/** What an ask changes between two people who are not wed yet. */
+/** Applies the answer to a question between two people who are not married yet. */
 export function answerAsk(
   bond: Bond,
   ask: Exclude<Ask, 'family'>,
@@ -38,7 +38,7 @@ export function answerAsk(
     return { kind: 'wed' };
   }
   if (bond.asked >= day) return { kind: 'tomorrow' };
-  // Whoever asks for a hand too early has lost nothing, and may still court them today.
+  // A proposal that comes too early does no harm, and the player may still court on the same day.
   if (ask === 'propose' && bond.favour < HAND_GIVEN_AT) return { kind: 'tooSoon' };
   bond.asked = day;
   const off = Math.abs(tone - taste);

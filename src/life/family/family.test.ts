@@ -35,7 +35,7 @@ const at = (day: number, ...draws: number[]) => ({
   settings: { race: 'breton' },
 });
 
-test('children come by moons, one chance at a time, and no more than six', () => {
+test('a family gets at most one child per month, and no more than six', () => {
   const family = couple();
   const wife = family.members[1]!;
   expect(rollChild(family, wife, at(100))).toBeNull();
@@ -62,7 +62,7 @@ test.each([
   expect(courtshipLine(ask, tone)).toBe(says);
 });
 
-test('a hand is won over days, and a wedding has its day', () => {
+test('a proposal needs several days of courtship, and a wedding has a date', () => {
   const ours = bond('courting');
   const ask = (what: 'court' | 'propose' | 'wedding', tone: number, day: number) =>
     answerAsk(ours, what, tone, 0, day).kind;
@@ -76,17 +76,17 @@ test('a hand is won over days, and a wedding has its day', () => {
   expect(ask('wedding', 1, 13)).toBe('wed');
 });
 
-test('only the household speaks as family', () => {
+test('only members of the household talk as family', () => {
   const family = couple();
   expect(familyTalk(family, 'stranger', 3)).toBeNull();
   expect(familyTalk(family, PLAYER_ID, 3)).toBeNull();
   expect(familyTalk(family, '7.0', 3)).toMatchObject({ name: 'Anna Millford', is: 'Wed to you' });
-  // To an heir the same woman is a mother.
+  // For an heir the same woman is a mother.
   const heirs = { ...family, members: family.members.map((one) => ({ ...one, kin: true })), bond: null };
   expect(familyTalk(heirs, '7.0', 3)).toMatchObject({ is: 'Of your family' });
 });
 
-test('whoever was courted first is as fond as before when the player comes back', () => {
+test('a person who was courted earlier keeps their favour when the player returns', () => {
   const family: Family = { members: [], bond: null, others: [] };
   const [anna, bea] = [
     { ...bond('courting'), with: '7.0', favour: 4 },

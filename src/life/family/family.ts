@@ -1,4 +1,4 @@
-/** The player's family: whom they court or have wed, and the children of the house. */
+/** The player's family: the person they court or have married, and their children. */
 
 import type { PersonLook } from '../../core/codes/people';
 import type { Gender } from '../../core/codes/races';
@@ -12,37 +12,37 @@ export interface FamilyMember {
   readonly gender: Gender;
   look: PersonLook;
   readonly coat: number;
-  /** Game day; 0 for those who were grown when they came into the family. */
+  /** Game day; 0 for those who joined the family as adults. */
   readonly born: number;
-  /** The door they live behind, and the town's map number. */
+  /** Building of the home, and the town's map number. */
   home: { readonly town: number; readonly door: number } | null;
-  /** Has left the old home for the player's house. */
+  /** Has moved to the player's house. */
   movedIn?: boolean;
-  /** The day on which the family heard that they were dead. */
+  /** Day on which the family learnt of the death. */
   died?: number;
-  /** The day on which this person's present child period began. */
+  /** First day of the current period for the chance of a child. */
   childDay?: number;
   minor?: boolean;
-  /** Of the house that an heir was born into: a parent, a brother or a sister. */
+  /** Family of origin of an heir: a parent, brother or sister. */
   kin?: boolean;
 }
 
 export interface Bond {
-  /** The member that it binds the player to, by the id that residents have in their town. */
+  /** The partner's id, which is that of the resident in their town. */
   readonly with: string;
   readonly name: string;
   stage: 'courting' | 'betrothed' | 'wed';
   favour: number;
-  /** The last day on which one of them asked the other something that matters. */
+  /** Last day with a question about courtship or marriage. */
   asked: number;
-  /** When they are wed, or were. */
+  /** Day of the wedding, planned or past. */
   wedding: number | null;
 }
 
 export interface Family {
   readonly members: FamilyMember[];
   bond: Bond | null;
-  /** Whom the player has courted besides: nobody forgets what they felt. */
+  /** Others whom the player has courted. They keep their favour. */
   readonly others: Bond[];
 }
 
@@ -58,7 +58,7 @@ export function partnerOf(family: Family, { id }: Pick<FamilyMember, 'id'>): Fam
   return id === bond.with ? memberOf(family, PLAYER_ID) : null;
 }
 
-/** The player turns to somebody; whoever was courted until now keeps their favour. */
+/** Makes this the player's current bond. The previous one is kept in `others`. */
 export function turnTo(family: Family, bond: Bond): void {
   const { others } = family;
   const at = others.indexOf(bond);
@@ -67,7 +67,7 @@ export function turnTo(family: Family, bond: Bond): void {
   family.bond = bond;
 }
 
-/** Two who were wed go their own ways; the children stay the children of both. */
+/** Ends a marriage. The children stay in the family. */
 export function partWays(family: Family): void {
   const { bond, members } = family;
   const at = members.findIndex(({ id }) => id === bond?.with);

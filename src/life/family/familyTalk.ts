@@ -1,4 +1,4 @@
-/** What members of the player's family say to them. */
+/** Dialogue of family members. */
 
 import { t } from '../../text/textManager';
 import { childrenOf, type Family, type FamilyMember, memberOf } from './family';
@@ -7,25 +7,25 @@ export interface FamilyTalk {
   readonly person: FamilyMember;
   /** The greeting. */
   readonly word: string;
-  /** What this member is to the player. */
+  /** Relation to the player. */
   readonly is: string;
   readonly name: string;
   readonly lines: readonly string[];
-  /** What they say when asked to come along. */
+  /** Reply when asked to come along. */
   readonly refusal: string;
 }
 
 export const memberName = ({ given, surname }: Pick<FamilyMember, 'given' | 'surname'>): string =>
   surname ? `${given} ${surname}` : given;
 
-/** What a member is to the player, and whose way of speaking they have. */
+/** Relation to the player, and the set of texts that the member uses. */
 function placeOf({ kind, kin, gender, minor }: FamilyMember): readonly [kind: string, role: string] {
   if (kin) return ['kin', 'kin'];
   if (kind === 'resident') return ['spouse', 'spouse'];
   return [gender === 'male' ? 'son' : 'daughter', minor ? 'child' : 'grown'];
 }
 
-/** Null for whoever is no member of the household. */
+/** Null if the person is not in the family. */
 export function familyTalk(family: Family, id: string, day: number): FamilyTalk | null {
   const person = memberOf(family, id);
   if (!person || person.kind === 'player') return null;

@@ -4,7 +4,7 @@ import { makeByName } from '../../rules/items/makeItem';
 import { type Family, type FamilyMember, PLAYER_ID } from './family';
 import { familyOfHeir, heirOf, heirsOf } from './heir';
 
-test('an heir begins anew, with what was the parent’s own', () => {
+test("an heir starts as a new character with the parent's belongings", () => {
   const parent = { ...testCharacter('Thief'), level: 12, gold: 900 };
   const worn = parent.items.find(({ equipSlot }) => typeof equipSlot === 'number')!;
   parent.items.push({ ...makeByName('Oats'), questItem: true }, { ...makeByName('Torch'), lent: true });
@@ -29,7 +29,7 @@ test('an heir begins anew, with what was the parent’s own', () => {
   expect(heir.wagonItems?.map(({ name }) => name)).toEqual(['Lamp Oil']);
 });
 
-test('own children come before kin, and the former player stays in the family', () => {
+test('own children come before siblings, and the former player stays in the family', () => {
   const member = (id: string, more: Partial<FamilyMember> = {}): FamilyMember => ({
     id,
     kind: 'child',
@@ -59,7 +59,7 @@ test('own children come before kin, and the former player stays in the family', 
     const parent = members.find(({ given }) => given === 'Ada');
     expect(parent).toMatchObject({ kind: 'resident', kin: true, home: died === null ? heir!.home : null });
     expect([members.length, parent?.died ?? null]).toEqual([4, died]);
-    // The next generation remembers both.
+    // The next generation has both.
     const grandchild = member('child9');
     const later = familyOfHeir(
       { members: [...members, grandchild], bond: null, others: [] },

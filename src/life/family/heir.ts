@@ -1,4 +1,4 @@
-/** Whoever takes over the tale: a life of their own, with the purse and the pack of the one before. */
+/** Continues the game with an heir: a new character with the gold and items of the previous one. */
 
 import { seededRandom } from '../../core/random';
 import { CLASSES } from '../../rules/character/classes';
@@ -9,22 +9,22 @@ import { addItemToList } from '../../rules/items/stacks';
 import { type Family, type FamilyMember, memberOf, PLAYER_ID } from './family';
 import { memberName } from './familyTalk';
 
-/** The grown and living who can take over: the player's own children before brothers and sisters. */
+/** Adult living children who can take over: the player's own before brothers and sisters. */
 export const heirsOf = ({ members }: Family): FamilyMember[] =>
   members
     .filter(({ kind, minor, died }) => kind === 'child' && !minor && died === undefined)
     .sort((a, b) => Number(a.kin ?? false) - Number(b.kin ?? false));
 
 /**
- * An heir begins with brothers, sisters and whoever still lives at home, and with nobody's hand. The player of before is
- * one of them, or is remembered; `died` is the day of their death.
+ * The family of an heir: siblings and all who live at home, without a partner. The previous player becomes one of its
+ * members; `died` is the day of their death, or null.
  */
 export function familyOfHeir(family: Family, heir: FamilyMember, died: number | null): Family {
   const parent = memberOf(family, PLAYER_ID);
   const others = family.members.filter(({ id }) => id !== heir.id && id !== PLAYER_ID);
   const parents = parent && {
     ...parent,
-    // Every generation has one.
+    // Unique, as every generation adds one.
     id: `parent${others.filter(({ id }) => id.startsWith('parent')).length + 1}`,
     kind: 'resident' as const,
     movedIn: true,
@@ -41,7 +41,7 @@ export function familyOfHeir(family: Family, heir: FamilyMember, died: number | 
 }
 
 export function heirOf(parent: Entity, heir: FamilyMember): Entity {
-  // A class of one's own is handed on like any other.
+  // Custom classes are inherited, too.
   const career = CLASSES.find(({ name }) => name === parent.career.name) ?? parent.career;
   const character = createCharacter(
     {

@@ -1,4 +1,4 @@
-/** The family as saves keep it. */
+/** Save schema of the family. */
 
 import * as v from 'valibot';
 import { PERSON_LOOKS } from '../../core/codes/people';

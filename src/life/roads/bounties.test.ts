@@ -4,7 +4,7 @@ import { siteNearTown } from './bounties';
 const ASHFORD = { name: 'Ashford', px: 10, py: 20 };
 const OAKHAM = { name: 'Oakham', px: 90, py: 20 };
 
-test('a seed leads everybody to the same site, and tells the way from its town', () => {
+test('a seed always gives the same site, with the way from its town', () => {
   const north = ({ px, py }: typeof ASHFORD) => ({ x: px, y: py - 3 });
   const sites = [0, 1, 2, 3, 4, 5, 6, 7].map((seed) => siteNearTown(seed, [null, ASHFORD, OAKHAM], north));
   expect(sites).toEqual(sites.map((site) => siteNearTown(site!.seed, [ASHFORD, OAKHAM], north)));
@@ -12,7 +12,7 @@ test('a seed leads everybody to the same site, and tells the way from its town',
   expect(sites[0]).toMatchObject({ id: 'near:0', py: 17, words: `a few hours north of ${sites[0]?.near}` });
 });
 
-test('nobody looks for ever, nor without a town', () => {
+test('returns null without a town or after too many tries', () => {
   const nothing = vi.fn(() => null);
   expect([siteNearTown(1, [ASHFORD], nothing), siteNearTown(1, [null], nothing)]).toEqual([null, null]);
   expect(nothing).toHaveBeenCalledTimes(32);

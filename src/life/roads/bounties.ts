@@ -1,4 +1,4 @@
-/** Prices on the heads of bands: which camp a town wants gone, the same for everybody who reads its board. */
+/** Bounties on bands: which camp a town wants destroyed. The same for all players. */
 
 import { lwRng, rollInt } from '../../core/maths/seed';
 import { type RandomSource, seededRandom } from '../../core/random';
@@ -17,7 +17,7 @@ export interface SiteNearTown {
   readonly seed: number;
   readonly px: number;
   readonly py: number;
-  /** The town's name, and the way from there in words. */
+  /** Name of the town, and the way from there in words. */
   readonly near: string;
   readonly words: string;
 }
@@ -26,7 +26,7 @@ const PREFIX = 'near:';
 const MIX = 0x18944e;
 const TRIES = 32;
 
-/** How far and in which direction something lies, in the words of whoever tells of it. */
+/** Distance and direction in words. */
 export function wayTo(east: number, north: number): { readonly far: string; readonly dir: string } {
   const away = Math.hypot(east, north);
   return {
@@ -35,7 +35,7 @@ export function wayTo(east: number, north: number): { readonly far: string; read
   };
 }
 
-/** A site near one of the towns, by a seed; `find` looks for one near a town. Null where there is none. */
+/** Chooses a site near one of the towns by a seed; `find` searches near one town. Null if there is none. */
 export function siteNearTown(
   seed: number,
   towns: readonly (Town | null)[],
@@ -57,7 +57,7 @@ export function siteNearTown(
 const PRICE = { least: 12, most: 30, each: 10 } as const;
 const [FOR_ORCS, FOR_GIANTS] = [1.5, 2.5];
 
-/** Gold that the court pays for a camp. */
+/** Gold for destroying a camp. */
 export function priceOn({ key, orcs, giants }: Band): number {
   const tens = rollInt(lwRng('price', key), PRICE.least, PRICE.most);
   return Math.round(tens * (giants ? FOR_GIANTS : orcs ? FOR_ORCS : 1)) * PRICE.each;

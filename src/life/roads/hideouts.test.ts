@@ -16,7 +16,7 @@ const robbers: Band = { key: '40,50:3', name: 1, orcs: false, giants: false, hid
 const orcs: Band = { ...robbers, orcs: true };
 const DAY = 1440;
 
-test('a band holds its camp for two months, and then others do', () => {
+test('a band has its camp for two months, then another one has it', () => {
   const at = (day: number) => bandOf('WOX_BanditCamp_01', hideout, CLIMATE.Woodlands, day * DAY);
   const keys = Array.from({ length: 240 }, (_, day) => at(day)!.key);
   expect(new Set(keys).size).toBeGreaterThanOrEqual(4);
@@ -26,20 +26,20 @@ test('a band holds its camp for two months, and then others do', () => {
 });
 
 test.each([
-  ['its own band at once', robbers, bandSighting(robbers, 'a'), 0, true],
+  ['its own band, immediately', robbers, bandSighting(robbers, 'a'), 0, true],
   ['a month ago', robbers, bandSighting(robbers, 'a'), 30 * DAY, true],
   ['longer ago', robbers, bandSighting(robbers, 'a'), 30 * DAY + 1, false],
   ['somebody else', robbers, 'band:40,50:31@a', 0, false],
   ['orcs of the region, too fresh', orcs, orcSighting(7, 'a'), 719, false],
   ['orcs of the region', orcs, orcSighting(7, 'a'), 720, true],
-  ['orcs of region 70 are not those of 7', orcs, orcSighting(70, 'a'), 720, false],
+  ['orcs of region 70 instead of 7', orcs, orcSighting(70, 'a'), 720, false],
   ['orcs from elsewhere', orcs, orcSighting(null, 'a'), ORC_SIGHTING_DELAY * 3, true],
-])('word of a band: %s', (_, band, key, age, isKnown) => {
+])('people know a sighting of a band: %s', (_, band, key, age, isKnown) => {
   const seen = lastBandSighting(band, new Map([[key, { t: 100_000, who: 'a miller' }]]), 100_000 + age);
   expect(seen).toEqual(isKnown ? { t: 100_000, who: 'a miller' } : null);
 });
 
-test('the last of several sightings counts', () => {
+test('returns the last of several sightings', () => {
   const key = (trip: string) => bandSighting(robbers, trip);
   const sightings = new Map([
     [key('a'), { t: 10 }],
@@ -50,7 +50,7 @@ test('the last of several sightings counts', () => {
   expect(lastBandSighting(robbers, null, 50)).toBeNull();
 });
 
-test('giants keep their captives for a week, and then there are only bones until the next ones', () => {
+test('giants keep captives alive for a week; after that only bones are left until the next ones', () => {
   const days = Array.from({ length: 24 }, (_, day) => captivesOf({ ...robbers, giants: true }, day * DAY)!);
   expect(days.filter(({ alive }) => alive).length).toBe(14);
   for (const { alive, days: ago } of days) expect(alive).toBe(ago < 7);
@@ -58,7 +58,7 @@ test('giants keep their captives for a week, and then there are only bones until
   expect(captivesOf(robbers, 0)).toBeNull();
 });
 
-test('whoever goes down into a dungeon sets out in the morning and is home for the night', () => {
+test('bandits who enter a dungeon leave in the morning and return in the evening', () => {
   const days = Array.from({ length: 60 }, (_, day) =>
     [6, 12, 20].map((hour) => diveOf(robbers, day * DAY + hour * 60)),
   );

@@ -1,4 +1,4 @@
-/** The bands of the wild: who holds which camp for a while, where they were seen, and what is told of them. */
+/** Bands in the wild: who has which camp, where they were seen, and what people say about them. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
@@ -13,7 +13,7 @@ export interface Hideout {
 
 export interface Band {
   readonly key: string;
-  /** The place of its name in the texts `band.name.…`. */
+  /** Number of its name in the texts `band.name.…`. */
   readonly name: number;
   readonly orcs: boolean;
   readonly giants: boolean;
@@ -21,14 +21,14 @@ export interface Band {
 }
 
 export const BAND_NAMES = 16;
-/** Days for which a band holds a camp before others do. */
+/** Days until another band takes over a camp. */
 const TERM = 60;
-/** Orcs and giants live where nobody else cares to. */
+/** Climates in which camps may belong to orcs or giants. */
 const ROUGH: readonly Climate[] = [CLIMATE.Mountains, CLIMATE.Highlands, CLIMATE.Badlands];
 const ORCS = 0.4;
 const GIANTS = 0.55;
 
-/** Whoever holds a camp of the wild; null for what is none. */
+/** The band of a camp at a time; null if the layout is not a camp. */
 export function bandOf(layoutName: string, hideout: Hideout, climate: Climate, minutes: number): Band | null {
   if (!/^WOX_Bandit(Camp|Fort)_/.test(layoutName)) return null;
   const place = `${hideout.px},${hideout.py}`;
@@ -40,24 +40,26 @@ export function bandOf(layoutName: string, hideout: Hideout, climate: Climate, m
   return { key, name, orcs: kind < ORCS, giants: kind >= ORCS && kind < GIANTS, hideout };
 }
 
-/** Those of whom an orc band or giants and their thralls are made; null for people. */
+/** Foes of an orc or giant band; null for human bands. */
 export function folkOf({ orcs, giants }: Band): readonly number[] | null {
   if (giants) return [FOE.Giant, FOE.Giant, FOE.Orc];
   return orcs ? [FOE.Orc, FOE.Orc, FOE.OrcSergeant] : null;
 }
 
-/** How often its riders keep a band from the road. */
+/** Chance per day that the court's riders are at a camp. */
 const RIDERS = 0.15;
 
-/** Whether the court's riders are out by a band's camp on a day: nobody is robbed then. */
+/** Whether the court's riders are near the camp on this day. Then the band robs nobody. */
 export const ridersAt = ({ key }: Band, minutes: number): boolean =>
   lwRoll('riders', `${key}@${Math.floor(minutes / MINUTES_PER_DAY)}`) < RIDERS;
 
-/** How often people of a band go down into the dungeon beside their camp, and between which hours they are there. */
+/**
+ * Chance per day that members of a band enter a dungeon near their camp, and the hours between which they are inside.
+ */
 const DIVES = 0.25;
 const DOWN_THERE = [8, 17] as const;
 
-/** Where those of a band are who went down into a dungeon today; null when nobody did. */
+/** Where the members are who enter a dungeon on this day; null if nobody does. */
 export function diveOf({ key, orcs, giants }: Band, minutes: number): 'out' | 'inside' | 'home' | null {
   const day = Math.floor(minutes / MINUTES_PER_DAY);
   if (orcs || giants || lwRoll('dive', `${key}@${day}`) >= DIVES) return null;
@@ -65,20 +67,20 @@ export function diveOf({ key, orcs, giants }: Band, minutes: number): 'out' | 'i
   return hour < DOWN_THERE[0] ? 'out' : hour < DOWN_THERE[1] ? 'inside' : 'home';
 }
 
-/** Giants keep people for so many days, and take others after so many more. */
+/** Days for which captives are alive, and days between two groups of captives. */
 const KEPT = 7;
 const TAKEN_EVERY = 12;
 
 export interface Captives {
   readonly count: number;
-  /** Days since they were taken. */
+  /** Days since they were captured. */
   readonly days: number;
   readonly alive: boolean;
-  /** Names them. */
+  /** Seed of their names. */
   readonly seed: string;
 }
 
-/** Whom giants have in their cages, or had for supper; null for all other bands. */
+/** Captives in the cages of giants, alive or dead; null for other bands. */
 export function captivesOf({ key, giants }: Band, minutes: number): Captives | null {
   if (!giants) return null;
   const day = Math.floor(minutes / MINUTES_PER_DAY) + Math.floor(lwRoll('taken', key) * TAKEN_EVERY);
@@ -92,13 +94,15 @@ export function captivesOf({ key, giants }: Band, minutes: number): Captives | n
 export interface Sighting {
   /** Game minute. */
   readonly t: number;
-  /** Who told of it; empty for the player's own eyes. */
+  /** Who reported it; empty if the player saw it. */
   readonly who: string;
 }
 export type Sightings = ReadonlyMap<string, { readonly t: number; readonly who?: string }>;
 
 const FORGOTTEN = 30 * MINUTES_PER_DAY;
-/** Word of orcs takes half a day in their own region, and this long, three times over, from another one. */
+/**
+ * News of orcs arrives after OWN_ORCS minutes in their own region, and after three times ORC_SIGHTING_DELAY in others.
+ */
 const OWN_ORCS = 720;
 export const ORC_SIGHTING_DELAY = 1440;
 
@@ -106,7 +110,7 @@ export const bandSighting = ({ key }: Band, trip: string): string => `band:${key
 export const orcSighting = (region: number | null, trip: string): string =>
   `orcs:${(region ?? -1) >>> 0}@${trip}`;
 
-/** Notes that the player has seen somebody now, and drops what is too old to be told of. */
+/** Records that the player sees a band now, and deletes old sightings. */
 export function noteSighting(sightings: Map<string, Sighting>, key: string, now: number): void {
   for (const [old, { t }] of sightings) if (now - t > FORGOTTEN) sightings.delete(old);
   sightings.set(key, { t: now, who: '' });

@@ -28,7 +28,7 @@ const road: Road = {
 };
 const NOON = 100 * 1440 + 12 * 60;
 
-/** Somebody who is in the middle of the way at a time. */
+/** A trip that is under way. */
 function someTrip(): Trip {
   for (let minutes = NOON; ; minutes += 60) {
     const trip = tripsOn(road, minutes)[0];
@@ -36,7 +36,7 @@ function someTrip(): Trip {
   }
 }
 
-test('parties go their way by day, rest by night, and are the same for whoever asks', () => {
+test('travellers walk by day and rest at night, and every call returns the same ones', () => {
   const met = new Set<string>();
   let before = new Map<string, number>();
   for (let minutes = NOON; minutes < NOON + 3 * 1440; minutes += 30) {
@@ -56,7 +56,7 @@ test('parties go their way by day, rest by night, and are the same for whoever a
   expect(met.size).toBeGreaterThan(5);
 });
 
-test('a party arrives when it has gone all of its way, and its people stay who they are', () => {
+test('a party arrives after the whole distance, and its members stay the same', () => {
   const trip = someTrip();
   const there = arrivalOf(trip);
   expect(placeOf(trip, there).x).toBeCloseTo(8000);
@@ -68,7 +68,7 @@ test('a party arrives when it has gone all of its way, and its people stay who t
   expect(membersOf(trip).length).toBeLessThanOrEqual(most);
 });
 
-test('merchants stay in the yard before a town for a while, whatever the others do', () => {
+test('merchants wait in the yard before a town for a while', () => {
   const stays = new Map<string, number>();
   for (let minutes = NOON; minutes < NOON + 6 * 1440; minutes += 20) {
     for (const trip of tripsOn({ ...road, yard: 7900 }, minutes)) {
@@ -78,7 +78,7 @@ test('merchants stay in the yard before a town for a while, whatever the others 
   expect([...stays]).toEqual([['merchants', 7900]]);
 });
 
-test('whoever stays behind has kept up until the party was out of reach', () => {
+test('a player who stays behind is with the party until it is out of range', () => {
   const trip: Trip = { ...someTrip(), setsOut: walkingTime(NOON) };
   const until = keptUpUntil(trip, { x: 0, z: 0 }, NOON, NOON + 200);
   expect(placeOf(trip, until).x).toBeLessThanOrEqual(300);
@@ -87,7 +87,7 @@ test('whoever stays behind has kept up until the party was out of reach', () => 
   expect(keptUpUntil(trip, { x: 0, z: 0 }, NOON, Number.NaN)).toBe(NOON);
 });
 
-test('whoever brings somebody’s goods names the same keeper each time, and knows how far they have come', () => {
+test("travellers with a merchant's goods name the same merchant each time, and know their current position", () => {
   const keeper = { id: '1.0', name: 'Ann', job: 'keeper', work: 1 } as const;
   const roster = [{ ...keeper, id: '0.0', name: 'Ben', job: 'priest' } as const, keeper];
   const merchants = Array.from({ length: 20 }, (_, turn): Trip => {

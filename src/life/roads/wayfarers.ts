@@ -1,4 +1,4 @@
-/** Who travels between the towns. Where everybody is follows from the time, for whoever looks and however often. */
+/** Travellers between towns. Their positions depend only on the time, so that every player sees the same. */
 
 import source from '../../../data/tables/wayfarers.csv?raw';
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -22,14 +22,14 @@ export const WAYFARERS = readTable('wayfarers', source, {
 });
 export type WayfarerRow = (typeof WAYFARERS)[number];
 
-/** Between two towns, in metres of the land. */
+/** A road between two towns, in world metres. */
 export interface Road {
   readonly key: string;
   readonly from: string;
   readonly to: string;
   readonly there: MapPixel;
   readonly path: WalkingPath;
-  /** Metres along it to the yard before the houses, where merchants stay and trade; none where there is no room. */
+  /** Metres along it to the yard before the houses, where merchants trade. Undefined if there is no room. */
   readonly yard?: number;
 }
 
@@ -37,7 +37,7 @@ export interface Trip {
   readonly key: string;
   readonly row: WayfarerRow;
   readonly road: Road;
-  /** When they left, by the time that people are on their feet. */
+  /** Departure, in walking time (see `walkingTime`). */
   readonly setsOut: number;
 }
 
@@ -46,24 +46,24 @@ export interface Wayfarer {
   readonly seed: number;
 }
 
-/** Nobody walks by night: between these hours they rest beside the road. */
+/** Travellers walk for AWAKE minutes from DAWN on, and rest beside the road at night. */
 const DAWN = 5 * 60;
 const AWAKE = 16 * 60;
-/** Metres in a game minute: a stroll to whoever looks on. */
+/** Metres per game minute. Looks like a slow walk. */
 const PACE = 6.5;
-/** Every so many minutes of the day somebody may set out on a road. */
+/** Interval in walking minutes at which a party may depart, and the chance that one does. */
 const SETS_OUT_EVERY = 170;
 const SETS_OUT = 0.55;
-/** Minutes of the day for which merchants stay in a town's yard. */
+/** Walking minutes for which merchants stay in a town's yard. */
 const TRADES = 300;
 
-/** Minutes that people have been on their feet since the first morning of the calendar. */
+/** Minutes of daytime since the start of the calendar: the time during which travellers walk. */
 export function walkingTime(minutes: number): number {
   const day = Math.floor(minutes / MINUTES_PER_DAY);
   return day * AWAKE + clamp(minutes - day * MINUTES_PER_DAY - DAWN, 0, AWAKE);
 }
 
-/** The first game minute at which they have been on their feet for so long. */
+/** The first game minute with this walking time. */
 export function clockTime(walking: number): number {
   const day = Math.floor(walking / AWAKE);
   return day * MINUTES_PER_DAY + DAWN + (walking - day * AWAKE);
@@ -74,7 +74,7 @@ export function isResting(minutes: number): boolean {
   return ofDay < DAWN || ofDay >= DAWN + AWAKE;
 }
 
-/** Everybody who is on a road at a time. */
+/** All trips on a road at a time. */
 export function tripsOn(road: Road, minutes: number): Trip[] {
   const now = walkingTime(minutes);
   const longest = road.path.len / PACE + TRADES;
@@ -94,24 +94,24 @@ export function tripsOn(road: Road, minutes: number): Trip[] {
 
 const yardOf = ({ row, road }: Pick<Trip, 'row' | 'road'>): number | null =>
   row.key === 'merchants' ? (road.yard ?? null) : null;
-/** Metres that they go. */
+/** Length of the trip in metres. */
 const wayOf = (trip: Pick<Trip, 'row' | 'road'>): number => yardOf(trip) ?? trip.road.path.len;
 
-/** Metres that they have gone. */
+/** Metres walked since the start. */
 export const walkedBy = (trip: Trip, minutes: number): number =>
   Math.min(wayOf(trip), (walkingTime(minutes) - trip.setsOut) * PACE);
 
-/** Merchants who have arrived and wait for those who want to trade. */
+/** Whether these are merchants who have arrived and can be traded with. */
 export const isInYard = (trip: Trip, minutes: number): boolean =>
   yardOf(trip) !== null && minutes >= arrivalOf(trip);
 
 export const placeOf = (trip: Trip, minutes: number, into?: PathPlace): PathPlace =>
   pointAlongPath(trip.road.path, walkedBy(trip, minutes), into);
 
-/** The game minute at which they are there. */
+/** Game minute of the arrival. */
 export const arrivalOf = (trip: Trip): number => clockTime(trip.setsOut + wayOf(trip) / PACE);
 
-/** Whoever leads comes first. */
+/** The leader comes first. */
 export function membersOf({ key, row }: Trip): Wayfarer[] {
   const random = lwRng('party', key);
   const count = rollInt(random, row.least, row.most);
@@ -121,9 +121,9 @@ export function membersOf({ key, row }: Trip): Wayfarer[] {
   }));
 }
 
-/** Days for which a robbed wagon lies beside a road, and how often there is one. */
+/** Days for which a robbed wagon stays beside a road, and the chance that there is one. */
 const [LIES_DAYS, ROBBED] = [5, 0.45];
-/** Nobody is robbed before the gate of a town. */
+/** Fractions of the road between which there are robberies, so that none is near a town. */
 const [FROM_TOWN, TO_TOWN] = [0.2, 0.8];
 
 export interface Remains {
@@ -133,7 +133,7 @@ export interface Remains {
   readonly yaw: number;
 }
 
-/** What robbers have left of a party on a road; null where all have got through. */
+/** Remains of a robbed party on a road; null if there are none. */
 export function remainsOn({ key, path }: Road, minutes: number): Remains | null {
   const turn = Math.floor(minutes / MINUTES_PER_DAY / LIES_DAYS);
   const random = lwRng('remains', key, turn);
@@ -142,20 +142,20 @@ export function remainsOn({ key, path }: Road, minutes: number): Remains | null 
   return { key: `${key}!${turn}`, ...pointAtFraction(path.pts, share), yaw: random() * Math.PI * 2 };
 }
 
-/** How often merchants stay at home, and have hired hands bring their goods. */
+/** Chance that merchants stay at home and let hired travellers carry their goods. */
 const STAYS_AT_HOME = 0.65;
 
 export interface Hirer {
   readonly name: string;
-  /** The building that they keep. */
+  /** Key of the shop's building. */
   readonly work: number | undefined;
-  /** Where the first of those whom they pay is now. */
+  /** Current position of the hired party's leader. */
   readonly head: PathPlace;
 }
 
 /**
- * Who pays somebody on the road, one of the `roster` of the town that they left; null for whoever travels on their own
- * account. `person` is their seed.
+ * The merchant who hired a traveller, one of the `roster` of the town where the trip began. Null if nobody did.
+ * `person` is the traveller's seed.
  */
 export function hirerOf(
   trip: Trip,
@@ -171,12 +171,15 @@ export function hirerOf(
   return { name, work, head: placeOf(trip, minutes) };
 }
 
-/** Metres within which one is with a party, how often one looks, and minutes after which one has lost it. */
+/**
+ * Range in metres within which the player is with a party, minutes between checks, and minutes after which the party is
+ * lost.
+ */
 const TOGETHER = 300;
 const LOOKS_EVERY = 5;
 export const LOST_AFTER = 60;
 
-/** Until when the player, who stayed where he is, was with a party between two times. */
+/** Game minute until which a player who stayed in place was with a party, within a time range. */
 export function keptUpUntil(
   trip: Trip,
   player: { readonly x: number; readonly z: number } | null,

@@ -1,4 +1,4 @@
-/** What whoever steers can order, by a key, a button or out of the ship's book. */
+/** Actions of the player at the helm, by key, button or from the ship's book. */
 
 export const comeSailAwayActions = Object.freeze({
   disembark: 'BoatDisembark',

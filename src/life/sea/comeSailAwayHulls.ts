@@ -1,4 +1,4 @@
-/** The hulls that boats are built on, by a boat's number: saves and others' games know them by it. */
+/** Hulls by number. Saves and network messages use these numbers. */
 
 export const HULL_NAMES = Object.freeze([
   'Rowboat',
@@ -8,13 +8,13 @@ export const HULL_NAMES = Object.freeze([
   'Carrack',
 ] as const);
 
-/** Gold that it costs to build her. */
+/** Building price in gold. */
 export const HULL_FIGURES: readonly number[] = Object.freeze([4000, 8000, 100000, 200000, 150000]);
 
-/** Kilograms of her timber, when she is taken apart. */
+/** Weight of the timber in kilograms when the boat is dismantled. */
 export const HULL_SECOND_FIGURES: readonly number[] = Object.freeze([30, 120, 2400, 48000, 240000]);
 
-/** For whoever has several of a kind. */
+/** Suffixes for several boats of one kind. */
 export const ROMAN_NUMERALS: readonly string[] = Object.freeze([
   'I',
   'II',

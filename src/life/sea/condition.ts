@@ -1,4 +1,4 @@
-/** What shot and fire leave of a ship, what her crew makes of it, and how she answers it. The same for everybody's. */
+/** Damage, fire, morale and repairs of a ship. */
 
 import { clamp } from '../../core/maths/scalar';
 import type { RandomSource } from '../../core/random';
@@ -6,20 +6,20 @@ import type { Hull } from './hulls';
 import type { Temper } from './ships';
 
 export interface Condition {
-  /** Points of the hull's strength that are left. */
+  /** Remaining strength of the hull in points. */
   hull: number;
-  /** Share of her canvas that still draws. */
+  /** Undamaged fraction of the sails. */
   sails: number;
-  /** From 0, where nothing burns, to 1, where everything does. */
+  /** From 0 (no fire) to 1 (everything burns). */
   fire: number;
-  /** The crew's spirits, from 0 to 100. */
+  /** From 0 to 100. */
   morale: number;
 }
 
 export type DamageState = 'sound' | 'battered' | 'crippled' | 'wrecked';
 export type Shot = 'round' | 'chain';
 
-/** What one makes of a ship who knows her well. */
+/** Values for the status display. */
 export interface ShipStatus {
   readonly hull: number;
   readonly maxHull: number;
@@ -29,12 +29,12 @@ export interface ShipStatus {
   readonly maxCrew: number;
   readonly wrecked: boolean;
   readonly fire: boolean;
-  /** Pieces of all that is stowed. */
+  /** Number of items in the hold. */
   readonly stores: number;
   readonly inFight: boolean;
   readonly morale: number | null;
   readonly barrels: number;
-  /** What her crew should see to first. */
+  /** The most urgent repair. */
   readonly wants: 'buckets' | 'planks' | 'canvas' | null;
 }
 
@@ -55,22 +55,22 @@ export function damageState(hull: Hull, condition: Condition): DamageState {
   return share > 0.66 ? 'sound' : share > 0.33 ? 'battered' : 'crippled';
 }
 
-/** Fire first, then leaks, then the sails. */
+/** Fire first, then leaks, then sails. */
 export function wantsOf(hull: Hull, condition: Condition): ShipStatus['wants'] {
   if (condition.fire > 0) return 'buckets';
   if (hullShare(hull, condition) < MENDS.hullUpTo) return 'planks';
   return condition.sails < 0.9 ? 'canvas' : null;
 }
 
-/** What one ball does: points of the hull, a share of the sails, and chances to kill a sailor and to start a fire. */
+/** Damage by one ball: hull points, fraction of the sails, and chances to kill a sailor and to start a fire. */
 const HARM = {
   round: { hull: [11, 19], sails: 0.015, crew: 0.3, fire: 0.07 },
   chain: { hull: [2, 4], sails: 0.11, crew: 0.2, fire: 0 },
 } as const satisfies Record<Shot, object>;
-/** Spirits that a hit takes, and a sailor's death. */
+/** Morale lost by a hit, and by the death of a sailor. */
 const [SHAKEN, MOURNED] = [1.2, 3];
 
-/** A ball strikes home; answers how many sailors it killed. */
+/** Applies the hit of one ball. Returns the number of killed sailors. */
 export function strikeShip(condition: Condition, crew: number, shot: Shot, random: RandomSource): number {
   const harm = HARM[shot];
   const [least, most] = harm.hull;
@@ -82,14 +82,14 @@ export function strikeShip(condition: Condition, crew: number, shot: Shot, rando
   return killed;
 }
 
-/** A second of fire: what it grows by itself, what a whole crew puts out, and the share of the hull that it eats. */
+/** Fire per second: growth, amount that a full crew extinguishes, and fraction of the hull that burns. */
 const BURNS = { grows: 0.03, doused: 0.075, eats: 0.012 } as const;
-/** Sails are patched at sea and leaks stopped, but nobody makes a hull new: seconds for all of it, and how far it goes. */
+/** Repairs at sea: seconds for all sails and for the hull, and the fraction up to which the hull can be repaired. */
 const MENDS = { sails: 150, hull: 420, hullUpTo: 0.55 } as const;
 
 /**
- * Lets a moment pass aboard; `hands` is the share of the crew that she needs, from 0 to 1. Repairs take planks: answers
- * how many were used up, as a fraction.
+ * Advances fire, morale and repairs. `hands` is the available fraction of the needed crew, from 0 to 1. Returns the
+ * number of planks used, with a fraction.
  */
 export function passAboard(
   condition: Condition,
@@ -99,7 +99,7 @@ export function passAboard(
   seconds: number,
 ): number {
   if (condition.fire > 0) {
-    // Even alone one throws buckets.
+    // The player alone does half the work of a full crew.
     const doused = BURNS.doused * Math.max(0.5, hands);
     condition.fire = clamp(condition.fire + (BURNS.grows - doused) * seconds, 0, 1);
     condition.hull = Math.max(0, condition.hull - BURNS.eats * condition.fire * hull.strength * seconds);
@@ -120,27 +120,27 @@ export function passAboard(
   return sails * 6 + stopped / 25;
 }
 
-/** Share of her speed that her sails, leaks and crew leave her. */
+/** Fraction of the speed that remains with the damage to sails and hull. */
 export const speedLeft = (hull: Hull, condition: Condition): number =>
   (0.2 + 0.8 * condition.sails) * (0.6 + 0.4 * Math.min(1, hullShare(hull, condition) * 2));
 
-/** How far she lies over, and how much deeper, the more water is in her: radians and metres. */
+/** Roll in radians and additional draught in metres of a leaking ship. */
 export function listOf(hull: Hull, condition: Condition): { readonly roll: number; readonly sunk: number } {
   const leaks = 1 - Math.min(1, hullShare(hull, condition) * 1.8);
   return { roll: leaks * 0.16, sunk: leaks * Math.min(0.5, hull.draught * 0.25) };
 }
 
-/** Share of the hull at which a crew strikes her colours. */
+/** Remaining fraction of the hull at which a crew surrenders. */
 const STRIKES_AT = { bold: 0.18, wary: 0.34, steady: 0.48 } as const;
 
-/** Whether a ship gives up. Few hands and low spirits bring it on sooner. */
+/** Whether a ship surrenders. With few sailors or low morale it does so earlier. */
 export function strikesColours(hull: Hull, condition: Condition, crew: number, temper: Temper): boolean {
   const manned = hull.crew === 0 ? 1 : crew / hull.crew;
   const resolve = Math.min(hullShare(hull, condition), manned * 1.3, 0.1 + condition.morale / 60);
   return resolve <= STRIKES_AT[temper];
 }
 
-/** In the words of the text `naval.yard.grogDrunk`. */
+/** Branches of the text `naval.yard.grogDrunk`. */
 export function spiritsOf({ morale }: Condition): 'roaring' | 'high' | 'steady' | 'low' | 'other' {
   if (morale >= 85) return 'roaring';
   return morale >= 70 ? 'high' : morale >= 45 ? 'steady' : morale >= 25 ? 'low' : 'other';

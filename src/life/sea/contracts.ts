@@ -1,4 +1,4 @@
-/** Work that ports have for whoever owns a boat: what is asked, by when, and what it pays. */
+/** Contracts that ports offer to owners of a boat. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { lwRng, pickOf } from '../../core/maths/seed';
@@ -11,48 +11,48 @@ export const CONTRACT_KINDS = ['delivery', 'escort', 'hunt', 'raid'] as const;
 export type ContractKind = (typeof CONTRACT_KINDS)[number];
 
 export interface Contract {
-  /** Nobody is offered the same work twice. */
+  /** Unique, so that no contract is offered twice. */
   readonly id: string;
   readonly kind: ContractKind;
   readonly crown: string;
-  /** The port that hands it out. */
+  /** The port that offers it. */
   readonly from: number;
-  /** The port that it ends in; 0 for work that is done at sea. */
+  /** The destination port; 0 for work at sea. */
   readonly to: number;
-  /** What is delivered, and how many pieces. */
+  /** The cargo and its number of pieces. */
   readonly good: string;
   readonly pieces: number;
-  /** Who is hunted or brought home; the crown whose ships are raided. */
+  /** The ship that is hunted or escorted, or the crown whose ships are raided. */
   readonly who: string;
   readonly wanted: number;
   readonly pay: number;
   readonly days: number;
-  /** Once it is taken. */
+  /** Deadline, set when the contract is accepted. */
   until: number;
   done: number;
-  /** Robbers have heard of it, and have had their try. */
+  /** The attack on this voyage has already happened. */
   tried: boolean;
 }
 
-/** A port that one can sail to, in map pixels of water. */
+/** A reachable port, with the distance in map pixels of water. */
 export interface Reached {
   readonly key: number;
   readonly away: number;
 }
 
-/** Merit that each kind earns with its crown. */
+/** Merit with the crown for each kind. */
 export const MERITS = { delivery: 4, escort: 7, hunt: 10, raid: 12 } as const satisfies Record<
   ContractKind,
   number
 >;
 export const MOST_CONTRACTS = 4;
-/** Kilograms of the two cargoes that wait on a quay: one for a boat, one for a ship. */
+/** Weight in kilograms of the two offered cargoes: one for a boat, one for a ship. */
 const LOADS = [320, 2400] as const;
-/** Gold for a voyage, for each map pixel of it, and for each kilogram over that way. */
+/** Gold per voyage, per map pixel, and per kilogram and map pixel; factor and amounts of the other kinds. */
 const PAYS = { voyage: 140, pixel: 22, weight: 0.006, escort: 1.8, hunt: 1100, prize: 700 } as const;
-/** Map pixels of water that a boat makes in a day, with time to spare. */
+/** Map pixels that a boat sails in a day, with time to spare. */
 const A_DAY = 16;
-/** Ports further off are somebody else's business, as long as there are nearer ones. */
+/** Only this many of the nearest ports are used as destinations. */
 const NEAREST = 4;
 
 const rounded = (gold: number): number => Math.round(gold / 5) * 5;
@@ -62,7 +62,7 @@ function voyage(random: RandomSource, ports: readonly Reached[]): Reached | null
   return near.length > 0 ? pickOf(random, near) : null;
 }
 
-/** What hangs on the harbour's door today. */
+/** The contracts that a port offers on a day. */
 export function contractsOf(
   port: number,
   day: number,
@@ -149,22 +149,22 @@ export const taken = (offer: Contract, now: number): Contract => ({
   until: now + offer.days * MINUTES_PER_DAY,
 });
 
-/** Share of the way from port to port that is behind a ship when robbers wait for her. */
+/** Fraction of the voyage after which robbers attack. */
 const WAYLAID_AT = 0.3;
 
-/** Whether somebody tries their luck now who has heard of a voyage's cargo, or of whom it brings home. */
+/** Whether robbers attack now. They do so once per delivery or escort. */
 export function isWaylaid({ kind, tried }: Contract, behind: number, ahead: number): boolean {
   return !tried && (kind === 'delivery' || kind === 'escort') && behind >= WAYLAID_AT * (behind + ahead);
 }
 
-/** Parts those whose term ran out from the others. */
+/** Removes expired contracts from the list and returns them. */
 export function expire(contracts: Contract[], now: number): readonly Contract[] {
   const late = contracts.filter(({ until }) => until <= now);
   for (const contract of late) contracts.splice(contracts.indexOf(contract), 1);
   return late;
 }
 
-/** A ship has been sunk, or taken: what of the player's work that was. Answers whatever is done now. */
+/** Counts a sunk or captured ship for matching contracts. Returns those that are complete now. */
 export function countVictory(
   contracts: readonly Contract[],
   ship: { readonly name: string; readonly faction: string; readonly flag: string },

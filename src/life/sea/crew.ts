@@ -1,33 +1,33 @@
-/** Hands for a ship: each brings mates, and a ship that lacks them is slow to answer. */
+/** Crew of a ship. Each hired hand brings CREW_A_HAND sailors; with too few, the ship is slow. */
 
 import { clamp } from '../../core/maths/scalar';
 import type { Hull } from './hulls';
 
-/** Sailors who come aboard with one hand. */
+/** Number of sailors per hired hand. */
 export const CREW_A_HAND = 6;
-/** Share of her speed that a ship makes when only the player works her. */
+/** Fraction of the speed if the player sails alone. */
 const ALONE = 0.45;
-/** Share of those aboard a boarded ship who must be down before the others yield. */
+/** Fraction of a boarded ship's crew that must be defeated before the others surrender. */
 export const crewYieldShare = 0.6;
-/** Gold that a sailor earns in a day. */
+/** Gold per sailor and day. */
 const WAGE = 3;
 
 export interface CrewAsk {
-  /** Sailors aboard, and those that she has room for. */
+  /** Sailors aboard, and maximum. */
   readonly crew: number;
   readonly maxCrew: number;
-  /** Hands that were taken so far. */
+  /** Hands hired so far. */
   readonly hands: number;
 }
 
 export type CrewAnswer =
   | { readonly ok: true; readonly full: false; readonly crew: number; readonly raise: number }
-  /** She takes no crew at all, has all that she has room for, or no place for a whole hand more. */
+  /** The ship has no crew at all, is full, or has no room for a complete group. */
   | { readonly ok: false; readonly full: boolean; readonly why: 'noCrew' | 'full' | 'noPlace' };
 
 export const handsAmong = (crew: number): number => Math.floor(crew / CREW_A_HAND);
 
-/** What comes of one more hand. */
+/** Result of hiring one more hand. */
 export function takeAnotherHand({ crew, maxCrew, hands }: CrewAsk): CrewAnswer {
   if (maxCrew <= 0) return { ok: false, full: false, why: 'noCrew' };
   if (hands >= handsAmong(maxCrew)) return { ok: false, full: true, why: 'full' };
@@ -36,7 +36,7 @@ export function takeAnotherHand({ crew, maxCrew, hands }: CrewAsk): CrewAnswer {
   return { ok: true, full: false, crew: wanted, raise: wanted - crew };
 }
 
-/** Share of the sailors whom she needs that are aboard. */
+/** Available fraction of the needed sailors. */
 export const manned = ({ needs }: Hull, crew: number): number =>
   needs === 0 ? 1 : clamp(crew / needs, 0, 1);
 

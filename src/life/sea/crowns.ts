@@ -1,4 +1,4 @@
-/** The crowns whose ships sail the Bay: what each holds of the player, and what it has for a privateer. */
+/** Crowns whose ships sail the Bay: the player's reputation with each, and its privileges for privateers. */
 
 import crownsSource from '../../../data/tables/crowns.csv?raw';
 import { clamp } from '../../core/maths/scalar';
@@ -10,27 +10,27 @@ export type Crown = Row<typeof COLUMNS>;
 
 export const CROWNS = readTable('crowns', crownsSource, COLUMNS);
 
-/** The crown that rules a coast. */
+/** The crown that rules a coast: the one with the nearest capital. */
 export function crownOf({ x, y }: MapPixel): Crown {
   const away = (crown: Crown) => Math.hypot(crown.x - x, crown.y - y);
   return CROWNS.reduce((near, crown) => (away(crown) < away(near) ? crown : near));
 }
 
-/** The crown whose capital a town is, by the town's number on the map. */
+/** The crown whose capital is the town with this map number. */
 export const crownAt = (mapId: number): Crown | undefined => CROWNS.find((crown) => mapIdOf(crown) === mapId);
 
 export interface Standing {
-  /** From 0, unknown, to 100. */
+  /** From 0 (unknown) to 100. */
   notoriety: number;
-  /** What the player has done for the crown. */
+  /** Points for services to the crown. */
   merit: number;
 }
 
-/** Notoriety from which a crown's ports have nothing for one but bread and ale. */
+/** From this notoriety on, a crown's ports sell only food and drink. */
 export const REFUSED_AT = 25;
-/** What a day forgives. */
+/** Notoriety that fades per day. */
 const FADES = 1.5;
-/** Merit at which a rank begins; a rank's name is the text `sea.rank.<rank>`. */
+/** Merit at which each rank begins. Its name is the text `sea.rank.<rank>`. */
 const RANKS = [0, 10, 30, 60, 100] as const;
 
 export const rankOf = ({ merit }: Pick<Standing, 'merit'>): number =>
@@ -45,12 +45,12 @@ export function fade(standing: Standing, days: number): void {
 }
 
 export interface Perks {
-  /** Its ports trade with one, and have work. */
+  /** Its ports trade with the player and offer work. */
   readonly served: boolean;
-  /** What its contracts pay, as a share of what others get. */
+  /** Factor on the pay of contracts. */
   readonly pay: number;
   readonly marque: boolean;
-  /** The Admiralty parts with a carrack. */
+  /** The Admiralty sells its carrack. */
   readonly carrack: boolean;
 }
 
@@ -68,18 +68,18 @@ export function crownOffer(perks: Perks, price: number, gold: number): CrownAnsw
   return gold < price ? { can: false, why: 'gold' } : { can: true, price };
 }
 
-/** What a deed at sea costs one with the crown whose flag the other ship flies. */
+/** Notoriety with the crown of an attacked ship. */
 export const SINS = { attacked: 8, taken: 12, sunk: 18 } as const;
-/** A letter of marque: its price, and the days that it holds. */
+/** Letter of marque: price in gold and validity in days. */
 export const MARQUE = { price: 500, days: 30 } as const;
 
 export interface Marque {
   readonly crown: string;
-  /** The minute at which it ends. */
+  /** Game minute at which it expires. */
   readonly until: number;
 }
 
-/** Whether a letter covers what is done to a ship of another crown. */
+/** Whether a letter of marque allows an attack on a ship of this flag. */
 export function covers(marque: Marque | null, flag: string, now: number): boolean {
   if (!marque || marque.until <= now) return false;
   return CROWNS.find(({ name }) => name === marque.crown)?.foe === flag;

@@ -1,4 +1,4 @@
-/** Where people can stand on a ship: her drawing says, and she need not lie still for it. */
+/** Finds places on a ship's deck where people can stand, from its model. Positions are in the ship's frame. */
 
 import { lengthOf } from '../../core/maths/scalar';
 import type { Vec3 } from '../../core/units';
@@ -10,16 +10,16 @@ interface Drawing {
   readonly indices: ArrayLike<number>;
 }
 
-/** Metres between two places, and from the rail and the masts. */
+/** Metres between two places, and distance from rail and masts. */
 const [APART, FROM_RAIL, FROM_MAST] = [1.3, 0.55, 0.8];
-/** A hatch is stepped on, a cabin's roof is another floor. */
+/** Maximum height of a step: a hatch can be stepped on, the roof of a cabin cannot. */
 const STEP = 0.5;
 const HEADROOM = 1.8;
-/** Upward part of a plank's normal. */
+/** Upward component of a plank's normal. */
 const LEVEL = 0.93;
-/** Height over the planks at which guns, walls and stairs are in one's way, and thwarts are not. */
+/** Height above the deck at which obstacles are tested: guns, walls and stairs count, thwarts do not. */
 const BELT = 0.7;
-/** Half the width of somebody who stands there. */
+/** Half the width of a person. */
 const ELBOWS = 0.35;
 const [UP, DOWN] = [
   [0, 1, 0],
@@ -33,7 +33,7 @@ const ROUND: readonly Vec3[] = [
 ];
 const IN_PLACE = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
 
-/** 0, then a step to either side, two steps, and on up to `most`. */
+/** 0, then a step to either side, two steps, and so on up to `most`. */
 function* bothWays(step: number, most: number): Generator<number> {
   yield 0;
   for (let away = step; away <= most; away += step) {
@@ -42,7 +42,7 @@ function* bothWays(step: number, most: number): Generator<number> {
   }
 }
 
-/** All places that one gets to from the first: nobody is put behind a cabin, where nobody ever finds them. */
+/** The places that can be reached from the first one, so that nobody is put behind a cabin. */
 function withinReach(places: readonly Vec3[], isOpen: (from: Vec3, to: Vec3) => boolean): Set<Vec3> {
   const reached = new Set(places.slice(0, 1));
   for (const from of reached) {
@@ -53,7 +53,7 @@ function withinReach(places: readonly Vec3[], isOpen: (from: Vec3, to: Vec3) => 
 
 const known = new WeakMap<Hull, readonly Vec3[]>();
 
-/** Places on her deck, in metres of the hull; those in the middle first, then towards the rails. */
+/** Places on deck, in metres in the ship's frame. Those in the middle come first. Cached for each hull. */
 export function deckPlaces(hull: Hull, drawing: Drawing): readonly Vec3[] {
   const before = known.get(hull);
   if (before) return before;
@@ -67,7 +67,7 @@ export function deckPlaces(hull: Hull, drawing: Drawing): readonly Vec3[] {
     return isFree ? y : null;
   };
   const places: Vec3[] = [];
-  // A small boat has room for one on either side.
+  // A small boat has room for one person on either side.
   const abreast = Math.min(APART, beam * 0.5);
   for (const x of bothWays(abreast, beam - FROM_RAIL)) {
     for (const z of bothWays(APART, length / 2)) {
@@ -81,7 +81,7 @@ export function deckPlaces(hull: Hull, drawing: Drawing): readonly Vec3[] {
   }
   const isOpen = ([ax, ay, az]: Vec3, [bx, , bz]: Vec3): boolean => {
     const away = lengthOf(bx - ax, bz - az);
-    // The mast stands between its neighbours.
+    // Places on both sides of a mast count as neighbours.
     if (away > APART * 2.1) return false;
     const way: Vec3 = [(bx - ax) / away, 0, (bz - az) / away];
     return !Number.isFinite(ship.raycast([ax, ay + BELT, az], way, away));

@@ -1,4 +1,4 @@
-/** What lies in a hold, and what a piece of it is worth from port to port. */
+/** Goods in a ship's hold, and their prices in each port. */
 
 import goodsSource from '../../../data/tables/seaGoods.csv?raw';
 import { lwRoll } from '../../core/maths/seed';
@@ -14,12 +14,12 @@ export type Good = Row<typeof COLUMNS>;
 
 export const GOODS = readTable('seaGoods', goodsSource, COLUMNS);
 
-/** Pieces by the names of the goods; what is not there is not named. */
+/** Number of pieces by good; goods with 0 pieces are missing. */
 export type Hold = Record<string, number>;
 
 export const piecesIn = (hold: Hold, good: string): number => hold[good] ?? 0;
 
-/** Puts so many pieces in, or takes them out when `by` is below 0; never more than there are. */
+/** Adds `by` pieces, or removes them if it is negative. Never goes below 0. */
 export function stow(hold: Hold, good: string, by: number): void {
   const left = Math.max(0, piecesIn(hold, good) + by);
   if (left > 0) hold[good] = left;
@@ -29,14 +29,14 @@ export function stow(hold: Hold, good: string, by: number): void {
 export const weightOf = (hold: Hold): number =>
   GOODS.reduce((sum, { name, weight }) => sum + weight * piecesIn(hold, name), 0);
 
-/** A port makes some things itself and goes without others: what a piece is worth there, as a share of its price. */
+/** Price factors: each port has some goods cheaply and pays more for others. */
 const [CHEAP, DEAR] = [0.62, 1.6];
-/** How far a week moves it. */
+/** Maximum change of the factor from week to week. */
 const WEEKLY = 0.12;
 const DAYS = 7;
-/** Each piece that the player has sold there lately makes the next one cheaper, each that they bought dearer. */
+/** Change of the factor for each piece that the player recently sold there (cheaper) or bought (dearer). */
 const FELT = 0.012;
-/** What a merchant keeps of each piece. */
+/** The merchant's profit, as a fraction of the price. */
 const MARGIN = 0.06;
 
 export interface Quote {
@@ -44,12 +44,13 @@ export interface Quote {
   readonly sells: number;
 }
 
-/** What an island asks for its own goods, and pays for those of the mainland, which it goes without. */
+/** Factors for an island's own goods, and for goods from the mainland. */
 const [AT_HOME, FAR_OFF] = [0.45, 1.75];
 
 /**
- * Gold for a piece in a port: what one pays, and what one gets. `sold` are pieces that the player sold there lately,
- * below 0 what they bought: it moves the price against them alone, or one would sell dear and buy back cheap.
+ * Price of a piece in a port, to buy and to sell. `sold` is the number of pieces that the player recently sold there,
+ * negative if bought. It only ever makes prices worse for the player, or one could sell at a high price and buy back at
+ * a low one.
  */
 export function quoteFor(
   { name, price, kind }: Good,
@@ -57,7 +58,7 @@ export function quoteFor(
   day: number,
   sold: number,
 ): Quote {
-  // Shot and planks cost the same everywhere: nobody is to run out of them.
+  // Shot and supplies cost the same everywhere, so that players can always get them.
   const isCargo = kind === 'cargo' || kind === 'island';
   const lasting = lwRoll('sea price', port.key, name);
   const week = lwRoll('sea week', port.key, name, Math.floor(day / DAYS));

@@ -1,54 +1,54 @@
-/** Guns along a ship's sides: whom they bear on, how far they carry, and where the balls come down. */
+/** Ship's guns: field of fire, range, and where the balls land. */
 
 import { clamp, mix, yawBetween } from '../../core/maths/scalar';
 import type { RandomSource } from '../../core/random';
 
-/** Metres that a ball flies, with the guns level and raised as far as they go. */
+/** Range in metres with level guns, and with guns raised to the maximum. */
 export const RANGE = { least: 45, most: 340 } as const;
-/** Where one looks for them, as the slope of the look: a little under the horizon, and up towards a mast's head. */
+/** View pitch for the shortest and the longest range: slightly below the horizon, up to a mast's top. */
 const LOOK = { least: -0.1, most: 0.3 } as const;
-/** Seconds to load a side again with all hands. */
+/** Seconds to reload one side with a full crew. */
 export const RELOAD = 8;
-/** Radians that a gun turns to either side of straight out. */
+/** Radians by which a gun can turn to either side. */
 const TRAVERSE = 0.75;
 const BALL_SPEED = 105;
-/** Metres that a ball rises at the middle of its way, for each square metre of range: near by it flies flat. */
+/** Height of the ball's curve in metres per square metre of range: flat at short range. */
 const ARC = 0.00011;
-/** Spread of a broadside: radians to the side, and a share of the range. */
+/** Spread of a broadside: radians to the side, and fraction of the range. */
 const [WIDE, SHORT] = [0.035, 0.07];
 
 export type Side = 1 | -1;
 
-/** The side whose guns bear on a direction: 1 for the right one; null ahead and astern. */
+/** The side whose guns can fire in a direction: 1 right, -1 left; null ahead and astern. */
 export function sideTowards(yaw: number, aim: number): Side | null {
   const off = yawBetween(yaw, aim);
   const side = off > 0 ? 1 : -1;
   return Math.abs(Math.abs(off) - Math.PI / 2) < TRAVERSE ? side : null;
 }
 
-/** The range that a look asks for. */
+/** The range for a view pitch. */
 export function rangeOfLook(pitch: number): number {
   const raised = clamp((pitch - LOOK.least) / (LOOK.most - LOOK.least), 0, 1);
   return Math.round(mix(RANGE.least, RANGE.most, raised));
 }
 
-/** Where the guns of a side stand, as shares of her length from her middle: none where one comes aboard. */
+/** Positions of a side's guns as fractions of the ship's length from its middle. None where people board. */
 export const gunPlaces = (guns: number): readonly number[] =>
   Array.from({ length: guns }, (_, gun) => (0.1 + 0.06 * Math.floor(gun / 2)) * (gun % 2 === 0 ? 1 : -1));
 
 export interface Ball {
-  /** Metres along the hull from where it leaves, ahead of her middle. */
+  /** Position along the ship in metres, ahead of its middle. */
   readonly along: number;
   readonly yaw: number;
   readonly range: number;
-  /** Seconds until it leaves, and until it comes down after that. */
+  /** Seconds until it is fired, and seconds of flight. */
   readonly delay: number;
   readonly flight: number;
 }
 
 export const flightSeconds = (range: number): number => range / BALL_SPEED;
 
-/** The balls of one side; `practice` from 0 to 1 narrows the spread. */
+/** The balls of one side. `practice` from 0 to 1 reduces the spread. */
 export function broadside(
   guns: number,
   length: number,
@@ -69,5 +69,5 @@ export function broadside(
   });
 }
 
-/** Metres over the straight way between gun and target, so far into the flight. */
+/** Height in metres above the straight line from gun to target, at a fraction of the flight. */
 export const rise = (range: number, share: number): number => range ** 2 * ARC * 4 * share * (1 - share);

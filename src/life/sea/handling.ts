@@ -1,4 +1,4 @@
-/** How a boat answers to oars, sails and helm. Speeds in metres a second, angles in radians. */
+/** Movement of a boat by oars, sails and helm. Speeds in metres per second, angles in radians. */
 
 import { clamp, smoothstep, yawBetween } from '../../core/maths/scalar';
 import type { Wind } from '../../land/weather/wind';
@@ -7,44 +7,44 @@ import type { Hull } from './hulls';
 
 export interface Motion {
   yaw: number;
-  /** Ahead; less than 0 is astern. */
+  /** Forwards; negative is astern. */
   speed: number;
-  /** To the right. */
+  /** Turn rate to the right. */
   turning: number;
-  /** To the right, as the wind presses her over. */
+  /** Heel to the right, from the wind. */
   heel: number;
-  /** Share of the sail that is set. */
+  /** Set fraction of the sail. */
   set: number;
-  /** The yard's turn about the mast, to the right. */
+  /** Angle of the yard about the mast, to the right. */
   trim: number;
-  /** The same for her headsail: how much of it is set, and how far it is let out to the right. */
+  /** The same for the headsail: set fraction, and angle to the right. */
   headsail: number;
   sheet: number;
-  /** Where the oars are in their stroke. */
+  /** Phase of the oar stroke. */
   stroke: number;
-  /** The speed that she is on her way to. */
+  /** The speed that it approaches. */
   goal: number;
 }
 
 export interface HelmWish {
-  /** Oars, from -1 astern to 1 ahead. */
+  /** Oars, from -1 (astern) to 1 (ahead). */
   ahead: number;
-  /** The helm, from -1 left to 1 right. */
+  /** Helm, from -1 (left) to 1 (right). */
   side: number;
   sails: boolean;
   headsail: boolean;
-  /** Where the yard is braced to by hand, and how far the headsail is let out; null lets the crew see to it. */
+  /** Angles of yard and headsail set by the player; null lets the crew choose. */
   trim: number | null;
   sheet: number | null;
-  /** Kilograms aboard. */
+  /** Kilograms. */
   cargo: number;
-  /** Sailors who work her, beside the player. */
+  /** Sailors, not counting the player. */
   crew: number;
-  /** Share of her speed that torn sails and leaks leave her. */
+  /** Fraction of the speed that remains with the damage. */
   left: number;
 }
 
-/** Top speeds and how quickly they are reached; turning in degrees. */
+/** Top speeds and accelerations; turning in degrees. */
 export interface Handling {
   readonly oarSpeed: number;
   readonly oarAcceleration: number;
@@ -70,37 +70,37 @@ export const atRest = (yaw: number): Motion => ({
 });
 
 const DEGREE = Math.PI / 180;
-/** Degrees of a second's turn that are gained in a second for each of acceleration. */
+/** Gain in turn rate per second, in degrees, for each unit of acceleration. */
 const TURN_GAIN = 14;
-/** The yard goes no further round: the shrouds are in its way. */
+/** Maximum angle of the yard; the shrouds block it further round. */
 export const MOST_TRIM = 1.05;
-/** Wind that fills the sails wholly. */
+/** Wind in metres per second at which the sails are full. */
 const FRESH = 8;
 const SECONDS_TO_SET = 3;
 const DEEPEST_HEEL = 0.2;
-/** Strokes a second. */
+/** Strokes per second. */
 const STROKES = 0.62;
 
-/** Where the yard stands best: half way between the wind and the way ahead. */
+/** Best angle of the yard: half way between wind and course. */
 export function bestTrim(yaw: number, wind: Wind): number {
   return clamp(yawBetween(yaw, wind.yaw) / 2, -MOST_TRIM, MOST_TRIM);
 }
 
-/** A headsail is hauled in close to the wind, and let out before it, always on the side that lies away from it. */
+/** Angles of the headsail close to the wind and before it, always on the leeward side. */
 const [HAULED, LET_OUT] = [0.15, 1.2];
 
-/** Where the headsail stands best. */
+/** Best angle of the headsail. */
 export function bestSheet(yaw: number, wind: Wind): number {
   const off = yawBetween(yaw, wind.yaw);
   return Math.sign(off) * clamp((Math.PI - Math.abs(off)) / 2, HAULED, LET_OUT);
 }
 
-/** What each of the sails adds to her speed. */
+/** Contribution of each sail to the speed. */
 const DRIVES = { square: 0.85, headsail: 0.3 } as const;
-/** Radians by which a headsail draws closer to the wind's eye. */
+/** Radians by which the headsail works closer to the wind than the square sail. */
 const CLOSER = 0.3;
 
-/** The part of a headsail's pull that a course and its sheet leave; before the wind the great sail covers it. */
+/** Drive of the headsail, from 0, by course and sheet. Before the wind the main sail covers it. */
 export function headsailDrive({ tack, closest }: Hull, yaw: number, wind: Wind, sheet: number): number {
   if (!tack) return 0;
   const offEye = Math.PI - Math.abs(yawBetween(yaw, wind.yaw));
@@ -111,25 +111,25 @@ export function headsailDrive({ tack, closest }: Hull, yaw: number, wind: Wind, 
 
 const strengthOf = ({ speed }: Wind): number => 0.2 + 0.8 * Math.sqrt(clamp(speed / FRESH, 0, 1.3));
 
-/** Share of her full speed that a wind gives a boat on a course. */
+/** Fraction of the full speed, by course, wind and angle of the yard. */
 export function sailDrive(hull: Hull, yaw: number, wind: Wind, trim: number): number {
   const fromAstern = Math.abs(yawBetween(yaw, wind.yaw));
   const offEye = Math.PI - fromAstern;
   const closest = hull.closest * DEGREE;
-  // Most with the wind on the quarter; a little less before it, nothing in its eye.
+  // Maximum with the wind from the quarter, a little less with the wind from astern, nothing against the wind.
   const course =
     smoothstep(closest - 0.12, closest + 0.75, offEye) * (1 - 0.18 * smoothstep(2.5, Math.PI, offEye));
   const braced = Math.max(0, Math.cos((trim - bestTrim(yaw, wind)) * 1.4));
   return course * braced * strengthOf(wind);
 }
 
-/** Heavy boats are slow: a full load takes nothing, twice as much half of the speed. */
+/** Full speed up to the capacity, half speed at twice the capacity. */
 export const loadFactor = (hull: Hull, cargo: number): number =>
   cargo <= hull.capacity ? 1 : Math.max(0.2, hull.capacity / cargo);
 
 const approach = (value: number, target: number, most: number) => value + clamp(target - value, -most, most);
 
-/** Lets a moment pass for a boat whose helm is held. */
+/** Advances the movement by `seconds`, with someone at the helm. */
 export function sail(
   motion: Motion,
   hull: Hull,
@@ -150,18 +150,18 @@ export function sail(
     motion.headsail * DRIVES.headsail * headsailDrive(hull, motion.yaw, wind, motion.sheet);
   const load = loadFactor(hull, wish.cargo) * crewFactor(hull, wish.crew) * wish.left;
   const underSail = drive * hull.sailing * handling.sailSpeed * load;
-  // Nobody rows as fast backwards.
+  // Rowing backwards is half as fast.
   const underOars = wish.ahead * hull.rowing * handling.oarSpeed * load * (wish.ahead < 0 ? 0.5 : 1);
   const slowed = wish.ahead < 0 ? underSail * (1 + wish.ahead) + underOars : Math.max(underSail, underOars);
   motion.goal = slowed;
   const gain = underSail > Math.abs(underOars) ? handling.sailAcceleration : handling.oarAcceleration;
-  // The water takes the way off a boat more slowly than it was gained.
+  // A boat slows down less quickly than it speeds up.
   const losesWay = Math.abs(slowed) < Math.abs(motion.speed) && wish.ahead >= 0;
   motion.speed = approach(motion.speed, slowed, gain * (losesWay ? 0.45 : 1) * seconds);
 
   const rows = wish.ahead !== 0 || Math.max(motion.set, motion.headsail) < 0.5;
   const fastest = (rows ? handling.oarTurning : handling.sailTurning) * hull.turning * DEGREE;
-  // A rudder needs water that runs past it; with an oar one turns on the spot.
+  // A rudder works only while the boat moves; with oars it can turn in place.
   const bites = rows && hull.rowing > 0.5 ? 1 : clamp(0.25 + Math.abs(motion.speed) / 4, 0, 1);
   const astern = motion.speed < -0.3 ? -1 : 1;
   const quickness = rows ? handling.oarTurnAcceleration : handling.sailTurnAcceleration;
@@ -176,7 +176,7 @@ export function sail(
     motion.stroke += STROKES * Math.PI * 2 * seconds * (wish.ahead < 0 ? -1 : 1);
 }
 
-/** She lies at anchor: the way comes off her and the sails come down. */
+/** At anchor: the boat stops and takes in its sails. */
 export function lieStill(motion: Motion, seconds: number): void {
   motion.speed = 0;
   motion.turning = 0;

@@ -1,4 +1,4 @@
-/** The boats that one can own, as the table has them. */
+/** The kinds of boats, from the table. */
 
 import boatsSource from '../../../data/tables/boats.csv?raw';
 import { type Cell, list, number, oneOf, optional, type Row, readTable, text, whole } from '../../core/table';
@@ -12,7 +12,7 @@ const point = (cell: string): Vec3 => {
   return [x, y, z];
 };
 
-/** Names that have blanks of their own. */
+/** Names may contain spaces, so they are separated by " + ". */
 const names: Cell<readonly string[]> = (cell) => (cell === '-' ? [] : cell.split(' + '));
 
 const COLUMNS = {
@@ -56,18 +56,18 @@ const COLUMNS = {
   doorRig: optional(text),
 };
 export interface Hull extends Row<typeof COLUMNS> {
-  /** Gold; null where nobody sells her. */
+  /** Gold; null if it is not for sale. */
   readonly price: number | null;
-  /** Kilograms, taken apart. */
+  /** Kilograms when dismantled. */
   readonly weight: number;
 }
 
-/** A hull's number is its place here. */
+/** By hull number. */
 export const HULLS: readonly Hull[] = readTable('boats', boatsSource, COLUMNS).map((row, number) => {
   if (row.name !== HULL_NAMES[number]) throw new Error(`[tables] boats: ${row.name} is out of its place`);
   const price = row.asks && Math.round(HULL_FIGURES[number]! * row.asks);
   return Object.freeze({ ...row, price, weight: HULL_SECOND_FIGURES[number]! });
 });
 
-/** A ship, and no boat: she lies in the roads, and books say whose she is. */
+/** Whether it is a ship and not a small boat: it anchors off the port and has a deed of ownership. */
 export const hasDeed = ({ seller }: Hull): boolean => seller !== 'harbour';

@@ -19,14 +19,14 @@ describe('a ship under fire', () => {
     return condition;
   };
 
-  it('loses her sails to chain and her hull to round shot', () => {
+  it('chain shot damages the sails, round shot the hull', () => {
     const [round, chain] = [underFire('Small Ship', 8, 'round'), underFire('Small Ship', 8, 'chain')];
     expect(round.hull).toBeLessThan(chain.hull * 0.7);
     expect(chain.sails).toBeLessThan(round.sails * 0.5);
     expect(damageState(hullOf('Small Ship'), underFire('Small Ship', 40, 'round'))).toBe('wrecked');
   });
 
-  it('is saved by her crew, or burns without one', () => {
+  it('a crew puts out a fire; without one the ship burns', () => {
     const burn = (hands: number) => {
       const condition = { ...asBuilt(hullOf('Small Ship')), fire: 0.3 };
       for (let second = 0; second < 60; second++) passAboard(condition, hullOf('Small Ship'), hands, true, 1);
@@ -36,7 +36,7 @@ describe('a ship under fire', () => {
     expect(burn(0).hull).toBeLessThan(burn(1).hull);
   });
 
-  it('strikes her colours, the bold ones last', () => {
+  it('surrenders when badly damaged, bold crews last', () => {
     const hull = hullOf('Small Ship');
     const half = { ...asBuilt(hull), hull: hull.strength * 0.4 };
     expect(strikesColours(hull, half, 12, 'steady')).toBe(true);
@@ -53,7 +53,7 @@ describe('guns', () => {
     ['astern', 3, null],
   ])('bear %s', (_, aim, side) => expect(sideTowards(0, aim)).toBe(side));
 
-  it('carry as far as one looks up, and spread less with practice', () => {
+  it('fire further the higher the player looks, and spread less with practice', () => {
     expect([rangeOfLook(-1), rangeOfLook(1)]).toEqual([RANGE.least, RANGE.most]);
     const spread = (practice: number) => {
       const balls = broadside(9, 32, { yaw: 1, range: 200 }, practice, seededRandom(8));
@@ -64,14 +64,14 @@ describe('guns', () => {
 });
 
 it.each([
-  ['a pirate hunts whoever pays', 'Merry Noose', 'Grey Gull', true],
-  ['and leaves small fry to smaller pirates', 'Late Regret', 'Honest Hob', false],
+  ['a pirate hunts merchants', 'Merry Noose', 'Grey Gull', true],
+  ['a wary pirate leaves small ships alone', 'Late Regret', 'Honest Hob', false],
   ['the navy hunts pirates', 'Steadfast', 'Merry Noose', true],
-  ['and nobody else', 'Steadfast', 'Grey Gull', false],
-  ['merchants hunt nobody', 'Grey Gull', 'Merry Noose', false],
+  ['the navy does not hunt merchants', 'Steadfast', 'Grey Gull', false],
+  ['merchants do not hunt', 'Grey Gull', 'Merry Noose', false],
 ])('%s', (_, hunter, prey, hunts) => expect(huntsShip(shipOf(hunter), shipOf(prey))).toBe(hunts));
 
-it('a fight turns a broadside to the foe, and a boarding the bow', () => {
+it('a ship in a fight turns its side to the foe, or its bow to board', () => {
   expect(Math.abs(fightingHeading(0, 0.1, 120, false))).toBeCloseTo(Math.PI / 2, 0);
   expect(fightingHeading(0, 0.1, 120, true)).toBe(0.1);
   expect(fightingHeading(0, 0.1, 500, false)).toBe(0.1);
@@ -92,12 +92,12 @@ it.each([
 describe('a crown', () => {
   const [corvelline, , sentinel] = CROWNS;
 
-  it('rules the coast that is nearest to it', () => {
+  it('rules the nearest coast', () => {
     expect(crownOf({ x: 430, y: 190 })).toBe(corvelline);
     expect(crownOf({ x: 668, y: 311 })).toBe(sentinel);
   });
 
-  it('trusts whoever has served it, and nobody who is notorious', () => {
+  it('trusts players who served it, and none with high notoriety', () => {
     expect(perksOf(0, 24)).toMatchObject({ served: true, marque: false, carrack: false });
     expect(perksOf(3, 24)).toMatchObject({ served: true, marque: true, carrack: true });
     expect(perksOf(3, 25)).toMatchObject({ served: false, marque: false, carrack: false });
@@ -105,7 +105,7 @@ describe('a crown', () => {
     expect(crownOffer(perksOf(2, 0), 90_000, 1e6)).toEqual({ can: false, why: 'rank' });
   });
 
-  it("covers with its letter what is done to its foe's ships, until the letter ends", () => {
+  it("allows attacks on its foe's ships by its letter, until the letter expires", () => {
     const marque = { crown: corvelline!.name, until: 1000 };
     expect(covers(marque, corvelline!.foe, 999)).toBe(true);
     expect(covers(marque, corvelline!.foe, 1000)).toBe(false);
@@ -120,7 +120,7 @@ describe('work at sea', () => {
   ];
   const offers = (day: number, rank = 0) => contractsOf(9, day, CROWNS[0]!, ports, perksOf(rank, 0));
 
-  it('is the same for everybody on a day, and fits into a boat', () => {
+  it('is the same for all players on a day, and fits into a boat', () => {
     expect(offers(5)).toEqual(offers(5));
     expect(offers(6)).not.toEqual(offers(5));
     for (let day = 0; day < 50; day++) {
@@ -131,7 +131,7 @@ describe('work at sea', () => {
     }
   });
 
-  it('is heard of by robbers, who try once and are a match for the boat', () => {
+  it('attracts robbers once, who are no stronger than the boat', () => {
     const [cargo] = offers(5);
     expect(isWaylaid(cargo!, 2, 8)).toBe(false);
     expect(isWaylaid(cargo!, 3, 7)).toBe(true);
@@ -146,13 +146,13 @@ describe('work at sea', () => {
     ]);
   });
 
-  it('asks only privateers to raid', () => {
+  it('offers raids to privateers only', () => {
     const kinds = (rank: number) => offers(5, rank).map(({ kind }) => kind);
     expect(kinds(0)).not.toContain('raid');
     expect(kinds(1)).toContain('raid');
   });
 
-  it('is done when the last ship is beaten, and lost when its term runs out', () => {
+  it('is complete after the last ship, and expires at its deadline', () => {
     const raid = { ...taken(offers(5, 1).find(({ kind }) => kind === 'raid')!, 0), wanted: 2 };
     const prize = { name: 'Grey Gull', faction: 'merchant', flag: raid.who };
     expect(countVictory([raid], prize)).toEqual([]);
@@ -166,7 +166,7 @@ describe('work at sea', () => {
   });
 });
 
-it('cargo pays between ports, and never where it was bought', () => {
+it('trade between ports can make a profit, selling where it was bought never does', () => {
   const cargo = GOODS.filter(({ kind }) => kind === 'cargo');
   const portOf = (key: number, isIsland = false) => ({ key, isIsland });
   const quotes = [1, 2, 3, 4, 5, 6].map((key) => cargo.map((good) => quoteFor(good, portOf(key), 10, 0)));
@@ -179,9 +179,9 @@ it('cargo pays between ports, and never where it was bought', () => {
   const wine = cargo.find(({ name }) => name === 'Wine')!;
   const [glutted, usual] = [quoteFor(wine, portOf(1), 10, 200), quoteFor(wine, portOf(1), 10, 0)];
   expect(glutted.sells).toBeLessThan(usual.sells);
-  // Whoever has sold a shipload cannot buy it back for less.
+  // After selling a shipload, buying it back must not be cheaper.
   expect(glutted.buys).toBeGreaterThan(usual.sells);
-  // Nobody sails that far for nothing.
+  // The long voyage must pay.
   const amber = GOODS.find(({ name }) => name === 'amber')!;
   const [there, here] = [quoteFor(amber, portOf(9, true), 10, 0), quoteFor(amber, portOf(1), 10, 0)];
   expect(here.sells).toBeGreaterThan(there.buys);

@@ -6,7 +6,7 @@ import { seaGrowths } from './seaBed';
 const bed = (metres: number) => new Float32Array(HEIGHTS_PER_PIXEL ** 2).fill(-metres);
 const grows = (metres: number) => atOnce(seaGrowths(300, 200, bed(metres), 4000));
 
-it('the bed of the sea bears what suits its depth, the same for everybody, and never more than is wanted', () => {
+it('the sea bed has plants for its depth, the same on every machine, and never more than allowed', () => {
   const kinds = (metres: number) => new Set(grows(metres).map(({ growth }) => growth));
   expect(kinds(10)).toContain('kelp');
   expect([...kinds(150)]).toEqual(['stones']);

@@ -1,4 +1,4 @@
-/** What grows on the bed of the sea: the same gardens for everybody who dives there. */
+/** Plants and other things on the sea bed. They depend on the position only. */
 
 import source from '../../../data/tables/seaBed.csv?raw';
 import { SEA_GROWTHS, type SeaGrowth } from '../../core/codes/seaBed';
@@ -19,18 +19,18 @@ const ROWS = readTable('seaBed', source, {
   like: optional(whole),
 });
 
-/** Metres from one garden to the next, and how rare ground is that bears one. */
+/** Size of the noise for plant groups in metres, and the noise value above which they grow. */
 const GARDENS = 45;
 const BARE = 0.52;
-/** Of the shares of all that may grow in a spot: with so many, something does for certain. */
+/** Sum of all fractions at a position from which something always grows. */
 const THICK = 1.3;
 const ALONE = 0.07;
 
 export interface SeaGrown {
   readonly growth: SeaGrowth;
-  /** The plant of the shore that is most like it. */
+  /** Record of the most similar land plant. */
   readonly like: number | null;
-  /** In the map pixel's frame, on its bed. */
+  /** In the map pixel's frame, on the bed. */
   readonly position: Vec3;
   readonly scale: number;
 }
@@ -44,13 +44,13 @@ function shareOf(
   return share * (stands === 'alone' ? ALONE : Math.max(0, rich() - BARE));
 }
 
-/** Pieces that stand together in a garden, and metres around which they do. */
+/** Pieces of a group, and its radius in metres. */
 const CLUMP = 5;
 const CLUMP_SPREAD = 2.6;
-/** Spots between two breaths. */
+/** Positions processed per step. */
 const SLICE = 150;
 
-/** `most` is how many there may be at all; bare ground has none. */
+/** `most` is the maximum number of pieces. */
 export function* seaGrowths(
   px: number,
   py: number,

@@ -1,4 +1,4 @@
-/** The great beasts of the deep: where one lives on a day, and what one sees and hears of each of its moves. */
+/** Sea monsters: where and when they appear, and the effects and sounds of their moves. */
 
 import { lwRng } from '../../core/maths/seed';
 import type { MapPixel } from '../../core/units';
@@ -20,14 +20,14 @@ const CUES: Readonly<Record<SeaCreatureMove, SeaCreatureCue>> = {
   coil: { effect: 'breach', scale: 1.1, sound: null, volume: 0 },
 };
 
-/** A beast aims at points of the sea, or at none. */
+/** `tg` are the points at which it aims, if any. */
 export interface SeaCreature {
   readonly tg?: readonly (readonly [x: number, z: number])[];
   readonly x: number;
   readonly z: number;
 }
 
-/** What a move looks and sounds like, on the water where it is aimed. */
+/** Effect and sound of a move, with its position. */
 export function seaCreatureCue(
   move: SeaCreatureMove,
   { tg, x, z }: SeaCreature,
@@ -35,10 +35,10 @@ export function seaCreatureCue(
   return { ...CUES[move], at: tg?.[0] ?? [x, z] };
 }
 
-/** Map pixels to a side of the waters that one beast calls its own, and on how many days it is there. */
+/** Side in map pixels of an area with at most one monster, and the chance that it is there on a day. */
 const WATERS = 20;
 const HUNTS = 0.4;
 
-/** Whether a beast hunts in these waters on that day: the same for everybody. */
+/** Whether there is a monster in this area on a day. The same for all players. */
 export const seaCreatureHunts = ({ x, y }: MapPixel, day: number): boolean =>
   lwRng('seaCreature', Math.floor(x / WATERS), Math.floor(y / WATERS), day)() < HUNTS;

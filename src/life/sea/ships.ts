@@ -1,4 +1,4 @@
-/** Ships that one meets at sea: who they are, whom they are after, and what one makes of them from afar. */
+/** NPC ships: their behaviour, whom they attack, and what the player can see of them from afar. */
 
 import shipsSource from '../../../data/tables/seaShips.csv?raw';
 import { clamp, yawBetween } from '../../core/maths/scalar';
@@ -28,38 +28,38 @@ export type ShipRecord = Row<typeof COLUMNS>;
 
 export const SEA_SHIPS = readTable('seaShips', shipsSource, COLUMNS);
 
-/** Minutes for which a ship remembers who did her harm. */
+/** Minutes for which a ship stays hostile after an attack by the player. */
 export const GRUDGE_MINUTES = 300;
-/** Notoriety from which a crown's navy hunts somebody. */
+/** Notoriety from which a crown's navy attacks the player. */
 const HUNTED = 50;
-/** Kilograms that a boat must carry to be worth a wary pirate's while, and a bold one's. */
+/** Minimum capacity in kilograms of the boats that a pirate attacks, by temper. */
 const PREY = { wary: 4000, bold: 900, steady: Infinity } as const;
 
 export interface Sailor {
-  /** What their boat carries. */
+  /** Capacity of their boat in kilograms. */
   readonly capacity: number;
   readonly notoriety: number;
-  /** The minute at which they did this ship harm. */
+  /** Game minute of their last attack on this ship. */
   readonly provokedAt: number | null;
 }
 
-/** Whether a ship is after the player. */
+/** Whether a ship attacks the player. */
 export function shipHostileTo({ faction, temper }: ShipRecord, sailor: Sailor, now: number): boolean {
   if (sailor.provokedAt !== null && now - sailor.provokedAt < GRUDGE_MINUTES) return true;
   if (faction === 'pirate') return sailor.capacity >= PREY[temper];
   return faction === 'navy' && sailor.notoriety >= HUNTED;
 }
 
-/** Whether a ship is after another one: pirates hunt whoever pays, the navy hunts pirates. */
+/** Whether a ship attacks another one: pirates attack merchants with enough cargo, the navy attacks pirates. */
 export function huntsShip({ faction, temper }: ShipRecord, other: ShipRecord): boolean {
   if (faction === 'navy') return other.faction === 'pirate';
   return faction === 'pirate' && other.faction !== 'pirate' && other.hull.capacity >= PREY[temper];
 }
 
-/** How much stronger than a boat the pirates are who lie in wait for her, at most. */
+/** Maximum strength of attacking pirates, relative to the player's boat. */
 const A_MATCH = 1.05;
 
-/** Who lies in wait for a boat of that kind: a match for her, and no more. Nobody bothers with one that has no guns. */
+/** The strongest free pirate ship that is no stronger than the boat. Null for boats without guns. */
 export function robberFor(boat: Hull, isFree: (ship: ShipRecord) => boolean): ShipRecord | null {
   const able = SEA_SHIPS.filter(
     (ship) => ship.faction === 'pirate' && ship.hull.strength <= boat.strength * A_MATCH && isFree(ship),
@@ -73,13 +73,13 @@ export function robberFor(boat: Hull, isFree: (ship: ShipRecord) => boolean): Sh
 
 export interface Hailed extends Pick<ShipRecord, 'faction' | 'temper'> {
   readonly hostile?: boolean;
-  /** How she means to fight. */
+  /** Way in which it attacks. */
   readonly mode: 'board' | 'guns';
-  /** Where she goes, if one knows. */
+  /** Its destination, if known. */
   readonly bound?: string;
 }
 
-/** What one makes of her from afar. */
+/** Description of a ship seen from afar. */
 export function shipHailText({ hostile = false, faction, temper, mode, bound = '' }: Hailed): string {
   if (hostile) return t(mode === 'board' ? 'sea.hail.boards' : 'sea.hail.hunts');
   if (faction === 'pirate') return t(temper === 'bold' ? 'sea.hail.bold' : 'sea.hail.wary');
@@ -87,14 +87,14 @@ export function shipHailText({ hostile = false, faction, temper, mode, bound = '
   return t(faction === 'navy' ? 'sea.hail.navy' : 'sea.hail.steady');
 }
 
-/** Metres at which a fight is fought: nearer than that one sheers off, farther one closes in. */
+/** Range of distances in metres that a fighting ship keeps. */
 const FIGHTS_AT = [75, 150] as const;
 
-/** Where a ship steers that fights: she shows her side to her foe, or runs at her to board. */
+/** Heading of a fighting ship: it turns its side to the foe, or steers towards it to board. */
 export function fightingHeading(yaw: number, bearing: number, away: number, boards: boolean): number {
   const [near, far] = FIGHTS_AT;
   if (boards || away > far * 1.6) return bearing;
-  // The broadside that needs the shorter turn.
+  // Use the side that needs the shorter turn.
   const side = yawBetween(yaw, bearing) > 0 ? -1 : 1;
   const sheers = away < near ? 0.35 : away > far ? -0.45 : 0;
   return bearing + side * (Math.PI / 2 + sheers);
@@ -102,7 +102,7 @@ export function fightingHeading(yaw: number, bearing: number, away: number, boar
 
 const TURN = 0.16;
 
-/** Takes a ship a moment on towards a heading; her crew knows its business, and needs no luck with the wind. */
+/** Turns and accelerates an NPC ship towards a heading and speed, whatever the wind. */
 export function keepCourse(
   motion: Motion,
   heading: number,

@@ -1,4 +1,4 @@
-/** Whom the player has spoken to, and what people hold against them. */
+/** The people whom the player has talked to, and their grudges. */
 
 import * as v from 'valibot';
 import { book, count, moment, type Value } from '../../core/schema';
@@ -6,15 +6,15 @@ import type { PersonCard, Standing } from './personCard';
 
 interface Acquaintance {
   lastSeen: number;
-  /** Days on which they spoke. */
+  /** Number of days on which they talked. */
   meetings: number;
   grudge: 'slain' | 'crime' | null;
 }
 
-/** Whoever one has spoken to on so many days is a friend. */
+/** Number of such days after which a person is a friend. */
 const FRIEND_AFTER = 4;
 
-/** By person: when they were last seen, on how many days they spoke, and the grudge. */
+/** By person: last day seen, number of days on which they talked, and grudge. */
 export const KNOWN = book(
   v.tuple([moment('worldDays'), count(10_000), v.nullable(v.picklist(['slain', 'crime']))]),
   5000,
@@ -23,7 +23,7 @@ export const KNOWN = book(
 export class Acquaintances {
   readonly #known = new Map<string, Acquaintance>();
 
-  /** Answers what was between them until now; null for a stranger. */
+  /** Records a conversation. Returns the previous relation; null for a stranger. */
   meet(person: string, day: number): PersonCard | null {
     const known = this.#known.get(person);
     const card = known ? { standing: standingOf(known), days: Math.max(0, day - known.lastSeen) } : null;
@@ -45,7 +45,7 @@ export class Acquaintances {
 
   note(person: string, grudge: 'slain' | 'crime', day: number): void {
     const known = this.#known.get(person) ?? { lastSeen: day, meetings: 0, grudge };
-    // Nobody forgets their dead over a lesser thing.
+    // A killing stays the grudge, even after a lesser crime.
     this.#known.set(person, { ...known, grudge: known.grudge === 'slain' ? 'slain' : grudge });
   }
 

@@ -1,6 +1,8 @@
-/** Who of a town's people is seen: only so many have bodies, and those who stand together come together or not at all. */
+/**
+ * Chooses which residents of a town are drawn, as their number is limited. Groups are drawn completely or not at all.
+ */
 
-/** Metres that a group counts as nearer: company is worth more than somebody on their own. */
+/** Groups are preferred: they count as this many metres nearer. */
 const GROUP_BONUS = 8;
 
 export interface BodyCandidate<Resident> {

@@ -1,19 +1,19 @@
 /**
- * The same cut of clothes in other cloths, and on darker people: with these a few figures make a crowd of which no two
- * are alike. A coat's number says both.
+ * Recoloured figures: other colours of clothes, and darker skin. This makes many different people from a few figures. A
+ * coat's number contains both.
  */
 
 import { withIndices } from '../../assets/bitmaps';
 import { type Bitmap, MASK_INDEX, type TextureArchive, type TextureRecord } from '../../assets/records';
 import { RAMP, type Ramp, SHADES } from '../../core/codes/ramps';
 
-/** Figures in another coat have the number of their archive, and this much more for each coat. */
+/** A recoloured figure's archive is the original one plus this number for each coat. */
 const ARCHIVES_PER_COAT = 10_000;
 const DARK_SKIN = 8;
 
 type Trade = readonly [from: Ramp, to: Ramp, lighter?: number];
 
-/** What each coat makes of the cloths and the hair that figures are painted in. */
+/** Replaced colours of clothes and hair for each coat. */
 const CLOTHS: readonly (readonly Trade[])[] = [
   [],
   [
@@ -50,7 +50,7 @@ const CLOTHS: readonly (readonly Trade[])[] = [
   ],
 ];
 export const COAT_COUNT = CLOTHS.length;
-/** Fair skin as the painters mix it, and what the sun of the south makes of it. */
+/** Replaces light skin by dark skin. */
 const SUNBURNT: Trade = [RAMP.skin, RAMP.tan, -4];
 
 export const coatOf = (cloth: number, darkSkin: boolean): number =>
@@ -83,7 +83,7 @@ export function inCoat(picture: Bitmap, coat: number): Bitmap {
   );
 }
 
-/** The number under which a figure in that coat is drawn. */
+/** Archive number of a figure in this coat. */
 export const coatedArchive = (archive: number, coat: number): number => archive + coat * ARCHIVES_PER_COAT;
 
 export const uncoated = (archive: number): { readonly archive: number; readonly coat: number } => ({
@@ -91,7 +91,7 @@ export const uncoated = (archive: number): { readonly archive: number; readonly 
   coat: Math.floor(archive / ARCHIVES_PER_COAT),
 });
 
-/** A figure's archive as it looks in another coat; each record is dyed when it is first seen. */
+/** A recoloured archive. Each record is recoloured on first use. */
 export class CoatedArchive implements TextureArchive {
   readonly archive: number;
 

@@ -1,4 +1,4 @@
-/** Where somebody is at an hour: asleep, at work, in the streets, over a mug. Each has days of their own. */
+/** The daily schedule of residents: at home, at work, in the street or in a tavern. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { chanceOf } from '../../core/random';
@@ -6,10 +6,10 @@ import type { Resident } from './residents';
 
 export type Whereabouts = 'home' | 'work' | 'street' | 'tavern';
 
-/** Drawn anew each day; `what` tells one decision from the next. */
+/** Random from 0 to 1 for each day; `what` is the number of the decision. */
 const chance = (seed: number, day: number, what: number): number => chanceOf(seed * 8191 + day * 131 + what);
 
-/** How often whoever has no work is out and about by day. */
+/** Fraction of the day that people spend outside if they do not work. */
 const ABROAD: Readonly<Record<Resident['job'], number>> = {
   keeper: 0,
   guildsman: 0,
@@ -22,10 +22,10 @@ const ABROAD: Readonly<Record<Resident['job'], number>> = {
   guest: 0.4,
 };
 
-/** An outing of some hours, now and then. */
+/** Minutes for which a decision to go out holds. */
 const OUTING = 150;
 
-/** By then whoever is waited for has come home. */
+/** Hour by which members of the player's family are at home. */
 const HOMELY_FROM = 18;
 
 type Person = Pick<Resident, 'seed' | 'job'>;
@@ -36,13 +36,13 @@ const drinks = ({ seed, job }: Person, day: number): boolean =>
 const isOut = ({ seed, job }: Person, minutes: number): boolean =>
   chanceOf(seed * 31 + Math.floor(minutes / OUTING) * 104_729) < ABROAD[job];
 
-/** Rain keeps most under a roof. */
+/** In rain most people stay inside. */
 function outdoors(person: Person, day: number, hour: number, wet: boolean): Whereabouts {
   if (!wet || chance(person.seed, day, 2) <= 0.3) return 'street';
   return hour > 12 && drinks(person, day) ? 'tavern' : 'home';
 }
 
-/** Asked of a whole town at once, so it makes nothing that somebody has to clear away. */
+/** Called for a whole town at once, so it must not allocate memory. */
 export function whereabouts(person: Resident, minutes: number, wet: boolean): Whereabouts {
   const { seed, job, work, homely } = person;
   const day = Math.floor(minutes / MINUTES_PER_DAY);
@@ -55,7 +55,7 @@ export function whereabouts(person: Resident, minutes: number, wet: boolean): Wh
     const ends = (keeps ? 20 : 16.5) + chance(seed, day, 4) * 2;
     const noon = 11.5 + chance(seed, day, 5) * 1.5;
     if (hour >= begins && hour < ends) {
-      // Those who serve stay where they are looked for; priests and hired hands see to errands at noon.
+      // People who serve customers stay at work; priests and hired hands may go out at noon.
       const errand =
         hour >= noon && hour < noon + 1 && (!keeps || (job === 'priest' && isOut(person, minutes)));
       return errand ? outdoors(person, day, hour, wet) : 'work';

@@ -1,13 +1,13 @@
-/** How somebody opens a conversation: by what they are, what they know of the player, and what the hour brings. */
+/** Chooses a greeting by a person's job, relation to the player, time and weather. */
 
 import { pick, type RandomSource } from '../../core/random';
 import type { Standing } from './personCard';
 import type { Job } from './residents';
 
 export interface Meeting {
-  /** 0 for whoever cannot stand the player's kind, 4 for whoever thinks the world of it. */
+  /** From 0 (dislikes people like the player) to 4 (likes them very much). */
   readonly mood: number;
-  /** What was between them until now; null for strangers. */
+  /** Previous relation to the player; null for strangers. */
   readonly standing: Standing | null;
   readonly job: Job | null;
   readonly hour: number;
@@ -15,7 +15,7 @@ export interface Meeting {
 }
 
 const LINES = 3;
-/** Whoever has a trade speaks of it. */
+/** Jobs with their own greetings. */
 const SPEAKS_OF_WORK: readonly Job[] = [
   'keeper',
   'guildsman',
@@ -26,7 +26,7 @@ const SPEAKS_OF_WORK: readonly Job[] = [
   'courtier',
 ];
 
-/** The key of a text. */
+/** Returns a text key. */
 export function greetingFor({ mood, standing, job, hour, wet }: Meeting, random: RandomSource): string {
   const line = (kind: string) => `talk.greet.${kind}.${Math.floor(random() * LINES)}`;
   if (standing === 'hostile') return line('hostile');

@@ -1,4 +1,4 @@
-/** Days that everybody keeps: some shut the shops, all of them are spoken of. */
+/** Holidays: some close the shops, and people talk about all of them. */
 
 import holidaysSource from '../../../data/tables/holidays.csv?raw';
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -10,7 +10,7 @@ const columns = { key: text, month: whole, day: whole, rests: oneOf(['yes', 'no'
 export type Holiday = Row<typeof columns>;
 const HOLIDAYS = readTable('holidays', holidaysSource, columns);
 
-/** Whoever pours, prays or heals does so every day. */
+/** Buildings that close on such days. Taverns and temples stay open. */
 const RESTS: readonly number[] = [
   BUILDING.Alchemist,
   BUILDING.Armorer,
@@ -30,7 +30,7 @@ export function holidayAt(minutes: number): Holiday | null {
   return HOLIDAYS.find((one) => one.month === month && one.day === day) ?? null;
 }
 
-/** The holiday on which a house stays shut today. */
+/** The holiday for which this kind of building is closed today, or null. */
 export function restsToday(buildingType: number, minutes: number): Holiday | null {
   const today = holidayAt(minutes);
   return today?.rests === 'yes' && RESTS.includes(buildingType) ? today : null;

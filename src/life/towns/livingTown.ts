@@ -1,4 +1,4 @@
-/** A town and its people: who lives and works where, who is where at an hour, who saw what the player did. */
+/** A town's residents: where they live and work, where they are at a time, and who witnessed a crime. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
@@ -9,39 +9,42 @@ import type { Resident } from './residents';
 
 export interface TownDoor {
   readonly building: number;
-  /** Metres from the map pixel's corner, on the doorstep; the yaw looks into the street. */
+  /** Metres from the map pixel's corner; the yaw points to the street. */
   readonly x: number;
   readonly z: number;
   readonly yaw: number;
 }
 
 export interface TownPlaces {
-  /** Building types by the building's key. */
+  /** Building types by building key. */
   readonly types: ReadonlyMap<number, number>;
   readonly doors: ReadonlyMap<number, TownDoor>;
 }
 
-/** People who travel the roads together, and lodge in towns on their way. */
+/** Travellers who stay in a town together. */
 export interface Crew {
   readonly members: readonly Resident[];
-  /** The door that they sleep behind. */
+  /** Key of the door of their lodging. */
   readonly lodging: number;
 }
 
 export interface TownOptions {
-  /** Remembers what people think of the player. */
+  /** Stores what people think of the player. */
   readonly relations?: { note(person: string, event: 'slain' | 'crime', day: number): void };
-  /** Hears of a killing, and whether anybody saw it. */
+  /** Called for a killing, with whether there were witnesses. */
   readonly slay?: (resident: Resident, minutes: number, witnessed: boolean) => void;
-  /** Crews that are in the town now. */
+  /** Travellers who are in the town at a time. */
   readonly crews?: (minutes: number) => readonly Crew[];
-  /** Settles once it is known which crews these are; until then there are none. */
+  /** Resolves when `crews` is known for this time; until then it returns none. */
   readonly crewsKnown?: (minutes: number) => Promise<void>;
-  /** Where somebody waits for the player, by the key of the building: null for whoever an errand has taken elsewhere. */
+  /**
+   * Key of the building where a person waits for the player; null if a quest has them elsewhere, undefined if they have
+   * no appointment.
+   */
   readonly appointed?: (resident: Resident) => number | null | undefined;
 }
 
-/** What a body in the world knows of whom it belongs to. */
+/** Links an NPC's body to its resident. */
 export interface Living {
   readonly res: Resident;
   readonly town: LivingTown;
@@ -52,13 +55,13 @@ const byId = (a: Resident, b: Resident): number => (a.id < b.id ? -1 : a.id > b.
 export class LivingTown {
   /** Game minutes. */
   now = 0;
-  /** Grows whenever somebody begins to wait, or waits no longer: rooms are filled anew. */
+  /** Increased when somebody starts or stops waiting, so that rooms are filled again. */
   appointments = 0;
-  /** Residents who are away with the player or on somebody's errand. */
+  /** Residents who are away with the player or for a quest. */
   readonly #lent = new Set<string>();
   readonly #dead = new Set<string>();
   readonly #people: Map<string, Resident>;
-  /** Residents who stand or walk where they can see a point: told by whoever puts them up, in the streets or a room. */
+  /** Functions that return the residents who can see a position. Scenes that show residents add theirs. */
   readonly watching = new Set<(position: Vec3) => readonly Resident[]>();
 
   constructor(
@@ -69,20 +72,20 @@ export class LivingTown {
     this.#people = new Map(residents.map((resident) => [resident.id, resident]));
   }
 
-  /** Everyone who is not away, and who has come from elsewhere. */
+  /** All residents and visitors who are present. */
   people(): Resident[] {
     return [...this.#people.values(), ...this.#visitors()].filter(
       (resident) => !this.#lent.has(resident.id) && this.options.appointed?.(resident) !== null,
     );
   }
 
-  /** Null for the dead, and for those who are away. */
+  /** Null for the dead and the absent. */
   find(id: string): Resident | null {
     if (this.#lent.has(id)) return null;
     return this.#people.get(id) ?? this.#visitors().find((visitor) => visitor.id === id) ?? null;
   }
 
-  /** For whoever fills a room once and not at every moment. */
+  /** Waits until visitors are known. For rooms, which are filled only once. */
   async visitorsKnown(): Promise<void> {
     await this.options.crewsKnown?.(this.now);
   }
@@ -105,7 +108,7 @@ export class LivingTown {
     this.#lent.delete(id);
   }
 
-  /** The dead of earlier days. */
+  /** Removes people who died earlier. */
   bury(ids: Iterable<string>): void {
     for (const id of ids) this.#bury(id);
   }
@@ -115,7 +118,7 @@ export class LivingTown {
     this.#dead.add(id);
   }
 
-  /** The building where somebody stays for the player's sake; null for whoever comes and goes as ever. */
+  /** Key of the building where a person waits for the player; null if they follow their usual schedule. */
   waitsIn(resident: Resident): number | null {
     return this.options.appointed?.(resident) ?? null;
   }
@@ -126,7 +129,7 @@ export class LivingTown {
     return waits === resident.home ? 'home' : waits === resident.work ? 'work' : 'tavern';
   }
 
-  /** The tavern where somebody spends their evenings. */
+  /** The tavern that a resident visits this week. */
   localOf({ seed }: Resident, minutes: number): number | null {
     const taverns = [...this.places.types].filter(([, type]) => type === BUILDING.Tavern);
     if (taverns.length === 0) return null;
@@ -134,12 +137,12 @@ export class LivingTown {
     return taverns[Math.floor(random() * taverns.length)]![0];
   }
 
-  /** Who is in a building at that moment, as its rooms should show. */
+  /** Everybody in a building at a time. */
   peopleIn(building: number, minutes: number, wet: boolean): Resident[] {
     return this.people().filter((resident) => this.buildingOf(resident, minutes, wet) === building);
   }
 
-  /** The building that somebody is in; null for whoever is out in the streets. */
+  /** The building that a person is in; null if they are in the street. */
   buildingOf(resident: Resident, minutes: number, wet: boolean): number | null {
     const waits = this.waitsIn(resident);
     if (waits !== null) return waits;
@@ -155,7 +158,7 @@ export class LivingTown {
     }
   }
 
-  /** Guests who sleep in a tavern: those who live there without working there, and crews on their way. */
+  /** Guests who sleep in a tavern: those who live there without working there, and travellers. */
   lodgersAt(building: number, minutes: number): Resident[] {
     if (this.places.types.get(building) !== BUILDING.Tavern) return [];
     const crews = this.options.crews?.(minutes) ?? [];
@@ -172,18 +175,18 @@ export class LivingTown {
       .sort(byId);
   }
 
-  /** Those who share somebody's home. */
+  /** Others who live in the same home. */
   kinOf({ id, home }: Resident): Resident[] {
     if (home === undefined || this.places.types.get(home) === BUILDING.Tavern) return [];
     return this.people().filter((other) => other.id !== id && other.home === home);
   }
 
-  /** Those who saw what was done at a place, besides the one whom it was done to. */
+  /** Residents who can see a position, except the victim. */
   witnesses(position: Vec3, victim: string): readonly Resident[] {
     return [...this.watching].flatMap((look) => look(position)).filter(({ id }) => id !== victim);
   }
 
-  /** The player has struck somebody: they and whoever saw it remember. */
+  /** The player attacked somebody: the victim and all witnesses remember it. */
   wronged({ feet, living }: { readonly feet: Vec3; readonly living?: Living }): void {
     if (living?.town !== this) return;
     const day = Math.floor(this.now / MINUTES_PER_DAY);
@@ -191,7 +194,10 @@ export class LivingTown {
       this.options.relations?.note(id, 'crime', day);
   }
 
-  /** The player has killed somebody: the kin mourn, the witnesses remember. Answers who it was, or null for a stranger. */
+  /**
+   * The player killed somebody: family and witnesses remember it. Returns the resident's id, or null if the body is not
+   * from this town.
+   */
   slain(body: { readonly feet: Vec3; readonly living?: Living }): string | null {
     if (body.living?.town !== this) return null;
     const { res } = body.living;

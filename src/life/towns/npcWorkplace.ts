@@ -1,23 +1,23 @@
-/** The hall that somebody serves: where one finds them again who is not at home. */
+/** Finds the hall where a person can be met outside their home. */
 
 import { BUILDING } from '../../core/codes/places';
 import type { TownDoor, TownPlaces } from './livingTown';
 import type { Resident } from './residents';
 
-/** Whose people gather in which kind of hall, whatever house they work in. */
+/** Hall by the type of the building in which they work. */
 const HALL_OF_WORK: ReadonlyMap<number, number> = new Map([
   [BUILDING.GuildHall, BUILDING.GuildHall],
   [BUILDING.Library, BUILDING.GuildHall],
   [BUILDING.Temple, BUILDING.Temple],
   [BUILDING.Palace, BUILDING.Palace],
 ]);
-/** The same by what one sees of them. */
+/** Hall by their look. */
 const HALL_OF_LOOK = [
   [/^(fighter|mage|scholar|thief|assassin)/, BUILDING.GuildHall],
   [/^priest/, BUILDING.Temple],
 ] as const;
 
-/** The nearest one to a point, in metres of the town; null for whoever serves in none. */
+/** The nearest matching hall to a point, in metres of the town; null if they belong to none. */
 export function npcWorkplace(
   { job, work, look }: Pick<Resident, 'job' | 'work' | 'look'>,
   { types, doors }: TownPlaces,
@@ -29,7 +29,7 @@ export function npcWorkplace(
     [...doors.values()]
       .filter(({ building }) => types.get(building) === hall)
       .sort((a, b) => away(a) - away(b))[0] ?? null;
-  // Knights and courtiers attend the court.
+  // Knights and courtiers are at court.
   const court = job === 'courtier' || look.startsWith('knight') ? nearest(BUILDING.Palace) : null;
   if (court) return court;
   const hall =

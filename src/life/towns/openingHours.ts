@@ -1,9 +1,9 @@
-/** When the doors of a town are open. */
+/** Opening hours of buildings and city gates. */
 
 import hoursSource from '../../../data/tables/hours.csv?raw';
 import { readTable, whole } from '../../core/table';
 
-/** Hours at which the gates of cities are locked, and opened again. */
+/** Hours at which city gates are locked and opened. */
 export const GATES = { locked: 22, opened: 6 } as const;
 
 export const areGatesLocked = (hour: number): boolean => hour >= GATES.locked || hour < GATES.opened;
@@ -15,7 +15,7 @@ export interface OpeningHours {
 
 const HOURS = readTable('hours', hoursSource, { building: whole, opens: whole, closes: whole });
 
-/** Null for what never closes. */
+/** Null for buildings that never close. */
 export const openingHours = (buildingType: number): OpeningHours | null =>
   HOURS.find(({ building }) => building === buildingType) ?? null;
 

@@ -1,4 +1,4 @@
-/** Halls of knights: the plans know only that there is one, and each land has an order of its own to hold it. */
+/** Halls of knights: block data only marks them as such, and each region has its own order. */
 
 import type { TownBlock, TownBuilding } from '../../assets/records';
 import { FACTION } from '../../core/codes/factions';
@@ -7,15 +7,15 @@ import { GUILDS } from '../../rules/guilds/guilds';
 
 const ORDERS = GUILDS.filter(({ kind }) => kind === 'order').map(({ faction }) => faction);
 
-/** The faction of the order that rides in a region. */
+/** Faction of the order in a region. */
 export const orderOf = (region: number): number => ORDERS[region % ORDERS.length] ?? FACTION.KnightlyOrder;
 
 const isHall = ({ data }: TownBuilding): boolean => data.factionId === FACTION.KnightlyOrder;
 
-/** By the order, so that a block is the same one at every look. */
+/** Cache by order, so that the same block object is returned each time. */
 const held = new Map<number, WeakMap<TownBlock, TownBlock>>();
 
-/** A block as it stands where an order has its halls. */
+/** A block whose halls belong to an order. */
 export function heldBy(order: number, block: TownBlock): TownBlock {
   if (!block.buildings.some(isHall)) return block;
   const known = held.get(order) ?? new WeakMap<TownBlock, TownBlock>();

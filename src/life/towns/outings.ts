@@ -1,4 +1,4 @@
-/** What those in the streets are about: at a stall, in a knot of neighbours, or on their way. */
+/** Assigns the residents in the streets to stalls, groups of neighbours, or a walk. */
 
 import { pick, type RandomSource, seededRandom } from '../../core/random';
 import type { Steps } from '../../core/steps';
@@ -12,9 +12,9 @@ export interface StreetSpot {
   readonly yaw: number;
 }
 
-/** Where several stand together: before a stall, or around what is to be told. */
+/** A place where several people stand together. */
 export interface Meeting {
-  /** A stall: to market one comes from everywhere. */
+  /** A market stall. People come to it from the whole town. */
   readonly market: boolean;
   readonly places: readonly StreetSpot[];
 }
@@ -22,23 +22,23 @@ export interface Meeting {
 export interface Outing {
   readonly res: Resident;
   readonly spot: StreetSpot;
-  /** Who stands together comes together. */
+  /** People with the same group are shown together. */
   readonly group: string | null;
-  /** Stays at the spot; the others only pass it. */
+  /** Stays in place; the others walk past. */
   readonly stays: boolean;
 }
 
-/** Game minutes after which everybody thinks of something else. */
+/** Game minutes until everybody gets a new destination. */
 export const OUTING_MINUTES = 24;
-/** As far as one goes for a talk. */
+/** Maximum distance in metres to a group of neighbours. */
 const NEIGHBOURHOOD = 130;
 const GATHERS = 0.5;
-/** Of those, as many go to market. */
+/** Fraction of them who go to a market stall. */
 const SHOPS = 0.35;
 
 const apart = (a: { x: number; z: number }, b: { x: number; z: number }) => Math.hypot(a.x - b.x, a.z - b.z);
 
-/** As many are thought of in a step. */
+/** Residents processed per step. */
 const A_STEP = 150;
 
 export function* planOutings(

@@ -1,4 +1,4 @@
-/** What the player knows of somebody, in a line. */
+/** The line about a person that the player has met. */
 
 import { t } from '../../text/textManager';
 
@@ -6,11 +6,11 @@ export type Standing = 'friend' | 'hostile' | 'enemy' | 'known';
 
 export interface PersonCard {
   readonly standing: Standing;
-  /** Whole days since they were last seen. */
+  /** Days since they were last seen. */
   readonly days: number;
 }
 
-/** The same for those who are no more. */
+/** The same for the dead. */
 export interface Epitaph {
   readonly fate: 'slain' | 'died';
 }

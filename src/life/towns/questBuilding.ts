@@ -1,4 +1,4 @@
-/** Another house for a quest whose own is gone: sold, or no longer built. */
+/** Replaces a quest's building that was sold or no longer exists. */
 
 import { BUILDING } from '../../core/codes/places';
 import { chanceOf } from '../../core/random';
@@ -11,15 +11,15 @@ export interface BuildingCandidate {
 export interface LostBuilding {
   readonly mapId: number;
   readonly oldKey: number;
-  /** -1 when nobody remembers what it was. */
+  /** -1 if unknown. */
   readonly oldType: number;
 }
 
-/** Whoever was in some house can be in any that people go in and out of. */
+/** Types of buildings that can replace one of unknown type: taverns and ordinary houses. */
 const fallbackQuestBuildingType = (type: number): boolean =>
   type === BUILDING.Tavern || (type >= BUILDING.House1 && type <= BUILDING.House4);
 
-/** The same house for the same loss, whenever it is asked. */
+/** Returns the same replacement on each call. */
 export function reassignQuestBuilding(
   { mapId, oldKey, oldType }: LostBuilding,
   buildings: readonly BuildingCandidate[] | null,

@@ -1,4 +1,4 @@
-/** Who somebody in a town is: name, people and looks, the same at every meeting. */
+/** Name, race and look of a person in a town, always the same for the same seed. */
 
 import { genderOfLook, lookOfPicture, type PersonLook, WALKERS } from '../../core/codes/people';
 import { CLIMATE, type Climate } from '../../core/codes/places';
@@ -12,17 +12,17 @@ export interface Person {
   readonly gender: Gender;
   readonly race: RaceKey;
   readonly look: PersonLook;
-  /** The colours that the figure and the portrait have. */
+  /** Number of the colours of figure and portrait. */
   readonly coat: number;
 }
 
 const SOUTHERN: readonly Climate[] = [CLIMATE.Desert, CLIMATE.Badlands, CLIMATE.Jungle, CLIMATE.Steppe];
 export const isSouthern = (climate: Climate): boolean => SOUTHERN.includes(climate);
 
-/** Some figures are painted as southerners already. */
+/** Some figures are drawn with dark skin already. */
 const paintedDark = (look: PersonLook): boolean => look === 'dancerWoman' || look.startsWith('south');
 
-/** Whoever has a look of their own wears it everywhere; the others are told apart by their colours. */
+/** Unique figures keep their clothes; townsfolk who share a figure differ by colour. */
 export function coatFor(look: PersonLook, cloth: number, climate: Climate): number {
   const isOneOfMany = look === 'boy' || look === 'girl' || WALKERS.some((walker) => walker === look);
   return coatOf(isOneOfMany ? cloth : 0, isSouthern(climate) && !paintedDark(look));

@@ -1,4 +1,4 @@
-/** Everyone who lives in a town, as its houses tell: whom one meets in a room is whom one meets in the street. */
+/** Residents of a town, created from the people in its houses. The same persons appear in rooms and in the streets. */
 
 import type { BuildingData, PlacedFlat, TownBuilding } from '../../assets/records';
 import { figureArchive, type PersonLook, WALKERS } from '../../core/codes/people';
@@ -23,24 +23,24 @@ export const JOBS = [
 export type Job = (typeof JOBS)[number];
 
 export interface Resident extends Person {
-  /** Ordered by text comparison wherever residents are sorted. */
+  /** Residents are sorted by this as text. */
   readonly id: string;
   readonly job: Job;
-  /** Draws everything about their days. */
+  /** Seed of their daily schedule. */
   readonly seed: number;
-  /** The key of the building that they work in. */
+  /** Key of the building where they work. */
   readonly work?: number;
-  /** The key of their home's door. */
+  /** Key of their home's door. */
   readonly home?: number;
-  /** Spends the evenings at home: somebody of the player's own family. */
+  /** Member of the player's family, who is at home in the evening. */
   readonly homely?: true;
-  /** The town that they are visiting from. */
+  /** Name of the town from which they are visiting. */
   readonly from?: string;
-  /** Their place in the rooms of a building, as its plan has it. */
+  /** Their figure in the data of a building's interior. */
   readonly place?: { readonly building: number; readonly flat: number };
 }
 
-/** Names somebody wherever they are: who visits another town is known there by the books of their own. */
+/** Key of a person in any town. Visitors keep the key of their home town. */
 export const personKey = (town: number, { id }: Pick<Resident, 'id'>): string =>
   id.includes('/') ? id : `${town}/${id}`;
 
@@ -49,14 +49,14 @@ export interface TownHouse {
   readonly building: TownBuilding;
 }
 
-/** Somebody whom the land knows by name. They come and go with their story, so no scene puts them up by itself. */
+/** People who belong to the story. Quests place them, so scenes must not show them automatically. */
 export const hasStory = ({ person }: Pick<PlacedFlat, 'person'>): boolean =>
   person !== undefined && factionOf(person.factionId)?.kind === 'person';
 
-/** A den of thieves looks like a house, and is a guild's hall. */
+/** A thieves' den has the type of a house, but belongs to a guild. */
 const isHouse = ({ buildingType, factionId }: BuildingData): boolean =>
   buildingType >= BUILDING.House1 && buildingType !== BUILDING.House7 && factionId === 0;
-/** Houses of one plan stand in many towns: who lives there follows from the place as well. */
+/** Many towns use the same house data, so the seed also depends on the place. */
 export const seedHere = (planned: number, mapId: number, building: number): number =>
   (planned + mapId * 7919 + building * 131 + building * 7919) >>> 0;
 
@@ -81,7 +81,7 @@ function jobIn(data: BuildingData, look: PersonLook): Job {
   }
 }
 
-/** Workplaces that take people from other houses. */
+/** Workplaces that employ people from other houses. */
 const HIRES: readonly number[] = [
   BUILDING.Tavern,
   BUILDING.GeneralStore,
@@ -93,7 +93,7 @@ const HIRES: readonly number[] = [
   BUILDING.Library,
 ];
 
-/** Houses that are settled in a step. */
+/** Houses processed per step. */
 const A_STEP = 24;
 
 export function* settle(houses: readonly TownHouse[], mapId: number, climate: Climate): Steps<Resident[]> {
@@ -108,7 +108,7 @@ export function* settle(houses: readonly TownHouse[], mapId: number, climate: Cl
       const seed = seedHere(picture.person.nameSeed, mapId, key);
       const who = residentOf(picture, seed, climate);
       const job = jobIn(data, who.look);
-      // Whoever is at home in a house goes to work elsewhere; whoever serves in one lives above it.
+      // People in a house work elsewhere; people in a shop live there.
       const work = isHouse(data)
         ? job === 'hand' && random() < 0.6 && workplaces.length > 0
           ? pick(random, workplaces).key
@@ -132,7 +132,7 @@ export function* settle(houses: readonly TownHouse[], mapId: number, climate: Cl
   return residents;
 }
 
-/** The rest of the household, who is out most of the day. */
+/** Other members of the household, who are outside most of the day. */
 function family(
   home: number,
   random: RandomSource,

@@ -1,4 +1,4 @@
-/** A resident of a town as saves keep them: whoever is away with the player is not drawn anew from their town. */
+/** Save schema of a resident who is away with the player and therefore not created from the town's data. */
 
 import * as v from 'valibot';
 import { PERSON_LOOKS } from '../../core/codes/people';

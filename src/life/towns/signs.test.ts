@@ -2,14 +2,14 @@ import { expect, test } from 'vitest';
 import { BUILDING } from '../../core/codes/places';
 import { INN_BOARDS, type NamedHouse, signsOf } from './signs';
 
-/** As towns are built: the same few blocks again and again. */
+/** Towns consist of the same few blocks. */
 const street = (buildingType: number, count: number): NamedHouse[] =>
   Array.from({ length: count }, (_, index) => ({
     key: index + 1,
     building: { data: { buildingType, nameSeed: index % 4 } as NamedHouse['building']['data'] },
   }));
 
-test('inns of a town are told apart by name and by board, until there are more of them than boards', () => {
+test('inns of a town have different names and signs, as long as there are enough signs', () => {
   const few = [...signsOf(street(BUILDING.Tavern, 12)).values()];
   expect(new Set(few.map(({ board }) => board)).size).toBe(12);
   const many = [...signsOf(street(BUILDING.Tavern, 40)).values()];
@@ -18,7 +18,7 @@ test('inns of a town are told apart by name and by board, until there are more o
   expect(Math.max(...worn)).toBeLessThan(5);
 });
 
-test('a board shows what its inn is called after, and a name stays', () => {
+test("an inn's sign shows what the inn is named after, and the name does not change", () => {
   for (const [key, { name, board }] of signsOf(street(BUILDING.Tavern, 9))) {
     expect(name).toContain(INN_BOARDS[Number(board?.split('_')[1])]);
     expect(signsOf(street(BUILDING.Tavern, 9)).get(key)?.name).toBe(name);

@@ -1,4 +1,4 @@
-/** What stands over the doors of a place: its houses are named together, so that no two inns are mistaken for each other. */
+/** Names and signs of a town's buildings. They are chosen together, so that no two inns have the same name. */
 
 import signsSource from '../../../data/tables/signs.csv?raw';
 import type { BuildingData } from '../../assets/records';
@@ -18,12 +18,12 @@ const TRADES = new Map(
 );
 type Trade = NonNullable<ReturnType<(typeof TRADES)['get']>>;
 
-/** What inns are called after: each has its board, a record of `INN_BOARDS_ARCHIVE` in this order. */
+/** Names that inns can have. Each has a sign, a record of `INN_BOARDS_ARCHIVE` in this order. */
 export const INN_BOARDS: readonly string[] = TRADES.get(BUILDING.Tavern)?.b ?? [];
 
-/** Names that are thought of for a house, the least worn of which it gets. */
+/** Number of random names tried for a building; the one used least so far is chosen. */
 const THOUGHTS = 16;
-/** A whole name is worn so much faster than a word of it. */
+/** Repeating a whole name counts this much more than repeating a word. */
 const WHOLE_NAME = 50;
 
 export interface NamedHouse {
@@ -33,7 +33,7 @@ export interface NamedHouse {
 
 export interface Sign {
   readonly name: string;
-  /** Texture of the board that shows it, for houses whose name can be painted. */
+  /** Texture of the sign, for names that can be painted. */
   readonly board: string | null;
 }
 
@@ -59,10 +59,10 @@ function boardOf(words: readonly string[]): string | null {
   return record < 0 ? null : `${INN_BOARDS_ARCHIVE}_${record}`;
 }
 
-/** An inn by the road has the name that the map calls it by. */
+/** An inn by the road has the name that is on the map. */
 export const waysideSign = (name: string): Sign => ({ name, board: boardOf(name.split(' ')) });
 
-/** Signs by the key of the house; those that nobody names have none. The same houses always get the same names. */
+/** Signs by building key; buildings without a name have none. The same buildings always get the same names. */
 export function signsOf(houses: Iterable<NamedHouse>): ReadonlyMap<number, Sign> {
   const signs = new Map<number, Sign>();
   const worn = new Map<string, number>();

@@ -30,7 +30,7 @@ test.each([
   { at: 2, is: { x: 0, z: 2, yaw: 0 }, what: 'on its first leg' },
   { at: 6, is: { x: 2, z: 4, yaw: Math.PI / 2 }, what: 'around the corner' },
   { at: 99, is: { x: 3, z: 4, yaw: Math.PI / 2 }, what: 'past its end' },
-])('a way of two legs $what', ({ at, is }) => {
+])('position on a path of two legs: $what', ({ at, is }) => {
   const way = walkingPath([
     [0, 0],
     [0, 4],
@@ -41,7 +41,7 @@ test.each([
   expect(pointAtFraction(way.pts, at / way.len)).toEqual({ x, z });
 });
 
-test('a group has bodies together or not at all, and leaves its room to others', () => {
+test('a group is drawn completely or not at all, and leaves its room to others', () => {
   const people = ['a', 'b', 'c', 'd', 'e', 'f'].map((id, index) => ({ res: somebody(id), d: 10 + index }));
   const groupOf = (id: string) => ('cde'.includes(id) ? 'talk' : null);
   const names = (budget: number) =>
@@ -50,7 +50,7 @@ test('a group has bodies together or not at all, and leaves its room to others',
       .sort()
       .join('');
   expect(names(6)).toBe('abcdef');
-  // Those who talk count as nearer than they are.
+  // Members of a group count as nearer than they are.
   expect(names(4)).toBe('acde');
   expect(names(2)).toBe('ab');
 });
@@ -65,7 +65,7 @@ function town(residents: readonly Resident[], options: TownOptions = {}): Living
   return new LivingTown({ types, doors }, residents, options);
 }
 
-test('whoever works in a tavern is no lodger of it, and a crew on its way is', () => {
+test('workers of a tavern are not its lodgers, travellers are', () => {
   const keeper = somebody('keeper', { work: 1, home: 1 });
   const bard = somebody('bard', { home: 1 });
   const smith = somebody('smith', { work: 3, home: 1 });
@@ -75,7 +75,7 @@ test('whoever works in a tavern is no lodger of it, and a crew on its way is', (
   expect(here.lodgersAt(3, NOON)).toEqual([]);
 });
 
-test('the kin of the slain mourn, and whoever saw it remembers a crime', () => {
+test('the family of a killed resident and the witnesses remember it', () => {
   const [victim, son, neighbour] = [
     somebody('victim', { home: 2 }),
     somebody('son', { home: 2 }),
@@ -96,7 +96,7 @@ test('the kin of the slain mourn, and whoever saw it remembers a crime', () => {
   expect(here.people()).not.toContain(victim);
 });
 
-test('a town wakes, works, meets over a mug and sleeps', () => {
+test('residents wake, work, go to the tavern and sleep', () => {
   const people = Array.from({ length: 400 }, (_, index) =>
     somebody(`${index}`, { seed: index * 31 + 1, home: 2, ...(index % 2 ? { work: 3 } : {}) }),
   );
@@ -112,7 +112,7 @@ test('a town wakes, works, meets over a mug and sleeps', () => {
   expect(share('street', 22)).toBeLessThan(0.05);
 });
 
-test('whoever waits for the player stays where they are, and is nowhere while an errand has them', () => {
+test('a person who waits for the player stays in place, and is absent during a quest', () => {
   const smith = somebody('smith', { home: 2, work: 3 });
   let waits: number | null | undefined = 3;
   const here = town([smith], { appointed: () => waits });
@@ -126,7 +126,7 @@ test('whoever waits for the player stays where they are, and is nowhere while an
   expect(here.people()).toEqual([]);
 });
 
-test('whom one knows remembers the day, becomes a friend, and forgives no killing', () => {
+test('a person remembers the last meeting, becomes a friend, and never forgives a killing', () => {
   const people = new Acquaintances();
   const told = (day: number) => {
     const card = people.meet('anna', day);
@@ -145,7 +145,7 @@ test('whom one knows remembers the day, becomes a friend, and forgives no killin
   expect(personCardText({ fate: 'died', standing: 'friend', days: 3 })).toBe('Fell fighting at your side.');
 });
 
-test('some of the people around come for a few days, sleep at an inn, and others come after them', () => {
+test('people from nearby towns visit for a few days, sleep at an inn, and are replaced by others', () => {
   const residents = ['a', 'b', 'c', 'd', 'e', 'f', 'g'].map((id) => somebody(id, { home: 5, work: 7 }));
   const around = [1, 2, 3, 4].map((mapId) => ({
     mapId,
@@ -171,7 +171,7 @@ test('some of the people around come for a few days, sleep at an inn, and others
   expect(here.find(first[0]!.id)).toBeNull();
 });
 
-test('a quest that has lost its house finds another like it, and always the same', () => {
+test('a quest whose building is gone gets a similar one, and always the same', () => {
   const lost = { mapId: 500, oldKey: 9, oldType: BUILDING.House2 };
   const houses = [5, 3, 4].map((buildingKey) => ({ buildingKey, buildingType: BUILDING.House2 }));
   const inn = { buildingKey: 8, buildingType: BUILDING.Tavern };
@@ -187,7 +187,7 @@ test('a quest that has lost its house finds another like it, and always the same
 
 test.each([
   ['a guildsman in his own hall', { job: 'guildsman', work: 2, look: 'mageMan' }, 2],
-  ['a knight at court', { job: 'hand', look: 'knightWoman' }, 4],
+  ['finds a knight at court', { job: 'hand', look: 'knightWoman' }, 4],
   ['who serves a temple in the nearest one', { job: 'hand', work: 5, look: 'northManA' }, 5],
   ['a fighter without work in the nearest hall', { job: 'guest', look: 'fighterMan' }, 1],
   ['nobody who only works for somebody', { job: 'hand', work: 3, look: 'northManA' }, undefined],

@@ -1,4 +1,4 @@
-/** People from the towns around who have come for a few days: they lodge at an inn and see the place. */
+/** Visitors from nearby towns, who stay at an inn for a few days. */
 
 import { pick, type RandomSource, seededRandom } from '../../core/random';
 import type { Steps } from '../../core/steps';
@@ -8,15 +8,15 @@ import type { Resident } from './residents';
 export interface Neighbour {
   readonly mapId: number;
   readonly name: string;
-  /** Who lives there; a whole town takes a while to tell. */
+  /** Its residents. Takes several steps for a large town. */
   residents(): Steps<readonly Resident[]>;
 }
 
-/** Days until those who came have gone and others are here. */
+/** Days until there are new visitors. */
 export const STAY_DAYS = 4;
 const MOST_OF_A_TOWN = 3;
 
-/** `inns` are the keys of the buildings that take guests. */
+/** `inns` are the keys of buildings with rooms for guests. */
 export function* visitorsOf(
   mapId: number,
   inns: readonly number[],
@@ -46,7 +46,7 @@ export function* visitorsOf(
   return crews;
 }
 
-/** So many of them, none twice. */
+/** Draws `count` different entries. */
 function draw<T>(random: RandomSource, from: readonly T[], count: number): T[] {
   const left = [...from];
   return Array.from({ length: Math.min(count, left.length) }, () =>

@@ -1,4 +1,4 @@
-/** A way that somebody walks along: its corners, and how far along the way each of them lies. */
+/** A path: its points, and the distance from the start to each of them. */
 
 export type PathPoint = readonly [x: number, z: number];
 
@@ -24,7 +24,7 @@ export function walkingPath(pts: readonly PathPoint[]): WalkingPath {
   return { pts, cum, len };
 }
 
-/** The point that lies at a share of a way, from 0 to 1. */
+/** The point at a fraction of a path, from 0 to 1. */
 export function pointAtFraction(
   points: readonly PathPoint[],
   fraction: number,
@@ -34,7 +34,7 @@ export function pointAtFraction(
   return { x, z };
 }
 
-/** Where one is after walking that far, and which way one looks. Whoever asks every frame hands in the answer to fill. */
+/** Position and yaw after a distance on the path. Pass `into` in code that runs every frame, to avoid allocations. */
 export function pointAlongPath(
   { pts, cum, len }: WalkingPath,
   distance: number,

@@ -36,6 +36,6 @@ it.each([
   expect([archive, turnedBy(coat)]).toEqual([summer.archive, season]);
   const [turned] = new TurnedPlants(summer, season).getRecord(record).frames;
   expect([Math.floor(turned!.data![0]! / SHADES), turned!.data![1]]).toEqual([ramp, MASK_INDEX]);
-  // What lies in the shade stays there.
+  // Shaded leaves stay dark.
   expect(turned!.data![2]! % SHADES).toBeLessThan(3);
 });

@@ -1,4 +1,4 @@
-/** What spring and autumn make of the leaves: nobody paints those pictures, they are the summer's in other colours. */
+/** Plants in spring and autumn: the summer textures with other colours. */
 
 import { withIndices } from '../../assets/bitmaps';
 import { type Bitmap, MASK_INDEX, type TextureArchive, type TextureRecord } from '../../assets/records';
@@ -10,7 +10,7 @@ import { clamp } from '../../core/maths/scalar';
 import { monthAt, seasonAt } from '../../land/weather/season';
 import { coatedArchive } from '../towns/coats';
 
-/** How plants look; the ground under them knows summer and winter only. */
+/** Seasons of plants. The ground has only summer and winter. */
 export type Foliage = Season | 'spring' | 'autumn';
 
 const FIRST_AUTUMN_MONTH = 8;
@@ -24,15 +24,15 @@ export function foliageAt(minutes: number): Foliage {
   return month >= FIRST_AUTUMN_MONTH ? 'autumn' : season;
 }
 
-/** As coats are numbered, beyond all that people wear. */
+/** Numbers of these colours, which continue those of `coats`. */
 const COATS = { spring: 20, autumn: 21 } as const;
 type Turned = keyof typeof COATS;
 
-/** Where winter leaves everything green, nothing turns. */
+/** Plants of climates without a winter never change. */
 const isMild = (climate: number): boolean =>
   natureArchive(climate, 'winter') === natureArchive(climate, 'summer');
 
-/** The archive of a climate's plants. */
+/** Archive of a climate's plants in a season. */
 export function plantArchive(climate: number, foliage: Foliage): number {
   if (foliage === 'summer' || foliage === 'winter') return natureArchive(climate, foliage);
   const summer = natureArchive(climate, 'summer');
@@ -45,10 +45,10 @@ export const turnedBy = (coat: number): Turned | undefined =>
 // --- Colours
 
 const LEAVES: readonly Ramp[] = [RAMP.grass, RAMP.olive];
-/** From this shade on a leaf lies in the sun. */
+/** Shades from here on are sunlit leaves. */
 const SUNNY = 7;
 
-/** What leaves become in the shade and in the sun, and by how many shades lighter. */
+/** New ramps for shaded and for sunlit leaves, and the number of shades by which they become lighter. */
 type Colours = readonly [shade: Ramp, sun: Ramp, lighter: number];
 
 const FRESH: Colours = [RAMP.grass, RAMP.grass, 1];
@@ -71,7 +71,7 @@ const BUSH_COLOURS: Readonly<Record<Turned, readonly (Colours | null)[]>> = {
   autumn: [null, RUSTY, [RAMP.gold, RAMP.gold, 0]],
 };
 
-/** Null for what stays as it is. */
+/** Null for plants that do not change. */
 function coloursOf(climate: number, record: number, turned: Turned): Colours | null {
   if (record < FIRST_BUSH) return null;
   if (record < FIRST_ROCK) {
@@ -93,7 +93,7 @@ function coloured(picture: Bitmap, [shady, sunny, lighter]: Colours): Bitmap {
   return withIndices(picture, data);
 }
 
-/** A climate's summer plants as they stand in spring or autumn. */
+/** A climate's summer plants in the colours of spring or autumn. */
 export class TurnedPlants implements TextureArchive {
   readonly archive: number;
   readonly #climate: number;

@@ -5,7 +5,7 @@ import { herdsOn } from './herds';
 const seen = (climate: number, hour: number) =>
   Array.from({ length: 120 }, (_, px) => herdsOn(px, 40, climate, 8 * 1440 + hour * 60)).flat();
 
-test('beasts keep to their own land and hours, and everybody finds the same ones', () => {
+test('animals appear in their climates and hours, the same on every machine', () => {
   const woods = seen(CLIMATE.Woodlands, 12);
   expect(woods.length).toBeGreaterThan(40);
   expect(new Set(woods.map(({ animal }) => animal))).toEqual(new Set(['deer', 'hare']));

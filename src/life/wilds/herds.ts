@@ -1,4 +1,4 @@
-/** Which animals keep to which map pixel: the same for everybody who comes by on that day. */
+/** Herds of wild animals on each map pixel and day, the same for all players. */
 
 import source from '../../../data/tables/wildAnimals.csv?raw';
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -32,14 +32,14 @@ export interface Herd {
   readonly z: number;
 }
 
-/** They sleep hidden, from late in the evening until early in the morning. */
+/** Hours between which animals are visible. */
 const AWAKE = { from: 5, to: 21 } as const;
-/** Hours in which the shy ones come out. */
+/** Hours in which shy animals appear. */
 const DUSKS = [
   [5, 8],
   [17, 21],
 ] as const;
-/** From the map pixel's edge. */
+/** Minimum distance from the map pixel's edge in metres. */
 const MARGIN = 60;
 
 export function herdsOn(px: number, py: number, climate: number, minutes: number): readonly Herd[] {
