@@ -1,4 +1,4 @@
-/** What a piece of armour keeps off: its metal's worth, and what its kind is better or worse than others. */
+/** Armour value of an item: its material's, plus the difference of its kind. */
 
 import type { ItemRecord } from './item';
 import { armorMaterialValue } from './materials';

@@ -1,4 +1,4 @@
-/** The great things of which there is one each, and what powers an enchanted thing may have. */
+/** Artifacts, and the powers that enchanted items can have. */
 
 import artifactsSource from '../../../data/tables/artifacts.csv?raw';
 import enchantmentsSource from '../../../data/tables/enchantments.csv?raw';
@@ -29,7 +29,7 @@ const powerColumns = {
 };
 export type PowerRow = Row<typeof powerColumns>;
 
-/** By number, which an enchantment has as its type. */
+/** The index is the `type` of an enchantment. */
 export const POWERS: readonly PowerRow[] = readNumbered('enchantments', enchantmentsSource, powerColumns);
 
 export function powerType(key: string): number {
@@ -54,7 +54,7 @@ const rows = readTable('artifacts', artifactsSource, {
 
 export interface Artifact {
   readonly index: number;
-  /** Template of the kind that it is used as; its own where it is like nothing else. */
+  /** Template of the ordinary item that it works like; its own if there is none. */
   readonly like: number;
   readonly material: string | null;
   readonly powers: readonly Enchantment[];
@@ -75,7 +75,7 @@ export function artifactOf(item: ItemRecord): Artifact | undefined {
     : undefined;
 }
 
-/** The kind that a thing is used as: its own, but for artifacts. */
+/** The template that decides how an item is used: for an artifact, that of the ordinary item it is like. */
 export function usedAs(item: ItemRecord): number {
   return artifactOf(item)?.like ?? item.templateIndex;
 }

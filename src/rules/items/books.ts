@@ -1,4 +1,4 @@
-/** The books one may find: each item's `message` is the number of its text in the data folder. */
+/** Books in the game. An item's `message` is the number of its text in the data folder. */
 
 import booksSource from '../../../data/tables/books.csv?raw';
 import { pick, type RandomSource } from '../../core/random';

@@ -8,7 +8,7 @@ import { layDownGold, pickUp } from './pack';
 import { templateNamed } from './templates';
 import { burden, carriedWeight, isHeldByGold, itemWeight } from './weight';
 
-it('takes of a stack as many as the back still bears', () => {
+it('takes as much of a stack as the carrying limit allows', () => {
   const entity = testCharacter();
   const room = entityMaxEncumbrance(entity) - carriedWeight(entity);
   const tents = makeItem(templateNamed('Tent').index, 40);
@@ -17,7 +17,7 @@ it('takes of a stack as many as the back still bears', () => {
   expect(planCarryTransfer(entity, tents, 2)).toEqual({ amount: 2, short: false });
 });
 
-it('a wagon is had with a cart, and is full some day', () => {
+it('a wagon needs a cart, and has a weight limit', () => {
   const entity = testCharacter();
   expect(hasWagon(entity)).toBe(false);
   entity.items.push(makeByName('Cart'));
@@ -26,7 +26,7 @@ it('a wagon is had with a cart, and is full some day', () => {
   expect(planWagonTransfer([tents], makeByName('Tent')).amount).toBe(0);
 });
 
-it('whom gold holds to the spot can lay some down, and take it up again', () => {
+it('a character who cannot walk because of gold can put some down and pick it up again', () => {
   const rich = testCharacter({ gold: 40_000 });
   expect(isHeldByGold(rich)).toBe(true);
   const ground: ItemRecord[] = [];

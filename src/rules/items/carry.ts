@@ -1,4 +1,4 @@
-/** How much more one can take up: a back bears so much, a wagon so much. */
+/** Weight limits: how much more a character or a wagon can take. */
 
 import { entityMaxEncumbrance } from '../combat/characterValues';
 import type { Entity } from '../entity';
@@ -7,7 +7,7 @@ import { countOf } from './stacks';
 import { templateNamed } from './templates';
 import { carriedWeight, itemWeight, weightOf } from './weight';
 
-/** Kilograms that a wagon holds. */
+/** Kilograms. */
 export const WAGON_CAPACITY = 750;
 const CART = templateNamed('Cart').index;
 
@@ -15,31 +15,31 @@ export const isWagon = ({ templateIndex }: ItemRecord): boolean => templateIndex
 export const hasWagon = ({ items }: Entity): boolean => items.some(isWagon);
 
 export interface CarryPlan {
-  /** How many of the wished number can be taken; 0 when not even one. */
+  /** How many of the requested number fit; may be 0. */
   readonly amount: number;
-  /** Fewer than were wished. */
+  /** Not all of them fit. */
   readonly short: boolean;
 }
 
 function plan(item: ItemRecord, wished: number, room: number): CarryPlan {
   const each = itemWeight(item) / countOf(item);
-  // A hair more than fits still fits: sums of weights are never quite round.
+  // Tolerance for rounding errors in sums of weights.
   const most = each > 0 ? Math.max(0, Math.floor((room + 1e-6) / each)) : wished;
   return { amount: Math.min(wished, most), short: most < wished };
 }
 
-/** How many of a stack an entity can still take upon itself. */
+/** How many of a stack an entity can still carry. */
 export const planCarryTransfer = (entity: Entity, item: ItemRecord, wished = countOf(item)): CarryPlan =>
   plan(item, wished, entityMaxEncumbrance(entity) - carriedWeight(entity));
 
-/** How many of a stack still fit into a wagon. */
+/** How many of a stack still fit into the wagon. */
 export const planWagonTransfer = (
   wagon: readonly ItemRecord[],
   item: ItemRecord,
   wished = countOf(item),
 ): CarryPlan => plan(item, wished, WAGON_CAPACITY - weightOf(wagon));
 
-/** Whether an entity can take all of this upon itself, once it has given that away. */
+/** Whether an entity can carry the items of a trade, after giving its own. */
 export const canCarry = (
   entity: Entity,
   gets: readonly ItemRecord[],

@@ -5,7 +5,7 @@ import { compareWorn, type Figure } from './compare';
 import { equipItem } from './equip';
 import { makeByName } from './makeItem';
 
-/** Who bears an iron blade and a shield, and what is tried on. */
+/** The wearer has an iron blade and a shield; these are the items to compare. */
 const things = Object.fromEntries(
   ['Iron:Broadsword', 'Iron:Round Shield', 'Steel:Greatsword', 'Steel:Helm', 'Ring'].map((name) => [
     name,
@@ -17,7 +17,7 @@ it.each<[what: string, up: Figure[], down: Figure[]]>([
   ['Steel:Helm', ['armour'], []],
   ['Steel:Greatsword', ['damage'], ['blows', 'armour']],
   ['Ring', ['strength'], []],
-])('wearing %s changes what it should, and nobody has put it on yet', (what, up, down) => {
+])('compares %s without putting it on', (what, up, down) => {
   const [blade, shield] = [things['Iron:Broadsword']!, things['Iron:Round Shield']!];
   const wearer = testCharacter({ items: [blade, shield] });
   for (const item of wearer.items) equipItem(wearer, item);

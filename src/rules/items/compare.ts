@@ -1,4 +1,4 @@
-/** What would change for somebody who put a thing on, figure by figure. */
+/** Compares an item with what the character wears, figure by figure. */
 
 import { attributeOf, skillOf } from '../character/attributes';
 import { meanArmourValue } from '../combat/body';
@@ -19,7 +19,7 @@ export interface Change {
   readonly then: number;
 }
 
-/** In the order in which they are told; a figure stands with as many decimals as it needs. */
+/** In display order. Figures are rounded for display. */
 function figuresOf(entity: Entity, weapon: ItemRecord | null, fights: boolean): Map<Figure, number> {
   const { min, max } = damageSpan(entity, { weapon });
   const blows: [Figure, number][] = [
@@ -39,8 +39,8 @@ function figuresOf(entity: Entity, weapon: ItemRecord | null, fights: boolean): 
 }
 
 /**
- * The figures that wearing a thing changes, tried on a copy of the wearer; null for what is worn already or cannot be
- * worn. `weapon` is what the wearer strikes with now.
+ * How the character's figures would change if it wore the item, tried on a copy. Null if it is worn already
+ * or cannot be worn. `weapon` is the weapon in use.
  */
 export function compareWorn(
   wearer: Entity,

@@ -1,14 +1,14 @@
-/** How whole a thing is: what it starts with, what a fight takes, what a repair gives back. */
+/** Condition of items: the initial value, wear and repair. */
 
 import type { ItemGroup, ItemRecord } from './item';
 import { ARMOR_MATERIAL, armourMaterial, materialOf } from './materials';
 import { templateOf } from './templates';
 
-/** Condition of every new iron weapon whose kind names none of its own. */
+/** Condition of a new iron weapon whose template has none. */
 const WEAPON_CONDITION = 600;
-/** The factor that leaves a condition as it is. */
+/** Materials give the condition in quarters: 4 leaves it unchanged. */
 const NEUTRAL_FACTOR = 4;
-/** What a thing that broke long ago is worth today, of its full condition. */
+/** Fraction of the condition that a broken item from an old save gets. */
 const BROKEN_FRACTION = 0.1;
 
 export const ARROW = 131;
@@ -26,7 +26,7 @@ const BREAKING_GROUPS: readonly ItemGroup[] = ['Weapons', 'Armor'];
 export const isArrow = (item: ItemRecord): boolean =>
   item.group === 'Weapons' && item.templateIndex === ARROW;
 
-/** A thing that one wears or wields, and that wears out. */
+/** Whether an item is worn or wielded and wears out. */
 export function keepsCondition(item: ItemRecord): boolean {
   return WEARING_GROUPS.includes(item.group);
 }
@@ -37,13 +37,13 @@ function newCondition(item: ItemRecord): number {
   const base = template && item.group === 'Weapons' && ownPoints === 0 ? WEAPON_CONDITION : ownPoints;
   const code = item.material;
   if (code === undefined || base <= 0) return base;
-  // Leather and chain have no twin among the weapon metals: they keep the kind's own condition.
+  // Leather and chain do not exist as weapon materials: they keep the template's condition.
   if (item.group === 'Armor' && (armourMaterial(code)?.armour ?? 0) < ARMOR_MATERIAL.Iron) return base;
   if (item.group !== 'Weapons' && item.group !== 'Armor') return base;
   return Math.trunc((base * (materialOf(item)?.condition ?? NEUTRAL_FACTOR)) / NEUTRAL_FACTOR);
 }
 
-/** Gives a new thing its full condition; one that has a condition keeps it. */
+/** Gives a new item its full condition, unless it has one. */
 export function initItemCondition(item: ItemRecord): ItemRecord {
   if ((item.maxCondition !== undefined && item.maxCondition !== null) || Object.isFrozen(item)) return item;
   const condition = newCondition(item);
@@ -52,7 +52,7 @@ export function initItemCondition(item: ItemRecord): ItemRecord {
   return item;
 }
 
-/** Gives the things of an older save the condition they lack; answers how many it changed. */
+/** Adds missing conditions to items of an older save. Returns the number of items changed. */
 export function migrateItemConditions(items: unknown): number {
   if (!Array.isArray(items)) return 0;
   let changed = 0;
@@ -74,7 +74,7 @@ export function isBroken(item: ItemRecord): boolean {
   return (item.maxCondition ?? 0) > 0 && (item.currentCondition ?? 0) <= 0;
 }
 
-/** Takes condition off a thing; answers whether this broke it. */
+/** Reduces an item's condition; true if this broke it. */
 export function wearOut(item: ItemRecord, amount: number): boolean {
   const before = item.currentCondition ?? 0;
   if (before <= 0 || (item.maxCondition ?? 0) <= 0) return false;
@@ -96,7 +96,7 @@ const CONDITION_WORDS = [
 ] as const;
 export type ConditionWord = (typeof CONDITION_WORDS)[number][1];
 
-/** How a thing looks to whoever picks it up; nothing for what never wears. */
+/** The word for an item's condition; null if it does not wear. */
 export function conditionWord(item: ItemRecord): ConditionWord | null {
   const full = item.maxCondition ?? 0;
   if (full <= 0 || isArrow(item)) return null;

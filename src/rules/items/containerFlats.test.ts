@@ -6,8 +6,8 @@ test.each([
   ['a chest of drawers', 41_003, true],
   ['a table', 41_005, false],
   ['what stands in the next archive', 41_150, false],
-])('%s holds things: %s %s', (_, id, holds) => expect(isContainerFlat(id)).toBe(holds));
+])('%s is a container: %s %s', (_, id, holds) => expect(isContainerFlat(id)).toBe(holds));
 
-test('a picture beyond the hundredth is no cupboard of another archive', () => {
+test('a record above 99 is not taken for a container of the next archive', () => {
   expect(holdsThings({ archive: 417, record: 100 })).toBe(false);
 });

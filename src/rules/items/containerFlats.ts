@@ -1,4 +1,7 @@
-/** Which pictures hold things: chests, heaps and cupboards of this game, and the furniture that older folders have for it. */
+/**
+ * Which sprites are containers: the game's own chests, heaps and cupboards, and furniture in older data
+ * folders.
+ */
 
 import { LOOT_ARCHIVE } from '../../core/codes/textures';
 
@@ -6,7 +9,7 @@ const FURNITURE = 410;
 const CUPBOARDS = 418;
 const OPENS: readonly number[] = [3, 4, 7, 8, 27, 32, 33, 34, 35, 37, 38, 50, 51];
 
-/** One number for a picture, where archives have no more than a hundred. */
+/** One number for archive and record, for archives with at most 100 records. */
 const flatId = (archive: number, record: number): number => archive * 100 + record;
 export const flatRecordOf = (id: number): number => id % 100;
 

@@ -1,22 +1,22 @@
-/** Things from the pack that are laid out to be looked at: each shows as the picture of itself. */
+/** Items that the player places as decoration. */
 
 import type { ItemRecord } from './item';
 import { itemWorldTexture, templateOf } from './templates';
 
-/** A picture that stands by itself: archive and record. */
+/** Archive and record of a sprite. */
 export type FlatRef = readonly [archive: number, record: number];
 
 export interface ItemPlacement {
   readonly flat: FlatRef;
-  /** What is laid out gives no light. */
+  /** Placed items give no light. */
   readonly light: null;
   readonly item: ItemRecord;
 }
 
-/** Money, deeds and beasts are no ornaments. */
+/** Groups that cannot be placed. */
 const KEPT_OUT: readonly string[] = ['Currency', 'Deeds', 'Transportation', 'QuestItems'];
 
-/** How a thing is laid out, or null for what stays in the pack; `choice` shows it as another picture. */
+/** How an item is placed; null if it cannot be. `choice` overrides its sprite. */
 export function itemDecorPlacement(item: ItemRecord | null, choice?: FlatRef): ItemPlacement | null {
   if (!item || item.questItem || item.lent || typeof item.equipSlot === 'number') return null;
   if (!templateOf(item.templateIndex) || KEPT_OUT.includes(item.group)) return null;

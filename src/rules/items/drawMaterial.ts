@@ -1,13 +1,13 @@
-/** Draws what a found weapon or piece of armour is made of: the deeper the danger, the finer the metal. */
+/** Draws the material of a found weapon or armour: higher levels give better ones. */
 
 import { pickWeighted, type RandomSource } from '../../core/random';
 import { MATERIALS } from './materials';
 
-/** Luck away from average shifts the level that finds are drawn for: so many points for one level. */
+/** Points of luck above or below the average that count as one level. */
 const LUCK_PER_LEVEL = 20;
 const AVERAGE_LUCK = 50;
 
-/** The code of a material, for a danger of a level and a finder's luck. */
+/** Returns the code of a material. */
 export function drawMaterial(
   use: 'weapon' | 'armour',
   level: number,

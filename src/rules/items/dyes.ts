@@ -28,15 +28,15 @@ export const DYES = {
   Ebony: 19,
   Orcish: 20,
   Daedric: 21,
-  /** The colours of the picture itself. */
+  /** The sprite's own colours. */
   Unchanged: 99,
 } as const;
 export type DyeName = keyof typeof DYES;
 
-/** The colours that clothes are sold in. */
+/** The colours in which clothes are sold. */
 export const CLOTH_DYES: readonly number[] = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9];
 
-/** The ramp that a dye puts in place of the picture's own, and by how many shades it is lighter. */
+/** The colour ramp of each dye, and how many shades lighter it is. */
 const DYE_RAMPS: Readonly<Record<number, readonly [ramp: Ramp, lighter: number]>> = {
   [DYES.Red]: [RAMP.red, 0],
   [DYES.Blue]: [RAMP.blue, 0],
@@ -62,14 +62,14 @@ const DYE_RAMPS: Readonly<Record<number, readonly [ramp: Ramp, lighter: number]>
   [DYES.Daedric]: [RAMP.red, -2],
 };
 
-/** The same for what has its colours by ramps; null for one that keeps its own. */
+/** The same for renderers that recolour by ramps; null if the dye changes nothing. */
 export function dyeOf(dye: number): Dye | null {
   const [to, lighter] = DYE_RAMPS[dye] ?? [];
   return to === undefined || lighter === undefined ? null : { from: replacedBy(dye), to, lighter };
 }
 const replacedBy = (dye: number): Ramp => (dye >= DYES.Leather ? METAL_RAMP : CLOTH_RAMP);
 
-/** The picture of a thing in that colour; what is neither its cloth nor its metal stays as it is. */
+/** Recolours an item's picture. Only its cloth or metal changes. */
 export function dyePicture(picture: Bitmap, dye: number): Bitmap {
   const [ramp, lighter] = DYE_RAMPS[dye] ?? [];
   if (ramp === undefined || lighter === undefined || !picture.data) return picture;

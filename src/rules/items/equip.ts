@@ -1,4 +1,4 @@
-/** Wearing and wielding: which slot a thing takes, what has to come off for it, and what a class refuses. */
+/** Equipment: which slots an item takes, what it replaces, and what a class cannot wear. */
 
 import type { Entity } from '../entity';
 import { reapplyHeldEnchantments } from '../magic/wornEffects';
@@ -11,7 +11,7 @@ import { materialOf } from './materials';
 import { templateOf } from './templates';
 import { isBow, isShield, isTwoHanded, weaponKind } from './weapons';
 
-/** The slots a thing may take, best first; none for what is only carried. */
+/** Possible slots, best first; empty if the item cannot be worn. */
 export function slotsFor(item: ItemRecord): readonly EquipSlot[] {
   const worn = templateOf(item.templateIndex)?.worn;
   if (!worn) return [];
@@ -22,14 +22,14 @@ export function slotsFor(item: ItemRecord): readonly EquipSlot[] {
 
 export type WearRefusal = 'notWorn' | 'broken' | 'forbidden' | 'tooSmall';
 
-/** Why an entity may not wear a thing; nothing when it may. */
+/** Why an entity cannot wear an item; null if it can. */
 export function wearRefusal(entity: Entity, item: ItemRecord): WearRefusal | null {
   if (slotsFor(item).length === 0) return 'notWorn';
   if (isBroken(item)) return 'broken';
-  // A giant's fingers do not close around a knife.
+  // Knives are too small for a giant's hands.
   if (entity.race === 'giant' && weaponKind(item)?.skill === 'ShortBlade') return 'tooSmall';
   const names = [
-    // A mage who shuns iron plate still carries an iron knife.
+    // A material is only forbidden for armour: a mage who may not wear iron can still use an iron knife.
     item.group === 'Armor' ? materialOf(item)?.name : undefined,
     weaponKind(item)?.skill,
     templateOf(usedAs(item))?.name.replaceAll(' ', ''),
@@ -37,7 +37,7 @@ export function wearRefusal(entity: Entity, item: ItemRecord): WearRefusal | nul
   return entity.career.forbids.some((word) => names.includes(word)) ? 'forbidden' : null;
 }
 
-/** Takes a thing off; answers whether it was worn. */
+/** Takes an item off; false if it was not worn. */
 export function unequipItem(entity: Entity, item: ItemRecord): boolean {
   const slot = entity.equip.slots.indexOf(item);
   item.equipSlot = null;
@@ -47,7 +47,7 @@ export function unequipItem(entity: Entity, item: ItemRecord): boolean {
   return true;
 }
 
-/** What has broken comes off; answers it. */
+/** Takes off all broken items and returns them. */
 export function takeOffBroken(entity: Entity): ItemRecord[] {
   const broken = entity.equip.slots.filter((item): item is ItemRecord => item !== null && isBroken(item));
   for (const item of broken) unequipItem(entity, item);
@@ -55,8 +55,8 @@ export function takeOffBroken(entity: Entity): ItemRecord[] {
 }
 
 /**
- * Puts on a thing from the entity's pack, into the given slot or the first free one that fits.
- * Answers what had to come off for it, or null when it cannot be worn.
+ * Puts on an item from the pack, into the given slot or the first suitable one. Returns the items that were
+ * taken off for it, or null if it cannot be worn.
  */
 export function equipItem(entity: Entity, item: ItemRecord, wanted?: EquipSlot): ItemRecord[] | null {
   const slots = slotsFor(item);
@@ -86,7 +86,7 @@ export function equipItem(entity: Entity, item: ItemRecord, wanted?: EquipSlot):
   return [...off];
 }
 
-/** Puts the worn things of a loaded entity back into their slots; a slot named twice goes to the first. */
+/** Fills the slots from the worn items after loading. If two items claim a slot, the first one gets it. */
 export function restoreEquipment(entity: Entity): void {
   entity.equip.slots.fill(null);
   for (const item of entity.items) {

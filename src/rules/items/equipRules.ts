@@ -1,4 +1,4 @@
-/** What worn things look like and what they are worth together. */
+/** Colours and total armour of worn items. */
 
 import { t } from '../../text/textManager';
 import { meanArmourValue, STRUCK_BODY_PARTS, struckBodyPartTable } from '../combat/body';
@@ -9,7 +9,7 @@ import { armourMaterial, weaponMaterial } from './materials';
 
 const isColour = (value: number | undefined): value is number => Number.isFinite(value);
 
-/** The colour in which a thing is drawn. */
+/** The dye of an item's picture. */
 export function itemDyeColor(item: ItemRecord | null | undefined): number {
   if (!item || item.artifact) return DYES.Unchanged;
   const { group, dyeColor, dye } = item;
@@ -24,12 +24,12 @@ export function itemDyeColor(item: ItemRecord | null | undefined): number {
 }
 
 export interface WornArmour {
-  /** With one decimal. */
+  /** Rounded to one decimal. */
   readonly figure: string;
   readonly title: string;
 }
 
-/** The armour that a blow meets on average, and how that is reckoned. */
+/** Average armour value over all hits, with an explanation for the tooltip. */
 export function wornArmour(entity: Entity): WornArmour {
   const figure = meanArmourValue(entity).toFixed(1);
   const parts = STRUCK_BODY_PARTS.map((name, part) => {

@@ -1,4 +1,4 @@
-/** The 27 places where one wears or holds something. The first seven are the parts of the body that a blow strikes. */
+/** The 27 equipment slots. The first seven are the body parts that a blow can hit. */
 
 export const SLOT = {
   Head: 0,
@@ -41,7 +41,7 @@ const PAIRS = {
   Charm: [SLOT.Charm0, SLOT.Charm1],
 } as const;
 
-/** Where a thing is worn or held, as the column `worn` of items.csv says it. */
+/** Where an item is worn or held: values of the column `worn` in items.csv. */
 export type WornAt = keyof typeof SLOT | keyof typeof PAIRS;
 export const WORN_AT = Object.keys({ ...SLOT, ...PAIRS }) as readonly WornAt[];
 export const slotsAt = (place: WornAt): readonly EquipSlot[] =>
@@ -58,7 +58,7 @@ export const BODY_SLOTS = [
   SLOT.Feet,
 ] as const;
 
-/** What lies over what on the paperdoll, from the skin outwards. */
+/** Drawing order on the paperdoll, from the innermost layer to the outermost. */
 export const OUTWARDS = [
   SLOT.Underclothes,
   SLOT.LegsClothes,

@@ -71,7 +71,7 @@ const SOURCES: Readonly<Record<string, () => readonly ItemRecord[]>> = {
   'a bank': () => [letter()],
 };
 
-describe.each(Object.entries(SOURCES))('what comes from %s', (_, source) => {
+describe.each(Object.entries(SOURCES))('items from %s', (_, source) => {
   const was = { ...switches };
   const items = () => {
     Object.assign(switches, { lootRarity: true, renown: 5 });
@@ -82,13 +82,13 @@ describe.each(Object.entries(SOURCES))('what comes from %s', (_, source) => {
   };
   const plain = (item: unknown) => JSON.parse(JSON.stringify(item));
 
-  it('is the same after saving and loading', () => {
+  it('are unchanged after saving and loading', () => {
     const owner = testCharacter();
     owner.items = [...items()];
     expect(loadCharacter(plain(writeCharacter(owner)))?.items).toEqual(plain(owner.items));
   });
 
-  it('is the same after a trade', () => {
+  it('are unchanged after a trade', () => {
     for (const item of items()) expect(readItemRecord(plain(item)), item.name).toEqual(plain(item));
   });
 });

@@ -1,4 +1,4 @@
-/** The item record: a plain record that lies in one list at a time and is saved with it. */
+/** The item record: plain data in exactly one list, which is saved with it. */
 
 import type { WornAt } from './equipSlots';
 
@@ -33,7 +33,7 @@ export const ITEM_GROUPS = [
   'MiscItems',
   'Currency',
 ] as const;
-/** The group's place in the list is its number in quests and data files. */
+/** The index of a group in ITEM_GROUPS is its number in quests and data files. */
 export type ItemGroup = (typeof ITEM_GROUPS)[number];
 
 export interface Enchantment {
@@ -48,7 +48,7 @@ export interface ItemRecord {
   group: ItemGroup;
   templateIndex: number;
   name: string;
-  /** Weapons: a weapon material. Armor: an armour material. */
+  /** Code of a weapon material for weapons, and of an armour material for armour. */
   material?: number;
   nativeMaterialValue?: number;
   dyeColor?: number;
@@ -56,24 +56,25 @@ export interface ItemRecord {
   variant?: number;
   artifact?: boolean;
   questItem?: boolean;
-  /** The running quest that it belongs to, and what the quest calls it. */
+  /** The active quest that it belongs to, and its symbol there. */
   quest?: {
     readonly uid: number;
-    readonly symbol: string /** It is to be put down somewhere. */;
+    readonly symbol: string;
+    /** The quest wants it to be dropped somewhere. */
     readonly drops?: true;
   };
-  /** Set while worn. */
+  /** Slot number while worn. */
   equipSlot?: number | null;
   maxCondition?: number | null;
   currentCondition?: number;
-  /** Absent means one. */
+  /** Absent means 1. */
   stackCount?: number;
-  /** Gold for one of them. */
+  /** Gold for a single one. */
   value: number;
   lent?: true | 'arms';
-  /** Who had it, and where. */
+  /** Previous owner and place of origin. */
   provenance?: { readonly from: string; readonly place: string };
-  /** Capacity of its own, in place of its kind's. */
+  /** Overrides the enchantment capacity of its kind. */
   enchantmentPoints?: number;
   enchantments?: readonly Enchantment[];
   customEnchantments?: readonly Enchantment[];
@@ -82,51 +83,51 @@ export interface ItemRecord {
   worldTextureArchive?: number;
   worldTextureRecord?: number;
   rarity?: Rarity;
-  /** Nobody has told yet what it can do. */
+  /** Its powers are not known yet. */
   unidentified?: boolean;
-  /** The poison on a blade, by number; the next wound takes it. */
+  /** Number of the poison on a weapon. The next wound uses it up. */
   poison?: number;
   affixes?: readonly { readonly id: string; readonly gem?: number }[];
   exalted?: boolean;
-  /** A weapon with a seal, which grows with its bearer's name in the shared world. */
+  /** A sealed weapon: its damage grows with the owner's renown in the shared world. */
   sealed?: boolean;
-  /** How often a line was changed, the line that was pressed in, and how often it was honed. */
+  /** How often an affix was replaced, the id of an added one, and how often the item was honed. */
   reforged?: number;
   imprint?: string;
   honed?: number;
   legendary?: string;
   foodStage?: number;
-  /** A light that was used before: game minutes for which it still burns. */
+  /** Game minutes left of a light source that was used before. */
   burnsFor?: number;
-  /** It lies somewhere and burns. */
+  /** A light source that was placed and is burning. */
   alight?: boolean;
-  /** Potion: percent by which it is stronger than its recipe. */
+  /** Potion: percent of extra strength. */
   potent?: number;
-  /** Made by hand: by whom, and how well, as a place in the qualities of crafts. */
+  /** Crafted items: the maker, and the index of the quality. */
   made?: { readonly by: string; readonly quality: number };
-  /** Potion: the key of its recipe. Book: its number. Recipe, letter, map: what it tells of. */
+  /** Potion: key of its recipe. Book: its number. Recipe, letter or map: its subject. */
   message?: string | number;
 }
 
-/** A kind of thing: what all its items share. */
+/** A kind of item: the data that all its items share. */
 export interface ItemTemplate {
   readonly index: number;
   readonly group: ItemGroup;
-  /** Number within the group, as quests name it. */
+  /** Number within the group, for quests. */
   readonly place: number;
   readonly name: string;
-  /** Kilograms; `weight` holds the same. */
+  /** Kilograms. `weight` has the same value. */
   readonly baseWeight: number;
   readonly weight: number;
-  /** Gold for a plain new one. */
+  /** Gold for a new one without material or enchantment. */
   readonly value: number;
-  /** Condition when new, before its material counts. */
+  /** Condition when new, before the material counts. */
   readonly hitPoints: number;
-  /** Enchantment it can carry, before its material counts. */
+  /** Enchantment capacity, before the material counts. */
   readonly enchantmentPoints: number;
-  /** Where it is worn or held; null for what is only carried. */
+  /** Where it is worn or held; null if it cannot be. */
   readonly worn: WornAt | null;
-  /** 1 found everywhere to 20 never found by chance. */
+  /** From 1, common, to 20, never found as random loot. */
   readonly rarity: number;
   readonly variants: number;
   readonly isIngredient: boolean;
@@ -137,13 +138,13 @@ export interface ItemTemplate {
   readonly worldTextureRecord?: number | undefined;
   readonly worldTexArchive?: number | undefined;
   readonly worldTexRecord?: number | undefined;
-  /** Set on kinds that mods add. */
+  /** Added by a mod. */
   readonly custom?: boolean;
-  /** The game's own kind as which one of a mod is drawn. */
+  /** For a mod's kind: template of the original kind with the same pictures. */
   readonly like?: number;
-  /** Points of armour more or less than its metal gives. */
+  /** Added to the armour value of its material. */
   readonly armour?: number;
-  /** A mod kind's own rule for how much enchantment its items carry. */
+  /** For a mod's kind: overrides the calculation of enchantment capacity. */
   readonly enchantmentPower?: (item: ItemRecord, rule: EnchantmentRule) => number;
 }
 

@@ -1,6 +1,6 @@
 /**
- * What each field of an item is. From this one table follow what a save keeps, what changes hands, what the service
- * takes for a different item, and which items keep a price of their own.
+ * What each field of an item means. This table decides what is saved, what is traded, when the service treats
+ * items as different, and which items keep a price of their own.
  */
 
 import * as v from 'valibot';

@@ -1,4 +1,4 @@
-/** Uses that features give to kinds of things: what is registered for a kind happens when one of it is used. */
+/** Uses of items that features register by template. */
 
 import type { ItemRecord } from './item';
 
@@ -18,7 +18,7 @@ export function registerItemUse(templateIndex: number, use: ItemUse): void {
   uses.set(templateIndex, use);
 }
 
-/** Uses a thing from the list that holds it; null when nothing was registered for it, or not now. */
+/** Uses an item from the list that contains it; null if its kind has no registered use, or none now. */
 export function useRegistered(item: ItemRecord, from: ItemRecord[]): UseAnswer | null {
   const use = uses.get(item.templateIndex);
   return use?.isUsable() ? use.use(item, from) : null;

@@ -43,7 +43,7 @@ describe('a stack', () => {
     expect(items).toHaveLength(merges ? 1 : 2);
   });
 
-  it('gives some and keeps the rest, and never more than it has', () => {
+  it('splits, and never gives more than it has', () => {
     const items = [makeArrows(10)];
     expect(takeFromList(items, items[0]!, 3)).toMatchObject({ stackCount: 3 });
     expect(items[0]).toMatchObject({ stackCount: 7 });
@@ -53,7 +53,7 @@ describe('a stack', () => {
   });
 });
 
-it('an arrow of a quest lies apart from others, and a repaired thing is as new', () => {
+it("a quest's arrow does not stack with others, and a repaired item has full condition", () => {
   const arrows = makeArrows(5);
   const items = [arrows];
   addItemToList(items, { ...makeArrows(1), questItem: true, quest: { uid: 1, symbol: '_arrow_' } });
@@ -64,14 +64,14 @@ it('an arrow of a quest lies apart from others, and a repaired thing is as new',
 });
 
 describe('condition', () => {
-  it('follows the material of arms and armour, but not of leather', () => {
+  it('depends on the material of weapons and armour, except for leather', () => {
     const steel = makeWeapon(index('Longsword'), 1);
     const iron = makeWeapon(index('Longsword'), 0);
     expect(steel.maxCondition! / iron.maxCondition!).toBeCloseTo(5 / 4);
     expect(makeArmour(index('Helm'), 0).maxCondition).toBe(templateOf(index('Helm'))?.hitPoints);
   });
 
-  it('comes back to the things of an older save', () => {
+  it('is added to the items of an older save', () => {
     const sword = (currentCondition: number) =>
       ({ ...makeByName('Longsword'), maxCondition: null, currentCondition }) as ItemRecord;
     const arrows = { ...makeArrows(5), maxCondition: null } as ItemRecord;
@@ -83,8 +83,8 @@ describe('condition', () => {
   });
 });
 
-describe('wearing', () => {
-  it('frees the hands that a weapon needs, and gives the magic of what comes off back', () => {
+describe('wearing an item', () => {
+  it('frees the hands that a weapon needs, and removes the enchantments of what comes off', () => {
     const ada = testCharacter();
     const buckler = { ...makeByName('Buckler'), enchantments: [{ type: 10, param: 10 }] };
     const [greatsword, dagger] = [makeByName('Greatsword'), makeByName('Dagger')];
@@ -102,14 +102,14 @@ describe('wearing', () => {
     ]);
   });
 
-  it('fills both places of a pair before it takes one off', () => {
+  it('fills both slots of a pair before it replaces one', () => {
     const ada = testCharacter();
     const rings = [makeByName('Ring'), makeByName('Ring'), makeByName('Ring')];
     ada.items.push(...rings);
     expect(rings.map((ring) => equipItem(ada, ring))).toEqual([[], [], [rings[0]]]);
   });
 
-  it('is refused what the class forbids, what is broken and what nobody wears', () => {
+  it('is refused if the class forbids it, or the item is broken or not wearable', () => {
     const mage = testCharacter({}, 'breton', 'Mage');
     const broken = { ...makeByName('Dagger'), currentCondition: 0 };
     const things = [
@@ -128,7 +128,7 @@ describe('wearing', () => {
     ]);
   });
 
-  it('ends when the thing leaves the pack', () => {
+  it('ends when the item leaves the pack', () => {
     const ada = testCharacter();
     const sword = makeByName('Longsword');
     ada.items.push(sword);
@@ -139,7 +139,7 @@ describe('wearing', () => {
   });
 });
 
-describe('a thing from outside', () => {
+describe('an item from outside', () => {
   const sword = makeByName('Steel:Longsword');
   it.each<[string, unknown]>([
     ['no record', 'sword'],
@@ -158,13 +158,13 @@ describe('a thing from outside', () => {
     expect(readItemRecord(raw)).toBeNull();
   });
 
-  it('comes in as a fresh record of known fields', () => {
+  it('becomes a new record with known fields only', () => {
     const raw = JSON.parse(JSON.stringify({ ...sword, equipSlot: 7, extra: { evil: 1 } }));
     const read = readItemRecord(raw);
     expect(read).toEqual(sword);
   });
 
-  it('of a save is mended, and kept when its mod is off', () => {
+  it('is repaired if it comes from a save, and kept if its mod is off', () => {
     const modThing = { group: 'UselessItems2', templateIndex: 1604, name: 'Keg', value: 3 };
     const items = loadItems([
       { ...sword, value: null },
@@ -180,7 +180,7 @@ describe('a thing from outside', () => {
   });
 });
 
-it('refreshes plain things from their kind and leaves stories, metals and stacks alone', () => {
+it('refreshing updates plain items and keeps named ones, materials and stacks', () => {
   const arrows = { ...makeArrows(12), name: 'Old Arrow', value: 99 };
   const sword = { ...makeByName('Steel:Longsword'), name: 'Grandmother' };
   const torch = { ...makeByName('Torch'), value: 77 };
@@ -188,7 +188,7 @@ it('refreshes plain things from their kind and leaves stories, metals and stacks
   expect([arrows.name, arrows.stackCount, sword.name, torch.value]).toEqual(['Arrow', 12, 'Grandmother', 77]);
 });
 
-it('takes in kinds of mods past the table, and the last word on each', () => {
+it('mods can add kinds after the end of the table, and the last registration counts', () => {
   const base = ITEM_TEMPLATES.length;
   const before = registerCustomTemplates();
   const kind = {

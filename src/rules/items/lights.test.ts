@@ -4,7 +4,7 @@ import { burnDown, burningLight, kindle, kindleAny, putOut, takeDown } from './l
 import { makeByName } from './makeItem';
 import { addItemToList, countOf } from './stacks';
 
-test('a torch burns up, and what is left of one that was put out burns first', () => {
+test('a torch burns down, and a partly burnt one is used first', () => {
   const ada = testCharacter();
   const torches = { ...makeByName('Torch'), stackCount: 2 };
   ada.items = [torches];
@@ -19,7 +19,7 @@ test('a torch burns up, and what is left of one that was put out burns first', (
   expect(ada.items).toEqual([]);
 });
 
-test('a lantern stays and drinks oil', () => {
+test('a lantern is kept and uses oil', () => {
   const ada = testCharacter();
   const lantern = makeByName('Lantern');
   ada.items = [lantern];
@@ -29,19 +29,19 @@ test('a lantern stays and drinks oil', () => {
   expect(ada.items).toEqual([lantern]);
 });
 
-test('a torch that is on a stack already burns once', () => {
+test('a torch that is put back on its stack burns only once', () => {
   const ada = testCharacter({ items: [{ ...makeByName('Torch'), burnsFor: 50 }] });
   const found = { ...makeByName('Torch'), burnsFor: 50 };
   const kept = addItemToList(ada.items, found);
   expect([kindle(ada, found), kindle(ada, kept), countOf(kept)]).toEqual(['noFuel', null, 1]);
 });
 
-test('whatever is taken out of the hand knows how long it burns, and nothing is lost for another light', () => {
+test('a light that is put away remembers its remaining time, and lighting another one loses nothing', () => {
   const ada = testCharacter({ items: [makeByName('Torch'), makeByName('Candle'), makeByName('Lantern')] });
   const [torch, candle, lantern] = ada.items;
   kindle(ada, torch!);
   burnDown(ada, 60);
-  // The candle burns instead: the torch goes back with what is left of it.
+  // Lighting the candle puts the torch back with its remaining time.
   kindle(ada, candle!);
   expect(ada.items.map(({ name, burnsFor }) => [name, burnsFor])).toEqual([
     ['Lantern', undefined],
@@ -49,7 +49,7 @@ test('whatever is taken out of the hand knows how long it burns, and nothing is 
   ]);
   kindle(ada, ada.items[1]!);
   expect(ada.light).toEqual({ kind: torch!.templateIndex, minutesLeft: 120, burning: true });
-  // A lantern keeps its oil.
+  // A lantern keeps the rest of its oil.
   lantern!.burnsFor = 30;
   expect([kindle(ada, lantern!), ada.light?.minutesLeft]).toEqual([null, 30]);
   const dropped = takeDown(ada);

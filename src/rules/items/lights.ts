@@ -1,4 +1,4 @@
-/** Torches, candles and lanterns: what burns in the hand or at the belt, and for how long. */
+/** Torches, candles and lanterns: which light is burning, and for how long. */
 
 import { isAffected } from '../character/attributes';
 import type { Entity } from '../entity';
@@ -8,13 +8,13 @@ import { addItemToList, takeFromList } from './stacks';
 import { templateNamed } from './templates';
 
 export interface LightKind {
-  /** Its template. */
+  /** Template index. */
   readonly index: number;
   /** Game minutes. */
   readonly lasts: number;
-  /** Metres that it lights. */
+  /** Light radius in metres. */
   readonly reach: number;
-  /** It is filled with this, and stays; others burn up. */
+  /** Template of its fuel; null if the light itself is used up. */
   readonly fuel: number | null;
 }
 
@@ -25,7 +25,7 @@ const kind = (name: string, lasts: number, reach: number, fuel?: string): LightK
   fuel: fuel === undefined ? null : templateNamed(fuel).index,
 });
 
-/** The brightest first: so they are reached for in the dark. */
+/** Brightest first: `kindleAny` uses this order. */
 const LIGHTS: readonly LightKind[] = [
   kind('Lantern', 480, 11, 'Lamp Oil'),
   kind('Torch', 180, 10),
@@ -37,26 +37,26 @@ export const lightKind = (index: number): LightKind | undefined =>
 
 export const givesLight = (item: ItemRecord): boolean => lightKind(item.templateIndex) !== undefined;
 
-/** What burns now; nothing while it is dark. */
+/** The light that is burning; null without one. */
 export function burningLight(entity: Entity): LightKind | null {
   const { light } = entity;
   return (light?.burning && lightKind(light.kind)) || null;
 }
 
-/** Metres that a spell of light shines, brighter than any flame. */
+/** Light radius of a light spell in metres, larger than any flame's. */
 const SPELL_REACH = 13;
 
-/** Metres that a spell lights around whoever carries it; 0 without one. */
+/** Light radius around the bearer of a light spell in metres; 0 without one. */
 export const spellLight = (entity: Entity): number => (isAffected(entity, 'light') ? SPELL_REACH : 0);
 
 export type KindleRefusal = 'noFuel';
 
-/** Takes the light out of the hand, as a thing again that knows how long it still burns; null without one. */
+/** Turns the carried light back into an item with its remaining time; null without one. */
 export function takeDown(entity: Entity): ItemRecord | null {
   const { light, items } = entity;
   const kind = light && lightKind(light.kind);
   if (!kind) return null;
-  // A lantern stays in the pack while it burns; anything else was used up.
+  // A lantern stays in the pack while it burns. Other lights were removed when lit.
   const own = items.find(({ templateIndex }) => templateIndex === kind.index);
   const item = kind.fuel === null ? makeItem(kind.index) : own && takeFromList(items, own, 1);
   if (!item) return null;
@@ -65,7 +65,7 @@ export function takeDown(entity: Entity): ItemRecord | null {
   return item;
 }
 
-/** Minutes that a thing burns which is lit now; null when there is nothing to burn. */
+/** Takes the fuel for lighting an item. Returns its game minutes, or null if there is none. */
 function fuelFor({ items }: Entity, item: ItemRecord, { fuel, lasts }: LightKind): number | null {
   const { burnsFor } = item;
   if (burnsFor && fuel !== null) {
@@ -76,7 +76,10 @@ function fuelFor({ items }: Entity, item: ItemRecord, { fuel, lasts }: LightKind
   return burns && takeFromList(items, burns, 1) ? (burnsFor ?? lasts) : null;
 }
 
-/** Lights a thing of the pack; what was left of the last one of its kind burns first, and of another kind is kept. */
+/**
+ * Lights an item from the pack. A partly burnt light of the same kind continues; one of another kind goes
+ * back to the pack with its remaining time.
+ */
 export function kindle(entity: Entity, item: ItemRecord): KindleRefusal | null {
   const light = lightKind(item.templateIndex);
   if (!light) return 'noFuel';
@@ -89,7 +92,7 @@ export function kindle(entity: Entity, item: ItemRecord): KindleRefusal | null {
   return null;
 }
 
-/** Lights whatever is at hand; answers whether anything was. */
+/** Lights the carried light, or the brightest one in the pack; false if there is none. */
 export function kindleAny(entity: Entity): boolean {
   if (entity.light && entity.light.minutesLeft > 0) {
     entity.light.burning = true;
@@ -105,7 +108,7 @@ export function putOut(entity: Entity): void {
   if (entity.light) entity.light.burning = false;
 }
 
-/** Lets it burn; answers whether it has just gone out. */
+/** Burns the light down by some game minutes; true if it has just gone out. */
 export function burnDown(entity: Entity, minutes: number): boolean {
   const { light } = entity;
   if (!light?.burning) return false;

@@ -1,4 +1,4 @@
-/** Makes things: each factory gives a whole record, with its condition, its worth and its name. */
+/** Item factories. Each returns a complete record with condition, value and name. */
 
 import { pick, type RandomSource } from '../../core/random';
 import { ARTIFACTS, type Artifact } from './artifacts';
@@ -14,7 +14,7 @@ function kind(index: number): ItemTemplate {
   return template;
 }
 
-/** A plain thing of a kind; `count` makes a stack. */
+/** A plain item of a kind; `count` makes a stack. */
 export function makeItem(index: number, count = 1): ItemRecord {
   const template = kind(index);
   const item: ItemRecord = {
@@ -49,7 +49,7 @@ export function makeArmour(index: number, material: number): ItemRecord {
   return madeOf(index, material, armourMaterial(material));
 }
 
-/** Arrows are iron and never told apart. */
+/** Arrows have no material, so that all of them stack. */
 export function makeArrows(count: number): ItemRecord {
   return makeItem(templateNamed('Arrow').index, count);
 }
@@ -72,7 +72,7 @@ export function makeGold(amount: number): ItemRecord {
   return makeItem(templateNamed('Gold Pieces').index, amount);
 }
 
-/** A thing by the names of tables: `Broadsword`, or with its material as `Steel:Broadsword`. */
+/** An item by its English name, with an optional material: `Broadsword` or `Steel:Broadsword`. */
 export function makeByName(name: string): ItemRecord {
   const [material, bare] = name.includes(':') ? name.split(':') : [undefined, name];
   const template = templateNamed(bare ?? '');

@@ -1,4 +1,4 @@
-/** Maps that somebody has drawn by hand: each shows one place that stands on no other. */
+/** Hand-drawn maps: each reveals one place. */
 
 import type { ItemRecord } from './item';
 import { templateNamed } from './templates';

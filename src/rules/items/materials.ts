@@ -1,4 +1,4 @@
-/** What weapons and armour are made of, and what that does. */
+/** Materials of weapons and armour, and their effects. */
 
 import materialsSource from '../../../data/tables/materials.csv?raw';
 import { number, oneOf, optional, type Row, readTable, text, whole } from '../../core/table';
@@ -61,16 +61,16 @@ export function weaponMaterial(code: number | undefined): Material | undefined {
   return MATERIALS.find((material) => material.weapon === code);
 }
 
-/** The material of a weapon or a piece of armour; nothing for other things. */
+/** The material of a weapon or armour; undefined for other items. */
 export function materialOf(item: ItemRecord): Material | undefined {
   const code = item.material ?? item.nativeMaterialValue;
   if (code === undefined) return undefined;
   if (item.group === 'Weapons') return weaponMaterial(code);
-  // Artifacts of either kind count by the armour codes, which name every material.
+  // Artifacts use the armour codes, which include every material.
   return item.group === 'Armor' || item.group === 'Artifacts' ? armourMaterial(code) : undefined;
 }
 
-/** Armour value that a material gives; 0 for none. */
+/** Armour value of a material; 0 for none. */
 export function armorMaterialValue(code: number | undefined): number {
   return armourMaterial(code)?.protection ?? 0;
 }

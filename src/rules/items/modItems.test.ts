@@ -11,7 +11,7 @@ import { drawnAs, templateNamed } from './templates';
 
 const LIGHT_CUIRASS = 1010;
 
-it("a mod's things are found, worn and drunk like the game's own, once the mod is on", () => {
+it("items of an active mod are found, worn and drunk like the game's own", () => {
   const random = seededRandom(2);
   const finds = (draw: typeof drawArmour) =>
     new Set(

@@ -1,4 +1,4 @@
-/** The kinds of things that mods add: each is worn, wielded and drawn as one of the game's own. */
+/** Items of the mods. Each is worn, used and drawn like one of the game's own. */
 
 import modItemsSource from '../../../data/tables/modItems.csv?raw';
 import { type Cell, number, oneOf, optional, readTable, span, text, whole } from '../../core/table';
@@ -23,7 +23,7 @@ const MOD_ITEMS = readTable('modItems', modItemsSource, {
 });
 
 const PARALYSIS = '2,2';
-/** Cures every ailment at once: an effect and its subject, as numbers. */
+/** Cures several ailments at once. The ids are an effect type and its subtype. */
 const PURIFICATION: ModPotion = {
   id: 'purification',
   displayName: 'Potion of Purification',
@@ -35,7 +35,7 @@ const PURIFICATION: ModPotion = {
 const ALCHEMISTS = { mod: 'roleplayRealismItems', setting: 'alchemistPotions' } as const;
 const REALISM = { mod: 'roleplayRealism', setting: 'purificationPotion' } as const;
 
-/** Adds the kinds of all mods that are on. */
+/** Registers the items of all active mods. */
 export function bringModItems(isOn: (mod: string, setting: string) => boolean): void {
   const curesPoison = !isOn(REALISM.mod, 'Enabled') || isOn(REALISM.mod, REALISM.setting);
   if (isOn(ALCHEMISTS.mod, ALCHEMISTS.setting))

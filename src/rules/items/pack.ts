@@ -1,4 +1,4 @@
-/** Things on their way: into a pack, out of it, onto the ground, into a chest. Worn things come off first. */
+/** Moves items: into a pack, out of it, onto the ground, into a chest. Worn items are taken off first. */
 
 import type { Entity } from '../entity';
 import { unequipItem } from './equip';
@@ -6,17 +6,19 @@ import type { ItemRecord } from './item';
 import { makeGold } from './makeItem';
 import { addItemToList, countOf, takeFromList } from './stacks';
 
-/** Stacks of things that fit into one chest, or into a heap on the ground. */
+/** Maximum number of stacks in a chest or a heap on the ground. */
 export const MAX_HELD = 100;
 
-/** Moves some or all of a stack from an entity's pack to a list; answers what lies there now, or null. */
+/**
+ * Moves items from an entity's pack to a list. Returns the record in that list, or null if nothing was moved.
+ */
 export function putAway(
   entity: Entity,
   item: ItemRecord,
   into: ItemRecord[],
   count: number = countOf(item),
 ): ItemRecord | null {
-  // A quest's thing stays with its bearer, unless the quest is to leave it somewhere.
+  // Quest items cannot be put down, unless the quest asks for it.
   if (item.questItem === true && !item.quest?.drops && into !== entity.wagonItems) return null;
   if (!entity.items.includes(item)) return null;
   unequipItem(entity, item);
@@ -24,14 +26,14 @@ export function putAway(
   return taken && addItemToList(into, taken);
 }
 
-/** Gold out of the purse, to where it can be picked up again. */
+/** Puts gold down as an item that can be picked up again. */
 export function layDownGold(entity: Entity, gold: number, into: ItemRecord[]): void {
   if (!(gold > 0 && gold <= entity.gold)) return;
   entity.gold -= gold;
   addItemToList(into, makeGold(gold));
 }
 
-/** Moves some or all of a stack from a list into an entity's pack; gold goes to the purse. */
+/** Moves items from a list to an entity's pack. Gold goes to its purse. */
 export function pickUp(
   entity: Entity,
   item: ItemRecord,

@@ -17,7 +17,7 @@ test.each<{ name: string; changes: Partial<ItemRecord>; intact: boolean }>([
     intact: false,
   },
   { name: 'one that an enchanter had', changes: { customEnchantments: [sharp] }, intact: false },
-])('$name is still what it was: $intact', ({ changes, intact }) => {
+])('provenance of an item that $name: intact is $intact', ({ changes, intact }) => {
   const blade = { ...makeByName('Broadsword'), provenance, ...changes };
   expect(isProvenanceIntact(blade)).toBe(intact);
   expect(isProvenanceIntact({ ...blade, provenance: undefined } as unknown as ItemRecord)).toBe(false);

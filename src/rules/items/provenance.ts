@@ -1,11 +1,11 @@
-/** Where a thing comes from, and whether it is still what it was when it came from there. */
+/** Whether an item is unchanged since it left its place of origin. */
 
 import { powerType } from './artifacts';
 import type { Enchantment, ItemGroup, ItemRecord } from './item';
 
 const power = (key: string, param: number): Enchantment => ({ type: powerType(key), param });
 const JEWELS = [power('ExtraSpellPoints', 20), power('Luck', 6)];
-/** The one power that a rare thing is made with; any other was put there by somebody. */
+/** The only enchantment that such a rare item is made with; any other was added later. */
 const STANDARD: Readonly<Partial<Record<ItemGroup, readonly Enchantment[]>>> = {
   Weapons: [power('Sharp', 2)],
   Armor: [power('Strengthens', 1)],

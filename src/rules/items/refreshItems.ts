@@ -1,4 +1,4 @@
-/** Brings items of older saves up to date with their templates, and keeps what is their own. */
+/** Updates items of older saves from their templates, and keeps what makes them special. */
 
 import type { ItemRecord, ItemTemplate } from './item';
 import { fieldsThat } from './itemFields';
@@ -6,7 +6,10 @@ import { ITEM_TEMPLATES } from './templates';
 
 const OWN = fieldsThat('piece');
 
-/** Whether it is like all others of its kind. Kinds without a price, such as letters and deeds, are priced one by one. */
+/**
+ * Whether an item is like all others of its kind. Each item of a kind without a price, such as a letter or
+ * deed, has its own.
+ */
 const isPlain = (item: ItemRecord, { value }: ItemTemplate): boolean =>
   value > 0 &&
   OWN.every((field) => {

@@ -1,4 +1,4 @@
-/** Lists of things: what stacks on what, putting in and taking out. */
+/** Lists of items: what stacks, adding and removing. */
 
 import { isArrow, keepsCondition } from './condition';
 import type { ItemRecord } from './item';
@@ -26,7 +26,7 @@ export function isStackable(item: ItemRecord): boolean {
 
 const isEmpty = (value: unknown) => value === undefined || value === null;
 
-/** Equal in all their parts; what is missing equals null. */
+/** Deep equality; undefined equals null. */
 export function alike(a: unknown, b: unknown): boolean {
   if (isEmpty(a) && isEmpty(b)) return true;
   if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) return Object.is(a, b);
@@ -37,21 +37,21 @@ export function alike(a: unknown, b: unknown): boolean {
   return true;
 }
 
-/** Nobody tells arrows apart by how worn they are: a quiver holds them all. */
+/** Arrows stack whatever their condition. */
 const kindOf = (item: ItemRecord) => ({
   ...item,
   stackCount: null,
   ...(isArrow(item) ? { currentCondition: null } : {}),
 });
 
-/** Alike in all but their number. */
+/** Whether two items differ at most in their number. */
 export const sameKind = (a: ItemRecord, b: ItemRecord): boolean => alike(kindOf(a), kindOf(b));
 
-/** Two things are one stack only when they are alike in all but their number. */
+/** Whether two items can become one stack. */
 export const canMerge = (a: ItemRecord, b: ItemRecord): boolean =>
   a !== b && isStackable(a) && isStackable(b) && sameKind(a, b);
 
-/** Puts a thing into a list, on top of its like if there is one; answers the record that now stands for it. */
+/** Adds an item to a list, or to a stack in it. Returns the record that now contains it. */
 export function addItemToList(items: ItemRecord[], item: ItemRecord): ItemRecord {
   if (items.includes(item)) return item;
   const stack = items.find((other) => canMerge(other, item));
@@ -63,7 +63,7 @@ export function addItemToList(items: ItemRecord[], item: ItemRecord): ItemRecord
   return stack;
 }
 
-/** Takes some of a stack out of a list, or all of it; nothing when the thing is not there. */
+/** Takes some or all of a stack out of a list; null if the item is not in it. */
 export function takeFromList(
   items: ItemRecord[],
   item: ItemRecord,

@@ -1,4 +1,4 @@
-/** What kinds of things there are: the game's own table, and the kinds that mods add past its end. */
+/** Item templates: the game's own table, and kinds that mods add after its end. */
 
 import itemsSource from '../../../data/tables/items.csv?raw';
 import { ITEM_ARCHIVE, ITEM_WORLD_ARCHIVE } from '../../core/codes/textures';
@@ -21,7 +21,7 @@ const rows = readTable('items', itemsSource, {
   flags: text,
 });
 
-/** The game's own kinds; a kind's index is its place. */
+/** The game's own kinds. A kind's `index` is its index here. */
 export const ITEM_TEMPLATES: readonly ItemTemplate[] = rows.map((row, place) => {
   if (row.index !== place) throw new Error(`[tables] items: row ${place} has index ${row.index}`);
   return Object.freeze({
@@ -57,21 +57,24 @@ export function templateOf(index: number): ItemTemplate | undefined {
   return ITEM_TEMPLATES[index] ?? custom.get(index);
 }
 
-/** The record of the pictures that show a thing in the hand or on the body. */
+/** The template whose pictures show an item in the hand or on the body. */
 export const drawnAs = ({ templateIndex }: Pick<ItemRecord, 'templateIndex'>): number =>
   custom.get(templateIndex)?.like ?? templateIndex;
 
-/** All kinds of a group, in the order of their places. */
+/** All kinds of a group, ordered by their number in it. */
 export function templatesOf(group: ItemGroup): readonly ItemTemplate[] {
   return byGroup.get(group) ?? [];
 }
 
-/** The kind that quests name by group and place. */
+/** The kind with a group and a number in it, as quests refer to items. */
 export function templateAt(group: ItemGroup, place: number): ItemTemplate | undefined {
   return byGroup.get(group)?.find((template) => template.place === place);
 }
 
-/** The kind by its English name. Kinds of mods are found once their mod has been turned on; throws for unknown names. */
+/**
+ * The kind with this English name. Kinds of mods are only found while their mod is on. Throws if there is
+ * none.
+ */
 export function templateNamed(name: string): ItemTemplate {
   const isNamed = (candidate: ItemTemplate) => candidate.name === name;
   const template = ITEM_TEMPLATES.find(isNamed) ?? [...custom.values()].find(isNamed);
@@ -79,10 +82,10 @@ export function templateNamed(name: string): ItemTemplate {
   return template;
 }
 
-/** What a mod says about a kind of its own; everything else has a default. */
+/** A mod's kind; missing fields get defaults. */
 export type CustomTemplate = Partial<ItemTemplate> & { readonly index: number };
 
-/** Adds kinds past the end of the table; answers how many there are now. */
+/** Adds kinds after the end of the table. Returns the number of all kinds. */
 export function registerCustomTemplates(list?: readonly CustomTemplate[] | null): number {
   for (const entry of list ?? []) {
     if (!Number.isFinite(entry.index) || entry.index < ITEM_TEMPLATES.length) continue;
@@ -119,7 +122,7 @@ export function registerCustomTemplates(list?: readonly CustomTemplate[] | null)
 const isPicture = (archive: unknown, record: unknown): archive is number =>
   Number.isSafeInteger(archive) && Number.isSafeInteger(record);
 
-/** The picture a thing shows where it lies in the world, as archive and record. */
+/** Archive and record of the sprite of an item in the world. */
 export function itemWorldTexture(item: ItemRecord): [archive: number, record: number] | null {
   const template = templateOf(item.templateIndex);
   if (!template) return null;

@@ -1,4 +1,4 @@
-/** What each kind of weapon does in the hand. */
+/** Damage, speed and reach of each kind of weapon. */
 
 import weaponsSource from '../../../data/tables/weapons.csv?raw';
 import { number, oneOf, type Row, readTable, span, text, whole } from '../../core/table';
@@ -22,10 +22,10 @@ export const WEAPONS: readonly WeaponKind[] = readTable('weapons', weaponsSource
 
 const ofMods = new Map<number, WeaponKind>();
 
-/** A mod's weapon; its template is registered as well. */
+/** Registers a mod's weapon. Its template must be registered as well. */
 export const registerWeapon = (kind: WeaponKind): unknown => ofMods.set(kind.index, kind);
 
-/** Bare hands, claws and teeth: what an entity without a weapon strikes with. */
+/** For entities without a weapon: fists, claws and teeth. */
 export const BARE_HANDS: WeaponKind = {
   index: -1,
   name: 'Fists',
@@ -43,7 +43,7 @@ export function weaponKind(item: ItemRecord | null | undefined): WeaponKind | un
   return WEAPONS.find((weapon) => weapon.index === index) ?? ofMods.get(index);
 }
 
-/** Hands by template: "Both" is two-handed, everything else is not. */
+/** By template: "Both" is two-handed. */
 export const weaponHands: Readonly<Record<number, 'Either' | 'Both'>> = Object.freeze(
   Object.fromEntries(WEAPONS.map((weapon) => [weapon.index, weapon.hands])),
 );

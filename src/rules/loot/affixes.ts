@@ -1,4 +1,4 @@
-/** The bonus lines of rare things: what they are worth and what they do. */
+/** Affixes (bonus lines) of rare items: their values and effects. */
 
 import affixesSource from '../../../data/tables/affixes.csv?raw';
 import { oneOf, type Row, readTable, text, whole } from '../../core/table';
@@ -28,17 +28,20 @@ export type LootRarity = (typeof LOOT_RARITIES)[number];
 
 export const affixRow = (id: string): AffixRow | undefined => byId.get(id);
 
-/** Lines of a legendary thing before this one are its birthright, and grow only when it is exalted. */
+/**
+ * In an exalted or named legendary item, affixes from this index on have the legendary value; those before
+ * keep the rare one.
+ */
 const LEGENDARY_FROM = 1;
 
-/** Whether a legendary piece has found its full strength: exalted, or one of the named pieces. */
+/** Whether a legendary item has its full strength: exalted, or part of a set. */
 const isAwake = (item: ItemRecord): boolean => item.exalted === true || typeof item.legendary === 'string';
 
 function legendaryThreshold(item: ItemRecord): number | null {
   return (item.affixes?.length ?? 0) > LEGENDARY_FROM ? LEGENDARY_FROM : null;
 }
 
-/** The value of the line at a place of an item's affixes; null for a line that has none. */
+/** The value of an affix by the item's rarity; null if it has a gem, or no value of its own yet. */
 export function affixTierValue(item: ItemRecord, index: number): number | null {
   const line = item.affixes?.[index];
   const row = line && byId.get(line.id);
@@ -50,7 +53,7 @@ export function affixTierValue(item: ItemRecord, index: number): number | null {
   return threshold !== null && index >= threshold ? row.legendary : null;
 }
 
-/** What a line of an item does: its gem's work if it holds one. Null for a line that sleeps. */
+/** The enchantment of an affix, or of its gem if it holds one; null if it has none. */
 export function linePower(item: ItemRecord, index: number): Enchantment | null {
   const line = item.affixes?.[index];
   const rarity = LOOT_RARITIES.find((one) => one === item.rarity);
@@ -61,7 +64,7 @@ export function linePower(item: ItemRecord, index: number): Enchantment | null {
   return value > 0 ? { type: powerType(row.power), param: value } : null;
 }
 
-/** The lines of an item as the powers that they are. */
+/** The enchantments of all affixes. */
 export function affixPowers(item: ItemRecord): Enchantment[] {
   if (!switches.lootRarity) return [];
   return (item.affixes ?? []).flatMap((_, index) => linePower(item, index) ?? []);

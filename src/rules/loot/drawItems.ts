@@ -1,4 +1,4 @@
-/** Draws single things: arms, armour, clothes, potions, treasure, whatever a danger of a level may hide. */
+/** Draws single items of random loot: weapons, armour, clothes, potions, treasure. */
 
 import { pick, pickWeighted, type RandomSource, rollBetween } from '../../core/random';
 import { drawBook } from '../items/books';
@@ -13,26 +13,26 @@ import { switches } from '../switches';
 import type { SetPiece } from './rarity';
 
 export interface Find {
-  /** Level of the danger that guards it. */
+  /** Level of the place or foe. */
   readonly level: number;
   readonly luck?: number;
-  /** How much worse than others the place is in which it lies: see encounters.csv. */
+  /** The place's danger: see encounters.csv. */
   readonly danger?: number;
-  /** A piece of a set that the finder has seen in the smoke. */
+  /** A set piece that the finder has foreseen. */
   readonly seen?: SetPiece | undefined;
 }
 
-/** Rarer kinds lie deeper: each level opens one more step of rarity, from this one on. */
+/** A rarity is found from level `rarity - OPEN_FROM` on. */
 const OPEN_FROM = 5;
 const NEVER_FOUND = 20;
 
 const BANDAGE = templateNamed('Bandage').index;
 
-/** The kinds of a group that lie about somewhere; bars, planks and dishes come from somebody's work alone. */
+/** Kinds of a group that can be random loot. Others, such as bars and planks, can only be made. */
 export const foundKinds = (group: ItemGroup): readonly ItemTemplate[] =>
   templatesOf(group).filter(({ rarity }) => rarity < NEVER_FOUND);
 
-/** One of some kinds, the common ones more often. */
+/** Common kinds are drawn more often. */
 function drawKind(kinds: readonly ItemTemplate[], level: number, random: RandomSource): ItemTemplate {
   const open = kinds.filter(
     ({ rarity, index }) =>
@@ -47,7 +47,7 @@ export function drawWeapon(find: Find, random: RandomSource): ItemRecord {
   return random() < ARROW_CHANCE ? makeArrows(rollBetween(random, 5, 25)) : drawArms(find, random);
 }
 
-/** Something to fight with, where arrows alone will not do. */
+/** A weapon, never arrows. */
 export function drawArms({ level, luck }: Find, random: RandomSource): ItemRecord {
   const kinds = templatesOf('Weapons').filter(({ index }) => weaponKind(makeItem(index)));
   const kind = drawKind(kinds, level, random);
@@ -89,7 +89,7 @@ export const GOODS: readonly ItemGroup[] = ['UselessItems2', 'UselessItems1', 'D
 export type FindKind =
   'weapon' | 'armour' | 'clothing' | 'potion' | 'ingredient' | 'treasure' | 'book' | 'goods' | 'magic';
 
-/** A thing of a kind, fit for the danger that guards it. */
+/** Draws an item of a kind for a level. */
 export function drawFind(kind: FindKind, find: Find, random: RandomSource): ItemRecord {
   switch (kind) {
     case 'weapon':

@@ -1,4 +1,4 @@
-/** Gems in the lines of rare things: a line that holds one does what the gem does, and not what it did before. */
+/** Gems set into affixes: the gem's effect replaces that of the affix. */
 
 import gemsSource from '../../../data/tables/gems.csv?raw';
 import { oneOf, readTable, whole } from '../../core/table';
@@ -16,7 +16,7 @@ export const GEMS = readTable('gems', gemsSource, {
 export const isSettable = (item: ItemRecord): boolean =>
   item.group === 'Gems' && GEMS.some(({ gem }) => gem === item.templateIndex);
 
-/** What a gem does in a thing of a rarity. */
+/** The effect of a gem in an item of a rarity. */
 export function gemPower(gem: number, rarity: 'magic' | 'rare' | 'legendary'): Enchantment | null {
   const row = GEMS.find((candidate) => candidate.gem === gem);
   return row ? { type: powerType(row.power), param: row[rarity] } : null;

@@ -1,4 +1,4 @@
-/** Sets of legendary pieces, and what wearing several of them does. */
+/** Sets of legendary items, and the bonuses for wearing several pieces. */
 
 import setsSource from '../../../data/tables/sets.json';
 import { type Cell, list, whole } from '../../core/table';
@@ -17,21 +17,21 @@ const power: Cell<Enchantment> = (cell) => {
 const powers = list(power);
 
 export interface SetTier {
-  /** Worn pieces at which the tier applies. */
+  /** Number of worn pieces that activates the tier. */
   readonly at: number;
   readonly key: string;
   readonly name: string;
   readonly values: readonly Enchantment[];
   readonly text: string;
   readonly brief: string;
-  /** Seconds between two times that a recurring effect works. */
+  /** Cooldown of a recurring effect in seconds. */
   readonly recover: number | null;
 }
 
 export interface ItemSet {
   readonly key: string;
   readonly name: string;
-  /** Each piece as tables name it: Silver:Helm. */
+  /** Each piece with its material, as Silver:Helm. */
   readonly pieces: readonly string[];
   readonly tiers: readonly SetTier[];
 }
@@ -63,7 +63,7 @@ export const ITEM_SETS: readonly ItemSet[] = setsSource.sets.map((set) =>
 type TierWord = 'name' | 'text' | 'brief';
 const TIER_WORDS: readonly TierWord[] = ['name', 'text', 'brief'];
 
-/** All that is said of the sets, for whoever translates it. */
+/** All texts of the sets with their translation keys. */
 export const setWords: readonly (readonly [key: string, english: string])[] = ITEM_SETS.flatMap((set) => [
   [`set.${set.key}.name`, set.name] as const,
   ...set.tiers.flatMap((tier) =>
@@ -76,7 +76,7 @@ export const setName = ({ key, name }: ItemSet): string => translate(`set.${key}
 export const tierWord = (set: ItemSet, tier: SetTier, word: TierWord): string =>
   translate(`set.${set.key}.${tier.key}.${word}`, tier[word]);
 
-/** A legendary piece names its set and its place in it: northwatch/2. */
+/** A set piece has the set's key and its index in `legendary`: northwatch/2. */
 export function setOf(item: ItemRecord): ItemSet | undefined {
   const key = typeof item.legendary === 'string' ? item.legendary.split('/')[0] : undefined;
   return ITEM_SETS.find((set) => set.key === key);
@@ -87,14 +87,14 @@ export interface SetState {
   readonly count: number;
   readonly of: number;
   readonly stageName?: string | undefined;
-  /** Why the set sleeps; empty while it is awake. */
+  /** Why the set is inactive; empty if it is active. */
   readonly sleep: string;
   readonly tiers: readonly (Pick<SetTier, 'at' | 'name' | 'brief' | 'recover'> & {
     readonly awake: boolean;
   })[];
 }
 
-/** Different worn pieces of a set, as far as the wearer knows what they are. */
+/** Worn pieces of a set, each once, without unidentified ones. */
 export function wornPieces(entity: Entity, set: ItemSet): readonly ItemRecord[] {
   const places = new Map(
     wornItems(entity).flatMap((item) =>
@@ -132,7 +132,7 @@ function tierEnd({ at, awake }: SetState['tiers'][number], count: number): strin
   return ` (${count < at ? t('gear.set.more', { n: at - count }) : t('gear.set.sleeps')})`;
 }
 
-/** The set of a thing, tier by tier, as the inventory describes it. */
+/** Description of an item's set for the inventory, tier by tier. */
 export function setBonusLines(item: ItemRecord, wearer: Entity | null): string[] {
   const state = setState(item, wearer);
   if (!state) return [];
@@ -149,7 +149,7 @@ export function setBonusLines(item: ItemRecord, wearer: Entity | null): string[]
   ];
 }
 
-/** Powers of all awake tiers that an entity wears. */
+/** Enchantments of all active tiers that an entity wears. */
 export function setPowers(entity: Entity): readonly Enchantment[] {
   if (!switches.lootRarity) return [];
   return ITEM_SETS.flatMap((set) => {

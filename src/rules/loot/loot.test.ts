@@ -46,7 +46,7 @@ it.each<[string, Partial<ItemRecord>, number, number | null]>([
   expect(affixTierValue(sword(fields), index)).toBe(value);
 });
 
-it('gives magic things of older saves the name of their metal, once', () => {
+it('magic items of older saves get the material in their name, once', () => {
   const affixes = [{ id: 'bear' }];
   const old = sword({ name: 'Longsword of the Bear', rarity: 'magic', affixes });
   const own = sword({ name: 'Grandmother', rarity: 'magic', affixes });
@@ -56,7 +56,7 @@ it('gives magic things of older saves the name of their metal, once', () => {
   expect([old.name, own.name]).toEqual(['Steel Longsword of the Bear', 'Grandmother']);
 });
 
-it('tells of a set what it gives, what is missing and why it sleeps', () => {
+it('describes the bonuses of a set, the missing pieces and why it is inactive', () => {
   const set = ITEM_SETS[1]!;
   const ada = testCharacter();
   const pieces = set.pieces.map((name, place) => ({ ...makeByName(name), legendary: `${set.key}/${place}` }));
@@ -78,7 +78,7 @@ it('tells of a set what it gives, what is missing and why it sleeps', () => {
   expect(setBonusLines(makeByName('Dagger'), ada)).toEqual([]);
 });
 
-it('lets a sealed blade cut deeper the better its bearer is known', () => {
+it("a sealed weapon does more damage the higher its owner's renown", () => {
   const blade = sword({ rarity: 'magic', sealed: true });
   const sharpness = [0, 1, 12].map((renown) => {
     switches.renown = renown;
@@ -88,8 +88,8 @@ it('lets a sealed blade cut deeper the better its bearer is known', () => {
   expect(sharpness).toEqual([[], [1], [3]]);
 });
 
-describe('a found thing', () => {
-  it('is worn by where it lay, and magic only while that rule is on', () => {
+describe('a found item', () => {
+  it('is worn down by the level of its place, and magic only while that rule is on', () => {
     for (let seed = 0; seed < 200; seed++) {
       const plain = rollLootItem(3, { rolls: seededRandom(seed), rarityOn: false });
       expect(plain.rarity).toBeUndefined();
@@ -103,7 +103,7 @@ describe('a found thing', () => {
     expect(new Set(rarities)).toEqual(new Set([undefined, 'magic']));
   });
 
-  it('keeps what it is when nothing can be more of it', () => {
+  it('stays ordinary if its kind cannot be rare', () => {
     const loaf = makeByName('Bread');
     expect(applyRarity({ ...loaf }, 'rare', Math.random)).toEqual(loaf);
   });
@@ -122,7 +122,7 @@ describe('a shop', () => {
     }
   });
 
-  it('lets everything change hands or nothing', () => {
+  it('trades the whole basket or nothing', () => {
     const shop: Shop = {
       building: BUILDING.WeaponSmith,
       quality: 10,
@@ -151,7 +151,7 @@ describe('a shop', () => {
     expect(trade(ada, shop, { buy: [], sell: [{ ...dagger, questItem: true }] })).toBe('gone');
   });
 
-  it('sells one wagon at a time, and a new one is not worn', () => {
+  it('sells one wagon at a time, and a new one is not worn down', () => {
     const [old, fresh] = [makeByName('Cart'), makeByName('Cart')];
     const shop: Shop = { building: BUILDING.PawnShop, quality: 10, shelves: [fresh] };
     const ada = testCharacter({ gold: 1e6, items: [old], upkeep: { fedAt: 0, bond: 0, wear: 90 } });

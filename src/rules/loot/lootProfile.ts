@@ -1,9 +1,9 @@
-/** How worn found things are, and how often one is more than it seems, by the level of the danger. */
+/** Condition of found items, and the chance that one is magic, by level. */
 
 export interface LootProfile {
-  /** Part of the full condition. */
+  /** Fraction of the maximum condition. */
   readonly condition: number;
-  /** Chance of a magic thing, 0 to 1. */
+  /** Chance of a magic item, 0 to 1. */
   readonly magicChance: number;
 }
 

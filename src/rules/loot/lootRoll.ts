@@ -1,4 +1,4 @@
-/** One found thing, as the level of its danger makes it. */
+/** Draws one found item for a level. */
 
 import type { RandomSource } from '../../core/random';
 import { initItemCondition } from '../items/condition';
@@ -9,20 +9,20 @@ import { applyRarity, lootRarityOn } from './rarity';
 
 const TRIES = 8;
 
-/** The first maker: arms and armour. */
+/** Weapons and armour. */
 const makeArms = (level: number, rolls: RandomSource): ItemRecord =>
   rolls() < 0.5 ? drawWeapon({ level }, rolls) : drawArmour({ level }, rolls);
 
-/** The second maker: treasure, potions and books. */
+/** Treasure, potions and books. */
 const makeTreasure = (level: number, rolls: RandomSource): ItemRecord => {
   const kinds = ['treasure', 'potion', 'book'] as const;
   return drawFind(kinds[Math.floor(rolls() * kinds.length)] ?? 'treasure', { level }, rolls);
 };
 
-/** Worth picking up at all. */
+/** Whether it is valuable enough for the level. */
 const isAcceptable = (item: ItemRecord, level: number) => item.value >= Math.min(20, level);
 
-/** Found things are not new: how worn they are depends on where they lay. */
+/** Wears a found item down by the level of its place. */
 export function wearFound(item: ItemRecord, level: number): ItemRecord {
   const full = Number(initItemCondition(item).maxCondition) || 0;
   if (full > 0) item.currentCondition = Math.max(1, Math.round(full * lootProfileOf(level).condition));

@@ -1,4 +1,4 @@
-/** What foes carry and containers hold. */
+/** Loot of foes and containers. */
 
 import lootSource from '../../../data/tables/loot.csv?raw';
 import { type RandomSource, rollBetween } from '../../core/random';
@@ -22,7 +22,7 @@ interface OwnThing {
   readonly chance: number;
 }
 
-/** Things with their chances: Rat Pelt 50; Fang 15 */
+/** Items with their chances in percent: Rat Pelt 50; Fang 15 */
 const ownThings: Cell<readonly OwnThing[]> = (cell) =>
   cell === '-'
     ? []
@@ -60,30 +60,29 @@ const KINDS: readonly FindKind[] = [
 ];
 
 const AVERAGE_LUCK = 50;
-/** Percent that each step of a place's danger adds to the chance of one thing more. */
+/** Percent that each point of a place's danger adds to the chance of an extra item. */
 const MORE_BY_DANGER = 12;
-/** Shares of the legends that are of no set, and of rare finds that are aetheric or gilded. */
+/** Fraction of legendary items that belong to no set, and of rare items that are aetheric or gilded. */
 const ALONE = 0.25;
 const MARVELLOUS = 0.12;
-/** Share of the rarer weapons of the shared world that bear a seal. */
+/** Fraction of rare weapons that are sealed, in the shared world. */
 const SEALED = 0.2;
-/** Kinds of finds that may be more than they seem. */
 const MAY_BE_RARE: readonly FindKind[] = ['weapon', 'armour', 'treasure'];
 
-/** Among others a blade may be sworn to whoever makes a name for themselves. */
+/** In the shared world, a rare weapon may be sealed. */
 function drawOne(kind: FindKind, find: Find, random: RandomSource): ItemRecord {
   const item = drawFound(kind, find, random);
   if (switches.renown > 0 && item.rarity && item.group === 'Weapons' && random() < SEALED) item.sealed = true;
   return item;
 }
 
-/** A find as it lies there: worn, and now and then magic, rare or a piece of a legend. */
+/** A found item: worn down, and sometimes magic, rare or legendary. */
 function drawFound(kind: FindKind, find: Find, random: RandomSource): ItemRecord {
   const item = wearFound(drawFind(kind, find, random), find.level);
   if (!lootRarityOn() || !MAY_BE_RARE.includes(kind)) return item;
   const rarity = rollRarity(find.level, find.danger ?? 0, find.luck ?? AVERAGE_LUCK, random);
   if (rarity === 'legendary') {
-    // Most legends are of a set; a few stand alone, and whoever has looked into the smoke finds what they saw.
+    // Most legendary items belong to a set. A foreseen piece always comes first.
     return !find.seen && random() < ALONE ? exalt(item, random) : makeLegendary(random, find.seen);
   }
   if (rarity === 'rare' && random() < MARVELLOUS)
@@ -91,22 +90,22 @@ function drawFound(kind: FindKind, find: Find, random: RandomSource): ItemRecord
   return rarity ? applyRarity(item, rarity, random) : item;
 }
 
-/** How many a chance brings: 140 is one for sure and a 40 percent chance for another. */
+/** Number of items for a chance in percent: 140 means one, and another one with 40 percent. */
 function countFor(chance: number, random: RandomSource): number {
   const sure = Math.floor(chance / 100);
   return sure + (random() * 100 < chance - sure * 100 ? 1 : 0);
 }
 
-/** The level of danger by which a find is drawn. */
+/** The level for which a find is drawn. */
 const levelOfFind = formula('levelOfFind', ({ level }: Find): number => level);
 
-/** Rolls everything that a row of the loot table gives at a level of danger, gold included as an item. */
+/** Draws everything from a row of the loot table for a level. Gold is included as an item. */
 export function rollLoot(key: string, given: Find, random: RandomSource = Math.random): ItemRecord[] {
   const find = { ...given, level: levelOfFind(given) };
   const row = LOOT.find((candidate) => candidate.key === key);
   if (!row) throw new Error(`there is no loot "${key}"`);
   const items: ItemRecord[] = [];
-  // Mods change the level, also to a fraction.
+  // Mods can make the level a fraction.
   const gold = Math.round(rollBetween(random, row.gold.min, row.gold.max) * Math.max(1, find.level));
   if (gold > 0) items.push(makeGold(gold));
   for (const kind of KINDS) {
@@ -114,7 +113,7 @@ export function rollLoot(key: string, given: Find, random: RandomSource = Math.r
       addItemToList(items, drawOne(kind, find, random));
     }
   }
-  // A dangerous place hides one thing more, as good as its danger.
+  // Dangerous places may have an extra item, drawn for a higher level.
   const { danger = 0, level } = find;
   if (random() * 100 < danger * MORE_BY_DANGER)
     addItemToList(items, rollLootItem(level + danger, { rolls: random }));
@@ -124,10 +123,10 @@ export function rollLoot(key: string, given: Find, random: RandomSource = Math.r
   return items;
 }
 
-/** The row of the table of loot that tells what a foe has on it. */
+/** The row of the loot table for a foe. */
 const lootRowOf = formula('lootRowOf', ({ careerIndex }: Entity): string => foeRow(careerIndex).loot);
 
-/** Everything that a slain foe leaves: what it wore and carried, and what its kind has on it. Rolled once, as it falls. */
+/** The loot of a dead foe: what it wore and carried, and the loot of its kind. Drawn once, when it dies. */
 export function lootOfFoe(
   foe: Entity,
   finder: Entity,
@@ -138,7 +137,7 @@ export function lootOfFoe(
   const find: Find = { level: foe.level, luck: attributeOf(finder, 'luck'), danger, seen };
   const own = foe.items.map((item) => wearFound({ ...item, equipSlot: null }, foe.level));
   const found = rollLoot(lootRowOf(foe), find, random);
-  // What the smoke has shown has come true.
+  // The foreseen piece was found.
   if (seen && found.some(({ legendary }) => legendary?.startsWith(`${seen.set}/`))) delete finder.forge?.kin;
   return [...own, ...found];
 }

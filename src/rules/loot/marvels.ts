@@ -1,4 +1,4 @@
-/** What rare things do beside their lines: an edge that was honed, and the finds that carry one gift of their own. */
+/** Extra powers of rare items: honing, seals, and the bonuses of aetheric and gilded ones. */
 
 import { powerType } from '../items/artifacts';
 import type { Enchantment, ItemRecord } from '../items/item';
@@ -6,21 +6,21 @@ import { switches } from '../switches';
 
 const power = (key: string, param: number): Enchantment => ({ type: powerType(key), param });
 
-/** Aetheric things are steeped in magic, gilded ones in the favour of the great. */
+/** Aetheric items help magic, gilded ones luck and charm. */
 const MARVELS = {
   aetheric: [power('ExtraSpellPoints', 25), power('Intelligence', 8), power('Willpower', 8)],
   gilded: [power('Personality', 12), power('Luck', 6), power('Mercantile', 15)],
 } as const;
 export type Marvel = keyof typeof MARVELS;
 
-/** A blade is honed to cut deeper, armour to cover better, a jewel to lend strength to spells. */
+/** Honing makes weapons sharper, armour stronger, and gives jewellery spell points. */
 function honed({ group, honed: times = 0 }: ItemRecord): readonly Enchantment[] {
   if (times === 0) return [];
   if (group === 'Weapons') return [power('Sharp', times)];
   return [group === 'Armor' ? power('Strengthens', times) : power('ExtraSpellPoints', 5 * times)];
 }
 
-/** Renown for each point of harm that a seal adds. */
+/** Renown for each extra point of damage of a sealed weapon. */
 const RENOWN_A_POINT = 5;
 
 const seal = ({ sealed }: ItemRecord): readonly Enchantment[] =>

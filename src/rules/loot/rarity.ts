@@ -1,4 +1,4 @@
-/** Magic, rare and legendary things: how often they are found, and what makes them so. */
+/** Magic, rare and legendary items: how often they are found, and how they are made. */
 
 import { pick, type RandomSource } from '../../core/random';
 import { t } from '../../text/textManager';
@@ -11,7 +11,7 @@ import { AFFIXES, type AffixRow, affixRow, type LootRarity } from './affixes';
 import { ITEM_SETS } from './itemSets';
 import type { Marvel } from './marvels';
 
-/** A piece of a set by its place among the set's pieces. */
+/** A set piece by its index in the set. */
 export interface SetPiece {
   readonly set: string;
   readonly place: number;
@@ -19,14 +19,14 @@ export interface SetPiece {
 
 export const lootRarityOn = (): boolean => switches.lootRarity;
 
-/** Bonus lines of each rarity, and how much dearer it is. */
+/** Number of affixes of each rarity, and factor on the value. */
 const LINES: Readonly<Record<LootRarity, number>> = { magic: 1, rare: 2, legendary: 3 };
 const MARVEL_DEARER = 6;
 const DEARER: Readonly<Record<LootRarity, number>> = { magic: 2, rare: 4, legendary: 10 };
 
 type Bearer = AffixRow['on'];
 
-/** What kind of thing may carry which lines; nothing for what is never more than it seems. */
+/** Which affixes an item can have; null if it can never be rare. */
 function bearerOf(item: ItemRecord): Exclude<Bearer, 'all'> | null {
   if (item.group === 'Weapons') return materialOf(item) ? 'weapon' : null;
   if (item.group === 'Armor') return 'armour';
@@ -45,24 +45,24 @@ export function rarityName(
   return [before, base, after].filter(Boolean).join(' ');
 }
 
-/** The words that stand before a kind's name: its metal. */
+/** The material, which comes before the name of the kind. */
 export function namePrefix(item: ItemRecord): string {
   const material = materialOf(item);
   return material ? `${material.name} ` : '';
 }
 
-/** Its kind and its metal, whatever else it is called. */
+/** Material and kind, without affixes. */
 export const plainName = (item: ItemRecord): string =>
   `${namePrefix(item)}${templateOf(item.templateIndex)?.name ?? item.name}`;
 
-/** The lines that a thing may have, as one of a rarity. */
+/** The affixes that an item of a rarity can have. */
 export function openLines(item: ItemRecord, rarity = item.rarity): readonly AffixRow[] {
   const bearer = bearerOf(item);
   if (!bearer || !rarity || rarity === 'aetheric' || rarity === 'gilded') return [];
   return AFFIXES.filter((row) => (row.on === bearer || row.on === 'all') && row[rarity] > 0);
 }
 
-/** Makes a fresh thing magic, rare or legendary; one that cannot be stays what it is. */
+/** Makes a new item magic, rare or legendary. If its kind cannot be, it stays unchanged. */
 export function applyRarity(item: ItemRecord, rarity: LootRarity, random: RandomSource): ItemRecord {
   const open = openLines(item, rarity);
   if (open.length === 0) return item;
@@ -81,25 +81,25 @@ export function applyRarity(item: ItemRecord, rarity: LootRarity, random: Random
     name: rarityName(base, rarity, affixes),
     value: item.value * DEARER[rarity],
   });
-  // Good things keep their secret until somebody tells it.
+  // Rare and legendary items are unidentified at first.
   if (rarity !== 'magic') item.unidentified = true;
   return item;
 }
 
-/** Makes a fresh thing aetheric or gilded; one that cannot be stays what it is. */
+/** Makes a new item aetheric or gilded. If its kind cannot be, it stays unchanged. */
 export function makeMarvel(item: ItemRecord, rarity: Marvel): ItemRecord {
   if (!bearerOf(item)) return item;
   const name = t(`gear.rarity.${rarity}`, { name: plainName(item) });
   return Object.assign(item, { rarity, name, value: item.value * MARVEL_DEARER, unidentified: true });
 }
 
-/** A legend of no set, awake in all its lines. */
+/** Makes an item a legendary one of no set, with its full strength. */
 export function exalt(item: ItemRecord, random: RandomSource): ItemRecord {
   if (applyRarity(item, 'legendary', random).rarity !== 'legendary') return item;
   return Object.assign(item, { exalted: true, name: t('gear.rarity.exalted', { name: item.name }) });
 }
 
-/** A piece of one of the sets, or the one that somebody has seen in the smoke. */
+/** A random set piece, or the one that the finder has foreseen. */
 export function makeLegendary(random: RandomSource, seen?: SetPiece): ItemRecord {
   const set = ITEM_SETS.find(({ key }) => key === seen?.set) ?? pick(random, ITEM_SETS);
   const place = seen?.place ?? Math.floor(random() * set.pieces.length);
@@ -109,7 +109,10 @@ export function makeLegendary(random: RandomSource, seen?: SetPiece): ItemRecord
   return item;
 }
 
-/** Chance of a rarity by what was killed, where, and the finder's luck; never by the finder's level. */
+/**
+ * Draws a rarity by the foe's level, the place's danger and the finder's luck. The finder's level does not
+ * count.
+ */
 export function rollRarity(
   foeLevel: number,
   danger: number,
@@ -123,7 +126,9 @@ export function rollRarity(
   return roll < reach * 8 ? 'magic' : null;
 }
 
-/** Gives magic and rare things of older saves the names that tell their metal; answers how many. */
+/**
+ * Adds the material to the names of magic and rare items of older saves. Returns the number of items changed.
+ */
 export function renameRarityItems(items: unknown): number {
   if (!Array.isArray(items)) return 0;
   let renamed = 0;

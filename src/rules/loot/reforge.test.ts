@@ -33,14 +33,14 @@ const helm = (fields: Partial<ItemRecord> = {}): ItemRecord => ({
   ...fields,
 });
 
-/** A rich customer who wears the piece. */
+/** A rich customer who wears the item. */
 function wearing(item: ItemRecord, ...more: ItemRecord[]): Entity {
   const entity = testCharacter({ items: [item, ...more], gold: 5000, forge: { essence: 50, patterns: [] } });
   equipItem(entity, item);
   return entity;
 }
 
-it('a gem does its work in the line that holds it, and the line is itself again without it', () => {
+it('a gem replaces the effect of its affix, which returns when the gem is removed', () => {
   const [piece, gem] = [helm({ affixes: [{ id: 'cat' }] }), makeItem(RUBY)];
   const entity = wearing(piece, gem);
   const strengths = () => [attributeOf(entity, 'strength'), attributeOf(entity, 'agility')];
@@ -54,7 +54,7 @@ it('a gem does its work in the line that holds it, and the line is itself again 
   expect(entity.items.map(({ name }) => name)).toContain('Ruby');
 });
 
-it('another line takes the place of one, the name follows, and each time is dearer', () => {
+it('reforging replaces an affix and the name, and costs more each time', () => {
   const piece = helm({ name: 'Steel Helm of the Bear' });
   const entity = wearing(piece);
   expect(reforgeLine(entity, piece, 0, seededRandom(1))).toBeNull();
@@ -82,7 +82,7 @@ it.each<[why: string, fields: Partial<ItemRecord>, gold: number, essence: number
   ]);
 });
 
-it('a pattern goes from one piece, which is gone, into one other, once', () => {
+it('a pattern is extracted from one item, which is destroyed, and can be added to one other', () => {
   const [giver, taker] = [helm({ affixes: [{ id: 'owl' }] }), helm()];
   const entity = wearing(taker, giver);
   expect(liftLine(entity, giver, 0)).toBeNull();
@@ -94,7 +94,7 @@ it('a pattern goes from one piece, which is gone, into one other, once', () => {
   expect(imprint(entity, taker, 'cat')).toBe('once');
 });
 
-it('a lifted line costs no gem of the other lines, and no thing of a quest', () => {
+it('extracting an affix returns the gems of the others, and is refused for quest items', () => {
   const lines = [{ id: 'owl' }, { id: 'cat', gem: RUBY }];
   const [piece, sought] = [helm({ affixes: lines }), helm({ affixes: lines, questItem: true })];
   const entity = wearing(piece, sought);
@@ -102,7 +102,7 @@ it('a lifted line costs no gem of the other lines, and no thing of a quest', () 
   expect(entity.items.map(({ name }) => name)).toEqual([sought.name, 'Ruby']);
 });
 
-it('what is taken apart leaves essence and its gems; what one wears or has honed is spared', () => {
+it('salvaging gives essence and returns gems; worn and honed items are left out', () => {
   const [worn, honed, plain, set] = [helm(), helm(), helm(), helm({ affixes: [{ id: 'cat', gem: RUBY }] })];
   const entity = wearing(worn, honed, plain, set);
   expect(hone(entity, honed)).toBeNull();
@@ -112,7 +112,7 @@ it('what is taken apart leaves essence and its gems; what one wears or has honed
   expect(entity.items.map(({ name }) => name)).toEqual([worn.name, honed.name, 'Ruby']);
 });
 
-it('the smoke shows a missing piece, and the next legend of a foe is that one', () => {
+it('scrying makes the next legendary item of a foe a missing piece of the set', () => {
   const random = seededRandom(5);
   const piece = makeLegendary(random, { set: 'magpie', place: 0 });
   delete piece.unidentified;

@@ -1,7 +1,7 @@
 /**
- * Work on magic, rare and legendary things. What is taken apart leaves essence; essence and gold pay for everything
- * else: another line in place of one, gems set and lifted out, an edge that is honed, a pattern that is lifted from one
- * piece and pressed into another, and a look into the smoke for the missing pieces of a set.
+ * Reforging magic, rare and legendary items. Salvaging gives essence; essence and gold pay for everything
+ * else: replacing an affix, setting and removing gems, honing, extracting an affix as a pattern and adding it
+ * to another item, and scrying for missing pieces of a set.
  */
 
 import { pick, type RandomSource } from '../../core/random';
@@ -34,7 +34,7 @@ export type ReforgeRefusal =
   | 'whole'
   | 'seen';
 
-/** So often can a piece be honed. */
+/** How often an item can be honed. */
 export const MOST_HONED = 3;
 const ESSENCE = { magic: 1, rare: 3, aetheric: 5, gilded: 5, legendary: 10 } as const;
 const FREE: Price = { gold: 0, essence: 0 };
@@ -44,13 +44,13 @@ export const forgeOf = (entity: Entity): Forge => {
   return entity.forge;
 };
 
-/** Pieces with lines that can be worked on. */
+/** Items with affixes that can be changed. */
 export const hasLines = (item: ItemRecord): item is ItemRecord & { rarity: LootRarity } =>
   LOOT_RARITIES.some((rarity) => rarity === item.rarity) && (item.affixes?.length ?? 0) > 0;
 
 const share = (item: ItemRecord, part: number): number => Math.max(10, Math.round(item.value * part));
 
-/** What each kind of work costs on a piece as it is now: what was worked on before is dearer. */
+/** The price of each kind of work. It rises with the work already done on the item. */
 export const PRICES = {
   reforge: (item) => ({ gold: share(item, 0.1), essence: 1 + (item.reforged ?? 0) }),
   setGem: (item) => ({ gold: share(item, 0.05), essence: 0 }),
@@ -68,11 +68,11 @@ function cannotPay({ gold, forge }: Entity, price: Price): ReforgeRefusal | null
   return (forge?.essence ?? 0) < price.essence ? 'essence' : null;
 }
 
-/** Whether a line of a legend is one of the things that make it one. */
+/** Items whose affixes cannot be replaced. */
 const isFixed = (item: ItemRecord) =>
   item.rarity === 'legendary' || item.rarity === 'aetheric' || item.artifact === true;
 
-/** Why a work cannot be done on a piece, or on one of its lines; null when it can. */
+/** Why a work cannot be done on an item or one of its affixes; null if it can. */
 export function reforgeRefusal(
   entity: Entity,
   work: ReforgeWork,
@@ -103,7 +103,7 @@ export function reforgeRefusal(
   return own[work]() ?? cannotPay(entity, PRICES[work](item));
 }
 
-/** Does the work if it can be done and paid; worn pieces change at once. */
+/** Does the work if it is possible and affordable. Effects of a worn item change at once. */
 function work(
   entity: Entity,
   what: ReforgeWork,
@@ -128,7 +128,7 @@ function changeLine(item: ItemRecord, place: number, line: Line): void {
   if (named) item.name = rarityName(plainName(item), item.rarity!, item.affixes);
 }
 
-/** Another line in place of one, drawn from those that the piece may have. */
+/** Replaces an affix by a random one that the item can have. */
 export const reforgeLine = (
   entity: Entity,
   item: ItemRecord,
@@ -155,7 +155,7 @@ export const setGem = (
     return null;
   });
 
-/** The gem comes back whole for a price, or breaks for nothing; the line is itself again. */
+/** Removes a gem: for a price it is returned, for free it breaks. The affix works again. */
 export const takeGem = (
   entity: Entity,
   item: ItemRecord,
@@ -175,7 +175,7 @@ export const hone = (entity: Entity, item: ItemRecord): ReforgeRefusal | null =>
     return null;
   });
 
-/** Lifts a line off a piece, which is gone then: its pattern can be pressed into others. */
+/** Extracts an affix as a pattern and destroys the item. */
 export const liftLine = (entity: Entity, item: ItemRecord, line: number): ReforgeRefusal | null =>
   work(entity, 'lift', item, line, () => {
     forgeOf(entity).patterns.push(item.affixes![line]!.id);
@@ -183,13 +183,13 @@ export const liftLine = (entity: Entity, item: ItemRecord, line: number): Reforg
     return null;
   });
 
-/** Patterns that the player has and a piece can bear. */
+/** The player's patterns that an item can take. */
 export const patternsFor = (entity: Entity, item: ItemRecord): readonly string[] =>
   forgeOf(entity).patterns.filter(
     (id) => openLines(item).some((row) => row.id === id) && !item.affixes?.some((line) => line.id === id),
   );
 
-/** Presses a pattern into a piece, beside what it can do already; the pattern is used up. */
+/** Adds a pattern to an item as an extra affix. The pattern is used up. */
 export const imprint = (entity: Entity, item: ItemRecord, id: string): ReforgeRefusal | null =>
   work(entity, 'imprint', item, 0, () => {
     if (!patternsFor(entity, item).includes(id)) return 'same';
@@ -200,7 +200,7 @@ export const imprint = (entity: Entity, item: ItemRecord, id: string): ReforgeRe
     return null;
   });
 
-/** A piece is gone; the gems that sat in it come out whole. */
+/** Destroys an item; its gems are returned. */
 function consume(entity: Entity, item: ItemRecord): void {
   for (const { gem } of item.affixes ?? [])
     if (typeof gem === 'number') addItemToList(entity.items, makeItem(gem));
@@ -211,7 +211,7 @@ function consume(entity: Entity, item: ItemRecord): void {
 export const salvageWorth = (item: ItemRecord): number =>
   item.rarity && !item.questItem && !item.lent ? ESSENCE[item.rarity] : 0;
 
-/** Takes pieces apart; answers the essence that they leave. */
+/** Salvages items. Returns the essence gained. */
 export function salvage(entity: Entity, items: readonly ItemRecord[]): number {
   let gained = 0;
   for (const item of items) {
@@ -224,7 +224,7 @@ export function salvage(entity: Entity, items: readonly ItemRecord[]): number {
   return gained;
 }
 
-/** What Salvage every magic piece would take apart: nothing worn, nothing rarer, nothing that was worked on. */
+/** The items of the button that salvages all magic ones: not worn, not rarer, not worked on. */
 export const everyMagic = ({ items }: Entity): readonly ItemRecord[] =>
   items.filter(
     (item) =>
@@ -236,20 +236,20 @@ export const everyMagic = ({ items }: Entity): readonly ItemRecord[] =>
       salvageWorth(item) > 0,
   );
 
-/** Looks into the smoke for the kin of a piece: the next legend that a foe leaves is a missing one of its set. */
+/** Scries for the set of an item: the next legendary item of a foe is a missing piece of it. */
 export const scry = (entity: Entity, item: ItemRecord): ReforgeRefusal | null =>
   work(entity, 'scry', item, 0, () => {
     forgeOf(entity).kin = setOf(item)!.key;
     return null;
   });
 
-/** Places of a set's pieces that somebody does not have. */
+/** Indexes of the set's pieces that the character does not have. */
 const missingPieces = ({ items }: Entity, { key, pieces }: ItemSet): readonly number[] =>
   pieces.flatMap((_, place) =>
     items.some(({ legendary }) => legendary === `${key}/${place}`) ? [] : [place],
   );
 
-/** What the smoke has shown to somebody, if it has not come true yet. */
+/** The missing piece that the character will find next, if it has scried for a set. */
 export function seenPiece(entity: Entity, random: RandomSource): SetPiece | undefined {
   const set = ITEM_SETS.find(({ key }) => key === entity.forge?.kin);
   const missing = set ? missingPieces(entity, set) : [];

@@ -1,12 +1,12 @@
 /**
- * The one list of everything that works on an entity for a time, and how time passes over it.
- * Spells, potions, worn things, illnesses and blessings all end up here, each with its source.
+ * Active effects on an entity, and the passing of time over them. Spells, potions, worn items, diseases and
+ * blessings all use this list, each with its source.
  */
 
 import { heal, hurt, refreshMaxima, restoreFatigue, restoreMagicka, weaken } from '../character/vitals';
 import type { ActiveEffect, Entity } from '../entity';
 
-/** Lays an effect on an entity. The same effect from the same source is renewed, not doubled. */
+/** Adds an effect. The same effect from the same source is replaced instead of doubled. */
 export function addEffect(entity: Entity, effect: ActiveEffect): void {
   const same = entity.activeEffects.find(
     (other) =>
@@ -21,7 +21,7 @@ export function addEffect(entity: Entity, effect: ActiveEffect): void {
   refreshMaxima(entity);
 }
 
-/** Ends what matches and answers how many that were. */
+/** Ends all matching effects. Returns their number. */
 export function endEffects(entity: Entity, matches: (effect: ActiveEffect) => boolean): number {
   let ended = 0;
   for (const effect of entity.activeEffects) {
@@ -36,17 +36,17 @@ export function endEffects(entity: Entity, matches: (effect: ActiveEffect) => bo
   return ended;
 }
 
-/** Nobody stays calm or charmed under a blow. */
+/** A blow ends calm and charm effects. */
 export function rouse(target: Entity): void {
   endEffects(target, ({ kind }) => kind === 'pacify' || kind === 'charm');
 }
 
-/** Whoever strikes is seen. */
+/** Attacking ends invisibility and shadow. */
 export function reveal(attacker: Entity): void {
   endEffects(attacker, ({ kind }) => kind === 'invisibility' || kind === 'shadow');
 }
 
-/** What an effect does to its bearer on every minute that it lasts. */
+/** Applies what an effect does each minute. */
 function workFor(entity: Entity, effect: ActiveEffect, minutes: number): void {
   const points = effect.magnitude * minutes;
   switch (effect.kind) {
@@ -65,8 +65,9 @@ function workFor(entity: Entity, effect: ActiveEffect, minutes: number): void {
 }
 
 /**
- * Lets game minutes pass over an entity's effects, from one moment to a later one. Answers what ran out.
- * Work is done on every full minute of the clock, so short steps and long rests come to the same.
+ * Passes game time over an entity's effects. Returns those that ran out.
+ * Recurring effects are applied on each full minute of the clock, so that many short steps give the same
+ * result as a long one.
  */
 export function passMinutes(entity: Entity, from: number, to: number): ActiveEffect[] {
   if (!(to > from) || entity.activeEffects.length === 0) return [];

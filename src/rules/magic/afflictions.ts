@@ -1,4 +1,4 @@
-/** One cure for the blood infections at every stage, from the first itch to the full moon. */
+/** Cures vampirism, lycanthropy and their infections at every stage. */
 
 import type { ActiveEffect, Entity } from '../entity';
 import { endEffects } from './activeEffects';
@@ -6,10 +6,10 @@ import { type CureOptions, cureLycanthropy } from './lycanthropy';
 import { cureVampirism } from './vampirism';
 
 export interface CureResult {
-  /** A vampire was brought back. */
+  /** The character was a vampire. */
   readonly vampire: boolean;
   readonly were: boolean;
-  /** Infections that had not broken out yet. */
+  /** Number of infections that had not broken out yet. */
   readonly blood: number;
 }
 
@@ -18,7 +18,7 @@ const BLOOD = /vamp|lycan|were/i;
 const isBloodInfection = ({ kind, source, name }: ActiveEffect) =>
   kind === 'infection' && (BLOOD.test(source) || BLOOD.test(name));
 
-/** Ends what is still in the blood and has not broken out; answers how many that were. */
+/** Ends blood infections that have not broken out yet. Returns their number. */
 export function cleanseBlood(character: Entity): number {
   const blood = endEffects(character, isBloodInfection);
   if (blood > 0) {

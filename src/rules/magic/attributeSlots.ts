@@ -1,16 +1,16 @@
-/** Everything that holds an attribute down, as slots that a cure or a restoration reads and writes alike. */
+/** Everything that lowers an attribute, in a form that cures can read and change. */
 
 import { refreshMaxima } from '../character/vitals';
 import { ATTRIBUTES, type Attribute, type Entity } from '../entity';
 import { endEffects } from './activeEffects';
 
 export interface AttributeSlot {
-  /** A signed modifier: below 0 it lowers the attribute. */
+  /** Negative if it lowers the attribute. */
   read(): number;
   write(modifier: number): void;
 }
 
-/** Illnesses first, then drained and leeched points. */
+/** Diseases first, then drained points. */
 export function attributeModifierSlots(
   character: Pick<Entity, 'activeEffects'>,
   attribute: Attribute,
@@ -43,7 +43,7 @@ export function attributeModifierSlots(
   return [...ill, ...drained];
 }
 
-/** What a cure can give back: hunger and drink take what only food and sleep return. */
+/** Without the effects of hunger and other needs: only food and sleep end those. */
 const curable = ({ activeEffects }: Entity): Pick<Entity, 'activeEffects'> => ({
   activeEffects: activeEffects.filter(({ ended, source }) => !ended && !source.startsWith('needs:')),
 });
@@ -55,7 +55,7 @@ const lowered = (entity: Entity): AttributeSlot[] =>
 
 export const hasLostAttributes = (entity: Entity): boolean => lowered(entity).length > 0;
 
-/** Gives back every point that magic, poison and illness have taken off the attributes; answers whether there were any. */
+/** Restores all attribute points lost to magic, poison and diseases; false if there were none. */
 export function restoreAttributes(entity: Entity): boolean {
   const slots = lowered(entity);
   for (const slot of slots) slot.write(0);

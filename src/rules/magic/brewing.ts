@@ -1,4 +1,4 @@
-/** The cauldron: what lies in it, and what comes out. */
+/** Brewing potions from ingredients. */
 
 import { t } from '../../text/textManager';
 import type { Entity } from '../entity';
@@ -13,18 +13,18 @@ export const isIngredient = ({ templateIndex, questItem }: ItemRecord): boolean 
   !questItem && templateOf(templateIndex)?.isIngredient === true;
 
 const RECIPE = templateNamed('Potion Recipe').index;
-/** What a recipe costs, against the potion that it teaches. */
+/** Price of a recipe as a factor of the potion's price. */
 const LESSON_PRICE = 3;
 
 export function makeRecipe({ key, name, price }: Potion): ItemRecord {
   return { ...makeItem(RECIPE), name: t('brew.recipe', { name }), value: price * LESSON_PRICE, message: key };
 }
 
-/** The potion that a thing tells how to make. */
+/** The potion that a recipe describes. */
 export const recipeOn = ({ templateIndex, message }: ItemRecord): Potion | undefined =>
   templateIndex === RECIPE ? POTIONS.find(({ key }) => key === message) : undefined;
 
-/** Recipes that one has in the pack; the rest is trial and error. */
+/** Potions whose recipes are in the pack; others can be found by trial and error. */
 export const recipesOf = ({ items }: Entity): readonly Potion[] =>
   POTIONS.filter((potion) => items.some((item) => recipeOn(item) === potion));
 
@@ -32,8 +32,8 @@ export const ingredientNames = ({ recipe }: Potion): string =>
   recipe.ingredients.map((index) => thingName(templateOf(index)?.name ?? '')).join(', ');
 
 /**
- * Brews what was offered, one of each stack named. The ingredients are gone whether it becomes a potion or not;
- * nothing happens when one of them is not there.
+ * Brews a potion from one of each item in `offered`, which may name a stack several times. The ingredients
+ * are used up even if they make no potion. Does nothing if one is missing.
  */
 export function brew(entity: Entity, offered: readonly ItemRecord[]): ItemRecord | null {
   const wanted = new Map<ItemRecord, number>();

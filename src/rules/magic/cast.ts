@@ -1,4 +1,4 @@
-/** A spell at work: who pays for it, who keeps it off, and what it does to whoever it reaches. */
+/** Casting spells: costs, resistance, and the effects on a target. */
 
 import type { RandomSource } from '../../core/random';
 import { isAffected, totalOf } from '../character/attributes';
@@ -27,14 +27,14 @@ import { spellPointCost } from './spellCost';
 
 export type CastRefusal = 'silenced' | 'held' | 'tooCostly';
 
-/** Why an entity cannot cast a spell at this moment; nothing when it can. */
+/** Why an entity cannot cast a spell now; null if it can. */
 export function castRefusal(caster: Entity, spell: SpellRecord): CastRefusal | null {
   if (isAffected(caster, 'paralyze')) return 'held';
   if (isAffected(caster, 'silence')) return 'silenced';
   return spellPointCost(caster, spell) > caster.magicka ? 'tooCostly' : null;
 }
 
-/** Pays for a spell and learns from it. What it reaches is the world's to find: see `applySpell`. */
+/** Takes the spell points and trains the schools. The caller finds the targets: see `applySpell`. */
 export function payForSpell(caster: Entity, spell: SpellRecord, now = 0): CastRefusal | null {
   const refusal = castRefusal(caster, spell);
   if (refusal) return refusal;
@@ -50,13 +50,13 @@ export interface SpellHit {
   readonly effect: SpellEffect;
   /** "Damage Health". */
   readonly name: string;
-  /** Points of harm or help; the chance, for effects that only the world can carry out. */
+  /** Points of the effect. For effects that the caller has to carry out: the chance. */
   readonly magnitude: number;
   readonly outcome: 'took' | 'resisted' | 'immune' | 'failed';
 }
 
 export interface SpellOutcome {
-  /** Kept off as a whole: drunk up, thrown back at its caster, or resisted. */
+  /** The whole spell was absorbed, reflected at its caster, or resisted. */
   readonly kept?: 'absorbed' | 'reflected' | 'resisted';
   readonly hits: readonly SpellHit[];
   readonly killed: boolean;
@@ -94,7 +94,7 @@ interface Reach {
   readonly source: string;
 }
 
-/** Does what an effect does at once; answers false when it is one that lasts. */
+/** Applies an instant effect; false if the effect lasts. */
 function workAtOnce({ caster, target, row, subject, points }: Reach): boolean {
   switch (row.key) {
     case 'heal':
@@ -119,7 +119,7 @@ function workAtOnce({ caster, target, row, subject, points }: Reach): boolean {
       hurt(target, target.health);
       return true;
     default:
-      // The caller carries it out, by its hit.
+      // The caller carries it out, from the `SpellHit`.
       return row.flags.includes('world');
   }
 }
@@ -133,7 +133,7 @@ function lay(reach: Reach): void {
       source,
       name: effectName(effect),
       magnitude: points,
-      // A calmed foe stays calm until somebody hurts it.
+      // Effects without a duration, such as calm, last until something else ends them.
       minutesLeft: minutes > 0 ? minutes : null,
       ...(on ? { stat: on } : subject ? { target: subject } : {}),
       ...(caster.isPlayer ? {} : { by: caster.name }),
@@ -179,10 +179,10 @@ function reachWith(
   return hit(points, 'took');
 }
 
-/** Percent of spells that a class with the gift drinks up. */
+/** Percent chance to absorb a spell with the class ability. */
 const BORN_ABSORPTION = 25;
 
-/** What the target's own magic does with a hostile spell before it works. */
+/** Whether the target's own magic stops a hostile spell. */
 function keptOff(target: Entity, cost: number, random: RandomSource): SpellOutcome['kept'] {
   const thirst = hasAbility(target.career, 'SpellAbsorption') ? BORN_ABSORPTION : 0;
   if (percent(random, totalOf(target, 'spellAbsorption') + thirst)) {
@@ -196,7 +196,7 @@ function keptOff(target: Entity, cost: number, random: RandomSource): SpellOutco
 export const isHostile = (spell: SpellRecord): boolean =>
   spell.effects.some((effect) => EFFECTS[effect.type]?.helps !== true);
 
-/** Lets a spell work on whoever it has reached. */
+/** Applies a spell to a target that it has reached. */
 export function applySpell(
   caster: Entity,
   target: Entity,
@@ -212,14 +212,14 @@ export function applySpell(
   }
   const alive = !isDead(target);
   const hits = spell.effects.map((effect) => reachWith(caster, target, spell, effect, random));
-  // Only now: who strikes unseen may strike harder.
+  // Only now, because an attack from invisibility can do more damage.
   if (isAttack) reveal(caster);
   return { hits, killed: alive && isDead(target) };
 }
 
 /**
- * Lets a charm that has met no foe work on the people around. They are no fighters whom a spell could strike:
- * it stays about its caster, and whoever talks to him feels it.
+ * Applies a charm spell to its caster if it hit no foe. Townspeople are no targets for spells: the charm
+ * works on everybody who talks to the caster.
  */
 export function charmPeople(caster: Entity, spell: SpellRecord): void {
   const effects = spell.effects.filter(({ type }) => EFFECTS[type]?.key === 'charm');

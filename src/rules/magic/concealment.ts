@@ -1,4 +1,4 @@
-/** How somebody looks whom magic hides: not at all, as a shimmer in the air, or plainly for a moment after a blow. */
+/** How a concealed actor is drawn: not at all, as a shimmer, or visible for a moment after a hit. */
 
 import { isAffected, totalOf } from '../character/attributes';
 import type { Entity } from '../entity';
@@ -10,13 +10,13 @@ export type ConcealmentVisual =
       readonly kind: 'conceal';
       readonly visual:
         | { readonly mode: 'reveal'; readonly share: number }
-        /** `t` is the time within one round of the shimmer, `phase` the actor's own place in it. */
+        /** `t` is the time within one cycle of the shimmer, `phase` the actor's own offset. */
         | { readonly mode: 'shade'; readonly alpha: number; readonly t: number; readonly phase: number };
     };
 
 export interface Concealed {
   readonly entity: Entity;
-  /** Seconds at which it was last hit; minus infinity for never. */
+  /** Time of the last hit in seconds; -Infinity for never. */
   readonly hitAt: number;
   readonly phase: number;
 }
@@ -24,16 +24,16 @@ export interface Concealed {
 export const PLAIN: ConcealmentVisual = { kind: 'plain' };
 const HIDDEN: ConcealmentVisual = { kind: 'hidden' };
 const ROUND = Math.PI * 2;
-/** How much of somebody shows: whom nobody sees, and whom one sees by half. */
+/** Opacity of invisible actors, and the minimum for other concealed ones. */
 const FAINTEST = 0.14;
 const SHADE = 0.34;
-/** Seconds for which a blow shows them. */
+/** Seconds for which a hit makes them visible. */
 const SHOWN_FOR = 0.9;
 
 export const isConcealed = (entity: Entity): boolean =>
   isAffected(entity, 'invisibility') || isAffected(entity, 'chameleon') || isAffected(entity, 'shadow');
 
-/** `drawn` is false for a look that leaves the concealed out altogether. */
+/** `drawn` is false if concealed actors are not drawn at all. */
 export function concealmentVisual(actor: Concealed, drawn: boolean, seconds: number): ConcealmentVisual {
   const { entity, hitAt, phase } = actor;
   if (!isConcealed(entity)) return PLAIN;
@@ -47,7 +47,7 @@ export function concealmentVisual(actor: Concealed, drawn: boolean, seconds: num
   return { kind: 'conceal', visual: { mode: 'shade', alpha, t: seconds % ROUND, phase } };
 }
 
-/** How much of the actor a picture shows, 0 to 1. */
+/** Opacity of the sprite, from 0 to 1. */
 export function concealedOpacity(visual: ConcealmentVisual): number {
   if (visual.kind === 'plain') return 1;
   if (visual.kind === 'hidden') return 0;

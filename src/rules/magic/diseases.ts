@@ -1,4 +1,4 @@
-/** Illnesses: how one catches them, what they take each day, and the blood infections that change a life. */
+/** Diseases: infection, daily effects, and the infections that lead to vampirism and lycanthropy. */
 
 import diseasesSource from '../../../data/tables/diseases.csv?raw';
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -26,17 +26,17 @@ const columns = {
 };
 export type Disease = Row<typeof columns>;
 
-/** By number. */
+/** The index is the disease's number. */
 export const DISEASES: readonly Disease[] = readNumbered('diseases', diseasesSource, columns);
 
-/** An illness by its name, as rules that bring it know it. */
+/** The number of a disease. Throws for unknown names. */
 export function diseaseNamed(name: string): number {
   const id = DISEASES.findIndex((disease) => disease.name === name);
   if (id < 0) throw new Error(`[tables] diseases: ${name} is missing`);
   return id;
 }
 
-/** No illness takes an attribute below this part of what one has. */
+/** Maximum fraction of an attribute that a disease takes. */
 const MOST_TAKEN = 0.6;
 
 const sourceOf = (id: number) => `disease:${id}`;
@@ -45,7 +45,7 @@ export function diseaseOf(effect: ActiveEffect): Disease | undefined {
   return effect.kind === 'disease' ? DISEASES[Number(effect.source.slice('disease:'.length))] : undefined;
 }
 
-/** Makes somebody ill; answers false for the immune and for whoever has it already. */
+/** Infects an entity; false if it is immune or has the disease already. */
 export function contractDisease(entity: Entity, id: number, now: number, random: RandomSource): boolean {
   const disease = DISEASES[id];
   if (!disease || isDiseaseImmune(entity)) return false;
@@ -63,7 +63,9 @@ export function contractDisease(entity: Entity, id: number, now: number, random:
   return true;
 }
 
-/** Lets illnesses do their work between two moments: each day takes attributes, each hour strength and breath. */
+/**
+ * Applies diseases between two game minutes: attributes each day; health, fatigue and spell points each hour.
+ */
 export function sickenOver(entity: Entity, from: number, to: number): void {
   for (const effect of entity.activeEffects) {
     const disease = diseaseOf(effect);
@@ -77,14 +79,14 @@ export function sickenOver(entity: Entity, from: number, to: number): void {
     }
     const hours = Math.floor(to / 60) - Math.floor(begin / 60);
     const [health = 0, fatigue = 0, magicka = 0] = disease.drains;
-    // An illness brings one to the door; it is always something else that pushes.
+    // A disease never takes the last point of health.
     weaken(entity, health * hours);
     restoreFatigue(entity, -fatigue * hours);
     restoreMagicka(entity, -magicka * hours);
   }
 }
 
-/** Illnesses that begin to show between two moments. */
+/** Diseases whose incubation ends between two game minutes. */
 export const outbreaks = ({ activeEffects }: Entity, from: number, to: number): readonly Disease[] =>
   activeEffects.flatMap((effect) => {
     const disease = effect.ended ? undefined : diseaseOf(effect);
@@ -96,10 +98,10 @@ export function cureDiseases(entity: Entity): number {
   return endEffects(entity, (effect) => effect.kind === 'disease');
 }
 
-/** Days from the bite to the change. */
+/** Days from the infection to the change. */
 const TURNS_AFTER_DAYS = 3;
 
-/** A blood infection; answers false for whoever is immune, changed or infected already. */
+/** Infects with vampirism or lycanthropy; false if the character is immune or infected already. */
 export function contractLineage(entity: Entity, kind: RacialOverride['kind'], now: number): boolean {
   if (isDiseaseImmune(entity) || entity.timeToBecomeVampireOrWerebeast > 0) return false;
   addEffect(entity, {

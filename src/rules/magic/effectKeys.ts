@@ -1,9 +1,9 @@
 /**
- * The names of everything that can work on somebody. The tables give them their figures and may use no others;
- * `npm run check` proves that the game reads each of them, so that nothing is sold which does nothing.
+ * Keys of all effects. The data tables can only use these, and `npm run check` makes sure that the code reads
+ * each of them: otherwise an item could be sold that does nothing.
  */
 
-/** What spells and potions do: each has a row in effects.csv. */
+/** Effects of spells and potions. Each has a row in effects.csv. */
 export const EFFECT_KEYS = [
   'heal',
   'regenerate',
@@ -45,7 +45,7 @@ export const EFFECT_KEYS = [
 ] as const;
 export type EffectKey = (typeof EFFECT_KEYS)[number];
 
-/** What worn things do beyond spells, attributes and skills: the values and flags of enchantments.csv. */
+/** Other effects of worn items: values and flags in enchantments.csv. */
 export const WORN_KEYS = [
   'ExtraSpellPoints',
   'Featherweight',
@@ -64,7 +64,7 @@ export const WORN_KEYS = [
   'Conduit',
 ] as const;
 
-/** What no spell lays: a skill raised by a gift, what is in one's blood, and a need that is felt and does nothing. */
+/** Effects that no spell can cause: skill bonuses, diseases, infections, and needs without a penalty. */
 const CONDITION_KEYS = ['fortifySkill', 'disease', 'infection', 'need'] as const;
 
 export const EFFECT_KINDS = [...EFFECT_KEYS, ...WORN_KEYS, ...CONDITION_KEYS] as const;

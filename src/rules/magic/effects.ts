@@ -1,4 +1,4 @@
-/** What magic can do: the effects that spells, potions, poisons and enchanted things are made of. */
+/** Effects of spells, potions, poisons and enchanted items. */
 
 import effectsSource from '../../../data/tables/effects.csv?raw';
 import { list, number, oneOf, type Row, readNumbered, text, whole } from '../../core/table';
@@ -24,7 +24,7 @@ const columns = {
 };
 export type EffectRow = Row<typeof columns>;
 
-/** By number, which a spell's effect has as its type. */
+/** The index is the `type` of a spell effect. */
 export const EFFECTS: readonly EffectRow[] = readNumbered('effects', effectsSource, columns);
 
 export const POOLS = ['health', 'fatigue', 'magicka'] as const;
@@ -32,7 +32,7 @@ export type Pool = (typeof POOLS)[number];
 export const ELEMENTS = ['fire', 'cold', 'poison', 'shock', 'magic'] as const;
 export type Element = (typeof ELEMENTS)[number];
 
-/** What the subtype of an effect counts. */
+/** What the subtype of an effect is an index of. */
 export const SUBJECTS = {
   attribute: ATTRIBUTES,
   pool: POOLS,
@@ -42,7 +42,7 @@ export const SUBJECTS = {
   '-': [],
 } as const satisfies Record<EffectRow['on'], readonly string[]>;
 
-/** What an effect works on; empty where its kind says it all. */
+/** The subject of an effect; empty if its kind has none. */
 export function subjectOf(effect: SpellEffect): string {
   const on = EFFECTS[effect.type]?.on ?? '-';
   return SUBJECTS[on][effect.subType ?? 0] ?? '';
@@ -61,7 +61,7 @@ export function effectName(effect: SpellEffect): string {
   return (EFFECTS[effect.type]?.name ?? '').replace('#', capital);
 }
 
-/** How often a plus of so many levels counts for a caster. */
+/** How many times the bonus per `per` levels applies. */
 const steps = (level: number, per: number | undefined) => Math.floor(level / Math.max(1, per ?? 1));
 
 export function durationAt(effect: SpellEffect, level: number): number {

@@ -1,4 +1,4 @@
-/** Putting magic into things: how much a thing can carry, what a power weighs, and what the enchanter asks. */
+/** Enchanting: capacity of items, points of each power, and price. */
 
 import { fillPlaces, t, translate } from '../../text/textManager';
 import type { Entity } from '../entity';
@@ -14,7 +14,7 @@ import { spellOf } from './spells';
 
 type TemplateLookup = (index: number) => ItemTemplate | undefined;
 
-/** How much enchantment a thing can carry. */
+/** Enchantment points that an item can hold. */
 export function itemEnchantmentPower(
   item: ItemRecord | null | undefined,
   lookup: TemplateLookup = templateOf,
@@ -30,7 +30,7 @@ export function itemEnchantmentPower(
   return points + Math.floor(points * multiplier);
 }
 
-/** Enchantment points that a power takes; a drawback gives some back. */
+/** Enchantment points that a power needs; negative for a drawback. */
 export function powerPoints({ type, param }: Enchantment): number {
   const power = POWERS[type];
   if (!power) return 0;
@@ -41,7 +41,7 @@ export function powerPoints({ type, param }: Enchantment): number {
 const sum = (powers: readonly Enchantment[], of: (power: Enchantment) => number) =>
   powers.reduce((total, power) => total + of(power), 0);
 
-/** Gold for a power; drawbacks cost nothing. */
+/** Price of a power in gold; drawbacks are free. */
 const powerPrice = (power: Enchantment) => Math.max(0, powerPoints(power)) * (POWERS[power.type]?.price ?? 0);
 
 export interface ItemMakerLabels {
@@ -51,16 +51,16 @@ export interface ItemMakerLabels {
   readonly enchantmentCost: string;
 }
 
-/** The enchanter's counter: a thing, the powers chosen for it, and what that comes to. */
+/** State of the enchanter's window: an item, the chosen powers, and the price. */
 export class ItemMaker {
   item: ItemRecord | null = null;
   powers: Enchantment[] = [];
-  /** A caught soul that goes into the thing and makes it carry more. */
+  /** A trapped soul that is used up and increases the item's capacity. */
   soul: Soul | null = null;
 
   constructor(
     readonly customer: Entity,
-    /** Percent that the guild takes off for its members. */
+    /** Percent that guild members pay less. */
     readonly discount = 0,
   ) {}
 
@@ -72,12 +72,12 @@ export class ItemMaker {
     return sum([...this.powers, ...(this.item?.enchantments ?? [])], powerPoints);
   }
 
-  /** Enchantment points that the thing can carry. */
+  /** Capacity of the item, with the soul. */
   get pointsOffered(): number {
     return itemEnchantmentPower(this.item) + (this.soul?.points ?? 0);
   }
 
-  /** The different souls that the customer has caught. */
+  /** The customer's trapped souls, one of each kind. */
   get souls(): readonly Soul[] {
     const caught = this.customer.items.flatMap((item) => soulIn(item) ?? []);
     return caught.filter(({ kind }, place) => caught.findIndex((other) => other.kind === kind) === place);
@@ -94,14 +94,14 @@ export class ItemMaker {
     };
   }
 
-  /** Why the thing cannot be made; null when it can. */
+  /** Why the item cannot be enchanted; null if it can. */
   refusal(): string | null {
     if (!this.item || this.powers.length === 0) return t('enchant.nothing');
     if (this.pointsUsed > this.pointsOffered) return t('enchant.tooMuch');
     return this.goldCost > this.customer.gold ? t('enchant.gold') : null;
   }
 
-  /** Makes the thing: one of a stack, for gold. Answers it, or null when it was refused. */
+  /** Enchants one item of the stack. Returns it, or null if that was refused. */
   make(name?: string): ItemRecord | null {
     const { item, customer } = this;
     if (!item || this.refusal()) return null;
@@ -130,12 +130,12 @@ export class ItemMaker {
 
 const templateOfPower = ({ words }: (typeof POWERS)[number]): string => words.replace('#', '{what}');
 
-/** What each power does, for whoever translates it. */
+/** Descriptions of all powers with their translation keys. */
 export const powerTexts = POWERS.map(
   (power) => [`enchant.power.${power.key}`, templateOfPower(power)] as const,
 );
 
-/** What a power does, in words. */
+/** Description of a power in the player's language. */
 export function powerWords({ type, param }: Enchantment): string {
   const power = POWERS[type];
   if (!power) return '';

@@ -1,4 +1,7 @@
-/** Whatever is sold, brewed or found must do what it says: each effect is asked of the rule that the game itself asks. */
+/**
+ * Everything that is sold, brewed or found must have an effect. Each test asks the same rule that the game
+ * uses.
+ */
 
 import { describe, expect, it } from 'vitest';
 import { FOE } from '../../core/codes/foes';
@@ -37,7 +40,7 @@ import { mendWorn, strikeSpells, useItem } from './useItem';
 import { reapplyHeldEnchantments } from './wornEffects';
 
 const hit = () => 0;
-/** A body that has something to mend and something to lose. */
+/** A character with something to heal and something to lose. */
 function ailing(): Entity {
   const ada = testCharacter({ level: 10 });
   Object.assign(ada, { health: 20, maxHealth: 60, fatigue: 40, magicka: 10, maxMagicka: 80 });
@@ -64,7 +67,7 @@ const later = (entity: Entity): Entity => {
 const bolt = spellOf(16)!;
 const keeps = (target: Entity) => (applySpell(foe(), structuredClone(target), bolt, () => 0.3).kept ? 1 : 0);
 
-/** For each effect a figure that must be greater once it works. */
+/** For each effect, a value that must rise when the effect is applied. */
 const MORE: Readonly<Record<EffectKey, (target: Entity, subject: string, caster: Entity) => number>> = {
   heal: (target, pool) => target[pool as Pool],
   regenerate: (target) => later(target).health,
@@ -109,7 +112,7 @@ const MORE: Readonly<Record<EffectKey, (target: Entity, subject: string, caster:
   shapechange: () => 0,
 };
 
-/** Works on nobody: the world is told, and does it. */
+/** These effects are carried out by the caller, so no value of the target changes. */
 const FOR_THE_WORLD = EFFECTS.filter(({ flags }) => flags.includes('world')).map(({ key }) => key);
 
 function worksOn(spell: SpellRecord, place: number): void {
@@ -132,16 +135,16 @@ function worksOn(spell: SpellRecord, place: number): void {
 const wares: readonly SpellRecord[] = [...SPELLS, ...POTIONS.map(({ key }) => drinkable(makePotion(key))!)];
 
 it.each(wares.flatMap((spell) => spell.effects.map((_, place) => [spell.name, place, spell] as const)))(
-  '%s does what it says (%i)',
+  '%s has an effect (%i)',
   (_, place, spell) => worksOn(spell, place),
 );
 
-it('the game has a ware for every effect', () => {
+it('every effect is available as a spell or item', () => {
   const sold = new Set(wares.flatMap(({ effects }) => effects.map(({ type }) => EFFECTS[type]!.key)));
   expect(EFFECT_KEYS.filter((key) => !sold.has(key))).toEqual([]);
 });
 
-describe('a spell at a lock', () => {
+describe('a spell on a lock', () => {
   const at = (name: string, currentLockValue: number) => {
     const lock = { currentLockValue };
     const { effects } = SPELLS.find((spell) => spell.name === name)!;
@@ -153,10 +156,10 @@ describe('a spell at a lock', () => {
     ['Open', 20, [false, 20]],
     ['Wizard Lock', 0, [false, 20]],
     ["Fenrik's Door Jam", 3, [false, 15]],
-  ])('%s, at a lock of %i', (name, lock, answer) => expect(at(name, lock)).toEqual(answer));
+  ])('%s, on a lock of %i', (name, lock, answer) => expect(at(name, lock)).toEqual(answer));
 });
 
-/** The same for what worn things do. */
+/** The same for the effects of worn items. */
 type WornKey = (typeof WORN_KEYS)[number];
 const WORN: Readonly<Record<WornKey, (bearer: Entity) => number>> = {
   ExtraSpellPoints: ({ maxMagicka }) => maxMagicka,
@@ -183,11 +186,11 @@ const WORN: Readonly<Record<WornKey, (bearer: Entity) => number>> = {
   Focus: (bearer) => -reducedSpellCost(bearer, 100),
   Conduit: (bearer) => -reducedSpellCost(bearer, 100),
 };
-/** Used, not worn: the star by whoever catches souls, the book by whoever reads. */
+/** These work without being worn. */
 const NOT_WORN: readonly string[] = ['HoldsSouls', 'Teaches'];
 
 it.each(POWERS.map((power, type) => [power.key, type] as const).filter(([key]) => !NOT_WORN.includes(key)))(
-  'a thing with %s does what it says',
+  'an item with %s has an effect',
   (key, type) => {
     const { kind } = POWERS[type]!;
     if (kind === 'cast') return worksFrom(type);
@@ -208,7 +211,7 @@ it.each(POWERS.map((power, type) => [power.key, type] as const).filter(([key]) =
   },
 );
 
-/** Spells out of things: by hand, by being worn, by a blow. */
+/** Spells cast by an item: when used, when worn, or on a hit. */
 function worksFrom(type: number): void {
   const bearer = testCharacter();
   const dagger = { ...makeByName('Dagger'), enchantments: [{ type, param: 41 }] };

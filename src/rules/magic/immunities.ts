@@ -1,4 +1,4 @@
-/** Who shrugs off paralysis, illness and magic, and how much of a spell gets through to the rest. */
+/** Immunity and resistance to paralysis, diseases and magic. */
 
 import type { RandomSource } from '../../core/random';
 import { attributeOf, isAffected, totalOf } from '../character/attributes';
@@ -38,7 +38,7 @@ const TOLERANCE_OF: Readonly<Record<Element, Tolerated>> = {
   magic: 'Magic',
 };
 
-/** How much of an element's harm each tolerance lets through. */
+/** Damage factor for each tolerance. */
 const SHARE: Readonly<Record<Tolerance, number>> = {
   normal: 1,
   Resistant: 0.5,
@@ -46,10 +46,10 @@ const SHARE: Readonly<Record<Tolerance, number>> = {
   LowTolerance: 1.25,
   CriticalWeakness: 1.5,
 };
-/** What the blood of a race keeps off its own element. */
+/** Damage factor if the race resists the element. */
 const RACE_SHARE = 0.7;
 
-/** The part of a hostile effect that gets through: 0 none of it, 1 all, more for the weak. */
+/** Factor on a hostile effect: 0 for immune targets, 1 for normal ones, more for weak ones. */
 export function shareThatHurts(target: Entity, element: Element, random: RandomSource): number {
   const what = TOLERANCE_OF[element];
   const share = SHARE[target.career.tolerances[what] ?? 'normal'];

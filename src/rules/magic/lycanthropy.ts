@@ -1,4 +1,4 @@
-/** The beast within: how the curse begins, what it gives, what it asks for, and how it ends. */
+/** Lycanthropy: its start, bonuses, need to kill, and cure. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
@@ -32,11 +32,11 @@ export const LYCANTHROPE_SKILLS: readonly Skill[] = [
 ];
 export const LYCANTHROPE_SKILL_MOD = 20;
 
-/** Game minutes between two changes of one's own will. */
+/** Minimum game minutes between two voluntary transformations. */
 export const ONCE_PER_DAY = MINUTES_PER_DAY;
-/** Game minutes after a kill before the beast is hungry again. */
+/** Game minutes after a kill before the next one is needed. */
 export const NEED_TO_KILL_PERIOD = 15 * MINUTES_PER_DAY;
-/** Health that a hungry beast takes off the most one can have, every minute, and where it stops. */
+/** Maximum health lost per minute while a kill is overdue, and its lower limit. */
 export const NEED_TO_KILL_HEALTH_LOSS_PER_MINUTE = 0.01;
 export const NEED_TO_KILL_HEALTH_LIMIT_MINIMUM = 4;
 /** Magic rounds between two reminders. */
@@ -50,7 +50,7 @@ export const FRIGHTEN_MAX_CHANCE = 80;
 export const MOVE_SOUND_MIN_SECONDS = 4;
 export const MOVE_SOUND_MAX_SECONDS = 20;
 
-/** The curse, if it lives. */
+/** The active curse; null without one. */
 export function liveLycanthropy(character: Entity): RacialOverride | null {
   const override = character.racialOverride;
   return override && !override.ended && override.kind !== 'vampire' ? override : null;
@@ -59,20 +59,20 @@ export function liveLycanthropy(character: Entity): RacialOverride | null {
 export const isTransformedLycanthrope = (character: Entity): boolean =>
   liveLycanthropy(character)?.transformed === true;
 
-/** The foes whose shapes the curses give. */
+/** The foe whose shape each curse gives. */
 export const BEAST_FOES = { werewolf: FOE.Werewolf, wereboar: FOE.Wereboar } as const;
 export type Beast = keyof typeof BEAST_FOES;
 
-/** The shape that a lycanthrope is in; null for whoever walks as what they were born. */
+/** The beast whose shape the character has now; null in human form. */
 export function beastOf(character: Entity): Beast | null {
   const curse = liveLycanthropy(character);
   return curse?.transformed && curse.kind !== 'vampire' ? curse.kind : null;
 }
 
-/** The ring lets the beast's bearer choose its hour. */
+/** The ring removes the time limit on transformations and the need to kill. */
 export const isWearingHircineRing = (character: Entity): boolean => isAffected(character, 'HuntersPeace');
 
-/** What the beast gives while it is out: claws, speed, strength. */
+/** Updates the bonuses of beast form. */
 export function lycanthropeAdvantages(character: Entity): void {
   const source = LYCANTHROPY_CURSE_KEY;
   endEffects(character, (effect) => effect.source === source);
@@ -92,7 +92,7 @@ export function lycanthropeAdvantages(character: Entity): void {
   refreshMaxima(character);
 }
 
-/** Illnesses and infections stay with the life that has ended. */
+/** Diseases and infections end with the change into a vampire or lycanthrope. */
 export function endOldLifeEffects(character: Entity): void {
   endEffects(character, ({ kind }) => kind === 'disease' || kind === 'infection');
   character.timeToBecomeVampireOrWerebeast = 0;
@@ -112,8 +112,8 @@ export function createLycanthropyCurse(
 }
 
 /**
- * Changes shape: by one's own will once a day, or at any time with the ring; the moon asks nobody. Answers whether it
- * happened.
+ * Transforms the character, or back: voluntarily once a day, at any time with the ring or at full moon. False
+ * if it is not possible now.
  */
 export function morphSelf(character: Entity, now: number, byMoon = false): boolean {
   const curse = liveLycanthropy(character);
@@ -127,12 +127,12 @@ export function morphSelf(character: Entity, now: number, byMoon = false): boole
   return true;
 }
 
-/** The change closes wounds. */
+/** A transformation heals fully. */
 export function morphHeals(character: Entity): void {
   heal(character, character.maxHealth);
 }
 
-/** The beast is quiet again for a while. */
+/** Resets the time until the next kill is needed. */
 export function updateSatiation(character: Entity, now: number): void {
   const curse = liveLycanthropy(character);
   if (curse) curse.fedAt = now;
@@ -143,7 +143,7 @@ export const isHungry = (character: Entity, now: number): boolean => {
   return curse !== null && !isWearingHircineRing(character) && now - curse.fedAt > NEED_TO_KILL_PERIOD;
 };
 
-/** The most health that a hungry beast leaves its bearer. */
+/** Maximum health, which falls while a kill is overdue. */
 export function currentMaxHealth(character: Entity, now: number): number {
   const curse = liveLycanthropy(character);
   if (!curse || !isHungry(character, now)) return character.maxHealth;
@@ -151,7 +151,7 @@ export function currentMaxHealth(character: Entity, now: number): number {
   return Math.max(NEED_TO_KILL_HEALTH_LIMIT_MINIMUM, Math.floor(character.maxHealth - lost));
 }
 
-/** One round of the curse; answers a line for the player, if there is one. */
+/** One magic round of the curse. Returns a message for the player, or null. */
 export function lycanthropyMagicRound(character: Entity, now: number): string | null {
   if (!isHungry(character, now)) return null;
   const most = currentMaxHealth(character, now);
@@ -164,19 +164,22 @@ export function frightenChance(character: Entity, foe: Entity): number {
   return Math.max(FRIGHTEN_MIN_CHANCE, Math.min(FRIGHTEN_MAX_CHANCE, chance));
 }
 
-/** A roar; answers the foes that run from it. */
+/** A roar in beast form. Returns the foes that flee. */
 export function frightenRoar(character: Entity, near: readonly Entity[], random: RandomSource): Entity[] {
   if (!isTransformedLycanthrope(character)) return [];
   return near.filter((foe) => random() * 100 < frightenChance(character, foe));
 }
 
 const FEROCITY = 1.25;
-/** What the beast makes of a blow of its bearer's. */
+/** Damage of a blow with the bonus of beast form. */
 export function onLycanthropeHit(character: Entity, damage: number): number {
   return isTransformedLycanthrope(character) ? Math.round(damage * FEROCITY) : damage;
 }
 
-/** Nobody charges the beast with a crime, talks to it, or stays in the street. */
+/**
+ * In beast form: no crimes are charged, the inventory and conversations are closed, and no people appear in
+ * the streets.
+ */
 export const racialSuppressCrime = isTransformedLycanthrope;
 export const racialSuppressInventory = isTransformedLycanthrope;
 export const racialSuppressTalk = isTransformedLycanthrope;
@@ -186,13 +189,13 @@ const VOICES = 10_000;
 const voiceOf = (curse: RacialOverride, which: number) =>
   VOICES + (curse.kind === 'wereboar' ? FOE.Wereboar : FOE.Werewolf) * 10 + which;
 
-/** Sounds of the beast, by the numbers of the creatures' voices. */
+/** Sound id of an attack: the voices of the corresponding foes. */
 export function lycanthropeAttackVoice(character: Entity): number | null {
   const curse = liveLycanthropy(character);
   return curse?.transformed ? voiceOf(curse, 2) : null;
 }
 
-/** The next growl under way and the seconds until it comes. */
+/** The next growl and the seconds until then. */
 export function lycanthropeMoveSound(
   character: Entity,
   random: RandomSource,
@@ -205,10 +208,10 @@ export function lycanthropeMoveSound(
   };
 }
 
-/** How a spell record of the data folder names itself. */
+/** Spell records of the data folder may call the name `spellName`. */
 type StoredSpell = Partial<SpellRecord> & { readonly spellName?: string };
 
-/** Gives a lycanthrope the spell that changes shape, once; false when there is no such spell to give. */
+/** Gives a lycanthrope the transformation spell, unless it is known; false if the spell does not exist. */
 export function grantLycanthropySpell(
   character: Entity,
   recordOf: (id: number) => StoredSpell | undefined = spellOf,
@@ -233,15 +236,15 @@ export function grantLycanthropySpell(
 
 export interface CureOptions {
   readonly nowMinutes?: number;
-  /** Lets time pass while the cured one sleeps it off. */
+  /** Advances the time while the cured character sleeps. */
   readonly advanceMinutes?: (minutes: number) => void;
-  /** Draws the face anew. */
+  /** Redraws the portrait. */
   readonly refreshHead?: () => void;
 }
 
 const SLEEPS_IT_OFF = 8 * 60;
 
-/** Ends the curse; answers whether there was one. */
+/** Ends the curse; false if there was none. */
 export function cureLycanthropy(character: Entity, options: CureOptions = {}): boolean {
   const curse = liveLycanthropy(character);
   if (!curse) return false;

@@ -43,7 +43,7 @@ const never = () => 0.999;
 const spell = (name: string): SpellRecord => SPELLS.find((known) => known.name === name)!;
 
 describe('a spell', () => {
-  it('is paid for, hurts by its caster’s level, and spares whom its element cannot touch', () => {
+  it("costs spell points, does damage by the caster's level, and does none to immune targets", () => {
     const ada = testCharacter({ magicka: 100, maxMagicka: 100, level: 10 }, 'breton', 'Mage');
     const fire = createFoe(FOE.FireAtronach, 1, seededRandom(1));
     const ice = createFoe(FOE.IceAtronach, 1, seededRandom(1));
@@ -52,11 +52,11 @@ describe('a spell', () => {
     expect(ada.magicka).toBeLessThan(before);
     expect(applySpell(ada, fire, spell('Fireball'), never).hits).toMatchObject([{ outcome: 'immune' }]);
     const [hit] = applySpell(ada, ice, spell('Fireball'), never).hits;
-    // 12 at level 0, 2 more for every second of 10 levels, and half as much again against ice.
+    // 12 at level 0, plus 2 for every 2 of the 10 levels, times 1.5 against ice.
     expect([hit?.magnitude, ice.maxHealth - ice.health]).toEqual([33, 33]);
   });
 
-  it('is drunk, thrown back or shrugged off as a whole', () => {
+  it('can be absorbed, reflected or resisted as a whole', () => {
     const strike = (kind: EffectKind) => {
       const ada = testCharacter({ level: 5 }, 'breton', 'Mage');
       const target = testCharacter({ magicka: 0 });
@@ -69,7 +69,7 @@ describe('a spell', () => {
     expect(strike('spellResistance')).toEqual(['resisted', true, false, false]);
   });
 
-  it('wakes a calm foe and shows its caster, unless it only calms', () => {
+  it('ends calm on the target and invisibility of the caster, unless it only calms', () => {
     const ada = testCharacter({}, 'breton', 'Mage');
     const bear = createFoe(FOE.GrizzleyBear, 1, seededRandom(1));
     const cast = (name: string) => {
@@ -83,7 +83,7 @@ describe('a spell', () => {
     ]);
   });
 
-  it('costs the silent, the held and the drained nothing, for they cannot cast', () => {
+  it('cannot be cast when silenced, paralysed or without spell points, and then costs nothing', () => {
     const ada = testCharacter({}, 'breton', 'Mage');
     const cost = (changes: () => void) => {
       changes();
@@ -99,8 +99,8 @@ describe('a spell', () => {
   });
 });
 
-describe('time', () => {
-  it('does the same in one long step as in many short ones', () => {
+describe('passing time', () => {
+  it('gives the same result in one long step as in many short ones', () => {
     const healthAfter = (steps: number) => {
       const ada = testCharacter({ health: 10 });
       addEffect(ada, { kind: 'regenerate', source: 'a', name: '', magnitude: 2, minutesLeft: 4.5 });
@@ -122,13 +122,13 @@ describe('time', () => {
   });
 });
 
-describe('worn magic', () => {
+describe('the magic of worn items', () => {
   const ring = (...enchantments: [string, number][]) => ({
     ...makeByName('Ring'),
     enchantments: enchantments.map(([key, param]) => ({ type: powerType(key), param })),
   });
 
-  it('lasts while it is worn, of each thing by itself', () => {
+  it('lasts while the item is worn, separately for each item', () => {
     const ada = testCharacter();
     const rings = [ring(['CastWhenHeld', 42]), ring(['CastWhenHeld', 42], ['Luck', 5])];
     ada.items.push(...rings);
@@ -140,7 +140,7 @@ describe('worn magic', () => {
     expect([isAffected(ada, 'waterBreathing'), attributeOf(ada, 'luck')]).toEqual([false, 50]);
   });
 
-  it('stops at a power that nobody knows, and sleeps until it is identified', () => {
+  it('ends at an unknown power, and does nothing until the item is identified', () => {
     const ada = testCharacter();
     const strange = {
       ...ring(['Luck', 5]),
@@ -154,12 +154,12 @@ describe('worn magic', () => {
     equipItem(ada, strange);
     equipItem(ada, unknown);
     expect([attributeOf(ada, 'luck'), attributeOf(ada, 'speed')]).toEqual([50, 50]);
-    // Whoever has its magic named while wearing it feels it at once.
+    // Identifying a worn item activates its magic at once.
     ada.gold = 10_000;
     expect([identify(ada, unknown, 10), attributeOf(ada, 'speed')]).toEqual([true, 55]);
   });
 
-  it('never drains the spell points that one has', () => {
+  it('never takes current spell points', () => {
     const ada = testCharacter({}, 'breton', 'Mage');
     const well = ring(['ExtraSpellPoints', 50]);
     ada.items.push(well);
@@ -171,7 +171,7 @@ describe('worn magic', () => {
   });
 });
 
-it('casts what a thing holds until the thing is spent', () => {
+it('an item casts its spell until it breaks', () => {
   const ada = testCharacter();
   const ring = {
     ...makeByName('Ring'),
@@ -193,10 +193,10 @@ it('casts what a thing holds until the thing is spent', () => {
   ]);
 });
 
-describe('an illness', () => {
+describe('a disease', () => {
   const DAY = 1440;
 
-  it('shows after its time, takes a little every day, never kills, and gives everything back when cured', () => {
+  it('appears after its incubation, takes points daily, never kills, and a cure restores everything', () => {
     const ada = testCharacter();
     contractDisease(ada, 8, 0, always);
     sickenOver(ada, 0, DAY);
@@ -213,7 +213,7 @@ describe('an illness', () => {
     ['the first evening', 0, DAY - 1, []],
     ['the day on which it shows', DAY - 1, DAY, ['Cholera']],
     ['the days after', DAY, 3 * DAY, []],
-  ])('is felt for the first time once: %s', (_, from, to, felt) => {
+  ])('is reported once when it appears: %s', (_, from, to, felt) => {
     const ada = testCharacter();
     contractDisease(ada, 8, 0, always);
     expect(outbreaks(ada, from, to).map(({ name }) => name)).toEqual(felt);
@@ -233,20 +233,20 @@ describe('an illness', () => {
     ],
     ['a vampire', { racialOverride: { kind: 'vampire', fedAt: 0, immuneParalysis: true } }, true, true],
     ['somebody bitten', { racialOverridePending: 'vampire' }, false, true],
-  ])('or paralysis takes hold of %s or not', (_, changes, paralysis, disease) => {
+  ])('or paralysis can affect %s or not', (_, changes, paralysis, disease) => {
     const character = testCharacter(changes);
     expect([isParalysisImmune(character), isDiseaseImmune(character)]).toEqual([paralysis, disease]);
   });
 
-  it('of the class weighs more than the race', () => {
+  it('immunity of the class overrides that of the race', () => {
     const elf = testCharacter({ race: 'sunelf' });
     elf.career = { ...elf.career, tolerances: { Paralysis: 'LowTolerance' } };
     expect(isParalysisImmune(elf)).toBe(false);
   });
 });
 
-describe('the beast', () => {
-  it('comes three days after the bite, unless the blood is cured in time', () => {
+describe('lycanthropy', () => {
+  it('breaks out three days after the infection, unless it is cured before', () => {
     const bitten = () => {
       const ada = testCharacter();
       contractLineage(ada, 'werewolf', 100);
@@ -262,7 +262,7 @@ describe('the beast', () => {
     expect(cureInfections(late)).toEqual({ vampire: false, were: true, blood: 0 });
   });
 
-  it('changes shape once a day and takes its strength along', () => {
+  it('transforms once a day and gives its bonuses only in beast form', () => {
     const ada = testCharacter();
     createLycanthropyCurse(ada, 'werewolf', 0);
     expect([morphSelf(ada, 10), attributeOf(ada, 'strength')]).toEqual([true, 70]);
@@ -270,7 +270,7 @@ describe('the beast', () => {
     expect([morphSelf(ada, 30), morphSelf(ada, 10 + 1440)]).toEqual([false, true]);
   });
 
-  it('knows its spell once, whatever the record calls it', () => {
+  it('gives its spell once, whatever name the record has', () => {
     const ada = testCharacter({ spells: [] });
     const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
     expect(grantLycanthropySpell(ada, () => undefined)).toBe(false);
@@ -282,7 +282,7 @@ describe('the beast', () => {
   });
 });
 
-it('reads and writes everything that holds an attribute down', () => {
+it('reads and writes everything that lowers an attribute', () => {
   const ada = testCharacter();
   const common = { source: '', name: '', minutesLeft: 9 };
   ada.activeEffects.push(
@@ -297,7 +297,7 @@ it('reads and writes everything that holds an attribute down', () => {
   expect(attributeOf(ada, 'luck')).toBe(45);
 });
 
-it('the numbers that saves know stay with their rows', () => {
+it('numbers that saves refer to stay with their rows', () => {
   expect([EFFECTS[13]?.key, EFFECTS[36]?.key]).toEqual(['light', 'shapechange']);
   expect([POWERS[10]?.key, POWERS[30]?.key]).toEqual(['Strength', 'Conduit']);
   expect([DISEASES[3]?.name, DISEASES[16]?.name]).toEqual(['Stomach Rot', 'Wizard Fever']);
@@ -313,7 +313,7 @@ describe('a spell record', () => {
     expect(normalizeSpellRecord({ effects })?.effects).toEqual(kept);
   });
 
-  it('takes plain values for those that cannot be', () => {
+  it('replaces invalid values by defaults', () => {
     const raw = { element: 2.5, rangeType: 5, icon: -1, effects: [heal] };
     expect(normalizeSpellRecord(raw)).toEqual({
       name: '',
@@ -354,7 +354,7 @@ it.each<[string, Partial<Entity>, number]>([
   expect(reducedSpellCost(ada, 100, spell('Fireball'))).toBe(cost);
 });
 
-it('a charm that meets no foe wins the people around', () => {
+it('a charm spell that hits no foe works on people nearby', () => {
   const ada = testCharacter();
   const before = attitudeOf(0, ada);
   charmPeople(ada, spell('Fireball'));
@@ -363,11 +363,11 @@ it('a charm that meets no foe wins the people around', () => {
   expect([unmoved, attitudeOf(0, ada) > before + 10]).toEqual([before, true]);
 });
 
-it('spends a soul trap before the star, and one of a stack', () => {
+it('a soul trap is used before the star, and only one of a stack', () => {
   const trap = (count: number, soul: number | null) => ({ ...makeItem(274, count), trappedSoulType: soul });
   const star = { ...makeItem(141), trappedSoulType: 5 };
   const items = [trap(1, 4), star, trap(2, 5)];
-  // The last of the foes has a soul as any other.
+  // The last foe in the table has a soul, too.
   const serpent = FOES.at(-1)!.id;
   expect(consumeSoulVessel([trap(1, serpent)], serpent)).toMatchObject({ trappedSoulType: serpent });
   expect([43, -1, null].map((soul) => consumeSoulVessel(items, soul))).toEqual([null, null, null]);
@@ -381,14 +381,14 @@ it('spends a soul trap before the star, and one of a stack', () => {
 });
 
 describe('a potion', () => {
-  it('heals, and one of the stack is gone', () => {
+  it('heals and is used up', () => {
     const ada = testCharacter({ health: 1, items: [{ ...makePotion('healing'), stackCount: 2 }] });
     drink(ada, ada.items[0]!, never);
     expect([ada.health, ada.items[0]?.stackCount]).toEqual([31, 1]);
     expect(drink(ada, makePotion('healing'))).toBeNull();
   });
 
-  it('comes of its ingredients in any order, but of no others', () => {
+  it('needs exactly its ingredients, in any order', () => {
     const { recipe } = POTIONS[0]!;
     const keys = recipe.ingredients.map(String);
     const [a = '', b = '', c = ''] = keys;
@@ -408,7 +408,7 @@ describe('a potion', () => {
     ]);
   });
 
-  it('of a mod names its effects by number or by key', () => {
+  it('of a mod can name its effects by number or key', () => {
     registerModPotion({
       id: 'm',
       displayName: 'Fizz',
@@ -425,7 +425,7 @@ describe('a potion', () => {
   });
 });
 
-it('lets a thing carry what its kind and its metal allow, and no more', () => {
+it('limits the enchantments of an item by its kind and material', () => {
   const lookup = () => ({ ...makeItem(0), enchantmentPoints: 100 }) as never;
   const power = (name: string) => itemEnchantmentPower(makeByName(name), lookup);
   expect([power('Silver:Dagger'), power('Iron:Dagger'), power('Silver:Helm'), power('Ring')]).toEqual([
@@ -444,7 +444,7 @@ it('lets a thing carry what its kind and its metal allow, and no more', () => {
   expect([ada.items, ada.gold < 100_000, ada.equip.slots.includes(made)]).toEqual([[made], true, false]);
 });
 
-it('a soul is spent on one thing, and without it nothing is made or paid', () => {
+it('a soul is used up by one item, and without it nothing is made or paid', () => {
   const trap = { ...makeByName('Soul Trap'), trappedSoulType: FOE.SeaSerpent };
   const ada = testCharacter({ gold: 1e6, items: [makeByName('Ring'), makeByName('Ring'), trap] });
   const make = () => {
@@ -460,7 +460,7 @@ it('a soul is spent on one thing, and without it nothing is made or paid', () =>
   expect(ada.items.map(({ name }) => name).sort()).toEqual(['Charm', 'Ring']);
 });
 
-it('a vampire has a clan at any minute, and keeps it', () => {
+it('a vampire always has the same clan', () => {
   for (let minute = 1000; minute < 1010; minute += 0.37) {
     const ada = testCharacter();
     createVampirism(ada, minute);
@@ -470,7 +470,7 @@ it('a vampire has a clan at any minute, and keeps it', () => {
   }
 });
 
-it('a shadowcaster whom nobody sees strikes harder, and is seen after it', () => {
+it('an unseen shadowcaster does more damage, and is visible afterwards', () => {
   const lost = (hidden: boolean) => {
     const ada = testCharacter({ level: 10, specialisation: 'shadowcaster' }, 'breton', 'Mage');
     if (hidden)

@@ -1,4 +1,4 @@
-/** Enchanted things that one finds: a common thing, a power or a spell in it, and a name that promises it. */
+/** Random enchanted items: an ordinary item with a power or spell, and a name for it. */
 
 import { pick, type RandomSource, rollBetween } from '../../core/random';
 import { RANGE } from '../entity';
@@ -11,12 +11,12 @@ import { WEAPONS } from '../items/weapons';
 import { EFFECTS } from './effects';
 import { type KnownSpell, SPELLS } from './spells';
 
-/** Gold that each enchantment point adds to a thing's worth. */
+/** Gold that each enchantment point adds to the value. */
 const GOLD_PER_POINT = 2;
 
 const isForSale = (spell: KnownSpell) => spell.price > 0;
 const harms = (spell: KnownSpell) => spell.effects.every((effect) => !EFFECTS[effect.type]?.helps);
-/** Spells dear to brew are found deep. */
+/** More expensive spells are found at higher levels. */
 const fits = (level: number) => (spell: KnownSpell) => spell.price <= 100 + level * 40;
 
 function spellPower(level: number, key: 'CastWhenStrikes' | 'CastWhenUsed', random: RandomSource) {
@@ -44,7 +44,7 @@ function lastingPower(level: number, random: RandomSource) {
   };
 }
 
-/** A found enchanted thing; nobody has told yet what it does. */
+/** Makes an enchanted item, unidentified. */
 export function makeMagicItem(level: number, random: RandomSource): ItemRecord {
   const roll = random();
   let item: ItemRecord;

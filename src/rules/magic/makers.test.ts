@@ -8,14 +8,14 @@ import { POTIONS } from './potions';
 import { spellPointCost } from './spellCost';
 import { figuresOf, makeSpell, makingPrice, newEffect, withFigure } from './spellMaker';
 
-describe('the cauldron', () => {
+describe('brewing', () => {
   const [potion] = POTIONS;
   const offeredBy = (ada: ReturnType<typeof testCharacter>) =>
     potion!.recipe.ingredients.map(
       (index) => ada.items.find(({ templateIndex }) => templateIndex === index)!,
     );
 
-  it('makes a potion of the right things, and takes the wrong ones all the same', () => {
+  it('makes a potion from the right ingredients, and uses up wrong ones as well', () => {
     const ada = testCharacter();
     ada.items = potion!.recipe.ingredients.map((index) => makeItem(index, 2));
     expect(brew(ada, offeredBy(ada))?.name).toBe(potion!.name);
@@ -25,21 +25,21 @@ describe('the cauldron', () => {
     ).toHaveLength(1);
   });
 
-  it('takes nothing that is not there, nor more than there is', () => {
+  it('uses nothing if an ingredient is missing or there are too few', () => {
     const ada = testCharacter();
     const first = makeItem(potion!.recipe.ingredients[0]!);
     ada.items = [first];
     expect([brew(ada, [first, first]), brew(ada, [makeItem(8)]), ada.items.length]).toEqual([null, null, 1]);
   });
 
-  it('knows the recipes that lie in the pack', () => {
+  it('knows the recipes in the pack', () => {
     const ada = testCharacter();
     ada.items = [makeRecipe(potion!), makeItem(8)];
     expect(recipesOf(ada)).toEqual([potion]);
   });
 });
 
-describe('a spell of one’s own', () => {
+describe('a custom spell', () => {
   const spell = (changes: Partial<SpellRecord> = {}): SpellRecord => ({
     name: 'Warm Hands',
     element: 0,
@@ -49,7 +49,7 @@ describe('a spell of one’s own', () => {
     ...changes,
   });
 
-  it('costs more the more it does, and never leaves its range', () => {
+  it('costs more the stronger it is, and its values stay within their limits', () => {
     const ada = testCharacter();
     const [weak] = spell().effects;
     const strong = spell({ effects: [withFigure(weak!, 'magnitude', 5000)] });
@@ -59,7 +59,7 @@ describe('a spell of one’s own', () => {
     expect(figuresOf(newEffect(effectType('light')))).toEqual(['duration']);
   });
 
-  it('is written down once, under a name, for gold', () => {
+  it('is added once, with a name, for gold', () => {
     const ada = testCharacter({ gold: 5000 });
     expect([
       makeSpell(ada, spell({ effects: [] })),

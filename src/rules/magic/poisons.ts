@@ -1,4 +1,4 @@
-/** Poisons on blades, in drinks and from stings; the drugs are poisons that somebody enjoys. */
+/** Poisons from weapons, drinks and stings. Drugs are poisons as well. */
 
 import type { RandomSource } from '../../core/random';
 import { t } from '../../text/textManager';
@@ -10,7 +10,7 @@ import { durationAt, EFFECTS, effectName, magnitudeAt, subjectOf } from './effec
 import { shareThatHurts } from './immunities';
 import { type KnownSpell, spellOf } from './spells';
 
-/** The spells that write down what each poison does, in the order of the poisons' numbers. */
+/** Ids of the spells that define the effects of each poison, in the order of their numbers. */
 const FIRST_POISON_SPELL = 71;
 const LAST_POISON_SPELL = 81;
 
@@ -19,7 +19,7 @@ export const POISONS: readonly KnownSpell[] = Array.from(
   (_, number) => spellOf(FIRST_POISON_SPELL + number),
 ).filter((spell): spell is KnownSpell => spell !== undefined);
 
-/** Lets a poison into the blood; answers false when the blood shrugs it off. */
+/** Poisons an entity; false if it is immune. */
 export function inflictPoison(target: Entity, poison: number, random: RandomSource = Math.random): boolean {
   const spell = POISONS[poison];
   const share = shareThatHurts(target, 'poison', random);
@@ -46,7 +46,7 @@ export function inflictPoison(target: Entity, poison: number, random: RandomSour
   return true;
 }
 
-/** What somebody is told who would not live to see the end of what is in their blood; null for everybody else. */
+/** Warns a character who would die of poison while resting; null if there is no danger. */
 export function poisonWarning({ activeEffects, health }: Entity): string | null {
   let [harm, minutes] = [0, 0];
   for (const { kind, target, ended, magnitude, minutesLeft } of activeEffects) {

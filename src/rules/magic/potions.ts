@@ -1,4 +1,4 @@
-/** Potions: brewing them from a recipe and drinking them. */
+/** Potions: recipes, brewing and drinking. */
 
 import potionsSource from '../../../data/tables/potions.csv?raw';
 import type { RandomSource } from '../../core/random';
@@ -21,7 +21,7 @@ const rows = readTable('potions', potionsSource, {
   ingredients: (cell) => cell.split(';').map((name) => templateNamed(name.trim()).index),
 });
 
-/** A recipe's key: the same whatever the order in which the ingredients are named. */
+/** Key of a recipe, independent of the order of its ingredients. */
 export function recipeKey(ingredients: readonly number[]): string {
   return [...ingredients].sort((a, b) => a - b).join('+');
 }
@@ -51,7 +51,7 @@ export const POTION_TEMPLATE = 83;
 const BOTTLES = 8;
 const PLAIN_PRICE = 50;
 
-/** Keys of the potions that a danger or a shop of a level may have, those of mods among them. */
+/** Keys of all potions up to a level, including those of mods. */
 export const potionsAt = (level: number): readonly string[] => [
   ...POTIONS.filter((potion) => potion.level <= level).map(({ key }) => key),
   ...[...modPotions.values()].filter((potion) => (potion.level ?? 1) <= level).map(({ id }) => id),
@@ -71,12 +71,12 @@ export function makePotion(key: string): ItemRecord {
   };
 }
 
-/** A potion as the magic that it is. */
+/** The potion as a spell. */
 function potionSpell(potion: Potion): SpellRecord {
   return { name: potion.name, element: 4, rangeType: RANGE.self, icon: 0, effects: [...potion.effects] };
 }
 
-/** A potent brew lasts longer and does more, by so many percent. */
+/** A potent potion lasts longer and is stronger by `percent`. */
 function stronger(spell: SpellRecord, percent: number): SpellRecord {
   if (percent === 0) return spell;
   const more = (effect: SpellEffect): SpellEffect => {
@@ -90,7 +90,7 @@ function stronger(spell: SpellRecord, percent: number): SpellRecord {
 
 const FIRST_DRUG_SPELL = 79;
 
-/** What drinking or swallowing a thing casts; nothing for what cannot be swallowed. */
+/** The spell that consuming an item casts; undefined if it cannot be consumed. */
 export function drinkable(item: ItemRecord): SpellRecord | undefined {
   if (item.group === 'Drugs') return spellOf(FIRST_DRUG_SPELL + (templateOf(item.templateIndex)?.place ?? 0));
   if (item.templateIndex !== POTION_TEMPLATE) return undefined;
@@ -98,13 +98,16 @@ export function drinkable(item: ItemRecord): SpellRecord | undefined {
   return potion ? stronger(potionSpell(potion), item.potent ?? 0) : (ofMod(item.message) ?? undefined);
 }
 
-/** A mod's potion as the magic that it is; its effects pass the same reader as any foreign spell. */
+/** A mod's potion as a spell. Its effects are checked like those of any spell from outside. */
 function ofMod(id: ItemRecord['message']): SpellRecord | null {
   const spell = normalizeSpellRecord(modPotionBundle(String(id)));
   return spell as SpellRecord | null;
 }
 
-/** Drinks one of a stack from the entity's pack; nothing happens with what is not there or no drink. */
+/**
+ * Drinks one of a stack in the entity's pack. Returns null, and changes nothing, if it is missing or cannot
+ * be drunk.
+ */
 export function drink(
   entity: Entity,
   item: ItemRecord,
@@ -120,13 +123,13 @@ export interface OfferedIngredient {
   readonly n: number;
 }
 
-/** Keys of ingredients are their template's index as text. */
+/** The key of an ingredient is its template index as text. */
 const ingredientId = (key: string): number | undefined => {
   const template = templateOf(Number(key));
   return template?.isIngredient ? template.index : undefined;
 };
 
-/** Whether what lies in the cauldron makes a recipe: each key with how often it was offered, or null. */
+/** Whether the offered ingredients make a recipe. Returns each with its count, or null. */
 export function matchIngredientRecipe(
   recipe: Recipe | null | undefined,
   offered: readonly string[] | null | undefined,
@@ -141,11 +144,11 @@ export function matchIngredientRecipe(
   return [...counts].map(([key, n]) => ({ key, n }));
 }
 
-/** A potion that a mod brings: its effects as numbers (12,3) or by their keys. */
+/** A potion of a mod. Its effects are named by numbers (12,3) or by keys. */
 export interface ModPotion {
   readonly id: string;
   readonly displayName: string;
-  /** Level from which on it is found, and gold for it. */
+  /** Level from which it is found, and price in gold. */
   readonly level?: number;
   readonly price?: number;
   readonly effect: string;
@@ -171,7 +174,7 @@ export function registerModPotion(potion: ModPotion): void {
   modPotions.set(potion.id, potion);
 }
 
-/** A mod's potion as a bundle of effects that the magic rules brew or cast; null when nobody knows it. */
+/** A mod's potion as a bundle of effects; null if it is unknown. */
 export function modPotionBundle(id: string): PotionBundle | null {
   const potion = modPotions.get(id);
   if (!potion) return null;

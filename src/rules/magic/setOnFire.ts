@@ -1,11 +1,11 @@
-/** Flames without any magic: whoever catches fire burns for a while, unless they are proof against it. */
+/** Non-magical fire: burns an entity for some minutes, unless it is immune. */
 
 import type { RandomSource } from '../../core/random';
 import type { Entity } from '../entity';
 import { addEffect } from './activeEffects';
 import { shareThatHurts } from './immunities';
 
-/** Health that a flame takes each minute. */
+/** Maximum health lost per minute. */
 const MOST_HARM = 4;
 
 export function setOnFire(entity: Entity, minutes: number, random: RandomSource): void {

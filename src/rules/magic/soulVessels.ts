@@ -1,4 +1,4 @@
-/** Souls: catching them as their owners die, and spending what holds them. */
+/** Souls: trapping them when a foe dies, and using them up. */
 
 import type { Entity } from '../entity';
 import { foeRow } from '../foes/foeTable';
@@ -10,7 +10,7 @@ const SOUL_TRAP = 274;
 const HOLDS_SOULS = powerType('HoldsSouls');
 
 export interface VesselTests {
-  /** The star that is emptied and kept. */
+  /** The artifact that is emptied instead of used up. */
   readonly isAzurasStar?: (item: ItemRecord) => boolean;
   readonly isSoulTrap?: (item: ItemRecord) => boolean;
 }
@@ -22,21 +22,21 @@ const TESTS = {
 };
 
 export interface Soul {
-  /** The kind of foe that it was. */
+  /** Id of the foe. */
   readonly kind: number;
   readonly name: string;
-  /** Enchantment points that it adds to a thing. */
+  /** Enchantment points that it adds to an item. */
   readonly points: number;
 }
 
-/** The soul that a vessel holds. */
+/** The soul in an item; null if it has none. */
 export function soulIn({ trappedSoulType: kind }: ItemRecord): Soul | null {
   if (typeof kind !== 'number') return null;
   const { name, soul } = foeRow(kind);
   return { kind, name, points: soul };
 }
 
-/** Spends a soul of a kind: one soul trap is used up, or else the star that holds it is emptied. */
+/** Uses up a soul of a kind: a soul trap if there is one, otherwise the star, which is emptied. */
 export function consumeSoulVessel(
   items: ItemRecord[] | null | undefined,
   soulType: number | null | undefined,
@@ -59,7 +59,7 @@ export function consumeSoulVessel(
   return stars[0] ?? null;
 }
 
-/** Catches the soul of a slain foe in an empty vessel of the player's, when a soul trap lay on it. */
+/** Traps the soul of a killed foe in an empty vessel, if a soul trap spell is active on it. */
 export function catchSoul(player: Entity, foe: Entity): ItemRecord | null {
   const trapped = foe.activeEffects.some(({ kind, ended, by }) => kind === 'soulTrap' && !ended && !by);
   if (!trapped || foeRow(foe.careerIndex).soul === 0) return null;

@@ -1,13 +1,13 @@
-/** What a spell costs its caster, and what a guild asks for it. */
+/** Spell point costs. */
 
 import { skillOf, totalOf } from '../character/attributes';
 import { type Entity, RANGE, type SpellEffect, type SpellRecord } from '../entity';
 import { chanceAt, durationAt, EFFECTS, magnitudeAt } from './effects';
 import { spellPowersOf } from './spellPowers';
 
-/** Reaching farther costs more. */
+/** Cost factor of ranged and area spells. */
 const RANGE_FACTOR: Readonly<Record<number, number>> = { [RANGE.target]: 1.5, [RANGE.around]: 2 };
-/** What a spell costs a beginner, against its own figure; every point of skill takes one percent off. */
+/** Cost factor without any skill. Every skill point takes one percentage point off. */
 const BEGINNER = 1.3;
 const MASTER = 0.3;
 const LEAST_COST = 2;
@@ -33,7 +33,7 @@ export function belongsToSchool(spell: SpellRecord, school: string): boolean {
   return spell.effects.some((effect) => EFFECTS[effect.type]?.school === school);
 }
 
-/** A cost after the caster's focus and powers have taken their share; not rounded. */
+/** The cost after all reductions of the caster, not rounded. */
 export function reducedSpellCost(caster: Entity, cost: number, spell?: SpellRecord | null): number {
   if (!caster.isPlayer) return cost;
   let less = Math.min(FOCUS_MOST, totalOf(caster, 'Focus'));
@@ -49,7 +49,7 @@ export function reducedSpellCost(caster: Entity, cost: number, spell?: SpellReco
   return less > 0 ? (cost * (100 - less)) / 100 : cost;
 }
 
-/** Spell points that casting takes. */
+/** Spell points that a spell costs. */
 export function spellPointCost(caster: Entity, spell: SpellRecord): number {
   if (spell.minimumCastingCost) return LEAST_COST;
   const sum = spell.effects.reduce((total, effect) => total + effectCost(caster, effect), 0);

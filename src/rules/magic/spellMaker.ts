@@ -1,4 +1,4 @@
-/** Spells of one's own: what may be put together, and what a guild asks for it. */
+/** Custom spells: what can be combined, and the price. */
 
 import type { Entity, SpellEffect, SpellRecord } from '../entity';
 import { pay } from '../shops/services';
@@ -18,7 +18,7 @@ export const FIGURES = {
 } as const;
 export type Figure = keyof typeof FIGURES;
 
-/** The figures that an effect has. */
+/** The figures that can be set for an effect. */
 export const figuresOf = ({ type }: SpellEffect): readonly Figure[] =>
   (Object.keys(FIGURES) as Figure[]).filter((figure) =>
     [...FIGURES[figure].letter].some((letter) => EFFECTS[type]?.figures.includes(letter)),
@@ -41,7 +41,7 @@ export function newEffect(type: number): SpellEffect {
 
 export const subjectsOf = ({ type }: SpellEffect): readonly string[] => SUBJECTS[EFFECTS[type]?.on ?? '-'];
 
-/** Gold for each spell point that the spell costs its maker. */
+/** Price in gold for each spell point of the spell's cost. */
 const GOLD_PER_POINT = 9;
 const LEAST_GOLD = 60;
 
@@ -57,7 +57,9 @@ export function makingRefusal(maker: Entity, spell: SpellRecord): MakingRefusal 
   return maker.gold < makingPrice(maker, spell) ? 'tooPoor' : null;
 }
 
-/** Writes the spell into the maker's book, for gold; answers why not. */
+/**
+ * Adds the spell to the maker's spell book, for gold. Returns the reason if that is refused, otherwise null.
+ */
 export function makeSpell(maker: Entity, spell: SpellRecord): MakingRefusal | null {
   const refusal = makingRefusal(maker, spell);
   if (refusal) return refusal;

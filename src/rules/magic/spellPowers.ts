@@ -1,11 +1,11 @@
-/** What takes from the price of a caster's spells: things worn, schools mastered, a specialisation chosen. */
+/** Reductions of spell costs: from worn items, mastered schools and a specialisation. */
 
 import { isMastered } from '../character/skills';
 import type { Entity, SpellPower } from '../entity';
 
-/** Percent off the spells of a school that one has mastered. */
+/** Percent off the spells of a mastered school. */
 const MASTERED_SCHOOL = 10;
-/** Percent off every spell of whoever has specialised; more when magic runs low. */
+/** Percent off every spell with a specialisation; `low` applies below half of the spell points. */
 const SPECIALISED = { less: 5, low: 15 };
 
 export function spellPowersOf(caster: Entity): readonly SpellPower[] {
@@ -13,7 +13,7 @@ export function spellPowersOf(caster: Entity): readonly SpellPower[] {
   const schools = caster.masterSkills?.mastered.filter((skill) => isMastered(caster, skill)) ?? [];
   return [
     ...worn.map(({ magnitude }): SpellPower => ({ kind: 'conduit', less: magnitude })),
-    // A mastered skill that is no school has no spells to make cheaper.
+    // Includes mastered skills that are not magic schools; no spell belongs to them.
     ...schools.map((school): SpellPower => ({ kind: 'school', less: MASTERED_SCHOOL, school })),
     ...(caster.specialisation ? [{ kind: 'mastery', ...SPECIALISED } as const] : []),
   ];

@@ -1,4 +1,4 @@
-/** Spells from outside: what data folders, mods and saves say loosely, brought into one form. */
+/** Spells from outside (data folders, mods and saves) in the form that the game uses. */
 
 import * as v from 'valibot';
 import { isRecord } from '../../core/loose';
@@ -15,7 +15,7 @@ const isAllowed = (effect: unknown): effect is SpellEffect =>
   typeof effect.type === 'number' &&
   ALLOWED_SPELL_EFFECT_TYPES.has(effect.type);
 
-/** Brings a spell into the one form that the game casts, or refuses it. */
+/** Normalises a spell; null if it has no valid effect. */
 export function normalizeSpellRecord(raw: unknown): SpellRecord | null {
   if (!isRecord<SpellRecord>(raw)) return null;
   const { name, element, rangeType, icon, effects } = raw;
@@ -32,7 +32,7 @@ export function normalizeSpellRecord(raw: unknown): SpellRecord | null {
   };
 }
 
-/** A spell in a save, whole or not at all. Marks of its own, such as that the player made it, stay on it. */
+/** A spell in a save. Invalid if any of its effects is. Additional fields, such as `custom`, are kept. */
 export const savedSpell = v.pipe(
   v.custom<SpellRecord>((raw) => {
     const known = normalizeSpellRecord(raw);

@@ -1,4 +1,4 @@
-/** The spells that the game knows by number. */
+/** The table of spells by id. */
 
 import spellsSource from '../../../data/tables/spells.csv?raw';
 import { type Cell, list, number, oneOf, readTable, text, whole } from '../../core/table';
@@ -6,14 +6,14 @@ import type { SpellEffect, SpellRecord } from '../entity';
 import { EFFECT_KEYS } from './effectKeys';
 import { EFFECTS, effectType, SUBJECTS } from './effects';
 
-/** A figure and what it gains: 5-12+1-2/2 is 5 to 12, and 1 to 2 more for every two levels. */
+/** A figure with its growth: 5-12+1-2/2 is 5 to 12, plus 1 to 2 for every two levels. */
 function figure(source: string): { base: number[]; plus: number[]; per: number } {
   const [amounts = '', per = '1'] = source.split('/');
   const [base = '', plus = '0'] = amounts.split('+');
   return { base: base.split('-').map(number), plus: plus.split('-').map(number), per: whole(per) };
 }
 
-/** An effect as tables write it: damage.health:m5-12+1-2/2 */
+/** An effect as the tables write it: damage.health:m5-12+1-2/2 */
 const spellEffect: Cell<SpellEffect> = (cell) => {
   const [what = '', ...figures] = cell.split(':');
   const [key = '', subject] = what.split('.');
@@ -55,7 +55,7 @@ const rows = readTable('spells', spellsSource, {
 
 export interface KnownSpell extends SpellRecord {
   readonly id: number;
-  /** Gold at a guild that sells it; 0 when none does. */
+  /** Price at a guild; 0 if it is not sold. */
   readonly price: number;
 }
 
@@ -75,7 +75,7 @@ export function spellOf(id: number): KnownSpell | undefined {
   return byId.get(id);
 }
 
-/** A spell for an entity's own spell book: a record that nobody else holds. */
+/** A copy of a spell for an entity's own spell book. */
 export function copySpell(spell: SpellRecord): SpellRecord {
   const { name, element, rangeType, icon, effects } = spell;
   return { name, element, rangeType, icon, effects: effects.map((effect) => ({ ...effect })) };

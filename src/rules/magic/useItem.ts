@@ -1,4 +1,4 @@
-/** The powers of things that work when they are used, when they strike, or by themselves. Using them wears them out. */
+/** Enchantments that work when an item is used, hits a target, or is worn. Using them wears the item down. */
 
 import { pick, type RandomSource } from '../../core/random';
 import { raiseSkill } from '../character/practise';
@@ -17,27 +17,27 @@ const WHEN_STRIKES = powerType('CastWhenStrikes');
 const TEACHES = powerType('Teaches');
 const MENDS = powerType('Mends');
 
-/** Condition that a spell takes of the thing that casts it: dearer spells take more. */
+/** Condition that casting a spell costs; more for expensive spells. */
 const wearOf = (spell: KnownSpell) => Math.max(5, Math.round(spell.price / 10));
 
 function spellsIn(item: ItemRecord, when: number): KnownSpell[] {
   return powersOf(item).flatMap(({ type, param }) => (type === when ? (spellOf(param) ?? []) : []));
 }
 
-/** Whether a thing does something when it is used. */
+/** Whether an item can be used. */
 export const hasUse = (item: ItemRecord): boolean =>
   powersOf(item).some(({ type }) => type === WHEN_USED || type === TEACHES);
 
-/** How often a thing still lets its magic out before it breaks; null for one without any. */
+/** How many times an item can be used before it breaks; null if it casts no spell. */
 export function usesLeft(item: ItemRecord): number | null {
   const wear = spellsIn(item, WHEN_USED).reduce((sum, spell) => sum + wearOf(spell), 0);
   return wear > 0 ? Math.ceil((item.currentCondition ?? 0) / wear) : null;
 }
 
 export interface Used {
-  /** Spells that the thing casts now, at no cost; the world finds whom they reach. */
+  /** Spells that the item casts now, for free. The caller finds the targets. */
   readonly spells: readonly SpellRecord[];
-  /** The thing is spent: broken, or read to its end. */
+  /** The item broke or was used up. */
   readonly spent: boolean;
 }
 
@@ -48,7 +48,7 @@ function teach(entity: Entity, item: ItemRecord, points: number, random: RandomS
   takeFromList(entity.items, item);
 }
 
-/** Uses an enchanted thing; null for one that does nothing when used, or is broken. */
+/** Uses an enchanted item; null if it is broken or cannot be used. */
 export function useItem(entity: Entity, item: ItemRecord, random: RandomSource = Math.random): Used | null {
   if (isBroken(item)) return null;
   const lesson = powersOf(item).find(({ type }) => type === TEACHES);
@@ -64,7 +64,7 @@ export function useItem(entity: Entity, item: ItemRecord, random: RandomSource =
   return { spells, spent };
 }
 
-/** Lets a weapon's spells work on whoever it has wounded. */
+/** Applies a weapon's spells to a target that it has wounded. */
 export function strikeSpells(
   attacker: Entity,
   target: Entity,
@@ -78,7 +78,7 @@ export function strikeSpells(
   }
 }
 
-/** Things that mend themselves do so by the game minute, while they are worn. */
+/** Repairs worn items that mend themselves, by game minutes. */
 export function mendWorn(entity: Entity, minutes: number): void {
   if (minutes <= 0) return;
   for (const item of wornItems(entity)) {

@@ -1,4 +1,4 @@
-/** Life after death: strong by night, burnt by day, and always a little hungry. */
+/** Vampirism: bonuses, damage in sunlight, and the need to feed. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { pick } from '../../core/random';
@@ -37,12 +37,12 @@ export function liveVampirism(character: Entity): RacialOverride | null {
 
 const CLANS = FACTIONS.filter(({ kind }) => kind === 'clan');
 
-/** The clan whose blood a vampire has; nobody chooses who bites them. */
+/** The vampire's clan, chosen at random. */
 export function clanOf(character: Entity): Faction | null {
   const curse = liveVampirism(character);
   if (!curse) return null;
   const known = CLANS.find(({ id }) => id === curse.clan);
-  // Vampires of older saves have none written down.
+  // Vampires of older saves have no stored clan.
   return known ?? CLANS[Math.floor(curse.since ?? 0) % CLANS.length] ?? null;
 }
 
@@ -62,7 +62,7 @@ export function createVampirism(character: Entity, now: number): RacialOverride 
   return curse;
 }
 
-/** Whoever has not drunk for a day finds no rest. */
+/** A vampire who has not fed for a day cannot rest. */
 export const isThirsty = (character: Entity, now: number): boolean => {
   const curse = liveVampirism(character);
   return curse !== null && now - curse.fedAt > MINUTES_PER_DAY;
@@ -73,7 +73,7 @@ export function feed(character: Entity, now: number): void {
   if (curse) curse.fedAt = now;
 }
 
-/** Minutes under the sun; answers whether they killed. */
+/** Applies minutes of sunlight; true if they killed the vampire. */
 export function standInSun(character: Entity, minutes: number): boolean {
   return liveVampirism(character) !== null && hurt(character, SUN_PER_MINUTE * minutes);
 }
@@ -88,8 +88,8 @@ export function cureVampirism(character: Entity, options: Pick<CureOptions, 'adv
 }
 
 /**
- * Lets a blood infection break out when its time has come; answers what the character has become.
- * A timer of 0 means that there is none.
+ * Turns the character into a vampire or lycanthrope if the infection is due. Returns the new state, or null.
+ * A timer of 0 means that there is no infection.
  */
 export function consumeRacialOverridePending(character: Entity, now: number): RacialOverride | null {
   const due = character.timeToBecomeVampireOrWerebeast;

@@ -1,4 +1,4 @@
-/** How an enchanted weapon gleams: by the element that it strikes with, and how hard. */
+/** The glow of an enchanted weapon: its colour and strength by its strongest damage spell. */
 
 import { clamp } from '../../core/maths/scalar';
 import { powerType } from '../items/artifacts';
@@ -10,17 +10,17 @@ import { powersOf } from './wornEffects';
 export interface WeaponGleam {
   /** As in spells: 0 fire, 1 cold, 2 poison, 3 shock, 4 magic. */
   readonly element: number;
-  /** 0 to 1. */
+  /** From 0 to 1. */
   readonly strength: number;
 }
 
 const STRIKES = powerType('CastWhenStrikes');
 const MAGIC = 4;
 const FAINT = 0.45;
-/** Points of harm at which it cannot gleam brighter. */
+/** Damage for the full glow. */
 const BRIGHTEST = 28;
 
-/** Nothing for a plain weapon, or one that nobody has looked into yet. */
+/** Null for ordinary or unidentified weapons. */
 export function weaponGleam(item: ItemRecord): WeaponGleam | null {
   const powers = powersOf(item);
   if (powers.length === 0) return null;

@@ -1,4 +1,4 @@
-/** What worn and held things do to their bearer: their powers stand in the one list of effects while they are worn. */
+/** Effects of worn items. They are active effects like all others, for as long as the item is worn. */
 
 import { oneOf } from '../../core/table';
 import { refreshMaxima } from '../character/vitals';
@@ -18,11 +18,11 @@ import { spellOf } from './spells';
 const CAST_WHEN_HELD = powerType('CastWhenHeld');
 
 export interface EnchantmentContext {
-  /** The present game minute. */
+  /** The current game minute. */
   readonly now?: () => number;
 }
 
-/** Everything a thing can do: its enchantments and the lines of its rarity. Nothing while nobody has told what it is. */
+/** All enchantments of an item, including its affixes. Empty while it is unidentified. */
 export function powersOf(item: ItemRecord): readonly Enchantment[] {
   if (item.unidentified) return [];
   const { enchantments = [], customEnchantments = [] } = item;
@@ -31,7 +31,7 @@ export function powersOf(item: ItemRecord): readonly Enchantment[] {
 
 const pinnedTo = (item: ItemRecord) => `worn:${item.equipSlot ?? ''}`;
 
-/** A spell that lasts as long as the thing is worn, as strong as its first caster made it. */
+/** Adds the effects of a spell that lasts while the item is worn, at their strength for level 1. */
 function castWhileHeld(entity: Entity, item: ItemRecord, spellId: number, since: number): void {
   for (const effect of spellOf(spellId)?.effects ?? []) {
     const row = EFFECTS[effect.type];
@@ -67,7 +67,7 @@ function layPower(entity: Entity, item: ItemRecord, { type, param }: Enchantment
   } else addPower(entity, { ...common, kind: oneOf(WORN_KEYS)(power.key) });
 }
 
-/** Two lines of one thing that do the same add up. */
+/** Equal powers of one item add up. */
 function addPower(entity: Entity, effect: ActiveEffect): void {
   const same = entity.activeEffects.find(
     (other) =>
@@ -80,7 +80,7 @@ function addPower(entity: Entity, effect: ActiveEffect): void {
   else entity.activeEffects.push(effect);
 }
 
-/** Totals of worn powers, for whoever shows them. */
+/** Sums of all worn powers, for display. */
 function sumUp(entity: Entity): Record<string, number> {
   const totals: Record<string, number> = {};
   for (const { source, kind, stat, target, magnitude, ended } of entity.activeEffects) {
@@ -91,10 +91,10 @@ function sumUp(entity: Entity): Record<string, number> {
   return totals;
 }
 
-/** What the powers of a whole set are pinned to. */
+/** Source of the powers of a complete set. */
 const SET_MAGIC: ItemRecord = { group: 'MagicItems', templateIndex: -1, name: 'Set', value: 0 };
 
-/** Casts the spells of all held things anew and lays their powers; what was worn before and no longer is, ends. */
+/** Recalculates the effects of all worn items. Effects of items that were taken off end. */
 export function reapplyHeldEnchantments(entity: Entity, context: EnchantmentContext = {}): void {
   const now = context.now?.() ?? 0;
   const worn = wornItems(entity);
@@ -103,7 +103,7 @@ export function reapplyHeldEnchantments(entity: Entity, context: EnchantmentCont
   for (const item of worn) {
     const since = item.timeEffectsLastRerolled ?? now;
     for (const power of powersOf(item)) {
-      // A power that nobody knows any more closes the list: what follows it was made for it.
+      // An unknown power ends the list: those after it may depend on it.
       if (!POWERS[power.type]) break;
       if (power.type === CAST_WHEN_HELD) castWhileHeld(entity, item, power.param, since);
       else layPower(entity, item, power);
@@ -114,7 +114,7 @@ export function reapplyHeldEnchantments(entity: Entity, context: EnchantmentCont
   refreshMaxima(entity);
 }
 
-/** Changes the condition of a thing, and lets its powers fade or come back with it. */
+/** Changes an item's condition, and updates its powers if they fade with it. */
 export function changeCondition<Answer>(entity: Entity, item: ItemRecord, change: () => Answer): Answer {
   const before = powerLeft(item);
   const answer = change();

@@ -1,4 +1,4 @@
-/** Gold at a bank: one account for each region, and one more of each where one plays with others. */
+/** Bank accounts: one per region, and separate ones for the shared world. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { formula } from '../combat/registry';
@@ -11,18 +11,18 @@ import { pay, servicePrice } from '../shops/services';
 
 export interface BankAccount {
   readonly region: number;
-  /** Of the character who plays with others. */
+  /** Belongs to the character in the shared world. */
   readonly rarezi: boolean;
   accountGold: number;
-  /** What is owed, interest and all. */
+  /** Debt including interest. */
   loan: number;
-  /** Game minute at which it is due; 0 without a loan. */
+  /** Game minute; 0 without a loan. */
   loanDue: number;
-  /** A loan was never paid back: no bank of the region lends again. */
+  /** A loan was not paid back: the region's banks give no more loans. */
   defaulted?: boolean;
 }
 
-/** The region's account, opened when it is first asked for. */
+/** The account in a region. Opens one if there is none. */
 export function accountOf(accounts: BankAccount[], region: number, rarezi = false): BankAccount {
   const found = accounts.find((account) => account.region === region && account.rarezi === rarezi);
   if (found) return found;
@@ -46,12 +46,12 @@ export function withdraw(customer: Entity, account: BankAccount, gold: number): 
   return true;
 }
 
-// --- Letters of credit: gold that weighs nothing, and that any bank takes
+// // --- Letters of credit: gold without weight, accepted by all banks
 
 const LETTER = templateNamed('Letter of Credit').index;
 const LEAST_LETTER = 100;
 
-/** What a letter over so much gold takes from the account. */
+/** Gold that a letter costs, including the fee. */
 export const letterPrice = (gold: number): number => gold + Math.ceil(gold * servicePrice('letter'));
 
 export function buyLetter(customer: Entity, account: BankAccount, gold: number): ItemRecord | null {
@@ -64,7 +64,7 @@ export function buyLetter(customer: Entity, account: BankAccount, gold: number):
 export const lettersOf = ({ items }: Entity): readonly ItemRecord[] =>
   items.filter(({ templateIndex, questItem }) => templateIndex === LETTER && !questItem);
 
-/** Pays in every letter that the customer has; answers the gold. */
+/** Deposits all letters of the customer. Returns the amount. */
 export function depositLetters(customer: Entity, account: BankAccount): number {
   let gold = 0;
   for (const letter of lettersOf(customer)) {
@@ -75,7 +75,10 @@ export function depositLetters(customer: Entity, account: BankAccount): number {
   return gold;
 }
 
-/** Pays with gold, and with letters for what is missing; the change is gold. Takes nothing when both are too little. */
+/**
+ * Pays with gold, and with letters if that is not enough; the change is given in gold. Takes nothing if both
+ * together are too little.
+ */
 export function payWithLetters(customer: Entity, gold: number): boolean {
   const letters = [...lettersOf(customer)];
   const worth = letters.reduce((sum, letter) => sum + letter.value * countOf(letter), 0);
@@ -87,7 +90,7 @@ export function payWithLetters(customer: Entity, gold: number): boolean {
   return pay(customer, gold);
 }
 
-// --- Loans
+// // --- Loans
 
 const LOAN_DAYS = 360;
 const loanPerLevel = formula('loanPerLevel', (): number => 1000);
@@ -103,7 +106,7 @@ export function borrow(customer: Entity, account: BankAccount, gold: number, now
   return true;
 }
 
-/** Pays back as much as there is of an amount, from the purse first; answers what was paid. */
+/** Pays back up to `gold`, first from the purse and then from the account. Returns the amount paid. */
 export function repay(customer: Entity, account: BankAccount, gold: number): number {
   const due = Math.min(Math.max(0, Math.floor(gold)), account.loan);
   const carried = Math.min(due, customer.gold);
@@ -115,7 +118,7 @@ export function repay(customer: Entity, account: BankAccount, gold: number): num
   return carried + kept;
 }
 
-/** Takes what is overdue from the accounts; answers the regions in which a debt is left that will not be paid. */
+/** Collects overdue loans from the accounts. Returns the regions where a part could not be collected. */
 export function collectLoans(accounts: readonly BankAccount[], now: number): readonly number[] {
   return accounts.flatMap((account) => {
     if (account.loan === 0 || now < account.loanDue) return [];

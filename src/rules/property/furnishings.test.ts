@@ -31,13 +31,13 @@ describe('a furnished house', () => {
     ],
   };
 
-  it('gives back what was the player’s own and pays for the rest when it changes hands', () => {
+  it("when sold, returns the player's own items and pays for the rest", () => {
     const { items, sold, gold } = clearHouse(house);
     expect(items.map(({ name }) => name)).toEqual(['Steel Broadsword', 'Oats']);
     expect([sold, gold]).toEqual([2, 44]);
   });
 
-  it('comes back from a save whole, and from a damaged one without losing a thing', () => {
+  it('is unchanged after saving, and loses no item if the save is damaged', () => {
     const read = (raw: unknown) => houseOf(readSaved(SAVED_HOUSE, raw, [])!);
     expect(read(JSON.parse(JSON.stringify(house)))).toMatchObject({
       rentHeld: 7,
@@ -51,7 +51,7 @@ describe('a furnished house', () => {
     expect(nextPieceId(house)).toBe(6);
   });
 
-  it('is let for what it is worth', () => {
+  it('is rented out by its value', () => {
     const [poor, rich] = [lodgerChance(20, 0), lodgerChance(20, 900)];
     expect(poor).toBeLessThan(rich);
     expect(lodgerChance(0, 900)).toBe(0);
@@ -64,16 +64,16 @@ describe('a furnished house', () => {
     ['a bed before the wall that one points at', ['floor', 'wall', false], true],
     ['a tapestry on the floor', ['wall', 'up', false], false],
     ['a chandelier under the ceiling', ['ceiling', 'down', false], true],
-  ])('takes %s: %s %s', (_, where, may) => expect(goesOn(...where)).toBe(may));
+  ])('accepts %s: %s %s', (_, where, may) => expect(goesOn(...where)).toBe(may));
 
-  it('keeps room around people, but not a storey above them', () => {
+  it('keeps furniture away from people, but not from those on another storey', () => {
     const kept: Vec3[] = [[0, 0, 0]];
     expect([0.79, 0.8].map((x) => isInTheWay([x, 0, 0], kept))).toEqual([true, false]);
     expect(isInTheWay([0, 3.4, 0], kept)).toBe(false);
   });
 });
 
-describe('things that are laid out', () => {
+describe('placed items', () => {
   const sword = makeByName('Steel:Broadsword');
   it.each([
     ['a sword', sword, true],
@@ -82,14 +82,14 @@ describe('things that are laid out', () => {
     ['money', makeByName('Gold Pieces'), false],
   ])('%s', (_, item, may) => expect(itemDecorPlacement(item) !== null).toBe(may));
 
-  it('are one of a stack, and need a picture that there can be', () => {
+  it('are one of a stack, and need a valid sprite', () => {
     expect(itemDecorPlacement({ ...makeByName('Oats'), stackCount: 4 })?.item.stackCount).toBe(1);
     expect(itemDecorPlacement(sword, [220, 512])).toBeNull();
   });
 });
 
 describe('new walls', () => {
-  it('change only what was chosen, and rooms of one style share them', () => {
+  it('change only what was chosen, and rooms of one style share the map', () => {
     expect(retextureSets(null, {}, true)).toBeNull();
     const walls = retextureSets(null, { w: 'keep' }, true)!;
     expect([walls.get('10_11'), walls.get('10_20')]).toEqual(['10_10', undefined]);

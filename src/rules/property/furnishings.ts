@@ -1,4 +1,4 @@
-/** What one furnishes a house with: the catalogue, and what stands where in each house. */
+/** Furniture: the catalogue, and the pieces in each house. */
 
 import * as v from 'valibot';
 import furnishingsSource from '../../../data/tables/furnishings.csv?raw';
@@ -23,7 +23,7 @@ export const PIECE_TYPES = [
   'workshop',
 ] as const;
 export const STANDS = ['floor', 'top', 'wall', 'ceiling'] as const;
-/** Where a piece goes; `top` is a floor or whatever has a flat top. */
+/** Where a piece can be placed; `top` is the floor or any flat surface. */
 export type Stand = (typeof STANDS)[number];
 
 const flatRef = (cell: string): FlatRef => {
@@ -33,7 +33,7 @@ const flatRef = (cell: string): FlatRef => {
 };
 
 const USES = ['light', 'storage', 'seat', 'bed', 'station'] as const;
-/** What a piece is good for: a light's reach in metres, a seat's height in centimetres. */
+/** The use of a piece: a light with its radius in metres, a seat with its height in centimetres. */
 const use = (cell: string) => {
   const [kind = '', amount = '0'] = cell.split(':');
   return { kind: oneOf(USES)(kind), amount: number(amount) };
@@ -54,33 +54,33 @@ const byKey = new Map(FURNISHINGS.map((row) => [row.key, row]));
 const models = new Set(FURNISHINGS.map(({ model }) => model));
 
 export const furnishingOf = (key: string): Furnishing | undefined => byKey.get(key);
-/** Whether a model is a piece that can be carried out of a house. */
+/** Whether a model is a piece of furniture that can be removed from a house. */
 export const isFurniture = (modelId: number): boolean => models.has(modelId);
 
-/** One thing in a room: a piece of the catalogue, or a thing of the player's own that is laid out. */
+/** An object in a room: a piece from the catalogue, or one of the player's items. */
 export interface PlacedPiece {
-  /** Its number in the house. */
+  /** Unique within the house. */
   readonly id: number;
-  /** In the catalogue; empty for a thing. */
+  /** Key in the catalogue; empty for an item. */
   readonly key: string;
   readonly item: ItemRecord | null;
-  /** In the rooms' own frame, where its foot is, or what it hangs by. */
+  /** Position of its base, or of the point where it hangs, relative to the rooms. */
   position: Vec3;
   yaw: number;
-  /** Out of the wall that it hangs on; upright for whatever stands. */
+  /** Normal of the wall that it hangs on; upwards for standing pieces. */
   normal: Vec3;
-  /** What lies in it. */
+  /** Items inside it. */
   readonly holds: ItemRecord[];
-  /** In places that one has made oneself pieces may be smaller or larger than they were built: 1 by default. */
+  /** Scale, 1 by default. Only pieces in player-made places can have another one. */
   readonly size?: number;
 }
 
 export interface FurnishedHouse {
   pieces: PlacedPiece[];
   style: Style;
-  /** What the house came with was carried out. */
+  /** The original furniture was removed. */
   bare: boolean;
-  /** Gold a day for which a room is let, and what the lodger has left on the table; 0 lets none. */
+  /** Daily rent in gold, or 0 if the house is not rented out; and rent that was not collected yet. */
   rent: number;
   rentHeld: number;
 }
@@ -93,31 +93,31 @@ export const emptyHouse = (): FurnishedHouse => ({
   rentHeld: 0,
 });
 
-/** A better shop has dearer pieces, and more of them. */
+/** Better shops have more and more expensive furniture. */
 const SHOP_PIECES = 9;
 const DEAREST_A_QUALITY = 45;
 
-/** What a furniture store has this week. */
+/** A furniture shop's stock for this week. */
 export function furnitureOnSale(quality: number, random: RandomSource): readonly Furnishing[] {
   const afforded = FURNISHINGS.filter(({ price }) => price <= 60 + quality * DEAREST_A_QUALITY);
   return afforded.filter(() => random() < (SHOP_PIECES + quality) / afforded.length);
 }
 
-/** A number that no piece of the house has. */
+/** An id that no piece of the house has. */
 export const nextPieceId = ({ pieces }: FurnishedHouse): number =>
   1 + pieces.reduce((most, { id }) => Math.max(most, id), 0);
 
 const SOLD_FOR = 0.5;
 
 export interface Clearance {
-  /** What was the player's own comes back. */
+  /** The player's own items, which are returned. */
   readonly items: readonly ItemRecord[];
-  /** Pieces of the catalogue go with the house, and are paid for. */
+  /** Number of catalogue pieces sold with the house. */
   readonly sold: number;
   readonly gold: number;
 }
 
-/** What becomes of everything in a house that changes hands. */
+/** What the owner gets back when the house is sold. */
 export function clearHouse({ pieces, rentHeld }: FurnishedHouse): Clearance {
   const own = pieces.filter(({ item }) => item !== null);
   const bought = pieces.filter(({ item }) => item === null);
@@ -129,22 +129,22 @@ export function clearHouse({ pieces, rentHeld }: FurnishedHouse): Clearance {
   };
 }
 
-// --- Rooms to let
+// // --- Rooms to let
 
-/** Chance that a lodger takes the room for a night: nobody pays a lord's price for a hovel's bed. */
+/** Chance that somebody rents the room for a night: lower the higher the rent is for its comfort. */
 export const lodgerChance = (rent: number, comfort: number): number =>
   rent <= 0 ? 0 : Math.max(0.05, Math.min(0.9, (comfort / 40 + 4) / rent - 0.1));
 
-/** What makes a room worth its price: all that stands in it, the dearest things no more than their share. */
+/** Comfort of a house: the value of its furniture, with a limit for each piece. */
 export const comfortOf = ({ pieces }: FurnishedHouse): number =>
   pieces.reduce((sum, { key, item }) => sum + Math.min(200, furnishingOf(key)?.price ?? item?.value ?? 0), 0);
 
-// --- Saves
+// // --- Saves
 
 const point = (x: number, y: number, z: number) =>
   v.optional(v.tuple([v.number(), v.number(), v.number()]), () => [x, y, z] as const);
 
-/** In one house or yard, or on one deck. */
+/** In one house, yard or deck. */
 export const MAX_PIECES = 150;
 
 const PIECE = v.object({
@@ -166,7 +166,10 @@ export const SAVED_HOUSE = v.object({
   rentHeld: v.optional(amount(1e7), 0),
 });
 
-/** Numbers the pieces anew: one that an earlier version could not read may have the number of a later one. */
+/**
+ * Numbers the pieces again, because one that an earlier version could not read may have the same id as a
+ * later one.
+ */
 export const houseOf = (saved: Value<typeof SAVED_HOUSE>): FurnishedHouse => ({
   ...saved,
   pieces: saved.pieces.map((piece, at) => ({ ...piece, id: at + 1 })),

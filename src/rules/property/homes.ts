@@ -1,4 +1,4 @@
-/** Houses of one's own: one in each region, with a deed, a name on the map and chests that nobody empties. */
+/** The player's houses: one per region, with a deed, a name on the map and safe storage. */
 
 import { t } from '../../text/textManager';
 import { servicePrice } from '../shops/services';
@@ -8,7 +8,7 @@ export interface HomeRecord {
   location: string;
   mapId: number;
   buildingKey: number;
-  /** Came through the customs from another world: the bank does not buy it back. */
+  /** Transferred from another world: the bank does not buy it back. */
   crossed?: boolean;
   price?: number;
 }
@@ -27,11 +27,13 @@ export const homeIn = (homes: readonly HomeRecord[], region: number): HomeRecord
 export const isHome = (homes: readonly HomeRecord[], mapId: number, buildingKey: number): boolean =>
   homes.some((home) => home.mapId === mapId && home.buildingKey === buildingKey);
 
-/** Gold for a house, by how good it is, from 1 to 20. */
+/** Price of a house by its quality, from 1 to 20. */
 export const housePrice = (quality: number): number =>
   Math.round(servicePrice('house') * Math.max(1, quality));
 
-/** Records a house as the player's; whoever sells it has settled the one that the region's record held before. */
+/**
+ * Makes a house the player's. It replaces the one recorded for the region, which the caller must have sold.
+ */
 export function grantHouseDeed(
   homes: HomeRecord[],
   region: number,
@@ -50,6 +52,6 @@ export function grantHouseDeed(
   return home;
 }
 
-/** What the bank gives for a house of one's own; 0 for one that it does not take back. */
+/** Gold that the bank pays for the player's house; 0 if it does not buy it. */
 export const houseWorth = ({ crossed, price = 0 }: HomeRecord): number =>
   crossed ? 0 : Math.floor(price * servicePrice('houseBack'));

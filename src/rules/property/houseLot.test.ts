@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { houseLotRect, isWithin, type Rect } from './houseLot';
 
-test('a house has a yard around its walls, counted from its block', () => {
+test('a house has a yard around its walls, relative to its block', () => {
   const plot = houseLotRect([100, 5, 200], [110, 6, 220, 118, 12, 227], undefined, [[111, 221, 117, 226]]);
   expect(plot).toEqual({
     house: [10, 20, 18, 27],

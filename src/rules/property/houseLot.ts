@@ -1,23 +1,23 @@
-/** The ground that goes with a house: where its walls stand, and how far its yard reaches. */
+/** The ground plan of a house and its yard. */
 
 import type { Vec3 } from '../../core/units';
 
-/** Seen from above: its western, southern, eastern and northern edge. */
+/** A rectangle on the ground: west, south, east and north edge. */
 export type Rect = readonly [x0: number, z0: number, x1: number, z1: number];
 
 export interface HouseLot {
-  /** With its eaves. */
+  /** Including the eaves. */
   readonly house: Rect;
   readonly walls: readonly Rect[];
   readonly lot: Rect;
-  /** Of its floor. */
+  /** Height of the floor. */
   readonly y: number;
 }
 
-/** Metres of ground around a house. */
+/** Metres of yard on each side. */
 const YARD = 6;
 
-/** Counted from the origin of the block that the house stands in; null for a box that is none. */
+/** Relative to the origin of the house's block; null for an invalid box. */
 export function houseLotRect(
   origin: Vec3,
   bounds: readonly number[],

@@ -11,13 +11,13 @@ test.each([
   [undefined, ['part'], 'part-2'],
   ['_-Under the Oak-', [], 'under-the-oak'],
   ['x'.repeat(40), [], 'x'.repeat(28)],
-  // Cut where a word ends: a key never ends with a dash.
+  // Cut at the end of a word, so that the key does not end with a dash.
   [`${'x'.repeat(27)} y`, [], `${'x'.repeat(27)}--2`],
-])('a part that is to be called "%s" beside %j gets the key %s', (wished, taken, key) => {
+])('a part named "%s" next to %j gets the key %s', (wished, taken, key) => {
   expect(partKeyFrom(placeWith(...taken), wished)).toBe(key);
 });
 
-test('a damaged list keeps what is whole, and pieces that the catalogue does not have', () => {
+test('a damaged list keeps everything valid, and pieces that are not in the catalogue', () => {
   const part = { key: 'a', at: [1, 0, 2], turn: 10, size: 99 };
   const place = {
     id: 'here',

@@ -1,12 +1,12 @@
 /**
- * Places that players make for themselves in the open (points of interest): pieces of furniture, notes, pairs of portals
- * and lights. They belong to whoever plays at this computer, not to a character, so no save holds them.
+ * Places that players build outdoors (points of interest): furniture, notes, pairs of portals and lights.
+ * They belong to the computer's user, not to a character, so they are not part of a save.
  */
 
 import { boundedOf, isNumber, numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
 import { isBeyondMap, isOnMap, type MapPixel, type Vec3 } from '../../core/units';
 
-/** Metres east of the place's middle, up from the ground there, and north. */
+/** Metres east of the place's centre, above the ground there, and north. */
 export type PoiPoint = Vec3;
 
 interface PartPlace {
@@ -14,14 +14,14 @@ interface PartPlace {
   at: PoiPoint;
   /** Degrees, clockwise from north. */
   turn: number;
-  /** 1 is as it was made. */
+  /** Scale; 1 is the original size. */
   size: number;
 }
 export type PoiPart = PartPlace &
   (
     | { readonly kind: 'piece'; readonly piece: string }
     | { readonly kind: 'note'; text: string }
-    /** Without its other end it leads nowhere yet. */
+    /** Null until its other end is placed. */
     | { readonly kind: 'portal'; exit: PoiPoint | null }
   );
 export type PoiPortal = PoiPart & { readonly kind: 'portal' };
@@ -29,7 +29,7 @@ export type PoiPortal = PoiPart & { readonly kind: 'portal' };
 export const POI_HUES = ['lamp', 'moon', 'ember', 'leaf'] as const;
 export interface PoiLight {
   at: PoiPoint;
-  /** Metres. */
+  /** Light radius in metres. */
   reach: number;
   hue: (typeof POI_HUES)[number];
 }
@@ -38,27 +38,27 @@ export interface Poi {
   readonly id: string;
   name: string;
   readonly pixel: MapPixel;
-  /** Metres east and north of the pixel's south-west corner. */
+  /** Metres east and north of the map pixel's south-west corner. */
   readonly middle: readonly [east: number, north: number];
   parts: PoiPart[];
   lights: PoiLight[];
 }
 
-/** A place as its maker has it before them. */
+/** A place in the editor. */
 export interface PoiEntry {
   readonly poi: Poi;
   readonly state: 'new' | 'kept';
-  /** It was stored, and stands in later games, too. */
+  /** It is stored and will exist in later sessions. */
   saved: boolean;
 }
 
-/** What was changed about a place; its words alone change nothing that one sees from afar. */
+/** What was changed. Changes of `words` alone are not visible from outside. */
 export type PoiEdit = 'part' | 'light' | 'words' | 'whole';
 
 export interface PoiSelection {
   readonly id: string;
   readonly part: string | null;
-  /** Its place in the list of lights. */
+  /** Index in the list of lights. */
   readonly light: number | null;
 }
 
@@ -66,13 +66,13 @@ export const POI_NAME_LENGTH = 40;
 export const NOTE_LENGTH = 400;
 export const POI_SIZE = { min: 0.25, max: 4 } as const;
 export const POI_REACH = { min: 1, max: 30 } as const;
-/** Metres from its middle within which a place is made; portals lead out of it. */
+/** Metres around the centre in which parts can be placed. Portals may lead farther. */
 export const POI_RADIUS = 80;
-/** So many parts and lights stand in a place without a frame taking longer for them. */
+/** Limits that keep the frame time low. */
 export const MOST_PARTS = 300;
 export const MOST_LIGHTS = 24;
 
-// --- Names of parts
+// // --- Keys of parts
 
 const LONGEST_KEY = 28;
 const KEY_SHAPE = /^[a-z0-9](?:[a-z0-9_-]*[a-z0-9_])?$/;
@@ -87,7 +87,7 @@ const slugOf = (wished: string): string =>
     .replace(/-+$/, '')
     .slice(0, LONGEST_KEY) || 'part';
 
-/** A key made of the wished name that no part of the place has yet. */
+/** A key from the wished name that no other part of the place has. */
 export function partKeyFrom(
   { parts }: { readonly parts: readonly Pick<PoiPart, 'key'>[] },
   wished = '',
@@ -100,7 +100,7 @@ export function partKeyFrom(
   return `${slug}-${count}`;
 }
 
-// --- What was stored
+// // --- Loading
 
 const pointOf = (raw: unknown): PoiPoint | null => {
   const [x, y, z] = Array.isArray(raw) ? (raw as readonly unknown[]) : [];
@@ -119,7 +119,7 @@ function partOf(
     turn: numberOf(raw['turn']) % 360,
     size: boundedOf(raw['size'], POI_SIZE.min, POI_SIZE.max, 1),
   };
-  // A piece that the catalogue no longer has stays in the list until it comes back.
+  // Keeps a piece that is not in the catalogue now: it may return.
   if (raw['kind'] === 'piece') return { ...place, kind: 'piece', piece: textOf(raw['piece']) };
   if (raw['kind'] === 'note')
     return { ...place, kind: 'note', text: textOf(raw['text']).slice(0, NOTE_LENGTH) };
@@ -133,7 +133,7 @@ function lightOf(raw: Readonly<Record<string, unknown>>): PoiLight | null {
   return at && { at, hue, reach: boundedOf(raw['reach'], POI_REACH.min, POI_REACH.max, 8) };
 }
 
-/** The places of a stored list; what is damaged beyond use is left out. */
+/** Reads a stored list and leaves out entries that cannot be repaired. */
 export function readPois(raw: unknown): Poi[] {
   const known = new Set<string>();
   return recordsOf(raw).flatMap((record) => {

@@ -17,7 +17,7 @@ import { boardOrLeaveShip, purchaseShip } from './ships';
 const YEAR = 360 * 1440;
 
 describe('a bank', () => {
-  it('writes letters that another bank takes, and keeps a little for it', () => {
+  it('sells letters of credit that other banks accept, for a fee', () => {
     const ada = testCharacter();
     const accounts: BankAccount[] = [];
     const [here, there] = [accountOf(accounts, 1), accountOf(accounts, 2)];
@@ -30,7 +30,7 @@ describe('a bank', () => {
     expect(ada.items).toHaveLength(1);
   });
 
-  it('has its letters taken like gold by whoever is paid with money', () => {
+  it('letters of credit are accepted like gold', () => {
     const ada = testCharacter({ gold: 40 });
     const write = (value: number) => ada.items.push({ ...makeByName('Letter of Credit'), value });
     write(100);
@@ -39,7 +39,7 @@ describe('a bank', () => {
     expect([payWithLetters(ada, 200), ada.gold, ada.items.length]).toEqual([true, 140, 1]);
   });
 
-  it('lends once, wants a tenth more, and lends to nobody who did not pay', () => {
+  it('gives one loan with ten percent interest, and none after a default', () => {
     const ada = testCharacter({ level: 3, gold: 0 });
     const account = accountOf([], 1);
     expect([borrow(ada, account, 3001, 0), borrow(ada, account, 3000, 0)]).toEqual([false, true]);
@@ -50,7 +50,7 @@ describe('a bank', () => {
     expect([collectLoans([account], YEAR * 2), borrow(ada, account, 1, 0)]).toEqual([[], false]);
   });
 
-  it('sells a ship for all that one has, and for nothing less', () => {
+  it('sells a ship for gold from the purse and the account, and never for less than its price', () => {
     const ship = { price: 25_000 };
     let carried = 100;
     const purse = {
@@ -70,7 +70,7 @@ describe('a bank', () => {
     expect([buy(ship), carried, accounts[0]!.accountGold, bought]).toEqual(['PURCHASED_SHIP', 0, 0, [ship]]);
   });
 
-  it('has its ships boarded from anywhere, and left for where one came from', () => {
+  it('a ship can be boarded from anywhere, and left to the same place', () => {
     const [here, harbour] = [
       { mapPixel: { x: 3, y: 4 }, at: [10, 0, 20] },
       { x: 9, y: 9 },
@@ -83,7 +83,7 @@ describe('a bank', () => {
     expect(boardOrLeaveShip({ mapPixel: harbour, isAboard: true }, {})).toBeNull();
   });
 
-  it('writes a deed that names the house, and takes no house back that came from elsewhere', () => {
+  it('names the house in its deed, and does not buy back houses from another world', () => {
     const homes: HomeRecord[] = [];
     const notes: string[] = [];
     const deed = { buildingKey: 7, mapId: 12, location: 'Daggerfen' };

@@ -1,4 +1,4 @@
-/** New walls, floors and ceilings for a house, and a new cover for a wagon: which texture is worn in place of which. */
+/** New walls, floors and ceilings for houses, and covers for wagons: which texture replaces which. */
 
 import stylesSource from '../../../data/tables/roomStyles.csv?raw';
 import { number, oneOf, readTable, text } from '../../core/table';
@@ -17,7 +17,7 @@ export const ROOM_STYLES = readTable('roomStyles', stylesSource, {
 export const SURFACES = ['walls', 'floors', 'ceilings'] as const;
 export type Surface = (typeof SURFACES)[number];
 
-/** The style of each part by its first letter, `o` for a wagon; an empty one leaves the part as it was built. */
+/** The style of each surface by its first letter, and `o` for a wagon; an empty one keeps the original. */
 export interface Style {
   readonly o?: string;
   readonly w?: string;
@@ -27,7 +27,7 @@ export interface Style {
 
 export const letterOf = (surface: Surface) => surface.charAt(0) as 'w' | 'f' | 'c';
 
-/** What houses are built with: these textures give way to the chosen one. */
+/** Textures of the original buildings, which a style replaces. */
 const BUILT_WITH: Readonly<Record<string, readonly string[]>> = {
   walls: ['10_11', '10_1', '10_12'],
   floors: ['10_20', '10_21', '10_24'],
@@ -44,7 +44,7 @@ function variantOf(kind: string, style: string): string | undefined {
 
 const known = new Map<string, ReadonlyMap<string, string>>();
 
-/** Null when the style changes nothing. Rooms of one style share one map. */
+/** Null if the style changes nothing. Rooms with the same style share one map. */
 export function retextureSets(
   kind: string | null,
   style: Style,

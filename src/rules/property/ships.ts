@@ -1,4 +1,4 @@
-/** A ship of one's own: what the bank takes and gives for her, and how one comes aboard her and ashore again. */
+/** The player's ship: buying and selling, boarding and going ashore. */
 
 import type { MapPixel, Vec3 } from '../../core/units';
 import { servicePrice } from '../shops/services';
@@ -15,13 +15,16 @@ export type Purchase =
 
 export interface Purse {
   gold(): number;
-  /** All gold that counts for a purchase, where that is more than what is carried. */
+  /** All gold that can be used, if that is more than the carried gold. */
   totalGold?(): number;
-  /** Takes what it can of an amount; answers the part that it could not. */
+  /** Takes up to `amount`. Returns the part that was missing. */
   deductGold(amount: number): number;
 }
 
-/** Buys a ship. The purse pays first, the region's account the rest; nothing changes unless both cover it. */
+/**
+ * Buys a ship. The purse pays first, then the region's account. Nothing changes unless both together are
+ * enough.
+ */
 export function purchaseShip<Ship extends ShipForSale>(
   accounts: BankAccount[],
   region: number,
@@ -43,9 +46,9 @@ export function purchaseShip<Ship extends ShipForSale>(
 
 export const shipWorth = ({ price }: ShipForSale): number => Math.floor(price * servicePrice('shipBack'));
 
-// --- Aboard and ashore
+// // --- Boarding and going ashore
 
-/** Where somebody stands in the open: a point of a map pixel. */
+/** A position outdoors: a point in a map pixel. */
 export interface ShorePosition {
   readonly mapPixel: MapPixel;
   readonly at: Vec3;
@@ -53,15 +56,15 @@ export interface ShorePosition {
 
 export interface BoardingPlan {
   readonly go: MapPixel;
-  /** On arrival one stands where one is put back, or at a place of the ship's own. */
+  /** Where the player appears: at `restore`, or at a start marker of the ship. */
   readonly reposition: 'None' | 'RandomStartMarker';
   readonly restore: ShorePosition | null;
-  /** To be remembered until one goes ashore again. */
+  /** Stored until the player goes ashore again. */
   readonly boardShipPosition: ShorePosition | null;
   readonly mode: 'Foot';
 }
 
-/** Plans the way to one's ship, or from her back to where one came aboard; null when there is no such way. */
+/** Plans the way to the ship, or from it back to where the player boarded; null if there is none. */
 export function boardOrLeaveShip(
   ship: { readonly mapPixel: MapPixel | null; readonly isAboard: boolean },
   {

@@ -13,7 +13,7 @@ import {
 } from './transport';
 
 describe('horse and wagon', () => {
-  it('stand where they were left: a hitched horse has no place of its own, a loose one keeps it', () => {
+  it('stay where they were left: a hitched horse is with the wagon, a loose one has its own position', () => {
     const record = { ...freshTransport(), Version: 3, WagonStabled: true, HorseStabled: true };
     leaveHorse(record, 40, 50, Math.PI / 2);
     expect([record.HorseWorldX, Math.round(record.HorseHeadingX), record.HorseStabled]).toEqual([
@@ -30,7 +30,7 @@ describe('horse and wagon', () => {
     expect(stabled.HorseStabled).toBe(true);
   });
 
-  it('part at a stable when the wagon stands elsewhere, and go in together from before the door', () => {
+  it('are separated at a stable if the wagon is elsewhere, and go in together if it is in front', () => {
     const record = freshTransport();
     deploy(record, 70, 80, 0, 'HitchedToWagon');
     command(record, true);
@@ -43,7 +43,7 @@ describe('horse and wagon', () => {
     expect(record).toMatchObject({ HorseWorldX: 0, HorseStabled: false, WagonStabled: false });
   });
 
-  it('come back from a damaged save beside their owner', () => {
+  it('return to their owner if the save is damaged', () => {
     expect(readSaved(TRANSPORT, { WorldX: null, HorseMode: 'Flying', WorldZ: 9 }, [])).toEqual({
       ...freshTransport(),
       WorldZ: 9,

@@ -1,4 +1,4 @@
-/** Horse and wagon: where they were left, and what the horse does there. */
+/** Horse and wagon: where they are, and what the horse does. */
 
 import * as v from 'valibot';
 import { flag, type Value } from '../../core/schema';
@@ -18,7 +18,7 @@ const VERSION = 7;
 const ZERO = v.optional(v.number(), 0);
 const ONE = v.optional(v.number(), 1);
 
-/** Places are in world units on the ground plane. */
+/** Positions are in world units on the ground plane. */
 export const TRANSPORT = v.object({
   Version: v.optional(v.number(), VERSION),
   Mode: v.optional(v.picklist(WAGON_MODES), 'FollowingPlayer'),
@@ -27,7 +27,7 @@ export const TRANSPORT = v.object({
   HeadingX: ZERO,
   HeadingZ: ONE,
   HorseMode: v.optional(v.picklist(HORSE_MODES), 'WithPlayer'),
-  /** 0 while the horse has no place of its own. */
+  /** 0 if the horse has no position of its own. */
   HorseWorldX: ZERO,
   HorseWorldZ: ZERO,
   HorseHeadingX: ZERO,
@@ -41,7 +41,7 @@ export const freshTransport = (): HorseWagonRecord => v.parse(TRANSPORT, {});
 
 const STANDS_ALONE: readonly HorseMode[] = ['LooseStationary', 'FollowingPlayer'];
 
-/** Parks the wagon, and says what the horse does meanwhile. */
+/** Parks the wagon and sets the horse's mode. */
 export function deploy(
   record: HorseWagonRecord,
   worldX: number,
@@ -65,15 +65,15 @@ export function deploy(
   if (horseMode !== 'WithPlayer') record.HorseStabled = false;
 }
 
-/** Neither horse nor wagon has a place of its own: both are with their owner. */
+/** Returns horse and wagon to their owner. */
 export function recall(record: HorseWagonRecord): void {
   const { WagonStabled, HorseStabled } = record;
   Object.assign(record, freshTransport(), { WagonStabled, HorseStabled });
 }
 
 /**
- * The horse belongs to no place any more. A wagon that it was hitched to stays where it is; one that stood in a stable comes
- * back to its owner, since nobody can ask for it without the horse.
+ * Removes the horse's position. A wagon that it was hitched to stays; one in a stable returns to its owner,
+ * because it can only be fetched together with the horse.
  */
 export function freeHorse(record: HorseWagonRecord): void {
   if (record.HorseMode === 'HitchedToWagon') record.Mode = 'Deployed';
@@ -82,14 +82,14 @@ export function freeHorse(record: HorseWagonRecord): void {
   Object.assign(record, horse, { HorseStabled: false, WagonStabled: false });
 }
 
-/** The horse stands in a stable at that place until it is fetched there, and the wagon with it if it was there. */
+/** Puts the horse into a stable, with the wagon if that was there. Both have to be fetched there. */
 export function stable(record: HorseWagonRecord, worldX: number, worldZ: number, withWagon: boolean): void {
   freeHorse(record);
   Object.assign(record, { HorseWorldX: worldX, HorseWorldZ: worldZ, HorseStabled: true });
   if (withWagon) Object.assign(record, { Mode: 'FollowingPlayer', WagonStabled: true });
 }
 
-/** Tells a horse, or a horse before its wagon, to come along or to wait. */
+/** Orders the horse, with its wagon if hitched, to follow or to wait. */
 export function command(record: HorseWagonRecord, follow: boolean): void {
   if (record.HorseMode === 'HitchedToWagon') record.Mode = follow ? 'FollowingPlayer' : 'Deployed';
   else record.HorseMode = follow ? 'FollowingPlayer' : 'LooseStationary';
@@ -98,7 +98,7 @@ export function command(record: HorseWagonRecord, follow: boolean): void {
 export const follows = ({ HorseMode, Mode }: HorseWagonRecord): boolean =>
   HorseMode === 'FollowingPlayer' || (HorseMode === 'HitchedToWagon' && Mode === 'FollowingPlayer');
 
-/** Leaves the horse standing by itself. */
+/** Leaves the horse at a position without the wagon. */
 export function leaveHorse(record: HorseWagonRecord, worldX: number, worldZ: number, yaw: number): void {
   const [headingX, , headingZ] = facing(yaw);
   record.HorseMode = 'LooseStationary';
@@ -115,7 +115,7 @@ export const horsesOf = ({ items }: Entity): number =>
 export const hasHorse = (entity: Entity): boolean => horsesOf(entity) > 0;
 
 export interface HorseView {
-  /** Horse and wagon stay in the world where they are left. */
+  /** Horse and wagon stay where they were left. */
   readonly persistence?: boolean;
   readonly hasHorse?: boolean;
   readonly transport?: Transport;
@@ -124,7 +124,7 @@ export interface HorseView {
   readonly horseStabled?: boolean;
 }
 
-/** Where the horse is, as its owner would say it. */
+/** The horse's state for display. */
 export function horseWhereabouts(view?: HorseView | null): 'with' | 'waiting' | 'stabled' {
   if (!view?.persistence || !view.hasHorse || view.transport === 'Horse' || view.transport === 'Cart')
     return 'with';

@@ -14,8 +14,8 @@ import {
 
 const DAY = 1440;
 
-describe('a horse and a wagon', () => {
-  it('are as good as their care, and cost nothing but boons unless life is hard', () => {
+describe('horse and wagon care', () => {
+  it('gives bonuses, and neglect only has a penalty under the hard rule', () => {
     const upkeep = { fedAt: 0, bond: 100, wear: 0 };
     expect([horseFactor(upkeep, 0, 'off'), horseFactor(upkeep, 0, 'boons')]).toEqual([1, 1.25]);
     expect([horseState(upkeep, 5 * DAY), horseFactor(upkeep, 5 * DAY, 'boons')]).toEqual(['starving', 1]);
@@ -24,7 +24,7 @@ describe('a horse and a wagon', () => {
     expect([wagonFactor(upkeep, 'boons'), wagonFactor(upkeep, 'hard') < 1]).toEqual([1, true]);
   });
 
-  it('take oats and a kit while somebody cares, and never one too many', () => {
+  it('uses oats and repair kits only when needed', () => {
     const ada = testCharacter();
     let now = 0;
     let cares = false;

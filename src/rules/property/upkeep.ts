@@ -1,4 +1,7 @@
-/** Horses eat and grow fond of whoever feeds them; wagons wear as they roll, and are mended. */
+/**
+ * Care of horse and wagon: feeding builds up the horse's bond; the wagon wears with the distance and can be
+ * repaired.
+ */
 
 import { t } from '../../text/textManager';
 import type { Entity } from '../entity';
@@ -9,7 +12,7 @@ import { takeFromList } from '../items/stacks';
 import { templateNamed } from '../items/templates';
 import type { Upkeep } from '../lifeRecords';
 
-/** Off is the old game's; boons cost nothing to neglect; hard does. */
+/** `off` has no effects, `boons` only bonuses, `hard` also penalties. */
 export type UpkeepRule = 'off' | 'boons' | 'hard';
 
 export const upkeepOf = (entity: Entity, now: number): Upkeep => {
@@ -17,7 +20,7 @@ export const upkeepOf = (entity: Entity, now: number): Upkeep => {
   return entity.upkeep;
 };
 
-/** Minutes without a meal. */
+/** Game minutes since the last feeding. */
 const HUNGRY_AFTER = 36 * 60;
 const STARVING_AFTER = 96 * 60;
 const BOND_A_MEAL = 4;
@@ -38,7 +41,7 @@ export function wagonState({ wear }: Upkeep): WagonState {
   return wear < 100 ? 'failing' : 'broken';
 }
 
-/** How much a horse's care makes of its pace. It is never slower than a horse that nobody cares for, unless life is hard. */
+/** Speed factor by the horse's care. Only the hard rule makes it slower than 1. */
 export function horseFactor(upkeep: Upkeep, now: number, rule: UpkeepRule): number {
   if (rule === 'off') return 1;
   const state = horseState(upkeep, now);
@@ -55,24 +58,24 @@ export function wagonFactor(upkeep: Upkeep, rule: UpkeepRule): number {
   return { worn: 1, rickety: 0.85, failing: 0.65, broken: 0 }[state];
 }
 
-/** Metres that wear out a new wagon. */
+/** Metres after which a new wagon is worn out. */
 const WAGON_LASTS = 400_000;
 export function rollWagon(upkeep: Upkeep, metres: number): void {
   upkeep.wear = Math.min(100, upkeep.wear + (metres / WAGON_LASTS) * 100);
 }
 
-// --- Oats and the repair kit
+// // --- Oats and repair kit
 
 export type UpkeepDeed = 'feed' | 'kit';
 export interface UpkeepArguments {
   readonly from: ItemRecord[];
   readonly piece: ItemRecord;
   readonly pass?: unknown;
-  /** Whichever horse or wagon is near enough. */
+  /** Whether a horse and a wagon are close enough. */
   readonly horse?: boolean;
   readonly wagon?: boolean;
 }
-/** Does it, and says what came of it. */
+/** Carries out the care. Returns a message. */
 export type UpkeepEngine = (
   deed: UpkeepDeed,
   amount: number,
@@ -102,7 +105,7 @@ export function registerUpkeepItems(engine: UpkeepEngine, hooks: UpkeepHooks): v
   register('Wagon Repair Kit', 'kit', hooks.wagonUpkeep);
 }
 
-/** The engine of the game itself: feeds the owner's horse, mends the owner's wagon. */
+/** The default engine: feeds the owner's horse and repairs the owner's wagon. */
 export function upkeepEngine(owner: () => Entity, now: () => number): UpkeepEngine {
   return (deed, _, { horse, wagon, from, piece }) => {
     const upkeep = upkeepOf(owner(), now());

@@ -1,4 +1,4 @@
-/** Bandages: a little health for whoever knows how to tie one. */
+/** Bandages heal some health, by the Medical skill. */
 
 import { skillOf } from '../character/attributes';
 import { practise } from '../character/practise';
@@ -14,11 +14,11 @@ const MOST_OF_HEALTH = 0.25;
 
 export interface Bandaged {
   readonly kind: 'bandaged';
-  /** Health points that the bandage is good for; 0 when none was used. */
+  /** Health points by the bandage's calculation; 0 if none was used. */
   readonly healed: number;
 }
 
-/** Uses a bandage of a list on somebody; null when the rule is off. */
+/** Uses a bandage from a list; null if the rule is off. */
 export function bandage(
   item: ItemRecord,
   items: ItemRecord[] | null | undefined,
@@ -26,7 +26,7 @@ export function bandage(
   enabled = switches.bandaging,
 ): Bandaged | null {
   if (!enabled) return null;
-  // Only a bandage that one has can be used, and only once.
+  // Does nothing if the bandage is no longer in the list.
   if (!items || !entity || !takeFromList(items, item, 1)) return { kind: 'bandaged', healed: 0 };
   const own = BASE_HEAL + skillOf(entity, 'Medical') * HEAL_PER_SKILL;
   const healed = Math.round(Math.min(own, Math.max(BASE_HEAL, entity.maxHealth * MOST_OF_HEALTH)));

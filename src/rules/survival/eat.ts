@@ -1,4 +1,4 @@
-/** Eating and drinking: a little strength, and a need that is quiet for some hours. */
+/** Eating and drinking: restores some fatigue and satisfies the needs for some hours. */
 
 import type { RandomSource } from '../../core/random';
 import { restoreFatigue } from '../character/vitals';
@@ -12,14 +12,14 @@ import { foodOf, SPOILT } from './food';
 import { ensureSurvival } from './survivalRecord';
 
 const FATIGUE = 12;
-/** Nobody eats for more than this ahead. */
+/** Maximum hours of food in advance. */
 const MOST_FED = 14;
 const STOMACH_ACHE = 0.4;
 const STOMACH_ROT = diseaseNamed('Stomach Rot');
 
 export type Eaten = 'eaten' | 'drunk' | 'spoilt';
 
-/** Eats one of a stack; null for what is no food or not in the pack. */
+/** Eats one of a stack; null if it is not food or not in the pack. */
 export function eat(entity: Entity, item: ItemRecord, now: number, random: RandomSource): Eaten | null {
   const food = foodOf(item);
   if (!food || !takeFromList(entity.items, item, 1)) return null;
@@ -40,17 +40,17 @@ export function eat(entity: Entity, item: ItemRecord, now: number, random: Rando
   return food.quenches > food.fills ? 'drunk' : 'eaten';
 }
 
-/** Draughts that a waterskin holds. */
+/** Drinks in a full waterskin. */
 const SKIN_HOLDS = 4;
 const DRAUGHT = 8;
 const WATERSKIN = templateNamed('Waterskin').index;
 export const isWaterskin = ({ templateIndex }: ItemRecord): boolean => templateIndex === WATERSKIN;
 
-/** What is left in a waterskin; a new one is full. */
+/** Drinks left in a waterskin; a new one is full. */
 export const draughtsIn = ({ message }: ItemRecord): number =>
   typeof message === 'number' ? message : SKIN_HOLDS;
 
-/** A draught of water; false when the skin is empty. */
+/** Drinks from a waterskin; false if it is empty. */
 export function drinkFromSkin(entity: Entity, skin: ItemRecord, now: number): boolean {
   const left = draughtsIn(skin);
   if (left <= 0) return false;
@@ -60,7 +60,7 @@ export function drinkFromSkin(entity: Entity, skin: ItemRecord, now: number): bo
   return true;
 }
 
-/** Drinks at a spring or a river, and fills what one has with one; false for whoever needs neither. */
+/** Drinks from a spring or river and fills all waterskins; false if neither was needed. */
 export function drinkAtWater(entity: Entity, now: number): boolean {
   const record = ensureSurvival(entity, now);
   const skins = entity.items.filter((item) => isWaterskin(item) && draughtsIn(item) < SKIN_HOLDS);
@@ -72,7 +72,7 @@ export function drinkAtWater(entity: Entity, now: number): boolean {
 
 const DAYS_FOOD = 8;
 
-/** Whoever camps on a journey lives from the pack; answers the days for which there was nothing. */
+/** Takes the food for a journey with camping out of the pack. Returns the number of days without food. */
 export function eatOnTheRoad(entity: Entity, days: number): number {
   for (let day = 0; day < days; day++) {
     let eaten = 0;

@@ -1,4 +1,4 @@
-/** Food and drink: what one can eat, what it does for one, and how it spoils. */
+/** Food and drink: effects and spoilage. */
 
 import foodSource from '../../../data/tables/food.csv?raw';
 import { number, optional, type Row, readTable, text, whole } from '../../core/table';
@@ -8,13 +8,13 @@ import { templateNamed } from '../items/templates';
 const columns = { name: text, fills: number, quenches: number, spirits: number, keeps: optional(whole) };
 export type Food = Row<typeof columns>;
 
-/** The rarity of things that nobody sells. */
+/** The rarity of items that shops do not have. */
 const OWN_WORK = 20;
 
 const FOODS = readTable('food', foodSource, columns);
 const byIndex = new Map(FOODS.map((food) => [templateNamed(food.name).index, food]));
 
-/** What a tavern's kitchen and cellar have: whatever is not only gathered or cooked by oneself. */
+/** What taverns sell: everything that is not only gathered or cooked. */
 export const FOOD: readonly string[] = FOODS.map(({ name }) => name).filter(
   (name) => templateNamed(name).rarity < OWN_WORK,
 );
@@ -22,10 +22,10 @@ export const FOOD: readonly string[] = FOODS.map(({ name }) => name).filter(
 export const foodOf = ({ templateIndex }: Pick<ItemRecord, 'templateIndex'>): Food | undefined =>
   byIndex.get(templateIndex);
 
-/** Fresh, stale, spoilt. */
+/** `foodStage` goes from 0, fresh, over 1, stale, to 2. */
 export const SPOILT = 2;
 
-/** Lets the food of a pack grow old, from one day of the count to a later one. */
+/** Ages food between two day numbers. */
 export function spoil(items: readonly ItemRecord[], from: number, to: number): void {
   for (const item of items) {
     const keeps = foodOf(item)?.keeps;

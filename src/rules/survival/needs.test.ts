@@ -32,7 +32,7 @@ function livedFor(hours: number, rule: NeedsRule, airs: Airs = mild): Entity {
   return ada;
 }
 
-describe('a body’s needs', () => {
+describe("a character's needs", () => {
   it.each<[Need, number, number]>([
     ['food', 5, 0],
     ['food', 7, 1],
@@ -44,7 +44,7 @@ describe('a body’s needs', () => {
     expect(stageOf(livedFor(hours, 'casual'), need, hours * 60)).toBe(stage);
   });
 
-  it('cost nothing but boons, some breath, or strength and health, as the player likes it', () => {
+  it('cost nothing, some fatigue, or attributes and health, depending on the setting', () => {
     const own = testCharacter().attributes.endurance;
     expect(attributeOf(livedFor(1, 'boons'), 'endurance')).toBe(own + 5);
     const figures = (rule: NeedsRule) => {
@@ -58,7 +58,7 @@ describe('a body’s needs', () => {
     expect(livedFor(60, 'off').activeEffects).toEqual([]);
   });
 
-  it('are seen to by bread, water and a bed, and give back what they took', () => {
+  it('are satisfied by bread, water and a bed, which ends their effects', () => {
     const ada = livedFor(20, 'casual');
     const now = 20 * 60;
     ada.items = [makeByName('Bread'), makeByName('Waterskin')];
@@ -72,7 +72,7 @@ describe('a body’s needs', () => {
     expect(ada.fatigue).toBeGreaterThan(tired);
   });
 
-  it('tell how long one has to sleep, and an hour at a time rests as well as a night', () => {
+  it('give the hours of sleep needed, and single hours rest as well as a night', () => {
     const ada = livedFor(20, 'casual');
     const hours = hoursToSleepOff(ada, 20 * 60);
     expect(hours).toBe(8);
@@ -81,7 +81,7 @@ describe('a body’s needs', () => {
     expect(hoursToSleepOff(ada, (28 + 17) * 60)).toBeGreaterThan(0);
   });
 
-  it('grow worse in the cold, and better by a fire', () => {
+  it('grow in the cold and shrink at a fire', () => {
     const night = { ...mild, climate: CLIMATE.Mountains, winter: true, hour: 2, sheltered: false };
     expect(stageOf(livedFor(10, 'hard', night), 'cold', 600)).toBeGreaterThan(0);
     expect(stageOf(livedFor(10, 'hard', { ...night, byFire: true }), 'cold', 600)).toBe(0);
@@ -90,13 +90,13 @@ describe('a body’s needs', () => {
     expect(discomfort(feltTemperature(testCharacter(), { ...mild, sheltered: false }, 0))).toBe(0);
   });
 
-  it('are met on the road from what one carries, for as long as it lasts', () => {
+  it('are met on a journey from the pack, while the food lasts', () => {
     const ada = testCharacter();
     ada.items = [{ ...makeByName('Bread'), stackCount: 2 }, makeByName('Bottle of Wine')];
     expect([eatOnTheRoad(ada, 2), eatOnTheRoad(ada, 3), ada.items.length]).toEqual([0, 3, 1]);
   });
 
-  it('let food spoil, and only what does spoil', () => {
+  it('food spoils, but only the kinds that can', () => {
     switches.needs = 'hard';
     const ada = testCharacter();
     ada.items = [makeByName('Bread'), makeByName('Dried Meat')];

@@ -1,6 +1,6 @@
 /**
- * Hunger, thirst, sleep and weather, as time passes over a body. What comes of them is the player's choice:
- * boons for whoever looks after themselves, a little breath taken from whoever does not, or a hard life.
+ * Hunger, thirst, sleep and weather over time. The player chooses the effects: only bonuses (`boons`), some
+ * lost fatigue (`casual`), or lost attributes and health (`hard`).
  */
 
 import needsSource from '../../../data/tables/needs.csv?raw';
@@ -20,7 +20,7 @@ import { type Airs, discomfort, feltTemperature } from './warmth';
 
 export const NEEDS = ['food', 'water', 'sleep', 'cold', 'heat'] as const;
 export type Need = (typeof NEEDS)[number];
-/** 0 seen to, then noticed, suffering, failing. */
+/** 0 satisfied, 1 noticed, 2 suffering, 3 failing. */
 export type Stage = 0 | 1 | 2 | 3;
 
 const gift: Cell<{ readonly attribute: Attribute; readonly points: number }> = (cell) => {
@@ -38,32 +38,32 @@ const columns = {
 type NeedRow = Row<typeof columns>;
 const ROWS = readTable('needs', needsSource, columns);
 
-/** Points of each attribute that a stage takes in a hard life. */
+/** Points of each attribute lost per stage, under the hard rule. */
 const STAGE_COSTS = 6;
-/** Part of one's breath that a stage takes in an easy one, and the most of it. */
+/** Fraction of the fatigue lost per stage under the casual rule, and its maximum. */
 const STAGE_TIRES = 0.1;
 const MOST_TIRED = 0.5;
-/** Thirst comes faster in the heat. */
+/** Thirst grows faster in these climates. */
 const HOT_LANDS: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands, CLIMATE.Jungle];
 const HEAT_THIRST = 1.7;
-/** An hour of sleep makes up for so many awake. */
+/** Hours awake that an hour of sleep makes up for. */
 const SLEEP_MAKES_UP = 2.5;
-/** Ten degrees too cold are one hour's worth of misery; comfort makes up for it faster. */
+/** Degrees below the limit that add one hour of exposure per hour, and the factor for recovering. */
 const DEGREES_AN_HOUR = 10;
 const COMFORT_MENDS = 4;
 const DRIES_AN_HOUR = 0.35;
-/** How much faster a fire dries clothes, and thaws whoever is in them. */
+/** Factor on drying and warming up at a fire. */
 const FIRE_HELPS = 3;
-/** Cups that one may have before it shows. */
+/** Drinks before they have an effect. */
 const TIPSY = 2;
 const DRUNK_COSTS = 5;
-/** Chance of falling ill, for every hour of failing. */
+/** Chance of a disease for every hour at the last stage. */
 const SICKENS = 0.03;
 const FEVER = diseaseNamed('Typhoid Fever');
 
 const sourceOf = (need: Need | 'spirits') => `needs:${need}`;
 
-/** Hours that a need has gone unseen to. */
+/** Hours for which a need has not been satisfied. */
 function wantOf(need: Need, record: SurvivalRecord, now: number): number {
   switch (need) {
     case 'food':
@@ -87,13 +87,13 @@ export function stageOf(entity: Entity, need: Need, now: number): Stage {
   return stageAt(row, wantOf(need, ensureSurvival(entity, now), now));
 }
 
-/** A need that has changed for the worse since it was last spoken of. */
+/** A need that got worse since the last message. */
 export interface Feeling {
   readonly need: Need;
   readonly stage: Stage;
 }
 
-/** Lets needs grow from one game minute to a later one; answers what the player should be told. */
+/** Updates the needs for a span of game minutes. Returns what the player should be told. */
 export function liveNeeds(
   entity: Entity,
   from: number,
@@ -103,7 +103,7 @@ export function liveNeeds(
 ): readonly Feeling[] {
   const record = ensureSurvival(entity, from);
   if (switches.needs === 'off') {
-    // Whoever turns the rules on again begins with a body that is well.
+    // Start with satisfied needs when the rules are turned on again.
     record.lastAte = to;
     record.awakeSince = to;
     record.thirst = 0;
@@ -132,7 +132,7 @@ function exposedTo(exposure: number, degrees: number, hours: number): number {
   return Math.sign(exposure) * Math.max(0, Math.abs(exposure) - COMFORT_MENDS * hours);
 }
 
-/** Brings what works on the body in line with its needs. */
+/** Updates the effects of all needs. */
 function feel(
   entity: Entity,
   record: SurvivalRecord,
@@ -180,7 +180,7 @@ function effectsOf({ gives, takes }: NeedRow, stage: Stage): readonly Felt[] {
   return takes.map((stat) => ({ kind: 'drainAttribute', stat, magnitude: STAGE_COSTS * stage }));
 }
 
-/** An easy life takes some breath while a need is open, and gives it back once it is seen to. */
+/** Under the casual rule, takes fatigue while a need is not satisfied, and returns it afterwards. */
 function tire(entity: Entity, record: SurvivalRecord, stages: number): void {
   const taken = typeof record.notes['tired'] === 'number' ? record.notes['tired'] : 0;
   const due = Math.min(MOST_TIRED, stages * STAGE_TIRES);
@@ -201,7 +201,7 @@ function stagger(entity: Entity, { drunk }: SurvivalRecord): void {
   }
 }
 
-/** Hours of sleep; what one owes beyond them stays owed. */
+/** Counts hours of sleep. What is still missing stays as sleep debt. */
 export function sleptFor(entity: Entity, hours: number, now: number): void {
   const record = ensureSurvival(entity, now);
   const awake = (now - record.awakeSince) / 60 - hours + record.sleepDebt;
@@ -209,13 +209,13 @@ export function sleptFor(entity: Entity, hours: number, now: number): void {
   record.awakeSince = now;
 }
 
-/** Hours of sleep that whoever is tired still needs. */
+/** Hours of sleep that a tired character needs. */
 export function hoursToSleepOff(entity: Entity, now: number): number {
   if (switches.needs === 'off' || stageOf(entity, 'sleep', now) === 0) return 0;
   return Math.ceil(wantOf('sleep', ensureSurvival(entity, now), now) / SLEEP_MAKES_UP);
 }
 
-/** After a journey: fed, washed and slept, or with this many days behind one on which there was nothing to eat. */
+/** State after a journey: rested and fed, or hungry after some days without food. */
 export function arrive(entity: Entity, now: number, hungryDays = 0): void {
   const record = ensureSurvival(entity, now);
   record.lastAte = now - Math.min(hungryDays * MINUTES_PER_DAY, HUNGRIEST);
@@ -228,5 +228,5 @@ export function arrive(entity: Entity, now: number, hungryDays = 0): void {
   record.drunk = 0;
 }
 const WELL_FED = 8;
-/** Nobody starves on a road: there are always some berries. */
+/** Maximum game minutes without food after a journey, so that nobody arrives starving. */
 const HUNGRIEST = 36 * 60;

@@ -1,4 +1,4 @@
-/** What an hour of rest gives back. */
+/** Recovery by resting. */
 
 import { skillOf } from '../character/attributes';
 import { hasAbility } from '../character/careerBits';
@@ -7,21 +7,21 @@ import { heal, isDead, restoreFatigue, restoreMagicka } from '../character/vital
 import { healingRateModifier } from '../combat/characterValues';
 import type { Entity } from '../entity';
 
-/** Where one lies down. */
+/** Where the character rests. */
 export interface RestPlace {
-  /** A bed that one may use: a rented room, one's own house, a guild's dormitory. */
+  /** A bed that may be used: a rented room, the player's house, a guild hall. */
   readonly bed?: boolean;
   readonly inTownOutside?: boolean;
 }
 
-/** What one has to lie on. */
+/** Camping equipment. */
 export interface RestTerms {
   readonly bedroll?: boolean;
   readonly tent?: boolean;
   readonly fire?: boolean;
 }
 
-/** Whether a rest gives back everything that it can, or half of it. */
+/** Whether a rest has the full rate instead of half of it. */
 const restsWell = (place?: RestPlace | null, terms?: RestTerms | null): boolean =>
   place?.bed === true || terms?.tent === true || (terms?.bedroll === true && terms.fire === true);
 
@@ -29,23 +29,23 @@ const HALF_RATE = 0.5;
 export const restRate = (place?: RestPlace | null, terms?: RestTerms | null): number =>
   restsWell(place, terms) ? 1 : HALF_RATE;
 
-/** Part of the whole that an hour gives back; a night of eight hours makes one new. */
+/** Fraction of the maximum that an hour restores: eight hours restore everything. */
 const PER_HOUR = 1 / 8;
 const MEDICAL_PER_HOUR = 0.05;
 const RAPID_HEALING = 2;
-/** A clear mind fills faster than a sleeping one. */
+/** Meditation restores spell points faster than sleep. */
 const MEDITATION = 1.5;
-/** Part of the spell points that a stunted talent draws from sleep. */
+/** Factor on spell points from rest with the StuntedMagicka ability. */
 const STUNTED = 0.4;
 
-/** Health that an hour of rest gives, at the full rate. */
+/** Health that an hour of rest restores at the full rate. */
 export function healthPerHour(entity: Entity): number {
   const own = entity.maxHealth * PER_HOUR + skillOf(entity, 'Medical') * MEDICAL_PER_HOUR;
   const rate = own + healingRateModifier(entity.attributes.endurance);
   return Math.max(1, rate * (hasAbility(entity.career, 'RapidHealing') ? RAPID_HEALING : 1));
 }
 
-/** Lets an entity rest for an hour; `rate` is 1 for a good bed, 0.5 for the ground. */
+/** Rests an hour; `rate` is 1 for a good bed and 0.5 for the ground. */
 export function recoverHour(entity: Entity, rate = 1): void {
   if (isDead(entity)) return;
   heal(entity, healthPerHour(entity) * rate);
@@ -55,7 +55,7 @@ export function recoverHour(entity: Entity, rate = 1): void {
   practise(entity, 'Medical');
 }
 
-/** An hour of sitting still with open eyes: it gathers magic, and closes no wounds. */
+/** Meditates an hour: restores spell points and some fatigue, but no health. */
 export function meditateHour(entity: Entity): void {
   const stunted = hasAbility(entity.career, 'StuntedMagicka') ? STUNTED : 1;
   restoreMagicka(entity, entity.maxMagicka * PER_HOUR * MEDITATION * stunted);
@@ -67,17 +67,17 @@ export const isRested = (entity: Entity): boolean =>
   entity.fatigue >= entity.maxFatigue &&
   entity.magicka >= entity.maxMagicka;
 
-/** What an entity will be like after so many hours of rest, if nothing disturbs it. */
+/** A copy of the entity after some hours of undisturbed rest. */
 export function restedFor(entity: Entity, hours: number, rate: number): Entity {
   const later = structuredClone(entity);
   for (let hour = 0; hour < hours; hour++) recoverHour(later, rate);
   return later;
 }
 
-/** Nobody lies down for longer. */
+/** Maximum hours of a rest. */
 const LONGEST_REST = 96;
 
-/** Hours until a rest has made an entity well. */
+/** Hours until everything is restored. */
 export function hoursUntilRested(entity: Entity, rate: number): number {
   const later = structuredClone(entity);
   let hours = 0;

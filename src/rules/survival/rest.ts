@@ -1,4 +1,4 @@
-/** Resting, loitering, meditating and making camp: whether it may begin, what it will give, and how it ends. */
+/** Rest, loitering, meditation and camping: whether they are possible, a preview, and the end. */
 
 import { t } from '../../text/textManager';
 import type { Entity } from '../entity';
@@ -9,7 +9,7 @@ export type RestVerdict =
   | { readonly kind: 'enemies' | 'water' | 'air' | 'beast' }
   | { readonly kind: 'prevented'; readonly message: string };
 
-/** Whether a rest may begin; the first reason against it is the verdict. */
+/** Whether a rest can begin. The first reason against it counts. */
 export function restGate(
   enemiesNearby: boolean,
   swimming: boolean,
@@ -39,14 +39,14 @@ export interface RestPreview {
 
 const finite = (value: number | undefined) => (Number.isFinite(value) ? (value as number) : 0);
 
-/** What a rest will have restored, at the full rate or at half of it. */
+/** What a rest will restore, at the full rate or half of it. */
 export function restPreview(
   vitals: Partial<Vitals> | null | undefined,
   place?: RestPlace | null,
   terms?: RestTerms | null,
   options: {
     readonly maxFatigueOf?: (vitals: Partial<Vitals>) => number;
-    /** What is known of a rest of so many hours, in place of the estimate for a whole one. */
+    /** Values after a known number of hours; they replace the estimate for a full rest. */
     readonly after?: Partial<Vitals>;
   } = {},
 ): RestPreview | null {
@@ -69,12 +69,12 @@ export function restPreview(
 type Refusal = 'inTown' | 'noPoint';
 const refusal = (why: Refusal) => [t(`rest.refusal.${why}`)];
 
-/** The game sleeps a night from here on. */
+/** A rest of at least this many hours counts as a night. */
 const NIGHT_HOURS = 6;
 
 export interface ActRequest {
   readonly meditate?: boolean;
-  /** Where the camp is opened; null when there is no such place at hand. */
+  /** Position of the camp; null if there is no suitable one nearby. */
   readonly point?: unknown;
   readonly night?: boolean;
 }
@@ -87,12 +87,12 @@ export interface EndReport {
   readonly textId?: number | string;
 }
 
-/** What the world lends a rest; whatever is missing is skipped. */
+/** Optional functions of the world. */
 export interface RestHooks {
   readonly camp?: { open(night: boolean): void; settle(): void };
   readonly restPlace?: () => RestPlace | null;
   readonly vitals?: () => Vitals | null;
-  /** Begins the rest at a point; false when it refuses. */
+  /** Starts the rest at a position; false if that is refused. */
   readonly start?: (point: unknown) => boolean;
   readonly restChannelOpen?: () => void;
   readonly onRentExpired?: () => void;
@@ -108,7 +108,7 @@ export class RestSession {
   mode: RestMode = 'rest';
   state: RestState = 'menu';
   session: { totalHours: number } | null = null;
-  /** One sits still with open eyes; the hours of it are no sleep. */
+  /** Meditation does not count as sleep. */
   meditates = false;
   endLines: readonly string[] | null = null;
   _refusalLines: readonly string[] | null = null;
@@ -117,14 +117,14 @@ export class RestSession {
 
   constructor(readonly deps: RestHooks) {}
 
-  /** Begins a plain rest or a loiter, hour by hour. */
+  /** Starts a normal rest or loitering, hour by hour. */
   begin(mode: 'rest' | 'loiter'): void {
     this.mode = mode;
     this.session = { totalHours: 0 };
     this.state = 'resting';
   }
 
-  /** Begins a meditation, or a rest at a camp. */
+  /** Starts a meditation or a rest in a camp. */
   startAct({ meditate = false, point = null, night = false }: ActRequest): void {
     this.meditates = meditate;
     if (meditate) {
@@ -151,12 +151,11 @@ export class RestSession {
     this.state = 'refused';
   }
 
-  /** Hours slept so far. */
   get sleptHours(): number {
     return this.mode === 'loiter' ? 0 : (this.session?.totalHours ?? 0);
   }
 
-  /** Counts an hour that the world has let pass. */
+  /** Counts an hour. The caller has advanced the time. */
   hourPassed(): void {
     if (this.session) this.session.totalHours += 1;
   }
@@ -177,7 +176,7 @@ export class RestSession {
     return this.deps.endLines?.(textId) ?? null;
   }
 
-  /** The player has read the end lines, or there were none. */
+  /** After the player has read the end lines, or if there are none. */
   close(): void {
     this.state = 'closed';
     this.session = null;

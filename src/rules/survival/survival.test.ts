@@ -14,7 +14,7 @@ import { ensureSurvival } from './survivalRecord';
 describe('a rest', () => {
   const tired = { health: 41, maxHealth: 100, fatigue: 130, maxFatigue: 100, magicka: 0 };
 
-  it('is foretold by where one lies, never above what one can have', () => {
+  it('has a preview that depends on the place and never exceeds the maximum', () => {
     expect(restPreview(tired, { bed: true })).toEqual({
       health: { from: 41, to: 100 },
       fatigue: { from: 130, to: 100 },
@@ -28,7 +28,7 @@ describe('a rest', () => {
     expect(restPreview(null)).toBeNull();
   });
 
-  it('of a night makes one whole again', () => {
+  it('of a night restores everything', () => {
     const ada = testCharacter({ health: 1, fatigue: 0, magicka: 0 });
     for (let hour = 0; hour < 8; hour++) recoverHour(ada);
     expect([ada.health, ada.fatigue, ada.magicka]).toEqual([ada.maxHealth, ada.maxFatigue, ada.maxMagicka]);
@@ -94,7 +94,7 @@ describe('a rest', () => {
   });
 });
 
-it('warns whoever would sleep over a deadly poison, and brings nobody back from it', () => {
+it('warns before resting with a deadly poison, and does not revive the dead', () => {
   const ada = testCharacter({ health: 20 });
   const arsenic = {
     kind: 'continuousDamage',
@@ -110,7 +110,7 @@ it('warns whoever would sleep over a deadly poison, and brings nobody back from 
   expect(ada.health).toBe(0);
 });
 
-it('mends the record of a character’s needs field by field', () => {
+it('repairs the record of needs field by field', () => {
   const ada: Pick<Entity, 'survival'> = {};
   const fresh = ensureSurvival(ada, 500);
   expect([fresh.lastAte, fresh.awakeSince, ada.survival]).toEqual([500, 500, fresh]);
@@ -121,7 +121,7 @@ it('mends the record of a character’s needs field by field', () => {
   expect(ensureSurvival(ada, 900).lastAte).toBe(900);
 });
 
-it('heals by a bandage that one has, once', () => {
+it('a bandage heals once, and only if it is in the pack', () => {
   const bandages = { ...makeByName('Bandage'), stackCount: 2 };
   const ada = testCharacter({ health: 1, items: [bandages] });
   const [first, second] = [bandage(bandages, ada.items, ada), bandage(bandages, ada.items, ada)];
@@ -140,7 +140,7 @@ it.each<[string, number, number[], number, number]>([
   ['HouseContainers', BUILDING.House1, [0.2, 0.99], 0, 1],
   ['HouseContainers', BUILDING.House1, [0.1, 0.99], 1, 2],
   ['CorpseMarker', BUILDING.House1, [0], 0, 0],
-])('%s of building %i: extra loot by the draws %j', (containerType, buildingType, draws, count, drawn) => {
+])('%s of building %i: extra loot for the draws %j', (containerType, buildingType, draws, count, drawn) => {
   let used = 0;
   const random = () => draws[used++] ?? 0;
   expect(extraLootCount({ containerType, buildingType }, random)).toEqual({ table: 'common', count });

@@ -1,4 +1,4 @@
-/** Hunger, thirst, sleep and weather: the record in which a character's needs are kept. */
+/** The record of a character's needs. */
 
 import type { Entity } from '../entity';
 import type { SurvivalRecord } from '../lifeRecords';
@@ -23,7 +23,7 @@ function freshRecord(now: number): SurvivalRecord {
 
 const NUMBERS = Object.keys(freshRecord(0)).filter((field): field is Numbers => field !== 'notes');
 
-/** Answers a usable record for an entity, mending or making the one it has; asked in each frame. */
+/** Returns the entity's record. Creates a missing one and repairs invalid fields. Called every frame. */
 export function ensureSurvival(entity: Pick<Entity, 'survival'>, now = 0): SurvivalRecord {
   if (typeof entity.survival !== 'object' || entity.survival === null || Array.isArray(entity.survival)) {
     entity.survival = freshRecord(now);

@@ -1,4 +1,4 @@
-/** How warm it is, how it feels, and what it does to whoever is out in it. */
+/** Temperature, and how warm a character feels. */
 
 import warmthSource from '../../../data/tables/warmth.csv?raw';
 import type { Climate } from '../../core/codes/places';
@@ -12,14 +12,14 @@ const LANDS = new Map(
   ),
 );
 
-/** The air around somebody. */
+/** Surroundings of a character. */
 export interface Airs {
   readonly climate: Climate;
   readonly winter: boolean;
   readonly hour: number;
-  /** 0 dry, 1 pouring; snow counts, too. */
+  /** From 0, dry, to 1, heavy rain or snow. */
   readonly rain: number;
-  /** Under a roof, or under the ground: never very cold and never hot. */
+  /** Indoors or underground: never very cold or hot. */
   readonly sheltered: boolean;
   readonly inWater: boolean;
   readonly byFire: boolean;
@@ -31,7 +31,7 @@ const RAIN_COOLS = 4;
 const WATER_COOLS = 8;
 const WETNESS_COOLS = 8;
 
-/** Degrees in the open, or between the walls that one is behind. */
+/** Air temperature in degrees, outdoors or indoors. */
 export function temperatureOf({ climate, winter, hour, rain, sheltered, byFire }: Airs): number {
   const land = LANDS.get(climate);
   if (!land) return SHELTER_WARMEST;
@@ -41,7 +41,7 @@ export function temperatureOf({ climate, winter, hour, rain, sheltered, byFire }
   return byFire ? Math.max(air, SHELTER_COLDEST) : air;
 }
 
-/** Degrees that clothes keep out of the cold; armour over bare skin keeps out little. */
+/** Degrees that each worn garment adds; armour adds little. */
 const CLOTHES_WARM = 2.5;
 const CLOAK_WARMS = 5;
 const MOST_WARM = 18;
@@ -56,18 +56,18 @@ function warmthOfClothes(entity: Entity): number {
 
 const COLD_BELOW = 10;
 const HOT_ABOVE = 33;
-/** Nobody needs the warmth of clothes above this; some of it one cannot help. */
+/** Above this temperature clothes add only a small fraction of their warmth. */
 const WARM_ENOUGH = 20;
 const LEAST_FELT = 0.15;
 
-/** The temperature as somebody feels it: by what they wear, and by how wet it is. */
+/** Temperature as the character feels it, with clothes and wetness. */
 export function feltTemperature(entity: Entity, airs: Airs, wet: number): number {
   const air = temperatureOf(airs) - wet * WETNESS_COOLS - (airs.inWater ? WATER_COOLS : 0);
   const felt = Math.max(LEAST_FELT, Math.min(1, (WARM_ENOUGH - air) / 10));
   return air + warmthOfClothes(entity) * felt;
 }
 
-/** Degrees too cold (below 0) or too hot for a body; 0 between the two. */
+/** Degrees too cold (negative) or too hot (positive); 0 between the limits. */
 export function discomfort(felt: number): number {
   if (felt < COLD_BELOW) return felt - COLD_BELOW;
   return felt > HOT_ABOVE ? felt - HOT_ABOVE : 0;

@@ -1,6 +1,6 @@
-/** The way round a walled place, for whoever goes past it. */
+/** Finds a way around a walled place. */
 
-/** Metres of the land, eastwards and northwards. */
+/** Metres east and north. */
 export type Point = readonly [x: number, z: number];
 
 export interface Bounds {
@@ -10,7 +10,7 @@ export interface Bounds {
   readonly north: number;
 }
 
-/** Metres at which one keeps clear of walls and ditches. */
+/** Metres of distance to walls and ditches. */
 const CLEAR = 12;
 
 function crosses([ax, az]: Point, [bx, bz]: Point, { west, south, east, north }: Bounds): boolean {
@@ -28,7 +28,7 @@ function crosses([ax, az]: Point, [bx, bz]: Point, { west, south, east, north }:
   return enters < leaves;
 }
 
-/** The corners that one passes between two points; none when the way is free, or begins or ends inside. */
+/** Corners to pass on the way; empty if the direct way is free, or begins or ends inside. */
 export function aroundPlace(from: Point, to: Point, place: Bounds): readonly Point[] {
   const [west, east] = [place.west - CLEAR, place.east + CLEAR];
   const [south, north] = [place.south - CLEAR, place.north + CLEAR];

@@ -1,4 +1,4 @@
-/** Long ways: how much time they take, and what one pays for beds and passages. */
+/** Fast travel: duration, and costs of inns and ships. */
 
 import travelSource from '../../../data/tables/travel.csv?raw';
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -15,15 +15,13 @@ const MINUTES = new Map(
 const ROAD = 0;
 const SHIP = 1;
 
-/** What one chooses for a long way. */
 export interface JourneyChoices {
-  /** Rests every night and looks before it goes on; twice as long. */
+  /** Stops every night and takes twice as long, but is safer. */
   readonly speedCautious: boolean;
   readonly sleepModeInn: boolean;
   readonly travelShip: boolean;
 }
 
-/** What the planner asks of the land. */
 export interface TravelLand {
   climateAt(x: number, y: number): Climate;
   hasRoad(x: number, y: number): boolean;
@@ -33,16 +31,16 @@ export interface JourneyPlan {
   readonly minutes: number;
   readonly days: number;
   readonly gold: number;
-  /** Map pixels that are crossed by water. */
+  /** Map pixels of sea on the way. */
   readonly bySea: number;
-  /** A ship takes one over them. */
+  /** By ship; otherwise the sea is crossed by rowing. */
   readonly aboard: boolean;
 }
 
-/** What one has for a long way, and how dear the beds and passages of the land are. */
+/** The traveller's means, and factors on local prices. */
 export interface JourneyMeans {
   readonly ownsShip?: boolean;
-  /** How much faster than on foot one goes over land. */
+  /** Speed over land as a factor of walking. */
   readonly landPace?: number;
   readonly beds?: number;
   readonly passages?: number;
@@ -50,7 +48,7 @@ export interface JourneyMeans {
 
 const INN_NIGHT = 5;
 const PASSAGE = 1;
-/** Whoever will not pay for a ship rows along the coast. */
+/** Factor on the time at sea without a ship. */
 const WITHOUT_SHIP = 6;
 const CAUTION = 2;
 

@@ -1,4 +1,4 @@
-/** What the player reads while the world is put together, by the stage that it names. */
+/** Loading messages, by the stage that the loader reports. */
 
 import { t } from '../../text/textManager';
 

@@ -1,4 +1,4 @@
-/** What the travel map hides, and how one likes to travel, as the player has set it. */
+/** What the travel map hides, and the player's travel options. */
 
 import type { JourneyChoices } from './journey';
 
@@ -26,14 +26,14 @@ export const travelMap: TravelMapState = {
 
 const keyOf = (filter: MapFilter) => `filter${filter[0]!.toUpperCase()}${filter.slice(1)}`;
 
-/** The settings as they are stored, for whoever has changed them. */
+/** The settings in their stored form. */
 export function storedTravelSettings(): Record<string, boolean> {
   const { speedCautious, sleepModeInn, travelShip } = travelMap.options;
   const filters = MAP_FILTERS.map((filter) => [keyOf(filter), travelMap.filters[filter]] as const);
   return { ...Object.fromEntries(filters), speedCautious, sleepInn: sleepModeInn, travelShip };
 }
 
-/** Takes the stored travel settings over; answers the filters. */
+/** Applies stored travel settings. Returns the filters. */
 export function applyTravelMapFilters(
   stored: Readonly<Record<string, unknown>> | null | undefined,
 ): TravelMapState['filters'] {

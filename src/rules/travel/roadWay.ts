@@ -1,4 +1,4 @@
-/** The way by road from one map pixel to another, or straight over the land where no road leads. */
+/** Finds a way by road between two map pixels, or in a straight line if there is no road. */
 
 import { CLIMATE, type Climate } from '../../core/codes/places';
 import { RoadDirectionBits } from '../../core/codes/roads';
@@ -6,13 +6,13 @@ import { isOnMap, type MapPixel, WORLD_WIDTH } from '../../core/units';
 
 export interface WayLand {
   climateAt(x: number, y: number): Climate;
-  /** Directions in which roads and tracks leave a map pixel. */
+  /** Bits of the directions in which roads and tracks leave a map pixel. */
   roadsAt(x: number, y: number): number;
 }
 
-/** Nobody looks for a road farther off than this many pixels of road. */
+/** Maximum number of map pixels that a search visits. */
 const MOST_SEARCHED = 60_000;
-/** A road that winds more than so much beside the straight way is not taken. */
+/** A road this many times longer than the direct way is not used. */
 const WORTH_IT = 2.2;
 
 function byRoad(from: MapPixel, to: MapPixel, land: WayLand): readonly MapPixel[] | null {
@@ -43,7 +43,7 @@ function wayBack(end: number, cameFrom: ReadonlyMap<number, number>): readonly M
   return way.reverse();
 }
 
-/** Map pixels within which one goes to a road, and not over the fields all the way. */
+/** Maximum distance to a road in map pixels; farther away the whole way is direct. */
 const TO_ROAD = 3;
 
 function nearestRoad({ x, y }: MapPixel, land: WayLand): MapPixel | null {
@@ -67,12 +67,12 @@ function straight(from: MapPixel, to: MapPixel): readonly MapPixel[] {
 }
 
 type Step = { readonly dx: number; readonly dy: number };
-/** Nobody follows a road farther than so many map pixels without looking up. */
+/** Maximum length in map pixels. */
 const FARTHEST = 40;
 
 /**
- * Along the road that leads where one looks: to the next place, or to where it ends or meets another. Null where there is
- * no road.
+ * The way along the road in the view direction, up to the next place, crossing or end. Null if there is no
+ * road.
  */
 export function roadAhead(
   from: MapPixel,
@@ -96,7 +96,7 @@ export function roadAhead(
   return way;
 }
 
-/** The map pixels of the way, both ends included; null when the sea lies between. */
+/** The map pixels of the way, including both ends; null if the sea is in between. */
 export function roadWay(from: MapPixel, to: MapPixel, land: WayLand): readonly MapPixel[] | null {
   if (!isOnMap(to.x, to.y)) return null;
   const isDry = (way: readonly MapPixel[]) => way.every(({ x, y }) => land.climateAt(x, y) !== CLIMATE.Sea);

@@ -12,8 +12,8 @@ const quick = { speedCautious: false, sleepModeInn: true, travelShip: true };
 const way = (far: number, options = quick, sea: readonly number[] = [], road = false) =>
   planJourney({ x: 0, y: 0 }, { x: far, y: 0 }, land(sea, road), options);
 
-describe('a journey', () => {
-  it('takes half as long without caution, less on a road, and longer without a ship', () => {
+describe('fast travel', () => {
+  it('takes half the time without caution, less on roads, and more without a ship', () => {
     expect(way(100, { ...quick, speedCautious: true }).minutes).toBe(way(100).minutes * 2);
     expect(way(100, quick, [], true).minutes).toBeLessThan(way(100).minutes);
     expect(way(9, { ...quick, travelShip: false }, [4, 5]).minutes).toBeGreaterThan(
@@ -21,7 +21,7 @@ describe('a journey', () => {
     );
   });
 
-  it('costs a bed for each night and a passage for the sea, and nothing for whoever wants neither', () => {
+  it('costs a bed for each night and a ship for the sea, unless the player wants neither', () => {
     const far = way(200, quick, [4, 5, 6]);
     expect(far.gold).toBe(Math.floor(far.minutes / 1440) * 5 + 3);
     expect(way(200, { speedCautious: false, sleepModeInn: false, travelShip: false }, [4]).gold).toBe(0);
@@ -32,12 +32,12 @@ describe('a journey', () => {
     expect(dear.gold).toBe((far.gold - 3) * 4 + 6);
   });
 
-  it('to the next field takes a day of the calendar and no gold', () => {
+  it('to the next map pixel takes a day and no gold', () => {
     expect(way(1)).toMatchObject({ days: 1, gold: 0 });
   });
 });
 
-it('hides nothing and travels well until the player says otherwise', () => {
+it('by default hides nothing and travels with care', () => {
   applyTravelMapFilters(null);
   expect(Object.values(travelMap.filters)).not.toContain(true);
   expect(travelMap.options).toEqual({ speedCautious: true, sleepModeInn: true, travelShip: true });
@@ -50,6 +50,6 @@ it.each([
   [' loading data ', 'Reading the game data'],
   ['streaming world 3 of 9', 'Raising the land'],
   ['waking the dead', 'Waking the dead'],
-])('while the world comes to %s, the player reads "%s"', (stage, caption) => {
+])('at the loading stage %s, the player reads "%s"', (stage, caption) => {
   expect(travelLoadingCaption(stage)).toBe(caption);
 });

@@ -1,4 +1,4 @@
-/** The people who take others along: carriage drivers and seafarers, as factions of their own. */
+/** Carriage drivers and seafarers as factions. */
 
 import { FACTION } from '../../core/codes/factions';
 import { type Faction, registerFaction } from '../guilds/factions';
@@ -18,7 +18,7 @@ export const TRAVEL_FACTIONS: readonly Faction[] = [
 
 let asked = false;
 
-/** Registers them, once since the page was loaded; false for every later call. */
+/** Registers them. Only the first call after loading the page has an effect and returns true. */
 export function registerTravelFactions(enabled: boolean): boolean {
   if (asked) return false;
   asked = true;

@@ -24,8 +24,8 @@ function journey(roll: number, seconds = { now: 7.5 }) {
   return { travel, told, seconds };
 }
 
-describe('a way that one goes oneself', () => {
-  it('begins with a name, and ends with the eyes ahead', () => {
+describe('travel on foot', () => {
+  it('begins with a destination, and ends with a level view', () => {
     const { travel, told } = journey(1);
     expect(() => travel.beginJourneyTo({ name: '' })).toThrow('TravelOptions: destination not found!');
     travel.beginJourneyTo({ name: 'Oakvale' }, true, 0);
@@ -35,7 +35,7 @@ describe('a way that one goes oneself', () => {
     expect(told).toEqual(['Oakvale', 'look false', 'look true', 'facing 2', 'look true']);
   });
 
-  it('goes past an encounter on a roll no higher than the chance, and is seen again later', () => {
+  it('avoids an encounter if the roll is within the chance, and can meet it again later', () => {
     const chance = avoidChance(50, testCharacter().skills.Stealth, 40);
     const { travel, told, seconds } = journey(chance);
     expect([travel.tryAvoidEncounter(), told.at(-1), travel.mindsEncounters()]).toEqual([
@@ -49,7 +49,7 @@ describe('a way that one goes oneself', () => {
   });
 });
 
-describe('a walled town beside the way', () => {
+describe('a walled town next to the way', () => {
   const town = { west: 0, south: 0, east: 100, north: 100 };
   it.each([
     ['is passed by its nearer corner', [50, -20], [-20, 80], [[-12, -12]]],
@@ -75,18 +75,18 @@ describe('the way', () => {
     roadsAt: (x: number, y: number) => roads[`${x},${y}`] ?? 0,
   });
   const spots = (way: ReturnType<typeof roadWay>) => way?.map(({ x, y }) => `${x},${y}`).join(' ');
-  it('follows the road, or the crow, and never into the sea', () => {
+  it('follows the road or a straight line, and never leads into the sea', () => {
     // East, then south-east, then east again.
     const road = land({ '1,1': 32, '2,1': 64, '3,2': 32 });
     expect(spots(roadWay({ x: 1, y: 1 }, { x: 4, y: 2 }, road))).toBe('1,1 2,1 3,2 4,2');
-    // Whoever stands beside it goes to the road first.
+    // From beside the road, the way leads to it first.
     expect(spots(roadWay({ x: 0, y: 0 }, { x: 4, y: 2 }, road))).toBe('0,0 1,1 2,1 3,2 4,2');
     expect(spots(roadWay({ x: 1, y: 1 }, { x: 3, y: 1 }, land({})))).toBe('1,1 2,1 3,1');
     expect(roadWay({ x: 1, y: 1 }, { x: 3, y: 1 }, land({}, [2]))).toBeNull();
   });
 
-  it('on from here leads along the road that one faces, to where it meets another, ends, or comes to a place', () => {
-    // From the middle east to a crossroads, and west to a place with a road beyond it.
+  it('ahead follows the road in the view direction, up to a crossing, its end or a place', () => {
+    // From the centre: east to a crossing, and west to a place with a road beyond it.
     const crossing: Record<string, number> = { '5,5': 34, '6,5': 34, '7,5': 42, '4,5': 34, '3,5': 34 };
     const ahead = (yaw: number) =>
       spots(

@@ -1,4 +1,4 @@
-/** A way that one goes oneself: where to, how carefully, and what happens when somebody stands in it. */
+/** Travel in the open world with an autopilot: destination, caution and encounters. */
 
 import { attributeOf, skillOf } from '../character/attributes';
 import type { Entity } from '../entity';
@@ -7,9 +7,9 @@ export interface JourneyTarget {
   readonly name: string;
 }
 
-/** What a journey asks of whoever runs the world. */
+/** What a journey needs from the world. */
 export interface JourneyWorld<Target extends JourneyTarget> {
-  /** The name in the player's language, where it has another one. */
+  /** The translated name of a place, if it has one. */
   localizedLocationName?(target: Target): string | null;
   worldTimeNow?(): number;
   setMouseLookEnabled(on: boolean): void;
@@ -19,23 +19,23 @@ export interface JourneyWorld<Target extends JourneyTarget> {
   roll100?(): number;
   setDestinationName(name: string): void;
   showMessage(message: 'MsgAvoidSuccess' | 'MsgAvoidFail'): void;
-  /** Real seconds that the journey's own clock has run. */
+  /** Real time in seconds, without pauses. */
   seconds(): number;
   start(target: Target): Autopilot;
   stopped?(): void;
 }
 
 export interface Autopilot {
-  /** Where it looks now. */
+  /** View direction in radians. */
   readonly yaw: number;
   readonly pitch: number;
 }
 
-/** Seconds for which whoever was passed unseen stays behind. */
+/** Seconds without new encounters after avoiding one. */
 const UNSEEN_FOR = 15;
 const AVERAGE_LUCK = 50;
 
-/** Chance in percent to slip past somebody on the road. */
+/** Percent chance to avoid an encounter. */
 export function avoidChance(luck: number, stealth: number, most: number): number {
   return Math.max(0, Math.min(most, Math.round(25 + stealth * 0.6 + (luck - AVERAGE_LUCK) / 2)));
 }
@@ -82,7 +82,7 @@ export class TravelOptions<Target extends JourneyTarget> {
     world.stopped?.();
   }
 
-  /** Tries to get past somebody unseen, and goes on when that worked. */
+  /** Tries to avoid an encounter, and continues the journey if that works. */
   tryAvoidEncounter(): boolean {
     const { world } = this;
     const entity = world.entity?.() ?? null;
@@ -99,7 +99,7 @@ export class TravelOptions<Target extends JourneyTarget> {
     return true;
   }
 
-  /** Whether somebody near ends the journey now. */
+  /** Whether an encounter nearby ends the journey. */
   mindsEncounters(): boolean {
     if (this.ignoreEncounters && this.world.seconds() > this.ignoreEncountersTime)
       this.ignoreEncounters = false;

@@ -1,6 +1,11 @@
-/** The player's wagon as whoever builds, draws and harnesses it knows it: metres, its middle on the ground, north ahead. */
+/**
+ * Measures of the player's wagon, for its model, its drawing and the harness. In metres; the origin is the
+ * centre on the ground, and north is ahead.
+ */
 
-/** Numbers of its models in the data folder; a wheel stands on its axle, a trace reaches one metre northwards. */
+/**
+ * Model ids in the data folder. The origin of a wheel is its axle; a trace is one metre long, to the north.
+ */
 export const WAGON_MODELS = { wagon: 95_101, wheel: 95_102, trace: 95_103 } as const;
 
 export const WHEELS: readonly { readonly x: number; readonly z: number; readonly radius: number }[] = [
@@ -10,7 +15,7 @@ export const WHEELS: readonly { readonly x: number; readonly z: number; readonly
   { x: 0.82, z: 0.95, radius: 0.44 },
 ];
 
-/** What a horse pulls by: bars across the pole, each with a trace on either side. */
+/** Swingletrees: the bars that the horse pulls, each with a trace on either side. */
 interface VehicleModel {
   readonly hitch: number;
   readonly trees: readonly number[];
@@ -28,7 +33,7 @@ export interface TracePoint {
   readonly at: readonly [x: number, y: number, z: number];
 }
 
-/** Where the traces of a vehicle are made fast, tree by tree, the left side first. */
+/** Where the traces are attached, one swingletree after the other, left side first. */
 export function harnessTracePoints(kind: string): readonly TracePoint[] {
   const { hitch, trees } = VEHICLES[kind] ?? { hitch: 0, trees: [] };
   return trees.flatMap((x, tree) =>
