@@ -1,4 +1,6 @@
-/** A boat where one can see it: its parts on the picture, its solid body, and what one reads when looking at it. */
+/**
+ * A boat in the scene: her model, collision mesh, lantern and the texts shown when the player looks at her.
+ */
 
 import { type mat4, vec3 } from 'gl-matrix';
 import { copyPoint, flatDistance } from '../../core/maths/points';
@@ -19,27 +21,27 @@ import { DeckLoad } from './deckLoad';
 import { Rigging } from './rigging';
 import { SPRAY_FLAT, Spray } from './spray';
 
-/** Begins the keys of all decks that one can stand on. */
+/** Prefix of the collider keys of all boat decks. */
 export const BOAT_KEY = 'boat:';
-/** From how far one gets aboard. */
+/** Boarding range in metres. */
 export const BOARDING_REACH = 7;
 const LANTERN: Vec3 = [1, 0.72, 0.42];
 const LANTERN_REACH = 14;
 const UPRIGHT = [0, 0, 0, 1] as const;
-/** Metres from its hinge within which somebody opens the door. */
+/** Metres between the player and the hinge at which the cabin door opens. */
 const OPENS_WITHIN = 2.4;
 
-/** Metres within which helm, door, oars and drops can be made out. */
+/** Beyond this many metres, small parts (helm, door, oars) and spray are not drawn. */
 const PARTS_WITHIN = 200;
 const SMALL_PARTS = ['helm', 'door', 'oar'];
 const DEGREES = 180 / Math.PI;
 
-/** Seconds that crew and canvas move on at once: far away, and where nobody sees them. */
+/** Seconds between updates of crew and sails: for a far boat, and for one out of view. */
 const [FAR_STEP, UNSEEN_STEP] = [0.1, 0.25];
 
-/** Metres a second below which a boat leaves no foam, and from which her bow throws spray. */
+/** Speeds in m/s: above the first a boat leaves a wake, above the second her bow throws spray. */
 const [SLOW, SPRAYS_FROM] = [0.8, 3];
-/** Drops that an oar's stroke throws up. */
+/** Drops per oar stroke. */
 const DROPS = 4;
 
 interface DrawnPart {
@@ -54,29 +56,29 @@ export class Afloat {
   readonly #drawn: readonly DrawnPart[];
   readonly #spray: Spray;
   readonly #thing: Thing;
-  /** What of her one can use apart from the hull, and where it lies on her. */
+  /** The cabin's chest, with its position in metres of the hull. */
   readonly #chest: { readonly thing: Thing; readonly place: Vec3 } | null;
   readonly #rigging: Rigging;
   readonly #hands: DeckHands;
   #solid = false;
-  /** What stands on deck, and what will as soon as its pictures are there. */
+  /** Furniture on deck. `#loading` is the latest request, set before its textures are loaded. */
   #load: DeckLoad | null = null;
   #loading: readonly PlacedPiece[] = [];
-  /** In the last picture. */
+  /** Whether she was in view in the last frame. */
   isInSight = true;
   #isFar = false;
-  /** As she was drawn last: pitch, heading and roll. */
+  /** Pitch, heading and roll of the last drawn frame. */
   readonly #pose = new Float32Array(3);
-  /** Seconds since her parts and her crew were moved last. */
+  /** Seconds since parts and crew were last updated. */
   #waited = 0;
-  /** The heading in which her planks lie. */
+  /** Heading of her collision mesh. */
   #yaw = 0;
   #light: Light | null = null;
 
   private constructor(
     readonly stage: Stage,
     readonly boat: Boat,
-    /** Her parts, as they hang on each other. */
+    /** Scene node that holds her parts. */
     readonly root: SceneNode,
     manners: Manners,
   ) {
@@ -122,7 +124,7 @@ export class Afloat {
       : null;
   }
 
-  /** Null when the data folder has no such boat. */
+  /** Null if the data folder has no model for this boat. */
   static async putUp(stage: Stage, boat: Boat, at: () => Vec3, manners: Manners): Promise<Afloat | null> {
     const { art } = stage;
     const { name, model } = boat.hull;
@@ -143,28 +145,30 @@ export class Afloat {
     return new Afloat(stage, boat, root, manners);
   }
 
-  /** Where things think that it lies; the floating origin moves it with them. */
+  /** Position of her collision mesh. The floating origin shifts it. */
   get position(): MutableVec3 {
     return this.#thing.position;
   }
 
-  /** Whether a key that feet or a ray have met is hers, or that of something on her deck. */
+  /** Whether a collider key belongs to this boat or to something on her deck. */
   isUnder(key: string | null): boolean {
     return isOn(key, this.key);
   }
 
-  /** Shows what is on deck from now on. */
+  /** Replaces the furniture on deck, once its assets are loaded. */
   async furnish(pieces: readonly PlacedPiece[]): Promise<void> {
     this.#loading = pieces;
     await preparePieces(this.stage.art, pieces);
-    // Another change has come after this one, or she is gone.
+    // A later call has replaced this one, or the boat was removed.
     if (this.#loading !== pieces) return;
     this.#load?.release();
     this.#load = pieces.length > 0 ? new DeckLoad(this.stage, `${this.key}/`, pieces) : null;
     if (this.#solid) this.#load?.solidify({ position: this.position, yaw: this.boat.motion.yaw });
   }
 
-  /** While she bears one can walk on her; `at` is where she lies. Whoever stands on her goes along. */
+  /**
+   * Adds, moves or removes her collision mesh. `at` is her current position; actors on deck move with her.
+   */
   solidify(solid: boolean, at: Vec3): void {
     const { collider, art } = this.stage;
     const { position } = this;
@@ -193,7 +197,7 @@ export class Afloat {
     this.#layChest();
   }
 
-  /** Whoever steers looks through her planks, and sees no chest below them. */
+  /** The chest is only usable while the deck is solid. A steered boat has no collision mesh. */
   #layChest(): void {
     if (!this.#chest) return;
     const { thing, place } = this.#chest;
@@ -205,7 +209,7 @@ export class Afloat {
     }
   }
 
-  /** From where her planks lay to where they will lie. */
+  /** Moves the actors on deck from her old position and heading to the new ones. */
   #carry(at: Vec3, yaw: number): void {
     const { position } = this;
     const [sin, cos] = [Math.sin(yaw - this.#yaw), Math.cos(yaw - this.#yaw)];
@@ -220,7 +224,7 @@ export class Afloat {
     return this.root.worldMatrix();
   }
 
-  /** Within the renderer's frame. */
+  /** Call once per frame, during rendering. */
   draw(at: Vec3, pitch: number, roll: number): void {
     const { root, boat } = this;
     const { renderer } = this.stage.art;
@@ -244,7 +248,7 @@ export class Afloat {
     this.#drawWake(at);
   }
 
-  /** By more than one sees from afar. */
+  /** Whether she moved enough to be visible from afar. */
   #hasMoved([x, y, z]: Vec3, pitch: number, roll: number): boolean {
     const { root, boat } = this;
     const [px, py, pz] = root.position;
@@ -254,7 +258,7 @@ export class Afloat {
     return Math.abs(pitch - pose[0]!) + turned + Math.abs(roll - pose[2]!) > 0.01;
   }
 
-  /** Lets her parts and her crew move on; `wind` blows into her sails, and nobody stands about who fights. */
+  /** Updates parts and crew. The crew is hidden while `fights`. */
   move(wind: Wind, isSteered: boolean, fights: boolean, passed: number): void {
     this.#waited += passed;
     const step = this.isInSight ? (this.#isFar ? FAR_STEP : 0) : UNSEEN_STEP;
@@ -271,7 +275,7 @@ export class Afloat {
     this.#spray.update(speed < SPRAYS_FROM ? 0 : speed / 8, speed < SLOW ? 0 : speed / 5, seconds);
   }
 
-  /** From a place of hers to a point of the scene, in plan. */
+  /** Offset from a scene point (x, z) to a point of the hull, in the horizontal plane. */
   #inPlan([px, , pz]: Vec3, x: number, z: number): readonly [number, number] {
     const { position, boat } = this;
     const [sin, cos] = [Math.sin(boat.motion.yaw), Math.cos(boat.motion.yaw)];

@@ -1,10 +1,11 @@
-/** Where a boat can lie. */
-
 import type { Hull } from '../../life/sea/hulls';
 import type { Berth } from './boat';
 import type { Fleet } from './fleet';
 
-/** The nearest water around a point of the land, or the player, where a hull can lie; null where there is none. */
+/**
+ * The nearest free water for a hull, searched in rings around a point (by default the player). Null if there
+ * is none.
+ */
 export function findBerth(
   fleet: Fleet,
   hull: Hull,

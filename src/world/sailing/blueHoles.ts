@@ -1,6 +1,6 @@
 /**
- * Blue holes: the shafts of reefs that stand in the open sea. Dark mist rises out of them, a dark patch on the water tells
- * a boat where they are, and whoever swims in comes into flooded caves.
+ * Blue holes: shafts in the reefs of the open sea that lead to flooded caves. Mist and a dark patch on the
+ * water mark them.
  */
 
 import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
@@ -21,19 +21,24 @@ import type { WorldRuntime } from '../worldRuntime';
 import { SEA_MOD } from './seaMod';
 
 const MOD = 'oceanHoles';
-/** Seconds between two looks around, and metres from which a hole is there and no longer there. */
+/**
+ * Seconds between checks for a near hole, and the distances in metres at which one appears and is removed.
+ */
 const EVERY = 1;
 const [COMES, GOES] = [420, 480];
-/** Metres that it is wide, and the dark patch that lies on the water above it. */
+/** Diameters in metres of the hole and of the dark patch on the water above it. */
 const [WIDE, PATCH] = [15, 30];
-/** Shadows that the patch is made of, their metres, and how dark each is: together they fade out towards the edge. */
+/**
+ * The patch is made of overlapping shadows, so that it fades towards the edge: their number, size in metres
+ * and opacity.
+ */
 const SHADOWS = 26;
 const [SHADOW, SHADE] = [11, 0.22];
-/** Metres over which the slope of a wave is taken. */
+/** Metres over which the slope of a wave is measured. */
 const SLOPE = 2;
-/** Metres of a wisp of mist, how far they stray from the middle, and seconds in which one rises. */
+/** Mist: size of a wisp in metres, greatest distance from the middle, and seconds in which one rises. */
 const [WISP, STRAYS, RISES] = [3.4, 5.5, 14];
-/** Metres from its middle at which one can swim in. */
+/** Metres from the middle at which the player can enter. */
 const REACH = 9;
 
 const wish = (key: string, usual: number): number => readModSetting(MOD, `General.${key}`, usual);
@@ -41,7 +46,7 @@ const wish = (key: string, usual: number): number => readModSetting(MOD, `Genera
 interface Hole {
   readonly pixel: MapPixel;
   readonly reef: Reef;
-  /** Takes the way in down. */
+  /** Removes the entrance from the scene. */
   readonly shut: () => void;
   readonly mist: BillboardBatch;
   readonly patch: readonly Mark[];
@@ -57,7 +62,9 @@ const markOf = (size: number, opacity = 1, turn = 0.4): Mark => ({
   opacity,
 });
 
-/** Into the caves under a map pixel of the sea; `outside` is the bed of its shaft. */
+/**
+ * Enters the caves below a map pixel. `outside` is where the player comes out again. False if there are none.
+ */
 export async function swimInto(
   { data, controller }: WorldRuntime,
   pixel: MapPixel,
@@ -111,7 +118,7 @@ export class BlueHoles {
     }
   }
 
-  /** The bed of the shaft; the answer is used again by the next call. */
+  /** Scene position of the hole. Returns a shared array that the next call overwrites. */
   #bed({ pixel, reef }: Pick<Hole, 'pixel' | 'reef'>): MutableVec3 {
     const at = this.world.streamer.pixelTranslation(pixel.x, pixel.y, this.#at);
     at[0] += reef.x;
@@ -195,7 +202,7 @@ export class BlueHoles {
     });
   }
 
-  /** What drifts up darkens the water, and rises and falls with its waves. */
+  /** Lays the dark patch on the water, following the waves. */
   #lie(patch: readonly Mark[], reef: Reef, x: number, z: number): void {
     const { world } = this;
     const { renderer, sky } = world;

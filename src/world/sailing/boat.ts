@@ -1,4 +1,4 @@
-/** The record of one boat, and how she answers whoever looks at her or uses her. */
+/** The record of one boat, and the interface for looking at her and using her. */
 
 import { asBuilt, type Condition } from '../../life/sea/condition';
 import type { Hold } from '../../life/sea/goods';
@@ -7,7 +7,7 @@ import type { Hull } from '../../life/sea/hulls';
 import type { ItemRecord } from '../../rules/items/item';
 import { emptyHouse, type FurnishedHouse } from '../../rules/property/furnishings';
 
-/** Where a boat can lie: metres of the world, and her heading. */
+/** A free place for a boat: metres of the world, and her heading. */
 export interface Berth {
   readonly x: number;
   readonly z: number;
@@ -17,38 +17,38 @@ export interface Berth {
 export interface Boat {
   readonly uid: number;
   readonly hull: Hull;
-  /** The rooms that she floats in, by their scene's key; empty on the open sea. */
+  /** Key of the interior scene (a flooded dungeon) that she floats in. Empty on the open sea. */
   within: string;
-  /** Metres of the world, or of those rooms, eastwards and northwards. */
+  /** Metres east and north, in the world or in that interior. */
   x: number;
   z: number;
   readonly motion: Motion;
-  /** The lantern at the helm burns. */
+  /** Whether the lantern at the helm burns. */
   lit: boolean;
-  /** The minute at which a hired boat goes back; null for one's own. */
+  /** Game minute at which a hired boat must be returned; null if the player owns her. */
   due: number | null;
-  /** Her harbour finds her a berth as soon as the player comes there; until then she is only in its books. */
+  /** She has no berth yet: her harbour assigns one when the player arrives there. */
   expected: boolean;
-  /** She was taken at sea: no bank has a deed for her. */
+  /** Taken at sea, so no bank has a deed for her. */
   prize: boolean;
-  /** Sailors aboard. */
+  /** Number of sailors aboard. */
   crew: number;
-  /** The minute up to which they are paid. */
+  /** The crew is paid up to this game minute. */
   paid: number;
   readonly condition: Condition;
   readonly hold: Hold;
-  /** What lies in the chest of her cabin. */
+  /** Items in the chest of her cabin. */
   readonly chest: ItemRecord[];
-  /** What her owner has put on deck, in metres of the hull. */
+  /** Furniture on deck, in metres of the hull. */
   readonly deck: FurnishedHouse;
-  /** Metres that the sea lifts her over its level, and how she lies on it. */
+  /** Metres by which the waves lift her above sea level, and her pitch. */
   heave: number;
   pitch: number;
-  /** Metres that she lies too deep: leaks, or the bottom that she is on her way to. */
+  /** Metres below her normal draught, from leaks or because she is sinking. */
   sunk: number;
 }
 
-/** A sound and empty boat, with nobody aboard. */
+/** An undamaged, empty boat without crew. */
 export const launch = (uid: number, hull: Hull, { x, z, yaw }: Berth): Boat => ({
   uid,
   hull,
@@ -71,12 +71,12 @@ export const launch = (uid: number, hull: Hull, { x, z, yaw }: Berth): Boat => (
   sunk: 0,
 });
 
-/** Parts of a boat that one can put a hand on. */
+/** Parts of a boat that the player can use. */
 export type BoatVerb = 'helm' | 'chest';
 
-/** What a boat says of herself, and does when a part of her is used. */
+/** Names and actions of a boat's usable parts. */
 export interface Manners {
-  /** null for a part that is nobody's business. */
+  /** Null if the part cannot be used. */
   name(verb: BoatVerb): string | null;
   use(verb: BoatVerb): void;
 }

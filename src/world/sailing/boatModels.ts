@@ -1,4 +1,4 @@
-/** Boats as one sees them: the parts of each hull, what moves every part, and the water that she throws up. */
+/** Scene prefabs of the boats: the parts of each hull, their animations, and spray and wake. */
 
 import boatAnimations from '../../../data/animations/boats.json';
 import { readAnimationTable } from '../../assets/animationTable';
@@ -8,14 +8,14 @@ import type { Simulation } from '../../render/models/particles';
 import type { ComponentSpec, ModelSet, Prefab, SceneNode } from '../../render/models/prefabs';
 import type { SceneArt } from '../../scenes/sceneArt';
 
-/** The parts, as the curves number them. */
+/** Part numbers in the animation table. */
 const PATH = { rightOar: 1, leftOar: 2, helm: 3, sail: 4, door: 5, headsail: 6 } as const;
 
-/** Metres of the stay that a headsail is drawn for. */
+/** Length in metres of the stay that the headsail's model was made for. */
 const DRAWN_LONG = 8;
-/** How flat a sail hangs that no wind fills, as a share of the belly that it is drawn with. */
+/** Belly of a sail without wind, as a fraction of the model's. */
 const HANGS = 0.15;
-/** Metres from the rowlock to where an oar's blade meets the water: outwards and ahead. */
+/** Metres from the rowlock to where the blade enters the water: outwards and ahead. */
 const [BLADE, BLADE_AHEAD] = [1.5, 0.9];
 
 const SHRINKS = {
@@ -30,7 +30,7 @@ const SHRINKS = {
   y: 1,
   z: 1,
 } as const;
-/** Drops that fly up where a bow cuts the water, foam that boils behind her stern, and what an oar's blade throws up. */
+/** Particle settings of bow spray, wake, and oar splashes. */
 const WATER = {
   spray: {
     rate: 16,
@@ -56,7 +56,7 @@ const WATER = {
     scaling: 'Hierarchy',
     most: 14,
   },
-  // An oar only says when: its rate is none, and the splash follows each stroke.
+  // Rate 0: each stroke of an oar emits its splash itself.
   oar: {
     rate: 0,
     lifetime: [0.2, 0.3],
@@ -132,7 +132,7 @@ function stay({ tack, peak, headsail, stayRig }: Hull): readonly Prefab[] {
   ];
 }
 
-/** The left one is the right one's mirror image, and sweeps the other way. */
+/** The left oar is the right one turned by 180 degrees, and has its own animation. */
 function oars({ rowlock, oar }: Hull): readonly Prefab[] {
   if (!rowlock || oar === null) return [];
   const [x, y, z] = rowlock;
@@ -150,11 +150,11 @@ function oars({ rowlock, oar }: Hull): readonly Prefab[] {
   ];
 }
 
-/** Under the captain's bunk stands a chest: in metres from the cabin's door. */
+/** The chest under the captain's bunk, placed relative to the cabin's door. */
 const bunk = ({ hinge }: Hull): readonly Prefab[] =>
   hinge ? [{ name: 'chest', position: [-1.75, hinge[1], hinge[2] - 3.9] }] : [];
 
-/** A broad hull throws up more than a rowboat. */
+/** Spray and wake scale with the beam of the hull. */
 function sprays(name: 'bow' | 'stern', { length, beam }: Hull, components: readonly string[]): Prefab {
   const broad = beam / 1.7;
   const end = (length / 2) * (name === 'bow' ? 1 : -1);
@@ -202,7 +202,7 @@ function warnOnce(key: string, what: string): void {
   console.warn(`[come-sail-away] ${what}`);
 }
 
-/** Sends to the graphics card what boats are drawn with. Whatever will not load is told once, and stays unseen. */
+/** Loads the textures and models of boats. A failure is logged once, and that part stays invisible. */
 export async function preloadBoatAssets(art: SceneArt, { flats, models }: BoatAssets): Promise<void> {
   for (const [archive, record] of flats) {
     try {
@@ -227,13 +227,13 @@ export async function preloadBoatAssets(art: SceneArt, { flats, models }: BoatAs
 
 const single = Math.fround;
 
-/** Takes a boat and the water that she has thrown up along when the world moves around the player. */
+/** Moves a boat and the water that she threw up when the floating origin moves. */
 export function shiftBoat(root: SceneNode, offset: Vec3): void {
   for (const axis of [0, 1, 2] as const)
     root.position[axis] = single(single(root.position[axis]) + single(offset[axis]));
   for (const node of root.walk()) {
     for (const { system } of node.getComponents('ParticleSystem')) {
-      // Nothing new sprays from where she no longer is; whoever sails her lets it begin again.
+      // Emitted particles move along, but the wake stops; it starts again with the next trip.
       if (node.name === 'stern') system?.stop();
       if (!system || system.particleCount === 0) continue;
       for (const { position } of system.particles)

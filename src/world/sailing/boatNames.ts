@@ -1,5 +1,3 @@
-/** What boats are called. */
-
 import { ROMAN_NUMERALS } from '../../life/sea/comeSailAwayHulls';
 import type { Hull } from '../../life/sea/hulls';
 import { t } from '../../text/textManager';
@@ -7,13 +5,13 @@ import type { Boat, Manners } from './boat';
 
 export const hullName = ({ name }: Hull): string => t(`sea.hull.${name.replaceAll(' ', '')}`);
 
-/** For whoever keeps their chests to themselves. */
+/** For boats whose chest the player cannot use. */
 export const helmOnly =
   (name: () => string): Manners['name'] =>
   (verb) =>
     verb === 'helm' ? name() : null;
 
-/** What the player calls one of their boats; several of a kind are numbered. */
+/** Name of one of the player's boats. Boats of the same kind are numbered. */
 export function callOf(boat: Boat, boats: readonly Boat[]): string {
   const alike = boats.filter(({ hull }) => hull === boat.hull);
   const numeral = alike.length > 1 ? ROMAN_NUMERALS[alike.indexOf(boat)] : undefined;

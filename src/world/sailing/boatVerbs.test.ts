@@ -6,8 +6,8 @@ type Verb = 'helm' | 'chest' | 'flag';
 it.each<readonly [string, Verb, number, ReturnType<typeof pressBoatVerb>, readonly unknown[]]>([
   ['out of reach', 'helm', 6, 'far', []],
   ['that she does not have', 'flag', 3, 'none', []],
-  ['that somebody fights over', 'helm', 3, 'refused', ['First the deck']],
-  ['at hand', 'chest', 5, 'pressed', ['opens hull chest 5 use']],
+  ['that is disabled', 'helm', 3, 'refused', ['First the deck']],
+  ['within reach', 'chest', 5, 'pressed', ['opens hull chest 5 use']],
 ])('a part %s', (_, verb, distance, answer, done) => {
   const seen: string[] = [];
   const pressed = pressBoatVerb<Verb, string, string, string, string>({

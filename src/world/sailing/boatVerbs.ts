@@ -1,18 +1,18 @@
-/** What one can do with a part of a boat that one looks at. */
+/** What the player can do with a part of a boat. */
 
 import type { Vec3 } from '../../core/units';
 
 export interface VerbRow<Verb> {
   readonly id: Verb;
   readonly disabled?: boolean;
-  /** What the player is told then. */
+  /** Shown when the player tries it while disabled. */
   readonly why?: string;
 }
 
 export interface VerbBox<Mode> {
-  /** The parts of a boat that answer to the verb, by their name. */
+  /** Name of the part that the verb acts on. */
   readonly part: string;
-  /** How it is pressed, whatever the player's hands are up to. */
+  /** Overrides the player's current interaction mode. */
   readonly mode?: Mode;
 }
 
@@ -22,7 +22,7 @@ export interface VerbPress<Verb extends string, Node, Model, Hit, Mode> {
   readonly rows: readonly VerbRow<Verb>[];
   readonly verb: Verb;
   readonly boxes: Readonly<Partial<Record<Verb, VerbBox<Mode>>>>;
-  /** Where one aims, and where a part lies. */
+  /** The point that the player aims at. */
   readonly at: Vec3;
   readonly models: Readonly<Record<Verb, Model>>;
   readonly hit: Hit;

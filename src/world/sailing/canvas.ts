@@ -1,4 +1,7 @@
-/** What whoever steers orders of the sails: the square ones and the headsail, together or apart, braced by hand or by the crew. */
+/**
+ * Sail orders of the helmsman: square sails and headsail, together or separately, trimmed by hand or by the
+ * crew.
+ */
 
 import { audio } from '../../audio/audio';
 import { SOUND } from '../../core/codes/sounds';
@@ -18,15 +21,15 @@ import { hudText } from '../../ui/notify';
 import type { Boat } from './boat';
 import { boatVolume, MOD } from './seaMod';
 
-/** Share of her speed below which sails only flap, and the seconds until that is told. */
+/** Fraction of full drive below which sails only flap, and the seconds until the player is told so. */
 const [LEAST_DRIVE, IDLE_TOLD] = [0.06, 2.5];
-/** Radians a second. */
+/** Radians per second. */
 const TRIM_SPEED = 0.6;
 
 export class Canvas {
-  /** The square sails were ordered; the crew may have stowed them for a while. */
+  /** Whether square sails are ordered. The crew may still stow them for a while. */
   #square = false;
-  /** Seconds for which her sails have hung in the wind's eye. */
+  /** Seconds for which the sails have not pulled. */
   #idle = 0;
   #autoTrim = true;
   #autoStow = true;
@@ -36,7 +39,7 @@ export class Canvas {
     private readonly wind: Wind,
   ) {}
 
-  /** Another boat, or the same one anew. */
+  /** Resets the orders when the player takes a helm. */
   begin(): void {
     this.#autoTrim = readModSetting(MOD, 'SailingAssist.AutoTrimming', true);
     this.#autoStow = readModSetting(MOD, 'SailingAssist.AutoStowSquareSails', true);
@@ -44,7 +47,7 @@ export class Canvas {
     Object.assign(this.wish, { headsail: false, trim: null, sheet: null });
   }
 
-  /** Whether any sails were ordered. */
+  /** Whether any sail is ordered. */
   get set(): boolean {
     return this.#square || this.wish.headsail;
   }
@@ -56,7 +59,7 @@ export class Canvas {
     this.#tell(set ? 'sea.sailSet' : 'sea.sailStowed');
   }
 
-  /** The square sails alone: close to the wind the headsail does better without them. */
+  /** Toggles only the square sails: close to the wind the headsail does better without them. */
   toggleSquare(): void {
     this.#square = !this.#square;
     this.#tell(this.#square ? 'sea.squareSet' : 'sea.squareStowed');
@@ -67,7 +70,7 @@ export class Canvas {
     audio.playOneShot(SOUND.RustlingRattle, 0.5 * boatVolume());
   }
 
-  /** Lets the headsail out to one side or the other, or braces the square sails, as long as the crew does not see to it. */
+  /** Trims the square sails or the headsail by hand. Does nothing while the crew trims automatically. */
   trim({ motion: { yaw } }: Boat, by: number, square: boolean): void {
     const { wish, wind } = this;
     if (this.#autoTrim) {
@@ -81,11 +84,11 @@ export class Canvas {
     wish.sheet = turned(wish.sheet ?? bestSheet(yaw, wind), sheeted);
   }
 
-  /** Whoever sets sails against the wind is told why nothing happens. */
+  /** Tells the player why the boat does not move if the sails are set against the wind. */
   feelWind({ hull, motion: { yaw } }: Boat, seconds: number): void {
     const { wish, wind } = this;
     const draws = sailDrive(hull, yaw, wind, bestTrim(yaw, wind)) > LEAST_DRIVE;
-    // A careful crew lets no canvas flap itself to rags.
+    // With automatic stowing, the crew furls square sails that would only flap.
     wish.sails = this.#square && (draws || !this.#autoStow);
     const pulls = wish.headsail && headsailDrive(hull, yaw, wind, bestSheet(yaw, wind)) > LEAST_DRIVE;
     this.#idle = !this.set || (this.#square && draws) || pulls ? 0 : this.#idle + seconds;

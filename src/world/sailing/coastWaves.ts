@@ -1,4 +1,4 @@
-/** Breakers along the coasts around the player, and the current with which they carry a boat to the shore. */
+/** Breakers along the coasts, and the current that carries boats to the shore. */
 
 import { type Breakers, hasSurf, runWaves, surfPush, type WaveFrame, wavePhase } from '../../land/water/surf';
 import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
@@ -7,9 +7,9 @@ import type { Boat } from './boat';
 import type { Fleet } from './fleet';
 import { MOD } from './seaMod';
 
-/** Metres on either side of a boat at which the bed tells where the shore is. */
+/** Metres to each side at which the sea bed is measured to find the direction of the shore. */
 const FEELS = 8;
-/** Metres around the player in which the nearest wave is looked for, and from one look to the next. */
+/** Search radius and step, in metres, for the nearest wave. */
 const [LOOKS, LOOK_STEP] = [400, 8];
 
 export class CoastWaves {
@@ -24,7 +24,7 @@ export class CoastWaves {
     private readonly fleet: Fleet,
   ) {
     this.#read();
-    // For whoever tries the surf out.
+    // A hook for testing surf from the console.
     Object.assign(globalThis, { __csaWaveNearest: () => this.#nearest() });
     this.#undo = [
       watchMod(MOD, () => this.#read()),
@@ -52,7 +52,7 @@ export class CoastWaves {
     this.#breakers.phase = wavePhase(this.#frame);
   }
 
-  /** The wave that is nearest to the player, and how far it is; null where none breaks. */
+  /** The wave nearest to the player, with its distance; null if there is none. */
   #nearest(): { readonly d: number; readonly point: readonly number[] } | null {
     const { world, fleet } = this;
     if (!this.#isOn || world.controller.mode !== 'exterior') return null;
@@ -69,7 +69,7 @@ export class CoastWaves {
     return null;
   }
 
-  /** Carries a boat that is not at anchor towards the beach, as far as nothing is in her way. */
+  /** Pushes a boat that is not at anchor towards the beach, unless something is in her way. */
   carry(boat: Boat, seconds: number): void {
     const { world, fleet } = this;
     if (!this.#isOn || !world.renderer.look.stirs || boat.within !== '') return;

@@ -1,4 +1,4 @@
-/** Who and what is on a deck: nobody who fights there is lost over the side, and nothing when she sails. */
+/** Keeps fighters and goods on a deck from being lost over the side. */
 
 import type { Vec3 } from '../../core/units';
 import type { ItemRecord } from '../../rules/items/item';
@@ -10,10 +10,12 @@ import { hudText } from '../../ui/notify';
 import type { Boat } from './boat';
 import type { Fleet } from './fleet';
 
-/** Metres around her side within which somebody climbs back aboard, and how deep they have to be for it. */
+/**
+ * Metres around the hull within which a fighter is put back aboard, and how deep in the water they must be.
+ */
 const [BESIDE, DEEP] = [12, 1];
 
-/** Whoever was pushed over the rail comes up again: a fight that nobody could reach any more would never end. */
+/** Puts fighters who fell overboard back on deck: a fight against somebody out of reach would never end. */
 export function fishOut(stage: FightStage, fleet: Fleet, deck: Boat): void {
   const places = fleet.deckOf(deck);
   for (const { ai, dead, owner, quest } of stage.foes) {
@@ -27,12 +29,12 @@ export function fishOut(stage: FightStage, fleet: Fleet, deck: Boat): void {
   }
 }
 
-/** Puts all that the fallen had on them, and whatever was put down, into a chest; the dead go over the side. */
+/** Moves dropped things and the loot of the dead into a chest, and removes the bodies. */
 export function stowDeck(stage: FightStage, fleet: Fleet, deck: Boat, chest: ItemRecord[]): void {
   const isAboard = (point: Vec3) => fleet.isOver(deck, point);
   let stowed = 0;
   for (const pile of [...stage.piles.all]) {
-    // Chests among the furniture are made fast, with all that is in them.
+    // Chests among the furniture keep their items.
     if (pile.owner === IN_FURNITURE || !isAboard(pile.position)) continue;
     stowed += pile.items.length;
     for (const item of pile.items.splice(0)) addItemToList(chest, item);

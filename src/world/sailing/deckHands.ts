@@ -1,4 +1,4 @@
-/** The crew that one sees: sailors who stand about the deck, and go from one thing that wants doing to the next. */
+/** The visible crew: sailors who stand on deck and walk from place to place. */
 
 import { type ReadonlyMat4, vec3 } from 'gl-matrix';
 import { figureArchive } from '../../core/codes/people';
@@ -10,18 +10,18 @@ import { coatFor } from '../../life/towns/resident';
 import type { Figure } from '../../render/types';
 import type { Stage } from '../../scenes/stage';
 
-/** So many are on deck at once; the others are below. */
+/** Sailors shown at once. The others are below deck. */
 const MOST = 6;
 const LOOKS = ['sailorMan', 'sailorWoman'] as const;
-/** Metres to either side, and around the helm, that are kept free. */
+/** Metres kept free to either side of the middle line, and around the helm. */
 const [MIDDLE, FROM_HELM] = [0.4, 2.6];
-/** Metres a second, and seconds that somebody stays in a place: at least, and how much longer at most. */
+/** Walking speed in m/s, and how long a sailor stays in a place: minimum and random extra seconds. */
 const WALKS = 1.1;
 const [STAYS, LONGER] = [5, 18];
 
 interface Hand {
   readonly figure: Figure;
-  /** Metres of the hull. */
+  /** In metres of the hull. */
   readonly at: MutableVec3;
   to: Vec3;
   yaw: number;
@@ -29,10 +29,10 @@ interface Hand {
 }
 
 export class DeckHands {
-  /** Where they stand: sought when the first of them is seen. */
+  /** Places on deck, computed when the crew is first shown. */
   #places: readonly Vec3[] | null = null;
   readonly #hands: Hand[] = [];
-  /** Their pictures are there. */
+  /** Whether their textures are loaded. */
   #ready = false;
 
   constructor(
@@ -52,7 +52,7 @@ export class DeckHands {
     return coatedArchive(figureArchive(look), coatFor(look, this.seed * 7 + number, CLIMATE.Woodlands));
   }
 
-  /** Whoever steers wants to see where they go. */
+  /** Leaves the middle line and the helm free, so that the helmsman sees ahead. */
   get places(): readonly Vec3[] {
     const { helm } = this;
     this.#places ??= this.deck().filter(
@@ -65,7 +65,7 @@ export class DeckHands {
     return this.places[Math.floor(Math.random() * this.places.length)] ?? [0, 0, 0];
   }
 
-  /** `matrix` is the boat's; nobody is seen of a crew that fights or has gone below. */
+  /** `matrix` is the boat's. Pass `crew` 0 to hide the sailors. */
   update(crew: number, matrix: ReadonlyMat4, yaw: number, seconds: number): void {
     const seen = this.#ready && crew > 0 ? Math.min(MOST, crew, this.places.length) : 0;
     while (this.#hands.length > seen) this.#hands.pop()!.figure.release();

@@ -1,4 +1,6 @@
-/** What the player has put on a boat's deck: it is drawn as one thing, bumped into, and goes wherever she goes. */
+/**
+ * Furniture on a boat's deck. All its models are drawn as one mesh; each piece has its own collision mesh.
+ */
 
 import { type mat4, vec3 } from 'gl-matrix';
 import { mergeMeshes } from '../../assets/mergeMeshes';
@@ -9,20 +11,20 @@ import { LAMPLIGHT, lampOf, pictureOf } from '../../scenes/interior/placedPieces
 import { type Place, placedIn, placeMatrix } from '../../scenes/placing';
 import type { Stage } from '../../scenes/stage';
 
-/** Metres of a picture that stands on deck. */
+/** Height in metres of furniture drawn as a sprite. */
 const STANDS = 0.7;
 
 export class DeckLoad {
   readonly #mesh: GpuMesh | null;
   readonly #pictures: { readonly batch: BillboardBatch; readonly at: Vec3 }[] = [];
   readonly #lamps: { readonly light: Light; readonly at: Vec3 }[] = [];
-  /** Keys of what one bumps into now. */
+  /** Collider keys of the pieces that are solid now. */
   #solid: string[] = [];
 
-  /** Everything that the pieces show must be known to the renderer. */
+  /** All assets of the pieces must be loaded before. */
   constructor(
     private readonly stage: Stage,
-    /** Begins the keys by which rays and feet know the pieces. */
+    /** Prefix of the collider keys of the pieces. */
     private readonly prefix: string,
     private readonly pieces: readonly PlacedPiece[],
   ) {
@@ -46,7 +48,7 @@ export class DeckLoad {
     }
   }
 
-  /** In each frame, by the boat's own matrix. */
+  /** Call in each frame with the boat's matrix. */
   draw(matrix: mat4): void {
     const { renderer } = this.stage.art;
     if (this.#mesh) renderer.drawMesh(this.#mesh, matrix, null);
@@ -54,7 +56,7 @@ export class DeckLoad {
     for (const { light, at } of this.#lamps) vec3.transformMat4(light.position, at, matrix);
   }
 
-  /** Can be bumped into and stood on, while she lies there. */
+  /** Adds the collision meshes for a boat at rest at this place. */
   solidify(boat: Place): void {
     const { collider, art } = this.stage;
     this.soften();

@@ -18,7 +18,7 @@ import { MOD } from './seaMod';
 
 const galley = HULLS.find(({ name }) => name === 'Large Galley')!;
 const [, POOP, ASTERN] = galley.helm;
-/** Her main deck, and the one that she is steered from. */
+/** Vertices of her main deck and of the deck with the wheel. */
 const PLANKS = [
   ...[-4, 2, -18, 4, 2, -18, 4, 2, 18, -4, 2, 18],
   ...[-3, POOP, -18, 3, POOP, -18, 3, POOP, -11, -3, POOP, -11],
@@ -39,7 +39,7 @@ const IDLE: MotorWish = {
   pitch: 0,
 };
 
-/** A galley in a storm, with the player beside her wheel. */
+/** A galley in a storm. */
 async function inStorm(hull = galley) {
   const collider = new SolidWorld();
   const body = new PlayerMotor(collider);
@@ -92,7 +92,7 @@ async function inStorm(hull = galley) {
     const at = fleet.deckPoint(boat, galley.helm);
     body.place([at[0], at[1] + 0.05, at[2]]);
   };
-  /** Metres over the planks that she is steered from, and along her from the wheel. */
+  /** Metres above the deck with the wheel, and metres astern of the wheel. */
   const stands = () => {
     const [, y, z] = fleet.pointOn(boat, body.pos);
     return { over: y - POOP, astern: ASTERN - z };
@@ -100,7 +100,7 @@ async function inStorm(hull = galley) {
   return { fleet, boat, body, things: stage.things, pass, comeAboard, stands };
 }
 
-it('whoever jumps on a deck that heaves comes down on it', async () => {
+it('a player who jumps on a heaving deck lands on it', async () => {
   const { body, pass, comeAboard, stands } = await inStorm();
   comeAboard();
   let lowest = 0;
@@ -111,7 +111,7 @@ it('whoever jumps on a deck that heaves comes down on it', async () => {
   expect(body.groundKey).toBe('boat:1');
 });
 
-it('the chest below her deck stays in its place on a deck that heaves', async () => {
+it('the chest below deck keeps its place while the deck heaves', async () => {
   const { fleet, boat, things, pass, comeAboard } = await inStorm();
   comeAboard();
   const chest = [...things].find(({ kind }) => kind === 'loot')!;
@@ -120,7 +120,7 @@ it('the chest below her deck stays in its place on a deck that heaves', async ()
   pass(10, {}, () => expect(height()).toBeCloseTo(before));
 });
 
-it('what lies on a deck, and on the fallen, is in the chest before she sails or sinks', async () => {
+it('dropped things and the loot of the dead are moved to the chest before she sails or sinks', async () => {
   const { fleet, boat } = await inStorm();
   const pile = (owner: string, thing: string, place: Vec3 = galley.helm) => ({
     owner,
@@ -142,7 +142,7 @@ it('what lies on a deck, and on the fallen, is in the chest before she sails or 
   expect([[...all], foes]).toEqual([[chest, ashore], []]);
 });
 
-it('a ship that gets under way takes along whoever stands on her', async () => {
+it('a ship that starts to move carries a player on her deck along', async () => {
   const { boat, pass, comeAboard, stands } = await inStorm();
   comeAboard();
   pass(10, {}, () => {
@@ -155,7 +155,7 @@ it('a ship that gets under way takes along whoever stands on her', async () => {
   expect(Math.abs(stands().astern)).toBeLessThan(0.1);
 });
 
-it('whoever wants no boats of their own sees none, and finds them again where they lay', async () => {
+it('boats are hidden while the mod is off, and are back in their place when it is on again', async () => {
   const { fleet, boat, pass } = await inStorm(HULLS[0]);
   const isThere = async (wanted: boolean) => {
     writeModSetting(MOD, 'Enabled', wanted);

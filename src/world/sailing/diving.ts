@@ -1,6 +1,6 @@
 /**
- * The open sea for whoever swims in it. A worker looks at the water of the map pixel that one is in, and answers where
- * it is deep and how far the shore is: creatures come by that, and what went down with a ship lies on the bed.
+ * Life and treasure in the open sea. A worker computes depth and distance to the shore for the map pixel that
+ * the player swims in; creatures and sunken chests are placed by them.
  */
 
 import lifeSource from '../../../data/tables/seaLife.csv?raw';
@@ -21,13 +21,13 @@ import { SEA_MOD, seaWish, wantsSea } from './seaMod';
 import { Sunken } from './sunken';
 
 const LIFE = readTable('seaLife', lifeSource, { foe: whole, depth: number, shore: number });
-/** Seconds between two looks at the water, and the chance that something comes meanwhile. */
+/** Seconds between checks, and the chance of a creature at each check. */
 const LOOKS_EVERY = 8;
 const COMES = 0.22;
 const MOST = 3;
-/** Metres from the swimmer at which it comes. */
+/** Nearest and farthest distance from the player, in metres, at which a creature appears. */
 const [NEAR, FAR] = [18, 70];
-/** Metres of water over what nobody has fetched yet. */
+/** Depth in metres of the water over sunken chests. */
 const [SHALLOWEST, DEEPEST] = [5, 45];
 
 interface Water {
@@ -50,7 +50,7 @@ export class Diving {
     this.#sunken = new Sunken(world, fights);
     this.#undo = [
       world.played.on((seconds) => this.#pass(seconds)),
-      // Chests belong to the visit: they are laid down again when the player swims here next.
+      // Chests are removed when the player leaves, and placed again at the next visit.
       world.controller.left.on(() => this.#leave()),
       watchMod(SEA_MOD, () => this.#leave()),
     ];
@@ -91,7 +91,7 @@ export class Diving {
     }
   }
 
-  /** A place of the map pixel in the scene. */
+  /** Converts metres of the map pixel to a point of the scene. */
   #point({ px, py }: WaterBakeResult, x: number, y: number, z: number): Vec3 {
     const corner = this.world.streamer.pixelTranslation(px, py);
     return [corner[0] + x, y, corner[2] + z];
@@ -102,7 +102,7 @@ export class Diving {
     for (let at = 0; at + 2 < spots.length; at += 3) yield [spots[at]!, spots[at + 1]!, spots[at + 2]!];
   }
 
-  /** What went down here, where a diver's breath reaches it. */
+  /** Places sunken chests where a diver can reach them. */
   #lay(baked: WaterBakeResult): void {
     const reached = [...this.#spots(baked)].filter(([, y]) => -y > SHALLOWEST && -y < DEEPEST);
     const { px, py, floor } = baked;
@@ -112,7 +112,7 @@ export class Diving {
     this.#sunken.lay(px, py, spots);
   }
 
-  /** Whatever lives at such a depth and so far out comes to see who swims there. */
+  /** May spawn a creature that lives at this depth and distance from the shore. It attacks the player. */
   async #comeUp({ baked }: Water): Promise<void> {
     const { fights, world } = this;
     const { stage } = fights;

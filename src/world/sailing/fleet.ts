@@ -1,4 +1,4 @@
-/** The player's boats: where each lies, whether there is water under her, and how the sea lifts her. */
+/** All boats in the world: position, collisions, water depth and movement with the waves. */
 
 import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
 import { Emitter } from '../../core/emitter';
@@ -33,49 +33,51 @@ import { rideWaves } from './rideWaves';
 import { MOD } from './seaMod';
 import { Waters } from './waters';
 
-/** Metres within which a boat is there at all, and within which one can walk on her. */
+/** Distance in metres up to which a boat is in the scene, and up to which her deck is solid. */
 const SEEN = 900;
 const AT_HAND = 70;
-/** Metres within which rigging is seen to move. */
+/** Metres up to which rigging and crew are animated. */
 const MOVES_WITHIN = 350;
-/** Heights over the water at which something may be in the way: a post, another hull, the planks of a pier. */
+/**
+ * Heights in metres above the water at which obstacles are looked for: posts, hulls, the planks of a pier.
+ */
 const OBSTACLES = [0.45, 1.45] as const;
-/** Metres around a boat that lies in a harbour, and the speed of one that does not. */
+/** Metres that a berth needs around it, and the speed in m/s above which a boat is only passing. */
 const [BERTH, PASSES] = [18, 3];
-/** Water that she wants below her keel. */
+/** Metres of water that must be below the keel. */
 const UNDER_KEEL = 0.12;
 
 export const MAX_BOATS = 24;
 
 export class Fleet {
   readonly boats: Boat[] = [];
-  /** Those of others, who are met at sea and move by themselves. */
+  /** Boats of others, met at sea. Their owners move them. */
   readonly #strangers = new Map<Boat, Manners>();
   readonly wind: Wind = { yaw: 0, speed: 0 };
-  /** Decks that are fought on: the sea leaves them alone, so that nobody loses their feet. */
+  /** Decks that are fought on. Waves do not move them, so that nobody loses their footing. */
   readonly level = new Set<Boat>();
-  /** The one whose deck is furnished lies still for it, too. */
+  /** The boat whose deck is being furnished. Waves do not move her either. */
   arranged: Boat | null = null;
-  /** Whoever steers a boat moves her; she is no solid thing meanwhile. */
+  /** The boat that the player steers. She has no collision mesh meanwhile. */
   steered: Boat | null = null;
-  /** What a crew takes to when their ship goes down. */
+  /** The lifeboat of a sinking ship. */
   readonly smallest = HULLS[0]!;
-  /** She is the player's no longer. */
+  /** Fires when a boat is no longer the player's. */
   readonly gone = new Emitter<[boat: Boat]>();
-  /** The player puts a hand on a boat of theirs that lies there; `root` has her parts. */
+  /** Called when the player uses a part of their boat; `root` is her scene node. */
   press: (boat: Boat, verb: BoatVerb, root: SceneNode) => void = () => {};
-  /** Others who sit in a boat of the player's. */
+  /** Number of other players in a boat of the player's. */
   passengersAboard: (boat: Boat) => number = () => 0;
-  /** Pieces in her hold that are the player's own: some of them may be on their way to somebody. */
+  /** Pieces of a good in her hold that belong to the player. PrivateerDesk excludes cargo to be delivered. */
   ownPieces: (boat: Boat, good: string) => number = ({ hold }, good) => Math.floor(piecesIn(hold, good));
   readonly #afloat = new Map<Boat, Afloat>();
   readonly #coming = new Set<Boat>();
-  /** Those of which the data folder has no picture. */
+  /** Boats without a model in the data folder. */
   readonly #missing = new Set<Boat>();
   readonly #at: MutableVec3 = [0, 0, 0];
   readonly #from: MutableVec3 = [0, 0, 0];
   readonly #along: MutableVec3 = [0, 0, 0];
-  /** Whoever wants no boats of their own sees none, until they are wanted again. */
+  /** False while the boats mod is off: the player's boats are hidden then. */
   #areWanted = modEnabled(MOD);
   readonly #undo: (() => void)[];
   readonly waters: Waters;
@@ -97,7 +99,7 @@ export class Fleet {
     ];
   }
 
-  /** Boats lie where the world has them; only the water that they have thrown up knows no better. */
+  /** Boats are stored in world metres and need no shift, but their spray does. */
   offsetOrigin(dx: number, dz: number): void {
     for (const { root } of this.#afloat.values()) shiftBoat(root, [dx, 0, dz]);
   }
@@ -108,7 +110,9 @@ export class Fleet {
     return this.waters.level() ?? 0;
   }
 
-  /** Scene position of a boat's middle on the water as it now is; the answer is used again at the next call. */
+  /**
+   * Scene position of a boat's middle, waves included. Returns a shared array that the next call overwrites.
+   */
   at(boat: Boat): MutableVec3 {
     const corner = this.waters.corner();
     this.#at[0] = corner[0] + boat.x;
@@ -117,7 +121,7 @@ export class Fleet {
     return this.#at;
   }
 
-  /** A point of the boat in the scene; `into` takes it. */
+  /** Converts metres of the hull to a scene point, written to `into`. */
   pointOf(boat: Boat, [x, y, z]: Vec3, into: MutableVec3): MutableVec3 {
     const at = this.at(boat);
     const [sin, cos] = [Math.sin(boat.motion.yaw), Math.cos(boat.motion.yaw)];
@@ -127,14 +131,14 @@ export class Fleet {
     return into;
   }
 
-  /** Where feet come to stand on her deck: whatever the sea does, planks lie level under whoever walks on them. */
+  /** As `pointOf`, for feet on deck: a deck that is walked on is level, so the pitch is left out. */
   deckPoint(boat: Boat, place: Vec3): MutableVec3 {
     const point = this.pointOf(boat, place, [0, 0, 0]);
     point[1] -= place[2] * Math.sin(boat.pitch);
     return point;
   }
 
-  /** The reverse: a point of the scene in metres of the boat. */
+  /** Converts a scene point to metres of the hull. */
   pointOn(boat: Boat, point: Vec3): Vec3 {
     const at = this.at(boat);
     const [x, y, z] = [point[0] - at[0], point[1] - at[1], point[2] - at[2]];
@@ -142,13 +146,13 @@ export class Fleet {
     return [x * cos - z * sin, y, x * sin + z * cos];
   }
 
-  /** Whether a point of the scene lies on her deck, or somewhere over it. */
+  /** Whether a scene point is on or above her deck. */
   isOver(boat: Boat, point: Vec3): boolean {
     const [x, y, z] = this.pointOn(boat, point);
     return y > 0 && Math.abs(x) < boat.hull.beam && Math.abs(z) < boat.hull.length / 2;
   }
 
-  /** World metres, with a height over the sea, as a point of the scene. */
+  /** Converts world metres and a height above the sea to a scene point, written to `into`. */
   scenePoint(x: number, height: number, z: number, into: MutableVec3): MutableVec3 {
     const corner = this.waters.corner();
     into[0] = corner[0] + x;
@@ -167,7 +171,7 @@ export class Fleet {
     return lengthOf(at[0] - x, at[2] - z);
   }
 
-  /** World metres of a point so far east and north of the player. */
+  /** World metres of a point `east` and `north` metres from the player. */
   placeBeside(east: number, north: number): readonly [x: number, z: number] {
     const corner = this.waters.corner();
     const [x, , z] = this.world.body.pos;
@@ -180,7 +184,7 @@ export class Fleet {
     return Math.atan2(x - at[0], z - at[2]);
   }
 
-  /** Why a boat cannot be somewhere: the ground is too near, or something stands there. */
+  /** What keeps a hull from being at a place: too little water, or a thing. Null if it is free. */
   obstacle({ draught, length, beam }: Hull, x: number, z: number, yaw: number): 'ground' | 'thing' | null {
     const { world } = this;
     const { collider } = world.controller.scene.stage;
@@ -211,7 +215,7 @@ export class Fleet {
     return null;
   }
 
-  /** Another boat lies there, or comes to lie there; whoever only passes by is in nobody's way. */
+  /** Whether another boat lies near. Boats that pass by do not count. */
   berthTaken(x: number, z: number): boolean {
     const lies = (boat: Boat) =>
       !boat.expected && Math.abs(boat.motion.speed) < PASSES && Math.hypot(boat.x - x, boat.z - z) < BERTH;
@@ -220,7 +224,7 @@ export class Fleet {
 
   // --- Coming and going
 
-  /** Puts a boat into the water where the player is: the sea, or a flooded dungeon. */
+  /** Adds a boat where the player is: on the sea or in a flooded dungeon. */
   add(hull: Hull, place: Berth, due: number | null): Boat {
     const boat = launch(this.freeUid(1), hull, place);
     boat.within = this.waters.rooms;
@@ -229,12 +233,12 @@ export class Fleet {
     return boat;
   }
 
-  /** Why the player can get no further boat, or null. */
+  /** Message if the player already has the most boats allowed, else null. */
   get refusal(): string | null {
     return this.boats.length < MAX_BOATS ? null : t('sea.fleetFull', { n: this.boats.length });
   }
 
-  /** The first number from there on that no boat has. */
+  /** The first free uid, counting up from `from`. */
   freeUid(from: number): number {
     const taken = new Set([...this.boats, ...this.#strangers.keys()].map(({ uid }) => uid));
     let uid = from;
@@ -242,7 +246,7 @@ export class Fleet {
     return uid;
   }
 
-  /** Sends a ship to a harbour that may be far away, whatever rooms she was bought in. */
+  /** Adds a bought ship at a harbour that may be far away. */
   sendTo(hull: Hull, { x, y }: MapPixel): Boat {
     const corner = mapPixelOrigin(x, y);
     const half = MAP_PIXEL_METRES / 2;
@@ -253,7 +257,7 @@ export class Fleet {
     return boat;
   }
 
-  /** Takes up the berth that was found for her. */
+  /** Moves her to the berth that was found. */
   lieAt(boat: Boat, { x, z, yaw }: Berth): void {
     boat.expected = false;
     boat.x = x;
@@ -269,7 +273,7 @@ export class Fleet {
     this.gone.emit(boat);
   }
 
-  /** Lets a stranger's boat come into sight; whoever sends her moves her. */
+  /** Adds somebody else's boat. The caller moves her. */
   meet(boat: Boat, manners: Manners): void {
     this.#strangers.set(boat, manners);
   }
@@ -279,13 +283,13 @@ export class Fleet {
     this.#strangers.delete(boat);
   }
 
-  /** A stranger's ship is the player's from now on, whoever stands on her. */
+  /** Makes another's ship the player's, also while people stand on her. */
   adopt(boat: Boat): void {
     this.#strangers.delete(boat);
     this.boats.push(boat);
   }
 
-  /** The player gives her up; she is there until somebody forgets her. */
+  /** Turns the player's boat into a wreck. She stays until `forget` is called. */
   abandon(boat: Boat): void {
     const name = () => t('sea.wreck', { boat: hullName(boat.hull) });
     this.boats.splice(this.boats.indexOf(boat), 1);
@@ -293,7 +297,7 @@ export class Fleet {
     this.gone.emit(boat);
   }
 
-  /** All that can be seen from here, whoever they belong to. */
+  /** All boats in the scene, the player's and others'. */
   inSight(): Iterable<Boat> {
     return this.#afloat.keys();
   }
@@ -303,28 +307,28 @@ export class Fleet {
     return own ?? [...this.#strangers.keys()].find((boat) => boat.uid === uid) ?? null;
   }
 
-  /** Where people can stand on her deck, in metres of the hull. */
+  /** Standing places on her deck, in metres of the hull. */
   deckOf({ hull }: Boat): readonly Vec3[] {
     return deckPlaces(hull, this.world.data.mesh(hull.model));
   }
 
-  /** Whether she can be seen and touched. */
+  /** Whether she is in the scene. */
   isUp(boat: Boat): boolean {
     return this.#afloat.has(boat);
   }
 
-  /** She will never be seen: the data folder has no picture of her. */
+  /** Whether the data folder has no model of her, so that she can never be shown. */
   isMissing(boat: Boat): boolean {
     return this.#missing.has(boat);
   }
 
-  /** The boat of the player's own that they steer, or stand on. */
+  /** The player's own boat that they steer or stand on. */
   playersBoat(): Boat | null {
     const deck = this.steered ?? this.underfoot();
     return deck && this.boats.includes(deck) ? deck : null;
   }
 
-  /** The boat under the player's feet. */
+  /** The boat that the player stands on. */
   underfoot(): Boat | null {
     const { groundKey } = this.world.body;
     if (groundKey === null || !groundKey.startsWith(BOAT_KEY)) return null;
@@ -332,7 +336,7 @@ export class Fleet {
     return null;
   }
 
-  /** She is no longer seen; she floats on where she is. */
+  /** Removes her from the scene. Her record stays. */
   takeDown(boat: Boat): void {
     this.#afloat.get(boat)?.takeDown();
     this.#afloat.delete(boat);
@@ -352,7 +356,7 @@ export class Fleet {
         if (root) this.press(boat, verb, root);
       },
     };
-    // She may change hands while one looks at her.
+    // Looked up at each use: she may change owners while she is in the scene.
     const manners: Manners = {
       name: (verb) => (this.#strangers.get(boat) ?? own).name(verb),
       use: (verb) => (this.#strangers.get(boat) ?? own).use(verb),
@@ -380,12 +384,12 @@ export class Fleet {
     if (this.waters.level() === null) return;
     const { minutes, air } = world.sky.environment;
     windAt(minutes, air.wind, world.renderer.waveSeconds, wind);
-    // Nothing blows under the ground.
+    // There is no wind underground.
     if (rooms !== '') wind.speed = 0;
     for (const boat of this.boats) {
       if (boat.expected || boat.within !== rooms) continue;
       if (boat !== this.steered) lieStill(boat.motion, seconds);
-      // Ships that a bank sold lie in the roads all the same, and nobody loses the boat that they are in.
+      // Ships with a deed stay visible with the mod off, and so does the boat that the player is in.
       const isWanted = this.#areWanted || hasDeed(boat.hull) || this.playersBoat() === boat;
       if (isWanted) this.#keep(boat, seconds);
       else this.takeDown(boat);
@@ -394,7 +398,7 @@ export class Fleet {
     this.bursts.update(seconds);
   }
 
-  /** Has a boat stand while one is near, and be solid while she lies still. */
+  /** Adds or removes a boat by distance, and makes her deck solid while she lies still. */
   #keep(boat: Boat, seconds: number): void {
     const away = this.distanceTo(boat);
     const afloat = this.#afloat.get(boat);
@@ -406,22 +410,22 @@ export class Fleet {
     if (boat !== this.steered && afloat?.isInSight !== false) this.float(boat, seconds);
     if (afloat && away < MOVES_WITHIN)
       afloat.move(this.wind, boat === this.steered, this.level.has(boat), seconds);
-    // Nobody falls through the planks because a ship gets under way beneath them.
+    // A deck under the player stays solid when the ship starts to move.
     const bears = Math.abs(boat.motion.speed) < 0.05 || this.underfoot() === boat;
     afloat?.solidify(boat !== this.steered && bears && away < AT_HAND, this.at(boat));
   }
 
-  /** Shows what stands on a deck; a piece in somebody's hands does not. */
+  /** Shows these pieces of furniture on her deck. */
   furnish(boat: Boat, pieces: readonly PlacedPiece[]): void {
     void this.#afloat.get(boat)?.furnish(pieces);
   }
 
-  /** Makes her deck one that can be stood on, at once: somebody comes aboard. */
+  /** Makes her deck solid at once, for somebody who comes aboard. */
   solidify(boat: Boat): void {
     this.#afloat.get(boat)?.solidify(true, this.at(boat));
   }
 
-  /** The same for a deck that is fought on. */
+  /** Stops her, makes her deck solid and keeps waves from moving it, for a fight. */
   makeFast(boat: Boat): void {
     boat.motion.speed = 0;
     boat.motion.turning = 0;
@@ -429,7 +433,7 @@ export class Fleet {
     this.solidify(boat);
   }
 
-  /** Lets the sea lift a boat; what stands on her deck keeps her a little steadier. */
+  /** Moves a boat with the waves. */
   float(boat: Boat, seconds: number): void {
     if (this.level.has(boat) || boat === this.arranged) return;
     const { air } = this.world.sky.environment;
@@ -438,7 +442,7 @@ export class Fleet {
     rideWaves(boat, { depth: this.depthUnder(boat), wind: air.wind, stirs, time: waveSeconds }, seconds);
   }
 
-  /** Metres of water where she lies. */
+  /** Metres of water below the surface where she is. */
   depthUnder(boat: Boat): number {
     const at = this.at(boat);
     const ground = this.waters.bed(at[0], at[2]);
@@ -453,11 +457,11 @@ export class Fleet {
       if (boat.within !== rooms) continue;
       const at = this.at(boat);
       if (boat === this.steered) {
-        // The eye lies between two steps of the body: so does what it stands on.
+        // The eye is interpolated between two physics steps, so the steered boat must be as well.
         at[0] += body.eye[0] - body.pos[0];
         at[2] += body.eye[2] - body.pos[2];
       }
-      // Whoever walks on her has level planks under their feet.
+      // A deck that the player walks on is drawn level.
       const still = afloat.isUnder(body.groundKey);
       const rolls = Math.sin(world.renderer.waveSeconds * 1.1 + boat.uid * 2) * 0.012;
       const lists = listOf(boat.hull, boat.condition).roll;
@@ -467,7 +471,7 @@ export class Fleet {
 
   // --- Saves
 
-  /** The player's boats come out of a save. */
+  /** Replaces the player's boats by those of a save. */
   load(boats: readonly Boat[]): void {
     this.#takeAllDown();
     this.#coming.clear();

@@ -1,4 +1,4 @@
-/** The player at the helm: keys become oars, sails and rudder, the body stays where one steers. */
+/** The player at the helm: input becomes oars, sails and rudder, and the body stays at the helm. */
 
 import { audio } from '../../audio/audio';
 import { SOUND } from '../../core/codes/sounds';
@@ -28,42 +28,45 @@ import { HelmKeys, ORDERS } from './helmKeys';
 import { boatVolume, MOD } from './seaMod';
 import { shoreBeside } from './shore';
 
-/** Moments of play in each frame, from one's own time upwards. */
+/** Values of `world.haste`, from normal time to the fastest. */
 const HASTES: readonly number[] = [0, 1, 2, 4];
-/** Metres that a boat needs ahead or astern to get anywhere. */
+/** Metres that a boat must be able to move ahead or astern; with less room she counts as wedged. */
 const HAND = 0.1;
 const QUICKER = 1.6;
-/** Kilograms of whoever steers, of a horse and a cart, and those that a boat must carry to take them along. */
+/**
+ * Weights in kilograms of the player, a horse and a cart, and the capacity from which a boat takes horse and
+ * cart.
+ */
 const OWN_WEIGHT = 75;
 const TEAM_WEIGHT = { horse: 420, cart: 180 } as const;
 const TEAM_FITS = 900;
-/** The setting at which a boat bears what her table says. */
+/** Value of the cargo setting at which boats have the capacity of their table. */
 const USUAL_THRESHOLD = 500;
-/** From what one sits on to the crown of one's head. */
+/** Metres from the seat to the top of the head. */
 export const ABOVE_SEAT = 0.92;
-/** What is left of her speed after she has run into something. */
+/** Factor applied to her speed when she hits something: she bounces back. */
 const BUMPED = -0.15;
-/** Metres that she may be moved while something is in her way. */
+/** Metres that a wedged boat may move through obstacles. */
 const WEDGED_REACH = 9;
-/** Metres to either side by which she is pushed off in a step. */
+/** Metres to either side by which she may be pushed off an obstacle in one step. */
 const FENDED = [0.04, -0.04, 0.12, -0.12] as const;
-/** Metres from her side, and down into the water, at which one swims who climbs overboard. */
+/** Metres from her side, and below the surface, at which a player who jumps overboard is placed. */
 const BESIDE = 1.1;
-/** Metres a second from which one hears the water run past. */
+/** Speed in m/s from which the water along the hull is audible. */
 const HEARD = 0.8;
-/** Seconds from one groan of her timbers to the next, more or less. */
+/** Average seconds between creaks of her timbers. */
 const CREAKS_EVERY = 9;
 const WAKE = 'wake';
 
 export class Helm implements BodyGuide {
-  /** The player comes back to a boat that does not float yet: nobody moves until she does. */
+  /** True after loading a save aboard, until the boat is in the scene: the body does not move meanwhile. */
   waits = false;
-  /** The sea takes her along. */
+  /** Moves the steered boat with the surf. Set by the sailing feature. */
   carry: (boat: Boat, seconds: number) => void = () => {};
   #boat: Boat | null = null;
   readonly #otherwise: BodyGuide | null;
   readonly #place: MutableVec3 = [0, 0, 0];
-  /** Where she last had water all around her. */
+  /** Last position where nothing was in her way. */
   readonly #free: [x: number, z: number] = [0, 0];
   readonly #keys = new HelmKeys();
   readonly #wish: HelmWish = {
@@ -80,11 +83,11 @@ export class Helm implements BodyGuide {
   readonly canvas: Canvas;
   #handling!: Handling;
   #haste = 0;
-  /** Her heading when the view was last turned with her. */
+  /** Her heading at the last update: the camera turns by the difference. */
   #seenYaw = 0;
   #strokes = 0;
   #wakeVolume = 0;
-  /** She touched something a moment ago: it is told once. */
+  /** A collision is reported once, until she is free again. */
   #touched = false;
   readonly #undo: (() => void)[];
 
@@ -104,12 +107,12 @@ export class Helm implements BodyGuide {
     });
     this.#undo = [
       world.played.on((seconds) => this.#steer(seconds)),
-      // Whoever is taken elsewhere holds no helm any more.
+      // A player who is moved elsewhere lets go of the helm.
       world.departing.on(() => this.letGo()),
       world.controller.entered.on(({ mode }) => mode !== 'exterior' && this.letGo()),
       input.windowsChanged.on((open) => {
         if (open) this.#setHaste(0);
-        // Something may have gone into the chest, or come out of it.
+        // The weight may have changed in the window.
         else if (this.#boat) this.#own = this.#carried(this.#boat.hull);
       }),
     ];
@@ -129,7 +132,7 @@ export class Helm implements BodyGuide {
       this.leave();
       return;
     }
-    // The first boat is left as she ought to be, and not adrift; a horse waits ashore.
+    // Leaves the previous boat properly. A horse stays ashore.
     this.letGo();
     this.world.mount.dismount();
     this.#boat = boat;
@@ -164,7 +167,7 @@ export class Helm implements BodyGuide {
 
   #readSettings(): void {
     const value = (key: string, fallback: number) => readModSetting(MOD, `Handling.${key}`, fallback);
-    // Whoever fights may want a helm that answers at once.
+    // Setting for players who want a quicker helm in fights.
     const quick = readSetting('Naval', 'Handling') === 'responsive' ? QUICKER : 1;
     this.#handling = {
       oarSpeed: value('OarMoveSpeed', 5),
@@ -178,14 +181,14 @@ export class Helm implements BodyGuide {
     };
   }
 
-  /** Kilograms of the player, and of what they carry; and how much more than usual a boat bears. */
+  /** Kilograms of the player and their things, and a factor on the boat's capacity. */
   #own = 0;
   #room = 1;
 
   #carried({ capacity }: Hull): number {
     const { player } = this.world;
     const counts = (key: string) => readModSetting(MOD, `Cargo.${key}`, true);
-    // Nobody takes a horse into a rowboat.
+    // Small boats carry neither horse nor cart.
     const takesTeam = capacity >= TEAM_FITS;
     return (
       (counts('PlayerWeight') ? OWN_WEIGHT : 0) +
@@ -196,14 +199,14 @@ export class Helm implements BodyGuide {
     );
   }
 
-  // --- The body, in steps of one length
+  // --- Movement, in the fixed steps of the body
 
   guide(seconds: number, wish: MotorWish, jump: boolean): boolean {
     const boat = this.#boat;
     if (this.waits) return true;
     if (!boat) return this.#otherwise?.guide(seconds, wish, jump) ?? false;
     const [sin, cos] = [Math.sin(wish.yaw), Math.cos(wish.yaw)];
-    // What the feet want becomes what the hands do.
+    // Turns the movement input into orders relative to the view.
     this.#wish.ahead = clamp(wish.x * sin + wish.z * cos, -1, 1);
     this.#wish.side = clamp(wish.x * cos - wish.z * sin, -1, 1);
     this.#move(boat, seconds);
@@ -236,7 +239,7 @@ export class Helm implements BodyGuide {
       this.#touched = false;
       return;
     }
-    // Whoever lies wedged already may try any way out, but not go on over land.
+    // A wedged boat may move through obstacles to get out, but only within WEDGED_REACH.
     const isNear = Math.hypot(x - this.#free[0], z - this.#free[1]) < WEDGED_REACH;
     if (isNear && this.#isWedged(boat, yaw)) {
       boat.x = x;
@@ -248,7 +251,7 @@ export class Helm implements BodyGuide {
     const turned = motion.yaw !== yaw;
     motion.yaw = yaw;
     motion.turning = 0;
-    // Where there is no room to turn, she goes on straight ahead.
+    // If there is no room to turn, she goes straight ahead.
     if (turned && this.#goStraight(boat, seconds)) return;
     if (!this.#touched && Math.abs(motion.speed) > 0.6) {
       this.#touched = true;
@@ -259,7 +262,7 @@ export class Helm implements BodyGuide {
     motion.speed *= BUMPED;
   }
 
-  /** She lies in something, or between two things that leave her no room at all. */
+  /** Whether she is inside an obstacle, or has no room to move ahead or astern. */
   #isWedged({ hull, x, z }: Boat, yaw: number): boolean {
     const [sin, cos] = [Math.sin(yaw), Math.cos(yaw)];
     const isBlocked = (ahead: number) =>
@@ -277,7 +280,7 @@ export class Helm implements BodyGuide {
     return true;
   }
 
-  /** Whoever turns beside a quay pushes off from it; she slides along instead of sticking. */
+  /** Pushes a boat that turns beside a quay off to the side, so that she slides along it. */
   #fendOff(boat: Boat, x: number, z: number): boolean {
     const { motion, hull } = boat;
     const [sin, cos] = [Math.sin(motion.yaw), Math.cos(motion.yaw)];
@@ -296,7 +299,7 @@ export class Helm implements BodyGuide {
     this.#otherwise?.shift(dx, dy, dz);
   }
 
-  // --- The player, once a moment
+  // --- Input, camera and sound, once per frame
 
   #steer(seconds: number): void {
     const boat = this.#boat;
@@ -309,7 +312,7 @@ export class Helm implements BodyGuide {
     const { motion } = boat;
     camera.yaw += motion.yaw - this.#seenYaw;
     this.#seenYaw = motion.yaw;
-    // One sees her lean from where one looks: to the side her pitch is a roll.
+    // Her lean depends on the view: to the side, her pitch becomes a roll of the camera.
     const off = camera.yaw - motion.yaw;
     camera.roll += motion.heel * Math.cos(off) * 0.7 + boat.pitch * Math.sin(off) * 0.7;
     const by = Number(this.#keys.held('trimRight')) - Number(this.#keys.held('trimLeft'));
@@ -319,7 +322,7 @@ export class Helm implements BodyGuide {
     for (const key of ORDERS) if (this.#keys.pressed(key)) this.order(BOAT[key]);
   }
 
-  /** What whoever steers orders, by a key or out of the ship's book. */
+  /** Carries out an order, given by a key or in the ship's book. */
   order(order: BoatOrder): void {
     if (this.#boat) this.#obeys[order]?.(this.#boat);
   }
@@ -341,14 +344,14 @@ export class Helm implements BodyGuide {
     [BOAT.timeScaleReset]: () => this.#setHaste(0),
   };
 
-  /** Time runs a step faster, or slower. */
+  /** Makes time run one step faster or slower. */
   #hurry(by: 1 | -1): void {
     const next = clamp(HASTES.indexOf(this.#haste) + by, 0, HASTES.length - 1);
     this.#setHaste(HASTES[next]!);
     hudText(t('sea.haste', { level: 1 + next }));
   }
 
-  /** Danger: time runs as it should. */
+  /** Returns to normal time, because of danger. */
   calm(): void {
     if (this.#haste === 0) return;
     this.#setHaste(0);
@@ -378,7 +381,7 @@ export class Helm implements BodyGuide {
 
   // --- Leaving
 
-  /** Steps ashore where there is a shore, or stays on deck at anchor. */
+  /** Leaves the helm: steps ashore if a shore is near, otherwise stays on deck at anchor. */
   leave(): void {
     const boat = this.#boat;
     if (!boat) return;
@@ -390,7 +393,7 @@ export class Helm implements BodyGuide {
     hudText(ashore ? t('sea.ashore') : t('sea.anchored', { leave: this.#keys.nameOf('disembark') }));
   }
 
-  /** From the deck over the side: onto a shore within reach, or into the water. */
+  /** From the deck to a shore within reach, or into the water. */
   #climbOver(boat: Boat): void {
     const { world, fleet } = this;
     const ashore = shoreBeside(world, fleet, boat);
@@ -410,7 +413,7 @@ export class Helm implements BodyGuide {
     }
   }
 
-  /** Drops the anchor where she is; the player stands among the crew. */
+  /** Stops the boat; the player stands on deck. */
   anchor(): void {
     const boat = this.#boat;
     if (!boat) return;
@@ -422,12 +425,12 @@ export class Helm implements BodyGuide {
   #standOn(boat: Boat, place: Vec3): void {
     const deck = this.fleet.deckPoint(boat, place);
     deck[1] += 0.05;
-    // Under way she was no solid thing: whoever lets go of the helm is on board in the same moment.
+    // A steered boat has no collision mesh: it must be there before the body is placed.
     this.fleet.solidify(boat);
     this.world.body.place(deck);
   }
 
-  /** The helm is free, wherever the player now is. */
+  /** Releases the helm without moving the player. */
   letGo(): void {
     if (!this.#boat) return;
     this.#boat.motion.stroke = 0;

@@ -1,4 +1,4 @@
-/** The keys of the helm, as the player has set them, and what a pad and fingers press in their place. */
+/** Keys of the helm, as set by the player, and their substitutes on gamepad and touch. */
 
 import type { BoatAction } from '../../life/sea/comeSailAwayActions';
 import type { Action, KeyCode } from '../../systems/input/actions';
@@ -8,7 +8,7 @@ import { keyOf } from '../../systems/input/keyOf';
 import { readModSetting } from '../../systems/settings/modSettings';
 import { MOD } from './seaMod';
 
-/** By the settings that name them. Sails are raised and stowed by one key, and by two orders of the ship's book. */
+/** Mod setting and default key of each action. */
 const KEYS = {
   disembark: ['Controls.Disembark', 'KeyX'],
   toggleLight: ['Controls.ToggleLight', 'KeyK'],
@@ -21,7 +21,7 @@ const KEYS = {
   timeScaleReset: ['Controls.ResetTimeScale', 'Digit0'],
 } as const satisfies Partial<Record<BoatAction, readonly [setting: string, code: KeyCode]>>;
 export type Key = keyof typeof KEYS;
-/** Those that are orders as soon as they are pressed. */
+/** Keys that give an order when pressed. The others are held. */
 export const ORDERS = [
   'toggleSail',
   'toggleLight',
@@ -30,7 +30,7 @@ export const ORDERS = [
   'timeScaleReset',
   'disembark',
 ] as const satisfies readonly Key[];
-/** Pads and fingers have few buttons: at the helm these do what they never do on land. */
+/** Gamepad and touch have few buttons: at the helm, these actions of play on land are reused. */
 const HANDS = {
   disembark: 'jump',
   toggleLight: 'crouch',
@@ -41,10 +41,10 @@ const HANDS = {
 type HandKey = keyof typeof HANDS;
 
 export class HelmKeys {
-  /** What a pad and fingers press for the helm's keys; nothing while nobody steers. */
+  /** Gamepad and touch codes for the helm's keys. Empty while the player does not steer. */
   readonly #hands = new Map<Key, readonly KeyCode[]>();
 
-  /** From now on they belong to the helm alone. */
+  /** Reserves the keys for the helm until `release`. */
   claim(): void {
     for (const key of Object.keys(HANDS) as HandKey[]) this.#hands.set(key, input.handsOf(HANDS[key]));
     const keys = (Object.keys(KEYS) as Key[]).map((key) => this.#code(key));

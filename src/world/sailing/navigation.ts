@@ -1,4 +1,4 @@
-/** The navigator: keeps the boat's track, knows the islands one has seen, and draws the chart. */
+/** Records the boat's track and the islands that the player has found, and opens the sea chart. */
 
 import * as v from 'valibot';
 import { CLIMATE } from '../../core/codes/places';
@@ -23,14 +23,16 @@ import type { PrivateerDesk } from './harbour/privateerDesk';
 import { MOD } from './seaMod';
 import type { ShipWorld } from './ships/shipWorld';
 
-/** Map pixels to the chart's edge, and around it that count for how far the land is. */
+/** Map pixels to the edge of the chart, and beyond it to search for shores, on which depth depends. */
 const [REACH, AROUND] = [20, 10];
-/** Metres between two marks of the track, and how many are kept. */
+/** Metres between two points of the track, and the number of points kept. */
 const [MARKED_EVERY, MOST_MARKS] = [400, 160];
 const DEEPEST = 200;
-/** Hours around midday and midnight at which a reading can be taken, where that is asked for. */
+/**
+ * With the setting that restricts readings: hours around noon and midnight at which the position can be read.
+ */
 const READING_HOURS = 1.5;
-/** Map pixels from an island's shore at which one has arrived. */
+/** Distance in map pixels from an island's shore at which it is found. */
 const SIGHTED = 1;
 
 const setting = (key: string, otherwise: number): number => readModSetting(MOD, `Map.${key}`, otherwise);
@@ -51,12 +53,12 @@ export class Navigation {
     private readonly desk: PrivateerDesk,
   ) {}
 
-  /** Map pixels and parts of them. */
+  /** Position in map pixels, with fractions. */
   #placeOf({ x, z }: Pick<Boat, 'x' | 'z'>): [x: number, y: number] {
     return [x / MAP_PIXEL_METRES, WORLD_HEIGHT - z / MAP_PIXEL_METRES];
   }
 
-  /** Now and then, while the player is on the water. */
+  /** Called at intervals while the player is on a boat. Extends the track and finds islands. */
   look(boat: Boat): void {
     const place = this.#placeOf(boat);
     const last = this.#track.at(-1);
@@ -75,7 +77,7 @@ export class Navigation {
     return isNear ? island : null;
   }
 
-  /** Why nobody can tell now where the boat is; null when they can. */
+  /** Why the position cannot be read now; null if it can. */
   #blind(): string | null {
     const { hour } = this.world.clock;
     const fromNoon = Math.min(hour % 12, 12 - (hour % 12));
@@ -87,7 +89,7 @@ export class Navigation {
     return null;
   }
 
-  /** False when there is nothing to read: no boat, or no sky. */
+  /** Returns false if the player has no boat here, or the position cannot be read. */
   openSeaChart(): boolean {
     const boat = this.fleet.playersBoat();
     const blind = this.#blind();
@@ -124,7 +126,7 @@ export class Navigation {
     return t('sea.chart.reading', {
       heading: way(yaw),
       depth: Math.round(this.fleet.depthUnder(boat)),
-      // Sailors name a wind by where it comes from.
+      // Winds are named after the direction that they come from.
       wind: way(wind.yaw + Math.PI),
       knots: Math.round(wind.speed * 1.944),
     });
@@ -143,7 +145,7 @@ export class Navigation {
       const [x, y] = [px - REACH - AROUND + (cell % wide), py - REACH - AROUND + Math.floor(cell / wide)];
       sea[cell] = Number(this.#isSea(x, y));
     }
-    // Far out nothing is near: the field knows no distance without a shore.
+    // Without a shore in range the distance field has no values.
     const isOpen = !sea.includes(0);
     const shores = chamferDistanceField(sea, wide, wide);
     const side = REACH * 2 + 1;

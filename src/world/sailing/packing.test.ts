@@ -18,7 +18,7 @@ import { boatOf, SAVED_BOAT, writeBoat } from './savedBoat';
 
 const [rowboat, galley] = [HULLS[0]!, HULLS.find(({ name }) => name === 'Large Galley')!];
 
-/** The player stands in rooms called `rooms`. */
+/** A world with the player in an interior whose scene key is `rooms`. */
 function inRooms(rooms: string) {
   const left = new Emitter<[Scene]>();
   const inner = { plan: { key: rooms }, waterAt: () => null, toScene: (): Vec3 => [0, 0, 0] };
@@ -41,10 +41,10 @@ function inRooms(rooms: string) {
   return { world, fleet, leave: () => left.emit({} as Scene) };
 }
 
-it('a thing of every kind can be used, those of mods included', () => {
+it('an item of every kind can be used, mod items included', () => {
   bringModItems(() => true);
   const { world } = inRooms('cave');
-  // Books open a window.
+  // Books are left out: they open a window.
   const kinds = ITEM_TEMPLATES.filter(({ group }) => group !== 'Books');
   for (const { index, name } of [...kinds, templateNamed('Boat Parts'), templateNamed('Light Flail')]) {
     const item = makeItem(index);
@@ -56,7 +56,7 @@ it('a thing of every kind can be used, those of mods included', () => {
   }
 });
 
-it('a boat in a dungeon leaves it in the pack, unless she has a cargo', () => {
+it('a boat in a dungeon is packed when the player leaves, unless she has cargo', () => {
   bringModItems(() => true);
   const { world, fleet, leave } = inRooms('cave');
   const berth = { x: 0, z: 0, yaw: 0 };
@@ -68,13 +68,13 @@ it('a boat in a dungeon leaves it in the pack, unless she has a cargo', () => {
   expect(world.player.items).toEqual([makeByName('Boat Parts')]);
 });
 
-it('a ship that was bought at a bank lies in her harbour, not in the bank', () => {
+it('a ship bought at a bank is in her harbour, not in the bank', () => {
   const { fleet, leave } = inRooms('bank');
   const ship = fleet.sendTo(galley, { x: 300, y: 200 });
   leave();
   expect(fleet.boats).toEqual([ship]);
   expect(ship.within).toBe('');
-  // Older saves have her in the bank.
+  // Older saves have `within: 'bank'`.
   const read = readSaved(SAVED_BOAT, { ...writeBoat(ship), within: 'bank' }, []);
   expect(boatOf(read!).within).toBe('');
 });

@@ -1,4 +1,4 @@
-/** A rowboat can be taken apart, carried over land, and put into the water again near another port. */
+/** A rowboat can be taken apart, carried, and launched again near a port or in a flooded dungeon. */
 
 import type { ItemRecord } from '../../rules/items/item';
 import { makeByName } from '../../rules/items/makeItem';
@@ -16,9 +16,9 @@ import type { SeaPorts } from './harbour/seaPorts';
 import { MOD } from './seaMod';
 
 const PARTS = 'Boat Parts';
-/** Kilograms of timber that somebody carries. */
+/** Heaviest hull, in kilograms, that the player can carry. */
 const PORTABLE = 30;
-/** Metres from the player within which she is put into the water, and the steps in which one looks for it. */
+/** Search radius and step in metres for a launch, outside and in dungeons. */
 const [LAUNCHED, IN_ROOMS] = [
   [40, 1.5],
   [9, 0.6],
@@ -36,7 +36,10 @@ export class Packing {
     world.controller.left.on(() => this.#leave());
   }
 
-  /** The player leaves a dungeon with their boat. She stays if a setting says so, or if her cargo would be lost. */
+  /**
+   * When the player leaves a dungeon, their boats there are packed. A boat stays if a setting says so or if
+   * she has cargo.
+   */
   #leave(): void {
     const { fleet } = this;
     const { rooms } = fleet.waters;
@@ -50,7 +53,7 @@ export class Packing {
     }
   }
 
-  /** The parts are made first: if that fails, the boat is still there. */
+  /** The parts are made first: if that fails, the boat still exists. */
   #shoulder(boat: Boat): void {
     const parts = makeByName(PARTS);
     this.fleet.remove(boat);
@@ -58,7 +61,7 @@ export class Packing {
     hudText(t('sea.pack.done'));
   }
 
-  /** Takes a boat apart and shoulders her: nobody carries more than a rowboat, or what belongs to others. */
+  /** Takes a boat apart into the player's items. Does nothing for larger boats and hired ones. */
   pack(boat: Boat): void {
     const { fleet } = this;
     if (boat.hull.weight > PORTABLE || boat.due !== null) return;
@@ -77,13 +80,13 @@ export class Packing {
     this.#shoulder(boat);
   }
 
-  /** Null for anything else than a boat's parts. */
+  /** Launches a boat from her parts. Returns the message shown, or null if the item is something else. */
   useBoatItem(item: ItemRecord): string | null {
     const { world, fleet, ports } = this;
     if (templateOf(item.templateIndex)?.name !== PARTS) return null;
     if (!modEnabled(MOD)) return t('gear.noUse');
     const isInside = world.controller.mode !== 'exterior';
-    // Under the ground there are no ports; where water stands deep enough, she floats.
+    // In dungeons a boat needs no port, only deep enough water.
     if (isInside && fleet.waters.level() === null) return t('gear.noUse');
     closeAllWindows();
     const reach = readModSetting(MOD, 'Controls.PortLocationSearchRange', 2);

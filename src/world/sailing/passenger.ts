@@ -1,4 +1,4 @@
-/** The player aboard somebody else's boat: they sit where there is room, and go where she goes. */
+/** The player as a passenger on another player's boat. */
 
 import { yawBetween } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
@@ -11,17 +11,17 @@ import type { Boat } from './boat';
 import type { Fleet } from './fleet';
 import { ABOVE_SEAT } from './helm';
 
-/** Whose boat it is, and which of theirs. */
+/** Owner and uid of the boat. */
 export interface Passage {
   readonly owner: string;
   readonly uid: number;
   readonly boat: Boat;
-  /** Which of her seats, and where that is in metres of the hull. */
+  /** Seat number, and its position in metres of the hull. */
   readonly seat: number;
   readonly at: Vec3;
 }
 
-/** Metres from her side at which one swims who jumps. */
+/** Metres from her side at which a player who jumps off is placed. */
 const BESIDE = 1.1;
 
 export class Passenger implements BodyGuide {
@@ -33,7 +33,7 @@ export class Passenger implements BodyGuide {
   constructor(
     private readonly world: WorldRuntime,
     private readonly fleet: Fleet,
-    /** The boat has gone with whoever steered her, and the player sits over open water. */
+    /** Called when the boat is gone while the player sits in her. */
     private readonly stranded: () => void,
   ) {
     this.#otherwise = world.body.guide;
@@ -49,7 +49,7 @@ export class Passenger implements BodyGuide {
     return this.#passage;
   }
 
-  /** Steps aboard, or off again. */
+  /** Takes the seat, or leaves it if the player sits in this boat already. */
   board(passage: Passage): void {
     if (this.#passage?.boat === passage.boat) {
       this.#leave();
@@ -80,7 +80,7 @@ export class Passenger implements BodyGuide {
     return this.#otherwise?.guide(seconds, wish, jump) ?? false;
   }
 
-  /** The view turns with her. */
+  /** Turns the camera with the boat. */
   #turn(): void {
     const boat = this.#passage?.boat;
     if (!boat) return;
@@ -89,7 +89,7 @@ export class Passenger implements BodyGuide {
     this.#seenYaw = yaw;
   }
 
-  /** Onto her deck while she lies still, and over the side while she sails. */
+  /** Steps on deck if she lies still, otherwise jumps overboard. */
   #leave(): void {
     const boat = this.#passage?.boat;
     this.#letGo();

@@ -4,7 +4,7 @@ import { type Boat, launch } from './boat';
 import type { Fleet } from './fleet';
 import { boatState, PeerBoats } from './peerBoats';
 
-it('a boat is seen by others as she sails, with all her canvas', () => {
+it('another player sees a boat with the same sails and movement as her owner', () => {
   const hull = HULLS.find(({ name }) => name === 'Small Ship')!;
   const own = launch(7, hull, { x: 10, z: 20, yaw: 1 });
   Object.assign(own.motion, { speed: 4, set: 0.5, trim: 0.2, headsail: 1, sheet: -0.6 });

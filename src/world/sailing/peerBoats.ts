@@ -1,4 +1,4 @@
-/** Boats of other players: each lies or sails where its owner's game has it. */
+/** Boats of other players, placed as their owners' games report. */
 
 import { yawBetween } from '../../core/maths/scalar';
 import { HULLS } from '../../life/sea/hulls';
@@ -8,9 +8,12 @@ import { type Boat, launch } from './boat';
 import { helmOnly, hullName } from './boatNames';
 import type { Fleet } from './fleet';
 
-/** Milliseconds after which a boat that nobody tells of has gone. */
+/** Milliseconds without a report after which a boat is removed. */
 const GONE_AFTER = 12_000;
-/** How fast the picture follows what was heard, a second; farther than this, it leaps. */
+/**
+ * Rate per second at which a boat approaches her reported position, and the distance in metres beyond which
+ * she jumps there.
+ */
 const [FOLLOWS, LEAP] = [5, 30];
 
 type BoatState = Body<'boats'>['boats'][number];
@@ -21,7 +24,7 @@ interface Heard {
   at: number;
 }
 
-/** What others need to see one's boat. */
+/** The part of a boat's state that is sent to other players. */
 export const boatState = ({ uid, hull, x, z, lit, motion }: Boat): BoatState => {
   const round = (value: number) => Math.round(value * 100) / 100;
   const { yaw, speed, turning, heel, set, trim, stroke, headsail, sheet } = motion;
@@ -34,7 +37,7 @@ export class PeerBoats {
 
   constructor(
     private readonly fleet: Fleet,
-    /** The player uses somebody's boat. */
+    /** Called when the player uses another player's boat. */
     private readonly board: (owner: string, uid: number, boat: Boat) => void,
   ) {}
 
@@ -42,7 +45,7 @@ export class PeerBoats {
     return this.#boats.get(peer)?.get(uid)?.boat ?? null;
   }
 
-  /** What a player's game tells of their boats; `name` is the player's. */
+  /** Applies a report of a player's boats; `name` is that player's name. */
   applyOwner(peer: string, states: readonly BoatState[], name: string, now: number): void {
     const own = this.#boats.get(peer) ?? new Map<number, Heard>();
     this.#boats.set(peer, own);
@@ -72,7 +75,7 @@ export class PeerBoats {
     return boat;
   }
 
-  /** Once a frame. */
+  /** Call once per frame. */
   update(seconds: number, now: number): void {
     const share = 1 - Math.exp(-FOLLOWS * seconds);
     for (const own of this.#boats.values()) {

@@ -1,4 +1,7 @@
-/** Who sits in whose boat, at the helm or on deck: they are seen aboard, and not in her wake. */
+/**
+ * Players aboard boats, at the helm or as passengers. They are drawn on the boat, not at their own position,
+ * which lags behind.
+ */
 
 import type { Body } from '../../rules/online/messages';
 import { boatKey, parseOwnershipKey } from '../../rules/online/ownership';
@@ -6,22 +9,22 @@ import { boatKey, parseOwnershipKey } from '../../rules/online/ownership';
 type RiderState = NonNullable<Body<'boats'>['rider']>;
 
 export interface Rider {
-  /** Whose boat it is; their boats are told apart by number. */
+  /** Owner of the boat, and her uid among the owner's boats. */
   readonly owner: string;
   readonly uid: number;
   readonly steers: boolean;
-  /** Which of the seats for passengers. */
+  /** Seat number, for passengers. */
   readonly seat: number;
 }
 
-/** The same as others are told of it. */
+/** The same as a network message. */
 export const riderState = ({ owner, uid, steers, seat }: Rider): RiderState => ({
   boat: boatKey(owner, uid),
   steers,
   seat,
 });
 
-/** Milliseconds after which somebody of whom nobody tells has gone ashore. */
+/** Milliseconds without a report after which a player counts as ashore. */
 const GONE_AFTER = 1500;
 
 export class PeerRiders {
@@ -42,7 +45,7 @@ export class PeerRiders {
     return rider && now - rider.at < GONE_AFTER ? rider : null;
   }
 
-  /** Seats of a boat in which somebody sits. */
+  /** Occupied passenger seats of a boat. */
   taken(owner: string, uid: number, now: number): ReadonlySet<number> {
     const riders = [...this.#riders.keys()].flatMap((peer) => this.riderOf(peer, now) ?? []);
     return new Set(

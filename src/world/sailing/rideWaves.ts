@@ -1,16 +1,16 @@
-/** How the sea lifts a boat and makes her nod. */
+/** Moves a boat up and down with the waves, and pitches her. */
 
 import { swellAt } from '../../land/water/swell';
 import { listOf } from '../../life/sea/condition';
 import type { Boat } from './boat';
 
 export interface Seaway {
-  /** Metres of water under her. */
+  /** Metres of water below her. */
   readonly depth: number;
   readonly wind: number;
-  /** Flat water does neither. */
+  /** False if the water is drawn flat. */
   readonly stirs: boolean;
-  /** Seconds of the waves that are drawn. */
+  /** Time of the drawn waves, in seconds. */
   readonly time: number;
 }
 
@@ -24,7 +24,7 @@ export function rideWaves(boat: Boat, { depth, wind, stirs, time }: Seaway, seco
   const stern = stirs ? swellAt(x - sin, z - cos, depth, wind, time) : 0;
   const share = 1 - Math.exp(-6 * seconds);
   boat.heave += ((bow + stern) / 2 - boat.heave) * share;
-  // Short waves that are too small to be drawn make her nod.
+  // Extra pitch for waves that are too short to be drawn.
   const nods = Math.sin(time * 1.7 + boat.uid) * (0.006 + wind * 0.0022) * Math.min(1, 9 / hull.length);
   boat.pitch += (Math.atan2(bow - stern, reach * 2) + nods - boat.pitch) * share;
 }

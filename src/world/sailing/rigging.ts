@@ -1,4 +1,4 @@
-/** What moves on a boat by itself: tiller or wheel, oars, the sails as the wind has them, and the cabin's door. */
+/** Animates the moving parts of a boat: tiller or wheel, oars, sails and the cabin door. */
 
 import { clamp } from '../../core/maths/scalar';
 import type { MutableVec3 } from '../../core/units';
@@ -9,25 +9,27 @@ import type { Hull } from '../../life/sea/hulls';
 import type { Animator } from '../../render/models/animator';
 import type { SceneNode } from '../../render/models/prefabs';
 
-/** Radians a second at which the helm lies hard over. */
+/** Turning rate, in radians per second, at which the helm is shown hard over. */
 const HARD_OVER = 0.3;
-/** Share of the full speed below which a sail only flaps, and what makes it belly wholly. */
+/**
+ * Drive of a sail, as a fraction of the greatest, below which it only flaps and from which it is shown full.
+ */
 const [FLAPS, FULL] = [0.06, 0.55];
-/** Radians from the wind's eye within which it blows into the sail from ahead. */
+/** Radians from the wind's direction within which the wind blows into the sail from ahead. */
 const ABACK = 0.45;
-/** How quickly a sail fills. */
+/** Greatest change of a sail's belly per second. */
 const FILLS = 1.4;
-/** Share of a headsail's width that is left when it is rolled up, and of a sail's height when it is torn to rags. */
+/** Smallest width of a rolled headsail, and height of a wholly torn sail, as fractions of the whole. */
 const [ROLLED, RAGS] = [0.05, 0.35];
 const DEGREES = 180 / Math.PI;
 
 interface Moving {
   readonly animator: Animator;
-  /** The parts that its curves may move. */
+  /** The nodes that this animator may move. */
   readonly parts: readonly SceneNode[];
 }
 
-/** The parts that hang on a node, but for those that have an animator of their own. */
+/** The animated nodes below `node`, except those with an animator of their own. */
 function movedBy(node: SceneNode): SceneNode[] {
   const others = node.children.filter((child) => child.getComponents('Animator').length === 0);
   return [...(node.path > 0 ? [node] : []), ...others.flatMap(movedBy)];
@@ -47,7 +49,7 @@ export class Rigging {
   constructor(
     private readonly hull: Hull,
     root: SceneNode,
-    /** An oar goes into the water. */
+    /** Called when an oar enters the water. */
     dips: () => void,
   ) {
     const nodes = [...root.walk()];
@@ -70,7 +72,6 @@ export class Rigging {
     if (this.#helm) this.#helm.happens = (event) => event === 'OarEvent_In' && dips();
   }
 
-  /** Lets a moment pass. */
   update(
     motion: Motion,
     wind: Wind,
@@ -89,7 +90,7 @@ export class Rigging {
     if (!helm) return;
     const strokes = (stroke - this.#stroke) / (Math.PI * 2) / Math.max(seconds, 1e-3);
     this.#stroke = stroke;
-    // A wheel is turned whether she sails or is rowed.
+    // A wheel is turned in the same way under sail and under oars.
     const isSailing = set > 0.5 || this.hull.rowlock === null;
     const rows = Math.abs(strokes) > 0.01 && Math.abs(strokes) < 5;
     if (!isSteered && !rows && Math.abs(speed) < 0.3) helm.play('Disembarked');
@@ -121,7 +122,7 @@ export class Rigging {
     stay.update(seconds);
   }
 
-  /** A part lies as its curves have it, and at rest where none of them moves it. */
+  /** Applies the animator's pose to a node, or its rest pose if no curve moves it. */
   #lay(animator: Animator, part: SceneNode): void {
     const pose = this.#pose;
     const { turned, scale } = part.rest;
@@ -132,7 +133,7 @@ export class Rigging {
     for (const axis of [0, 1, 2] as const) part.localScale[axis] = pose[axis];
   }
 
-  /** Yards turn, a sail comes down from its yard as it is set, and torn canvas is short. */
+  /** Turns the yards and scales the sails to how far they are set and how torn they are. */
   trim({ set, trim, headsail, sheet }: Motion, { sails }: Condition): void {
     const isSet = set > 0.02;
     const { yard, canvas, furled, sheet: sheets } = this.#nodes;

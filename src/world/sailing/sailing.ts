@@ -1,4 +1,6 @@
-/** Boats of the player's own: joins the fleet, the helm and the harbours to the world, and keeps them in saves. */
+/**
+ * The player's boats: connects fleet, helm, harbours, ships and fights at sea to the world, and saves them.
+ */
 
 import * as v from 'valibot';
 import { type SaveSection, savedForm, section } from '../../core/saveSection';
@@ -45,7 +47,7 @@ import type { SeaShip } from './ships/seaShip';
 import { ShipWorld } from './ships/shipWorld';
 import { ShoreParty } from './shoreParty';
 
-/** Where the player was on a boat when the game was saved; without a point they held the helm. */
+/** Where the player was on a boat when the game was saved. `at` is null if they held the helm. */
 interface Aboard {
   readonly uid: number;
   readonly at: Vec3 | null;
@@ -57,25 +59,25 @@ const SAVED = savedForm('boats', {
   aboard: v.nullable(v.object({ uid: v.number(), at: v.nullable(v.tuple([DECK, DECK, DECK])) })),
 });
 
-/** A way between a ship in the roads and the quay. */
+/** A passage by rowing boat between a ship off the quay and the quay. */
 interface Ferry {
   readonly to: 'aboard' | 'ashore';
   readonly quay: Vec3;
   readonly port: string;
 }
 
-/** What the player's hands are up to. */
+/** Whether the player's current mode is to use things or to take them. */
 type Hand = 'use' | 'steal';
 
-/** Metres around a quay to which the harbour's boatmen row. */
+/** Metres from a quay within which the harbour's rowing boats reach a ship. */
 const ROWED = 600;
-/** Metres from the quay, and a second, at which a boat counts as moored. */
+/** A boat counts as moored within this many metres of the quay and below this speed in m/s. */
 const [OFF_QUAY, LIES] = [320, 0.4];
-/** Metres within which a ship has come along. */
+/** Metres within which an escorted ship counts as arrived with the player. */
 const IN_COMPANY = 600;
-/** Seconds after which nobody stands still any more for a boat that does not come into sight. */
+/** Seconds that the player waits for their boat to load after a save; then they are set free. */
 const PATIENCE = 30;
-/** Seconds between two looks at what was lent. */
+/** Seconds between checks of moored, hired and fought-on boats. */
 const LOOKS_EVERY = 2;
 
 export class Sailing {
@@ -94,12 +96,12 @@ export class Sailing {
   readonly #dial: WindDial;
   readonly #waves: CoastWaves;
   readonly #marks: SeaMarks;
-  /** Waits for the boat to be there. */
+  /** From a save: the player returns to this boat once she is in the scene. */
   #comesBack: Aboard | null = null;
-  /** Where the player stood when they were rowed aboard. */
+  /** Where the player stood ashore before they were rowed aboard. */
   #cameFrom: ShorePosition | null = null;
   #waited = 0;
-  /** Whoever else stood on her deck is still to come back out of a save. */
+  /** True while the other actors on her deck are still being restored from a save. */
   #gathers = false;
   #sinceLook = 0;
   readonly #undo: (() => void)[];
@@ -148,7 +150,7 @@ export class Sailing {
     this.#undo = [
       world.played.on((seconds) => this.#pass(seconds)),
       world.drawn.on(() => this.#showDial()),
-      // The parts of a packed boat are a kind of thing that comes with the mod.
+      // Boat parts are an item of the mod.
       watchMod(MOD, () => bringModItems(modWants)),
     ];
   }
@@ -174,7 +176,7 @@ export class Sailing {
     this.#marks.waiting = waits && this.desk.voyageOf(waits) ? waits : null;
   }
 
-  /** Whoever has a cargo aboard is reminded of where it goes. */
+  /** Quest hint for the voyage with the nearest deadline. */
   #voyage(): Duty | null {
     const { fleet, desk, world } = this;
     const aboard = fleet.playersBoat();
@@ -184,17 +186,18 @@ export class Sailing {
     const { contract, to, left } = voyage;
     const duty = { name: t('sea.card'), timeLeft: left, to: null };
     if (!aboard) return { ...duty, task: t('sea.card.board', { boat: hullName(boat!.hull) }) };
-    // After a fight on deck nobody steers any more.
+    // The player has to take the helm again after a fight on deck.
     if (!this.helm.boat && !this.boarding.on)
       return { ...duty, task: t('sea.card.helm', { boat: hullName(aboard.hull) }) };
     const port = to && world.data.maps.placeOn(to.pixel.x, to.pixel.y);
     return { ...duty, task: desk.titleOf(contract), to: port };
   }
 
-  /** The player puts a hand on a part of a boat of theirs. */
+  /** The player uses a part of their boat. */
   #press(boat: Boat, verb: BoatVerb, root: SceneNode): void {
     const { world, helm } = this;
-    // Nobody steers a ship away under those who fight on her, or leaves the wounded behind.
+    // The helm is barred while there is a fight on deck, and while another feature bars leaving (for example
+    // with wounded companions).
     const why = this.#isFoughtOn(boat) ? t('sea.fight.first') : world.doors.barredIn.first();
     const isBarred = why !== null && boat !== helm.boat;
     pressBoatVerb<BoatVerb, SceneNode, (boat: Boat, hand: Hand) => void, Boat, Hand>({
@@ -216,7 +219,7 @@ export class Sailing {
 
   readonly #openChest = (boat: Boat): void => this.book.openChest(boat);
 
-  /** Goes aboard and takes the helm, or leaves it; whoever means to take things takes the boat itself. */
+  /** Takes the helm or leaves it. In the mode for taking things, the boat is packed instead. */
   readonly activateBoat = (boat: Boat, mode: Hand): void => {
     const { fights, fleet, helm } = this;
     if (mode === 'steal') {
@@ -227,20 +230,23 @@ export class Sailing {
     helm.take(boat);
   };
 
-  /** Nobody, and nothing, is left on a deck that sails away or goes down. */
+  /** Brings the player and the loot back to their own boat before another ship sails away or sinks. */
   #comeBackFrom(deck: Boat, own: Boat): void {
     const { fights, fleet, helm } = this;
     if (fights.stage) stowDeck(fights.stage, fleet, deck, own.chest);
     if (fleet.underfoot() === deck) helm.take(own);
   }
 
-  /** Somebody stands on her who means harm. */
+  /** Whether a hostile actor is on her deck. */
   #isFoughtOn(boat: Boat): boolean {
     const { stage } = this.fights;
     return stage?.foes.some(({ isHostile, feet }) => isHostile && this.fleet.isOver(boat, feet)) ?? false;
   }
 
-  /** Hooks in the rail: the helm has to wait. */
+  /**
+   * A pirate ship has come alongside: anchors the player's boat and begins the fight, unless a quest has its
+   * own raid.
+   */
   #boarded(ship: SeaShip): void {
     const { world, helm, fleet } = this;
     const own = fleet.playersBoat();
@@ -250,7 +256,10 @@ export class Sailing {
     if (!world.sea.raidByQuest()) this.boarding.begin('defend', ship, own);
   }
 
-  /** Where raiders stand who come aboard: first along the rail that their ship lies at, then anywhere on deck. Null ashore. */
+  /**
+   * Where raiders appear on the player's deck: first along the rail beside their ship, then anywhere. Null if
+   * the player is not on deck.
+   */
   raidSpots(): readonly Vec3[] | null {
     const { fleet, helm } = this;
     const deck = fleet.playersBoat();
@@ -261,7 +270,7 @@ export class Sailing {
     return places.map((place) => fleet.deckPoint(deck, place));
   }
 
-  /** Her crew takes to the boats, and so does the player. */
+  /** The player's boat sinks. If they are aboard, they get a small boat beside her. */
   #lose(boat: Boat): void {
     const { fights, fleet, helm } = this;
     const isAboard = fleet.playersBoat() === boat;
@@ -276,14 +285,14 @@ export class Sailing {
     this.takeToBoat({ x: boat.x + Math.cos(yaw) * aside, z: boat.z - Math.sin(yaw) * aside, yaw }, boat.due);
   }
 
-  /** Nobody is left in the water: a small boat is there, and the player at her oars as soon as she floats. */
+  /** Adds a small boat and puts the player at her oars once she is in the scene. */
   takeToBoat(place: Berth, due: number | null): void {
     const { uid } = this.fleet.add(this.fleet.smallest, place, due);
     this.#comesBack = { uid, at: null };
     this.helm.waits = true;
   }
 
-  /** Whoever lies still before a quay is seen from there: work that ends in this port is done. */
+  /** Completes contracts that end in this port if the player's boat lies still off its quay. */
   #moor(): void {
     const boat = this.helm.boat ?? this.desk.boatHere();
     const port = boat && Math.abs(boat.motion.speed) < LIES ? this.#portAt() : null;
@@ -295,10 +304,10 @@ export class Sailing {
       ({ record, boat }) => record.name === name && this.fleet.distanceTo(boat) < IN_COMPANY,
     );
 
-  /** The port before whose quay the player is. */
+  /** The port whose quay is near the player. */
   #portAt(): Port | null {
     const { world, desk } = this;
-    // Its roads may lie on the next map pixel.
+    // The water off the quay may belong to the next map pixel.
     const port = desk.ports.near(world.streamer.current, 1);
     if (!port || world.controller.mode !== 'exterior') return null;
     const { outside } = onQuay(world.data, port.pixel);
@@ -348,7 +357,7 @@ export class Sailing {
     });
   }
 
-  /** In a harbour somebody rows one out to one's ship, and from her deck to the quay. */
+  /** The passage by rowing boat that the harbour offers for this ship, if there is one. */
   #ferry(boat: Boat): Ferry | null {
     const { world, fleet, helm } = this;
     if (!hasDeed(boat.hull) || !fleet.isUp(boat) || world.controller.mode !== 'exterior') return null;
@@ -386,7 +395,7 @@ export class Sailing {
       hudText(t('sea.goAboard', { name: hullName(boat.hull) }));
       return;
     }
-    // In the port where one came aboard one goes back to where one stood, in any other to the quay.
+    // Back in the port where they came aboard, the player returns to where they stood; elsewhere to the quay.
     const [x, , z] = (plan?.restore && this.#nearQuay(plan.restore, ferry.quay)) ?? ferry.quay;
     world.body.place(world.freeGround(x, z));
     hudText(t('sea.goAshore', { port: ferry.port }));
@@ -400,14 +409,14 @@ export class Sailing {
     return { mapPixel: { x, y }, at: [east - corner[0], up - corner[1], north - corner[2]] };
   }
 
-  /** A place on shore as the scene has it; null for one that no boatman rows to from here. */
+  /** Scene position of a place ashore; null if it is too far from this quay. */
   #nearQuay({ mapPixel, at }: ShorePosition, quay: Vec3): Vec3 | null {
     const [x, y, z] = this.world.streamer.pixelTranslation(mapPixel.x, mapPixel.y);
     const spot: Vec3 = [x + at[0], y + at[1], z + at[2]];
     return Math.hypot(spot[0] - quay[0], spot[2] - quay[2]) < ROWED ? spot : null;
   }
 
-  /** The nearest place that has a name. */
+  /** The nearest place with a name, as text. */
   #whereabouts(boat: Boat): string {
     const { data, streamer } = this.world;
     if (boat.within !== '') return t('sea.liesUnder');
@@ -436,7 +445,7 @@ export class Sailing {
       this.fleet.load(boats.map(boatOf));
       this.#comesBack = aboard;
       this.helm.waits = aboard !== null;
-      // The sea must not lift her away from the feet of those who come back to her deck.
+      // Waves must not move the deck before the actors on it are restored.
       const deck = aboard?.at && this.fleet.byUid(aboard.uid);
       if (deck) this.fleet.level.add(deck);
     },
@@ -451,7 +460,7 @@ export class Sailing {
     return { uid: boat.uid, at: fleet.pointOn(boat, world.body.pos) };
   }
 
-  /** As soon as she floats again; before that nobody falls into the water. */
+  /** Returns the player to their boat once she is in the scene. Until then their body does not move. */
   #goBackAboard({ uid, at }: Aboard, seconds: number): void {
     const { fleet, helm, world } = this;
     const boat = fleet.byUid(uid);

@@ -6,7 +6,7 @@ import type { PlacedPiece } from '../../rules/property/furnishings';
 import { launch } from './boat';
 import { boatOf, SAVED_BOAT, writeBoat } from './savedBoat';
 
-test('what stands on a deck, and what lies in it, comes back with the boat', () => {
+test('furniture on deck and the items in it are saved with the boat', () => {
   const boat = launch(3, HULLS[1]!, { x: 2e5, z: 2e5, yaw: 1 });
   const place = { position: [0, 1, -2], yaw: 0, normal: [0, 1, 0] } as const;
   const pieces: PlacedPiece[] = [
@@ -21,7 +21,7 @@ test('what stands on a deck, and what lies in it, comes back with the boat', () 
     { name: 'Oats' },
     { name: 'Steel Broadsword' },
   ]);
-  // Boats of older saves have empty decks.
+  // Older saves have no `deck`.
   const { deck: _, ...old } = writeBoat(boat);
   expect(read(old).deck.pieces).toEqual([]);
 });

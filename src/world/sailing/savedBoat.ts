@@ -1,5 +1,3 @@
-/** A boat as a save keeps her. */
-
 import * as v from 'valibot';
 import type { Written } from '../../core/saveSection';
 import {
@@ -24,10 +22,10 @@ import { savedItems } from '../../rules/items/readItem';
 import { emptyHouse, houseOf, SAVED_HOUSE } from '../../rules/property/furnishings';
 import { type Boat, launch } from './boat';
 
-/** Metres of the land and the sea around it. */
+/** Range of a coordinate: the map and the sea around it, in metres. */
 const metres = (pixels: number) =>
   within(-SEA_BEYOND * MAP_PIXEL_METRES, (pixels + SEA_BEYOND) * MAP_PIXEL_METRES);
-/** Metres that a wave lifts her, or that she has gone down. */
+/** Metres by which a wave lifts her or by which she has sunk. */
 const RISES = v.optional(within(-10, 10), 0);
 
 export const SAVED_BOAT = v.object({
@@ -48,7 +46,7 @@ export const SAVED_BOAT = v.object({
   condition: v.optional(partly(['hull', 'sails', 'fire', 'morale'], amount(100_000)), {}),
   hold: book(amount(100_000), GOODS.length, (good) => GOODS.some(({ name }) => name === good)),
   chest: savedItems(MAX_HELD),
-  /** Absent while nothing stands there. */
+  /** Omitted while the deck is empty. */
   deck: v.exactOptional(SAVED_HOUSE),
   banked: retired,
   hands: retired,
@@ -69,9 +67,9 @@ export function boatOf({ uid, hull, x, z, yaw, condition, deck, ...saved }: Save
   return {
     ...launch(uid, kind, { x, z, yaw }),
     ...saved,
-    // Older saves have a ship that a bank sold in the bank's rooms.
+    // Older saves have ships bought at a bank inside the bank.
     within: saved.expected ? '' : saved.within,
-    // Boats of older saves are as good as new.
+    // Older saves have no `condition`: those boats are undamaged.
     condition: { ...asBuilt(kind), ...condition },
     deck: deck ? houseOf(deck) : emptyHouse(),
   };

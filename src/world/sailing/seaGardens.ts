@@ -1,4 +1,4 @@
-/** Puts up what grows on the bed of the sea around a diver; it is seen from under water only, and costs nothing above. */
+/** Plants on the sea bed around a diver. They are drawn only while the camera is under water. */
 
 import { SEA_BED } from '../../core/codes/seaBed';
 import { SEA_BED_ARCHIVE } from '../../core/codes/textures';
@@ -10,14 +10,14 @@ import { watchMod } from '../../systems/settings/modSettings';
 import type { Uses } from '../uses';
 import { SEA_MOD, seaWish, wantsSea } from './seaMod';
 
-/** Seconds between two looks around. */
+/** Seconds between updates. */
 const EVERY = 0.5;
-/** Metres at which nobody sees anything under water. */
+/** Greatest distance of visibility under water, in metres. */
 const SEEN = 80;
 
 interface Garden {
   readonly pixel: MapPixel;
-  /** Null while it is planted, and where nothing grows. */
+  /** Null while loading, and where nothing grows. */
   standing: Standing | null;
 }
 
@@ -65,7 +65,7 @@ export class SeaGardens {
     return SEEN + (seaWish('General.DecorationPopulateRadius', 1) - 1) * MAP_PIXEL_METRES;
   }
 
-  /** Metres to the nearest border of a map pixel. */
+  /** Metres to the nearest border of a map pixel. Negative inside it. */
   #away({ x, y }: MapPixel): number {
     const [west, , south] = this.world.streamer.pixelTranslation(x, y);
     const [px, , pz] = this.world.body.pos;

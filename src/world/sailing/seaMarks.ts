@@ -1,6 +1,6 @@
 /**
- * Where boats are: on the map those of the player, on the compass who is after them, who has given up to them, and the
- * boat that waits for her voyage.
+ * Marks for boats. On the map: the player's boats. On the compass: ships that chase the player, ships that
+ * have surrendered, and the boat that waits for her voyage.
  */
 
 import { isOnMap } from '../../core/units';
@@ -18,7 +18,7 @@ interface Mark extends CompassMark {
 }
 
 export class SeaMarks {
-  /** Ready for her voyage, while the player is ashore. */
+  /** The player's boat that is ready for a voyage while the player is ashore. */
   waiting: Boat | null = null;
   readonly #known: Mark[] = [];
   readonly #shown: Mark[] = [];

@@ -1,15 +1,15 @@
-/** What the player wants of boats, and of the sea below its surface. */
+/** Settings of the two mods for boats and for life under water. */
 
 import { modEnabled, modWants, readModSetting } from '../../systems/settings/modSettings';
 
-/** The settings of boats. */
+/** Id of the boats mod. */
 export const MOD = 'comeSailAway';
 export const SEA_MOD = 'nimbrelPuddleNoMore';
 
-/** How loud hulls, oars and sails are. */
+/** Volume of the sounds of boats, 0 to 1. */
 export const boatVolume = (): number => readModSetting(MOD, 'Audio.SoundVolume', 1);
 
-/** A number of it; nothing lives and lies there when the whole is off. */
+/** A number from the settings of the underwater mod; 0 while the mod is off. */
 export const seaWish = (key: string, fallback: number): number =>
   modEnabled(SEA_MOD) ? readModSetting(SEA_MOD, key, fallback) : 0;
 

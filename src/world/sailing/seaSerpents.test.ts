@@ -40,12 +40,12 @@ function atSea() {
   return { stage, fights, played, guns, serpents };
 }
 
-it('a sea serpent out of a save fights on as one: it surfaces, and guns meet it', async () => {
+it('a sea serpent from a save keeps fighting: it surfaces and can be hit by guns', async () => {
   const before = atSea();
   await before.serpents.rise(own);
   const [beast] = before.stage.foes;
   beast!.entity.health /= 2;
-  // It has dived.
+  // Held, as while it dives.
   before.stage.mercy.hold(beast!);
   const saved = JSON.parse(JSON.stringify(writeFoes(before.stage, [0, 0, 0], 0)));
 

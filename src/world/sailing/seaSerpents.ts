@@ -1,4 +1,4 @@
-/** What lives in the deep comes up beside a ship: it lashes at hull and helmsman, spits, dives and rises again. */
+/** Sea serpents: they surface beside a ship, lash at hull and helmsman, spit, dive and surface again. */
 
 import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -35,7 +35,7 @@ import type { Gunfire } from './ships/gunfire';
 const SHOWN: Readonly<Record<SeaCreatureCue['effect'], readonly [effect: number, metres: number]>> = {
   breach: [EFFECT.splash, 5],
   lash: [EFFECT.splash, 4],
-  /** The burst of the third element. */
+  /** Effects of the elements follow each other; this is the third. */
   venom: [EFFECT.burst + 2, 2.5],
   roar: [EFFECT.smoke, 2.5],
 };
@@ -46,29 +46,32 @@ const HEARD: Readonly<Record<NonNullable<SeaCreatureCue['sound']>, number>> = {
 };
 const HEARD_WITHIN = 200;
 
-/** Metres of it that stay under water while it fights, and that it comes up in a second. */
+/** Metres of its body below the surface while it fights, and its speed of rising in m/s. */
 const [WATERLINE, SURFACES] = [2.2, 5];
-/** It looks over the rail of a ship. */
+/** Scale of its size, so that it looks over a ship's rail. */
 const STATURE = 2;
-/** Metres at which it gives up. */
+/** Metres from the player at which it gives up. */
 const OUTRUN = 150;
-/** Seconds between two looks at the water, and from the first sign to the beast. */
+/** Seconds between checks for an attack, and from the warning to the attack. */
 const [LOOKS_EVERY, STIRS_FOR] = [12, 5];
-/** Metres of water that it wants, from the boat at which it rises, and below the sea from which it comes. */
+/** Metres: least depth of water, distance from the boat at which it rises, and depth at which it starts. */
 const [DEEP, BESIDE, BELOW] = [22, 13, 10];
-/** Nobody below this level meets one, and whoever is no match for it meets a young one. */
+/**
+ * Least level of the player to meet one, and the levels added to the player's when its health is scaled down
+ * to them.
+ */
 const [LEAST_LEVEL, MATCH] = [5, 5];
-/** It spits at whom it cannot reach, and then lashes at the hull. */
+/** Seconds between spits at a player out of reach, and between lashes at the hull. */
 const [SPITS_EVERY, LASHES_EVERY] = [9, 4.5];
-/** Metres that it keeps from planks, and at which they are within its reach. */
+/** Metres that it keeps from the hull, and its reach to the hull. */
 const [KEEPS_OFF, REACHES] = [1.2, 4];
 const VENOM = 29;
-/** Shares of its health at which it dives, and the seconds that it stays under. */
+/** Fractions of its health at which it dives, the seconds of a dive, and its speed of sinking in m/s. */
 const DIVES_AT = [0.66, 0.33] as const;
 const [DIVES_FOR, SINKS] = [3.5, 4];
-/** Begins its name in saves, by which it is known again. */
+/** Prefix of its key in saves, by which it is found again. */
 const KEY = 'seaSerpent';
-/** A ball that comes this near has hit it, and takes so much of its health. */
+/** A cannon ball within `near` metres hits, and takes `least` health plus up to `more`. */
 const BALL = { near: 1.8, least: 14, more: 12 } as const;
 
 const SAVED = savedForm('seaSerpents', { met: v.optional(moment('worldDays'), -1) });
@@ -76,16 +79,16 @@ const SAVED = savedForm('seaSerpents', { met: v.optional(moment('worldDays'), -1
 export class SeaSerpents {
   #foe: Foe | null = null;
   #sinceLook = 0;
-  /** Seconds until it rises; null while nothing stirs. */
+  /** Seconds until it rises; null without a warning. */
   #stirs: number | null = null;
-  /** The day of the last one: nobody meets two. */
+  /** World day of the last attack: there is at most one a day. */
   #met = -1;
   #untilSpit = SPITS_EVERY;
   #untilLash = LASHES_EVERY;
   #dived = 0;
   #under = 0;
   #struck = false;
-  /** The fights among which one was looked for that a save has brought back. */
+  /** The scene that was already searched for a serpent restored from a save. */
   #searched: FightStage | null = null;
   readonly #undo: (() => void)[];
 
@@ -94,7 +97,7 @@ export class SeaSerpents {
     private readonly fights: Fights,
     private readonly fleet: Fleet,
     guns: Gunfire,
-    /** Lets time pass as ever for whoever hurries at the helm. */
+    /** Returns game time to its normal speed. */
     private readonly calm: () => void,
   ) {
     guns.meetsBeast = (at) => this.#shot(at);
@@ -133,7 +136,7 @@ export class SeaSerpents {
     } else this.#look(boat, seconds);
   }
 
-  /** One that fought when the game was saved goes on. */
+  /** Finds a serpent that was restored from a save, and continues its fight. */
   #search(stage: FightStage): void {
     this.#searched = stage;
     void this.fights.peopled.then(() => {
@@ -152,7 +155,7 @@ export class SeaSerpents {
     [this.#dived, this.#under, this.#untilSpit, this.#struck] = [0, 0, SPITS_EVERY, false];
   }
 
-  /** Whoever outruns it is rid of it. */
+  /** Removes the serpent if the player has outrun it. Returns true if it is gone. */
   #isLost(foe: Foe, stage: FightStage): boolean {
     if (!stage.foes.includes(foe)) return true;
     const { feet } = stage.player;
@@ -161,7 +164,7 @@ export class SeaSerpents {
     return true;
   }
 
-  /** Rowers are left alone: there is nothing about them to fight over. */
+  /** Checks whether a serpent attacks. Only ships with a crew are attacked, not rowing boats. */
   #look(boat: Boat, seconds: number): void {
     const { world } = this;
     this.#sinceLook += seconds;
@@ -178,7 +181,7 @@ export class SeaSerpents {
     this.#show('coil', this.#beside(boat, 1));
   }
 
-  /** A point of the water on one side of a boat. */
+  /** A scene point beside a boat; `side` is 1 or -1. */
   #beside(boat: Boat, side: number): MutableVec3 {
     return this.fleet.pointOf(boat, [side * (boat.hull.beam + BESIDE), 0, boat.hull.length * 0.2], [0, 0, 0]);
   }
@@ -237,7 +240,10 @@ export class SeaSerpents {
     }
   }
 
-  /** A boat under way is no solid thing: it must not come up through her deck. True when it could touch her. */
+  /**
+   * A moving boat has no collision mesh, so this keeps the serpent out of her hull. Returns true if it can
+   * reach her.
+   */
   #keepOff({ feet }: Foe, boat: Boat): boolean {
     const { beam, length } = boat.hull;
     const [x, y, z] = this.fleet.pointOn(boat, feet);
@@ -263,7 +269,7 @@ export class SeaSerpents {
     stage.releaseSpell(foe.ai, stage.player, spell, from, [way[0] / away, way[1] / away, way[2] / away]);
   }
 
-  /** It sinks out of sight, passes under the keel and comes up on the other side. */
+  /** Sinks, passes under the keel and surfaces on the other side. */
   #dive(foe: Foe, boat: Boat, stage: FightStage, seconds: number): void {
     const was = this.#under;
     this.#under -= seconds;
@@ -277,7 +283,7 @@ export class SeaSerpents {
     this.#show('breach', foe.feet);
   }
 
-  /** On the water, wherever above or below it the beast is. */
+  /** Shows an effect on the surface above or below the serpent, with its sound. */
   #show(move: SeaCreatureMove, [x, , z]: Vec3): void {
     const { effect, scale, sound, volume, at } = seaCreatureCue(move, { x, z });
     const [record, metres] = SHOWN[effect];
@@ -286,7 +292,7 @@ export class SeaSerpents {
     if (sound) this.world.playAt(HEARD[sound], spot, volume, HEARD_WITHIN);
   }
 
-  /** Whether a ball from a ship's gun has met it. */
+  /** Whether a cannon ball at this point hits the serpent. Applies the damage. */
   #shot([x, y, z]: Vec3): boolean {
     const { stage } = this.fights;
     const foe = this.#foe;
@@ -301,7 +307,7 @@ export class SeaSerpents {
     return true;
   }
 
-  /** Whatever it leaves would lie on the bottom of the sea: the crew hauls it aboard. */
+  /** Its loot would lie on the sea bed, so it goes into the boat's chest. */
   #slain(foe: Foe): void {
     const boat = this.fleet.playersBoat();
     this.#foe = null;

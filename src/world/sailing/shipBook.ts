@@ -1,6 +1,6 @@
 /**
- * The ship's book, which whoever steers opens with the key that uses things: orders, the crew, the hold, and what the
- * crowns hold of one. Everything at the helm can be done here, too, by whatever device one plays with.
+ * The ship's book, opened at the helm with the activate key: orders, crew, hold, and the player's papers.
+ * Every order of the helm is here too, for devices with few buttons.
  */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -39,7 +39,7 @@ export class ShipBook {
     private readonly openChart: () => void,
   ) {}
 
-  /** Asked once a moment: whoever steers and looks at nothing else opens the book. */
+  /** Call once per frame. Opens the book if the player presses activate at the helm without a target. */
   look(): void {
     const { boat } = this.helm;
     if (boat && this.world.target === '' && input.pressed('activate')) this.open(boat);
@@ -206,7 +206,7 @@ export class ShipBook {
   }
 }
 
-/** The chest under the captain's bunk, as a pile that can be opened. */
+/** The chest in the cabin, as a pile that the loot window can open. */
 const chestOf = ({ uid, chest }: Boat, [x, y, z]: readonly [number, number, number]): ItemPile => ({
   key: `chest:${uid}`,
   items: chest,

@@ -1,4 +1,4 @@
-/** Fish that keep together around a diver: they swim their way, part before whoever comes near, and close up again. */
+/** Shoals of fish around a diver. They part when the diver comes near. */
 
 import source from '../../../data/tables/seaFish.csv?raw';
 import { FISH_STROKES, SEA_BED, SEA_FISH } from '../../core/codes/seaBed';
@@ -20,14 +20,14 @@ const FISH = readTable('seaFish', source, {
   high: number,
 });
 
-/** Metres from the diver at which a shoal comes out of the murk, and goes back into it. */
+/** Distances in metres from the diver at which a shoal appears and is removed. */
 const [COMES, GOES] = [16, 42];
-/** Seconds between two that come, when fish are as many as usual. */
+/** Seconds between new shoals at the default frequency. */
 const EVERY = 4;
-/** Metres off the surface and the bed. */
+/** Least distance in metres from the surface and from the bed. */
 const OFF = 0.8;
 const SPREAD = 1.6;
-/** Metres at which they part before a diver, and how far. */
+/** Fish keep at least this many metres away from a diver. */
 const SHY = 4.5;
 const STROKES_A_SECOND = 5;
 
@@ -132,7 +132,7 @@ export class Shoals {
       place[0] += ax * push;
       place[2] += az * push;
     });
-    // Their pictures look to the left and to the right of whoever sees them.
+    // The archive has frames for swimming left and right, as seen by the camera.
     const right = east * Math.cos(camera.yaw) - north * Math.sin(camera.yaw);
     const stroke = Math.floor(shoal.age * STROKES_A_SECOND) % FISH_STROKES;
     batch.frame = (right > 0 ? FISH_STROKES : 0) + stroke;

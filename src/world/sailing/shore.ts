@@ -1,15 +1,19 @@
-/** Where one steps ashore from a boat. */
-
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Uses } from '../uses';
 import type { Boat } from './boat';
 import type { Fleet } from './fleet';
 
-/** Metres around her within which one steps ashore, and how far up or down. */
+/**
+ * Metres around the hull in which a place ashore is looked for, and how far it may be above or below the
+ * deck.
+ */
 const SHORE_REACH = 3.4;
 const [STEP_UP, STEP_DOWN] = [2.2, 4.6];
 
-/** The nearest place beside her where one can stand with dry knees. */
+/**
+ * The nearest place beside the boat where the player can stand, at most 0.5 m under water. Null if there is
+ * none.
+ */
 export function shoreBeside(world: Uses<'body' | 'controller'>, fleet: Fleet, boat: Boat): Vec3 | null {
   const { collider } = world.controller.scene.stage;
   const { hull } = boat;

@@ -1,4 +1,7 @@
-/** Sailors who come along ashore: they walk with the player as friends do, and are missed on board when they fall. */
+/**
+ * Sailors who accompany the player ashore. They fight like companions; if one dies, the ship's crew is one
+ * smaller.
+ */
 
 import * as v from 'valibot';
 import { seededRandom } from '../../core/random';
@@ -13,13 +16,13 @@ import type { Uses } from '../uses';
 import type { Boat } from './boat';
 import type { Fleet } from './fleet';
 
-/** Nobody leaves a ship to herself. */
+/** Most sailors who can come along. */
 const MOST = 2;
 
 const SAVED = savedForm('shoreParty', { ship: v.optional(v.number(), 0), seeds: list(v.number(), MOST) });
 
 export class ShoreParty {
-  /** Whose crew they are of, and who they are. */
+  /** Uid of their ship, and the seeds from which their names and looks are drawn. */
   #ship = 0;
   #seeds: readonly number[] = [];
 
@@ -37,13 +40,13 @@ export class ShoreParty {
     });
   }
 
-  /** How many come along, and how many could. */
+  /** How many sailors accompany the player now, and the most who can. */
   of(boat: Boat): { readonly along: number; readonly most: number } {
     const along = this.#ship === boat.uid ? this.#seeds.length : 0;
     return { along, most: Math.min(MOST, handsAmong(boat.crew)) };
   }
 
-  /** One more comes along; with nobody left to ask, all stay aboard. */
+  /** One more sailor comes along. If the most already do, all return aboard. */
   call(boat: Boat): void {
     const { along, most } = this.of(boat);
     const others = this.#ship === boat.uid ? this.#seeds : [];

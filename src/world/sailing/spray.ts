@@ -1,4 +1,4 @@
-/** The water that a boat throws up, as pictures: drops at her bow and her oars, foam behind her stern. */
+/** Spray and foam of a boat, drawn as sprites: at her bow, behind her stern and at her oars. */
 
 import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
 import { copyPoint } from '../../core/maths/points';
@@ -10,7 +10,7 @@ import type { BillboardBatch } from '../../render/types';
 import { EFFECT } from '../../scenes/foes/bursts';
 
 export const SPRAY_FLAT = [EFFECTS_ARCHIVE, EFFECT.splash] as const;
-/** Pictures from the first drop to the last. */
+/** Animation frames of a drop. */
 const FRAMES = 8;
 
 export class Spray {
@@ -34,7 +34,7 @@ export class Spray {
     this.#bow = systems('bow').flat();
     this.#stern = systems('stern').flat();
     const blades = systems('blade');
-    // What an oar throws up follows its stroke.
+    // Each stroke of an oar triggers its splash.
     for (const [oar, splash] of blades) if (splash) oar!.subEmitters.push({ system: splash });
     this.#oars = blades.flatMap(([oar]) => oar ?? []);
     this.#all = [...this.#bow, ...this.#stern, ...blades.flat()];
@@ -46,7 +46,7 @@ export class Spray {
     for (const oar of this.#oars) oar.emit(drops);
   }
 
-  /** How strongly bow and stern work in the water, from 0 for a boat that lies still. */
+  /** Strength of the spray at `bow` and `stern`, 0 for a boat at rest. */
   update(bow: number, stern: number, seconds: number): void {
     if (!this.#isSeen) return;
     for (const system of this.#bow) system.strength = bow;
@@ -57,7 +57,7 @@ export class Spray {
     for (const system of this.#all) system.update(seconds);
   }
 
-  /** What nobody sees is not thrown up either. */
+  /** Removes all drops while the boat is out of view. */
   draw(isSeen: boolean): void {
     if (!isSeen && this.#isSeen) for (const system of this.#all) system.setParticles([]);
     this.#isSeen = isSeen;

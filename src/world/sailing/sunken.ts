@@ -1,4 +1,4 @@
-/** What lies on the bed of the sea until somebody fetches it: chests that were lost, and ships that went down with all they had. */
+/** Treasure on the sea bed: lost chests, and wrecks with chests around them. */
 
 import { SEA_BED } from '../../core/codes/seaBed';
 import { LOOT_ARCHIVE, SEA_BED_ARCHIVE } from '../../core/codes/textures';
@@ -17,18 +17,20 @@ import type { Fights } from '../fights/fights';
 import type { Uses } from '../uses';
 import { SEA_MOD, seaWish } from './seaMod';
 
-/** One map pixel of the sea in so many has lost chests on its bed, and one in so many a wreck. */
+/** One in this many map pixels of the sea has lost chests, and one in this many a wreck. */
 const CHESTS_IN = 3;
 const WRECK_IN = 9;
-/** Chests of a map pixel and of a wreck, and metres around her keel at which hers lie. */
+/**
+ * Lost chests per map pixel, chests per wreck, and the distance in metres at which these lie from the keel.
+ */
 const CHESTS = 2;
 const HOLD = 3;
 const SPILT = 5;
-/** Of the loot archive. */
+/** Record in the loot archive. */
 const CHEST_RECORD = 1;
-/** Metres of her picture. */
+/** Size in metres of a wreck's sprite. */
 const RIBS = { w: 9, h: 5.6 } as const;
-/** A cove of treasure is worth as much as a place with this danger. */
+/** Danger that chests are rolled with if the setting for treasure coves is on. */
 const COVE = 3;
 
 interface Spot {
@@ -38,13 +40,13 @@ interface Spot {
 }
 
 const MAX_CHESTS = 500;
-/** By the place of the chest. */
+/** Keyed by chest. */
 const SAVED = savedForm('sunken', book(savedItems(20), MAX_CHESTS));
 
 export class Sunken {
-  /** What is left in each chest that the player has opened, or can see now. */
+  /** Remaining items of each chest that the player has changed, and of those placed now. */
   readonly #found = new Map<string, ItemRecord[]>();
-  /** What was in those that the player can see, as text. */
+  /** Contents of the placed chests as JSON, to see at removal whether they were changed. */
   readonly #laid = new Map<string, string>();
   #piles: ItemPile[] = [];
   #ribs: BillboardBatch[] = [];
@@ -54,14 +56,14 @@ export class Sunken {
     private readonly fights: Fights,
   ) {}
 
-  /** Fetches the pictures that `lay` puts up. */
+  /** Loads the textures that `lay` needs. */
   prepare(): Promise<void> {
     return this.world.controller.scene.stage.art.showArchives([SEA_BED_ARCHIVE]);
   }
 
   /**
-   * The same finds for everybody, until somebody has fetched them. `spots` are places on the bed that a diver reaches,
-   * in the scene.
+   * Places the chests and wrecks of a map pixel. They are the same for every player until their chests are
+   * emptied. `spots` are scene points on the bed that a diver can reach.
    */
   lay(px: number, py: number, spots: readonly Vec3[]): void {
     this.clear();
@@ -84,11 +86,11 @@ export class Sunken {
     }
   }
 
-  /** A ship lies there with her hold around her. */
+  /** Places a wreck with her chests. */
   #goDown(px: number, py: number, wreck: number, [x, y, z]: Vec3): void {
     const { renderer } = this.world;
     const keel: Vec3 = [x, y - 0.4, z];
-    // A folder without their picture has the hold alone.
+    // Without the archive, only the chests are placed.
     if (renderer.knows(SEA_BED_ARCHIVE))
       this.#ribs.push(renderer.createBillboardBatch(SEA_BED_ARCHIVE, SEA_BED.indexOf('ribs'), RIBS, [keel]));
     for (let find = 0; find < HOLD; find++) {
@@ -126,7 +128,8 @@ export class Sunken {
     const piles = this.fights.stage?.piles;
     for (const pile of this.#piles) piles?.removePile(pile);
     this.#piles = [];
-    // Untouched chests are found again as they were. The oldest empty ones fill again some day.
+    // Unchanged chests need no entry: they are generated again. Beyond MAX_CHESTS, the oldest emptied chests
+    // are forgotten, and so refilled.
     for (const [key, laid] of this.#laid)
       if (JSON.stringify(this.#found.get(key)) === laid) this.#found.delete(key);
     this.#laid.clear();

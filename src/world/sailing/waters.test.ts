@@ -10,7 +10,7 @@ const [FLOOR, CEILING] = [
 ] as const;
 const AT_ORIGIN = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
 
-it('in a flooded dungeon a boat floats over a floor, and not in the rock beside or above a room', () => {
+it('a boat in a flooded dungeon floats above a floor, not in the rock beside or above a room', () => {
   const collider = new SolidWorld();
   const lay = (faces: readonly number[], x: number, y: number) =>
     collider.addMesh(`${x} ${y}`, SQUARE, faces, AT_ORIGIN, [x, y, 0]);

@@ -1,10 +1,10 @@
-/** The water that boats float on where the player is: the open sea, or what has filled the rooms of a dungeon. */
+/** The water that boats float on at the player's place: the sea, or a flooded dungeon. */
 
 import type { MutableVec3 } from '../../core/units';
 import { WORLD_HEIGHT } from '../../core/units';
 import type { Uses } from '../uses';
 
-/** Metres down to which one looks for a bed. */
+/** Greatest depth in metres that is measured. */
 const DEEPEST = 40;
 const DOWN = [0, -1, 0] as const;
 
@@ -13,18 +13,20 @@ export class Waters {
 
   constructor(private readonly world: Uses<'controller' | 'streamer'>) {}
 
-  /** Names the rooms that it stands in, as their scene is called; empty for the sea. */
+  /** Scene key of the interior that the water is in; empty for the sea. */
   get rooms(): string {
     return this.world.controller.inner?.plan.key ?? '';
   }
 
-  /** Its height in the scene, 0 for the sea; null where there is none. */
+  /** Height of the surface in the scene, 0 for the sea. Null if there is no water. */
   level(): number | null {
     const { inner } = this.world.controller;
     return inner ? inner.waterAt() : 0;
   }
 
-  /** The point of the scene that a boat's place counts from; the answer is used again at the next call. */
+  /**
+   * Scene position of the origin of boat coordinates. Returns a shared array that the next call overwrites.
+   */
   corner(): MutableVec3 {
     const { controller, streamer } = this.world;
     if (!controller.inner) return streamer.pixelTranslation(0, WORLD_HEIGHT - 1, this.#corner);
@@ -35,7 +37,7 @@ export class Waters {
     return this.#corner;
   }
 
-  /** Whether a point of the scene lies over water, and not in the rock between two rooms. */
+  /** Whether a scene point is above water, not in the rock between two rooms. */
   isOpen(x: number, z: number): boolean {
     const { controller } = this.world;
     const level = controller.inner?.waterAt();
@@ -44,7 +46,7 @@ export class Waters {
     return Number.isFinite(dist) && !back;
   }
 
-  /** Height of the ground under it, however that was made. */
+  /** Height of the ground below the water. */
   bed(x: number, z: number): number {
     const { controller } = this.world;
     const { collider } = controller.scene.stage;

@@ -1,4 +1,4 @@
-/** On the quay one speaks to whoever knows about boats, work, cargo, and what the crown thinks of one. */
+/** The harbour counter: boats, work, cargo, and the player's standing with the crown. */
 
 import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../../core/clock';
@@ -26,14 +26,16 @@ import { yardDeals } from './shipyard';
 
 const PAGES = ['boats', 'work', 'cargo', 'crown'] as const;
 export type HarbourPage = (typeof PAGES)[number];
-/** A merchant has so much of each good, and this is how quickly they forget what was sold to them: pieces a day. */
+/** Pieces per day by which a merchant's memory of past deals fades. Until then they change the price. */
 const FORGETS = 4;
 
-/** By port and good. */
+/** Keyed by port and good. */
 const SAVED = savedForm('harbours', book(v.object({ pieces: v.number(), day: moment('worldDays') }), 2000));
 
 export class Harbour {
-  /** Pieces that the player sold in a port, less those bought there, and the day of the last deal. */
+  /**
+   * By port and good: pieces that the player sold there, minus those bought, and the day of the last deal.
+   */
   readonly #sold = new Map<string, { pieces: number; day: number }>();
 
   constructor(
@@ -42,7 +44,7 @@ export class Harbour {
     private readonly desk: PrivateerDesk,
   ) {
     world.talk.topics.answer('harbour', ({ factionId, flat }): readonly TalkTopic[] => {
-      // Those on the quay sell as well as those aboard.
+      // Ashore only seafarers deal in boats; aboard, everybody who looks like a sailor does.
       const isSailor =
         factionId === FACTION.Seafarers || lookOfPicture(flat.archive, flat.record)?.startsWith('sailor');
       if (!isSailor || !modEnabled(MOD)) return [];
@@ -69,7 +71,7 @@ export class Harbour {
 
   open(first: HarbourPage): void {
     const port = this.#port;
-    // A sailor away from the sea has a boat to lend, and nothing else.
+    // Away from a port, sailors only deal in boats.
     const pages = port ? PAGES : PAGES.slice(0, 1);
     showCounter({
       title: port ? t('sea.harbour', { port: port.name }) : t('sea.boats.title'),
@@ -110,7 +112,7 @@ export class Harbour {
   #deals(page: HarbourPage, port: Port | null): readonly Deal[] {
     if (!port || page === 'boats') return yardDeals(this.world, this.fleet);
     const crown = crownOf(port.pixel).name;
-    // A crown that looks for one has no business with one.
+    // A crown that hunts the player offers neither work nor cargo.
     if (page !== 'crown' && !this.desk.perksWith(crown).served) {
       return [{ label: t('sea.refused', { crown }), disabled: true, deal: () => '' }];
     }
@@ -187,7 +189,7 @@ export class Harbour {
   }
 
   #purchase(port: Port, boat: Boat, good: Good, day: number): readonly Deal[] {
-    // Each side of the sea sells what the other one lacks.
+    // Ports sell only the goods of their own side of the sea, and everywhere shot and stores.
     if ((good.kind === 'island') !== port.isIsland && good.kind !== 'shot' && good.kind !== 'stores')
       return [];
     const { player } = this.world;

@@ -6,7 +6,7 @@ import type { Fleet } from '../fleet';
 import { PrivateerDesk } from './privateerDesk';
 import type { SeaPorts } from './seaPorts';
 
-test('whoever attacks a ship is a pirate in the land of her crown, unless a letter of marque says otherwise', () => {
+test('attacking a ship is piracy under the law of her crown, unless a letter of marque covers it', () => {
   const [crown] = CROWNS;
   const foe = CROWNS.find(({ name }) => name === crown!.foe)!;
   const crime = vi.fn();

@@ -1,6 +1,6 @@
 /**
- * What the player has to do with the crowns at sea: work that was taken on, a letter of marque, and what each crown
- * holds of them. Ships at sea report what has happened (`victory`, `harmed`); whoever moors in a port is paid here.
+ * The player's dealings with the crowns at sea: contracts, a letter of marque, and standing. Ships report
+ * events through `victory` and `harmed`; contracts are paid when the player moors in the port.
  */
 
 import * as v from 'valibot';
@@ -44,14 +44,14 @@ import type { Boat } from '../boat';
 import type { Fleet } from '../fleet';
 import type { Port, SeaPorts } from './seaPorts';
 
-/** Lines of the log that are kept, and the seconds between two looks at terms. */
+/** Entries kept in the log, and seconds between checks for expired contracts. */
 const MOST_LINES = 24;
 const LOOKS_EVERY = 2;
-/** Whoever has lost a cargo, or run off with it, is talked about. */
+/** Notoriety for losing or keeping the cargo of a delivery. */
 const KEPT_CARGO = 10;
-/** How often over her measure a boat can be laden at all. */
+/** A boat can be loaded up to this multiple of her capacity. */
 const LADEN = 2;
-/** Metres from the player within which the harbour's people find the boat with the goods. */
+/** A boat within this many metres of the player counts as moored at the quay. */
 const AT_QUAY = 260;
 
 interface Line {
@@ -99,7 +99,7 @@ export class PrivateerDesk {
   marque: Marque | null = null;
   readonly #standings = new Map<string, Standing>();
   readonly #log: Line[] = [];
-  /** Offers that are no longer to be had. */
+  /** Ids of offers that the player has accepted. */
   readonly #seen = new Set<string>();
   readonly #unported = new Set<string>();
   #day = 0;
@@ -134,7 +134,7 @@ export class PrivateerDesk {
     return perksOf(rankOf(standing), standing.notoriety);
   }
 
-  /** Harm that the player did to a ship under a crown's flag; a letter of marque may cover it. */
+  /** Records harm that the player did to a ship under this flag. A letter of marque may cover it. */
   harmed(flag: string, deed: keyof typeof SINS): void {
     if (covers(this.marque, flag, this.#now)) return;
     if (deed === 'attacked') this.#chargeWithPiracy(flag);
@@ -144,7 +144,7 @@ export class PrivateerDesk {
     if (before && !this.perksWith(flag).served) this.#tell('sea.crown.refuses', { crown: flag });
   }
 
-  /** What the crown holds of it is one thing, and what the law says in its land another. */
+  /** Piracy is also a crime under the law of the crown's region. */
   #chargeWithPiracy(flag: string): void {
     const { data, events } = this.world;
     const crown = CROWNS.find(({ name }) => name === flag);
@@ -159,14 +159,14 @@ export class PrivateerDesk {
     return t('sea.marque.given', { crown: name, foe: CROWNS.find((one) => one.name === name)!.foe });
   }
 
-  /** Days for which the letter still holds. */
+  /** Days until the letter of marque expires, at least 1; null without a valid letter. */
   marqueDays(now = this.#now): number | null {
     const { marque } = this;
     if (!marque || marque.until <= now) return null;
     return Math.max(1, Math.ceil((marque.until - now) / MINUTES_PER_DAY));
   }
 
-  /** The Admiralty's own ship, for those who have earned her. */
+  /** Buys the Admiralty's own ship. The crown sells her only to players of sufficient rank. */
   buyAdmiraltyCarrack(crown: Crown): { readonly ok: boolean; readonly text: string } {
     const { world, fleet } = this;
     const hull = HULLS.find(({ seller }) => seller === 'admiralty')!;
@@ -197,7 +197,7 @@ export class PrivateerDesk {
     return t(`sea.contract.${kind}`, { port, pieces, who, wanted, good: good && goodName(good) });
   }
 
-  /** Takes on work; a cargo goes into the boat that lies here. */
+  /** Accepts an offer. The cargo of a delivery is loaded into the boat at the quay. */
   take(offer: Contract): string {
     if (this.contracts.length >= MOST_CONTRACTS) return t('sea.contract.full');
     if (offer.kind === 'delivery') {
@@ -212,7 +212,7 @@ export class PrivateerDesk {
     return t('sea.contract.taken', { days: offer.days });
   }
 
-  /** The largest boat of the player's that lies at this quay. */
+  /** The player's largest boat near the quay. */
   boatHere(): Boat | null {
     const here = this.fleet.boats.filter((boat) => !boat.expected && this.fleet.distanceTo(boat) < AT_QUAY);
     return here.reduce<Boat | null>(
@@ -221,7 +221,7 @@ export class PrivateerDesk {
     );
   }
 
-  /** Whom the player has promised to bring home. */
+  /** Names of the ships that the player escorts. */
   get escorted(): readonly string[] {
     return this.contracts.flatMap(({ kind, who }) => (kind === 'escort' ? who : []));
   }
@@ -230,12 +230,12 @@ export class PrivateerDesk {
     return this.contracts.flatMap(({ kind, who }) => (kind === 'hunt' ? who : []));
   }
 
-  /** Whether she has aboard what a delivery asks for. */
+  /** Whether the cargo that a delivery needs is aboard. True for other contracts. */
   #carries({ hold }: Boat, { kind, good, pieces }: Contract): boolean {
     return kind !== 'delivery' || piecesIn(hold, good) >= pieces;
   }
 
-  /** The voyage of a boat that robbers have heard of, once she is far enough out for them. */
+  /** The contract for which pirates attack this boat, once she is far enough from both ports. */
   waylaid(boat: Boat): Contract | null {
     const at = this.fleet.pixelOf(boat);
     if (this.ports.shelters(at)) return null;
@@ -248,7 +248,7 @@ export class PrivateerDesk {
     return this.contracts.find(isTried) ?? null;
   }
 
-  /** What a boat is under way for: the work with the nearest term. */
+  /** The contract with the nearest deadline that this boat can fulfil, with its port and the minutes left. */
   voyageOf(
     boat: Boat,
   ): { readonly contract: Contract; readonly to: Port | null; readonly left: number } | null {
@@ -259,12 +259,12 @@ export class PrivateerDesk {
     return { contract, to: this.ports.all.get(contract.to) ?? null, left: contract.until - this.#now };
   }
 
-  /** A ship was sunk or taken by the player. */
+  /** Call when the player has sunk or taken a ship. */
   victory(ship: { readonly name: string; readonly faction: string; readonly flag: string }): void {
     for (const done of countVictory(this.contracts, ship)) this.#payFor(done);
   }
 
-  /** Whoever was to be brought home has gone down, or is somebody's prize. */
+  /** Ends the escort of a ship that was sunk or taken. */
   lost(name: string): void {
     for (const contract of this.contracts.filter(({ kind, who }) => kind === 'escort' && who === name)) {
       this.contracts.splice(this.contracts.indexOf(contract), 1);
@@ -284,7 +284,10 @@ export class PrivateerDesk {
     if (rank > before) this.#tell('sea.rank.risen', { crown, rank: t(`sea.rank.${rank}`) });
   }
 
-  /** The boat lies still in a port: who waits there for a cargo, or for a friend, pays at once. */
+  /**
+   * Call when a boat lies still in a port. Pays for finished deliveries and escorts; `company` tells whether
+   * a ship is near.
+   */
   moored(boat: Boat, port: Port, company: (name: string) => boolean): void {
     for (const contract of this.contracts.filter(({ to }) => to === port.key)) {
       const { kind, good, pieces, who } = contract;
@@ -295,7 +298,7 @@ export class PrivateerDesk {
     }
   }
 
-  /** Pieces in a boat that the player may sell: what is to be delivered belongs to others. */
+  /** Pieces that the player may sell. Cargo of accepted deliveries is not theirs. */
   ownPieces(boat: Boat, good: string): number {
     const owed = this.contracts.reduce(
       (sum, contract) => sum + (contract.kind === 'delivery' && contract.good === good ? contract.pieces : 0),
@@ -304,7 +307,7 @@ export class PrivateerDesk {
     return Math.max(0, Math.floor(piecesIn(boat.hold, good)) - owed);
   }
 
-  /** The cargo of a late delivery goes back to its owners, as far as it is still there. */
+  /** Removes the cargo of a late delivery from all boats. Missing pieces cost standing. */
   #returnCargo({ crown, good, pieces }: Contract): void {
     let missing = pieces;
     for (const { hold } of this.fleet.boats) {
@@ -315,7 +318,7 @@ export class PrivateerDesk {
     if (missing > 0) sin(this.standingWith(crown), KEPT_CARGO);
   }
 
-  /** Those whose term has run out, told to the player. */
+  /** Removes expired contracts, notifies the player, and returns them. */
   expireContractsNow(): readonly Contract[] {
     const late = expire(this.contracts, this.#now);
     for (const contract of late) {
@@ -353,7 +356,7 @@ export class PrivateerDesk {
     hudText(t(key, args));
   }
 
-  /** The latest first. */
+  /** Latest entry first. */
   get log(): readonly { readonly at: number; readonly text: string }[] {
     return this.#log.map(({ at, key, args }) => ({ at, text: t(key, args) })).reverse();
   }

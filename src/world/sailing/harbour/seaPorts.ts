@@ -1,4 +1,4 @@
-/** The ports of the land, and how far it is from one to another by water. */
+/** The ports of the province, and their distances by water. */
 
 import type { MapsFile } from '../../../assets/classic/mapsFile';
 import type { LocationRecord } from '../../../assets/records';
@@ -9,11 +9,11 @@ import type { Reached } from '../../../life/sea/contracts';
 import { isPort } from '../../landings';
 
 export interface Port {
-  /** The number of its place. */
+  /** Map id of the location. */
   readonly key: number;
   readonly name: string;
   readonly pixel: MapPixel;
-  /** It lies beyond the charted sea. */
+  /** Whether it is on an island beyond the map. */
   readonly isIsland: boolean;
 }
 
@@ -24,7 +24,7 @@ const portOf = ({ name, mapPixel, mapTableData }: LocationRecord): Port => ({
   isIsland: !isOnMap(mapPixel.x, mapPixel.y),
 });
 
-/** Map pixels of water within which ports deal with each other. */
+/** Greatest distance by water, in map pixels, between ports that trade. */
 const FARTHEST = 90;
 
 export class SeaPorts {
@@ -38,7 +38,10 @@ export class SeaPorts {
     return this.#all;
   }
 
-  /** The land has thousands of places: they are looked through between frames, before somebody asks. */
+  /**
+   * Finds the ports in slices between frames, so that the first use of `all` does not block: there are
+   * thousands of locations.
+   */
   async lookAhead(): Promise<void> {
     const found = await inSlices(this.#find());
     this.#all ??= found;
@@ -69,12 +72,12 @@ export class SeaPorts {
     return place && isPort(place) ? portOf(place) : null;
   }
 
-  /** Whether a port's guns reach over a map pixel: nobody robs under them. */
+  /** Whether a port protects this map pixel. There are no pirates there. */
   shelters({ x, y }: MapPixel): boolean {
     return isOnMap(x, y) ? this.all.has(mapIdOf({ x, y })) : this.at({ x, y }) !== null;
   }
 
-  /** The nearest port within so many map pixels. */
+  /** The nearest port within `reach` map pixels. */
   near({ x, y }: MapPixel, reach: number): Port | null {
     if (!isOnMap(x, y)) return this.at({ x, y });
     const away = ({ pixel }: Port) => Math.max(Math.abs(pixel.x - x), Math.abs(pixel.y - y));
@@ -82,7 +85,7 @@ export class SeaPorts {
     return nearest && away(nearest) <= reach ? nearest : null;
   }
 
-  /** Where one can sail to from a port, and over how many map pixels of water. */
+  /** Ports that can be reached by water, with the distance in map pixels. Cached. */
   reachedFrom({ key, isIsland }: Port): readonly Reached[] {
     const known = this.#reached.get(key);
     if (known || isIsland) return known ?? [];

@@ -7,8 +7,8 @@ import type { Fleet } from '../fleet';
 import { returnHired } from './shipyard';
 
 test.each([
-  ['with a cargo to deliver stays another day', 0, [1], 0],
-  ["with the player's own cargo goes back, and brings its price", 4, [], 1],
+  ['with a cargo to deliver is lent for another day', 0, [1], 0],
+  ["with the player's own cargo is returned, and the cargo is sold", 4, [], 1],
 ])('a hired boat %s', (_, own, left, paid) => {
   const { name } = GOODS.find(({ kind }) => kind === 'cargo')!;
   const boats = [{ uid: 1, hull: HULLS[0], due: 100, hold: { [name]: 4 } }] as unknown as Boat[];
@@ -20,7 +20,7 @@ test.each([
     remove: (boat: Boat) => boats.splice(boats.indexOf(boat), 1),
   } as unknown as Fleet;
   const world = testWorld({ clock: { ownMinutes: 101 }, player: { gold: 0 } });
-  // The owner comes once, not at every look.
+  // The second call must change nothing.
   for (let look = 0; look < 2; look++) returnHired(world, fleet);
   expect(boats.map(({ uid }) => uid)).toEqual(left);
   expect(boats.every(({ due }) => due === 101 + 1440)).toBe(true);

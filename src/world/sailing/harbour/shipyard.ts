@@ -1,4 +1,4 @@
-/** What a harbour has for boats: it sells and lends them, mends them, and finds sailors who look for a berth. */
+/** What a harbour offers for boats: sale, hire, repairs, sailors and wages. */
 
 import { MINUTES_PER_DAY } from '../../../core/clock';
 import { type MapPixel, mapPixelOrigin, metresFromUnits } from '../../../core/units';
@@ -18,23 +18,29 @@ import type { Boat } from '../boat';
 import { hullName } from '../boatNames';
 import type { Fleet } from '../fleet';
 
-/** Metres from the buyer within which a boat finds a place. */
+/** Metres from the buyer within which a new boat gets a berth. */
 const BERTHS = 110;
-/** Gold for a hand and the mates who come along. */
+/** Gold to hire the next group of sailors. */
 const HAND_PRICE = 150;
-/** Repairs and a buyer's offer, as shares of a hull's price; ships that nobody sells are mended as if they cost so much. */
+/**
+ * Cost of full repairs and the price at resale, as fractions of the hull's price. Hulls without a price are
+ * repaired as if they cost REPAIRS_AS.
+ */
 const [REPAIRS_SHARE, SOLD_FOR, REPAIRS_AS] = [0.12, 0.6, 50_000];
-/** A round of grog for each sailor, how much it cheers them, and from where on they have had enough. */
+/** Gold per sailor for grog, the morale it gives, and the morale from which it is no longer offered. */
 const [GROG_PRICE, GROG_CHEER, GROG_CHEERS_TO] = [2, 18, 85];
 const PAID_CHEER = 10;
-/** Balls for each gun that come with a boat. */
+/** Round shot per gun included with a new boat. */
 const FIRST_SHOT = 20;
-/** Share of its price that a cargo brings when it goes with a boat. */
+/** Fraction of its price paid for cargo that is sold together with a boat. */
 const SOLD_ALONG = 0.6;
-/** Ships lie out in the roads, where they have room: so many metres off the quay, or as many around that as need be. */
+/**
+ * Ships bought at a bank are moored off the quay: metres from the quay, radius of the search for a free berth
+ * around that point, and its step.
+ */
 const [OFF_QUAY, ROADS, ROADS_STEP] = [120, 260, 7];
 
-/** Everything that a harbour does for boats, and for whoever wants one. */
+/** Everything that a harbour offers for boats: care for those that are here, and new ones. */
 export function yardDeals(world: WorldRuntime, fleet: Fleet): readonly Deal[] {
   const here = fleet.boats.filter((boat) => !boat.expected && fleet.distanceTo(boat) < ROADS);
   return [
@@ -54,7 +60,7 @@ function offersOf(world: Uses<'clock' | 'player'>, fleet: Fleet, hull: Hull): re
     if (fleet.refusal) return fleet.refusal;
     if (!pay(world.player, price)) return t('trade.refuse.tooPoor');
     const { hold } = fleet.add(hull, berth, due);
-    // Guns come with their first shot.
+    // Armed boats come with round shot.
     if (hull.guns > 0) stow(hold, 'Round shot', hull.guns * FIRST_SHOT);
     return t('sea.bought', { boat });
   };
@@ -78,7 +84,7 @@ function offersOf(world: Uses<'clock' | 'player'>, fleet: Fleet, hull: Hull): re
   return offers;
 }
 
-/** What one has done for a boat that lies here: sailors, wages, carpenters, a round of grog, and a buyer. */
+/** Services for a boat that is here: sailors, wages, repairs, grog, and her sale. */
 function careFor(world: Uses<'clock' | 'player'>, fleet: Fleet, boat: Boat): readonly Deal[] {
   const { hull, condition, crew } = boat;
   const name = hullName(hull);
@@ -147,32 +153,32 @@ function careFor(world: Uses<'clock' | 'player'>, fleet: Fleet, boat: Boat): rea
   return deals;
 }
 
-/** Gold that her sailors wait for. */
+/** Gold owed to her crew. */
 export const wagesOwed = ({ crew, paid }: Boat, now: number): number =>
   paid === 0 ? 0 : wagesFor(crew, Math.floor((now - paid) / MINUTES_PER_DAY));
 
-/** The crew has its pay; answers what they say. */
+/** Marks the crew as paid, for a price that the caller takes. Returns the crew's reply. */
 export function settleWages(boat: Boat, now: number): string {
   boat.paid = now;
   boat.condition.morale = Math.min(100, boat.condition.morale + PAID_CHEER);
   return t('sea.wages.done');
 }
 
-/** A round for everybody; answers how they feel after it. */
+/** Raises morale. Returns a text about the crew's mood. */
 export function drinkGrog(condition: Condition): string {
   condition.morale = Math.min(100, condition.morale + GROG_CHEER);
   return t('naval.yard.grogDrunk', { spirits: spiritsOf(condition) });
 }
 
-/** Whether somebody else's goods lie in her hold, for which the player has to answer. */
+/** Whether her hold has cargo that belongs to somebody else. */
 const isEntrusted = ({ ownPieces }: Fleet, boat: Boat): boolean =>
   GOODS.some(({ name }) => Math.floor(piecesIn(boat.hold, name)) > ownPieces(boat, name));
 
-/** Nobody sells a boat with such goods aboard. */
+/** Disables the sale of a boat with such cargo aboard. */
 export const whileEntrusted = (fleet: Fleet, boat: Boat): Pick<Deal, 'disabled' | 'note'> =>
   isEntrusted(fleet, boat) ? { disabled: true, note: t('sea.sell.entrusted') } : {};
 
-/** Gold that the player's cargo brings when she goes to somebody else; the balls come with her guns. */
+/** Gold for the player's cargo when a boat is sold. Shot is not paid for: it comes with the guns. */
 export function cargoWorth(fleet: Fleet, boat: Boat): number {
   const cargo = GOODS.filter(({ kind }) => kind !== 'shot');
   const worth = cargo.reduce((sum, { name, price }) => sum + price * fleet.ownPieces(boat, name), 0);
@@ -180,8 +186,8 @@ export function cargoWorth(fleet: Fleet, boat: Boat): number {
 }
 
 /**
- * Owners come for what was lent, as soon as nobody is aboard. What lies in her chest is the player's, and what they have
- * in her hold is sold for them. With a cargo to deliver they keep her from day to day: its term ends that.
+ * Takes back hired boats whose time is over and that the player is not aboard. The player's cargo is sold for
+ * them. A boat with a cargo to deliver is lent day by day until the contract ends.
  */
 export function returnHired(world: Uses<'clock' | 'player'>, fleet: Fleet): void {
   const isOver = (boat: Boat) => boat.due !== null && world.clock.ownMinutes > boat.due;
@@ -199,10 +205,10 @@ export function returnHired(world: Uses<'clock' | 'player'>, fleet: Fleet): void
   }
 }
 
-/** Visits to harbours without room: one looks again at the next. */
+/** Harbours without a free berth, by the streamer's current pixel object: the next visit tries again. */
 const fullHarbours = new WeakSet<MapPixel>();
 
-/** A ship that a bank has sent to a harbour is moored there as soon as the player comes. */
+/** Moors ships that a bank sent to this harbour. */
 export function moorExpected(world: Uses<'controller' | 'data' | 'streamer'>, fleet: Fleet): void {
   const { current, here } = world.streamer;
   if (world.controller.mode !== 'exterior' || !here?.town?.isWhole || fullHarbours.has(current)) return;

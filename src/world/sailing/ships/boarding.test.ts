@@ -19,7 +19,7 @@ const pirate = SEA_SHIPS.find(({ name }) => name === 'Merry Noose')!;
 const ship = meetShip({ ...launch(2, hull, { x: 8, z: 0, yaw: 0 }), crew: 12 }, pirate, '', '');
 const DECK: readonly Vec3[] = Array.from({ length: 20 }, (_, place) => [(place % 4) - 2, 0, place / 2 - 5]);
 
-/** The decks as they lie there, with everybody who is on them. */
+/** A boarding fight with test decks. */
 function decks() {
   const { stage } = testFight();
   const played = new Emitter<[number]>();
@@ -54,7 +54,7 @@ function decks() {
   return { stage, fights, boarding, look };
 }
 
-it('a boarding comes back out of a save as it was: the wounded, the fallen, and whoever has given up', async () => {
+it('a boarding fight is restored from a save with its wounded, dead and surrendered', async () => {
   const before = decks();
   before.boarding.begin('defend', ship, own);
   await before.look();
@@ -73,7 +73,7 @@ it('a boarding comes back out of a save as it was: the wounded, the fallen, and 
   expect(after.boarding.awaited).toBe(true);
   after.fights.peopled = loadFoes(after.stage, saved[1], () => [0, 0, 0]);
   await after.look();
-  // Saved again before they are back, it still tells of the same people.
+  // If it is saved again before the fighters are restored, nothing is lost.
   expect(after.boarding.section.write()).toEqual(saved[0]);
   await after.look();
   expect(after.boarding.boardingFightStatus()).toEqual(status);

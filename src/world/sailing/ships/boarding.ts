@@ -1,6 +1,6 @@
 /**
- * A fight on a deck, one at a time: the player's people go over to another ship, or pirates come aboard. Whoever fights
- * stands where the deck has room, and gives up when enough of their own are down.
+ * A boarding fight, one at a time: the player's crew boards another ship, or pirates board the player's. The
+ * crew that loses enough fighters surrenders.
  */
 
 import * as v from 'valibot';
@@ -25,26 +25,26 @@ import type { Fleet } from '../fleet';
 import type { SeaShip } from './seaShip';
 import type { ShipWorld } from './shipWorld';
 
-/** `board`: on her deck. `defend`: on the player's own. */
+/** `board`: on the other ship's deck. `defend`: on the player's. */
 const FIGHT_KINDS = ['board', 'defend'] as const;
 export type FightKind = (typeof FIGHT_KINDS)[number];
 
-/** Sailors for each of those who fight, and how many fight at most on either side. */
+/** Sailors of a crew per fighter, and the most fighters on each side. */
 const SAILORS_A_FIGHTER = 3;
 const [MOST_FOES, MOST_FRIENDS] = [7, 5];
-/** Level from which hard people take an interest in somebody, and have a captain who is one. */
+/** Player level from which crews include the stronger careers and have a captain. */
 const FEARED = 4;
-/** Who sails under each flag; the weaker ones first. */
+/** Careers by flag, the weaker ones first. */
 const CREWS = {
   pirate: [FOE.Thief, FOE.Rogue, FOE.Barbarian, FOE.Warrior],
   merchant: [FOE.Acrobat, FOE.Rogue],
   navy: [FOE.Archer, FOE.Warrior, FOE.Knight],
 } as const;
 const FRIEND = FOE.Warrior;
-/** Metres from the deck at which the player has given up the fight. */
+/** Metres beyond the end of the deck at which the player counts as having fled. */
 const GONE = 26;
 
-/** The scene saves those who fight, by their keys; here is what they fight for. The boats are known by their uids. */
+/** The scene saves the fighters; this refers to them by key and to the boats by uid. */
 const SAVED_FIGHT = v.object({
   kind: v.picklist(FIGHT_KINDS),
   ship: v.number(),
@@ -63,16 +63,19 @@ interface Fight {
   readonly foes: Foe[];
   readonly friends: Foe[];
   captain: Foe | null;
-  /** Everybody is in their place. */
+  /** True once all fighters are in place. */
   begun: boolean;
-  /** As a save tells of it, until everybody has come back out of that. */
+  /**
+   * The save that this fight was restored from. It is written again if the game is saved before all fighters
+   * are back.
+   */
   readonly saved: SavedFight | null;
 }
 
 export interface BoardingStatus {
   readonly kind: FightKind;
   readonly name: string;
-  /** Who cannot fight any more, of how many, and from how many on the others give up. */
+  /** Fighters down or surrendered, fighters in all, and the number down at which the others surrender. */
   readonly down: number;
   readonly total: number;
   readonly yieldAt: number;
@@ -93,12 +96,12 @@ const deckOf = ({ kind, ship, own }: Pick<Fight, 'kind' | 'ship' | 'own'>): Boat
   kind === 'board' ? ship.boat : own;
 
 export class Boarding {
-  /** The ship has yielded, or the pirates are beaten off. */
+  /** Called when the other ship has surrendered or the pirates are beaten off. */
   won: (ship: SeaShip, own: Boat, kind: FightKind) => void = () => {};
   #fight: Fight | null = null;
-  /** A fight out of a save, until her deck is there again. */
+  /** A fight from a save, until both ships are in the scene. */
   #awaited: SavedFight | null = null;
-  /** The scene that was searched for stragglers. */
+  /** The scene that was already searched for fighters without a fight. */
   #seen: FightStage | null = null;
   readonly #undo: (() => void)[];
 
@@ -115,7 +118,7 @@ export class Boarding {
     return this.#fight !== null || this.#awaited !== null;
   }
 
-  /** How the fight stands, for whoever watches it; null when there is none. */
+  /** The state of the current fight; null if there is none or it has not begun. */
   boardingFightStatus(): BoardingStatus | null {
     const fight = this.#fight;
     if (!fight?.begun) return null;
@@ -124,7 +127,7 @@ export class Boarding {
     return { kind, name: ship.record.name, down, total: foes.length, yieldAt };
   }
 
-  /** Hooks hold both ships; the player stands on the deck that is fought for. */
+  /** Stops both ships, puts the player on the deck that is fought for, and adds the fighters. */
   begin(kind: FightKind, ship: SeaShip, own: Boat): void {
     if (this.on) return;
     const fight = fightOf(kind, ship, own);
@@ -139,7 +142,7 @@ export class Boarding {
     const isFeared = level >= FEARED;
     const crew = CREWS[ship.record.faction].slice(0, isFeared ? undefined : 2);
     const many = Math.ceil(ship.boat.crew / SAILORS_A_FIGHTER) + 1;
-    // Nobody sends seven against a beginner.
+    // Fewer fighters against players of a low level.
     const count = Math.max(1, Math.min(MOST_FOES, level + 1, many, Math.floor(others.length * 0.6)));
     const foes = Array.from({ length: count }, (_, number) => {
       const entity = createFoe(pick(random, crew), level, random);
@@ -148,7 +151,7 @@ export class Boarding {
     const friends = Math.min(MOST_FRIENDS, Math.floor(own.crew / SAILORS_A_FIGHTER), others.length - count);
     void this.#muster(
       fight,
-      // The foes stand farthest from whoever comes aboard, the friends beside them.
+      // Foes stand farthest from the player, friends nearest.
       foes.map((entity, number) => ({ entity, at: others[others.length - 1 - number]! })),
       Array.from({ length: friends }, (_, number) => ({
         entity: createFoe(FRIEND, level, random),
@@ -157,7 +160,7 @@ export class Boarding {
     );
   }
 
-  /** Where people can stand on her, from the player's side on. */
+  /** Standing places on a deck, nearest to the player first. */
   #placesOn(deck: Boat): readonly Vec3[] {
     const { pos } = this.world.body;
     const here = this.fleet.pointOn(deck, pos);
@@ -208,7 +211,7 @@ export class Boarding {
     return stage.add(entity, { feet, yaw, owner: 'boarding', ...(archive === undefined ? {} : { archive }) });
   }
 
-  // --- How it goes
+  // --- The fight
 
   #look(): void {
     if (this.#awaited) this.#resume(this.#awaited);
@@ -231,7 +234,10 @@ export class Boarding {
     this.won(ship, own, kind);
   }
 
-  /** Whoever was left fighting on a deck is not found hanging over the water later on. */
+  /**
+   * Removes fighters of an earlier boarding that were restored without their fight; they would hang over the
+   * water.
+   */
   #sendOff(): void {
     const { stage } = this.fights;
     if (stage === this.#seen) return;
@@ -242,7 +248,7 @@ export class Boarding {
     });
   }
 
-  /** Who still stands goes below, or over the rail; the dead stay where they fell. */
+  /** Ends the fight: removes the living fighters. The dead stay. */
   #end(): void {
     const fight = this.#fight;
     this.#fight = null;
@@ -255,7 +261,7 @@ export class Boarding {
     for (const deck of [fight.own, fight.ship.boat]) this.fleet.level.delete(deck);
   }
 
-  /** Another crew has taken the ship that is fought for. */
+  /** Another crew has taken the ship. */
   shipTakenByOthers(ship: SeaShip): void {
     if (this.#fight?.ship !== ship) return;
     this.#end();
@@ -283,7 +289,7 @@ export class Boarding {
       this.#end();
       this.#awaited = saved;
       if (!saved) return;
-      // Hooks hold them as they lay: else the sea would lift them away from the feet of those who come back.
+      // Waves must not move the decks before the fighters are restored.
       for (const uid of [saved.own, saved.ship]) {
         const deck = this.fleet.byUid(uid);
         if (deck) this.fleet.level.add(deck);
@@ -291,7 +297,7 @@ export class Boarding {
     },
   });
 
-  /** A fight out of a save waits for its decks. */
+  /** Whether a fight from a save still waits for its ships. */
   get awaited(): boolean {
     return this.#awaited !== null;
   }
@@ -301,7 +307,7 @@ export class Boarding {
     const own = fleet.byUid(saved.own);
     const boat = fleet.byUid(saved.ship);
     const ship = boat && ships.shipOf(boat);
-    // Nobody waits for a deck that never comes.
+    // Gives up if a ship no longer exists or cannot be shown.
     if (!own || !ship || fleet.isMissing(own) || fleet.isMissing(ship.boat)) {
       this.#awaited = null;
       return;
@@ -314,7 +320,7 @@ export class Boarding {
     const { kind } = saved;
     const fight = fightOf(kind, ship, own, saved);
     this.#fight = fight;
-    // They come back to the decks that now lie there.
+    // Fighters are restored relative to the decks, which must be solid by then.
     void fights.peopled.then(() => {
       if (stage.life.over || this.#fight !== fight) return;
       const found = (keys: readonly string[]): Foe[] => stage.foes.filter(({ key }) => keys.includes(key));
@@ -323,7 +329,7 @@ export class Boarding {
       fight.captain = fight.foes.find(({ key }) => key === saved.captain) ?? null;
       if (fight.foes.length > 0) this.#join(stage, fight);
       else {
-        // It was saved before anybody stood there.
+        // The game was saved before the fighters were placed.
         this.#fight = null;
         this.begin(kind, ship, own);
       }
@@ -339,7 +345,7 @@ export class Boarding {
 const isDown = ({ dead, yielded }: Foe): boolean => dead || yielded;
 const downAmong = ({ foes }: Fight): number => foes.filter(isDown).length;
 
-/** How many must be down before the others give up; without their captain fewer of them hold out. */
+/** Number of fighters down at which the others surrender. Lower if the captain is down. */
 function yieldsAt({ foes, captain }: Fight): number {
   const isLed = captain !== null && !isDown(captain);
   return Math.ceil(foes.length * crewYieldShare * (isLed ? 1 : 0.75));

@@ -1,6 +1,6 @@
 /**
- * The player's own guns. At the helm one looks over a side and holds the key that strikes: the look says where to and,
- * raised or lowered, how far; letting go fires. Foam on the water shows where the balls will fall.
+ * The player's guns. At the helm, the player looks over a side, holds the attack key to aim and releases it
+ * to fire. The view's pitch sets the range; foam on the water marks where the shot will land.
  */
 
 import { sideOfTurn, yawBetween } from '../../../core/maths/scalar';
@@ -26,13 +26,13 @@ import type { SeaShip } from './seaShip';
 import type { ShipWorld } from './shipWorld';
 
 export const SHOT = { round: 'Round shot', chain: 'Chain shot' } as const satisfies Record<Shot, string>;
-/** How well the player's crew aims. */
+/** Accuracy of the player's crew. */
 const PRACTICE = 0.6;
-/** Metres that the view rises over the rail, and how quickly. */
+/** Metres by which the camera rises while aiming, and the rate per second at which it does. */
 const [RISES, EASES] = [2.4, 4];
-/** Foam across the line of fire. */
+/** Foam that marks the aim, drawn as a short wake. */
 const MARK = { half: 1.6, speed: 5, ahead: 13 } as const;
-/** Metres within which a foe is named. */
+/** Greatest distance in metres at which an enemy ship is shown on the panel. */
 const NAMED = 520;
 
 export class GunDeck {
@@ -146,7 +146,7 @@ export class GunDeck {
     });
   }
 
-  /** How the fight on a deck stands. */
+  /** Text about the current boarding fight, or an empty string. */
   #fight(): string {
     const fight = this.boarding.boardingFightStatus();
     if (!fight) return '';
@@ -154,14 +154,14 @@ export class GunDeck {
     return t(kind === 'board' ? 'sea.fight.status' : 'sea.fight.defend', { name, down, all: total, yieldAt });
   }
 
-  /** For whoever sails by figures. */
+  /** Debug values for the panel. */
   #values({ motion }: Boat): string {
     const figure = (value: number) => value.toFixed(1);
     const wind = figure(this.fleet.wind.speed);
     return t('sea.panel.values', { speed: figure(motion.speed), goal: figure(motion.goal), wind });
   }
 
-  /** The nearest ship that fights the player, or has just given up. */
+  /** The nearest ship that is hostile, was provoked, or has surrendered. */
   #foe(): SeaShip | null {
     let nearest = NAMED;
     let found: SeaShip | null = null;
@@ -177,7 +177,7 @@ export class GunDeck {
     return found;
   }
 
-  /** What comes next, for whoever has never fought at sea. */
+  /** A hint for the next step of the fight. */
   #advice(isArmed: boolean, { boat, mood, chases }: SeaShip): string {
     if (mood === 'struck') return t('sea.advice.alongside', { key: keyOf('activate') });
     if (!isArmed) return t('sea.advice.run');

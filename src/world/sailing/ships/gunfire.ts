@@ -1,4 +1,4 @@
-/** Balls in the air between ships: they leave with smoke, and go into a hull or into the water. */
+/** Cannon balls between ships. */
 
 import { SOUND } from '../../../core/codes/sounds';
 import { MISSILES_ARCHIVE } from '../../../core/codes/textures';
@@ -14,27 +14,27 @@ import type { Uses } from '../../uses';
 import type { Boat } from '../boat';
 import type { Fleet } from '../fleet';
 
-/** Record of the missiles archive after the arrow. */
+/** Record in the missiles archive. */
 const BALL_RECORD = 6;
 const BALL_SIZE = 0.3;
-/** Gun ports lie so far over the water, for each metre of the deck. */
+/** Greatest height of the gun ports above the water, in metres. */
 const PORT_HEIGHT = 1.1;
-/** Metres from which guns are heard. */
+/** Metres up to which guns are audible. */
 const HEARD = 500;
-/** A hull is hit up to here over the water, and sails up to their yards. */
+/** Height in metres above the water up to which round shot hits the hull, and chain shot the rigging. */
 const [HULL_TOP, RIG_TOP] = [4, 14];
-/** Steps in which a ball crosses a hull that it meets on its way: metres. */
+/** Metres between two collision checks of a ball. */
 const STEP = 3;
 
 interface Flying {
   readonly by: Boat;
   readonly shot: Shot;
   readonly ball: Ball;
-  /** World metres of the gun. */
+  /** Position of the gun in world metres. */
   readonly x: number;
   readonly z: number;
   readonly height: number;
-  /** Seconds since it left; below 0 it is still in the gun. */
+  /** Seconds since it was fired; negative until its delay is over. */
   age: number;
   flown: number;
   batch: BillboardBatch | null;
@@ -48,12 +48,12 @@ export interface Hit {
 
 export class Gunfire {
   readonly hit = new Emitter<[hit: Hit]>();
-  /** Whether a ball has met something that lives in the water. */
+  /** Whether a ball hits a sea creature at this point. Set by SeaSerpents. */
   meetsBeast: (at: Vec3) => boolean = () => false;
-  /** Broadsides since the sea was entered. */
+  /** Number of broadsides fired so far. */
   fired = 0;
   readonly #flying: Flying[] = [];
-  /** Seconds until the guns of each side are loaded again. */
+  /** Seconds until the guns of each side are loaded. */
   readonly #loading = new WeakMap<Boat, Record<Side, number>>();
   readonly #point: MutableVec3 = [0, 0, 0];
 
@@ -64,12 +64,12 @@ export class Gunfire {
     void world.controller.scene.stage.art.showArchives([MISSILES_ARCHIVE]);
   }
 
-  /** Share of the loading that is done; 1 is ready. */
+  /** Progress of loading from 0 to 1. */
   loaded(boat: Boat, side: Side): number {
     return 1 - Math.max(0, this.#loading.get(boat)?.[side] ?? 0) / RELOAD;
   }
 
-  /** Fires all guns of a side; the caller has seen to powder and shot. */
+  /** Fires all guns of a side. The caller takes the shot from the hold. */
   fire(
     by: Boat,
     side: Side,
@@ -126,7 +126,7 @@ export class Gunfire {
     flying.batch = this.world.renderer.createBillboardBatch(MISSILES_ARCHIVE, BALL_RECORD, BALL_SIZE, [at]);
   }
 
-  /** Scene position of a ball so many metres on its way. */
+  /** Scene position of a ball after `flown` metres. Returns a shared array. */
   #at({ x, z, height, ball }: Flying, flown: number): MutableVec3 {
     const share = flown / ball.range;
     const y = height * (1 - share) + rise(ball.range, share);
@@ -138,7 +138,7 @@ export class Gunfire {
     );
   }
 
-  /** True when it has come to its end. */
+  /** Moves a ball. Returns true if it has hit something or landed. */
   #fly(flying: Flying): boolean {
     const { ball, by, shot } = flying;
     const goal = Math.min(ball.range, (flying.age / ball.flight) * ball.range);
@@ -169,7 +169,7 @@ export class Gunfire {
     return true;
   }
 
-  /** The ship through which a ball goes; chain shot flies for the rigging. */
+  /** The ship that a ball hits. Chain shot also hits the rigging. */
   #struck({ by, shot, flown, ball, x, z }: Flying, height: number): Boat | null {
     const [bx, bz] = [x + Math.sin(ball.yaw) * flown, z + Math.cos(ball.yaw) * flown];
     for (const boat of this.fleet.inSight()) {

@@ -1,4 +1,6 @@
-/** What becomes of a ship that has given up: her cargo, the ship herself, or her freedom. */
+/**
+ * The player's choices after a ship has surrendered: take her cargo, take the ship, sink her or let her go.
+ */
 
 import { MAP_PIXEL_METRES, mapPixelOrigin, metresFromUnits } from '../../../core/units';
 import { GOODS, piecesIn, stow, weightOf } from '../../../life/sea/goods';
@@ -15,11 +17,11 @@ import type { Boarding, FightKind } from './boarding';
 import type { SeaShip } from './seaShip';
 import type { ShipWorld } from './shipWorld';
 
-/** Sailors who bring a prize home, for each of those whom she needs; and two at least. */
+/** Crew that sails a prize home, as a fraction of the crew that she needs; at least 2. */
 const PRIZE_CREW = 0.25;
-/** Metres between two hulls over which one goes aboard. */
+/** Greatest gap in metres between two hulls at which people can cross. */
 const ALONGSIDE = 16;
-/** Gold that beaten pirates leave, for each of the player's levels. */
+/** Gold left by beaten pirates, per level of the player: at least `least`, plus up to `more`. */
 const PLUNDER = { least: 25, more: 30 } as const;
 
 export class Prizes {
@@ -29,7 +31,7 @@ export class Prizes {
     private readonly ships: ShipWorld,
     private readonly boarding: Boarding,
     private readonly desk: PrivateerDesk,
-    /** Whoever went over to a ship comes back aboard one's own boat, with all that lay there. */
+    /** Brings the player and all loot from the other ship back to their own boat. */
     private readonly comeBack: (from: Boat, own: Boat) => void,
   ) {
     ships.used = (ship) => this.#use(ship);
@@ -41,7 +43,7 @@ export class Prizes {
     const { record, mood, boat } = ship;
     if (boarding.on) return;
     const gap = ({ x, z, hull }: Boat) => Math.hypot(x - boat.x, z - boat.z) - hull.beam - boat.hull.beam;
-    // From her own deck one speaks for the boat that lies beside her.
+    // On the other ship's deck, the player's boat beside her is meant.
     const own = fleet.playersBoat() ?? (fleet.underfoot() && fleet.boats.find((one) => gap(one) < ALONGSIDE));
     if (!own || gap(own) > ALONGSIDE)
       hudText(t('sea.ship.hail', { name: record.name, captain: record.captain }));
@@ -73,7 +75,7 @@ export class Prizes {
     hudText(t('sea.fight.plunder', { gold }));
   }
 
-  /** The player says what is to be done with her. */
+  /** Asks the player what to do with a ship that has surrendered. */
   #judge(ship: SeaShip, own: Boat): void {
     if (!this.world.mayLeave()) return;
     const needed = Math.max(2, Math.ceil(ship.boat.hull.needs * PRIZE_CREW));
@@ -95,7 +97,7 @@ export class Prizes {
   #takeCargo(ship: SeaShip, own: Boat): void {
     const { hold } = ship.boat;
     let loaded = 0;
-    // The dearest first: a small boat has little room.
+    // Most valuable by weight first: a small boat has little room.
     for (const good of [...GOODS].sort((a, b) => b.price / b.weight - a.price / a.weight)) {
       const room = Math.floor((own.hull.capacity - weightOf(own.hold)) / good.weight);
       const pieces = Math.min(Math.floor(piecesIn(hold, good.name)), room);
@@ -109,7 +111,7 @@ export class Prizes {
     this.#judge(ship, own);
   }
 
-  /** Her prize crew takes her to the nearest port. */
+  /** A prize crew sails her to the nearest port, where she becomes the player's. */
   #takeShip(ship: SeaShip, own: Boat, needed: number): void {
     const { boat, record, flag } = ship;
     const { x, y } = this.fleet.pixelOf(boat);

@@ -1,4 +1,4 @@
-/** A ship that one meets: her boat, who sails her, and what she has been through with the player. */
+/** A ship of others: her boat, her crew, and her dealings with the player. */
 
 import * as v from 'valibot';
 import type { Written } from '../../../core/saveSection';
@@ -8,29 +8,29 @@ import { SEA_SHIPS, type ShipRecord } from '../../../life/sea/ships';
 import type { Boat } from '../boat';
 import { boatOf, SAVED_BOAT, writeBoat } from '../savedBoat';
 
-/** `struck`: she has given up, and waits for what the player makes of her. `done`: she wants no more of anybody. */
+/** `struck`: surrendered, waiting for the player's decision. `done`: ignores everybody from now on. */
 const MOODS = ['free', 'struck', 'done'] as const;
 
 export interface SeaShip {
   readonly boat: Boat;
   readonly record: ShipRecord;
-  /** The crown under whose flag she sails; a pirate has none. */
+  /** The crown under whose flag she sails; empty for pirates. */
   readonly flag: string;
-  /** The port for which she is bound, for whoever asks. */
+  /** Name of the port that she sails to, told when she is identified. */
   readonly bound: string;
   heading: number;
   sinceLook: number;
   madeOut: boolean;
-  /** The minute at which the player harmed her. */
+  /** Game minute at which the player last harmed her. */
   provokedAt: number | null;
   mood: (typeof MOODS)[number];
-  /** Whoever hit her last. */
+  /** The boat that hit her last. */
   lastHitBy: Boat | null;
-  /** She has heard what the player carries, and wants it. */
+  /** She came for the cargo of the player's contract. */
   waylays: boolean;
-  /** She is after the player now. */
+  /** She is chasing the player. */
   chases: boolean;
-  /** The nearest that she has come to them, and the seconds since she last came nearer. */
+  /** Smallest distance to the player in this chase, and seconds since it last shrank. */
   nearest: number;
   sinceNearer: number;
 }

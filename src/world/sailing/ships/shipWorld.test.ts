@@ -10,7 +10,7 @@ import type { PrivateerDesk } from '../harbour/privateerDesk';
 import type { Helm } from '../helm';
 import { ShipWorld } from './shipWorld';
 
-/** A boat on the open sea with a cargo that somebody wants. */
+/** The player's boat at sea, with a contract's cargo that pirates want. */
 function atSea() {
   const own = launch(1, HULLS.find(({ name }) => name === 'Large Boat')!, { x: 0, z: 0, yaw: 0 });
   own.crew = 6;
@@ -69,7 +69,7 @@ function atSea() {
   return { own, ships, port, contract, told, pass };
 }
 
-it('whoever carries a cargo is met by a robber, who comes aboard if nothing is done', () => {
+it('a boat with a cargo meets a pirate, who boards her if the player does nothing', () => {
   const { ships, contract, told, pass } = atSea();
   const boards = vi.fn();
   ships.boards = boards;
@@ -106,13 +106,13 @@ it.each<readonly [string, (sea: Sea) => void]>([
       for (let second = 0; second < 90; second++) {
         own.z = ships.ships[0]!.boat.z - 320;
         own.x = ships.ships[0]!.boat.x;
-        // Nobody else comes by, whom she would rather chase.
+        // Other ships could take over the chase.
         ships.ships.splice(1);
         pass(1);
       }
     },
   ],
-])('%s, one has got away from her for good', (_, flee) => {
+])('a pirate gives up the chase for good: %s', (_, flee) => {
   const sea = atSea();
   const { own, ships, port, told, pass } = sea;
   pass(5);

@@ -1,7 +1,7 @@
 /**
- * The ships of others. They come into sight where there is sea around the player, go about their business, fight whom
- * they hunt, and strike their colours or go down: by the same rules as the player's own. `Gunfire` has the balls,
- * `Wrecks` what is left, and `Boarding` whatever happens on a deck.
+ * Ships of others. They appear around the player at sea, follow their course, fight their enemies, and
+ * surrender or sink by the same rules as the player's boats. `Gunfire` handles shots, `Wrecks` sinking ships,
+ * `Boarding` fights on deck.
  */
 
 import { boundedOf } from '../../../core/loose';
@@ -45,43 +45,51 @@ import { Gunfire, type Hit } from './gunfire';
 import { meetShip, SAVED_SHIP, type SeaShip, shipOf, writeShip } from './seaShip';
 import { Wrecks } from './wrecks';
 
-/** So many at once, and the seconds between two tries for one more. */
+/** Most ships at once, by setting, and seconds until the first and between later attempts to add one. */
 const MOST = { few: 2, some: 4, many: 7 } as const;
 const [FIRST_TRY, TRIES_EVERY] = [4, 25];
-/** Metres from the player at which they come into sight, and at which they are forgotten. */
+/** Distances from the player in metres at which ships appear, at least, and are removed. */
 const [COMES_AT, GONE_AT] = [420, 880];
 const SPREAD = 260;
-/** Metres from the player at which somebody joins them who was promised an escort. */
+/** Metres from the player at which a ship with a promised escort appears. */
 const JOINS_AT = 130;
-/** Metres from the player at which somebody heaves in sight who has waited for them, and how far from her bow. */
+/**
+ * A pirate after the player's cargo appears at this distance in metres, and at this angle in radians from the
+ * bow.
+ */
 const [WAITS_AT, ABOUT_AHEAD] = [330, 0.7];
-/** Metres at which one makes out who she is. */
+/** Metres at which the player can identify a ship. */
 const MADE_OUT = 190;
-/** Nobody runs down a boat, or a quay: so far off they heave to. */
+/** Metres from the player at which peaceful ships stop. */
 const KEEPS_OFF = 48;
 const GIVES_WAY = 6;
 const CRUISES = 4.2;
-/** Metres a second of whoever hunts, and the share of it that a slow hull makes, and a fast one has more. */
+/**
+ * Greatest speed of a ship in a fight, in m/s, and the part of it that every hull makes and the part that
+ * depends on its sailing.
+ */
 const CHASES = 7.5;
 const QUICKNESS = [0.55, 0.5] as const;
-/** Seconds for which somebody follows who does not come nearer, and metres by which nearer is nearer. */
+/**
+ * Seconds after which a ship gives up a chase without getting nearer, and the metres that count as nearer.
+ */
 const [FOLLOWS_FOR, NEARER] = [75, 4];
-/** Metres ahead that a lookout watches, and how far she then turns. */
+/** Metres ahead at which ships check for obstacles, and the turn in radians that they then try. */
 const LOOKS_AHEAD = 70;
 const TURNS_AWAY = 0.7;
 const LOOKS_EVERY = 0.7;
-/** Metres between two hulls that hooks can cross. */
+/** Greatest gap in metres between two hulls at which pirates board. */
 const HOOKS = 13;
-/** Metres within which an enemy is fought. */
+/** Metres within which ships attack an enemy. */
 const FIGHTS_WITHIN = 520;
-/** Guns are fired from here on, and how well each kind of crew aims. */
+/** Greatest firing distance in metres, and the accuracy of each kind of crew. */
 const FIRES_WITHIN = RANGE.most * 0.75;
 const PRACTICE = { merchant: 0.2, pirate: 0.45, navy: 0.7 } as const;
-/** A pirate lets nobody go who is so much weaker; an honest ship meets those of her size. */
+/** Pirates are at most this many times as strong as the player's hull. */
 const FAIR = 2.6;
-/** How often a ship that comes into sight may be a pirate. */
+/** Chance that a new ship may be a pirate. */
 const PIRATES = 0.4;
-/** Ships of another crown among those on a coast. */
+/** Chance that a ship sails under the flag of a random crown instead of the coast's. */
 const FOREIGN = 0.35;
 const FIRST_UID = 1_000_000;
 
@@ -97,13 +105,13 @@ export class ShipWorld {
   readonly ships: SeaShip[] = [];
   readonly guns: Gunfire;
   readonly wrecks: Wrecks;
-  /** A pirate's hooks lie in the rail of the player's boat. */
+  /** Called when a pirate ship comes alongside the player's boat. */
   boards: (ship: SeaShip) => void = () => {};
-  /** The player puts a hand on a ship. */
+  /** Called when the player uses a ship. */
   used: (ship: SeaShip) => void = () => {};
-  /** She gave up to somebody else than the player. */
+  /** Called when a ship surrenders to somebody else than the player. */
   taken: (ship: SeaShip) => void = () => {};
-  /** The player's own boat goes down. */
+  /** Called when the player's boat sinks. */
   lost: (boat: Boat) => void = () => {};
   #untilTry = FIRST_TRY;
   readonly #undo: (() => void)[];
@@ -139,7 +147,7 @@ export class ShipWorld {
     return this.ships.find((ship) => ship.boat === boat) ?? null;
   }
 
-  /** How a ship stands, whoever owns her. */
+  /** Status of any ship, the player's or another's. */
   shipStatus(boat: Boat): ShipStatus {
     const { hull, condition, crew, hold } = boat;
     const { strength, guns } = hull;
@@ -184,7 +192,7 @@ export class ShipWorld {
     this.release(ship);
   }
 
-  /** She is the player's now, goes down, or is out of sight: nobody sails her any more. */
+  /** Stops sailing a ship, because she sinks, is out of sight, or is now the player's. */
   release(ship: SeaShip): void {
     const at = this.ships.indexOf(ship);
     if (at >= 0) this.ships.splice(at, 1);
@@ -196,7 +204,7 @@ export class ShipWorld {
     const missing = (names: readonly string[]) =>
       SEA_SHIPS.find(({ name }) => names.includes(name) && !known.has(name));
     const own = fleet.playersBoat();
-    // Whoever was promised an escort keeps near; whoever is hunted does not hide for long.
+    // Escorted ships appear near the player. Hunted ships are soon found.
     const friend = own && missing(desk.escorted);
     if (friend) {
       this.spawnShip(friend, { range: JOINS_AT + friend.hull.length });
@@ -207,20 +215,20 @@ export class ShipWorld {
     const prey = own && this.#fights && Math.random() < 0.6 && missing(desk.hunted);
     const bearing = Math.random() * Math.PI * 2;
     const range = COMES_AT + Math.random() * SPREAD;
-    // She passes by, and does not come straight at one.
+    // Her course leads past the player, not straight at them.
     const yaw = bearing + Math.PI + (Math.random() < 0.5 ? 0.7 : -0.7);
     const record = prey || this.#anyShip(known, own?.hull ?? null);
     if (record) this.spawnShip(record, { range, bearing, yaw });
   }
 
-  /** No voyage pays for nothing: somebody has heard of what lies in her hold. */
+  /** Once per contract, a pirate comes for its cargo. Returns true if she has appeared. */
   #isWaylaid(own: Boat, known: ReadonlySet<string>): boolean {
     const contract = this.desk.waylaid(own);
     const robber =
       contract && robberFor(own.hull, ({ name }) => !known.has(name) && !this.desk.hunted.includes(name));
     if (!robber) return false;
     const side = Math.random() < 0.5 ? 1 : -1;
-    // Where land lies on one bow, she comes from the other, or from astern.
+    // If there is no water ahead on one side, she comes from the other, or from astern.
     for (const turn of [ABOUT_AHEAD, -ABOUT_AHEAD, 2, -2]) {
       const bearing = own.motion.yaw + turn * side;
       const ship = this.spawnShip(robber, { range: WAITS_AT, bearing });
@@ -235,7 +243,7 @@ export class ShipWorld {
 
   #anyShip(known: ReadonlySet<string>, own: Hull | null): ShipRecord | undefined {
     const strength = own?.strength ?? 0;
-    // One pirate at a time, and not on every voyage.
+    // At most one pirate at a time, and only with PIRATE_CHANCE.
     const isWatched = this.ships.some(({ record }) => record.faction === 'pirate');
     const hasPirates = this.#fights && !isWatched && Math.random() < PIRATES;
     const ships = SEA_SHIPS.filter(
@@ -247,7 +255,7 @@ export class ShipWorld {
     return ships[Math.floor(Math.random() * ships.length)];
   }
 
-  /** Puts a ship to sea near the player; answers her, or null where she has no water. */
+  /** Adds a ship near the player. Returns null if there is no room for her. */
   spawnShip(record: ShipRecord, place: Place = {}): SeaShip | null {
     const { fleet, desk } = this;
     const { range = 300, bearing = Math.random() * Math.PI * 2, yaw = bearing + Math.PI } = place;
@@ -283,7 +291,7 @@ export class ShipWorld {
     });
   }
 
-  /** What is in her hold: merchants carry the most. */
+  /** Fills her hold with random goods. Merchants carry the most. */
   #load({ hold, hull }: Boat, { faction }: ShipRecord): void {
     const share = { merchant: 0.5, pirate: 0.2, navy: 0.08 }[faction];
     for (let lot = 0; lot < 3; lot++) {
@@ -292,9 +300,9 @@ export class ShipWorld {
     }
   }
 
-  // --- What she does
+  // --- Behaviour
 
-  /** The player's boat, as a ship sees it. */
+  /** The player's boat as others judge it. */
   #sailorFor({ flag, provokedAt }: SeaShip, own: Boat): Sailor {
     return { capacity: own.hull.capacity, notoriety: flag ? this.desk.notorietyOf(flag) : 0, provokedAt };
   }
@@ -309,7 +317,7 @@ export class ShipWorld {
     );
   }
 
-  /** Whom she is after: the nearest of those whom she hunts, the player's boat among them. */
+  /** The nearest ship that she attacks, which may be the player's boat. */
   #enemyOf(ship: SeaShip): Boat | null {
     if (!this.#fights || ship.mood !== 'free') return null;
     const own = this.fleet.playersBoat();
@@ -331,7 +339,7 @@ export class ShipWorld {
     const { fleet } = this;
     const { boat, record } = ship;
     this.#tend(boat, seconds);
-    // Hooks hold her while her deck is fought on.
+    // She does not move while her deck is fought on.
     if (fleet.level.has(boat)) return;
     const enemy = this.#enemyOf(ship);
     const own = fleet.playersBoat();
@@ -354,18 +362,18 @@ export class ShipWorld {
     if (enemy) this.#shoot(ship, enemy);
     const follows = own !== null && this.desk.escorted.includes(record.name);
     if (follows && !enemy) ship.heading = fleet.bearingToPlayer(boat);
-    // Hulls that lie together would hold each other fast: the stranger gives way.
+    // Touching hulls would block each other, so other ships give way to the player.
     const givesWay =
       !enemy &&
       ship.mood !== 'struck' &&
       own !== null &&
       away < own.hull.length / 2 + boat.hull.length / 2 + GIVES_WAY;
     if (givesWay) ship.heading = fleet.bearingToPlayer(boat) + Math.PI;
-    // Nobody sails away under whoever stands on her deck.
+    // She stays while the player is on her deck.
     const hasGuest = fleet.underfoot() === boat;
     const stops =
       hasGuest || ship.mood === 'struck' || (!enemy && !givesWay && away < KEEPS_OFF + (follows ? 20 : 0));
-    // Whoever boards comes alongside, and does not run past.
+    // A ship that boards slows down near the player, so that she does not run past.
     const [slow, more] = QUICKNESS;
     const fastest = CHASES * (slow + more * boat.hull.sailing);
     const chases = boards ? clamp(away / 7, CRUISES * 0.6, fastest) : fastest;
@@ -375,7 +383,10 @@ export class ShipWorld {
     boat.z += Math.cos(boat.motion.yaw) * boat.motion.speed * seconds;
   }
 
-  /** Whoever was outrun, or has come under a port's guns, has escaped for good. */
+  /**
+   * Updates the chase of the player. A ship that was outrun, or kept off by a port's guns, never chases them
+   * again.
+   */
   #chase(ship: SeaShip, isAfterPlayer: boolean, away: number, seconds: number): void {
     const isNearer = !ship.chases || away < ship.nearest - NEARER || away < FIRES_WITHIN;
     ship.sinceNearer = isNearer ? 0 : ship.sinceNearer + seconds;
@@ -399,13 +410,13 @@ export class ShipWorld {
     );
   }
 
-  /** The lookout: towards the prey, or away from whoever is stronger, and away from land. */
+  /** Chooses a heading: towards an enemy, or away for merchants, and around obstacles. */
   #look(ship: SeaShip, enemy: Boat | null, boards: boolean): void {
     const { fleet } = this;
     const { boat } = ship;
     if (enemy) {
       const bearing = Math.atan2(enemy.x - boat.x, enemy.z - boat.z);
-      // A merchant has more to lose than to win.
+      // Merchants always flee.
       ship.heading =
         ship.record.faction === 'merchant'
           ? bearing + Math.PI
@@ -425,13 +436,13 @@ export class ShipWorld {
     const away = distance(boat, enemy);
     if (away > FIRES_WITHIN || boat.hull.guns === 0) return;
     const flight = flightSeconds(away);
-    // One aims at where she will be.
+    // Aims at where the enemy will be when the shot lands.
     const x = enemy.x + Math.sin(enemy.motion.yaw) * enemy.motion.speed * flight;
     const z = enemy.z + Math.cos(enemy.motion.yaw) * enemy.motion.speed * flight;
     const yaw = Math.atan2(x - boat.x, z - boat.z);
     const side = sideTowards(boat.motion.yaw, yaw);
     if (side === null || this.guns.loaded(boat, side) < 1) return;
-    // A pirate wants the ship whole, and her sails in rags.
+    // Pirates want to take the ship, so they shoot at her sails first.
     const shot = record.faction === 'pirate' && enemy.condition.sails > 0.5 ? 'chain' : 'round';
     this.guns.fire(
       boat,
@@ -442,12 +453,12 @@ export class ShipWorld {
     );
   }
 
-  // --- What befalls ships
+  // --- Damage
 
-  /** A moment aboard: fires, leaks, and whoever sees to them. */
+  /** Updates fire, leaks and repairs of a boat. */
   #tend(boat: Boat, seconds: number): void {
     const { condition, hull } = boat;
-    // While her deck is fought on, nobody lets her burn down or founder under their own feet.
+    // A boat does not burn or sink while her deck is fought on.
     if (this.fleet.level.has(boat)) return;
     if (condition.hull <= 0) {
       this.#goDown(boat);
@@ -482,7 +493,7 @@ export class ShipWorld {
     this.taken(ship);
   }
 
-  /** The player has harmed her: she will not forget it, and neither will her crown. */
+  /** The player has harmed her. She remembers it, and so does her crown. */
   #provoked(ship: SeaShip): void {
     if (ship.provokedAt === null && ship.flag) this.desk.harmed(ship.flag, 'attacked');
     ship.provokedAt = this.world.clock.ownMinutes;

@@ -1,4 +1,4 @@
-/** Ships that go down, what drifts where they were, and the smoke of those that burn. */
+/** Sinking ships, the crates that they leave, and smoke of burning ships. */
 
 import { DECOR_ARCHIVE } from '../../../core/codes/textures';
 import { stow } from '../../../life/sea/goods';
@@ -12,14 +12,17 @@ import type { Boat } from '../boat';
 import type { Fleet } from '../fleet';
 import { goodName } from '../harbour/privateerDesk';
 
-/** Seconds in which a ship goes down, and metres that she sinks in each. */
+/** Seconds that a ship takes to sink, and her speed of sinking in m/s. */
 const GOES_DOWN = 14;
 const SINKS = 0.55;
-/** Seconds between two puffs of a ship that burns. */
+/** Seconds between puffs of smoke. */
 const PUFFS = 0.5;
-/** Crates that drift up, from how far they are fished out, and how long they float: seconds. */
+/**
+ * Most crates per wreck, the distance in metres from which they can be picked up, and the seconds that they
+ * float.
+ */
 const [CRATES, FISHED_FROM, FLOATS] = [4, 10, 240];
-/** Records of the archive of things, and their metres. */
+/** Records in the decor archive, with their sizes in metres. */
 const DRIFTS = [
   { record: 0, size: 0.9 },
   { record: 1, size: 0.8 },
@@ -49,12 +52,12 @@ export class Wrecks {
     return this.#sinking.has(boat);
   }
 
-  /** She goes down where she is, and part of her cargo comes up again. */
+  /** Lets a ship sink where she is. Half of some of her goods drift up in crates. */
   sink(boat: Boat): void {
     if (this.#sinking.has(boat)) return;
     this.#sinking.set(boat, 0);
     boat.motion.speed = 0;
-    // Everybody takes to the boats.
+    // The crew leaves in lifeboats.
     boat.crew = 0;
     for (const [number, [good, pieces]] of Object.entries(boat.hold).slice(0, CRATES).entries())
       this.#drift(boat, number, good, Math.max(1, Math.floor(pieces / 2)));
@@ -91,7 +94,7 @@ export class Wrecks {
     this.#crates.push(crate);
   }
 
-  /** Answers those that are gone now. */
+  /** Returns the boats that have sunk completely. */
   update(seconds: number): readonly Boat[] {
     const gone: Boat[] = [];
     for (const [boat, since] of this.#sinking) {
@@ -122,7 +125,7 @@ export class Wrecks {
     this.#crates.splice(this.#crates.indexOf(crate), 1);
   }
 
-  /** Whatever burns can be seen from afar. */
+  /** Burning ships can be seen from afar. */
   #smoke(seconds: number): void {
     this.#sincePuff += seconds;
     if (this.#sincePuff < PUFFS) return;
