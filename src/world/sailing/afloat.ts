@@ -29,10 +29,10 @@ const LANTERN: Vec3 = [1, 0.72, 0.42];
 const LANTERN_REACH = 14;
 const UPRIGHT = [0, 0, 0, 1] as const;
 /** Metres between the player and the hinge at which the cabin door opens. */
-const OPENS_WITHIN = 2.4;
+const DOOR_RANGE = 2.4;
 
 /** Beyond this many metres, small parts (helm, door, oars) and spray are not drawn. */
-const PARTS_WITHIN = 200;
+const SMALL_PARTS_RANGE = 200;
 const SMALL_PARTS = ['helm', 'door', 'oar'];
 const DEGREES = 180 / Math.PI;
 
@@ -40,9 +40,9 @@ const DEGREES = 180 / Math.PI;
 const [FAR_STEP, UNSEEN_STEP] = [0.1, 0.25];
 
 /** Speeds in m/s: above the first a boat leaves a wake, above the second her bow throws spray. */
-const [SLOW, SPRAYS_FROM] = [0.8, 3];
+const [MIN_WAKE_SPEED, MIN_SPRAY_SPEED] = [0.8, 3];
 /** Drops per oar stroke. */
-const DROPS = 4;
+const DROPS_PER_STROKE = 4;
 
 interface DrawnPart {
   readonly node: SceneNode;
@@ -84,7 +84,7 @@ export class Afloat {
   ) {
     const { art } = stage;
     this.key = `${BOAT_KEY}${boat.uid}`;
-    this.#rigging = new Rigging(boat.hull, root, () => this.#spray.splash(DROPS));
+    this.#rigging = new Rigging(boat.hull, root, () => this.#spray.splash(DROPS_PER_STROKE));
     this.#spray = new Spray(art.renderer, root);
     this.#drawn = [...root.walk()].flatMap((node) =>
       node.getComponents('Mesh').map(({ model }) => ({
@@ -236,7 +236,7 @@ export class Afloat {
       this.#shine();
     }
     this.isInSight = renderer.sees(at, hull.length);
-    this.#isFar = flatDistance(at, this.stage.body.pos) > PARTS_WITHIN;
+    this.#isFar = flatDistance(at, this.stage.body.pos) > SMALL_PARTS_RANGE;
     this.#spray.draw(this.isInSight && !this.#isFar);
     if (!this.isInSight) return;
     this.#load?.draw(root.worldMatrix());
@@ -269,10 +269,14 @@ export class Afloat {
     this.#hands.update(fights || this.#isFar ? 0 : boat.crew, this.matrix, boat.motion.yaw, seconds);
     const { hinge } = boat.hull;
     const [x, , z] = stage.body.pos;
-    const isAtDoor = hinge !== null && Math.hypot(...this.#inPlan(hinge, x, z)) < OPENS_WITHIN;
+    const isAtDoor = hinge !== null && Math.hypot(...this.#inPlan(hinge, x, z)) < DOOR_RANGE;
     this.#rigging.update(boat.motion, wind, { isSteered, isDoorOpen: isAtDoor }, seconds);
     const { speed } = boat.motion;
-    this.#spray.update(speed < SPRAYS_FROM ? 0 : speed / 8, speed < SLOW ? 0 : speed / 5, seconds);
+    this.#spray.update(
+      speed < MIN_SPRAY_SPEED ? 0 : speed / 8,
+      speed < MIN_WAKE_SPEED ? 0 : speed / 5,
+      seconds,
+    );
   }
 
   /** Offset from a scene point (x, z) to a point of the hull, in the horizontal plane. */
@@ -284,7 +288,7 @@ export class Afloat {
 
   #drawWake([x, y, z]: Vec3): void {
     const { hull, motion } = this.boat;
-    if (motion.speed < SLOW) return;
+    if (motion.speed < MIN_WAKE_SPEED) return;
     const astern = hull.length * 0.46;
     this.#stern[0] = x - Math.sin(motion.yaw) * astern;
     this.#stern[1] = y;

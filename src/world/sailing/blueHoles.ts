@@ -24,24 +24,24 @@ const MOD = 'oceanHoles';
 /**
  * Seconds between checks for a near hole, and the distances in metres at which one appears and is removed.
  */
-const EVERY = 1;
-const [COMES, GOES] = [420, 480];
+const CHECK_INTERVAL_S = 1;
+const [ADD_DISTANCE, REMOVE_DISTANCE] = [420, 480];
 /** Diameters in metres of the hole and of the dark patch on the water above it. */
-const [WIDE, PATCH] = [15, 30];
+const [HOLE_SIZE, PATCH_SIZE] = [15, 30];
 /**
  * The patch is made of overlapping shadows, so that it fades towards the edge: their number, size in metres
  * and opacity.
  */
 const SHADOWS = 26;
-const [SHADOW, SHADE] = [11, 0.22];
+const [SHADOW_SIZE, SHADOW_OPACITY] = [11, 0.22];
 /** Metres over which the slope of a wave is measured. */
 const SLOPE = 2;
 /** Mist: size of a wisp in metres, greatest distance from the middle, and seconds in which one rises. */
-const [WISP, STRAYS, RISES] = [3.4, 5.5, 14];
+const [WISP_SIZE, WISP_SPREAD, WISP_RISE_S] = [3.4, 5.5, 14];
 /** Metres from the middle at which the player can enter. */
 const REACH = 9;
 
-const wish = (key: string, usual: number): number => readModSetting(MOD, `General.${key}`, usual);
+const holeSetting = (key: string, usual: number): number => readModSetting(MOD, `General.${key}`, usual);
 
 interface Hole {
   readonly pixel: MapPixel;
@@ -74,8 +74,8 @@ export async function swimInto(
   const location = holeOn(data.maps, pixel);
   if (!location) return false;
   const look = {
-    darkness: wish('DungeonVisualDarkness', 0.5),
-    thickness: wish('DungeonVisualIntensity', 0.5),
+    darkness: holeSetting('DungeonVisualDarkness', 0.5),
+    thickness: holeSetting('DungeonVisualIntensity', 0.5),
   };
   return controller.enter(
     holePlan(location, (name) => data.blocks.getDungeonBlock(name), look),
@@ -104,15 +104,15 @@ export class BlueHoles {
     const { world } = this;
     this.#left -= seconds;
     if (this.#left > 0 || world.controller.mode !== 'exterior') return;
-    this.#left = EVERY;
-    if (this.#hole && this.#away(this.#hole) > GOES) this.#fillIn();
+    this.#left = CHECK_INTERVAL_S;
+    if (this.#hole && this.#away(this.#hole) > REMOVE_DISTANCE) this.#fillIn();
     if (this.#hole || !modEnabled(MOD) || !modEnabled(SEA_MOD)) return;
     for (const { px, py, ground } of world.streamer.nearestFirst) {
       const reef = ground && reefOn(px, py);
-      if (!reef || reef.rank >= wish('PitSpawnRate', 0.5)) continue;
+      if (!reef || reef.rank >= holeSetting('PitSpawnRate', 0.5)) continue;
       if (!standsReef(groundHeightAt(ground.heights, reef.x, reef.z))) continue;
       const pixel = { x: px, y: py };
-      if (this.#away({ pixel, reef }) > COMES) continue;
+      if (this.#away({ pixel, reef }) > ADD_DISTANCE) continue;
       this.#open(pixel, reef);
       return;
     }
@@ -138,7 +138,7 @@ export class BlueHoles {
     const { world } = this;
     const location = holeOn(world.data.maps, pixel);
     if (!location || !world.renderer.knows(EFFECTS_ARCHIVE)) return;
-    const wide = WIDE * wish('SeafloorHoleSize', 1);
+    const wide = HOLE_SIZE * holeSetting('SeafloorHoleSize', 1);
     const at: Vec3 = [...this.#bed({ pixel, reef })];
     const thing: Thing = {
       kind: 'portal',
@@ -158,10 +158,10 @@ export class BlueHoles {
       mist: world.renderer.createBillboardBatch(
         EFFECTS_ARCHIVE,
         EFFECT.murk,
-        WISP,
-        Array.from({ length: wish('MiasmaParticleCount', 100) }, (): Vec3 => at),
+        WISP_SIZE,
+        Array.from({ length: holeSetting('MiasmaParticleCount', 100) }, (): Vec3 => at),
       ),
-      patch: Array.from({ length: SHADOWS }, (_, shadow) => markOf(SHADOW, SHADE, shadow)),
+      patch: Array.from({ length: SHADOWS }, (_, shadow) => markOf(SHADOW_SIZE, SHADOW_OPACITY, shadow)),
       pit: markOf(wide),
     };
   }
@@ -190,14 +190,14 @@ export class BlueHoles {
     pit.position[1] = y + 0.1;
     pit.position[2] = z;
     renderer.decals.add([pit], EFFECTS_ARCHIVE, EFFECT.pit);
-    const high = wish('MiasmaHeight', 10);
+    const high = holeSetting('MiasmaHeight', 10);
     const time = renderer.waveSeconds;
     mist.positions.forEach((place, wisp) => {
-      const risen = (time / RISES + wisp * 0.618) % 1;
+      const risen = (time / WISP_RISE_S + wisp * 0.618) % 1;
       const turn = wisp * 2.4 + time * 0.15;
-      const out = STRAYS * Math.sqrt((wisp % 17) / 17) * (0.7 + 0.5 * risen);
+      const out = WISP_SPREAD * Math.sqrt((wisp % 17) / 17) * (0.7 + 0.5 * risen);
       place[0] = x + Math.sin(turn) * out;
-      place[1] = y - WISP / 2 + risen * high;
+      place[1] = y - WISP_SIZE / 2 + risen * high;
       place[2] = z + Math.cos(turn) * out;
     });
   }
@@ -206,7 +206,7 @@ export class BlueHoles {
   #lie(patch: readonly Mark[], reef: Reef, x: number, z: number): void {
     const { world } = this;
     const { renderer, sky } = world;
-    const reach = ((PATCH - SHADOW) / 2) * wish('SurfaceHoleSize', 1);
+    const reach = ((PATCH_SIZE - SHADOW_SIZE) / 2) * holeSetting('SurfaceHoleSize', 1);
     const stirs = Number(renderer.look.stirs);
     patch.forEach(({ position, normal }, shadow) => {
       const turn = shadow * 2.4 + renderer.waveSeconds * 0.03;

@@ -12,9 +12,9 @@ import type { SceneArt } from '../../scenes/sceneArt';
 const PATH = { rightOar: 1, leftOar: 2, helm: 3, sail: 4, door: 5, headsail: 6 } as const;
 
 /** Length in metres of the stay that the headsail's model was made for. */
-const DRAWN_LONG = 8;
+const MODEL_STAY_LENGTH = 8;
 /** Belly of a sail without wind, as a fraction of the model's. */
-const HANGS = 0.15;
+const SLACK_BELLY = 0.15;
 /** Metres from the rowlock to where the blade enters the water: outwards and ahead. */
 const [BLADE, BLADE_AHEAD] = [1.5, 0.9];
 
@@ -109,7 +109,7 @@ const yard = (
   children: [
     {
       name: 'canvas',
-      children: [{ name: 'sail', path: PATH.sail, scale: [1, 1, HANGS], components: drawn(sail) }],
+      children: [{ name: 'sail', path: PATH.sail, scale: [1, 1, SLACK_BELLY], components: drawn(sail) }],
     },
     { name: 'furled', components: drawn(furled) },
   ],
@@ -118,7 +118,7 @@ const yard = (
 function stay({ tack, peak, headsail, stayRig }: Hull): readonly Prefab[] {
   if (headsail === null || !tack || !peak) return [];
   const [up, ahead] = [peak[1] - tack[1], peak[2] - tack[2]];
-  const scale = Math.hypot(up, ahead) / DRAWN_LONG;
+  const scale = Math.hypot(up, ahead) / MODEL_STAY_LENGTH;
   const sail: Prefab = { name: 'headsail', path: PATH.headsail, components: drawn(headsail) };
   return [
     {

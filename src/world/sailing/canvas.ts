@@ -22,7 +22,7 @@ import type { Boat } from './boat';
 import { boatVolume, MOD } from './seaMod';
 
 /** Fraction of full drive below which sails only flap, and the seconds until the player is told so. */
-const [LEAST_DRIVE, IDLE_TOLD] = [0.06, 2.5];
+const [MIN_DRIVE, IDLE_MESSAGE_S] = [0.06, 2.5];
 /** Radians per second. */
 const TRIM_SPEED = 0.6;
 
@@ -87,11 +87,11 @@ export class Canvas {
   /** Tells the player why the boat does not move if the sails are set against the wind. */
   feelWind({ hull, motion: { yaw } }: Boat, seconds: number): void {
     const { wish, wind } = this;
-    const draws = sailDrive(hull, yaw, wind, bestTrim(yaw, wind)) > LEAST_DRIVE;
+    const draws = sailDrive(hull, yaw, wind, bestTrim(yaw, wind)) > MIN_DRIVE;
     // With automatic stowing, the crew furls square sails that would only flap.
     wish.sails = this.#square && (draws || !this.#autoStow);
-    const pulls = wish.headsail && headsailDrive(hull, yaw, wind, bestSheet(yaw, wind)) > LEAST_DRIVE;
+    const pulls = wish.headsail && headsailDrive(hull, yaw, wind, bestSheet(yaw, wind)) > MIN_DRIVE;
     this.#idle = !this.set || (this.#square && draws) || pulls ? 0 : this.#idle + seconds;
-    if (this.#idle >= IDLE_TOLD && this.#idle - seconds < IDLE_TOLD) hudText(t('sea.inIrons'));
+    if (this.#idle >= IDLE_MESSAGE_S && this.#idle - seconds < IDLE_MESSAGE_S) hudText(t('sea.inIrons'));
   }
 }

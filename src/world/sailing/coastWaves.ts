@@ -8,9 +8,9 @@ import type { Fleet } from './fleet';
 import { MOD } from './seaMod';
 
 /** Metres to each side at which the sea bed is measured to find the direction of the shore. */
-const FEELS = 8;
+const BED_SAMPLE_OFFSET = 8;
 /** Search radius and step, in metres, for the nearest wave. */
-const [LOOKS, LOOK_STEP] = [400, 8];
+const [SEARCH_RADIUS, SEARCH_STEP] = [400, 8];
 
 export class CoastWaves {
   readonly #breakers: Breakers = { phase: 0, reach: 0, full: 0, around: 0 };
@@ -57,8 +57,8 @@ export class CoastWaves {
     const { world, fleet } = this;
     if (!this.#isOn || world.controller.mode !== 'exterior') return null;
     const { pos } = world.body;
-    for (let d = 0; d < LOOKS; d += LOOK_STEP) {
-      const turns = Math.max(1, Math.ceil((d * Math.PI * 2) / LOOK_STEP));
+    for (let d = 0; d < SEARCH_RADIUS; d += SEARCH_STEP) {
+      const turns = Math.max(1, Math.ceil((d * Math.PI * 2) / SEARCH_STEP));
       for (let turn = 0; turn < turns; turn++) {
         const angle = (turn / turns) * Math.PI * 2;
         const [x, z] = [pos[0] + Math.sin(angle) * d, pos[2] + Math.cos(angle) * d];
@@ -75,10 +75,10 @@ export class CoastWaves {
     if (!this.#isOn || !world.renderer.look.stirs || boat.within !== '') return;
     const depth = fleet.depthUnder(boat);
     const [x, , z] = fleet.at(boat);
-    const east = world.groundHeight(x + FEELS, z) - world.groundHeight(x - FEELS, z);
-    const north = world.groundHeight(x, z + FEELS) - world.groundHeight(x, z - FEELS);
+    const east = world.groundHeight(x + BED_SAMPLE_OFFSET, z) - world.groundHeight(x - BED_SAMPLE_OFFSET, z);
+    const north = world.groundHeight(x, z + BED_SAMPLE_OFFSET) - world.groundHeight(x, z - BED_SAMPLE_OFFSET);
     const rise = Math.hypot(east, north);
-    const push = surfPush(depth, rise / (2 * FEELS), this.#breakers) * seconds;
+    const push = surfPush(depth, rise / (2 * BED_SAMPLE_OFFSET), this.#breakers) * seconds;
     if (push === 0 || rise < 0.01) return;
     const [toX, toZ] = [boat.x + (east / rise) * push, boat.z + (north / rise) * push];
     if (fleet.obstacle(boat.hull, toX, toZ, boat.motion.yaw) !== null) return;

@@ -11,13 +11,13 @@ import type { Figure } from '../../render/types';
 import type { Stage } from '../../scenes/stage';
 
 /** Sailors shown at once. The others are below deck. */
-const MOST = 6;
+const MAX_HANDS = 6;
 const LOOKS = ['sailorMan', 'sailorWoman'] as const;
 /** Metres kept free to either side of the middle line, and around the helm. */
-const [MIDDLE, FROM_HELM] = [0.4, 2.6];
+const [FREE_MIDDLE, FREE_AROUND_HELM] = [0.4, 2.6];
 /** Walking speed in m/s, and how long a sailor stays in a place: minimum and random extra seconds. */
-const WALKS = 1.1;
-const [STAYS, LONGER] = [5, 18];
+const WALK_SPEED = 1.1;
+const [MIN_STAY_S, EXTRA_STAY_S] = [5, 18];
 
 interface Hand {
   readonly figure: Figure;
@@ -41,7 +41,7 @@ export class DeckHands {
     private readonly helm: Vec3,
     private readonly seed: number,
   ) {
-    const archives = Array.from({ length: MOST }, (_, number) => this.#archive(number));
+    const archives = Array.from({ length: MAX_HANDS }, (_, number) => this.#archive(number));
     void stage.art.showArchives(archives).then(() => {
       this.#ready = true;
     });
@@ -56,7 +56,7 @@ export class DeckHands {
   get places(): readonly Vec3[] {
     const { helm } = this;
     this.#places ??= this.deck().filter(
-      ([x, , z]) => Math.abs(x) > MIDDLE && Math.hypot(x - helm[0], z - helm[2]) > FROM_HELM,
+      ([x, , z]) => Math.abs(x) > FREE_MIDDLE && Math.hypot(x - helm[0], z - helm[2]) > FREE_AROUND_HELM,
     );
     return this.#places;
   }
@@ -67,12 +67,12 @@ export class DeckHands {
 
   /** `matrix` is the boat's. Pass `crew` 0 to hide the sailors. */
   update(crew: number, matrix: ReadonlyMat4, yaw: number, seconds: number): void {
-    const seen = this.#ready && crew > 0 ? Math.min(MOST, crew, this.places.length) : 0;
+    const seen = this.#ready && crew > 0 ? Math.min(MAX_HANDS, crew, this.places.length) : 0;
     while (this.#hands.length > seen) this.#hands.pop()!.figure.release();
     while (this.#hands.length < seen) {
       const figure = this.stage.art.renderer.createFigure(this.#archive(this.#hands.length));
       const at: MutableVec3 = [...this.#place()];
-      this.#hands.push({ figure, at, to: at, yaw: Math.random() * 6, stays: Math.random() * LONGER });
+      this.#hands.push({ figure, at, to: at, yaw: Math.random() * 6, stays: Math.random() * EXTRA_STAY_S });
     }
     for (const hand of this.#hands) {
       this.#walk(hand, seconds);
@@ -90,13 +90,13 @@ export class DeckHands {
       figure.pose = 'stand';
       hand.stays -= seconds;
       if (hand.stays > 0) return;
-      hand.stays = STAYS + Math.random() * LONGER;
+      hand.stays = MIN_STAY_S + Math.random() * EXTRA_STAY_S;
       hand.to = this.#place();
       return;
     }
     figure.pose = 'walk';
     hand.yaw = Math.atan2(dx, dz);
-    const step = Math.min(left, WALKS * seconds) / left;
+    const step = Math.min(left, WALK_SPEED * seconds) / left;
     copyPoint(at, [at[0] + dx * step, at[1] + (to[1] - at[1]) * step, at[2] + dz * step]);
   }
 

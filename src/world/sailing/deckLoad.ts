@@ -12,11 +12,11 @@ import { type Place, placedIn, placeMatrix } from '../../scenes/placing';
 import type { Stage } from '../../scenes/stage';
 
 /** Height in metres of furniture drawn as a sprite. */
-const STANDS = 0.7;
+const SPRITE_HEIGHT = 0.7;
 
 export class DeckLoad {
   readonly #mesh: GpuMesh | null;
-  readonly #pictures: { readonly batch: BillboardBatch; readonly at: Vec3 }[] = [];
+  readonly #sprites: { readonly batch: BillboardBatch; readonly at: Vec3 }[] = [];
   readonly #lamps: { readonly light: Light; readonly at: Vec3 }[] = [];
   /** Collider keys of the pieces that are solid now. */
   #solid: string[] = [];
@@ -39,7 +39,7 @@ export class DeckLoad {
       const picture = pictureOf(piece);
       const at = piece.position;
       if (picture && renderer.knows(picture[0]))
-        this.#pictures.push({ batch: renderer.createBillboardBatch(...picture, STANDS, [at]), at });
+        this.#sprites.push({ batch: renderer.createBillboardBatch(...picture, SPRITE_HEIGHT, [at]), at });
       const lamp = lampOf(art, piece);
       if (lamp) {
         const light = renderer.createLight([...at], LAMPLIGHT, lamp.reach, true);
@@ -52,7 +52,7 @@ export class DeckLoad {
   draw(matrix: mat4): void {
     const { renderer } = this.stage.art;
     if (this.#mesh) renderer.drawMesh(this.#mesh, matrix, null);
-    for (const { batch, at } of this.#pictures) vec3.transformMat4(batch.positions[0]!, at, matrix);
+    for (const { batch, at } of this.#sprites) vec3.transformMat4(batch.positions[0]!, at, matrix);
     for (const { light, at } of this.#lamps) vec3.transformMat4(light.position, at, matrix);
   }
 
@@ -82,7 +82,7 @@ export class DeckLoad {
   release(): void {
     this.soften();
     this.#mesh?.release();
-    for (const { batch } of this.#pictures) batch.release();
+    for (const { batch } of this.#sprites) batch.release();
     for (const { light } of this.#lamps) light.release();
   }
 }

@@ -22,9 +22,9 @@ import { Sunken } from './sunken';
 
 const LIFE = readTable('seaLife', lifeSource, { foe: whole, depth: number, shore: number });
 /** Seconds between checks, and the chance of a creature at each check. */
-const LOOKS_EVERY = 8;
-const COMES = 0.22;
-const MOST = 3;
+const CHECK_INTERVAL_S = 8;
+const SPAWN_CHANCE = 0.22;
+const MAX_CREATURES = 3;
 /** Nearest and farthest distance from the player, in metres, at which a creature appears. */
 const [NEAR, FAR] = [18, 70];
 /** Depth in metres of the water over sunken chests. */
@@ -59,12 +59,12 @@ export class Diving {
   #pass(seconds: number): void {
     const { world } = this;
     this.#sinceLook += seconds;
-    if (this.#sinceLook < LOOKS_EVERY) return;
+    if (this.#sinceLook < CHECK_INTERVAL_S) return;
     this.#sinceLook = 0;
     if (world.controller.mode !== 'exterior' || !world.body.isPlayerSwimming) return;
     const { here } = world.streamer;
     if (here && here !== this.#here?.pixel) void this.#look(here);
-    else if (this.#here) void this.#comeUp(this.#here);
+    else if (this.#here) void this.#maybeSpawn(this.#here);
   }
 
   async #look(pixel: LoadedPixel): Promise<void> {
@@ -83,7 +83,7 @@ export class Diving {
       if (visit.over || this.world.streamer.here !== pixel) return;
       this.#leave();
       this.#here = { pixel, baked };
-      this.#lay(baked);
+      this.#placeSunken(baked);
     } catch (error) {
       if (!visit.over) console.warn('[sea] nobody knows what is down there:', error);
     } finally {
@@ -92,7 +92,7 @@ export class Diving {
   }
 
   /** Converts metres of the map pixel to a point of the scene. */
-  #point({ px, py }: WaterBakeResult, x: number, y: number, z: number): Vec3 {
+  #scenePoint({ px, py }: WaterBakeResult, x: number, y: number, z: number): Vec3 {
     const corner = this.world.streamer.pixelTranslation(px, py);
     return [corner[0] + x, y, corner[2] + z];
   }
@@ -103,27 +103,27 @@ export class Diving {
   }
 
   /** Places sunken chests where a diver can reach them. */
-  #lay(baked: WaterBakeResult): void {
+  #placeSunken(baked: WaterBakeResult): void {
     const reached = [...this.#spots(baked)].filter(([, y]) => -y > SHALLOWEST && -y < DEEPEST);
     const { px, py, floor } = baked;
     const spots = reached.map(([x, bed, z]) =>
-      this.#point(baked, x, waterFloorHeightAt(floor, x, z) ?? bed, z),
+      this.#scenePoint(baked, x, waterFloorHeightAt(floor, x, z) ?? bed, z),
     );
     this.#sunken.lay(px, py, spots);
   }
 
   /** May spawn a creature that lives at this depth and distance from the shore. It attacks the player. */
-  async #comeUp({ baked }: Water): Promise<void> {
+  async #maybeSpawn({ baked }: Water): Promise<void> {
     const { fights, world } = this;
     const { stage } = fights;
     if (!stage || !this.#waters || !wantsSea('General.SpawnUnderwaterEnemies')) return;
-    if (stage.random() > COMES * seaWish('General.EnemyFrequency', 1)) return;
+    if (stage.random() > SPAWN_CHANCE * seaWish('General.EnemyFrequency', 1)) return;
     const living = stage.foes.filter(({ dead, owner }) => !dead && owner === 'wanderer').length;
-    if (living >= seaWish('General.MaxLiveEnemies', MOST)) return;
+    if (living >= seaWish('General.MaxLiveEnemies', MAX_CREATURES)) return;
     const { mask } = await this.#waters;
     const [px, , pz] = world.body.pos;
     const near = [...this.#spots(baked)].filter(([x, , z]) => {
-      const at = this.#point(baked, x, 0, z);
+      const at = this.#scenePoint(baked, x, 0, z);
       const away = Math.hypot(at[0] - px, at[2] - pz);
       return away > NEAR && away < FAR;
     });
@@ -136,7 +136,7 @@ export class Diving {
     if (!life) return;
     await stage.prepare([life.foe]);
     if (stage.life.over) return;
-    const feet = this.#point(baked, x, Math.max(bed / 2, -6), z);
+    const feet = this.#scenePoint(baked, x, Math.max(bed / 2, -6), z);
     const foe = stage.add(createFoe(life.foe, world.player.level, stage.random), {
       feet,
       yaw: 0,

@@ -34,18 +34,18 @@ import { MOD } from './seaMod';
 import { Waters } from './waters';
 
 /** Distance in metres up to which a boat is in the scene, and up to which her deck is solid. */
-const SEEN = 900;
-const AT_HAND = 70;
+const SCENE_DISTANCE = 900;
+const SOLID_DISTANCE = 70;
 /** Metres up to which rigging and crew are animated. */
-const MOVES_WITHIN = 350;
+const ANIMATION_DISTANCE = 350;
 /**
  * Heights in metres above the water at which obstacles are looked for: posts, hulls, the planks of a pier.
  */
 const OBSTACLES = [0.45, 1.45] as const;
 /** Metres that a berth needs around it, and the speed in m/s above which a boat is only passing. */
-const [BERTH, PASSES] = [18, 3];
+const [BERTH_SPACING, PASSING_SPEED] = [18, 3];
 /** Metres of water that must be below the keel. */
-const UNDER_KEEL = 0.12;
+const KEEL_CLEARANCE = 0.12;
 
 export const MAX_BOATS = 24;
 
@@ -71,7 +71,7 @@ export class Fleet {
   /** Pieces of a good in her hold that belong to the player. PrivateerDesk excludes cargo to be delivered. */
   ownPieces: (boat: Boat, good: string) => number = ({ hold }, good) => Math.floor(piecesIn(hold, good));
   readonly #afloat = new Map<Boat, Afloat>();
-  readonly #coming = new Set<Boat>();
+  readonly #loading = new Set<Boat>();
   /** Boats without a model in the data folder. */
   readonly #missing = new Set<Boat>();
   readonly #at: MutableVec3 = [0, 0, 0];
@@ -197,7 +197,7 @@ export class Fleet {
       const along = point === 0 ? half : point === 1 ? -half : 0;
       const aside = point === 2 ? beam : point === 3 ? -beam : 0;
       const ground = this.waters.bed(mx + sin * along + cos * aside, mz + cos * along - sin * aside);
-      if (!(sea - ground > draught + UNDER_KEEL)) return 'ground';
+      if (!(sea - ground > draught + KEEL_CLEARANCE)) return 'ground';
     }
     this.#along[0] = sin;
     this.#along[2] = cos;
@@ -218,7 +218,9 @@ export class Fleet {
   /** Whether another boat lies near. Boats that pass by do not count. */
   berthTaken(x: number, z: number): boolean {
     const lies = (boat: Boat) =>
-      !boat.expected && Math.abs(boat.motion.speed) < PASSES && Math.hypot(boat.x - x, boat.z - z) < BERTH;
+      !boat.expected &&
+      Math.abs(boat.motion.speed) < PASSING_SPEED &&
+      Math.hypot(boat.x - x, boat.z - z) < BERTH_SPACING;
     return this.boats.some(lies) || [...this.#strangers.keys()].some(lies);
   }
 
@@ -346,9 +348,9 @@ export class Fleet {
     for (const boat of [...this.#afloat.keys()]) this.takeDown(boat);
   }
 
-  async #putUp(boat: Boat): Promise<void> {
+  async #addToScene(boat: Boat): Promise<void> {
     const { stage } = this.world.controller.scene;
-    this.#coming.add(boat);
+    this.#loading.add(boat);
     const own: Manners = {
       name: (verb) => (verb === 'chest' ? t('sea.chest') : callOf(boat, this.boats)),
       use: (verb) => {
@@ -367,7 +369,7 @@ export class Fleet {
       console.warn(`[sea] the data folder has no picture of a ${boat.hull.name}; she stays unseen`);
       return;
     }
-    this.#coming.delete(boat);
+    this.#loading.delete(boat);
     const isWanted = this.boats.includes(boat) || this.#strangers.has(boat);
     if (!isWanted || boat.within !== this.waters.rooms) afloat.takeDown();
     else {
@@ -391,28 +393,28 @@ export class Fleet {
       if (boat !== this.steered) lieStill(boat.motion, seconds);
       // Ships with a deed stay visible with the mod off, and so does the boat that the player is in.
       const isWanted = this.#areWanted || hasDeed(boat.hull) || this.playersBoat() === boat;
-      if (isWanted) this.#keep(boat, seconds);
+      if (isWanted) this.#updateBoat(boat, seconds);
       else this.takeDown(boat);
     }
-    if (rooms === '') for (const boat of this.#strangers.keys()) this.#keep(boat, seconds);
+    if (rooms === '') for (const boat of this.#strangers.keys()) this.#updateBoat(boat, seconds);
     this.bursts.update(seconds);
   }
 
   /** Adds or removes a boat by distance, and makes her deck solid while she lies still. */
-  #keep(boat: Boat, seconds: number): void {
+  #updateBoat(boat: Boat, seconds: number): void {
     const away = this.distanceTo(boat);
     const afloat = this.#afloat.get(boat);
-    if (away > SEEN) {
+    if (away > SCENE_DISTANCE) {
       if (afloat && boat !== this.steered) this.takeDown(boat);
       return;
     }
-    if (!afloat && !this.#coming.has(boat)) void this.#putUp(boat);
+    if (!afloat && !this.#loading.has(boat)) void this.#addToScene(boat);
     if (boat !== this.steered && afloat?.isInSight !== false) this.float(boat, seconds);
-    if (afloat && away < MOVES_WITHIN)
+    if (afloat && away < ANIMATION_DISTANCE)
       afloat.move(this.wind, boat === this.steered, this.level.has(boat), seconds);
     // A deck under the player stays solid when the ship starts to move.
     const bears = Math.abs(boat.motion.speed) < 0.05 || this.underfoot() === boat;
-    afloat?.solidify(boat !== this.steered && bears && away < AT_HAND, this.at(boat));
+    afloat?.solidify(boat !== this.steered && bears && away < SOLID_DISTANCE, this.at(boat));
   }
 
   /** Shows these pieces of furniture on her deck. */
@@ -474,7 +476,7 @@ export class Fleet {
   /** Replaces the player's boats by those of a save. */
   load(boats: readonly Boat[]): void {
     this.#takeAllDown();
-    this.#coming.clear();
+    this.#loading.clear();
     this.steered = null;
     this.level.clear();
     this.boats.splice(0, Infinity, ...boats);

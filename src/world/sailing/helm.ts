@@ -29,9 +29,9 @@ import { boatVolume, MOD } from './seaMod';
 import { shoreBeside } from './shore';
 
 /** Values of `world.haste`, from normal time to the fastest. */
-const HASTES: readonly number[] = [0, 1, 2, 4];
+const TIME_STEPS: readonly number[] = [0, 1, 2, 4];
 /** Metres that a boat must be able to move ahead or astern; with less room she counts as wedged. */
-const HAND = 0.1;
+const MIN_ROOM = 0.1;
 const QUICKER = 1.6;
 /**
  * Weights in kilograms of the player, a horse and a cart, and the capacity from which a boat takes horse and
@@ -39,23 +39,23 @@ const QUICKER = 1.6;
  */
 const OWN_WEIGHT = 75;
 const TEAM_WEIGHT = { horse: 420, cart: 180 } as const;
-const TEAM_FITS = 900;
+const MIN_TEAM_CAPACITY = 900;
 /** Value of the cargo setting at which boats have the capacity of their table. */
-const USUAL_THRESHOLD = 500;
+const DEFAULT_CARGO_THRESHOLD = 500;
 /** Metres from the seat to the top of the head. */
 export const ABOVE_SEAT = 0.92;
 /** Factor applied to her speed when she hits something: she bounces back. */
-const BUMPED = -0.15;
+const BUMP_FACTOR = -0.15;
 /** Metres that a wedged boat may move through obstacles. */
 const WEDGED_REACH = 9;
 /** Metres to either side by which she may be pushed off an obstacle in one step. */
-const FENDED = [0.04, -0.04, 0.12, -0.12] as const;
+const FEND_OFFSETS = [0.04, -0.04, 0.12, -0.12] as const;
 /** Metres from her side, and below the surface, at which a player who jumps overboard is placed. */
 const BESIDE = 1.1;
 /** Speed in m/s from which the water along the hull is audible. */
-const HEARD = 0.8;
+const MIN_SOUND_SPEED = 0.8;
 /** Average seconds between creaks of her timbers. */
-const CREAKS_EVERY = 9;
+const CREAK_INTERVAL_S = 9;
 const WAKE = 'wake';
 
 export class Helm implements BodyGuide {
@@ -143,7 +143,8 @@ export class Helm implements BodyGuide {
     this.#readSettings();
     this.canvas.begin();
     this.#own = this.#carried(boat.hull);
-    this.#room = readModSetting(MOD, 'Cargo.CargoThreshold', USUAL_THRESHOLD) / USUAL_THRESHOLD;
+    this.#room =
+      readModSetting(MOD, 'Cargo.CargoThreshold', DEFAULT_CARGO_THRESHOLD) / DEFAULT_CARGO_THRESHOLD;
     this.#seenYaw = boat.motion.yaw;
     this.world.control.face(boat.motion.yaw);
     this.world.body.place(this.fleet.pointOf(boat, boat.hull.helm, this.#place));
@@ -189,7 +190,7 @@ export class Helm implements BodyGuide {
     const { player } = this.world;
     const counts = (key: string) => readModSetting(MOD, `Cargo.${key}`, true);
     // Small boats carry neither horse nor cart.
-    const takesTeam = capacity >= TEAM_FITS;
+    const takesTeam = capacity >= MIN_TEAM_CAPACITY;
     return (
       (counts('PlayerWeight') ? OWN_WEIGHT : 0) +
       (counts('PlayerCarriedWeight') ? carriedWeight(player) : 0) +
@@ -259,7 +260,7 @@ export class Helm implements BodyGuide {
       this.world.control.shake(Math.min(1, Math.abs(motion.speed) * 0.15));
       if (obstacle === 'ground') hudText(t('sea.aground'));
     }
-    motion.speed *= BUMPED;
+    motion.speed *= BUMP_FACTOR;
   }
 
   /** Whether she is inside an obstacle, or has no room to move ahead or astern. */
@@ -267,7 +268,7 @@ export class Helm implements BodyGuide {
     const [sin, cos] = [Math.sin(yaw), Math.cos(yaw)];
     const isBlocked = (ahead: number) =>
       this.fleet.obstacle(hull, x + sin * ahead, z + cos * ahead, yaw) !== null;
-    return isBlocked(0) || (isBlocked(HAND) && isBlocked(-HAND));
+    return isBlocked(0) || (isBlocked(MIN_ROOM) && isBlocked(-MIN_ROOM));
   }
 
   #goStraight(boat: Boat, seconds: number): boolean {
@@ -284,7 +285,7 @@ export class Helm implements BodyGuide {
   #fendOff(boat: Boat, x: number, z: number): boolean {
     const { motion, hull } = boat;
     const [sin, cos] = [Math.sin(motion.yaw), Math.cos(motion.yaw)];
-    for (const aside of FENDED) {
+    for (const aside of FEND_OFFSETS) {
       const [px, pz] = [x + cos * aside, z - sin * aside];
       if (this.fleet.obstacle(hull, px, pz, motion.yaw) !== null) continue;
       boat.x = px;
@@ -346,8 +347,8 @@ export class Helm implements BodyGuide {
 
   /** Makes time run one step faster or slower. */
   #hurry(by: 1 | -1): void {
-    const next = clamp(HASTES.indexOf(this.#haste) + by, 0, HASTES.length - 1);
-    this.#setHaste(HASTES[next]!);
+    const next = clamp(TIME_STEPS.indexOf(this.#haste) + by, 0, TIME_STEPS.length - 1);
+    this.#setHaste(TIME_STEPS[next]!);
     hudText(t('sea.haste', { level: 1 + next }));
   }
 
@@ -369,8 +370,8 @@ export class Helm implements BodyGuide {
     const stroke = Math.floor(motion.stroke / (Math.PI * 2));
     if (stroke !== this.#strokes) audio.playOneShot(SOUND.Swim, 0.35 * loud, 0.9 + Math.random() * 0.2);
     this.#strokes = stroke;
-    const isUnderWay = Math.abs(motion.speed) > HEARD;
-    if (isUnderWay && hull.masts.length > 0 && Math.random() < seconds / CREAKS_EVERY)
+    const isUnderWay = Math.abs(motion.speed) > MIN_SOUND_SPEED;
+    if (isUnderWay && hull.masts.length > 0 && Math.random() < seconds / CREAK_INTERVAL_S)
       audio.playOneShot(SOUND.DoorCreaking, 0.2 * loud, 0.5 + Math.random() * 0.2);
     const runs = isUnderWay ? 0.35 * loud : 0;
     if (runs === this.#wakeVolume) return;

@@ -26,19 +26,19 @@ import type { ShipWorld } from './ships/shipWorld';
 /** Map pixels to the edge of the chart, and beyond it to search for shores, on which depth depends. */
 const [REACH, AROUND] = [20, 10];
 /** Metres between two points of the track, and the number of points kept. */
-const [MARKED_EVERY, MOST_MARKS] = [400, 160];
+const [TRACK_SPACING, MAX_TRACK_POINTS] = [400, 160];
 const DEEPEST = 200;
 /**
  * With the setting that restricts readings: hours around noon and midnight at which the position can be read.
  */
 const READING_HOURS = 1.5;
 /** Distance in map pixels from an island's shore at which it is found. */
-const SIGHTED = 1;
+const SIGHTING_DISTANCE = 1;
 
 const setting = (key: string, otherwise: number): number => readModSetting(MOD, `Map.${key}`, otherwise);
 
 const SAVED = savedForm('seaChart', {
-  track: list(v.tuple([v.number(), v.number()]), MOST_MARKS),
+  track: list(v.tuple([v.number(), v.number()]), MAX_TRACK_POINTS),
   islands: list(text(12), DEEP_WATERS.columns * DEEP_WATERS.rows),
 });
 
@@ -63,8 +63,8 @@ export class Navigation {
     const place = this.#placeOf(boat);
     const last = this.#track.at(-1);
     const moved = last ? Math.hypot(place[0] - last[0], place[1] - last[1]) * MAP_PIXEL_METRES : Infinity;
-    if (moved > MARKED_EVERY) this.#track.push(place);
-    if (this.#track.length > MOST_MARKS) this.#track.shift();
+    if (moved > TRACK_SPACING) this.#track.push(place);
+    if (this.#track.length > MAX_TRACK_POINTS) this.#track.shift();
     const island = this.#islandAt(...place);
     if (!island || this.#islands.has(island.key)) return;
     this.#islands.add(island.key);
@@ -73,7 +73,8 @@ export class Navigation {
 
   #islandAt(x: number, y: number): IslandRecord | null {
     const island = isOnMap(Math.floor(x), Math.floor(y)) ? null : islandNear(Math.floor(x), Math.floor(y));
-    const isNear = island && Math.hypot(x - island.px - 0.5, y - island.py - 0.5) < island.r + SIGHTED;
+    const isNear =
+      island && Math.hypot(x - island.px - 0.5, y - island.py - 0.5) < island.r + SIGHTING_DISTANCE;
     return isNear ? island : null;
   }
 
@@ -182,7 +183,7 @@ export class Navigation {
       return island ? [{ at: [island.px + 0.5, island.py + 0.5], kind: 'island', name: island.name }] : [];
     });
     const ships = this.ships.ships.flatMap((ship): ChartMark[] =>
-      ship.madeOut
+      ship.isIdentified
         ? [
             {
               at: this.#placeOf(ship.boat),

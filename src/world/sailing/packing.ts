@@ -17,9 +17,9 @@ import { MOD } from './seaMod';
 
 const PARTS = 'Boat Parts';
 /** Heaviest hull, in kilograms, that the player can carry. */
-const PORTABLE = 30;
+const MAX_PORTABLE_WEIGHT = 30;
 /** Search radius and step in metres for a launch, outside and in dungeons. */
-const [LAUNCHED, IN_ROOMS] = [
+const [SEARCH_OUTSIDE, SEARCH_INSIDE] = [
   [40, 1.5],
   [9, 0.6],
 ] as const;
@@ -47,14 +47,14 @@ export class Packing {
     const stay = !modEnabled(MOD) || readModSetting(MOD, 'Compatibility.PersistentDungeonBoats', false);
     for (const boat of fleet.boats.filter(({ within }) => within === rooms)) {
       fleet.takeDown(boat);
-      if (stay || boat.hull.weight > PORTABLE) continue;
+      if (stay || boat.hull.weight > MAX_PORTABLE_WEIGHT) continue;
       if (hasCargo(boat)) hudText(t('sea.pack.stays'));
-      else this.#shoulder(boat);
+      else this.#takeApart(boat);
     }
   }
 
   /** The parts are made first: if that fails, the boat still exists. */
-  #shoulder(boat: Boat): void {
+  #takeApart(boat: Boat): void {
     const parts = makeByName(PARTS);
     this.fleet.remove(boat);
     addItemToList(this.world.player.items, parts);
@@ -64,7 +64,7 @@ export class Packing {
   /** Takes a boat apart into the player's items. Does nothing for larger boats and hired ones. */
   pack(boat: Boat): void {
     const { fleet } = this;
-    if (boat.hull.weight > PORTABLE || boat.due !== null) return;
+    if (boat.hull.weight > MAX_PORTABLE_WEIGHT || boat.due !== null) return;
     const why =
       boat === fleet.steered
         ? 'sea.pack.driving'
@@ -77,7 +77,7 @@ export class Packing {
       hudText(t(why));
       return;
     }
-    this.#shoulder(boat);
+    this.#takeApart(boat);
   }
 
   /** Launches a boat from her parts. Returns the message shown, or null if the item is something else. */
@@ -91,7 +91,7 @@ export class Packing {
     closeAllWindows();
     const reach = readModSetting(MOD, 'Controls.PortLocationSearchRange', 2);
     const isPlace = isInside || ports.near(world.streamer.current, reach) !== null;
-    const [within, step] = isInside ? IN_ROOMS : LAUNCHED;
+    const [within, step] = isInside ? SEARCH_INSIDE : SEARCH_OUTSIDE;
     const berth = isPlace && findBerth(fleet, fleet.smallest, within, step);
     if (fleet.refusal) return fleet.refusal;
     const isLaunched = berth && takeFromList(world.player.items, item, 1) !== null;

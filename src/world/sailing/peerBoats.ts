@@ -9,12 +9,12 @@ import { helmOnly, hullName } from './boatNames';
 import type { Fleet } from './fleet';
 
 /** Milliseconds without a report after which a boat is removed. */
-const GONE_AFTER = 12_000;
+const TIMEOUT_MS = 12_000;
 /**
  * Rate per second at which a boat approaches her reported position, and the distance in metres beyond which
  * she jumps there.
  */
-const [FOLLOWS, LEAP] = [5, 30];
+const [FOLLOW_RATE, JUMP_DISTANCE] = [5, 30];
 
 type BoatState = Body<'boats'>['boats'][number];
 
@@ -77,15 +77,15 @@ export class PeerBoats {
 
   /** Call once per frame. */
   update(seconds: number, now: number): void {
-    const share = 1 - Math.exp(-FOLLOWS * seconds);
+    const share = 1 - Math.exp(-FOLLOW_RATE * seconds);
     for (const own of this.#boats.values()) {
       for (const [uid, { boat, to, at }] of own) {
-        if (now - at > GONE_AFTER) {
+        if (now - at > TIMEOUT_MS) {
           this.fleet.forget(boat);
           own.delete(uid);
           continue;
         }
-        const leaps = Math.hypot(to.x - boat.x, to.z - boat.z) > LEAP;
+        const leaps = Math.hypot(to.x - boat.x, to.z - boat.z) > JUMP_DISTANCE;
         const part = leaps ? 1 : share;
         boat.x += (to.x - boat.x) * part;
         boat.z += (to.z - boat.z) * part;

@@ -25,7 +25,7 @@ export const riderState = ({ owner, uid, steers, seat }: Rider): RiderState => (
 });
 
 /** Milliseconds without a report after which a player counts as ashore. */
-const GONE_AFTER = 1500;
+const TIMEOUT_MS = 1500;
 
 export class PeerRiders {
   readonly #riders = new Map<string, Rider & { readonly at: number }>();
@@ -42,7 +42,7 @@ export class PeerRiders {
 
   riderOf(peer: string, now: number): Rider | null {
     const rider = this.#riders.get(peer);
-    return rider && now - rider.at < GONE_AFTER ? rider : null;
+    return rider && now - rider.at < TIMEOUT_MS ? rider : null;
   }
 
   /** Occupied passenger seats of a boat. */

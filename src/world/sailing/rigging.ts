@@ -14,13 +14,13 @@ const HARD_OVER = 0.3;
 /**
  * Drive of a sail, as a fraction of the greatest, below which it only flaps and from which it is shown full.
  */
-const [FLAPS, FULL] = [0.06, 0.55];
+const [FLAPPING_DRIVE, FULL_DRIVE] = [0.06, 0.55];
 /** Radians from the wind's direction within which the wind blows into the sail from ahead. */
 const ABACK = 0.45;
 /** Greatest change of a sail's belly per second. */
-const FILLS = 1.4;
+const FILL_RATE = 1.4;
 /** Smallest width of a rolled headsail, and height of a wholly torn sail, as fractions of the whole. */
-const [ROLLED, RAGS] = [0.05, 0.35];
+const [ROLLED_WIDTH, TORN_HEIGHT] = [0.05, 0.35];
 const DEGREES = 180 / Math.PI;
 
 interface Moving {
@@ -82,7 +82,7 @@ export class Rigging {
     this.#fill(motion, wind, seconds);
     this.#door?.set('Opened', isDoorOpen);
     this.#door?.update(seconds);
-    for (const { animator, parts } of this.#moving) for (const part of parts) this.#lay(animator, part);
+    for (const { animator, parts } of this.#moving) for (const part of parts) this.#applyPose(animator, part);
   }
 
   #steer({ stroke, turning, set, speed }: Motion, isSteered: boolean, seconds: number): void {
@@ -107,8 +107,8 @@ export class Rigging {
   #fill(motion: Motion, wind: Wind, seconds: number): void {
     const drive = sailDrive(this.hull, motion.yaw, wind, motion.trim);
     const offEye = Math.abs(Math.cos((motion.yaw - wind.yaw) / 2)) * 2;
-    const fills = drive > FLAPS ? clamp(drive / FULL, 0.3, 1) : offEye < ABACK ? -0.7 : 0;
-    this.#wind += clamp(fills - this.#wind, -FILLS * seconds, FILLS * seconds);
+    const fills = drive > FLAPPING_DRIVE ? clamp(drive / FULL_DRIVE, 0.3, 1) : offEye < ABACK ? -0.7 : 0;
+    this.#wind += clamp(fills - this.#wind, -FILL_RATE * seconds, FILL_RATE * seconds);
     for (const sail of this.#sails) {
       sail.play(motion.set > 0.02 ? 'Unstowed' : 'Stowed');
       sail.set('Wind', this.#wind);
@@ -118,12 +118,12 @@ export class Rigging {
     if (!stay) return;
     const pull = headsailDrive(this.hull, motion.yaw, wind, motion.sheet);
     stay.play(motion.headsail > 0.02 ? 'Unstowed' : 'Stowed');
-    stay.set('Wind', Math.sign(motion.sheet) * clamp(pull / FULL, 0, 1));
+    stay.set('Wind', Math.sign(motion.sheet) * clamp(pull / FULL_DRIVE, 0, 1));
     stay.update(seconds);
   }
 
   /** Applies the animator's pose to a node, or its rest pose if no curve moves it. */
-  #lay(animator: Animator, part: SceneNode): void {
+  #applyPose(animator: Animator, part: SceneNode): void {
     const pose = this.#pose;
     const { turned, scale } = part.rest;
     for (const axis of [0, 1, 2] as const) pose[axis] = turned[axis];
@@ -140,12 +140,12 @@ export class Rigging {
     for (const node of yard) node.turn([0, trim * DEGREES, 0]);
     for (const node of canvas) {
       node.activeSelf = isSet;
-      node.localScale[1] = set * (RAGS + (1 - RAGS) * sails);
+      node.localScale[1] = set * (TORN_HEIGHT + (1 - TORN_HEIGHT) * sails);
     }
     for (const node of furled) node.activeSelf = !isSet;
     for (const node of sheets) {
       node.turn([0, -sheet * headsail * DEGREES, 0]);
-      node.localScale[2] = Math.max(ROLLED, headsail);
+      node.localScale[2] = Math.max(ROLLED_WIDTH, headsail);
     }
   }
 }

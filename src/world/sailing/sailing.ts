@@ -70,15 +70,15 @@ interface Ferry {
 type Hand = 'use' | 'steal';
 
 /** Metres from a quay within which the harbour's rowing boats reach a ship. */
-const ROWED = 600;
+const FERRY_DISTANCE = 600;
 /** A boat counts as moored within this many metres of the quay and below this speed in m/s. */
-const [OFF_QUAY, LIES] = [320, 0.4];
+const [MOORED_DISTANCE, MOORED_SPEED] = [320, 0.4];
 /** Metres within which an escorted ship counts as arrived with the player. */
-const IN_COMPANY = 600;
+const ESCORT_DISTANCE = 600;
 /** Seconds that the player waits for their boat to load after a save; then they are set free. */
-const PATIENCE = 30;
+const BOAT_LOAD_TIMEOUT_S = 30;
 /** Seconds between checks of moored, hired and fought-on boats. */
-const LOOKS_EVERY = 2;
+const CHECK_INTERVAL_S = 2;
 
 export class Sailing {
   readonly fleet: Fleet;
@@ -159,7 +159,7 @@ export class Sailing {
     if (this.#comesBack) this.#goBackAboard(this.#comesBack, seconds);
     this.book.look();
     this.#sinceLook += seconds;
-    if (this.#sinceLook < LOOKS_EVERY) return;
+    if (this.#sinceLook < CHECK_INTERVAL_S) return;
     this.#sinceLook = 0;
     returnHired(this.world, this.fleet);
     moorExpected(this.world, this.fleet);
@@ -295,13 +295,13 @@ export class Sailing {
   /** Completes contracts that end in this port if the player's boat lies still off its quay. */
   #moor(): void {
     const boat = this.helm.boat ?? this.desk.boatHere();
-    const port = boat && Math.abs(boat.motion.speed) < LIES ? this.#portAt() : null;
+    const port = boat && Math.abs(boat.motion.speed) < MOORED_SPEED ? this.#portAt() : null;
     if (port) this.desk.moored(boat!, port, this.#isInCompany);
   }
 
   readonly #isInCompany = (name: string): boolean =>
     this.ships.ships.some(
-      ({ record, boat }) => record.name === name && this.fleet.distanceTo(boat) < IN_COMPANY,
+      ({ record, boat }) => record.name === name && this.fleet.distanceTo(boat) < ESCORT_DISTANCE,
     );
 
   /** The port whose quay is near the player. */
@@ -313,7 +313,7 @@ export class Sailing {
     const { outside } = onQuay(world.data, port.pixel);
     const corner = world.streamer.pixelTranslation(port.pixel.x, port.pixel.y);
     const [x, , z] = world.body.pos;
-    return Math.hypot(corner[0] + outside[0] - x, corner[2] + outside[2] - z) < OFF_QUAY ? port : null;
+    return Math.hypot(corner[0] + outside[0] - x, corner[2] + outside[2] - z) < MOORED_DISTANCE ? port : null;
   }
 
   #showDial(): void {
@@ -368,7 +368,7 @@ export class Sailing {
       const { pixel, outside } = onQuay(world.data, plan.location.mapPixel);
       const corner = world.streamer.pixelTranslation(pixel.x, pixel.y);
       const quay: Vec3 = [corner[0] + outside[0], corner[1], corner[2] + outside[2]];
-      const isNear = Math.hypot(quay[0] - away[0], quay[2] - away[2]) < ROWED;
+      const isNear = Math.hypot(quay[0] - away[0], quay[2] - away[2]) < FERRY_DISTANCE;
       if (isNear) return { to: isAboard ? 'ashore' : 'aboard', quay, port: plan.location.name };
     }
     return null;
@@ -413,7 +413,7 @@ export class Sailing {
   #nearQuay({ mapPixel, at }: ShorePosition, quay: Vec3): Vec3 | null {
     const [x, y, z] = this.world.streamer.pixelTranslation(mapPixel.x, mapPixel.y);
     const spot: Vec3 = [x + at[0], y + at[1], z + at[2]];
-    return Math.hypot(spot[0] - quay[0], spot[2] - quay[2]) < ROWED ? spot : null;
+    return Math.hypot(spot[0] - quay[0], spot[2] - quay[2]) < FERRY_DISTANCE ? spot : null;
   }
 
   /** The nearest place with a name, as text. */
@@ -465,7 +465,7 @@ export class Sailing {
     const { fleet, helm, world } = this;
     const boat = fleet.byUid(uid);
     this.#waited += seconds;
-    if (boat && !fleet.isUp(boat) && !fleet.isMissing(boat) && this.#waited < PATIENCE) return;
+    if (boat && !fleet.isUp(boat) && !fleet.isMissing(boat) && this.#waited < BOAT_LOAD_TIMEOUT_S) return;
     this.#comesBack = null;
     this.#waited = 0;
     helm.waits = false;

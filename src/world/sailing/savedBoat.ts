@@ -26,7 +26,7 @@ import { type Boat, launch } from './boat';
 const metres = (pixels: number) =>
   within(-SEA_BEYOND * MAP_PIXEL_METRES, (pixels + SEA_BEYOND) * MAP_PIXEL_METRES);
 /** Metres by which a wave lifts her or by which she has sunk. */
-const RISES = v.optional(within(-10, 10), 0);
+const HEIGHT_OFFSET = v.optional(within(-10, 10), 0);
 
 export const SAVED_BOAT = v.object({
   uid: whole(1, Number.MAX_SAFE_INTEGER),
@@ -35,8 +35,8 @@ export const SAVED_BOAT = v.object({
   x: metres(WORLD_WIDTH),
   z: metres(WORLD_HEIGHT),
   yaw: v.optional(v.number(), 0),
-  heave: RISES,
-  sunk: RISES,
+  heave: HEIGHT_OFFSET,
+  sunk: HEIGHT_OFFSET,
   lit: flag(),
   due: v.nullable(moment('minutes')),
   expected: flag(),

@@ -11,9 +11,9 @@ import type { Uses } from '../uses';
 import { SEA_MOD, seaWish, wantsSea } from './seaMod';
 
 /** Seconds between updates. */
-const EVERY = 0.5;
+const UPDATE_INTERVAL_S = 0.5;
 /** Greatest distance of visibility under water, in metres. */
-const SEEN = 80;
+const VISIBILITY = 80;
 
 interface Garden {
   readonly pixel: MapPixel;
@@ -49,7 +49,7 @@ export class SeaGardens {
     }
     this.#left -= seconds;
     if (!seen || this.#left > 0) return;
-    this.#left = EVERY;
+    this.#left = UPDATE_INTERVAL_S;
     for (const [key, { pixel }] of this.#gardens)
       if (this.#away(pixel) > this.#reach * 1.5) this.#release(key);
     if (this.#planting || !wantsSea('General.SpawnUnderwaterDecorations')) return;
@@ -62,7 +62,7 @@ export class SeaGardens {
   }
 
   get #reach(): number {
-    return SEEN + (seaWish('General.DecorationPopulateRadius', 1) - 1) * MAP_PIXEL_METRES;
+    return VISIBILITY + (seaWish('General.DecorationPopulateRadius', 1) - 1) * MAP_PIXEL_METRES;
   }
 
   /** Metres to the nearest border of a map pixel. Negative inside it. */

@@ -47,28 +47,28 @@ const HEARD: Readonly<Record<NonNullable<SeaCreatureCue['sound']>, number>> = {
 const HEARD_WITHIN = 200;
 
 /** Metres of its body below the surface while it fights, and its speed of rising in m/s. */
-const [WATERLINE, SURFACES] = [2.2, 5];
+const [WATERLINE, RISE_SPEED] = [2.2, 5];
 /** Scale of its size, so that it looks over a ship's rail. */
 const STATURE = 2;
 /** Metres from the player at which it gives up. */
-const OUTRUN = 150;
+const GIVE_UP_DISTANCE = 150;
 /** Seconds between checks for an attack, and from the warning to the attack. */
-const [LOOKS_EVERY, STIRS_FOR] = [12, 5];
+const [CHECK_INTERVAL_S, WARNING_S] = [12, 5];
 /** Metres: least depth of water, distance from the boat at which it rises, and depth at which it starts. */
-const [DEEP, BESIDE, BELOW] = [22, 13, 10];
+const [MIN_DEPTH, BESIDE, START_DEPTH] = [22, 13, 10];
 /**
  * Least level of the player to meet one, and the levels added to the player's when its health is scaled down
  * to them.
  */
-const [LEAST_LEVEL, MATCH] = [5, 5];
+const [MIN_LEVEL, LEVEL_MARGIN] = [5, 5];
 /** Seconds between spits at a player out of reach, and between lashes at the hull. */
-const [SPITS_EVERY, LASHES_EVERY] = [9, 4.5];
+const [SPIT_INTERVAL_S, LASH_INTERVAL_S] = [9, 4.5];
 /** Metres that it keeps from the hull, and its reach to the hull. */
-const [KEEPS_OFF, REACHES] = [1.2, 4];
+const [MIN_HULL_DISTANCE, HULL_REACH] = [1.2, 4];
 const VENOM = 29;
 /** Fractions of its health at which it dives, the seconds of a dive, and its speed of sinking in m/s. */
 const DIVES_AT = [0.66, 0.33] as const;
-const [DIVES_FOR, SINKS] = [3.5, 4];
+const [DIVE_S, SINK_SPEED] = [3.5, 4];
 /** Prefix of its key in saves, by which it is found again. */
 const KEY = 'seaSerpent';
 /** A cannon ball within `near` metres hits, and takes `least` health plus up to `more`. */
@@ -83,8 +83,8 @@ export class SeaSerpents {
   #stirs: number | null = null;
   /** World day of the last attack: there is at most one a day. */
   #met = -1;
-  #untilSpit = SPITS_EVERY;
-  #untilLash = LASHES_EVERY;
+  #untilSpit = SPIT_INTERVAL_S;
+  #untilLash = LASH_INTERVAL_S;
   #dived = 0;
   #under = 0;
   #struck = false;
@@ -123,7 +123,7 @@ export class SeaSerpents {
     const { stage } = this.fights;
     const boat = this.fleet.playersBoat();
     if (stage && stage !== this.#searched) this.#search(stage);
-    if (this.#foe && stage && this.#isLost(this.#foe, stage)) this.#foe = null;
+    if (this.#foe && stage && this.#removeIfLost(this.#foe, stage)) this.#foe = null;
     if (!stage || !boat || this.world.controller.mode !== 'exterior') {
       this.#stirs = null;
       return;
@@ -152,14 +152,14 @@ export class SeaSerpents {
   #begin(foe: Foe, stage: FightStage): void {
     this.#foe = foe;
     foe.ai.struckBy(stage.player, 0, stage);
-    [this.#dived, this.#under, this.#untilSpit, this.#struck] = [0, 0, SPITS_EVERY, false];
+    [this.#dived, this.#under, this.#untilSpit, this.#struck] = [0, 0, SPIT_INTERVAL_S, false];
   }
 
   /** Removes the serpent if the player has outrun it. Returns true if it is gone. */
-  #isLost(foe: Foe, stage: FightStage): boolean {
+  #removeIfLost(foe: Foe, stage: FightStage): boolean {
     if (!stage.foes.includes(foe)) return true;
     const { feet } = stage.player;
-    if (Math.hypot(foe.feet[0] - feet[0], foe.feet[2] - feet[2]) < OUTRUN) return false;
+    if (Math.hypot(foe.feet[0] - feet[0], foe.feet[2] - feet[2]) < GIVE_UP_DISTANCE) return false;
     stage.remove(foe);
     return true;
   }
@@ -168,14 +168,14 @@ export class SeaSerpents {
   #look(boat: Boat, seconds: number): void {
     const { world } = this;
     this.#sinceLook += seconds;
-    if (this.#sinceLook < LOOKS_EVERY) return;
+    if (this.#sinceLook < CHECK_INTERVAL_S) return;
     this.#sinceLook = 0;
-    const isQuarry = boat.hull.crew > 0 && world.player.level >= LEAST_LEVEL && !world.combat.inBattle();
-    if (!isQuarry || !readSetting('Naval', 'NavalCombat') || this.fleet.depthUnder(boat) < DEEP) return;
+    const isQuarry = boat.hull.crew > 0 && world.player.level >= MIN_LEVEL && !world.combat.inBattle();
+    if (!isQuarry || !readSetting('Naval', 'NavalCombat') || this.fleet.depthUnder(boat) < MIN_DEPTH) return;
     const today = Math.floor(world.clock.worldMinutes / MINUTES_PER_DAY);
     if (today === this.#met || !seaCreatureHunts(world.streamer.current, today)) return;
     this.#met = today;
-    this.#stirs = STIRS_FOR;
+    this.#stirs = WARNING_S;
     this.calm();
     hudText(t('sea.serpent.stirs', { boat: hullName(boat.hull) }));
     this.#show('coil', this.#beside(boat, 1));
@@ -195,11 +195,11 @@ export class SeaSerpents {
     const { player } = this.world;
     const entity = createFoe(FOE.SeaSerpent, player.level, stage.random);
     entity.stature = STATURE;
-    const match = Math.min(1, (player.level + MATCH) / foeRow(FOE.SeaSerpent).level);
+    const match = Math.min(1, (player.level + LEVEL_MARGIN) / foeRow(FOE.SeaSerpent).level);
     entity.maxHealth = Math.max(1, Math.round(entity.maxHealth * match));
     entity.health = entity.maxHealth;
     const [x, , z] = this.#beside(boat, 1);
-    const feet: Vec3 = [x, -BELOW, z];
+    const feet: Vec3 = [x, -START_DEPTH, z];
     const key = `${KEY}${this.#met}`;
     this.#begin(stage.add(entity, { feet, yaw: boat.motion.yaw, owner: 'wanderer', key }), stage);
     this.#show('breach', feet);
@@ -213,7 +213,7 @@ export class SeaSerpents {
     }
     const { ai, entity } = foe;
     this.calm();
-    foe.feet[1] = Math.min(-WATERLINE, foe.feet[1] + SURFACES * seconds);
+    foe.feet[1] = Math.min(-WATERLINE, foe.feet[1] + RISE_SPEED * seconds);
     const isAlongside = this.#keepOff(foe, boat);
     const fell = ai.attack.phase === 'after';
     if (fell && !this.#struck) {
@@ -224,7 +224,7 @@ export class SeaSerpents {
     const isWeaker = entity.health < entity.maxHealth * (DIVES_AT[this.#dived] ?? 0);
     if (isWeaker) {
       this.#dived++;
-      this.#under = DIVES_FOR;
+      this.#under = DIVE_S;
       foe.stance = 'waits';
       this.#show('roar', foe.feet);
       stage.cry(ai, 1);
@@ -235,7 +235,7 @@ export class SeaSerpents {
     if (ai.attack.busy || ai.attack.reaches(stage.player)) return;
     if (this.#untilSpit <= 0) this.#spit(foe, stage);
     else if (isAlongside && this.#untilLash <= 0) {
-      this.#untilLash = LASHES_EVERY;
+      this.#untilLash = LASH_INTERVAL_S;
       ai.attack.begin(stage.player, stage);
     }
   }
@@ -248,16 +248,20 @@ export class SeaSerpents {
     const { beam, length } = boat.hull;
     const [x, y, z] = this.fleet.pointOn(boat, feet);
     const [off, end] = [Math.abs(x) - beam, Math.abs(z) - length / 2];
-    if (off < KEEPS_OFF && end < KEEPS_OFF) {
-      const [px, , pz] = this.fleet.pointOf(boat, [Math.sign(x || 1) * (beam + KEEPS_OFF), y, z], [0, 0, 0]);
+    if (off < MIN_HULL_DISTANCE && end < MIN_HULL_DISTANCE) {
+      const [px, , pz] = this.fleet.pointOf(
+        boat,
+        [Math.sign(x || 1) * (beam + MIN_HULL_DISTANCE), y, z],
+        [0, 0, 0],
+      );
       feet[0] = px;
       feet[2] = pz;
     }
-    return Math.max(off, end) < REACHES;
+    return Math.max(off, end) < HULL_REACH;
   }
 
   #spit(foe: Foe, stage: FightStage): void {
-    this.#untilSpit = SPITS_EVERY;
+    this.#untilSpit = SPIT_INTERVAL_S;
     const spell = spellOf(VENOM);
     const [x, y, z] = foe.feet;
     const from: Vec3 = [x, y + foe.height * 0.85, z];
@@ -273,11 +277,11 @@ export class SeaSerpents {
   #dive(foe: Foe, boat: Boat, stage: FightStage, seconds: number): void {
     const was = this.#under;
     this.#under -= seconds;
-    foe.feet[1] -= SINKS * seconds;
-    if (was > DIVES_FOR / 2 && this.#under <= DIVES_FOR / 2) this.#show('coil', foe.feet);
+    foe.feet[1] -= SINK_SPEED * seconds;
+    if (was > DIVE_S / 2 && this.#under <= DIVE_S / 2) this.#show('coil', foe.feet);
     if (this.#under > 0) return;
     const [x, , z] = this.#beside(boat, -Math.sign(this.fleet.pointOn(boat, foe.feet)[0] || 1));
-    [foe.feet[0], foe.feet[1], foe.feet[2]] = [x, -BELOW, z];
+    [foe.feet[0], foe.feet[1], foe.feet[2]] = [x, -START_DEPTH, z];
     foe.stance = 'free';
     foe.ai.struckBy(stage.player, 0, stage);
     this.#show('breach', foe.feet);

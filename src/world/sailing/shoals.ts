@@ -21,14 +21,14 @@ const FISH = readTable('seaFish', source, {
 });
 
 /** Distances in metres from the diver at which a shoal appears and is removed. */
-const [COMES, GOES] = [16, 42];
+const [ADD_DISTANCE, REMOVE_DISTANCE] = [16, 42];
 /** Seconds between new shoals at the default frequency. */
-const EVERY = 4;
+const SPAWN_INTERVAL_S = 4;
 /** Least distance in metres from the surface and from the bed. */
-const OFF = 0.8;
+const MIN_CLEARANCE = 0.8;
 const SPREAD = 1.6;
 /** Fish keep at least this many metres away from a diver. */
-const SHY = 4.5;
+const DIVER_DISTANCE = 4.5;
 const STROKES_A_SECOND = 5;
 
 interface Shoal {
@@ -73,7 +73,7 @@ export class Shoals {
     for (const shoal of [...this.#shoals]) this.#swim(shoal, seconds);
     this.#left -= seconds * seaWish('General.PassiveFishFrequency', 1);
     if (this.#left > 0) return;
-    this.#left = EVERY;
+    this.#left = SPAWN_INTERVAL_S;
     this.#come();
   }
 
@@ -82,7 +82,10 @@ export class Shoals {
     const { camera } = this.world.control;
     if (!renderer.knows(SEA_BED_ARCHIVE)) return;
     const angle = camera.yaw + (Math.random() - 0.5) * 2.4;
-    const [x, z] = [body.pos[0] + Math.sin(angle) * COMES, body.pos[2] + Math.cos(angle) * COMES];
+    const [x, z] = [
+      body.pos[0] + Math.sin(angle) * ADD_DISTANCE,
+      body.pos[2] + Math.cos(angle) * ADD_DISTANCE,
+    ];
     const deep = -this.#bed(x, z);
     const living = this.#shoals.reduce((sum, { row }) => sum + row.shoal, 0);
     const room = seaWish('General.MaxLiveFish', 40) - living;
@@ -111,9 +114,9 @@ export class Shoals {
     const [east, north] = [Math.sin(shoal.yaw), Math.cos(shoal.yaw)];
     middle[0] += east * row.pace * seconds;
     middle[2] += north * row.pace * seconds;
-    const [top, low] = [-OFF, this.#bed(middle[0], middle[2]) + OFF];
+    const [top, low] = [-MIN_CLEARANCE, this.#bed(middle[0], middle[2]) + MIN_CLEARANCE];
     const [dx, dz] = [middle[0] - body.pos[0], middle[2] - body.pos[2]];
-    if (top < low || Math.hypot(dx, dz) > GOES) {
+    if (top < low || Math.hypot(dx, dz) > REMOVE_DISTANCE) {
       this.#release(shoal);
       return;
     }
@@ -127,8 +130,8 @@ export class Shoals {
       place[2] = middle[2] + Math.cos(turn) * out;
       const [ax, ay, az] = [place[0] - body.pos[0], place[1] - eyes, place[2] - body.pos[2]];
       const away = Math.hypot(ax, ay, az);
-      if (away > SHY || away === 0) return;
-      const push = (SHY - away) / away;
+      if (away > DIVER_DISTANCE || away === 0) return;
+      const push = (DIVER_DISTANCE - away) / away;
       place[0] += ax * push;
       place[2] += az * push;
     });

@@ -17,9 +17,12 @@ import type { Boat } from './boat';
 import type { Fleet } from './fleet';
 
 /** Most sailors who can come along. */
-const MOST = 2;
+const MAX_SAILORS = 2;
 
-const SAVED = savedForm('shoreParty', { ship: v.optional(v.number(), 0), seeds: list(v.number(), MOST) });
+const SAVED = savedForm('shoreParty', {
+  ship: v.optional(v.number(), 0),
+  seeds: list(v.number(), MAX_SAILORS),
+});
 
 export class ShoreParty {
   /** Uid of their ship, and the seeds from which their names and looks are drawn. */
@@ -43,7 +46,7 @@ export class ShoreParty {
   /** How many sailors accompany the player now, and the most who can. */
   of(boat: Boat): { readonly along: number; readonly most: number } {
     const along = this.#ship === boat.uid ? this.#seeds.length : 0;
-    return { along, most: Math.min(MOST, handsAmong(boat.crew)) };
+    return { along, most: Math.min(MAX_SAILORS, handsAmong(boat.crew)) };
   }
 
   /** One more sailor comes along. If the most already do, all return aboard. */

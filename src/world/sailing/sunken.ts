@@ -18,20 +18,20 @@ import type { Uses } from '../uses';
 import { SEA_MOD, seaWish } from './seaMod';
 
 /** One in this many map pixels of the sea has lost chests, and one in this many a wreck. */
-const CHESTS_IN = 3;
-const WRECK_IN = 9;
+const PIXELS_PER_CHESTS = 3;
+const PIXELS_PER_WRECK = 9;
 /**
  * Lost chests per map pixel, chests per wreck, and the distance in metres at which these lie from the keel.
  */
-const CHESTS = 2;
-const HOLD = 3;
-const SPILT = 5;
+const LOST_CHESTS = 2;
+const WRECK_CHESTS = 3;
+const WRECK_SPREAD = 5;
 /** Record in the loot archive. */
 const CHEST_RECORD = 1;
 /** Size in metres of a wreck's sprite. */
 const RIBS = { w: 9, h: 5.6 } as const;
 /** Danger that chests are rolled with if the setting for treasure coves is on. */
-const COVE = 3;
+const COVE_DANGER = 3;
 
 interface Spot {
   readonly key: string;
@@ -69,42 +69,50 @@ export class Sunken {
     this.clear();
     if (!this.fights.stage || spots.length === 0) return;
     const random = lwRng('sunken', px, py);
-    const hasChests = random() * CHESTS_IN < 1;
-    const chests = Math.round(CHESTS * seaWish('General.SeafloorLootRate', 1));
+    const hasChests = random() * PIXELS_PER_CHESTS < 1;
+    const chests = Math.round(LOST_CHESTS * seaWish('General.SeafloorLootRate', 1));
     const place = () => spots[Math.floor(random() * spots.length)]!;
     for (
       let find = 0;
       hasChests && find < Math.min(chests, seaWish('General.MaxLiveLootObjects', 6));
       find++
     ) {
-      this.#lay({ key: `sunken:${pixelKey(px, py)}:${find}`, position: place(), inWreck: false }, px, py);
+      this.#placeChest(
+        { key: `sunken:${pixelKey(px, py)}:${find}`, position: place(), inWreck: false },
+        px,
+        py,
+      );
     }
     for (let wreck = 0; wreck < seaWish('General.MaxLiveTreasureClusters', 1); wreck++) {
       const chance = lwRng('wreck', px, py, wreck);
-      if (chance() * WRECK_IN < seaWish('General.TreasureClusterRate', 1))
-        this.#goDown(px, py, wreck, spots[Math.floor(chance() * spots.length)]!);
+      if (chance() * PIXELS_PER_WRECK < seaWish('General.TreasureClusterRate', 1))
+        this.#placeWreck(px, py, wreck, spots[Math.floor(chance() * spots.length)]!);
     }
   }
 
   /** Places a wreck with her chests. */
-  #goDown(px: number, py: number, wreck: number, [x, y, z]: Vec3): void {
+  #placeWreck(px: number, py: number, wreck: number, [x, y, z]: Vec3): void {
     const { renderer } = this.world;
     const keel: Vec3 = [x, y - 0.4, z];
     // Without the archive, only the chests are placed.
     if (renderer.knows(SEA_BED_ARCHIVE))
       this.#ribs.push(renderer.createBillboardBatch(SEA_BED_ARCHIVE, SEA_BED.indexOf('ribs'), RIBS, [keel]));
-    for (let find = 0; find < HOLD; find++) {
+    for (let find = 0; find < WRECK_CHESTS; find++) {
       const angle = find * 2.1;
-      const position: Vec3 = [x + Math.sin(angle) * SPILT, y, z + Math.cos(angle) * SPILT];
-      this.#lay({ key: `wreck:${pixelKey(px, py)}:${wreck}:${find}`, position, inWreck: true }, px, py);
+      const position: Vec3 = [x + Math.sin(angle) * WRECK_SPREAD, y, z + Math.cos(angle) * WRECK_SPREAD];
+      this.#placeChest(
+        { key: `wreck:${pixelKey(px, py)}:${wreck}:${find}`, position, inWreck: true },
+        px,
+        py,
+      );
     }
   }
 
-  #lay({ key, position, inWreck }: Spot, px: number, py: number): void {
+  #placeChest({ key, position, inWreck }: Spot, px: number, py: number): void {
     const { stage } = this.fights;
     if (!stage) return;
     const isCove = modSettingsOf(SEA_MOD)['General.TreasureCove'] === true;
-    const find = { level: this.world.player.level + (inWreck ? 4 : 2), danger: isCove ? COVE : 0 };
+    const find = { level: this.world.player.level + (inWreck ? 4 : 2), danger: isCove ? COVE_DANGER : 0 };
     const items = this.#found.get(key) ?? rollLoot('chest', find, lwRng('sunken', px, py, key));
     this.#found.set(key, items);
     this.#laid.set(key, JSON.stringify(items));

@@ -27,7 +27,7 @@ import { yardDeals } from './shipyard';
 const PAGES = ['boats', 'work', 'cargo', 'crown'] as const;
 export type HarbourPage = (typeof PAGES)[number];
 /** Pieces per day by which a merchant's memory of past deals fades. Until then they change the price. */
-const FORGETS = 4;
+const FORGOTTEN_PER_DAY = 4;
 
 /** Keyed by port and good. */
 const SAVED = savedForm('harbours', book(v.object({ pieces: v.number(), day: moment('worldDays') }), 2000));
@@ -149,7 +149,7 @@ export class Harbour {
   #soldIn(port: Port, good: Good, day: number): { pieces: number; day: number } {
     const key = `${port.key} ${good.name}`;
     const known = this.#sold.get(key) ?? { pieces: 0, day };
-    const forgotten = (day - known.day) * FORGETS;
+    const forgotten = (day - known.day) * FORGOTTEN_PER_DAY;
     known.pieces = Math.sign(known.pieces) * Math.max(0, Math.abs(known.pieces) - forgotten);
     known.day = day;
     this.#sold.set(key, known);

@@ -45,14 +45,14 @@ import type { Fleet } from '../fleet';
 import type { Port, SeaPorts } from './seaPorts';
 
 /** Entries kept in the log, and seconds between checks for expired contracts. */
-const MOST_LINES = 24;
-const LOOKS_EVERY = 2;
+const MAX_LOG_LINES = 24;
+const CHECK_INTERVAL_S = 2;
 /** Notoriety for losing or keeping the cargo of a delivery. */
-const KEPT_CARGO = 10;
+const LOST_CARGO_NOTORIETY = 10;
 /** A boat can be loaded up to this multiple of her capacity. */
-const LADEN = 2;
+const MAX_OVERLOAD = 2;
 /** A boat within this many metres of the player counts as moored at the quay. */
-const AT_QUAY = 260;
+const QUAY_DISTANCE = 260;
 
 interface Line {
   readonly at: number;
@@ -60,7 +60,7 @@ interface Line {
   readonly args: MessageArgs;
 }
 
-const MOST_SEEN = 40;
+const MAX_SEEN = 40;
 
 const CONTRACT = v.object({
   id: v.optional(text(40), ''),
@@ -88,9 +88,9 @@ const SAVED = savedForm('privateer', {
       key: text(40),
       args: book(v.union([text(80), v.number()]), 4),
     }),
-    MOST_LINES,
+    MAX_LOG_LINES,
   ),
-  seen: list(text(40), MOST_SEEN),
+  seen: list(text(40), MAX_SEEN),
   day: v.optional(moment('days'), 0),
 });
 
@@ -203,7 +203,7 @@ export class PrivateerDesk {
     if (offer.kind === 'delivery') {
       const boat = this.boatHere();
       if (!boat) return t('sea.contract.noBoat');
-      if (weightOf({ [offer.good]: offer.pieces }) > boat.hull.capacity * LADEN)
+      if (weightOf({ [offer.good]: offer.pieces }) > boat.hull.capacity * MAX_OVERLOAD)
         return t('sea.contract.tooHeavy');
       stow(boat.hold, offer.good, offer.pieces);
     }
@@ -214,7 +214,9 @@ export class PrivateerDesk {
 
   /** The player's largest boat near the quay. */
   boatHere(): Boat | null {
-    const here = this.fleet.boats.filter((boat) => !boat.expected && this.fleet.distanceTo(boat) < AT_QUAY);
+    const here = this.fleet.boats.filter(
+      (boat) => !boat.expected && this.fleet.distanceTo(boat) < QUAY_DISTANCE,
+    );
     return here.reduce<Boat | null>(
       (best, boat) => (best && best.hull.capacity >= boat.hull.capacity ? best : boat),
       null,
@@ -315,7 +317,7 @@ export class PrivateerDesk {
       stow(hold, good, -some);
       missing -= some;
     }
-    if (missing > 0) sin(this.standingWith(crown), KEPT_CARGO);
+    if (missing > 0) sin(this.standingWith(crown), LOST_CARGO_NOTORIETY);
   }
 
   /** Removes expired contracts, notifies the player, and returns them. */
@@ -335,7 +337,7 @@ export class PrivateerDesk {
 
   #pass(seconds: number): void {
     this.#sinceLook += seconds;
-    if (this.#sinceLook < LOOKS_EVERY) return;
+    if (this.#sinceLook < CHECK_INTERVAL_S) return;
     this.#sinceLook = 0;
     const day = Math.floor(this.#now / MINUTES_PER_DAY);
     if (this.#day > 0 && day > this.#day)
@@ -348,7 +350,7 @@ export class PrivateerDesk {
 
   #note(key: string, args: MessageArgs): void {
     this.#log.push({ at: this.#now, key, args });
-    if (this.#log.length > MOST_LINES) this.#log.shift();
+    if (this.#log.length > MAX_LOG_LINES) this.#log.shift();
   }
 
   #tell(key: string, args: MessageArgs): void {
@@ -369,7 +371,7 @@ export class PrivateerDesk {
       marque: this.marque,
       standings: Object.fromEntries(this.#standings),
       log: this.#log,
-      seen: [...this.#seen].slice(-MOST_SEEN),
+      seen: [...this.#seen].slice(-MAX_SEEN),
       day: this.#day,
     }),
     load: ({ contracts, marque, standings, log, seen, day }) => {

@@ -25,7 +25,7 @@ const portOf = ({ name, mapPixel, mapTableData }: LocationRecord): Port => ({
 });
 
 /** Greatest distance by water, in map pixels, between ports that trade. */
-const FARTHEST = 90;
+const MAX_TRADE_DISTANCE = 90;
 
 export class SeaPorts {
   #all: ReadonlyMap<number, Port> | null = null;
@@ -92,7 +92,7 @@ export class SeaPorts {
     const reached: Reached[] = [];
     const seen = new Set([key]);
     let shore = [key];
-    for (let away = 1; away <= FARTHEST && shore.length > 0; away++) {
+    for (let away = 1; away <= MAX_TRADE_DISTANCE && shore.length > 0; away++) {
       const next: number[] = [];
       for (const at of shore) {
         for (const beside of this.#around(at)) {

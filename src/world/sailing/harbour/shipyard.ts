@@ -19,30 +19,30 @@ import { hullName } from '../boatNames';
 import type { Fleet } from '../fleet';
 
 /** Metres from the buyer within which a new boat gets a berth. */
-const BERTHS = 110;
+const BERTH_RANGE = 110;
 /** Gold to hire the next group of sailors. */
 const HAND_PRICE = 150;
 /**
  * Cost of full repairs and the price at resale, as fractions of the hull's price. Hulls without a price are
  * repaired as if they cost REPAIRS_AS.
  */
-const [REPAIRS_SHARE, SOLD_FOR, REPAIRS_AS] = [0.12, 0.6, 50_000];
+const [REPAIR_FRACTION, RESALE_FRACTION, DEFAULT_HULL_PRICE] = [0.12, 0.6, 50_000];
 /** Gold per sailor for grog, the morale it gives, and the morale from which it is no longer offered. */
-const [GROG_PRICE, GROG_CHEER, GROG_CHEERS_TO] = [2, 18, 85];
-const PAID_CHEER = 10;
+const [GROG_PRICE, GROG_MORALE, GROG_MAX_MORALE] = [2, 18, 85];
+const WAGES_MORALE = 10;
 /** Round shot per gun included with a new boat. */
-const FIRST_SHOT = 20;
+const SHOT_PER_GUN = 20;
 /** Fraction of its price paid for cargo that is sold together with a boat. */
-const SOLD_ALONG = 0.6;
+const CARGO_FRACTION = 0.6;
 /**
  * Ships bought at a bank are moored off the quay: metres from the quay, radius of the search for a free berth
  * around that point, and its step.
  */
-const [OFF_QUAY, ROADS, ROADS_STEP] = [120, 260, 7];
+const [OFF_QUAY, ROADS_RADIUS, ROADS_STEP] = [120, 260, 7];
 
 /** Everything that a harbour offers for boats: care for those that are here, and new ones. */
 export function yardDeals(world: WorldRuntime, fleet: Fleet): readonly Deal[] {
-  const here = fleet.boats.filter((boat) => !boat.expected && fleet.distanceTo(boat) < ROADS);
+  const here = fleet.boats.filter((boat) => !boat.expected && fleet.distanceTo(boat) < ROADS_RADIUS);
   return [
     ...here.flatMap((boat) => careFor(world, fleet, boat)),
     ...HULLS.flatMap((hull) => offersOf(world, fleet, hull)),
@@ -55,13 +55,13 @@ function offersOf(world: Uses<'clock' | 'player'>, fleet: Fleet, hull: Hull): re
   const boat = hullName(hull);
   const section = t('sea.yard.boats');
   const sell = (price: number, due: number | null) => () => {
-    const berth = findBerth(fleet, hull, BERTHS);
+    const berth = findBerth(fleet, hull, BERTH_RANGE);
     if (!berth) return t('sea.noWater');
     if (fleet.refusal) return fleet.refusal;
     if (!pay(world.player, price)) return t('trade.refuse.tooPoor');
     const { hold } = fleet.add(hull, berth, due);
     // Armed boats come with round shot.
-    if (hull.guns > 0) stow(hold, 'Round shot', hull.guns * FIRST_SHOT);
+    if (hull.guns > 0) stow(hold, 'Round shot', hull.guns * SHOT_PER_GUN);
     return t('sea.bought', { boat });
   };
   const { hire, price, seller } = hull;
@@ -115,7 +115,7 @@ function careFor(world: Uses<'clock' | 'player'>, fleet: Fleet, boat: Boat): rea
   }
   const worn = 1 - hullShare(hull, condition) + (1 - condition.sails) * 0.3;
   if (worn > 0.01) {
-    const price = Math.ceil(worn * (hull.price ?? REPAIRS_AS) * REPAIRS_SHARE);
+    const price = Math.ceil(worn * (hull.price ?? DEFAULT_HULL_PRICE) * REPAIR_FRACTION);
     const mend = () => {
       Object.assign(condition, { ...asBuilt(hull), morale: condition.morale });
       return t('sea.repair.done');
@@ -123,7 +123,7 @@ function careFor(world: Uses<'clock' | 'player'>, fleet: Fleet, boat: Boat): rea
     const note = t(`sea.state.${damageState(hull, condition)}`);
     deals.push({ section, label: t('sea.repair'), note, value: gold(price), deal: paid(price, mend) });
   }
-  if (crew > 0 && condition.morale < GROG_CHEERS_TO) {
+  if (crew > 0 && condition.morale < GROG_MAX_MORALE) {
     const price = crew * GROG_PRICE;
     deals.push({
       section,
@@ -139,7 +139,7 @@ function careFor(world: Uses<'clock' | 'player'>, fleet: Fleet, boat: Boat): rea
     boat !== fleet.steered &&
     boat !== fleet.underfoot()
   ) {
-    const worth = Math.floor((hull.price ?? 0) * SOLD_FOR * hullShare(hull, condition));
+    const worth = Math.floor((hull.price ?? 0) * RESALE_FRACTION * hullShare(hull, condition));
     const price = worth + cargoWorth(fleet, boat);
     const sell = () => {
       fleet.remove(boat);
@@ -160,13 +160,13 @@ export const wagesOwed = ({ crew, paid }: Boat, now: number): number =>
 /** Marks the crew as paid, for a price that the caller takes. Returns the crew's reply. */
 export function settleWages(boat: Boat, now: number): string {
   boat.paid = now;
-  boat.condition.morale = Math.min(100, boat.condition.morale + PAID_CHEER);
+  boat.condition.morale = Math.min(100, boat.condition.morale + WAGES_MORALE);
   return t('sea.wages.done');
 }
 
 /** Raises morale. Returns a text about the crew's mood. */
 export function drinkGrog(condition: Condition): string {
-  condition.morale = Math.min(100, condition.morale + GROG_CHEER);
+  condition.morale = Math.min(100, condition.morale + GROG_MORALE);
   return t('naval.yard.grogDrunk', { spirits: spiritsOf(condition) });
 }
 
@@ -182,7 +182,7 @@ export const whileEntrusted = (fleet: Fleet, boat: Boat): Pick<Deal, 'disabled' 
 export function cargoWorth(fleet: Fleet, boat: Boat): number {
   const cargo = GOODS.filter(({ kind }) => kind !== 'shot');
   const worth = cargo.reduce((sum, { name, price }) => sum + price * fleet.ownPieces(boat, name), 0);
-  return Math.floor(worth * SOLD_ALONG);
+  return Math.floor(worth * CARGO_FRACTION);
 }
 
 /**
@@ -221,7 +221,7 @@ export function moorExpected(world: Uses<'controller' | 'data' | 'streamer'>, fl
       metresFromUnits(corner.x) + outside[0] - Math.sin(yaw) * OFF_QUAY,
       metresFromUnits(corner.z) + outside[2] - Math.cos(yaw) * OFF_QUAY,
     ] as const;
-    const berth = findBerth(fleet, boat.hull, ROADS, ROADS_STEP, roads);
+    const berth = findBerth(fleet, boat.hull, ROADS_RADIUS, ROADS_STEP, roads);
     if (berth) fleet.lieAt(boat, berth);
     else fullHarbours.add(current);
   }

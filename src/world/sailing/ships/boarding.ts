@@ -30,10 +30,10 @@ const FIGHT_KINDS = ['board', 'defend'] as const;
 export type FightKind = (typeof FIGHT_KINDS)[number];
 
 /** Sailors of a crew per fighter, and the most fighters on each side. */
-const SAILORS_A_FIGHTER = 3;
-const [MOST_FOES, MOST_FRIENDS] = [7, 5];
+const SAILORS_PER_FIGHTER = 3;
+const [MAX_FOES, MAX_FRIENDS] = [7, 5];
 /** Player level from which crews include the stronger careers and have a captain. */
-const FEARED = 4;
+const CAPTAIN_LEVEL = 4;
 /** Careers by flag, the weaker ones first. */
 const CREWS = {
   pirate: [FOE.Thief, FOE.Rogue, FOE.Barbarian, FOE.Warrior],
@@ -42,15 +42,15 @@ const CREWS = {
 } as const;
 const FRIEND = FOE.Warrior;
 /** Metres beyond the end of the deck at which the player counts as having fled. */
-const GONE = 26;
+const FLEE_DISTANCE = 26;
 
 /** The scene saves the fighters; this refers to them by key and to the boats by uid. */
 const SAVED_FIGHT = v.object({
   kind: v.picklist(FIGHT_KINDS),
   ship: v.number(),
   own: v.number(),
-  foes: list(text(40), MOST_FOES),
-  friends: list(text(40), MOST_FRIENDS),
+  foes: list(text(40), MAX_FOES),
+  friends: list(text(40), MAX_FRIENDS),
   captain: v.optional(text(40), ''),
 });
 type SavedFight = Value<typeof SAVED_FIGHT>;
@@ -139,17 +139,17 @@ export class Boarding {
     this.world.body.place(this.#above(deck, first));
     const { level } = this.world.player;
     const { random } = this.fights.stage!;
-    const isFeared = level >= FEARED;
+    const isFeared = level >= CAPTAIN_LEVEL;
     const crew = CREWS[ship.record.faction].slice(0, isFeared ? undefined : 2);
-    const many = Math.ceil(ship.boat.crew / SAILORS_A_FIGHTER) + 1;
+    const many = Math.ceil(ship.boat.crew / SAILORS_PER_FIGHTER) + 1;
     // Fewer fighters against players of a low level.
-    const count = Math.max(1, Math.min(MOST_FOES, level + 1, many, Math.floor(others.length * 0.6)));
+    const count = Math.max(1, Math.min(MAX_FOES, level + 1, many, Math.floor(others.length * 0.6)));
     const foes = Array.from({ length: count }, (_, number) => {
       const entity = createFoe(pick(random, crew), level, random);
       return number === 0 && isFeared ? raise(entity, 'captain') : entity;
     });
-    const friends = Math.min(MOST_FRIENDS, Math.floor(own.crew / SAILORS_A_FIGHTER), others.length - count);
-    void this.#muster(
+    const friends = Math.min(MAX_FRIENDS, Math.floor(own.crew / SAILORS_PER_FIGHTER), others.length - count);
+    void this.#addFighters(
       fight,
       // Foes stand farthest from the player, friends nearest.
       foes.map((entity, number) => ({ entity, at: others[others.length - 1 - number]! })),
@@ -173,7 +173,7 @@ export class Boarding {
     return [x, y + 0.05, z];
   }
 
-  async #muster(
+  async #addFighters(
     fight: Fight,
     foes: readonly { readonly entity: Entity; readonly at: Vec3 }[],
     friends: readonly { readonly entity: Entity; readonly at: Vec3 }[],
@@ -222,7 +222,7 @@ export class Boarding {
     const deck = deckOf(fight);
     const { pos } = this.world.body;
     const at = this.fleet.at(deck);
-    if (Math.hypot(pos[0] - at[0], pos[2] - at[2]) > GONE + deck.hull.length / 2) {
+    if (Math.hypot(pos[0] - at[0], pos[2] - at[2]) > FLEE_DISTANCE + deck.hull.length / 2) {
       ship.mood = 'done';
       this.#end();
       return;

@@ -27,13 +27,13 @@ import type { ShipWorld } from './shipWorld';
 
 export const SHOT = { round: 'Round shot', chain: 'Chain shot' } as const satisfies Record<Shot, string>;
 /** Accuracy of the player's crew. */
-const PRACTICE = 0.6;
+const ACCURACY = 0.6;
 /** Metres by which the camera rises while aiming, and the rate per second at which it does. */
-const [RISES, EASES] = [2.4, 4];
+const [AIM_CAMERA_LIFT, LIFT_RATE] = [2.4, 4];
 /** Foam that marks the aim, drawn as a short wake. */
 const MARK = { half: 1.6, speed: 5, ahead: 13 } as const;
 /** Greatest distance in metres at which an enemy ship is shown on the panel. */
-const NAMED = 520;
+const PANEL_DISTANCE = 520;
 
 export class GunDeck {
   #shot: Shot = 'round';
@@ -69,8 +69,8 @@ export class GunDeck {
     this.#side = isArmed ? sideTowards(boat.motion.yaw, camera.yaw) : null;
     if (boat && this.#side !== null) this.#aim(boat, this.#side);
     else this.#aims = false;
-    const lift = this.#aims && readSetting('Naval', 'AimCamera') ? RISES : 0;
-    this.#lift += (lift - this.#lift) * (1 - Math.exp(-EASES * seconds));
+    const lift = this.#aims && readSetting('Naval', 'AimCamera') ? AIM_CAMERA_LIFT : 0;
+    this.#lift += (lift - this.#lift) * (1 - Math.exp(-LIFT_RATE * seconds));
     camera.position[1] += this.#lift;
   }
 
@@ -96,7 +96,7 @@ export class GunDeck {
     else {
       stow(boat.hold, good, -boat.hull.guns);
       const aim = { yaw: this.world.control.camera.yaw, range: this.#range };
-      this.ships.guns.fire(boat, side, aim, this.#shot, PRACTICE);
+      this.ships.guns.fire(boat, side, aim, this.#shot, ACCURACY);
     }
   }
 
@@ -163,7 +163,7 @@ export class GunDeck {
 
   /** The nearest ship that is hostile, was provoked, or has surrendered. */
   #foe(): SeaShip | null {
-    let nearest = NAMED;
+    let nearest = PANEL_DISTANCE;
     let found: SeaShip | null = null;
     for (const ship of this.ships.ships) {
       const { mood, provokedAt } = ship;

@@ -18,9 +18,9 @@ import type { Fleet } from '../fleet';
 const BALL_RECORD = 6;
 const BALL_SIZE = 0.3;
 /** Greatest height of the gun ports above the water, in metres. */
-const PORT_HEIGHT = 1.1;
+const MAX_PORT_HEIGHT = 1.1;
 /** Metres up to which guns are audible. */
-const HEARD = 500;
+const SOUND_DISTANCE = 500;
 /** Height in metres above the water up to which round shot hits the hull, and chain shot the rigging. */
 const [HULL_TOP, RIG_TOP] = [4, 14];
 /** Metres between two collision checks of a ball. */
@@ -91,7 +91,7 @@ export class Gunfire {
         ball,
         x: by.x + sin * ball.along + cos * side * hull.beam,
         z: by.z + cos * ball.along - sin * side * hull.beam,
-        height: Math.min(PORT_HEIGHT, hull.deck[1] + 0.5),
+        height: Math.min(MAX_PORT_HEIGHT, hull.deck[1] + 0.5),
         age: -ball.delay,
         flown: 0,
         batch: null,
@@ -122,7 +122,7 @@ export class Gunfire {
     const at = this.#at(flying, 0);
     this.fleet.bursts.show(EFFECT.smoke, at, 2.6);
     this.fleet.bursts.show(EFFECT.burst, at, 1.2);
-    this.world.playAt(SOUND.SpellBlast, at, 0.9, HEARD);
+    this.world.playAt(SOUND.SpellBlast, at, 0.9, SOUND_DISTANCE);
     flying.batch = this.world.renderer.createBillboardBatch(MISSILES_ARCHIVE, BALL_RECORD, BALL_SIZE, [at]);
   }
 
@@ -154,7 +154,7 @@ export class Gunfire {
       const killed = strikeShip(boat.condition, boat.crew, shot, Math.random);
       boat.crew -= killed;
       this.fleet.bursts.show(EFFECT.dust, at, 2.2);
-      this.world.playAt(SOUND.Pounding, at, 0.9, HEARD);
+      this.world.playAt(SOUND.Pounding, at, 0.9, SOUND_DISTANCE);
       this.hit.emit({ boat, by, killed });
       return true;
     }
@@ -165,7 +165,7 @@ export class Gunfire {
     }
     const at = this.#at(flying, ball.range);
     this.fleet.bursts.show(EFFECT.splash, at, 3.4);
-    this.world.playAt(SOUND.SplashLarge, at, 0.7, HEARD / 3);
+    this.world.playAt(SOUND.SplashLarge, at, 0.7, SOUND_DISTANCE / 3);
     return true;
   }
 

@@ -18,7 +18,7 @@ import type { SeaShip } from './seaShip';
 import type { ShipWorld } from './shipWorld';
 
 /** Crew that sails a prize home, as a fraction of the crew that she needs; at least 2. */
-const PRIZE_CREW = 0.25;
+const PRIZE_CREW_FRACTION = 0.25;
 /** Greatest gap in metres between two hulls at which people can cross. */
 const ALONGSIDE = 16;
 /** Gold left by beaten pirates, per level of the player: at least `least`, plus up to `more`. */
@@ -78,7 +78,7 @@ export class Prizes {
   /** Asks the player what to do with a ship that has surrendered. */
   #judge(ship: SeaShip, own: Boat): void {
     if (!this.world.mayLeave()) return;
-    const needed = Math.max(2, Math.ceil(ship.boat.hull.needs * PRIZE_CREW));
+    const needed = Math.max(2, Math.ceil(ship.boat.hull.needs * PRIZE_CREW_FRACTION));
     const choices = [
       { label: t('sea.prize.cargo'), act: () => this.#takeCargo(ship, own) },
       ...(own.crew >= needed

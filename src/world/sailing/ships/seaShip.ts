@@ -20,7 +20,7 @@ export interface SeaShip {
   readonly bound: string;
   heading: number;
   sinceLook: number;
-  madeOut: boolean;
+  isIdentified: boolean;
   /** Game minute at which the player last harmed her. */
   provokedAt: number | null;
   mood: (typeof MOODS)[number];
@@ -43,7 +43,7 @@ export function meetShip(boat: Boat, record: ShipRecord, flag: string, bound: st
     bound,
     heading: boat.motion.yaw,
     sinceLook: 0,
-    madeOut: false,
+    isIdentified: false,
     provokedAt: null,
     mood: 'free',
     lastHitBy: null,

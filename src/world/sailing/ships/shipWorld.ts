@@ -46,51 +46,51 @@ import { meetShip, SAVED_SHIP, type SeaShip, shipOf, writeShip } from './seaShip
 import { Wrecks } from './wrecks';
 
 /** Most ships at once, by setting, and seconds until the first and between later attempts to add one. */
-const MOST = { few: 2, some: 4, many: 7 } as const;
-const [FIRST_TRY, TRIES_EVERY] = [4, 25];
+const MAX_SHIPS = { few: 2, some: 4, many: 7 } as const;
+const [FIRST_SPAWN_S, SPAWN_INTERVAL_S] = [4, 25];
 /** Distances from the player in metres at which ships appear, at least, and are removed. */
-const [COMES_AT, GONE_AT] = [420, 880];
+const [SPAWN_DISTANCE, REMOVE_DISTANCE] = [420, 880];
 const SPREAD = 260;
 /** Metres from the player at which a ship with a promised escort appears. */
-const JOINS_AT = 130;
+const ESCORT_DISTANCE = 130;
 /**
  * A pirate after the player's cargo appears at this distance in metres, and at this angle in radians from the
  * bow.
  */
-const [WAITS_AT, ABOUT_AHEAD] = [330, 0.7];
+const [AMBUSH_DISTANCE, AMBUSH_ANGLE] = [330, 0.7];
 /** Metres at which the player can identify a ship. */
-const MADE_OUT = 190;
+const IDENTIFY_DISTANCE = 190;
 /** Metres from the player at which peaceful ships stop. */
-const KEEPS_OFF = 48;
-const GIVES_WAY = 6;
-const CRUISES = 4.2;
+const STOP_DISTANCE = 48;
+const GIVE_WAY_MARGIN = 6;
+const CRUISE_SPEED = 4.2;
 /**
  * Greatest speed of a ship in a fight, in m/s, and the part of it that every hull makes and the part that
  * depends on its sailing.
  */
-const CHASES = 7.5;
-const QUICKNESS = [0.55, 0.5] as const;
+const CHASE_SPEED = 7.5;
+const SPEED_PARTS = [0.55, 0.5] as const;
 /**
  * Seconds after which a ship gives up a chase without getting nearer, and the metres that count as nearer.
  */
-const [FOLLOWS_FOR, NEARER] = [75, 4];
+const [CHASE_TIMEOUT_S, NEARER_BY] = [75, 4];
 /** Metres ahead at which ships check for obstacles, and the turn in radians that they then try. */
-const LOOKS_AHEAD = 70;
-const TURNS_AWAY = 0.7;
-const LOOKS_EVERY = 0.7;
+const LOOK_AHEAD = 70;
+const AVOID_TURN = 0.7;
+const LOOK_INTERVAL_S = 0.7;
 /** Greatest gap in metres between two hulls at which pirates board. */
-const HOOKS = 13;
+const BOARDING_GAP = 13;
 /** Metres within which ships attack an enemy. */
-const FIGHTS_WITHIN = 520;
+const FIGHT_DISTANCE = 520;
 /** Greatest firing distance in metres, and the accuracy of each kind of crew. */
-const FIRES_WITHIN = RANGE.most * 0.75;
-const PRACTICE = { merchant: 0.2, pirate: 0.45, navy: 0.7 } as const;
+const FIRE_DISTANCE = RANGE.most * 0.75;
+const ACCURACY = { merchant: 0.2, pirate: 0.45, navy: 0.7 } as const;
 /** Pirates are at most this many times as strong as the player's hull. */
-const FAIR = 2.6;
+const MAX_PIRATE_STRENGTH = 2.6;
 /** Chance that a new ship may be a pirate. */
-const PIRATES = 0.4;
+const PIRATE_CHANCE = 0.4;
 /** Chance that a ship sails under the flag of a random crown instead of the coast's. */
-const FOREIGN = 0.35;
+const FOREIGN_CHANCE = 0.35;
 const FIRST_UID = 1_000_000;
 
 export interface Place {
@@ -99,7 +99,7 @@ export interface Place {
   readonly yaw?: number;
 }
 
-const SAVED = savedForm('seaShips', list(SAVED_SHIP, MOST.many));
+const SAVED = savedForm('seaShips', list(SAVED_SHIP, MAX_SHIPS.many));
 
 export class ShipWorld {
   readonly ships: SeaShip[] = [];
@@ -113,7 +113,7 @@ export class ShipWorld {
   taken: (ship: SeaShip) => void = () => {};
   /** Called when the player's boat sinks. */
   lost: (boat: Boat) => void = () => {};
-  #untilTry = FIRST_TRY;
+  #untilTry = FIRST_SPAWN_S;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -136,7 +136,7 @@ export class ShipWorld {
     this.ships.length = 0;
     this.guns.clear();
     this.wrecks.clear();
-    this.#untilTry = FIRST_TRY;
+    this.#untilTry = FIRST_SPAWN_S;
   }
 
   get #fights(): boolean {
@@ -174,15 +174,15 @@ export class ShipWorld {
     if (this.world.controller.mode !== 'exterior') return;
     this.#untilTry -= seconds;
     if (this.#untilTry <= 0) {
-      this.#untilTry = TRIES_EVERY;
+      this.#untilTry = SPAWN_INTERVAL_S;
       this.#comeIntoSight();
     }
     this.guns.update(seconds);
     for (const boat of this.wrecks.update(seconds)) this.fleet.forget(boat);
-    for (const boat of this.fleet.boats) if (this.fleet.isUp(boat)) this.#tend(boat, seconds);
+    for (const boat of this.fleet.boats) if (this.fleet.isUp(boat)) this.#updateDamage(boat, seconds);
     for (const ship of [...this.ships]) {
       const away = this.fleet.distanceTo(ship.boat);
-      if (away > GONE_AT) this.#leave(ship);
+      if (away > REMOVE_DISTANCE) this.#leave(ship);
       else this.#sail(ship, away, seconds);
     }
   }
@@ -207,14 +207,14 @@ export class ShipWorld {
     // Escorted ships appear near the player. Hunted ships are soon found.
     const friend = own && missing(desk.escorted);
     if (friend) {
-      this.spawnShip(friend, { range: JOINS_AT + friend.hull.length });
+      this.spawnShip(friend, { range: ESCORT_DISTANCE + friend.hull.length });
       return;
     }
-    if (own && this.#fights && this.#isWaylaid(own, known)) return;
-    if (this.ships.length >= MOST[readSetting('Naval', 'Ships')]) return;
+    if (own && this.#fights && this.#sendPirate(own, known)) return;
+    if (this.ships.length >= MAX_SHIPS[readSetting('Naval', 'Ships')]) return;
     const prey = own && this.#fights && Math.random() < 0.6 && missing(desk.hunted);
     const bearing = Math.random() * Math.PI * 2;
-    const range = COMES_AT + Math.random() * SPREAD;
+    const range = SPAWN_DISTANCE + Math.random() * SPREAD;
     // Her course leads past the player, not straight at them.
     const yaw = bearing + Math.PI + (Math.random() < 0.5 ? 0.7 : -0.7);
     const record = prey || this.#anyShip(known, own?.hull ?? null);
@@ -222,16 +222,16 @@ export class ShipWorld {
   }
 
   /** Once per contract, a pirate comes for its cargo. Returns true if she has appeared. */
-  #isWaylaid(own: Boat, known: ReadonlySet<string>): boolean {
+  #sendPirate(own: Boat, known: ReadonlySet<string>): boolean {
     const contract = this.desk.waylaid(own);
     const robber =
       contract && robberFor(own.hull, ({ name }) => !known.has(name) && !this.desk.hunted.includes(name));
     if (!robber) return false;
     const side = Math.random() < 0.5 ? 1 : -1;
     // If there is no water ahead on one side, she comes from the other, or from astern.
-    for (const turn of [ABOUT_AHEAD, -ABOUT_AHEAD, 2, -2]) {
+    for (const turn of [AMBUSH_ANGLE, -AMBUSH_ANGLE, 2, -2]) {
       const bearing = own.motion.yaw + turn * side;
-      const ship = this.spawnShip(robber, { range: WAITS_AT, bearing });
+      const ship = this.spawnShip(robber, { range: AMBUSH_DISTANCE, bearing });
       if (!ship) continue;
       ship.waylays = true;
       contract.tried = true;
@@ -245,12 +245,12 @@ export class ShipWorld {
     const strength = own?.strength ?? 0;
     // At most one pirate at a time, and only with PIRATE_CHANCE.
     const isWatched = this.ships.some(({ record }) => record.faction === 'pirate');
-    const hasPirates = this.#fights && !isWatched && Math.random() < PIRATES;
+    const hasPirates = this.#fights && !isWatched && Math.random() < PIRATE_CHANCE;
     const ships = SEA_SHIPS.filter(
       ({ name, faction, hull }) =>
         !known.has(name) &&
         !this.desk.hunted.includes(name) &&
-        (faction !== 'pirate' || (hasPirates && hull.strength <= strength * FAIR)),
+        (faction !== 'pirate' || (hasPirates && hull.strength <= strength * MAX_PIRATE_STRENGTH)),
     );
     return ships[Math.floor(Math.random() * ships.length)];
   }
@@ -262,14 +262,14 @@ export class ShipWorld {
     const [x, z] = fleet.placeBeside(Math.sin(bearing) * range, Math.cos(bearing) * range);
     if (fleet.obstacle(record.hull, x, z, yaw) !== null) return null;
     const boat = launch(fleet.freeUid(FIRST_UID), record.hull, { x, z, yaw });
-    Object.assign(boat.motion, { set: 1, speed: CRUISES });
+    Object.assign(boat.motion, { set: 1, speed: CRUISE_SPEED });
     const { hour } = this.world.clock;
     boat.lit = hour < 6 || hour > 19;
     boat.crew = Math.max(record.hull.crew, 2);
     this.#load(boat, record);
     const coast = crownOf(this.world.streamer.current);
     const foreign = CROWNS[Math.floor(Math.random() * CROWNS.length)]!;
-    const flag = record.faction === 'pirate' ? '' : (Math.random() < FOREIGN ? foreign : coast).name;
+    const flag = record.faction === 'pirate' ? '' : (Math.random() < FOREIGN_CHANCE ? foreign : coast).name;
     const ports = [...desk.ports.all.values()];
     const bound = record.faction === 'merchant' ? ports[Math.floor(Math.random() * ports.length)] : undefined;
     const ship = meetShip(boat, record, flag, bound?.name ?? '');
@@ -331,31 +331,31 @@ export class ShipWorld {
     const foes = after.map(({ boat }) => boat);
     if (own && this.hostile(ship)) foes.push(own);
     const away = (boat: Boat) => distance(ship.boat, boat);
-    const near = foes.filter((boat) => away(boat) < FIGHTS_WITHIN);
+    const near = foes.filter((boat) => away(boat) < FIGHT_DISTANCE);
     return near.reduce<Boat | null>((best, boat) => (best && away(best) <= away(boat) ? best : boat), null);
   }
 
   #sail(ship: SeaShip, away: number, seconds: number): void {
     const { fleet } = this;
     const { boat, record } = ship;
-    this.#tend(boat, seconds);
+    this.#updateDamage(boat, seconds);
     // She does not move while her deck is fought on.
     if (fleet.level.has(boat)) return;
     const enemy = this.#enemyOf(ship);
     const own = fleet.playersBoat();
     const isAfterPlayer = enemy !== null && enemy === own;
-    if (away < MADE_OUT && !ship.madeOut && own) this.#makeOut(ship, isAfterPlayer);
+    if (away < IDENTIFY_DISTANCE && !ship.isIdentified && own) this.#makeOut(ship, isAfterPlayer);
     if (isAfterPlayer) this.helm.calm();
     if (isAfterPlayer || enemy === null) this.#chase(ship, isAfterPlayer, away, seconds);
     const boards = isAfterPlayer && record.faction === 'pirate' && readSetting('Naval', 'Boarders');
-    if (boards && away < boat.hull.beam + enemy.hull.beam + HOOKS) {
+    if (boards && away < boat.hull.beam + enemy.hull.beam + BOARDING_GAP) {
       ship.mood = 'done';
       boat.motion.speed = 0;
       this.boards(ship);
       return;
     }
     ship.sinceLook += seconds;
-    if (ship.sinceLook > LOOKS_EVERY) {
+    if (ship.sinceLook > LOOK_INTERVAL_S) {
       ship.sinceLook = 0;
       this.#look(ship, enemy, boards);
     }
@@ -367,17 +367,25 @@ export class ShipWorld {
       !enemy &&
       ship.mood !== 'struck' &&
       own !== null &&
-      away < own.hull.length / 2 + boat.hull.length / 2 + GIVES_WAY;
+      away < own.hull.length / 2 + boat.hull.length / 2 + GIVE_WAY_MARGIN;
     if (givesWay) ship.heading = fleet.bearingToPlayer(boat) + Math.PI;
     // She stays while the player is on her deck.
     const hasGuest = fleet.underfoot() === boat;
     const stops =
-      hasGuest || ship.mood === 'struck' || (!enemy && !givesWay && away < KEEPS_OFF + (follows ? 20 : 0));
+      hasGuest ||
+      ship.mood === 'struck' ||
+      (!enemy && !givesWay && away < STOP_DISTANCE + (follows ? 20 : 0));
     // A ship that boards slows down near the player, so that she does not run past.
-    const [slow, more] = QUICKNESS;
-    const fastest = CHASES * (slow + more * boat.hull.sailing);
-    const chases = boards ? clamp(away / 7, CRUISES * 0.6, fastest) : fastest;
-    const wished = stops ? 0 : enemy ? chases : follows ? Math.max(own.motion.speed, CRUISES) : CRUISES;
+    const [slow, more] = SPEED_PARTS;
+    const fastest = CHASE_SPEED * (slow + more * boat.hull.sailing);
+    const chases = boards ? clamp(away / 7, CRUISE_SPEED * 0.6, fastest) : fastest;
+    const wished = stops
+      ? 0
+      : enemy
+        ? chases
+        : follows
+          ? Math.max(own.motion.speed, CRUISE_SPEED)
+          : CRUISE_SPEED;
     keepCourse(boat.motion, ship.heading, wished * speedLeft(boat.hull, boat.condition), fleet.wind, seconds);
     boat.x += Math.sin(boat.motion.yaw) * boat.motion.speed * seconds;
     boat.z += Math.cos(boat.motion.yaw) * boat.motion.speed * seconds;
@@ -388,10 +396,10 @@ export class ShipWorld {
    * again.
    */
   #chase(ship: SeaShip, isAfterPlayer: boolean, away: number, seconds: number): void {
-    const isNearer = !ship.chases || away < ship.nearest - NEARER || away < FIRES_WITHIN;
+    const isNearer = !ship.chases || away < ship.nearest - NEARER_BY || away < FIRE_DISTANCE;
     ship.sinceNearer = isNearer ? 0 : ship.sinceNearer + seconds;
     if (isNearer) ship.nearest = away;
-    const hasEnough = ship.sinceNearer > FOLLOWS_FOR;
+    const hasEnough = ship.sinceNearer > CHASE_TIMEOUT_S;
     if (ship.chases && (hasEnough || !isAfterPlayer) && ship.mood === 'free') {
       ship.mood = 'done';
       hudText(t('sea.ship.givesUp', { name: ship.record.name }));
@@ -400,7 +408,7 @@ export class ShipWorld {
   }
 
   #makeOut(ship: SeaShip, hostile: boolean): void {
-    ship.madeOut = true;
+    ship.isIdentified = true;
     const { record } = ship;
     const isFriend = this.desk.escorted.includes(record.name);
     const bound = isFriend ? t('sea.bound.withYou') : ship.bound && t('sea.bound', { port: ship.bound });
@@ -422,10 +430,10 @@ export class ShipWorld {
           ? bearing + Math.PI
           : fightingHeading(boat.motion.yaw, bearing, distance(boat, enemy), boards);
     }
-    for (const turn of [0, TURNS_AWAY, -TURNS_AWAY, TURNS_AWAY * 2, -TURNS_AWAY * 2, Math.PI]) {
+    for (const turn of [0, AVOID_TURN, -AVOID_TURN, AVOID_TURN * 2, -AVOID_TURN * 2, Math.PI]) {
       const heading = ship.heading + turn;
-      const x = boat.x + Math.sin(heading) * LOOKS_AHEAD;
-      const z = boat.z + Math.cos(heading) * LOOKS_AHEAD;
+      const x = boat.x + Math.sin(heading) * LOOK_AHEAD;
+      const z = boat.z + Math.cos(heading) * LOOK_AHEAD;
       if (fleet.obstacle(boat.hull, x, z, heading) !== null) continue;
       ship.heading = heading;
       return;
@@ -434,7 +442,7 @@ export class ShipWorld {
 
   #shoot({ boat, record }: SeaShip, enemy: Boat): void {
     const away = distance(boat, enemy);
-    if (away > FIRES_WITHIN || boat.hull.guns === 0) return;
+    if (away > FIRE_DISTANCE || boat.hull.guns === 0) return;
     const flight = flightSeconds(away);
     // Aims at where the enemy will be when the shot lands.
     const x = enemy.x + Math.sin(enemy.motion.yaw) * enemy.motion.speed * flight;
@@ -449,14 +457,14 @@ export class ShipWorld {
       side,
       { yaw, range: Math.hypot(x - boat.x, z - boat.z) },
       shot,
-      PRACTICE[record.faction],
+      ACCURACY[record.faction],
     );
   }
 
   // --- Damage
 
   /** Updates fire, leaks and repairs of a boat. */
-  #tend(boat: Boat, seconds: number): void {
+  #updateDamage(boat: Boat, seconds: number): void {
     const { condition, hull } = boat;
     // A boat does not burn or sink while her deck is fought on.
     if (this.fleet.level.has(boat)) return;

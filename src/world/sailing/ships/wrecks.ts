@@ -13,17 +13,17 @@ import type { Fleet } from '../fleet';
 import { goodName } from '../harbour/privateerDesk';
 
 /** Seconds that a ship takes to sink, and her speed of sinking in m/s. */
-const GOES_DOWN = 14;
-const SINKS = 0.55;
+const SINKING_S = 14;
+const SINK_SPEED = 0.55;
 /** Seconds between puffs of smoke. */
-const PUFFS = 0.5;
+const SMOKE_INTERVAL_S = 0.5;
 /**
  * Most crates per wreck, the distance in metres from which they can be picked up, and the seconds that they
  * float.
  */
-const [CRATES, FISHED_FROM, FLOATS] = [4, 10, 240];
+const [MAX_CRATES, CRATE_REACH, CRATE_LIFETIME_S] = [4, 10, 240];
 /** Records in the decor archive, with their sizes in metres. */
-const DRIFTS = [
+const CRATE_SPRITES = [
   { record: 0, size: 0.9 },
   { record: 1, size: 0.8 },
 ] as const;
@@ -59,7 +59,7 @@ export class Wrecks {
     boat.motion.speed = 0;
     // The crew leaves in lifeboats.
     boat.crew = 0;
-    for (const [number, [good, pieces]] of Object.entries(boat.hold).slice(0, CRATES).entries())
+    for (const [number, [good, pieces]] of Object.entries(boat.hold).slice(0, MAX_CRATES).entries())
       this.#drift(boat, number, good, Math.max(1, Math.floor(pieces / 2)));
   }
 
@@ -67,7 +67,7 @@ export class Wrecks {
     const angle = boat.motion.yaw + number * 1.7;
     const away = boat.hull.beam + 2 + number;
     const [x, z] = [boat.x + Math.sin(angle) * away, boat.z + Math.cos(angle) * away];
-    const { record, size } = DRIFTS[number % DRIFTS.length]!;
+    const { record, size } = CRATE_SPRITES[number % CRATE_SPRITES.length]!;
     const at = this.fleet.scenePoint(x, -size / 3, z, [0, 0, 0]);
     const batch = this.world.renderer.createBillboardBatch(DECOR_ARCHIVE, record, size, [at]);
     const thing: Thing = {
@@ -76,7 +76,7 @@ export class Wrecks {
       radius: 0.7,
       height: 1,
       solid: null,
-      reach: FISHED_FROM,
+      reach: CRATE_REACH,
       name: () => t('sea.flotsam', { pieces, good: goodName(good) }),
       use: () => {
         const into = this.fleet.playersBoat();
@@ -89,7 +89,7 @@ export class Wrecks {
         hudText(t('sea.flotsam.taken', { pieces, good: goodName(good) }));
       },
     };
-    const crate: Crate = { thing, batch, x, z, left: FLOATS };
+    const crate: Crate = { thing, batch, x, z, left: CRATE_LIFETIME_S };
     this.world.controller.scene.stage.things.add(thing);
     this.#crates.push(crate);
   }
@@ -98,10 +98,10 @@ export class Wrecks {
   update(seconds: number): readonly Boat[] {
     const gone: Boat[] = [];
     for (const [boat, since] of this.#sinking) {
-      boat.sunk += SINKS * seconds;
+      boat.sunk += SINK_SPEED * seconds;
       boat.motion.heel += 0.03 * seconds;
       this.#sinking.set(boat, since + seconds);
-      if (since < GOES_DOWN) continue;
+      if (since < SINKING_S) continue;
       this.#sinking.delete(boat);
       gone.push(boat);
     }
@@ -128,7 +128,7 @@ export class Wrecks {
   /** Burning ships can be seen from afar. */
   #smoke(seconds: number): void {
     this.#sincePuff += seconds;
-    if (this.#sincePuff < PUFFS) return;
+    if (this.#sincePuff < SMOKE_INTERVAL_S) return;
     this.#sincePuff = 0;
     for (const boat of this.fleet.inSight()) {
       const { fire } = boat.condition;
