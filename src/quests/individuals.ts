@@ -1,4 +1,4 @@
-/** People whom quests know by name: rulers and their courts, hermits, agents. */
+/** People whom quests refer to by name: rulers, courtiers, hermits and agents. */
 
 import individualsSource from '../../data/tables/individuals.csv?raw';
 import { oneOf, optional, type Row, readTable, text, whole } from '../core/table';
@@ -18,10 +18,10 @@ const places = new QuestTables();
 
 export const individualOf = (faction: number): Individual | undefined => byFaction.get(faction);
 
-/** Who they are to quests, the same in all of them. */
+/** Their id as an NPC, the same in all quests. */
 export const npcOfIndividual = (faction: number): string => `individual:${faction}`;
 
-/** The numbers of the place where somebody is to be found; null for whoever comes only with a quest. */
+/** Numbers of the place where a person lives; null for people who only appear through a quest. */
 export function homeOf({ id, home }: Individual): readonly number[] | null {
   if (home === null) return null;
   const numbers = places.row('places', home);
@@ -29,7 +29,7 @@ export function homeOf({ id, home }: Individual): readonly number[] | null {
   return numbers;
 }
 
-/** Parts of a place from this number on lie under the ground, and so does what has the number after a place's own. */
+/** Parts of a place from this number on are underground. So is everything with the place's number + 1. */
 const FIRST_BENEATH = 0xfa00;
 
 export const isBeneath = ([id, within = 0]: readonly number[], locationId: number): boolean =>
@@ -37,13 +37,13 @@ export const isBeneath = ([id, within = 0]: readonly number[], locationId: numbe
 
 let known: ReadonlySet<number> | null = null;
 
-/** Whether quests know a place by its own number; what lies beneath it has the next one. */
+/** Whether quests use a place by its own number; its dungeon has the next one. */
 export function isStoryPlace(locationId: number): boolean {
   known ??= numbersOf('places');
   return known.has(locationId) || known.has(locationId + 1);
 }
 
-/** Everybody who lives in a place, or beneath it. */
+/** The people who live in a place, or in its dungeon if `beneath`. */
 export function individualsAt(locationId: number, beneath: boolean): readonly Individual[] {
   return INDIVIDUALS.filter((individual) => {
     const home = homeOf(individual);

@@ -1,46 +1,46 @@
-/** All that the quest machine asks of the game. */
+/** Everything that quests need from the game. */
 
 import type { PersonLook } from '../core/codes/people';
 import type { RandomSource } from '../core/random';
 import type { ItemRecord } from '../rules/items/item';
 
-/** A building, a dungeon or a town as quests know it. */
+/** A building, dungeon or town for a quest. */
 export interface QuestSite {
   readonly siteType: 'Building' | 'Dungeon' | 'Town';
   readonly mapId: number;
-  /** The building within its town; 0 for dungeons and towns. */
+  /** Key of the building in its town; 0 for dungeons and towns. */
   readonly buildingKey: number;
   readonly buildingName: string;
   readonly locationName: string;
   readonly regionName: string;
-  /** For one who has to get there: days of the cautious way from where the quest was given. */
+  /** Travel days from where the quest was given, by the cautious way. */
   readonly daysAway: number;
 }
 
-/** What kind of place is wanted, in the numbers of the tables of places. */
+/** The kind of place to search for, in numbers of the table of places. */
 export interface SiteQuery {
   readonly scope: 'local' | 'remote';
   readonly kind: 'building' | 'dungeon' | 'exterior';
   /** -1 for any. */
   readonly type: number;
-  /** Buildings: a guild by its faction, or 1 for any house and 2 for any shop where the type is -1. */
+  /** For buildings: a guild by its faction, or with type -1: 1 for any house, 2 for any shop. */
   readonly detail: number;
-  /** Where this region has none, the next one will do. */
+  /** Search other regions if this one has none. */
   readonly farAfield: boolean;
   readonly random: RandomSource;
-  /** Whether a running quest uses it already. */
+  /** Whether a running quest already uses it. */
   isTaken(mapId: number, buildingKey: number): boolean;
 }
 
-/** What somebody of a town looks like, also where a quest takes them. */
+/** Look of a resident, kept when a quest moves them. */
 export interface TownLooks {
   readonly look: PersonLook;
   readonly coat: number;
 }
 
-/** Somebody of the world: who offers a quest, or an individual that quests name. */
+/** An NPC of the world: a questor, or a named person. */
 export interface NpcFacts {
-  /** The same for as long as that somebody lives. */
+  /** Unique id, constant during the NPC's life. */
   readonly npc: string;
   readonly name: string;
   readonly sex: 'male' | 'female';
@@ -55,7 +55,7 @@ export interface PlayerFacts {
   readonly race: string;
   readonly level: number;
   readonly title: string;
-  /** The vampires' clan they belong to, or an empty text. */
+  /** Vampire clan of the player, or empty. */
   readonly clan: string;
 }
 
@@ -64,7 +64,7 @@ export interface Whereabouts {
   /** 0 outside of buildings. */
   readonly buildingKey: number;
   readonly insideDungeon: boolean;
-  /** The kind of location the player is in, or -1 in the wilds; the kind of its dungeon, or -1. */
+  /** Type of the location, or -1 in the wild; type of its dungeon, or -1. */
   readonly locationType: number;
   readonly dungeonType: number;
   readonly climate: number;
@@ -72,16 +72,16 @@ export interface Whereabouts {
   readonly townName: string;
 }
 
-/** A resource of a running quest, for whoever has to find it again. */
+/** Reference to a resource of a running quest. */
 export interface QuestRef {
   readonly uid: number;
   readonly symbol: string;
 }
 
 export interface QuestText {
-  /** What stands above it. */
+  /** Heading. */
   readonly title?: string;
-  /** Which message of which script it is; nothing where nobody needs to know. */
+  /** Number of the message and key of its script, if known. */
   readonly of?: { readonly quest: string; readonly message: number };
   readonly lines: readonly { readonly text: string; readonly centred: boolean }[];
 }
@@ -93,17 +93,17 @@ export interface QuestQuestion extends QuestText {
 
 export interface FoeOrders {
   readonly ref: QuestRef;
-  /** The number in the table of foes. */
+  /** Number in the table of foes. */
   readonly kind: number;
   readonly restrained: boolean;
-  /** 0 for a foe's own team, 1 for the player's. */
+  /** 0 for the foe's own team, 1 for the player's. */
   readonly team: number;
   readonly infighting: boolean;
-  /** Standard spells that lie on them. */
+  /** Numbers of spells that affect them. */
   readonly spells: readonly number[];
 }
 
-/** `over`: the story went another way, and nobody would say that it was lost. */
+/** `over`: ended without being won or lost. */
 export type Outcome = 'won' | 'lost' | 'over';
 
 export interface QuestHost {
@@ -115,47 +115,47 @@ export interface QuestHost {
   whereabouts(): Whereabouts;
   attribute(name: string): number;
   skill(name: string): number;
-  /** Whether the player could cast a spell of the table, by its number. */
+  /** Whether the player knows a spell of the table, by its number. */
   knowsSpell(spell: number): boolean;
 
   findSite(query: SiteQuery): QuestSite | null;
-  /** A place of its own, by the name and numbers of the table of places. */
+  /** A specific place, by name and numbers of the table of places. */
   findPermanentSite(name: string, numbers: readonly number[]): QuestSite | null;
   findIndividual(faction: number): NpcFacts | null;
   drawName(sex: 'male' | 'female'): string;
-  /** One faction of a type, as the region has it; the people of the region for -1. */
+  /** A faction of a type in the region; -1 for the region's people. */
   factionOfType(type: number): number;
   factionName(faction: number): string;
-  /** Where a site lies as seen by the player: "north-west". */
+  /** Direction from the player to a site, such as "north-west". */
   directionTo(site: QuestSite): string;
-  /** Words for `god`, `ruler`, `rulerTitle`, `order`, `oath` and `joke`, and the present `date`. */
+  /** Texts for `god`, `ruler`, `rulerTitle`, `order`, `oath` and `joke`, and the current `date`. */
   word(kind: HostWord): string;
 
   tell(text: QuestText): void;
   ask(question: QuestQuestion): void;
   note(text: QuestText): void;
-  /** The journal, topics or companions of a quest changed. */
+  /** The journal, topics or companions of a quest have changed. */
   questChanged(uid: number): void;
   onQuestStarted(uid: number): void;
-  /** `outcome` is null for a quest that was put aside. */
+  /** `outcome` is null if the quest was put aside. */
   onQuestEnded(uid: number, outcome: Outcome | null): void;
 
-  /** Whether a courier finds the player now: under the sky, and not in a fight. */
+  /** Whether a courier can reach the player now: outdoors and not in a fight. */
   canBeReached(): boolean;
-  /** Whether somebody holds the player where they are, so that nothing takes them elsewhere. */
+  /** Whether the player is imprisoned and cannot be moved. */
   isHeld(): boolean;
 
   gold(): number;
-  /** Takes gold, or for `credit` also letters of credit, gold first. Answers false and takes none when too little. */
+  /** Takes gold, then letters of credit if `credit`. Returns false and takes nothing if there is too little. */
   pay(amount: number, credit: boolean): boolean;
   earn(amount: number): void;
   countItems(group: number, place: number): number;
   takeItems(group: number, place: number, count: number): void;
-  /** `drops`: the player may put it down again. A thing that they carry already is not doubled. */
+  /** `drops`: the player may drop it again. Does nothing if they already have it. */
   addToPack(item: ItemRecord, ref: QuestRef & { readonly drops?: true }): void;
   removeFromPack(ref: QuestRef): void;
   carriesQuestItem(ref: QuestRef): boolean;
-  /** From now on it is an ordinary thing of the player's. */
+  /** The item becomes an ordinary item of the player. */
   releaseItem(ref: QuestRef): void;
 
   reputation(faction: number): number;
@@ -164,26 +164,26 @@ export interface QuestHost {
   joinGuild(group: string): void;
   makeIll(disease: number): void;
   cure(illness: number | 'vampirism' | 'lycanthropy'): void;
-  /** In hundredths of the full. */
+  /** In hundredths of the maximum. */
   reduceFatigue(hundredths: number): void;
   raiseTime(minutes: number): void;
   moveTo(site: QuestSite, marker: number | null): void;
   leaveShip(): void;
 
   discoverLocation(site: QuestSite): void;
-  /** By the number that a place has on the map. */
+  /** By the place's map number. */
   discoverByNumber(mapId: number): void;
-  /** People, things or foes of a site changed; matters when the player is there. */
+  /** People, items or foes of a site have changed. Updates the scene if the player is there. */
   mountCurrentSite(): void;
-  /** Foes near the player, hostile. False when there is no free spot now. */
+  /** Places hostile foes near the player. Returns false if there is no room now. */
   spawnFoes(foe: FoeOrders, count: number): boolean;
   removeFoes(ref: QuestRef): void;
   killFoes(ref: QuestRef): void;
-  /** Restraint, team or spells of foes already in the world changed. */
+  /** Restraint, team or spells of existing foes have changed. */
   commandFoes(foe: FoeOrders): void;
-  /** A foe of this kind carries the thing: the one last wounded, else the next one made. */
+  /** A foe of this kind gets the item: the one last wounded, or the next one created. */
   foeCarries(foe: QuestRef, item: ItemRecord, ref: QuestRef): void;
-  /** The quest is over: its creatures are ordinary foes. */
+  /** The quest is over: its creatures become ordinary foes. */
   freeFoes(uid: number): void;
 
   playSound(sound: number): void;
@@ -197,7 +197,7 @@ export type HostWord =
 
 export interface WorldChange {
   readonly block: string;
-  /** A building of the block, or null for all of it. */
+  /** Index of the building in the block, or null for the whole block. */
   readonly record: number | null;
   readonly location: number;
   readonly region: number;

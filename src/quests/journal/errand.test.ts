@@ -7,7 +7,7 @@ import { answerTopic, questRumour, questTopics } from '../talk/topics';
 import { journalModel } from './journalModel';
 import { restartQuest } from './restart';
 
-/** An errand with a town, a person and a thing. */
+/** A quest with a place, a person and an item. */
 const ERRAND = `DisplayName: The Empty Shelf
 
 QRC:
@@ -52,7 +52,7 @@ const GIVER = {
 } as const;
 const GRAVEYARD = 12;
 
-describe('an errand', () => {
+describe('a quest', () => {
   let game: TestGame;
   let engine: QuestEngine;
   let quest: Quest;
@@ -66,14 +66,14 @@ describe('an errand', () => {
   const lines = (text: { readonly lines: readonly { readonly text: string }[] } | null) =>
     text?.lines.map(({ text: line }) => line).join(' ');
 
-  it('notices who comes into a kind of place, and not who leaves it', () => {
+  it('reacts to entering a kind of place, but not to leaving it', () => {
     engine.handle({ kind: 'exits', locationType: GRAVEYARD });
     expect(game.said).toEqual([]);
     engine.handle({ kind: 'enters', locationType: GRAVEYARD });
     expect(game.said).toEqual(['You are in a graveyard.']);
   });
 
-  it('wants its thing put down in the right place', () => {
+  it('needs its item to be dropped at the right place', () => {
     const { siteDetails } = quest.getPlace('_shop')!;
     const putDown = (place: TestGame['place']) => {
       game.place = place;
@@ -83,7 +83,7 @@ describe('an errand', () => {
     expect([putDown(townOf(siteDetails.mapId)), putDown(insideOf(siteDetails))]).toEqual([false, true]);
   });
 
-  it('names the town and the region of a place, which people and rumours describe in words of their own', () => {
+  it('names the town and region of a place, and has texts for questions and rumours about it', () => {
     const { locationName, regionName } = quest.getPlace('_shop')!.siteDetails;
     expect(lines(quest.wording(1011))).toBe(`To ${locationName} in ${regionName}.`);
     const [shop] = questTopics(engine);
@@ -91,13 +91,13 @@ describe('an errand', () => {
     expect(lines(questRumour(engine, 'Vidadadi'))).toBe('They say it is for sale.');
   });
 
-  it('is in the journal before it has an entry, if there is something to do', () => {
+  it('is in the journal before its first entry if the player can do something', () => {
     const shown = (next: string | null) =>
       journalModel({ active: [quest], finished: [], hidden: [] }, { next: () => next }).active.length;
     expect([shown('Go there'), shown(null)]).toEqual([1, 0]);
   });
 
-  it('begins again with the same giver, but not once the great story went on', () => {
+  it('restarts with the same giver, but not after it moved the main story on', () => {
     const again = restartQuest(engine, quest.uid).quest!;
     expect(again.getPerson('_giver')).toMatchObject({ npc: 'smith', looks: GIVER.looks });
     engine.clickPerson('smith');

@@ -1,9 +1,9 @@
-/** Bounties stand in the journal beside quests, but belong to whoever keeps them. */
+/** Bounties in the journal. Another feature owns them; this module only connects it. */
 
 export interface Hunt {
   readonly id: string;
   readonly name: string;
-  /** Who is wanted, where, and for how much. */
+  /** Target, place and reward. */
   readonly text: string;
 }
 
@@ -15,7 +15,7 @@ export interface HuntJournal {
 const PREFIX = 'hunt:';
 let journal: HuntJournal | null = null;
 
-/** Anything but an object leaves the hunts without an owner. */
+/** Connects the owner; null disconnects it. */
 export function registerHuntJournal(owner: HuntJournal | null): void {
   journal = typeof owner === 'object' ? owner : null;
 }
@@ -24,7 +24,7 @@ export function isHuntId(id: unknown): id is string {
   return typeof id === 'string' && id.startsWith(PREFIX);
 }
 
-/** Those that the player has taken on, by the ids that the journal knows them by. */
+/** The accepted bounties, with the ids that the journal uses. */
 export const huntEntries = (): readonly Hunt[] =>
   journal?.hunts().map((hunt) => ({ ...hunt, id: `${PREFIX}${hunt.id}` })) ?? [];
 

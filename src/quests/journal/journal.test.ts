@@ -90,7 +90,7 @@ function running() {
 }
 
 describe('a quest whose script is gone', () => {
-  it('waits on the shelf unchanged, and goes on with its things and its time', () => {
+  it('is kept unchanged, and continues later with its items and remaining time', () => {
     vi.spyOn(console, 'warn').mockImplementation(() => {});
     const { game, engine, quest } = running();
     const saved = questSection(engine).write();
@@ -117,7 +117,7 @@ describe('a quest whose script is gone', () => {
 });
 
 describe('the journal', () => {
-  it('begins a quest again, and its pin follows', () => {
+  it('restarts a quest, which stays pinned', () => {
     const { game, engine, quest } = running();
     const store = { pinned: String(quest.uid), unhideQuest: () => {} };
     const { uid } = journalActions(engine, store).restart(quest.uid);
@@ -127,7 +127,7 @@ describe('the journal', () => {
     expect(engine.ended).toEqual([]);
   });
 
-  it('pays an advance, and thanks for a word, only once however often a quest begins again', () => {
+  it('gives an advance and reputation only once, however often the quest is restarted', () => {
     const { game, engine, quest } = start(`get item _gold_
 
 _word_ task:
@@ -153,21 +153,21 @@ change repute with _friend_ by +10
     }
   });
 
-  it('puts a lost thing back', () => {
+  it('restores a lost item', () => {
     const { game, engine } = running();
     game.pack.clear();
     expect(journalActions(engine, { pinned: null, unhideQuest: () => {} }).repair().items).toBe(1);
     expect(game.pack.size).toBe(1);
   });
 
-  it('refuses a second quest of the same number', () => {
+  it('throws for a second quest with the same uid', () => {
     const { engine, quest } = running();
     expect(() => engine.startQuestImmediate(quest)).toThrow(
       'An item with the same key has already been added.',
     );
   });
 
-  it('knows the deadline that another task waits for, until its deed is done', () => {
+  it("finds a deadline in a condition of another task, until that task's goal is reached", () => {
     const logic = `Clock _limit_ 1.00:00
 
 start timer _limit_
@@ -188,7 +188,7 @@ clicked npc _friend_
     expect(timeLeftOf(quest)).toBeNull();
   });
 
-  it('shows what lasts, what ended and what is hidden, and knows the deadline', () => {
+  it('lists active, ended and hidden quests, with deadlines', () => {
     const { engine, quest } = running();
     const shown = (hidden: readonly string[]) =>
       journalModel(
@@ -206,7 +206,7 @@ clicked npc _friend_
     expect(taskIsUsed(quest, { symbol: '_other' })).toBe(true);
   });
 
-  it('hands hunts to whoever keeps them', () => {
+  it('passes hunts to their owner', () => {
     const abandon = vi.fn(() => true);
     const hunts = () => [{ id: '42', name: 'Bounty', text: '' }];
     registerHuntJournal({ hunts, abandon });
@@ -219,7 +219,7 @@ clicked npc _friend_
 });
 
 describe('what people say', () => {
-  it('keeps a thing dark until an answer names it', () => {
+  it('a hidden topic appears after an answer has named it', () => {
     const { engine, quest } = running();
     const topics = () => questTopics(engine).map(({ symbol }) => symbol);
     expect(topics()).toEqual(['_friend']);
@@ -227,7 +227,7 @@ describe('what people say', () => {
     expect(topics()).toEqual(['_box', '_friend']);
   });
 
-  it('remembers an outcome for a week, and the questor until the next quest', () => {
+  it("rumours last a week, the questor's greeting until the next quest", () => {
     const { game, engine, quest } = running();
     engine.clickPerson(quest.getPerson('_friend')?.npc ?? '');
     expect(questRumour(engine, 'Vidadadi')?.lines[0]?.text).toBe('It is open.');
@@ -247,7 +247,7 @@ describe('offers', () => {
     ['a member of renown', 'FightersGuild', { ...woman, rank: 2, reputation: 40 }, 'T V'],
     ['a woman', 'Commoners', woman, 'W'],
     ['a man', 'Commoners', { ...woman, sex: 'male' }, 'X'],
-    ['a child at the keys', 'Commoners', { ...woman, sex: 'male', wantsAdult: false }, ''],
+    ['a player who wants no adult content', 'Commoners', { ...woman, sex: 'male', wantsAdult: false }, ''],
     ['a girl', 'Commoners', { ...woman, level: 2 }, ''],
   ] as const)('for %s of the %s', (_, group, player, keys) => {
     const { engine } = begin();
@@ -255,7 +255,7 @@ describe('offers', () => {
     expect(rows.map(({ name }) => name).join(' ')).toBe(keys);
   });
 
-  it('come once when they come once', () => {
+  it('quests that are offered once are not offered again', () => {
     const { engine, quest } = running();
     const member = { ...woman, rank: 2 };
     const offers = () => openOffers(engine, { ...GIVER, group: 'FightersGuild' }, member).length;

@@ -1,4 +1,4 @@
-/** What the journal can do for a quest: take it up again, begin it anew, put back what is missing. */
+/** The journal's actions: reclaim, restart and repair quests. */
 
 import { t } from '../../text/textManager';
 import type { QuestEngine } from '../machine/engine';
@@ -8,7 +8,7 @@ import { type Restarted, restartQuest } from './restart';
 
 export interface JournalStore {
   unhideQuest(uid: number): void;
-  /** The quest that shows on the screen, by uid as text. */
+  /** Uid of the quest shown on the screen, as text. */
   pinned: string | null;
 }
 
@@ -33,7 +33,7 @@ export function journalActions(engine: QuestEngine, store: JournalStore) {
       const uid = Number(id);
       const { ok, reason, quest }: Restarted = restartQuest(engine, uid, refuse ? { refuse } : {});
       if (!quest) return { ok, text: reason ?? '' };
-      // The pin follows the quest to its new number.
+      // Keep the quest pinned under its new uid.
       if (store.pinned !== null && Number(store.pinned) === uid) store.pinned = String(quest.uid);
       const paid = quest.gainedBefore.size > 0 ? ` ${t('quest.paidBefore')}` : '';
       return { ok, uid: quest.uid, text: t('pause.journal.restarted', { name: quest.title }) + paid };

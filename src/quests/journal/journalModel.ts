@@ -1,4 +1,4 @@
-/** What the journal shows: quests that run, quests that ended, and those the player put out of sight. */
+/** Data of the journal window: active, ended and hidden quests. */
 
 import type { EndedQuest } from '../machine/ending';
 import type { Quest } from '../machine/quest';
@@ -12,13 +12,13 @@ export interface ActiveEntry {
   /** Newest last. */
   readonly entries: readonly QuestText[];
   readonly isMainStory: boolean;
-  /** What to do now, in a line; null where the entries have to do. */
+  /** The next thing to do, in one line; null if unknown. */
   readonly next: string | null;
-  /** Who goes with the player for this quest. */
+  /** People who travel with the player for this quest. */
   readonly companions: readonly string[];
   /** Game minutes until the quest's deadline; null without one. */
   readonly timeLeft: number | null;
-  /** Where it leads, as far as the player was told. */
+  /** Places that the player has been told about. */
   readonly places: readonly NotebookLine[];
 }
 
@@ -27,7 +27,7 @@ export interface FinishedEntry {
   readonly name: string;
   readonly outcome: Outcome;
   readonly endedAt: number;
-  /** The great story must go on: its quests can be begun again after a failure. */
+  /** Quests of the main story can be restarted after a failure. */
   readonly beginsAgain: boolean;
 }
 
@@ -43,7 +43,7 @@ export interface JournalModel {
   readonly hidden: readonly ActiveEntry[];
 }
 
-/** What only the game can tell of a quest. */
+/** Functions that the game provides. */
 export interface JournalOptions {
   next?(quest: Quest): string | null;
   timeLeft?(quest: Quest): number | null;
@@ -55,9 +55,9 @@ export function journalModel(
   { next, timeLeft, places }: JournalOptions = {},
 ): JournalModel {
   const quests = [...active];
-  /** What has brought all that it can brings nothing to lose either: its last clock only clears the table. */
+  /** A quest that has reached its goal has no deadline any more: its last clock only cleans up. */
   const isDone = (quest: Quest, todo: string | null) => todo === null && (quest.won || quest.movedTheStory);
-  /** What somebody has asked for is told of also while the journal has no words for it. */
+  /** A quest that an NPC gave is shown even without a journal entry, if there is something to do. */
   const isTold = (quest: Quest, todo: string | null) =>
     quest.log.size > 0 || (quest.questor !== '' && todo !== null);
   const entries = quests

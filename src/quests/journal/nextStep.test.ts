@@ -22,14 +22,14 @@ end quest
 `;
 
 describe('the next step', () => {
-  it('leads to the deed, and then back to whoever asked for it', () => {
+  it('leads to the goal, then back to the person who asked for it', () => {
     const play = start(`place foe _beast_ at _house_
 
 _done_ task:
 killed _beast_
 
 ${RETURN}`);
-    // Nobody has spoken of a beast yet.
+    // The quest has not mentioned a beast yet.
     expect(card(play)).toMatch(/^Go to House \d$/);
     play.quest.known.add('_beast');
     expect(card(play)).toMatch(/^Defeat the giant rat: House \d$/);
@@ -37,7 +37,7 @@ ${RETURN}`);
     expect(card(play)).toBe('Go back to Orla Fenn');
   });
 
-  it('leads back to a hunt that the player has left', () => {
+  it('leads back to a fight that the player has left', () => {
     const play = start(`pc at _cave_ set _there_
 
 variable _there_
@@ -58,7 +58,7 @@ ${RETURN}`);
     expect(card(play)).toBe(way);
   });
 
-  it('finds a thing before it is taken to somebody, and keeps dark what people must be asked for', () => {
+  it('finds an item before it is delivered, and does not reveal what must be asked about', () => {
     const play = start(`dialog link for location _cave_
 place item _thing_ at _cave_
 create npc _friend_
@@ -77,11 +77,15 @@ end quest
 
   it.each([
     [
-      'sends to somebody who may know more before people at large are asked',
+      'suggests a person who may know more before asking people at random',
       'say 1003',
       /^Speak to \w+ \w+, House \d$/,
     ],
-    ['but not to whoever must be left alone', 'change repute with _friend_ by -5', /^Ask people about it$/],
+    [
+      'but not a person with whom talking does harm',
+      'change repute with _friend_ by -5',
+      /^Ask people about it$/,
+    ],
   ])('%s', (_, comesOfIt, told) => {
     const play = start(`dialog link for location _cave_
 place item _thing_ at _cave_
@@ -100,7 +104,7 @@ end quest
     expect(card(play)).toMatch(told);
   });
 
-  it('says until when one has to wait', () => {
+  it('shows until when to wait', () => {
     const play = start(`_night_ task:
 daily from 21:00 to 23:59
 
@@ -115,7 +119,7 @@ ${RETURN}`);
     expect(card(play)).toBe('Wait until 21:00');
   });
 
-  it('waits with the player for hours to end, and for a clock that soon runs out', () => {
+  it('says to wait if it takes hours or a clock is about to run out', () => {
     const hours = start(
       `_night_ task:
 daily from 00:00 to 03:00
@@ -143,7 +147,7 @@ end quest
     expect(card(watch)).toBe('Wait until 15:00');
   });
 
-  it('leads on once a first word has told what there is to choose from', () => {
+  it('continues after a first conversation has explained the choices', () => {
     const play = start(
       `_click_ task:
 clicked npc _host_
@@ -179,7 +183,7 @@ end quest
     expect(card(play)).toContain(`Speak to ${host}`);
   });
 
-  it('names the spell once there is something to cast it at', () => {
+  it('names the spell once there is a target for it', () => {
     const play = start(`create npc _friend_
 
 _met_ task:
@@ -199,7 +203,7 @@ ${RETURN}`);
     expect(card(play)).toBe('Go back to Orla Fenn');
   });
 
-  it('sends to nobody who keeps silent, and out again to where something happens on the way', () => {
+  it('never sends to a muted person, and sends out again if an event happens on the road', () => {
     const play = start(`until _deed_ performed:
 mute npc _friend_
 
@@ -230,7 +234,7 @@ create npc _friend_
     expect(card(play)).toMatch(/^Go out again: House/);
   });
 
-  it('leads to the deed first, where a word before it is forgotten', () => {
+  it('leads to the goal first if an earlier conversation would have no effect', () => {
     const play = start(`place foe _beast_ at _cave_
 
 _click_ task:
@@ -253,7 +257,7 @@ end quest
     expect(card(play)).toBe('Go back to Orla Fenn');
   });
 
-  it('has the player stay where somebody is expected, and where more are coming', () => {
+  it('says to stay where a person or more foes are expected', () => {
     const play = start(
       `start timer _soon_
 
@@ -294,7 +298,7 @@ Foe _beast_ is Giant_rat
     expect(card(play)).toBe('Go back to Orla Fenn');
   });
 
-  it('is nothing while one can only wait', () => {
+  it('is empty if the player can only wait', () => {
     const play = start(
       `start timer _soon_
 

@@ -1,6 +1,6 @@
 /**
- * What the player could do next in a quest. No script says so: it is read backwards, from the task that thanks the
- * player to whatever is still missing for it.
+ * Finds the next step of a quest. Scripts do not state it, so this searches backwards from the task with the reward for
+ * conditions that are not met yet.
  */
 
 import { hourText, MINUTES_PER_DAY } from '../../core/clock';
@@ -27,26 +27,26 @@ import {
 } from './steps';
 import { taskFailsQuest } from './taskAnalysis';
 
-/** What comes to nothing before its time; everywhere else one can be early. */
+/** Steps that have no effect if done too early. Others may be shown before their time. */
 const IN_TIME: readonly Deed[] = ['leave', 'use', 'open', 'cast', 'bring', 'speak', 'return'];
-/** What a level more costs, beside a step. */
+/** Cost of a missing level, in steps. */
 const A_LEVEL = 10;
-/** Days before an appointment, beside those of the way, at which one is told to keep it. */
+/** Days before an appointment, in addition to the journey, from which the player is reminded of it. */
 const EARLY = 3;
-/** How many steps one takes rather than ask people at large. */
+/** Other steps are preferred to asking people at random if they cost less than this. */
 const ASKING = 4;
-/** While there is no more to do than that, one may as well speak to somebody. */
+/** If only these steps are left, talking to another person of the quest is suggested instead. */
 const IDLE: readonly Deed[] = ['await', 'ask'];
-/** Minutes within which the next ones come, if one stays, and for which one would wait on purpose. */
+/** Minutes within which more foes are expected if the player stays, and minutes for which waiting is suggested. */
 const [SOON, TODAY] = [60, 720];
-/** Deeds that no script can tell, by the flag that the game raises for them (`world/quests/storyDeeds`). */
+/** Steps that no script contains, by the flag that the game sets for them (`world/quests/storyDeeds`). */
 const IN_THE_WORLD = [
   { flag: 'LysandusSatisfied', deed: 'open', place: '_tomb', item: '_dust' },
   { flag: 'FinishedMantellanCrux', deed: 'cross', place: '_crux', item: '' },
 ] as const;
-/** What people say while a quest runs. */
+/** Message with rumours about a running quest. */
 const RUMOURS = 1005;
-/** An ending that the giver has no part in is seldom the one that was asked for. */
+/** Additional cost of an ending without the giver, as it is rarely the intended one. */
 const WITHOUT_GIVER = 20;
 
 const asksForLevel = ({ deed }: Step): boolean => deed === 'rise';
@@ -58,9 +58,9 @@ const isWorthWriting = ({ work }: QuestTask): boolean =>
 
 class Search {
   readonly #found = new Map<QuestTask, Need | null>();
-  /** Those that are being looked at: whatever leads back to them leads nowhere. */
+  /** Tasks that are being searched, to stop at cycles. */
   readonly #open = new Set<QuestTask>();
-  /** All that may be heard of the quest's people and places. */
+  /** All texts in which people may mention the quest's people and places. */
   #talk: string | null = null;
 
   constructor(private readonly quest: Quest) {}
@@ -74,7 +74,7 @@ class Search {
     return onward ?? (isElsewhere ? null : this.#nextEntry());
   }
 
-  /** Where no thanks can be earned any more, whatever there is to write down may still help. */
+  /** If no reward can be reached any more, a task that adds a journal entry may still help. */
   #nextEntry(): Need | null {
     for (const task of this.quest.tasks.values()) {
       const need = isWorthWriting(task) && !this.quest.taskIsSet(task) ? this.#task(task) : null;
@@ -84,7 +84,7 @@ class Search {
     return null;
   }
 
-  /** Somebody who is there and has not been spoken to yet: they may know more than people at large, or must not be woken. */
+  /** A person who can be talked to and has not been yet. They may know more than people at random. */
   somebody(): Step | null {
     const { quest } = this;
     for (const task of quest.tasks.values()) {
@@ -97,12 +97,12 @@ class Search {
     return null;
   }
 
-  /** A story without a reward of its own leads into others, from the second step that its journal tells of. */
+  /** Main quests without a reward lead to others, once the journal has two entries. */
   get #leadsOn(): boolean {
     return isStory(this.quest.definition.key) && this.quest.log.size > 1;
   }
 
-  /** What one is not up to yet comes after all else. */
+  /** The first goal in file order. Goals that need a higher level come last. */
   #first(isGoal: (task: QuestTask) => boolean): Need | null {
     let later: Need | null = null;
     for (const task of this.quest.tasks.values()) {
@@ -150,7 +150,10 @@ class Search {
     return both(own.item ? this.#item(own.item) : NOTHING, this.#place(own.place, own.deed, own.item));
   }
 
-  /** A click that comes too early is forgotten, `when _click_ and not _done_`, `clear _click_`: one of the deeds comes first. */
+  /**
+   * A conversation that comes too early is forgotten: `when _click_ and not _done_`, `clear _click_`. So one of the
+   * tasks that it lacks must come first.
+   */
   #heeded(symbol: string): readonly (Need | null)[] {
     return [...this.quest.tasks.values()].flatMap(({ work, conditions, wasSet }) => {
       const clears = work.some(
@@ -160,10 +163,10 @@ class Search {
         ? conditions.flatMap(({ fields }) => (fields['expression'] ?? []) as readonly Evaluation[])
         : [];
       const isTooEarly = first?.op === 'when' && first.task === symbol;
-      // Where there is a choice of deeds, the first click tells of them.
+      // If several tasks are possible, the first conversation explains them.
       if (!isTooEarly || !others.every(({ op }) => op === 'and not') || (others[1] && !wasSet)) return [];
       if (others.some(({ task }) => this.quest.isSet(task))) return [];
-      // What follows from the click itself is no deed to do before it.
+      // Tasks that follow from the conversation itself cannot come before it.
       const deeds = others
         .flatMap(({ task }) => this.quest.getTask(task) ?? [])
         .filter((deed) => !this.#open.has(deed));
@@ -171,7 +174,10 @@ class Search {
     });
   }
 
-  /** Tasks that need the one being looked at seem out of reach only from here: they are not remembered as such. */
+  /**
+   * The easiest of several tasks. A task that depends on the one being searched only seems impossible from here, so do
+   * not cache that.
+   */
   #easiest(tasks: readonly QuestTask[]): Need | null {
     const before = new Set(this.#found.keys());
     const need = tasks.map((task) => this.#task(task)).reduce(easier);
@@ -226,11 +232,11 @@ class Search {
       if (isOr) any = easier(any, need);
       else wanted.push(need);
     }
-    // What takes longest comes first: a word with somebody is worth nothing before there is something to say.
+    // The longest part comes first: talking to a person may have no effect before the rest is done.
     return easier(wanted.sort(longestFirst).reduce(both, NOTHING), any);
   }
 
-  /** What holds only at some hours ends by itself, and what holds as long as the player is somewhere when they go out. */
+  /** How a condition ends: at an hour, or when the player leaves a place. */
   #ending(wanted: string): Need | null {
     const hours = this.quest.getTask(wanted)?.conditions.find(({ typeName }) => typeName === 'DailyFrom');
     if (hours) return step('wait', '', null, '', hourText(Number(hours.fields['to'])));
@@ -243,7 +249,7 @@ class Search {
     return null;
   }
 
-  /** A line of one task that sets another. */
+  /** The steps until a line of one task sets another. */
   #line(task: QuestTask, { typeName, fields, isComplete }: QuestAction, wanted: string): Need | null {
     const { task: target, yes, clock, order, choices, tasks, item, place } = fields;
     const isChoice = (choice: unknown) => (choice as { task?: string }).task === wanted;
@@ -259,9 +265,9 @@ class Search {
     if (typeName === 'PickOneOf' ? !(tasks as readonly string[]).includes(wanted) : target !== wanted) {
       if (yes !== wanted && !(Array.isArray(choices) && choices.some(isChoice))) return null;
     }
-    // Nobody is sent to pay what they do not have.
+    // Not possible without enough gold.
     if (Number(fields['gold'] || fields['money'] || 0) > this.quest.host.gold()) return null;
-    // It has done its work, and the task was cleared since.
+    // The line has run, and the task that it set was cleared since.
     if (isComplete && this.quest.taskIsSet(task)) return null;
     const first = this.#task(task);
     if (typeName === 'PcAt') return both(first, this.#place(String(place), 'go'));
@@ -276,7 +282,7 @@ class Search {
     return typeName === 'ReputeExceeds' ? null : both(first, LINK);
   }
 
-  /** Nobody casts before there is something to cast at, nor sets out before they know the spell. */
+  /** Casting comes after its target is there, and learning the spell before that. */
   #casting(first: Need | null, key: string): Need | null {
     const spell = spellOf(this.quest.tables.id('spells', key) ?? -1);
     if (!spell) return null;
@@ -285,14 +291,14 @@ class Search {
     return first?.steps.length ? first : both(first, step('cast', key, null, '', name));
   }
 
-  /** What has to be done until some line brings a resource into the world. */
+  /** The steps until a line adds a resource to the world. */
   #brought(operand: string, symbol: string, types: readonly string[]): Need | null {
     let best: Need | null = null;
     for (const task of this.quest.tasks.values()) {
       for (const line of task.work) {
         const { typeName, fields, isComplete } = line;
         if (fields[operand] !== symbol || !types.includes(typeName)) continue;
-        // Foes that only come at some place or hour: the player has to be there again.
+        // Foes that appear only at a place or hour: the player must be there again.
         if (this.quest.taskIsSet(task) && isResting(this.quest, line)) {
           best = easier(best, task.conditions.map((condition) => this.#condition(condition)).reduce(easier));
         } else if (this.quest.taskIsSet(task))
@@ -303,7 +309,7 @@ class Search {
     return best;
   }
 
-  /** Foes that are on their way: whoever has not met them yet is only told to be on their guard. */
+  /** Foes that are coming. Those that the player does not know yet are only announced. */
   #coming(symbol: string, { minutes }: QuestAction['fields']): Need {
     const foe = this.quest.getFoe(symbol);
     if (!foe || Number(minutes) > SOON) return PATIENCE;
@@ -311,7 +317,10 @@ class Search {
     return step(isMet ? 'fight' : 'guard', symbol, null, foe.typeName);
   }
 
-  /** Whoever comes in their own time is waited for where they are expected, if the player has heard of the place and has to set out. */
+  /**
+   * If a person arrives at a time, suggests waiting at the place, provided that the player knows it and would have to
+   * leave now.
+   */
   #meeting(need: Need | null, place: unknown): Need | null {
     const isTimed = need !== null && need.steps.length > 0 && need.steps.every(({ deed }) => deed === 'wait');
     if (!isTimed || !this.quest.known.has(String(place))) return need;
@@ -324,14 +333,14 @@ class Search {
     return this.quest.getItem(item)?.record.name ?? '';
   }
 
-  /** Kept dark until somebody has spoken of it. */
+  /** Hidden until a message has mentioned it. */
   #isDark(symbol: string): boolean {
     return this.quest.linked.has(symbol) && !this.quest.known.has(symbol);
   }
 
   /**
-   * A deed may bring it to light. Else people speak of it if they may be asked about something that leads there; but whoever
-   * knows a door to knock at does not go about asking.
+   * How the player learns of a hidden resource: from a step that reveals it, or by asking people, if a topic leads
+   * there. Revealing steps are preferred if they are easy.
    */
   #heardOf(operand: 'place' | 'person', symbol: string): Need | null {
     this.#talk ??= this.#whatPeopleSay();
@@ -339,7 +348,7 @@ class Search {
     const told = this.#brought(operand, symbol, ['AddDialog']);
     const isSpokenOf = this.#talk.includes(`${symbol}_`);
     if (told && (told.cost < ASKING || !isSpokenOf)) return told;
-    // What only a deed would have told, that can no longer be done, nobody tells.
+    // Nobody mentions it if only a step could have revealed it that is impossible now.
     return isSpokenOf || !this.#isTold(operand, symbol) ? ask : null;
   }
 
@@ -378,12 +387,12 @@ class Search {
     if (person.muted) return both(this.#untilHeard(symbol), step('speak', symbol, null, person.name));
     if (this.#isDark(symbol)) return this.#heardOf('person', symbol);
     if (person.at && this.#isDark(person.at)) return this.#heardOf('place', person.at);
-    // One goes back only to whoever has asked already.
+    // "Go back" only to a person whose quest was accepted.
     const isBack = isGiver && this.quest.wasAccepted;
     return step(isBack ? 'return' : item ? 'bring' : 'speak', symbol, site, person.name, this.#nameOf(item));
   }
 
-  /** What has to happen before somebody speaks again. */
+  /** The steps until a muted person talks again. */
   #untilHeard(symbol: string): Need | null {
     const keepsSilent = ({ typeName, fields }: QuestAction) =>
       typeName === 'MuteNpc' && fields['person'] === symbol;
@@ -393,7 +402,7 @@ class Search {
     return block ? this.#task(this.quest.getTask(block.targetSymbol ?? '')) : null;
   }
 
-  /** Somebody at court. */
+  /** A named person, such as a ruler. */
   #audience(name: string): Need | null {
     const [, , faction = 0] = this.quest.tables.row('factions', name) ?? [];
     const known = this.quest.host.findIndividual(faction);
@@ -401,7 +410,7 @@ class Search {
     return step('speak', name, known.site, known.name);
   }
 
-  /** Nobody is to be looked for before there is something to bring. */
+  /** The person is suggested only once there is something to bring. */
   #delivery(item: string, person: string): Need | null {
     const [thing, taker] = [this.#item(item), this.#person(person, item)];
     if (!thing || !taker || thing.steps.length === 0) return both(thing, taker);
@@ -423,7 +432,7 @@ class Search {
     return this.#brought('item', symbol, ['GetItem', 'PlaceItem', 'GiveItem', 'GivePcQuietly']);
   }
 
-  /** Whoever carried it is dead, and has it still. */
+  /** The item is still on the body of a killed foe. */
   #remains(item: string, carrier: string): Need | null {
     const foe = this.quest.getFoe(carrier);
     if (!foe || foe.killCount === 0 || (foe.waiting ?? 0) + foe.spawned > 0) return null;
@@ -435,7 +444,7 @@ class Search {
     const foe = this.quest.getFoe(symbol);
     if (!foe) return null;
     if (foe.waiting && foe.at) {
-      // Whoever lies in wait is not given away.
+      // Ambushes are not revealed.
       const isExpected = this.quest.known.has(symbol);
       return this.#place(foe.at, isExpected ? 'slay' : 'go', '', isExpected ? foe.typeName : '', symbol);
     }
@@ -444,18 +453,18 @@ class Search {
   }
 }
 
-/** Null where nobody knows how long one has to wait, or where no script could say it. */
+/** The next step of a quest. Null if it is unknown, or if the player can only wait for an unknown time. */
 export function nextStep(quest: Quest): Step | null {
   const search = new Search(quest);
   const { steps } = search.best() ?? NOTHING;
   const green = steps.find(asksForLevel);
   if (green) return green;
   const next = steps.find(({ deed }) => deed !== 'wait');
-  // Nobody goes back before the work is done; while one waits for somebody, there may be a thing to bring.
+  // Going back is suggested only after the work is done. While waiting for it, an item may have to be fetched.
   const isEarly = next && steps[0] !== next && IN_TIME.includes(next.deed);
   const can = (isEarly ? steps.find(({ deed }) => deed === 'fetch') : next) ?? null;
   if (can && !IDLE.includes(can.deed)) return can;
-  // What nobody has asked for comes by itself: there are better things to do than to wait for it.
+  // Do not suggest waiting for something that the player was not asked to do.
   const isAwaited = steps[0]?.thing && (quest.questor !== '' || isStory(quest.definition.key));
   return (quest.log.size > 0 ? search.somebody() : null) ?? can ?? (isAwaited ? steps[0]! : null);
 }

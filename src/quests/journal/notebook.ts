@@ -1,4 +1,4 @@
-/** Where a quest's places lie, as a notebook would put it. */
+/** Texts about the places of a quest. */
 
 import type { Quest } from '../machine/quest';
 import type { QuestSite } from '../questHost';
@@ -9,9 +9,9 @@ export interface NotebookPlace {
   readonly regionName?: string;
   /** The player is there now. */
   readonly here?: boolean;
-  /** Whether the location stands on the player's map. */
+  /** Whether the location is on the player's map. */
   readonly onMap?: boolean;
-  /** How to find it. */
+  /** Directions. */
   readonly find?: string | null;
 }
 
@@ -49,7 +49,7 @@ export function notebookPlaceLine(
   };
 }
 
-/** The places that the player has been told of, each once. */
+/** The places that the player has been told about, without duplicates. */
 export function placesOf(quest: Quest): readonly QuestSite[] {
   const places = new Map<string, QuestSite>();
   for (const resource of quest.resources.values()) {

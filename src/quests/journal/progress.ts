@@ -1,8 +1,8 @@
-/** How far a quest has come, as a text that changes exactly when something of it has been done. */
+/** The progress of a quest as a text, which changes whenever the player has achieved something. */
 
 import type { Quest } from '../machine/quest';
 
-/** Entries of the journal, deeds that are done, and foes that were killed or hurt. */
+/** Contains journal entries, finished tasks, and killed or wounded foes. */
 export function questProgressFingerprint(
   quest: Pick<Quest, 'log' | 'questComplete' | 'ending' | 'tasks' | 'resources'> | null,
 ): string {

@@ -1,9 +1,9 @@
-/** Puts back what running quests have lost. */
+/** Restores what running quests have lost. */
 
 import type { QuestEngine } from '../machine/engine';
 
 export interface Repaired {
-  /** Things put back into the pack. */
+  /** Items put back into the pack. */
   readonly items: number;
   /** Places marked on the map again. */
   readonly places: number;

@@ -1,4 +1,4 @@
-/** Begins a quest again from its first step. */
+/** Restarts a quest from its beginning. */
 
 import { t } from '../../text/textManager';
 import type { EndedQuest } from '../machine/ending';
@@ -9,19 +9,22 @@ import { isStory, storyKey } from '../script/definition';
 
 export interface Restarted {
   readonly ok: boolean;
-  /** Why not, or what to do for it, as the player reads it. */
+  /** Text for the player: why it failed, or what to do. */
   readonly reason?: string;
   readonly quest?: Quest;
 }
 
-/** A link of the great story that was lost and never done: one refusal must not close it for good, nor may it run twice. */
+/** Whether an ended main quest can be restarted: only if it was lost every time, and only its last run. */
 export function beginsAgain(ended: EndedQuest, all: readonly EndedQuest[]): boolean {
   if (!isStory(ended.key) || ended.asksAtCourt) return false;
   const tries = all.filter(({ key }) => key === ended.key);
   return tries.every(({ outcome }) => outcome === 'lost') && tries.at(-1) === ended;
 }
 
-/** Whoever asked at court asks there again, and not in the middle of the road; answers whether anybody does. */
+/**
+ * If the quest was offered at court, makes the court offer it again instead of restarting it anywhere. Returns whether
+ * that is so.
+ */
 function asksAtCourt(engine: QuestEngine, ended: EndedQuest): boolean {
   const courts = engine.running(storyKey(999));
   const asks = [...(courts?.tasks.values() ?? [])].find(({ work }) =>
@@ -35,13 +38,13 @@ function asksAtCourt(engine: QuestEngine, ended: EndedQuest): boolean {
   return true;
 }
 
-/** Begun a second time, it would start the other quest a second time as well. */
+/** Whether it has started another quest, which a restart would start again. */
 const hasLedOn = (quest: Quest): boolean =>
   [...quest.tasks.values()].some(({ work }) =>
     work.some(({ typeName, fields, isComplete }) => typeName === 'StartQuest' && fields['key'] && isComplete),
   );
 
-/** Running quests, and those that may begin again. */
+/** Restarts a running quest, or an ended one if `beginsAgain` allows it. */
 export function restartQuest(
   engine: QuestEngine,
   uid: number,
@@ -50,7 +53,7 @@ export function restartQuest(
   const running = engine.getQuest(uid);
   const ended = engine.ended.find((quest) => quest.uid === uid);
   const key = running?.definition.key ?? (ended && beginsAgain(ended, engine.ended) ? ended.key : undefined);
-  // What has paid already does not pay twice.
+  // A quest with its reward paid cannot be restarted.
   const isDone = running && (running.won || running.movedTheStory || hasLedOn(running));
   if (!key || isDone) return { ok: false, reason: t('quest.refused.unknown') };
   const refusal = refuse?.(key);
@@ -60,7 +63,7 @@ export function restartQuest(
   }
   const questor = running ? questorOf(running) : null;
   const quest = engine.setUp(key, questor);
-  // The old one stays when there is no new one.
+  // Keep the old one if no new one can be set up.
   if (!quest) return { ok: false, reason: t('quest.refused.noPlace') };
   if (running) {
     quest.gainedBefore = gainsOf(running);

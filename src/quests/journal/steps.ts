@@ -1,9 +1,9 @@
-/** A step that the player can take in a quest, and what is needed to get somewhere: steps in their order, and how far it is. */
+/** Steps that the player can take in a quest, and sequences of them with their cost. */
 
 import { t } from '../../text/textManager';
 import type { QuestSite, Whereabouts } from '../questHost';
 
-/** In the order in which one does them where several are open: whoever waits for a deed is told of it afterwards. */
+/** In order of preference if several are open. Steps that others depend on come first. */
 const DEEDS = [
   'rise',
   'learn',
@@ -30,16 +30,18 @@ export type Deed = (typeof DEEDS)[number];
 
 export interface Step {
   readonly deed: Deed;
-  /** What it is about: a person, a place, a thing or a foe of the quest. */
+  /** Symbol of the person, place, item or foe. */
   readonly symbol: string;
-  /** A person or a foe. */
+  /** Name of a person or foe. */
   readonly name: string;
-  /** For a wait the hour at which it is over, where there is one; for whoever is too green the level that is asked for. */
+  /**
+   * For `wait` the hour at which it ends, if known; for `rise` the required level; else the name of an item or spell.
+   */
   readonly thing: string;
   readonly site: QuestSite | null;
 }
 
-/** What is missing, in its order, and how much of it. */
+/** Missing steps in their order, and their total cost. */
 export interface Need {
   readonly steps: readonly Step[];
   readonly cost: number;
@@ -51,22 +53,25 @@ export const step = (deed: Deed, symbol: string, site: QuestSite | null, name = 
 });
 
 export const NOTHING: Need = { steps: [], cost: 0 };
-/** One task sets another in the same moment. */
+/** One task sets another immediately. */
 export const LINK: Need = { steps: [], cost: 1 };
-/** What comes by itself, but not at once. */
+/** Happens automatically, but later. */
 export const PATIENCE: Need = step('wait', '', null);
 
-/** One and then the other; null where either cannot be done. */
+/** Both in this order; null if one of them is impossible. */
 export const both = (a: Need | null, b: Need | null): Need | null =>
   a && b && { steps: [...a.steps, ...b.steps], cost: a.cost + b.cost };
 const rankOf = (need: Need | null): number => (need?.steps[0] ? DEEDS.indexOf(need.steps[0].deed) : 0);
-/** For sorting: what takes longest comes first. */
+/** Sort order: the most expensive first. */
 export const longestFirst = (a: Need | null, b: Need | null): number =>
   (b?.cost ?? 0) - (a?.cost ?? 0) || rankOf(a) - rankOf(b);
-/** One or the other. */
+/** The cheaper one; null counts as impossible. */
 export const easier = (a: Need | null, b: Need | null): Need | null => (!a || (b && b.cost < a.cost) ? b : a);
 
-/** "Take the parcel to Orla Fenn, Ravenworth House, Little Grenelmoor"; the town is left out where the player is in it. */
+/**
+ * For example "Take the parcel to Orla Fenn, Ravenworth House, Little Grenelmoor". The town is left out if the player
+ * is in it.
+ */
 export function stepText({ deed, name, thing, site }: Step, { mapId }: Pick<Whereabouts, 'mapId'>): string {
   const who = deed === 'slay' || deed === 'fetch' ? '' : name;
   const where = [

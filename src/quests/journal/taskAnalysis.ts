@@ -1,19 +1,19 @@
-/** What a quest's tasks amount to, for a journal that wants to name its deadline. */
+/** Analyses the tasks of a quest to find its deadline. */
 
 import type { Quest, QuestTask } from '../machine/quest';
 import type { Evaluation } from '../statements/operands';
 
 export interface TaskSummary {
-  /** Names of the statements that the task runs. */
+  /** Names of the task's statements. */
   readonly types: ReadonlySet<string>;
-  /** It costs the player standing. */
+  /** It lowers the player's reputation. */
   readonly lowers: boolean;
   /** It ends the quest. */
   readonly settles: boolean;
 }
 
 const SUCCESS = ['GivePc', 'GivePcNothing'];
-/** What a deadline may do besides ending the quest. */
+/** Statements that a deadline may have besides `end quest`. */
 const HARMLESS = new Set([
   'EndQuest',
   'Say',
@@ -28,7 +28,7 @@ const HARMLESS = new Set([
 ]);
 const STARTERS = ['StartTask', 'SetVar'];
 
-/** The task's own statements, and unless `alone` those of the tasks it starts without further condition. */
+/** The task's own statements and, unless `alone`, those of tasks that it starts unconditionally. */
 export function taskSummary(quest: Quest, symbol: string, { alone = false } = {}): TaskSummary {
   const types = new Set<string>();
   let lowers = false;
@@ -60,7 +60,7 @@ const termsOf = (task: QuestTask): readonly Evaluation[] =>
 const refersTo = (task: QuestTask, symbol: string, positive = false) =>
   termsOf(task).some(({ op, task: other }) => other === symbol && !(positive && op.endsWith('not')));
 
-/** Whether a resource's own task does something or is waited for. */
+/** Whether the task with a resource's symbol has statements or is used by others. */
 export function taskIsUsed(quest: Quest, resource: { readonly symbol: string }): boolean {
   const { symbol } = resource;
   const own = quest.getTask(symbol);
@@ -79,7 +79,7 @@ export function taskFailsQuest(quest: Quest, symbol: string): boolean {
   );
 }
 
-/** Whether the quest is over when this clock runs out. */
+/** Whether the quest ends when this clock runs out. */
 export function clockIsDeadline(quest: Quest, clock: string): boolean {
   const starts = quest
     .getTask('0')
@@ -92,7 +92,7 @@ export function clockIsDeadline(quest: Quest, clock: string): boolean {
   return types.has('EndQuest') && !lowers && [...types].every((type) => HARMLESS.has(type));
 }
 
-/** Whether the player has done already what this clock was to hurry: nothing comes of its end any more. */
+/** Whether the player has already done what this clock limits, so that its end has no effect. */
 function isInTime(quest: Quest, clock: string): boolean {
   if (taskSummary(quest, clock).settles) return false;
   const waiting = [...quest.tasks.values()].filter((task) => refersTo(task, clock, true));
@@ -101,16 +101,16 @@ function isInTime(quest: Quest, clock: string): boolean {
   );
 }
 
-/** Whether the quest is lost, or counts against the player, when this clock runs out. */
+/** Whether the quest fails, or the player loses reputation, when this clock runs out. */
 function presses(quest: Quest, clock: { readonly symbol: string }): boolean {
   const { symbol } = clock;
   if (clockIsDeadline(quest, symbol)) return true;
-  // The end of something that goes on until then is no deadline.
+  // Something that lasts until then is not a deadline.
   if ([...quest.tasks.values()].some((task) => task.targetSymbol === symbol)) return false;
   return taskIsUsed(quest, clock) && taskFailsQuest(quest, symbol) && !isInTime(quest, symbol);
 }
 
-/** Game minutes until the quest's next deadline; null when nothing presses. */
+/** Game minutes until the quest's next deadline; null if there is none. */
 export function timeLeftOf(quest: Quest): number | null {
   const ends = [...quest.resources.values()].flatMap((resource) =>
     resource.kind === 'Clock' && resource.endsAt !== null && presses(quest, resource)

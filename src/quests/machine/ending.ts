@@ -1,4 +1,4 @@
-/** What a quest leaves behind: its outcome, what people say of it, and a world in order. */
+/** Ends a quest: its outcome, later rumours, and cleaning up its items and foes. */
 
 import { clockIsDeadline } from '../journal/taskAnalysis';
 import type { Outcome, QuestText } from '../questHost';
@@ -15,27 +15,27 @@ export interface EndedQuest {
   readonly questor: string;
   readonly endedAt: number;
   readonly regionName: string;
-  /** What the questor says when the player comes back, until their next quest. */
+  /** The questor's greeting, until their next quest. */
   greeting: QuestText | null;
-  /** What people tell for a week. */
+  /** Rumours for a week after the end. */
   rumours: readonly QuestText[];
-  /** What it gave all the same: only of links of the great story, which can begin again. */
+  /** Rewards of a lost main quest, which can be restarted but must not pay twice. */
   readonly gains?: readonly string[];
-  /** Begun again by calling at court. */
+  /** The court will offer it again. */
   asksAtCourt?: true;
 }
 
-/** A quest well done is remembered by those who gave it. */
+/** Reputation with the giver's faction for a quest that was won. */
 const THANKS = 5;
 
-/** A quest without a goal, or one that has moved the great story on without thanks, is neither won nor lost. */
+/** A quest without a goal, or one that moved the main story on without a reward, is neither won nor lost. */
 function outcomeOf(quest: Quest): Outcome {
   if (quest.won) return 'won';
   if (quest.movedTheStory) return 'over';
   return quest.hasGoal || clockIsDeadline(quest, quest.endedBy) ? 'lost' : 'over';
 }
 
-/** Null for a quest that left without an outcome. */
+/** Null if the quest is not listed among the ended ones. */
 export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undefined): EndedQuest | null {
   const { host } = quest;
   const outcome = outcomeOf(quest);
@@ -45,7 +45,7 @@ export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undef
   for (const resource of quest.resources.values()) {
     if (resource.kind !== 'Item' || resource.at !== 'pack') continue;
     const { permanent, symbol } = resource;
-    // A quest that begins again gives its things again.
+    // A restarted quest gives its items again.
     if (permanent && hasOutcome && !quest.gainedBefore.has(symbol)) {
       host.releaseItem(quest.ref(symbol));
       gains.add(symbol);
@@ -60,16 +60,16 @@ export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undef
     }
     if (row?.membership === 'P') host.joinGuild(row.group);
   }
-  // Of what is merely over people speak well, if they have words for it.
+  // Good rumours also for an ending without a verdict, if the quest has a text for them.
   const wellSpoken = (well: number, ill: number) =>
     won || (outcome === 'over' && quest.hasText(well)) ? well : ill;
   host.onQuestEnded(quest.uid, hasOutcome ? outcome : null);
-  // A find or an event that no journal tells of is no quest to look back on.
+  // Events that were never in the journal are not listed.
   if (!hasOutcome || (row?.group === 'None' && quest.log.size === 0)) return null;
   return {
     uid: quest.uid,
     key: quest.definition.key,
-    // What had neither a name nor a word in the journal has run unseen.
+    // Without a name and a journal entry, the player never saw the quest.
     title: quest.log.size > 0 ? quest.title : quest.displayName,
     outcome,
     questor: quest.questor,

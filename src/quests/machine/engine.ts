@@ -1,4 +1,4 @@
-/** All running quests: tells them what happens, lets their clocks run, and shows what they say. */
+/** Runs all quests: passes events to them, advances their clocks, and shows their messages. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import type { NpcFacts, QuestHost, QuestRef, Whereabouts } from '../questHost';
@@ -11,14 +11,14 @@ import type { ShelvedQuest } from './savedQuests';
 import { setUpQuest } from './setUp';
 import { runTasks } from './update';
 
-/** Clocks without length may start one another; more in a row than this wait for the next minute. */
+/** Clocks without length may start each other. After this many in a row, the rest wait for the next minute. */
 const MOST_RUN_OUTS = 50;
 
 export class QuestEngine implements QuestCommons {
-  /** Running quests in the order they were set up. */
+  /** Running quests in the order in which they were set up. */
   readonly quests = new Map<number, Quest>();
   readonly ended: EndedQuest[] = [];
-  /** Quests whose script is gone, by uid. */
+  /** Quests that cannot run or were given up, by uid. */
   readonly shelved = new Map<number, ShelvedQuest>();
   readonly flags = new Set<number>();
   nextUid = 1;
@@ -26,7 +26,7 @@ export class QuestEngine implements QuestCommons {
   jumping = false;
   here: Whereabouts;
 
-  /** How much the quests have said and asked so far. */
+  /** Number of messages and questions so far. */
   told = 0;
 
   private depth = 0;
@@ -40,7 +40,7 @@ export class QuestEngine implements QuestCommons {
     this.here = this.host.whereabouts();
   }
 
-  /** As before the first quest. */
+  /** Back to the state before the first quest. */
   reset(): void {
     this.quests.clear();
     this.shelved.clear();
@@ -71,9 +71,9 @@ export class QuestEngine implements QuestCommons {
     this.host.questChanged(uid);
   }
 
-  /** Looks at the world once, and does what was put off when all has been said. */
+  /** Runs `work` with the current time and place. After the outermost call, runs the deferred work. */
   private look(work: () => void): void {
-    // A jump through time has its own moments.
+    // During a time jump, `passTime` sets the time.
     if (this.depth === 0 && !this.jumping) {
       this.here = this.host.whereabouts();
       this.time = Math.max(this.time, this.host.now());
@@ -88,9 +88,9 @@ export class QuestEngine implements QuestCommons {
     for (let next = this.later.shift(); next; next = this.later.shift()) next();
   }
 
-  // Beginning
+  // Starting quests
 
-  /** A quest with all that it needs, not yet begun; null when its script is missing or the land has no place for it. */
+  /** Creates a quest without starting it. Null if its script is missing or no suitable place exists. */
   setUp(key: string, questor: NpcFacts | null = null): Quest | null {
     const definition = this.library.definition(key);
     if (!definition) {
@@ -108,7 +108,7 @@ export class QuestEngine implements QuestCommons {
         isTaken: (mapId, buildingKey) => this.usesSite(mapId, buildingKey),
       });
       this.nextUid++;
-      // A link of the great story may have been lost before, and have paid something all the same.
+      // A main quest may have been lost before, and already given something.
       quest.gainedBefore = new Set(
         this.ended.flatMap((ended) => (ended.key === key ? (ended.gains ?? []) : [])),
       );
@@ -119,7 +119,7 @@ export class QuestEngine implements QuestCommons {
     }
   }
 
-  /** Whether a running quest has a place there, or one of its people lives there. */
+  /** Whether a running quest uses a building, or one of its people lives there. */
   usesSite(mapId: number, buildingKey: number): boolean {
     for (const { resources } of this.quests.values()) {
       for (const resource of resources.values()) {
@@ -135,7 +135,7 @@ export class QuestEngine implements QuestCommons {
     return false;
   }
 
-  /** Begins a quest that was set up. An accepted offer is answered with the first messages. */
+  /** Starts a quest that was set up. For an accepted offer it shows the first messages. */
   startQuestImmediate(quest: Quest, accepted = false): Quest {
     if (this.quests.has(quest.uid)) throw new Error('An item with the same key has already been added.');
     this.look(() => {
@@ -148,9 +148,9 @@ export class QuestEngine implements QuestCommons {
     return quest;
   }
 
-  /** Without an offer, by key. */
+  /** Starts a quest by key, without an offer. */
   startQuest(key: string): Quest | null {
-    // The great story has one end: no link of it runs twice at a time, nor after it was won.
+    // A main quest never runs twice at a time, and not again after it was won.
     const isDone = this.ended.some((ended) => ended.key === key && ended.outcome === 'won');
     if (isStory(key) && (isDone || this.running(key))) return null;
     const quest = this.setUp(key);
@@ -162,24 +162,24 @@ export class QuestEngine implements QuestCommons {
     return undefined;
   }
 
-  // Happenings
+  // Events
 
-  /** Tells all quests what happened in one moment. */
+  /** Passes events of the same moment to all quests. */
   handle(...events: QuestEvent[]): void {
     this.look(() => {
       for (const quest of [...this.quests.values()]) this.update(quest, events);
     });
   }
 
-  /** Something that all quests may have waited for is true from now on. */
+  /** Sets a flag that all quests share. */
   raiseFlag(flag: number): void {
     this.flags.add(flag);
     this.handle();
   }
 
-  /** Whether a quest had something to say; if not, the person talks as ever, or keeps silent: see `isMuted`. */
+  /** Returns whether a quest reacted. If not, the person talks normally, or not at all: see `isMuted`. */
   clickPerson(npc: string): boolean {
-    // What has come due anyway is said first: it is nobody's answer.
+    // Show messages that are already due first, as they are no reaction to the click.
     this.handle();
     const click: QuestEvent = { kind: 'clickedPerson', npc, taken: false, answered: false };
     this.handle(click);
@@ -187,7 +187,7 @@ export class QuestEngine implements QuestCommons {
     return click.answered || click.taken;
   }
 
-  /** Whether a quest has them keep silent. They still hear of whatever other quests bring to them. */
+  /** Whether a quest has muted this person. Other quests still receive clicks on them. */
   isMuted(npc: string): boolean {
     for (const { resources } of this.quests.values()) {
       for (const person of resources.values()) {
@@ -197,12 +197,12 @@ export class QuestEngine implements QuestCommons {
     return false;
   }
 
-  /** Somebody begins to talk to the player; answers whether a quest has taken the word. */
+  /** The player starts a conversation. Returns whether a quest showed a message instead. */
   beginTalk(faction: number): boolean {
     return this.answers({ kind: 'talk', faction });
   }
 
-  /** The player speaks to a foe that holds still; answers whether its quest has something to say. */
+  /** The player talks to a pacified foe. Returns whether its quest showed a message. */
   clickFoe({ uid, symbol }: QuestRef): boolean {
     return this.answers({ kind: 'clickedFoe', uid, symbol });
   }
@@ -214,7 +214,10 @@ export class QuestEngine implements QuestCommons {
     return this.told > told;
   }
 
-  /** A click that brought nothing: the start-up block may have an answer to every click, and a questor asks for patience. */
+  /**
+   * Nothing reacted to a click. The start-up block may have a message for every click, and a questor has one about the
+   * running quest.
+   */
   private answerUnheard(npc: string, click: Extract<QuestEvent, { kind: 'clickedPerson' }>): void {
     for (const quest of this.quests.values()) {
       const isThem = (symbol: unknown) => {
@@ -233,7 +236,7 @@ export class QuestEngine implements QuestCommons {
     }
   }
 
-  /** The player takes a quest's thing from where it lies, or from a body. */
+  /** The player takes a quest's item from the ground or a body. */
   pickUp({ uid, symbol }: QuestRef): void {
     const quest = this.quests.get(uid);
     const item = quest?.getItem(symbol);
@@ -241,14 +244,14 @@ export class QuestEngine implements QuestCommons {
     this.handle({ kind: 'clickedItem', uid, symbol });
   }
 
-  /** The player uses it; answers whether the quest has a text for that. */
+  /** The player uses it. Returns whether the quest has a text for that. */
   use({ uid, symbol }: QuestRef): boolean {
     const declared = this.quests.get(uid)?.declarations.get(symbol);
     this.handle({ kind: 'usedItem', uid, symbol });
     return declared?.kind === 'Item' && declared.used !== 0;
   }
 
-  /** The player puts it down where they are. */
+  /** The player drops it at their position. */
   putDown({ uid, symbol }: QuestRef): void {
     const quest = this.quests.get(uid);
     const item = quest?.getItem(symbol);
@@ -256,7 +259,7 @@ export class QuestEngine implements QuestCommons {
     this.handle({ kind: 'droppedItem', uid, symbol });
   }
 
-  /** Game time passed, be it a minute or the days of a journey. */
+  /** Advances the quests to `now`, which may be a minute or the days of a journey later. */
   passTime(now = this.host.now()): void {
     const since = this.time;
     if (now <= since) return;
@@ -273,7 +276,7 @@ export class QuestEngine implements QuestCommons {
     this.handle();
   }
 
-  /** The next clock that runs out or daily window that opens or closes, up to and including `now`. */
+  /** The next time at which a clock runs out or a daily window opens or closes, up to and including `now`. */
   private nextMoment(since: number, now: number): number | null {
     let next = Number.POSITIVE_INFINITY;
     for (const quest of this.quests.values()) {
@@ -282,7 +285,7 @@ export class QuestEngine implements QuestCommons {
         const end = resource.kind === 'Clock' ? resource.endsAt : null;
         if (end !== null && end > since) next = Math.min(next, end);
       }
-      // A minute of its own needs no stop at the edges of windows.
+      // For a single minute, the normal update checks the windows.
       if (now - since <= 1) continue;
       for (const edge of quest.dailyEdges) {
         const day = Math.floor(since / MINUTES_PER_DAY) * MINUTES_PER_DAY;
@@ -324,7 +327,7 @@ export class QuestEngine implements QuestCommons {
     }
   }
 
-  /** A thing's own text, each time the player uses it. */
+  /** Shows an item's own text each time the player uses it. */
   private sound(quest: Quest, events: readonly QuestEvent[]): void {
     for (const event of events) {
       if (event.kind !== 'usedItem' || event.uid !== quest.uid) continue;
@@ -361,7 +364,7 @@ export class QuestEngine implements QuestCommons {
 
   private answer(quest: Quest, question: RaisedMessage, task: string): void {
     const at = quest.questions.indexOf(question);
-    // An answer to a question of an older state of the game counts for nothing.
+    // Ignore an answer to a question of a game that was loaded away.
     if (at < 0 || this.quests.get(quest.uid) !== quest) return;
     quest.questions.splice(at, 1);
     this.look(() => {
@@ -370,13 +373,13 @@ export class QuestEngine implements QuestCommons {
     });
   }
 
-  /** Ends a quest; `outcome` false: it left without one. */
+  /** Ends a quest. Without an `outcome` it is not listed among the ended ones. */
   tearDown(quest: Quest, outcome = true): void {
     const ended = endQuest(quest, outcome, this.library.rowOf(quest.definition.key));
     this.quests.delete(quest.uid);
     this.host.mountCurrentSite();
     if (ended) {
-      // Whoever gave it speaks of the last quest only.
+      // A giver mentions only their last quest.
       for (const earlier of this.ended) if (earlier.questor === ended.questor) earlier.greeting = null;
       this.ended.push(ended);
     }
@@ -392,7 +395,7 @@ function dueClock(quest: Quest, now: number) {
   return first;
 }
 
-/** Whoever was told to wait waits no longer once the player has hurt one of them, not even after they have been away. */
+/** Wounding one foe of a restrained group releases all of them, even if the player was away since. */
 function rouse(quest: Quest, events: readonly QuestEvent[]): void {
   for (const event of events) {
     const foe = event.kind === 'injured' && event.uid === quest.uid ? quest.getFoe(event.symbol) : undefined;

@@ -1,12 +1,12 @@
-/** What happens in the game that quests may wait for. */
+/** Events in the game that quests react to. */
 
 export type QuestEvent =
   | {
       readonly kind: 'clickedPerson';
       readonly npc: string;
-      /** Set by the first quest that takes a thing for this click: nobody else hears of it. */
+      /** Set by the first quest that takes an item for this click: the others no longer see the event. */
       taken: boolean;
-      /** Whether anything was said. */
+      /** Whether a quest showed a message. */
       answered: boolean;
     }
   | { readonly kind: 'talk'; readonly faction: number }
@@ -14,9 +14,9 @@ export type QuestEvent =
       readonly kind: 'clickedItem' | 'usedItem' | 'droppedItem' | 'clickedFoe' | 'injured' | 'killed';
       readonly uid: number;
       readonly symbol: string;
-      /** A death that the quest itself brought about and counted. */
+      /** The quest itself killed the foe and has counted it. */
       readonly counted?: boolean;
     }
   | { readonly kind: 'cast'; readonly spell: number }
-  /** Into or out of a location by its kind; -1 for a building or dungeon within one. */
+  /** Entering or leaving a location, by its type; -1 for a building or dungeon within one. */
   | { readonly kind: 'enters' | 'exits'; readonly locationType: number };

@@ -1,6 +1,6 @@
 /**
- * What a quest has given before its reward: gold and standing. When the quest begins again it does not give them a second
- * time. Things are taken back instead: later tasks may need them.
+ * Gold and reputation that a quest gave before its end. A restarted quest does not give them again. Items are taken
+ * back instead, as later tasks may need them.
  */
 
 import type { Line } from '../statements/line';
@@ -11,7 +11,7 @@ const gainId = ({ symbol }: QuestTask, { fields }: Line<Quest>) => `${symbol} ${
 const raisesStanding = ({ typeName, fields }: Line<Quest>): boolean =>
   (typeName === 'ChangeRepute' || typeName === 'LegalRepute') && Number(fields['amount']) > 0;
 
-/** Everything that this quest, and those that it was begun again from, have given. */
+/** All gains of this quest, including earlier runs of it. */
 export function gainsOf(quest: Quest): ReadonlySet<string> {
   const gains = new Set(quest.gainedBefore);
   for (const item of quest.resources.values()) {
@@ -23,7 +23,7 @@ export function gainsOf(quest: Quest): ReadonlySet<string> {
   return gains;
 }
 
-/** Whether an earlier run of the quest has raised the player's standing by this line already. */
+/** Whether an earlier run of the quest already gave the reputation of this line. */
 export function wasGainedBefore(quest: Quest, line: Line<Quest>): boolean {
   const task = quest.gainedBefore.size > 0 && raisesStanding(line) ? quest.taskOf(line) : undefined;
   return task !== undefined && quest.gainedBefore.has(gainId(task, line));

@@ -1,10 +1,10 @@
-/** Where a quest leads, as far as its script can tell before it has begun. */
+/** Finds the places to which a quest leads, as far as its script shows them before the start. */
 
 import type { QuestSite } from '../questHost';
 import type { Quest } from './quest';
 import type { Task } from './task';
 
-/** What statements of some kinds name in one of their places. */
+/** Values of one operand in all statements of the given types. */
 export function namedIn(
   tasks: Iterable<Task<Quest>>,
   types: readonly string[],
@@ -17,13 +17,13 @@ export function namedIn(
   return named;
 }
 
-/** The lines that run as it begins. */
+/** The start-up task. */
 export const beginningOf = ({ tasks }: Quest): readonly Task<Quest>[] => {
   const first = tasks.get('0');
   return first ? [first] : [];
 };
 
-/** Where something waits, or somebody: one site of each place on the map that is not here. Rewards lead nowhere yet. */
+/** Sites outside this town where a person, foe or item waits, one for each place on the map. Rewards do not count. */
 export function sitesAhead(quest: Quest): readonly QuestSite[] {
   const places = namedIn(
     quest.tasks.values(),
@@ -47,7 +47,7 @@ export function sitesAhead(quest: Quest): readonly QuestSite[] {
   return [...away.values()];
 }
 
-/** Days of the way there and back to the farthest of them, and one for each further one. */
+/** Days for the farthest site and back, plus one for each further site. */
 export function journeyDays(quest: Quest): number {
   const away = sitesAhead(quest).map(({ daysAway }) => daysAway);
   return away.length === 0 ? 0 : 2 * Math.max(...away) + away.length - 1;

@@ -51,11 +51,11 @@ describe('a text', () => {
 
 describe('an ending', () => {
   it.each([
-    ['has no verdict where nobody had thanks to give', FLIGHT + DEED, 'kill', 'over'],
+    ['is neither won nor lost without a reward', FLIGHT + DEED, 'kill', 'over'],
     ['is a failure after the deadline', FLIGHT + DEED, 'wait', 'lost'],
-    ['is a failure where the thanks were not earned', FLIGHT + THANKS + DEED, 'kill', 'lost'],
-    ['has no verdict where the great story went on without thanks', FLIGHT + THANKS + STEP, 'kill', 'over'],
-    ['is a failure where the great story waits still', FLIGHT + STEP, 'wait', 'lost'],
+    ['is a failure without the reward that it has', FLIGHT + THANKS + DEED, 'kill', 'lost'],
+    ['is neither won nor lost if only the main story went on', FLIGHT + THANKS + STEP, 'kill', 'over'],
+    ['is a failure if the main story did not go on', FLIGHT + STEP, 'wait', 'lost'],
   ] as const)('%s', (_, logic, deed, outcome) => {
     const play = start(logic);
     if (deed === 'kill') play.kill();
@@ -65,8 +65,8 @@ describe('an ending', () => {
 });
 
 it.each([
-  ['what ran unseen has no name in the journal', '', ''],
-  ['what was written down has one', 'log 1010 step 0\n', 'T'],
+  ['a quest without a journal entry has no name in the journal', '', ''],
+  ['a quest with an entry has one', 'log 1010 step 0\n', 'T'],
 ])('%s', (_, log, title) => {
   const { engine, wait } = start(`${log}${FLIGHT}`);
   wait(25);
@@ -74,7 +74,7 @@ it.each([
 });
 
 describe('a running quest', () => {
-  it('pays for the deed only, however often it is asked before', () => {
+  it('gives the reward for the goal only, and only once', () => {
     const play = start(KILL);
     play.click('_giver');
     play.click('_giver');
@@ -92,7 +92,7 @@ describe('a running quest', () => {
   it.each([
     ['create npc _friend_', 'home'],
     ['place npc _friend_ at _house_', '_house'],
-  ])('lets nobody meet people before a later task says "%s"', (line, place) => {
+  ])('does not place people before a later task says "%s"', (line, place) => {
     const { quest, kill, click, heard } = start(`place foe _beast_ at _cave_
 
 _met_ task:
@@ -110,7 +110,7 @@ ${line}
     expect(heard()).toBe('1011');
   });
 
-  it('takes nobody out of a cell, and goes on once they are free', () => {
+  it('does not move a prisoner, and continues after the release', () => {
     const { game, click, wait } = start('_call_ task:\nclicked npc _giver_\nteleport pc to _cave_\n');
     game.held = true;
     click('_giver');
@@ -121,7 +121,7 @@ ${line}
     expect(game.place.insideDungeon).toBe(true);
   });
 
-  it('lets tasks that wait on its end still act, and shows 1004 once', () => {
+  it('runs tasks that wait for its end, and shows 1004 once', () => {
     const play = start(`start task _map_
 
 _bonus_ task:
@@ -140,7 +140,7 @@ end quest saying 1004
     expect(play.heard()).toBe('1004 1080');
   });
 
-  it('asks nothing of a foe that fell at the first blow', () => {
+  it('asks nothing about a foe that died at the first blow', () => {
     const play = start(`_dead_ task:
 killed 1 _beast_ saying 1011
 
@@ -158,7 +158,7 @@ variable _yes_
     expect(play.game.questions).toHaveLength(0);
   });
 
-  it('hands over what it made permanent when time runs out, and keeps the rest', () => {
+  it('leaves permanent items to the player when time runs out, and takes the others', () => {
     const play = start(`Item _other_ trinket
 Clock _limit_ 02:00
 
@@ -176,7 +176,7 @@ end quest saying 1017
     expect(play.game.outcomes).toEqual(['lost']);
   });
 
-  it('starts another quest once, and joins the guild that sent the letter', () => {
+  it('starts another quest once, and adds the player to the guild of a letter', () => {
     const game = new TestGame();
     const library = new QuestLibrary();
     const second = 'QRC:\nQBN:\n\tgive pc nothing\n\tend quest\n';
@@ -194,7 +194,7 @@ end quest saying 1017
     expect(game.deeds).toEqual(['joined GeneralPopulace']);
   });
 
-  it('writes the article of a name small once a sentence has begun, also in the row before', () => {
+  it("starts a name's article in lower case within a sentence, also after a line break", () => {
     const game = new TestGame();
     const library = new QuestLibrary();
     const said = '%vam hunt. Fear %vam. Never\n%vam!\n"%vam!"';
@@ -204,7 +204,7 @@ end quest saying 1017
     expect(game.said).toEqual(['The Lyrezi hunt. Fear the Lyrezi. Never\nthe Lyrezi!\n"The Lyrezi!"']);
   });
 
-  it('keeps an open question before its end', () => {
+  it('waits for the answer to an open question before it ends', () => {
     const play = start(`prompt 1020 yes _yes_ no _no_
 
 _yes_ task:
@@ -228,7 +228,7 @@ clicked npc _friend_
     expect(play.game.outcomes).toEqual(['won']);
   });
 
-  it('gives a thing back after a refusal and takes it only for a click that finds it', () => {
+  it('returns an item after a refusal, and takes it only if the click matches', () => {
     const play = start(`get item _thing_
 
 _offer_ task:
@@ -251,7 +251,7 @@ get item _thing_
     expect(play.game.pack.size).toBe(1);
   });
 
-  it('tells wound and death of one blow apart', () => {
+  it('counts a wound and a death of the same blow separately', () => {
     const play = start(`_hurt_ task:
 injured _beast_ saying 1016
 give item _thing_ to _beast_
@@ -263,7 +263,7 @@ clear _hurt_
     expect(play.heard()).toBe('1016 1016');
   });
 
-  it('answers clicks that nothing else answers', () => {
+  it('has an answer to clicks that no task handles', () => {
     const play = start(`clicked npc _friend_ say 1030
 
 _once_ task:
@@ -276,7 +276,7 @@ clicked npc _friend_ say 1031
     expect(play.engine.clickPerson('stranger')).toBe(false);
   });
 
-  it('lets people talk although something else has come due', () => {
+  it('lets people talk normally although a clock has run out', () => {
     const play = start(`Clock _soon_ 01:00
 
 start timer _soon_
@@ -289,7 +289,7 @@ say 1030
     expect(play.heard()).toBe('1030');
   });
 
-  it('keeps somebody silent in its own matters only', () => {
+  it('mutes a person for its own clicks only', () => {
     const lord = 'Person _lord_ named King_Gothryd\n';
     const heard = '_heard_ task:\nclicked npc _lord_\nsay 1030\n';
     const play = start(`mute npc _lord_\n\n${heard}`, { people: lord });
@@ -303,7 +303,7 @@ say 1030
     expect([play.click('_lord'), play.heard()]).toEqual([true, 'I hear you']);
   });
 
-  it('frees whoever was told to wait once they are wounded, and holds them again only at its word', () => {
+  it('releases restrained foes once they are wounded, and restrains them again only by a new statement', () => {
     const play = start(`restrain foe _beast_
 place foe _beast_ at _cave_
 
@@ -319,7 +319,7 @@ restrain foe _beast_
     expect(isRestrained()).toBe(false);
   });
 
-  it('takes a bribe once, and says so when the purse is light', () => {
+  it('takes a bribe once, and shows a message if there is not enough gold', () => {
     const play = start(`_bribe_ task:
 clicked _friend_ and at least 1000 gold otherwise do _poor_
 say 1040
@@ -356,7 +356,7 @@ end quest
     expect(play.game.pack.size).toBe(0);
   });
 
-  it('runs clocks of one long rest in their order, each at its own hour', () => {
+  it('runs all clocks of one long rest in order, each at its own time', () => {
     const play = start(
       `Clock _late_ 20:00
 Clock _soon_ 08:00
@@ -381,7 +381,7 @@ say 1013
     expect(play.quest.isSet('_then')).toBe(true);
   });
 
-  it('works a nightly spawner at night only, and afresh each night', () => {
+  it('runs a nightly spawner only at night, and starts it again each night', () => {
     const play = start(`_night_ task:
 daily from 18:00 to 23:59
 create foe _beast_ every 10 minutes 2 times with 100% success
@@ -394,13 +394,13 @@ create foe _beast_ every 10 minutes 2 times with 100% success
     expect(night()).toBe(2);
   });
 
-  it('makes one try after a rest, however many it slept through', () => {
+  it('a spawner tries once after a rest, however many tries were skipped', () => {
     const play = start('create foe _beast_ every 5 minutes 100 times with 100% success\n');
     play.wait(8);
     expect(play.game.spawns).toHaveLength(1);
   });
 
-  it('runs clocks without length at once, and never forever', () => {
+  it('runs clocks without length immediately, but not in an endless loop', () => {
     const play = start(`Clock _now_ 00:00
 
 start timer _now_
@@ -416,7 +416,7 @@ start timer _now_
 });
 
 describe('places and states', () => {
-  it('sets a task while the player is there, and its lines run once', () => {
+  it('sets a task while the player is at a place, and runs its lines once', () => {
     const play = start(`pc at _house_ set _inside_ saying 1020
 
 _inside_ task:
@@ -437,7 +437,7 @@ when _inside_
     expect(play.quest.isSet('_inside')).toBe(true);
   });
 
-  it('lets a spawner rest while the player is away, and stop with its block', () => {
+  it('pauses a spawner while the player is away, and stops it with its block', () => {
     const play = start(`pc at _house_ set _inside_
 
 _inside_ task:
@@ -464,7 +464,7 @@ clicked npc _giver_
     expect(minutes()).toBe(0);
   });
 
-  it('begins a block once even when its target came first, and clears for as long as it lasts', () => {
+  it('runs a block once even if its target was set first, and clears a task while the block lasts', () => {
     const play = start(`start task _over_
 
 until _over_ performed:
@@ -489,7 +489,7 @@ clicked npc _giver_
     expect(play.heard()).toBe('1030 1031 1031 1003 1031');
   });
 
-  it('does not set a cleared task again under a condition that never ceased', () => {
+  it('does not set a cleared task again under the same lasting condition', () => {
     const play = start(`setvar _a_
 
 variable _a_
@@ -510,13 +510,13 @@ clear _on_
 `);
     play.click('_giver');
     expect(play.heard()).toBe('1011 1003');
-    // Off and on again: briefly is enough.
+    // Briefly ending the condition is enough.
     play.click('_friend');
     play.click('_giver');
     expect(play.heard()).toBe('1011');
   });
 
-  it('shares its flags with every quest', () => {
+  it('shares its flags with all quests', () => {
     const play = start(`MetLadyBrisienna _met_
 say 1050
 

@@ -1,4 +1,4 @@
-/** Fills the codes of a message: `%pcn` for the player's name, `_queen_` for what a quest's queen is called. */
+/** Fills in the codes of a message: `%pcn` is the player's name, `_queen_` the name of a quest's resource. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import type { PlayerFacts, QuestHost, QuestSite, QuestText, Whereabouts } from '../questHost';
@@ -14,7 +14,7 @@ type Pronoun = keyof (typeof PRONOUNS)['male'];
 const first = (name: string) => name.split(' ')[0] ?? name;
 const last = (name: string) => name.split(' ').at(-1) ?? name;
 
-/** What a message's words ask of the quest that they belong to. */
+/** The parts of a quest that codes need. */
 interface Told {
   readonly host: QuestHost;
   readonly commons: { readonly here: Whereabouts };
@@ -24,7 +24,7 @@ interface Told {
   getPlace(symbol: string): PlaceResource | undefined;
 }
 
-/** Whom and what the words before a code spoke of. */
+/** What the text before a code referred to. */
 interface Context {
   sex: 'male' | 'female';
   clan: string;
@@ -77,14 +77,14 @@ function codeText(code: string, quest: Told, player: PlayerFacts, context: Conte
   return Object.hasOwn(CODES, code) ? (CODES[code]?.(quest, player, context) ?? null) : null;
 }
 
-/** Where a person or place is to be found. */
+/** Where a person or place can be found. */
 function siteOf(resource: QuestResource, quest: Told): QuestSite | null {
   if (resource.kind === 'Place') return resource.siteDetails;
   if (resource.kind !== 'Person') return null;
   return (resource.at && quest.getPlace(resource.at)?.siteDetails) || resource.home;
 }
 
-/** What a prefix asks of a resource; null where it asks for what the resource does not have. */
+/** Text of a prefixed reference to a resource; null if the resource has no such property. */
 function resourceText(prefix: string, resource: QuestResource, quest: Told): string | null {
   const site = siteOf(resource, quest);
   if (site && prefix === '____') return site.regionName;
@@ -110,14 +110,14 @@ function siteName(site: QuestSite): string {
   return site.siteType === 'Building' ? site.buildingName : site.locationName;
 }
 
-/** "The Dust Witches" are called the Dust Witches once a sentence has begun. */
+/** Within a sentence, "The Dust Witches" start in lower case. */
 const inSentence = (name: string, before: string): string =>
   /[\p{L}\d,;]\s*$/u.test(before) ? name.replace(/^The /, 'the ') : name;
 
-/** Stands around each word that was filled in, until its neighbours agree with it. */
+/** Marks inserted words until the grammar around them is corrected. */
 const SEAM = '\u0000';
 
-/** "a _gem_" may be an emerald, and "=limit_ days" one day; other languages see to it themselves. */
+/** Corrects "a _gem_" to "an emerald", and "=limit_ days" to "1 day". Translations have to do that themselves. */
 function agree(text: string, { definition }: Told): string {
   if (definition.isTranslated) return text.replaceAll(SEAM, '');
   return text
@@ -128,7 +128,7 @@ function agree(text: string, { definition }: Told): string {
 
 const CODE = /%([A-Za-z]+\d?[a-z]*)|(={1,2}|_{1,4})([A-Za-z0-9][\w.-]*_)/g;
 
-/** The resource a reference names, and the letters that merely follow it: `_monster_s`. */
+/** Finds the resource of a reference, and the letters after it: `_monster_s`. */
 export function namedIn<T>(
   run: string,
   find: (symbol: string) => T | undefined,
@@ -141,7 +141,7 @@ export function namedIn<T>(
   return null;
 }
 
-/** The longest code that a run of letters begins with. */
+/** The longest code at the start of the letters. */
 export function codeIn(letters: string): string | null {
   for (let end = letters.length; end > 0; end--) {
     if (isTextCode(letters.slice(0, end))) return letters.slice(0, end);
@@ -149,7 +149,7 @@ export function codeIn(letters: string): string | null {
   return null;
 }
 
-/** The text, and the symbols of the resources that it named. `about` is the resource that was asked about. */
+/** The filled text, and the symbols of the resources in it. `about` is the resource that the player asked about. */
 export function fillText(
   variant: Variant,
   quest: Told,
@@ -179,7 +179,7 @@ export function fillText(
       if (word === null) return whole;
       named.add(resource.symbol);
       context.site = siteOf(resource, quest) ?? context.site;
-      // A foe is somebody once its own name has been said.
+      // Pronouns refer to a foe only after its own name was used.
       if (resource.kind === 'Foe' && prefix === '=') context.sex = resource.sex;
       if (resource.kind === 'Person') {
         context.sex = resource.sex;

@@ -1,4 +1,4 @@
-/** A running quest: its tasks, its resources and what its statements may do with them. */
+/** A running quest: its tasks, its resources, and the functions that statements use. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import type { FoeOrders, QuestHost, QuestRef, QuestText, Whereabouts } from '../questHost';
@@ -19,18 +19,18 @@ import type {
 } from './resources';
 import type { Task } from './task';
 
-/** What all quests share. */
+/** State that all quests share. */
 export interface QuestCommons {
   readonly host: QuestHost;
-  /** Game minutes of the moment that is being looked at. */
+  /** Game minute of the current update. */
   time: number;
   here: Whereabouts;
-  /** In the middle of a jump through time: spawners wait for its end. */
+  /** During a jump through time. Spawners wait for its end. */
   jumping: boolean;
   readonly flags: Set<number>;
-  /** Done once the present update has shown its messages. */
+  /** Runs work after the current update has shown its messages. */
   afterwards(work: () => void): void;
-  /** Tells the quests of something that their own statements brought about. */
+  /** Passes on an event that a quest's own statement caused. */
   happen(event: QuestEvent): void;
   startQuest(key: string): void;
   journalChanged(uid: number): void;
@@ -40,13 +40,13 @@ export interface Choice {
   readonly label: string;
   readonly task: string;
 }
-/** A message on its way to the player, with choices when it asks something. */
+/** A message to be shown, with choices if it is a question. */
 export interface RaisedMessage {
   readonly message: number;
   readonly choices?: readonly Choice[];
-  /** A question's words, once it has been put. */
+  /** Text of a question that has been shown. */
   readonly text?: QuestText;
-  /** A film in place of a message. */
+  /** A film instead of a message. */
   readonly film?: number;
 }
 
@@ -54,7 +54,7 @@ export type QuestTask = Task<Quest>;
 
 type ResourceOf<K extends ResourceKind> = Extract<QuestResource, { kind: K }>;
 
-/** Letters stand in the journal behind all steps that a script can name. */
+/** First journal step for letters, above all steps in scripts. */
 const FIRST_LETTER = 100;
 const WINNING = new Set(['GivePc', 'GivePcNothing']);
 const OFFER = 1000;
@@ -65,40 +65,40 @@ export class Quest {
   readonly resources = new Map<string, QuestResource>();
   readonly declarations: ReadonlyMap<string, Declaration>;
 
-  /** Who offered it, or an empty text. */
+  /** NPC id of the person who offered it, or empty. */
   questor = '';
-  /** The town and region that it was given in. */
+  /** The region where it was given. */
   regionName = '';
   startedAt = 0;
 
   ending = false;
   questComplete = false;
   won = false;
-  /** It has done what later parts of the story wait for. */
+  /** Later parts of the main story can continue because of it. */
   movedTheStory = false;
   /** The task that ended it. */
   endedBy = '';
-  /** What it gave before it was begun again: see `gains`. */
+  /** What earlier runs of a restarted quest gave: see `gains`. */
   gainedBefore: ReadonlySet<string> = new Set();
-  /** Questions that wait for an answer: until then the quest stands still. */
+  /** Unanswered questions. The quest is paused until they are answered. */
   questions: RaisedMessage[] = [];
   waitingEvents: QuestEvent[] = [];
 
-  /** Journal entries by step, worded when they were written. */
+  /** Journal entries by step, with the text of the time at which they were written. */
   readonly log = new Map<number, QuestText>();
-  /** Resources that people speak of only once they are known. */
+  /** Resources that can be asked about only after they became known. */
   readonly linked = new Set<string>();
   readonly known = new Set<string>();
   readonly rumours = new Set<number>();
-  /** Names drawn for the text codes that name a stranger. */
+  /** Names drawn for text codes of unnamed people. */
   readonly strangers: Record<string, string> = {};
 
-  /** Counts updates, so that a cleared task can tell what happened since. */
+  /** Counts updates, so that a cleared task can recognise events of the same update. */
   serial = 0;
   events: readonly QuestEvent[] = [];
-  /** Whom the player began to talk to in this update; 0 for nobody. */
+  /** Faction of the person whom the player began to talk to in this update; 0 for none. */
   talkingTo = 0;
-  /** Whether the present pass brought anything new. */
+  /** Whether the current pass changed anything. */
   changed = false;
   raised: RaisedMessage[] = [];
   private readonly asked: RaisedMessage[] = [];
@@ -122,7 +122,7 @@ export class Quest {
     return this.definition.displayName;
   }
 
-  /** What the journal calls it. */
+  /** Name in the journal. */
   get title(): string {
     return this.displayName || this.questName;
   }
@@ -131,7 +131,7 @@ export class Quest {
     return this.commons.host;
   }
 
-  /** The start-up block is set from the start. */
+  /** Sets the start-up task. */
   start(): void {
     const startup = this.tasks.get('0');
     if (startup) startup.triggered = startup.wasSet = true;
@@ -172,7 +172,7 @@ export class Quest {
     this.taskChanged();
   }
 
-  /** Not set any more; finished lines stay finished. */
+  /** Unsets a task. Its finished lines stay finished. */
   drop(task: QuestTask): void {
     if (!this.taskIsSet(task)) return;
     this.reviewConditions(task);
@@ -180,14 +180,14 @@ export class Quest {
     this.lowerTask(task);
   }
 
-  /** Not set any more, and all its lines will run again. */
+  /** Unsets a task and lets all its lines run again. */
   clear(task: QuestTask): void {
     this.drop(task);
     task.refresh();
     task.restarts = true;
   }
 
-  /** What the task watched for, it watches no more. */
+  /** Unsets a task, and stops what its lines were watching. */
   lowerTask(task: QuestTask): void {
     if (task.flag >= 0) this.commons.flags.delete(task.flag);
     task.triggered = false;
@@ -200,23 +200,23 @@ export class Quest {
     for (const task of this.tasks.values()) if (task.heldOff) this.reviewConditions(task);
   }
 
-  /** A cleared task may be set anew as soon as none of its conditions holds any more. */
+  /** A cleared task can be set again only after all its conditions have ended once. */
   reviewConditions(task: QuestTask): void {
     task.heldOff = task.conditions.some((condition) => this.lasts(condition));
   }
 
-  /** Whether a condition holds by the state of things rather than by an event. */
+  /** Whether a condition holds because of a state, not an event. */
   private lasts(condition: QuestTask['conditions'][number]): boolean {
     const { role, holds } = condition.type.body;
     return role !== 'event' && holds?.(condition.fields, this, condition) === true;
   }
 
-  /** The task that a line belongs to. */
+  /** The task that contains a line. */
   taskOf(action: Line<Quest>): QuestTask | undefined {
     return [...this.tasks.values()].find(({ work }) => work.includes(action));
   }
 
-  /** Whether somebody has to find the player for it, wherever they are: when a clock has run out, and always in the great story. */
+  /** Whether a courier delivers the line's message: if a clock started it, and always in the main story. */
   isByCourier(action: Line<Quest>): boolean {
     return isStory(this.definition.key) || this.getClock(this.taskOf(action)?.symbol ?? '') !== undefined;
   }
@@ -244,7 +244,7 @@ export class Quest {
     return this.resource('Clock', symbol);
   }
 
-  /** Whether a word with one of its people may still bring something. */
+  /** Whether talking to this person can still have an effect. */
   waitsFor(symbol: string): boolean {
     const isAbout = ({ fields }: Line<Quest>) => fields['person'] === symbol;
     return [...this.tasks.values()].some((task) => !this.taskIsSet(task) && task.conditions.some(isAbout));
@@ -258,11 +258,11 @@ export class Quest {
     const person = this.getPerson(symbol);
     if (!person) return;
     person.isQuestor = true;
-    // Whoever asks first speaks for a quest that nobody else has offered.
+    // In a quest without an offer, the first questor counts as its giver.
     if (this.questor === '') this.questor = person.npc;
   }
 
-  /** Whoever has not asked for anything yet does not wait for it either: some scripts name who asks, and put the offer themselves. */
+  /** Whether the player has accepted the quest. Some scripts name the questor first and show the offer themselves. */
   get wasAccepted(): boolean {
     if (!this.hasLine((typeName) => typeName === 'AddAsQuestor')) return true;
     const offers = [...this.tasks.values()].flatMap(({ work }) =>
@@ -278,9 +278,9 @@ export class Quest {
     if (person) person.isQuestor = false;
   }
 
-  /** A thing is in one place: it moves there from wherever it is. */
+  /** Moves an item. It is always in exactly one place. */
   moveItem(item: ItemResource, at: string | null): void {
-    // Gold is paid into the purse once.
+    // Gold is paid only once.
     if (item.at === 'spent' || item.at === at) return;
     const ref = this.ref(item.symbol);
     if (item.gold !== null && at === 'pack') {
@@ -301,7 +301,7 @@ export class Quest {
     this.host.addToPack(record, this.isToBeDropped(symbol) ? { ...ref, drops: true } : ref);
   }
 
-  /** Whether the script waits for the player to put it down somewhere. */
+  /** Whether the script waits for the player to drop it at a place. */
   private isToBeDropped(symbol: string): boolean {
     for (const { conditions } of this.tasks.values()) {
       if (
@@ -315,13 +315,13 @@ export class Quest {
     return false;
   }
 
-  /** What the creatures of a foe are told. */
+  /** Settings of a foe's creatures. */
   orders(foe: FoeResource): FoeOrders {
     const { type: kind, restrained, team, infighting, spells } = foe;
     return { ref: this.ref(foe.symbol), kind, restrained, team, infighting, spells };
   }
 
-  /** Another thing of the same kind, fit for the player's level. */
+  /** Replaces an item by another one of its kind that fits the player's level. */
   drawItemAnew(symbol: string): void {
     const item = this.getItem(symbol);
     const declared = this.declarations.get(symbol);
@@ -332,7 +332,7 @@ export class Quest {
 
   // Messages
 
-  /** What a courier brings is read at once: its words stand in the journal, and who and what they name is known. */
+  /** Copies the text of a delivered letter to the journal, and makes its people and places known. */
   writeDownLetter(symbol: string): void {
     const declared = this.declarations.get(symbol);
     if (declared?.kind !== 'Item' || declared.used === 0) return;
@@ -341,7 +341,7 @@ export class Quest {
     this.writeDown(FIRST_LETTER + [...this.declarations.keys()].indexOf(symbol), text);
   }
 
-  /** What is written last stands last, also where it takes the place of an earlier entry. */
+  /** The newest entry is last, even if it replaces an earlier one. */
   writeDown(step: number, text: QuestText): void {
     this.log.delete(step);
     this.log.set(step, text);
@@ -352,7 +352,7 @@ export class Quest {
     return this.definition.messages.get(id);
   }
 
-  /** Whether there is something to reach: thanks for the player, or a step of the great story. */
+  /** Whether the quest has a goal: a reward, or a step of the main story. */
   get hasGoal(): boolean {
     const isGoal = (task: QuestTask) => this.raisesFlag(task);
     return this.canBeWon || [...this.tasks.values()].some(isGoal);
@@ -362,7 +362,7 @@ export class Quest {
     return this.hasLine((typeName) => WINNING.has(typeName));
   }
 
-  /** Whether the quest itself can bring about what a task's flag stands for, and does not just hear of it. */
+  /** Whether this quest can set a task's flag, instead of only reacting to it. */
   raisesFlag({ flag, symbol, conditions }: QuestTask): boolean {
     if (flag < 0) return false;
     const sets = ({ typeName, fields }: Line<Quest>) => typeName === 'StartTask' && fields['task'] === symbol;
@@ -392,7 +392,7 @@ export class Quest {
     return this.edges;
   }
 
-  /** Whether the script has something to say there. */
+  /** Whether the script has a text for this message. */
   hasText(id: number): boolean {
     return this.getMessage(id)?.some((variant) => variant.length > 0) ?? false;
   }
@@ -403,22 +403,22 @@ export class Quest {
     this.raised.push({ message: id });
   }
 
-  /** Shows a film between what is said before and after it. */
+  /** Shows a film, in order with the messages around it. */
   play(film: number): void {
     this.raised.push({ message: 0, film });
   }
 
-  /** Asks after the task's other messages. */
+  /** Adds a question, which is shown after the task's other messages. */
   ask(message: number, choices: readonly Choice[]): void {
     this.asked.push({ message, choices });
   }
 
-  /** At the end of a task's turn its questions follow its messages. */
+  /** Called after each task: shows its questions after its messages. */
   raiseQuestions(): void {
     if (this.asked.length > 0) this.raised.push(...this.asked.splice(0));
   }
 
-  /** One of a message's variants with its codes filled in; null when there is nothing to read. */
+  /** A random variant of a message with its codes filled in; null if it has no text. */
   wording(id: number, { reveals = true, about = '' } = {}): QuestText | null {
     const variants = this.getMessage(id)?.filter((variant) => variant.length > 0) ?? [];
     const variant = variants[Math.floor(this.host.random() * variants.length)];
@@ -428,7 +428,7 @@ export class Quest {
     return text;
   }
 
-  /** All variants of a message, for what is told again and again. */
+  /** All variants of a message, for rumours. */
   wordings(id: number): readonly QuestText[] {
     const variants = this.getMessage(id)?.filter((variant) => variant.length > 0) ?? [];
     return variants.map((variant) => fillText(variant, this).text);

@@ -5,7 +5,7 @@ import { templateOf } from '../../rules/items/templates';
 import { QuestTables } from '../script/tables';
 import { makeQuestItem } from './questItems';
 
-it('brings what lies about somewhere: nothing that only a smith makes, arms to fight with, and full bottles', () => {
+it('creates items that can be found: no crafted ones, weapons for melee, and full bottles', () => {
   const random = seededRandom(1);
   const tables = new QuestTables();
   const things = (group: (typeof ITEM_GROUPS)[number], place = -1) =>

@@ -1,4 +1,4 @@
-/** The things behind a script's `Item` lines. */
+/** Creates the items of a script's `Item` lines. */
 
 import { pick, type RandomSource, rollBetween } from '../../core/random';
 import { drawBook } from '../../rules/items/books';
@@ -11,7 +11,7 @@ import { POTION_TEMPLATE } from '../../rules/magic/potions';
 import type { ItemClass } from '../script/definition';
 import type { QuestTables } from '../script/tables';
 
-/** A thing by group and number; -1 draws one of the whole group, arms by what a level is worth. */
+/** An item by group and number; -1 draws one of the group, weapons and armour by the player's level. */
 function makeOfGroup(number: number, place: number, level: number, random: RandomSource): ItemRecord {
   const group = ITEM_GROUPS[number];
   if (!group) throw new Error(`there is no group ${number} of things`);
@@ -19,9 +19,9 @@ function makeOfGroup(number: number, place: number, level: number, random: Rando
   if (group === 'Armor') return drawArmour({ level }, random);
   if (group === 'MagicItems') return makeMagicItem(level, random);
   if (group === 'Books' && place < 0) return drawBook(random);
-  // A kind that this land does not know stands for any of its group.
+  // An unknown number becomes a random item of the group.
   const { index } = templateAt(group, place) ?? pick(random, foundKinds(group));
-  // There is always something in the bottle.
+  // Bottles are always full.
   if (index === POTION_TEMPLATE) return drawPotion({ level }, random);
   if (group === 'MensClothing' || group === 'WomensClothing') return makeClothing(index, random);
   return group === 'Artifacts' ? makeArtifact(index) : makeItem(index);

@@ -1,4 +1,4 @@
-/** The quests' section of a save, and the shelf for those whose script is gone. */
+/** The quests' section of a save, and the list of quests that cannot run or were given up. */
 
 import { isRecord } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
@@ -67,7 +67,7 @@ function loadQuests(engine: QuestEngine, saved: Partial<SavedQuests>): void {
   for (const quest of engine.quests.values()) askAgain(engine, quest);
 }
 
-/** Older saves know only won and lost. */
+/** Older saves have only won and lost. */
 const outcomeOf = ({ outcome, won }: SavedEnding): Outcome => outcome ?? (won ? 'won' : 'lost');
 
 function revive(engine: QuestEngine, raw: Json): Quest | null {
@@ -92,7 +92,7 @@ function shelve(engine: QuestEngine, quest: Json, isPaid = false): void {
   }
 }
 
-/** The player gives a quest up for now: its clocks stand still, and what it gave waits with it. */
+/** The player gives up a quest for now: its clocks stop, and its state is kept. */
 export function putAside(engine: QuestEngine, quest: Quest): void {
   engine.quests.delete(quest.uid);
   engine.host.freeFoes(quest.uid);
@@ -109,11 +109,11 @@ export interface Reclaimed {
   readonly ok: boolean;
   readonly reason?: 'running' | 'unknown' | 'noScript';
   readonly quest?: Quest;
-  /** How many of its things went back into the pack. */
+  /** Number of items that were returned to the pack. */
   readonly returned: number;
 }
 
-/** Takes a shelved quest up again where it stopped. */
+/** Continues a quest that was put aside. */
 export function reclaimQuest(engine: QuestEngine, uid: number): Reclaimed {
   if (engine.quests.has(uid)) return { ok: false, reason: 'running', returned: 0 };
   const shelved = engine.shelved.get(uid);
@@ -130,7 +130,7 @@ export function reclaimQuest(engine: QuestEngine, uid: number): Reclaimed {
   }
   engine.shelved.delete(uid);
   engine.quests.set(uid, quest);
-  // Quests take their turns in the order they began.
+  // Quests run in the order of their uids.
   for (const [later, other] of [...engine.quests]) {
     if (later <= uid) continue;
     engine.quests.delete(later);

@@ -1,4 +1,4 @@
-/** The things, people, places, clocks and foes of one running quest: plain records, saved as they are. */
+/** Items, people, places, clocks and foes of a running quest: plain records, saved as they are. */
 
 import type { ItemRecord } from '../../rules/items/item';
 import type { QuestSite, TownLooks } from '../questHost';
@@ -12,26 +12,26 @@ export interface PlaceResource {
 export interface PersonResource {
   readonly kind: 'Person';
   readonly symbol: string;
-  /** Who they are in the world; people made for the quest have a name of the quest's own. */
+  /** NPC id in the world; people created by the quest have one of their own. */
   readonly npc: string;
   readonly name: string;
   readonly sex: 'male' | 'female';
-  /** Whoever asks is somebody of a town; people of the quest's own have none. */
+  /** Questors are residents of a town and keep their look. Undefined for people created by the quest. */
   readonly looks?: TownLooks;
   readonly face: number | null;
-  /** Whose opinion counts when the script speaks of their repute. */
+  /** The faction whose reputation counts for this person. */
   readonly faction: number;
   readonly occupation: string;
   readonly isIndividualNPC: boolean;
   isQuestor: boolean;
   readonly home: QuestSite | null;
-  /** `home`, the symbol of a place, or null while they stand nowhere. */
+  /** `home`, the symbol of a place, or null if they are not in the world. */
   at: string | null;
   marker: number;
   hidden: boolean;
   destroyed: boolean;
   muted: boolean;
-  /** Their portrait is among the player's companions. */
+  /** Shown among the player's companions. */
   companion: boolean;
 }
 
@@ -39,9 +39,9 @@ export interface ItemResource {
   readonly kind: 'Item';
   readonly symbol: string;
   record: ItemRecord;
-  /** Pieces of gold, paid once; null for a thing. */
+  /** Amount of gold, paid once; null for an item. */
   gold: number | null;
-  /** `pack`, `place SYMBOL`, `person SYMBOL`, `foe SYMBOL`, `ground` where the player put it, `spent`, or null. */
+  /** `pack`, `place SYMBOL`, `person SYMBOL`, `foe SYMBOL`, `ground` (dropped by the player), `spent`, or null. */
   at: string | null;
   marker: number;
   permanent: boolean;
@@ -50,22 +50,22 @@ export interface ItemResource {
 export interface FoeResource {
   readonly kind: 'Foe';
   readonly symbol: string;
-  /** The number in the table of foes. */
+  /** Number in the table of foes. */
   readonly type: number;
   readonly typeName: string;
   readonly name: string;
   readonly sex: 'male' | 'female';
   readonly count: number;
-  /** Symbol of the place that a group waits at, and how many of it live; null before it is placed. */
+  /** Symbol of the place where the group waits, and how many of it are alive; null before it is placed. */
   at: string | null;
   marker: number;
   waiting: number | null;
-  /** What share of their health those have left who wait, in their order. */
+  /** Remaining health of the waiting foes as fractions, in their order. */
   wounds?: readonly number[];
-  /** Creatures near the player that a spawner made and that still live. */
+  /** Living creatures near the player that a spawner created. */
   spawned: number;
   killCount: number;
-  /** The player has hurt one of them. */
+  /** The player has wounded one of them. */
   injuredTrigger?: boolean;
   restrained: boolean;
   team: number;
@@ -79,7 +79,7 @@ export interface ClockResource {
   readonly symbol: string;
   /** Game minutes, fixed when the quest was set up. */
   readonly length: number;
-  /** When it runs out; null while it stands. */
+  /** Game minute at which it runs out; null while it is stopped. */
   endsAt: number | null;
 }
 

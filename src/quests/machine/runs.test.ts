@@ -1,14 +1,14 @@
-/** Whole quests in a few lines each: what the player does, and what comes of it. */
+/** Complete quests in a few lines each: the player's actions and the results. */
 
 import { expect, it } from 'vitest';
 import monster from '../../../data/quests/classic/M0B00Y00.txt?raw';
 import hat from '../../../data/quests/demos/__DEMO02.txt?raw';
 import { type Play, start } from './testQuest';
 
-/** A shipped quest's own lines; its messages say their numbers here. */
+/** Only the logic of a shipped quest; its messages are replaced by their numbers. */
 const logicOf = (script: string) => script.slice(script.indexOf('QBN:') + 4);
 
-/** Tells what the player notices from one look to the next: words, questions, things, foes, money, repute and the end. */
+/** Lists the changes since the last call: messages, questions, items, foes, gold, reputation and outcome. */
 function witness({ game, heard }: Play): () => string {
   let had = new Set<string>();
   let purse = game.purse;
@@ -67,7 +67,7 @@ const BY_LETTER = { row: 'T, GeneralPopulace, P, 0, 0,' };
 const RUNS: Readonly<Record<string, Run>> = {
   'speaks in its first update': { logic: logicOf(hat), steps: [[begin, '1010']] },
 
-  'a map is a bonus before the pay, and an early click brings neither': {
+  'gives a map before the reward, and nothing for an early click': {
     logic: `setvar _map_
 
 variable _map_
@@ -99,7 +99,7 @@ end quest
     ],
   },
 
-  'a map is a bonus after the pay, though the quest is ending': {
+  'gives a map after the reward, although the quest is ending': {
     logic: logicOf(monster).replace(/( _nomap_)+/, ''),
     circumstances: { people: '' },
     steps: [
@@ -108,7 +108,7 @@ end quest
     ],
   },
 
-  'an empty grave is told of before the quest is over': {
+  'shows the message about an empty grave before the end': {
     logic: `start task _dig_
 
 _nothing_ task:
@@ -127,7 +127,7 @@ end quest
     steps: [[begin, '1013 over']],
   },
 
-  'a click that delivers is no early click': {
+  'a click that delivers an item does not count as too early': {
     logic: `get item _thing_
 
 _paid_ task:
@@ -151,7 +151,7 @@ variable _dead_
     ],
   },
 
-  'three things go one by one, and three gems come with one thank-you': {
+  'takes three items one by one, and gives three gems with one message': {
     logic: `Item _two_ mineral
 Item _three_ organs
 Item _a_ malachite
@@ -189,7 +189,7 @@ end quest
     ],
   },
 
-  'what lasts until the player has been somewhere begins once, also when they are there already': {
+  'runs a block until the player was at a place once, even if they are already there': {
     logic: `pc at _cave_ set _inside_
 
 until _inside_ performed:
@@ -206,7 +206,7 @@ variable _inside_
     ],
   },
 
-  'hunters stay away for good from one who is cured': {
+  'stops sending hunters for good after a cure': {
     logic: `Clock _hunt_ 01:00
 
 start timer _hunt_
@@ -230,7 +230,7 @@ clear _hunters_
     ],
   },
 
-  'avengers come by night, and as many again the next night': {
+  'sends avengers at night, and as many again in the next night': {
     logic: `Clock _late_ 01:00
 
 start timer _late_
@@ -253,7 +253,7 @@ variable _given_
     ],
   },
 
-  'a duel that was slept through is lost, each thing at its hour': {
+  'loses a duel that the player slept through, with each event at its time': {
     logic: `Clock _end_ 12:00
 Clock _gone_ 01:00
 Clock _duel_ 06:00
@@ -287,7 +287,7 @@ end quest saying 1033
     ],
   },
 
-  'vermin of one kind come while the player is in the house, until enough are dead': {
+  'spawns vermin while the player is in the house, until enough are dead': {
     logic: `pc at _house_ set _in_
 
 _in_ task:
@@ -322,7 +322,7 @@ say 1011
     ],
   },
 
-  'night creatures wait for the night, each night': {
+  'spawns night creatures every night': {
     logic: `_day_ task:
 daily from 06:40 to 17:20
 
@@ -337,7 +337,7 @@ create foe _beast_ every 19 minutes 3 times with 100% success
     ],
   },
 
-  'a sage answers every click, and a mummy every wound': {
+  'shows a message for every click on a sage and every wound of a mummy': {
     logic: `get item _thing_
 
 _hurt_ task:
@@ -368,7 +368,7 @@ say 1026
     ],
   },
 
-  'a test by letter that is passed makes a member': {
+  'adds the player to a guild after a passed test': {
     logic: DELIVERY,
     circumstances: BY_LETTER,
     steps: [
@@ -377,7 +377,7 @@ say 1026
     ],
   },
 
-  'a test by letter that is forgotten does not': {
+  'does not after a forgotten test': {
     logic: DELIVERY,
     circumstances: BY_LETTER,
     steps: [
@@ -386,7 +386,7 @@ say 1026
     ],
   },
 
-  'the last question is answered before the quest is over': {
+  'waits for the last answer before it ends': {
     logic: `get item _thing_
 
 _given_ task:
@@ -407,7 +407,7 @@ variable _no_
     ],
   },
 
-  'a debt is paid with one thank-you': {
+  'pays a debt with one message': {
     logic: `_collector_ task:
 clicked npc _friend_
 prompt 1080 yes _money_ no _no_
@@ -430,7 +430,7 @@ say 1083
     ],
   },
 
-  'trackers are paid once, though their contact is clicked again': {
+  'pays trackers once, even if their contact is clicked again': {
     logic: `pc at _house_ set _fort_
 setvar _agreed_
 
@@ -474,7 +474,7 @@ it.each(Object.entries(RUNS))('%s', (_, { logic, circumstances, steps }) => {
   expect(story).toEqual(steps.map(([, comes]) => comes));
 });
 
-it('a thief who changes place by the hour stays dead', () => {
+it('a thief who moves every hour stays dead after being killed', () => {
   const play = start(`Place _inn_ local tavern
 
 _noon_ task:

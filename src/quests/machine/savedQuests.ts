@@ -1,4 +1,4 @@
-/** Running quests as a save keeps them: everything that was fixed or has happened, so that they go on as they were. */
+/** Running quests in a save: everything that was chosen or has happened. */
 
 import type { Json } from '../../core/saveSection';
 import type { QuestText } from '../questHost';
@@ -28,16 +28,16 @@ interface SavedTask {
   readonly actions: readonly SavedAction[];
 }
 
-/** A quest that cannot run: its record stays as it is, and its clocks stand still. */
+/** A quest that cannot run or was given up. Its saved record is kept unchanged, and its clocks are stopped. */
 export interface ShelvedQuest {
   readonly key: string;
   readonly since: number;
   readonly quest: Json;
-  /** The player was given something and gave it up: nobody offers the same again until it is taken up again. */
+  /** It gave the player something before they gave it up, so it is not offered again until it is continued. */
   readonly isPaid?: boolean;
 }
 
-/** Where a written quest holds game minutes. */
+/** Paths of game minutes in a saved quest. */
 export const QUEST_MOMENTS = ['startedAt', 'resources.*.endsAt', 'tasks.*.actions.*.memory.next'] as const;
 
 export interface SavedQuest {
@@ -98,11 +98,11 @@ export function writeQuest(quest: Quest): Json {
     questions: quest.questions,
     waitingEvents: quest.waitingEvents,
   };
-  // A copy: the quest goes on while the save is written.
+  // A copy, as the quest continues while the save is written.
   return JSON.parse(JSON.stringify(saved)) as Json;
 }
 
-/** Null for a line of a statement that no longer exists. */
+/** Null if the line's statement no longer exists. */
 function readAction({ type: name, fields, done, memory }: SavedAction): QuestAction | null {
   const type = statementType(name);
   if (!type) return null;
@@ -112,7 +112,7 @@ function readAction({ type: name, fields, done, memory }: SavedAction): QuestAct
   return action;
 }
 
-/** Throws for a record that cannot be this quest. */
+/** Throws if the record does not fit the quest. */
 export function readQuest(
   raw: Json,
   definition: QuestDefinition,

@@ -1,4 +1,4 @@
-/** Makes a running quest from its script: finds its places and people, draws its things and the length of its clocks. */
+/** Creates a running quest from its script: chooses places, people, items and the length of clocks. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FACTION } from '../../core/codes/factions';
@@ -33,12 +33,12 @@ export interface SetUp {
   readonly definition: QuestDefinition;
   readonly commons: QuestCommons;
   readonly tables: QuestTables;
-  /** Who offers it; null for a quest that begins without an offer. */
+  /** The person who offers it; null for a quest without an offer. */
   readonly questor: NpcFacts | null;
   isTaken(mapId: number, buildingKey: number): boolean;
 }
 
-/** Throws with the fault in words when something that the quest needs is not to be found. */
+/** Throws an error if the quest needs something that cannot be found. */
 export function setUpQuest(wanted: SetUp): Quest {
   const { definition, commons, tables } = wanted;
   const quest = new Quest(wanted.uid, definition, commons, tables);
@@ -54,7 +54,7 @@ export function setUpQuest(wanted: SetUp): Quest {
     if (resource.kind === 'Clock') continue;
     quest.resources.set(resource.symbol, make(resource, quest, places, standing));
   }
-  // Clocks come last: how long one has depends on how far one must go.
+  // Clocks come last, as their length depends on the distances.
   const journey = journeyDays(quest);
   for (const resource of definition.resources) {
     if (resource.kind === 'Clock') quest.resources.set(resource.symbol, makeClock(resource, quest, journey));
@@ -62,20 +62,20 @@ export function setUpQuest(wanted: SetUp): Quest {
   return quest;
 }
 
-/** Lines that want somebody to stand somewhere. */
+/** Statements that need a person to be in the world. */
 const MEETINGS = ['ClickedNpc', 'TotingItemAndClickedNpc', 'ClickedWithGold', 'PlaceNpc', 'CreateNpc'];
 
-/** Lines that put somebody somewhere. */
+/** Statements that place a person. */
 const APPEARANCES = ['CreateNpc', 'PlaceNpc'];
 
-/** People who only appear in a later task stand nowhere before it: a click on them would skip part of the story. */
+/** People who appear in a later task are nowhere before that, as a click on them would skip part of the story. */
 function appearLater(quest: Quest): ReadonlySet<unknown> {
   const atOnce = namedIn(beginningOf(quest), APPEARANCES, 'person');
   const everywhere = namedIn(quest.tasks.values(), APPEARANCES, 'person');
   return new Set([...everywhere].filter((person) => !atOnce.has(person)));
 }
 
-/** Tasks in file order; a clock whose symbol heads no task gets one without lines. */
+/** Tasks in the order of the file, and an empty task for every clock without one of its own. */
 export function makeTasks(quest: Quest): void {
   for (const task of quest.definition.tasks) {
     const actions: QuestAction[] = [];
@@ -86,7 +86,7 @@ export function makeTasks(quest: Quest): void {
       else pending.push(text);
     }
     const flag = task.flag ? (quest.tables.id('globalVars', task.flag) ?? -1) : -1;
-    // A `variable` may repeat the symbol of a task.
+    // A `variable` may have the symbol of an existing task.
     if (task.head === 'variable' && quest.tasks.has(task.symbol)) continue;
     quest.tasks.set(task.symbol, new Task(task, flag, actions, pending));
   }
@@ -144,7 +144,7 @@ class SiteFinder {
     return site;
   }
 
-  /** The great story must not end for want of an inn. */
+  /** Main quests may use places in other regions, as they must always be possible. */
   private get goesFar(): boolean {
     return isStory(this.quest.definition.key);
   }
@@ -166,7 +166,7 @@ class SiteFinder {
     });
   }
 
-  /** Where somebody of a trade or a faction lives. */
+  /** A home that suits a trade or faction. */
   home(scope: 'local' | 'remote', occupation: number, faction: number): QuestSite | null {
     const kind = factionOf(faction)?.kind;
     const houses = [ANY_HOUSE, { kind: 'building', type: BUILDING.Tavern, detail: 0 } as const];
@@ -196,7 +196,7 @@ class SiteFinder {
 
 const QUESTOR = 21;
 
-/** What one calls somebody of a trade or a kind of people. */
+/** Name of a trade or group of people. */
 function tradeOf(name: string): string {
   const key = `quest.trade.${name}`;
   return t(hasText(key) ? key : 'quest.trade.resident');
@@ -273,7 +273,7 @@ function makePerson(
   };
 }
 
-/** Whoever belongs to a people of their own has its names. */
+/** Foes with names of their own race. */
 const PEOPLES: readonly { readonly race: string; readonly foes: readonly number[] }[] = [
   { race: 'orc', foes: [FOE.Orc, FOE.OrcSergeant, FOE.OrcShaman, FOE.OrcWarlord] },
   { race: 'giant', foes: [FOE.Giant] },
@@ -307,7 +307,7 @@ function makeFoe({ symbol, count, name }: FoeDeclaration, { tables, host }: Ques
   };
 }
 
-/** With these flags a clock never falls short of the journey. */
+/** With these flags a clock is never shorter than the journey. */
 const MINDS_THE_WAY = [17, 18];
 
 function makeClock(

@@ -1,8 +1,8 @@
-/** Whose opinion a name in a script stands for. */
+/** Finds the faction that a name in a script refers to. */
 
 import type { Quest } from './quest';
 
-/** The faction of one of the quest's people, or of a name of the table; 0 for neither. */
+/** Faction of one of the quest's people, or of a name in the table; 0 if there is none. */
 export function factionNamed(quest: Quest, name: string): number {
   const person = quest.getPerson(name);
   if (person) return person.faction;

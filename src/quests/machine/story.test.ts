@@ -4,7 +4,7 @@ import type { Outcome } from '../questHost';
 import { start } from './testQuest';
 import { isFromHome } from './whereabouts';
 
-it('is not over before the letter that tells of it has come', () => {
+it('does not end before its last letter is delivered', () => {
   const play = start(`Clock _late_ 1.00:00
 
 start timer _late_
@@ -22,7 +22,7 @@ end quest
   expect([play.heard(), play.game.outcomes.length]).toEqual(['1011', 1]);
 });
 
-it('leaves somebody at home whom one quest hides while another one waits for a word with them', () => {
+it('a person hidden by one quest stays at home while another quest waits for them', () => {
   const people = 'Person _queen_ named Mynisera atHome\n';
   const hides = start('hide npc _queen_\n', { people }).quest;
   const waits = start('_word_ task:\nclicked npc _queen_\nsay 1011\n', { people });
@@ -33,17 +33,17 @@ it('leaves somebody at home whom one quest hides while another one waits for a w
 });
 
 it.each([
-  ['what was lost', 'S0000003', ['lost'], [true]],
-  ['only the last try', 'S0000003', ['lost', 'lost'], [false, true]],
-  ['nothing that was done after all', 'S0000003', ['lost', 'won'], [false, false]],
-  ['no errand', 'M0B00Y00', ['lost'], [false]],
-] as const)('can be begun again: %s', (_, key, outcomes, expected) => {
+  ['a lost quest', 'S0000003', ['lost'], [true]],
+  ['only its last run', 'S0000003', ['lost', 'lost'], [false, true]],
+  ['not after it was won', 'S0000003', ['lost', 'won'], [false, false]],
+  ['not an ordinary quest', 'M0B00Y00', ['lost'], [false]],
+] as const)('can be restarted: %s', (_, key, outcomes, expected) => {
   const told = { title: '', questor: '', regionName: '', greeting: null, rumours: [], endedAt: 0 };
   const ended = outcomes.map((outcome: Outcome, uid) => ({ ...told, uid, key, outcome }));
   expect(ended.map((one) => beginsAgain(one, ended))).toEqual(expected);
 });
 
-it('has whoever was refused at court ask again there', () => {
+it('after a refusal at court, the court offers the quest again', () => {
   const { engine } = start('');
   const offer =
     'QRC:\n\nMessage:  1011\nWell?\n\nQBN:\n\tprompt 1011 yes _yes_ no _no_\n\n_yes_ task:\n\tgive pc nothing\n\n_no_ task:\n\tend quest\n';
@@ -63,7 +63,7 @@ it('has whoever was refused at court ask again there', () => {
   expect(call()).toBeDefined();
 });
 
-it('pays for a lost link of the great story once, and never begins one again that was won', () => {
+it('pays for a lost main quest once, and never restarts one that was won', () => {
   const { game, engine } = start('');
   const link = `QRC:
 

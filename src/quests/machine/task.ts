@@ -1,4 +1,4 @@
-/** One task of a running quest: its state and its lines. */
+/** A task of a running quest: its state and its lines. */
 
 import type { TaskDefinition } from '../script/definition';
 import type { Line } from '../statements/line';
@@ -8,29 +8,29 @@ export class Task<Q> {
   readonly head: TaskDefinition['head'];
   /** The task that ends an `until` block. */
   readonly targetSymbol: string | undefined;
-  /** Number of the flag it is tied to, or -1. */
+  /** Number of the shared flag that it represents, or -1. */
   readonly flag: number;
-  /** Lines that no statement claims: they do nothing and hold up nothing. */
+  /** Lines that are no known statement. They are ignored. */
   readonly pendingLines: readonly string[];
 
   triggered = false;
-  /** Set at least once: what `until` waits for. */
+  /** Set at least once, which is what `until` waits for. */
   wasSet = false;
-  /** Cleared under a condition that still held: it must cease before it can set the task again. */
+  /** Cleared while a condition still held. The condition must end before it can set the task again. */
   heldOff = false;
-  /** The update in which it was cleared: what happened then sets it no more. */
+  /** Update in which it was cleared: events of that update cannot set it again. */
   clearedIn = -1;
-  /** Cleared in the middle of its own turn. */
+  /** Cleared by one of its own lines. */
   restarts = false;
-  /** An `until` block's lines have run at least once. */
+  /** The lines of an `until` block have run at least once. */
   begun = false;
 
   conditions: Line<Q>[] = [];
   /** All other lines. */
   work: Line<Q>[] = [];
-  /** Conditions that the task follows as long as they hold. */
+  /** Conditions that keep the task set while they hold. */
   states: Line<Q>[] = [];
-  /** Lines of `work` that are not finished. */
+  /** Number of lines in `work` that are not finished. */
   unfinished = 0;
 
   constructor(
@@ -47,7 +47,7 @@ export class Task<Q> {
     this.setActions(actions);
   }
 
-  /** Its statements in no particular order between conditions and others, as a save keeps them. */
+  /** All statements, conditions first, in the order of a save. */
   get actions(): readonly Line<Q>[] {
     return [...this.conditions, ...this.work];
   }

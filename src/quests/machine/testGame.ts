@@ -1,4 +1,4 @@
-/** A game without a world, for quests in tests and for the tool that plays them: it keeps what they did. */
+/** A quest host without a world, for tests and for the tool that plays quests. Records what quests do. */
 
 import { type RandomSource, seededRandom } from '../../core/random';
 import { drawName } from '../../rules/character/names';
@@ -31,7 +31,7 @@ const NOWHERE: Whereabouts = {
 
 const nothing = () => {};
 
-/** What a game without a world leaves out stays without effect. */
+/** Defaults for functions that a test does not provide. */
 const QUIET: QuestHost = {
   now: () => 0,
   random: Math.random,
@@ -105,7 +105,7 @@ export class TestGame implements Partial<QuestHost> {
   readonly questions: QuestQuestion[] = [];
   readonly pack = new Map<string, ItemRecord>();
   readonly reputations = new Map<number, number>();
-  /** What those think who remember nothing. */
+  /** Reputation with factions that have no value yet. */
   standing = 0;
   readonly spawns: { foe: string; count: number; at: number }[] = [];
   readonly outcomes: (Outcome | null)[] = [];
@@ -134,7 +134,7 @@ export class TestGame implements Partial<QuestHost> {
   skill = () => this.attributes;
   knowsSpell = () => this.isMage;
 
-  /** Days to places in other towns; some are nearer than others where it is not set. */
+  /** Days to places in other towns; random if null. */
   journey: number | null = null;
   private sites = 0;
   findSite = ({ scope, kind, type }: SiteQuery): QuestSite => {
@@ -154,7 +154,7 @@ export class TestGame implements Partial<QuestHost> {
     const inside = within > 2;
     return {
       siteType: inside ? 'Dungeon' : 'Town',
-      // What lies beneath a place has the number after its own.
+      // The dungeon of a place has the place's number + 1.
       mapId: 5000 + (id >> 1),
       buildingKey: 0,
       buildingName: '',
@@ -187,7 +187,7 @@ export class TestGame implements Partial<QuestHost> {
     this.purse -= amount;
     return true;
   };
-  /** All gold that quests have paid, and all standing that they have raised. */
+  /** Total gold and reputation given by quests. */
   earned = 0;
   liked = 0;
   earn = (amount: number) => {
@@ -237,7 +237,7 @@ export function townOf(mapId: number): Whereabouts {
   };
 }
 
-/** Where a player is who has gone into a site. */
+/** Position of a player inside a site. */
 export function insideOf(site: QuestSite): Whereabouts {
   const { mapId, buildingKey, siteType } = site;
   const insideDungeon = siteType === 'Dungeon';

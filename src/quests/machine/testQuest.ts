@@ -1,4 +1,4 @@
-/** Quests of a few lines for tests, and the hands to play them. */
+/** Short quests for tests, and functions to play them. */
 
 import { QuestLibrary } from '../script/library';
 import { QuestEngine } from './engine';
@@ -7,7 +7,7 @@ import { completeHost, insideOf, TestGame, townOf } from './testGame';
 const NPC = { npc: 'smith', name: 'Orla Fenn', sex: 'female', faction: 41, site: null } as const;
 const TEXTS = [...Array(100).keys()].map((at) => `Message:  ${1000 + at}\n${1000 + at}\n`).join('\n');
 
-/** What a quest may start in its turn: it is over at once. */
+/** A quest that another one can start; it ends immediately. */
 const NEXT = 'QRC:\nQBN:\n\tgive pc nothing\n\tend quest\n';
 
 export const PEOPLE = `Item _gold_ gold
@@ -22,19 +22,19 @@ Foe _beast_ is Giant_rat
 interface Circumstances {
   readonly seed?: number;
   readonly hour?: number;
-  /** The place in which the player is when it begins. */
+  /** Symbol of the place where the player is at the start. */
   readonly inside?: string;
-  /** Declarations that come before the quest's own. */
+  /** Declarations before those of the quest. */
   readonly people?: string;
-  /** A message that the script does not have. */
+  /** Number of a message that the script lacks. */
   readonly without?: number;
-  /** The words of message 1099. */
+  /** Text of message 1099. */
   readonly says?: string;
-  /** Who gives out the quest `T`, as a line of a pack's list. */
+  /** Row of the quest `T` in a pack's list. */
   readonly row?: string;
 }
 
-/** A quest from its logic alone: every message says its number. */
+/** Starts a quest from its logic. The text of each message is its number. */
 export function start(
   logic: string,
   {
@@ -65,7 +65,7 @@ export function start(
     game,
     engine,
     quest,
-    /** What was said since the last look. */
+    /** Messages since the last call. */
     heard: () => game.said.splice(0).join(' '),
     click: (symbol: string) => engine.clickPerson(quest.getPerson(symbol)?.npc ?? ''),
     kill: (symbol = '_beast') =>
@@ -80,7 +80,7 @@ export function start(
       game.minutes += hours * 60;
       engine.passTime();
     },
-    /** Minute by minute, as the player lives through it. */
+    /** Advances the time minute by minute, as in normal play. */
     live(hours: number) {
       for (let minute = 0; minute < hours * 60; minute++) {
         game.minutes++;

@@ -1,18 +1,18 @@
-/** One look at a quest: its tasks in file order, again and again, until a pass brings nothing new. */
+/** Updates a quest: runs its tasks in the order of the file, until a pass changes nothing. */
 
 import type { QuestAction } from '../statements/statement';
 import type { QuestEvent } from './events';
 import type { Quest, QuestTask } from './quest';
 
-/** More passes than any sound script needs: whatever still turns goes on at the next update. */
+/** More passes than any correct script needs. The rest continues in the next update. */
 const MOST_PASSES = 50;
 
 const NO_EVENTS: readonly QuestEvent[] = [];
 
-/** Lines that an `until` block repeats for as long as it is in force. */
+/** Statements that an `until` block repeats while it is active. */
 const REPEATED = new Set(['ClearTask', 'UnsetTask', 'RestoreNpc']);
 
-/** Runs the tasks. What was said waits in `quest.raised`. */
+/** Runs the tasks. Their messages are added to `quest.raised`. */
 export function runTasks(quest: Quest, events: readonly QuestEvent[]): void {
   quest.serial++;
   quest.events = events;
@@ -25,7 +25,7 @@ export function runTasks(quest: Quest, events: readonly QuestEvent[]): void {
       takeTurn(quest, task);
       quest.raiseQuestions();
     }
-    // What happened is seen in the first pass only.
+    // Events are visible in the first pass only.
     quest.events = NO_EVENTS;
   } while (quest.changed && ++passes < MOST_PASSES);
   if (passes === MOST_PASSES) console.warn(`[quest] ${quest.definition.key} turns in circles`);
@@ -58,7 +58,7 @@ function sayOf(quest: Quest, condition: QuestAction): void {
   if (typeof message === 'number') quest.say(message);
 }
 
-/** A task with a state among its conditions is set exactly as long as the state lasts. */
+/** A task whose conditions include states is set exactly while one of them holds. */
 function followStates(quest: Quest, task: QuestTask): void {
   if (task.heldOff) quest.reviewConditions(task);
   const met = task.heldOff
@@ -74,7 +74,7 @@ function followStates(quest: Quest, task: QuestTask): void {
 function followFlag(quest: Quest, task: QuestTask): void {
   const isSet = quest.taskIsSet(task);
   if (isSet === task.triggered) return;
-  // Another quest set or cleared it.
+  // Another quest has set or cleared the flag.
   task.triggered = isSet;
   if (isSet) task.wasSet = true;
   else task.refresh();
@@ -85,7 +85,7 @@ function followTarget(quest: Quest, task: QuestTask): void {
   const target = quest.getTask(task.targetSymbol ?? '');
   const isDaily = target?.states.some(({ typeName }) => typeName === 'DailyFrom') ?? false;
   const targetIsSet = target !== undefined && quest.taskIsSet(target);
-  // Its lines run once, even when the target came first.
+  // Its lines run once, even if the target was set first.
   const inForce = !task.begun || !(isDaily ? targetIsSet : targetIsSet || target?.wasSet);
   task.begun = true;
   if (inForce === task.triggered) return;
@@ -105,6 +105,6 @@ function runLines(quest: Quest, task: QuestTask): void {
     task.unfinished--;
     quest.changed = true;
   }
-  // A task that cleared itself ran the rest of its lines all the same, and begins afresh the next time.
+  // A task that clears itself still runs its other lines, and starts from the beginning the next time.
   if (task.restarts) task.refresh();
 }

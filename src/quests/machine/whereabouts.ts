@@ -1,4 +1,4 @@
-/** Whether the player is at a place, and whether those are at home whom the land knows by name. */
+/** Tests whether the player is at a place, and whether named people are at home. */
 
 import type { QuestSite, Whereabouts } from '../questHost';
 import type { Quest } from './quest';
@@ -9,15 +9,18 @@ export function isAtSite(here: Whereabouts, site: QuestSite): boolean {
   return site.siteType === 'Town' || here.buildingKey === site.buildingKey;
 }
 
-/** By the numbers of the table of places: a dungeon's kind inside it, any other kind of location anywhere in it. */
+/**
+ * Whether the player is at a kind of place of the table: a dungeon type only inside the dungeon, other types anywhere
+ * in the location.
+ */
 export function isAtKind(here: Whereabouts, [domain, kind = -1]: readonly number[]): boolean {
   if (domain === 1) return here.insideDungeon && (kind === -1 || here.dungeonType === kind);
   return domain === 2 && here.locationType >= 0 && (kind === -1 || here.locationType === kind);
 }
 
 /**
- * Whether quests have taken somebody from their home. Whom one of them merely hides, another may wait for: then they stay,
- * or an errand that nobody has asked for would stop the other.
+ * Whether quests have moved a person away from home. If one quest only hides them while another waits for a talk with
+ * them, they stay; otherwise an unrelated quest could block the other.
  */
 export function isFromHome(npc: string, quests: Iterable<Quest>): boolean {
   let isHidden = false;

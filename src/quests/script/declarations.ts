@@ -1,4 +1,4 @@
-/** The lines that name a quest's things, people, places, clocks and foes. */
+/** Parses the lines that declare a quest's items, people, places, clocks and foes. */
 
 import type {
   ClockDeclaration,
@@ -12,7 +12,7 @@ import type {
 import { symbolName } from './definition';
 import { messageId } from './tables';
 
-/** Words of a line, taken one after another. */
+/** Reads the words of a line one by one. */
 class Words {
   private at = 0;
   constructor(private readonly words: readonly string[]) {}
@@ -49,7 +49,7 @@ class Words {
 
 const DURATION = /^(?:(\d+)\.)?(\d+):(\d\d)$/;
 
-/** Minutes of `HH:MM` or `d.HH:MM`, or null for another text. Hours may pass 23. */
+/** Minutes of `HH:MM` or `d.HH:MM`, or null for another text. Hours may exceed 23. */
 export function readDuration(text: string): number | null {
   const found = DURATION.exec(text);
   if (!found) return null;
@@ -181,7 +181,7 @@ function readOptions(words: Words, options: Readonly<Record<string, () => unknow
 
 const READERS = { Item: readItem, Person: readPerson, Place: readPlace, Clock: readClock, Foe: readFoe };
 
-/** Reads a declaration; undefined for a line of another sort. Throws with the fault in words. */
+/** Parses a declaration; undefined for other lines. Throws an error that describes the fault. */
 export function readDeclaration(text: string, line: number): Declaration | undefined {
   const space = text.indexOf(' ');
   const kind = text.slice(0, space);

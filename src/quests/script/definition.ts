@@ -1,6 +1,6 @@
-/** What a script says, as read: the template that every running quest of its kind is made from. */
+/** A parsed script: the template for running quests. */
 
-/** A symbol as tasks and resources are known by: letter case counts, trailing underscores do not. */
+/** Normalises a symbol: upper and lower case matter, trailing underscores do not. */
 export function symbolName(text: string): string {
   let end = text.length;
   while (text[end - 1] === '_') end--;
@@ -11,13 +11,13 @@ export interface MessageLine {
   readonly text: string;
   readonly centred: boolean;
 }
-/** One way to word a message. */
+/** One variant of a message. */
 export type Variant = readonly MessageLine[];
 
 interface Declared {
   readonly symbol: string;
   readonly line: number;
-  /** Messages: what people answer about it, and the rumour that tells of it; 0 for none. */
+  /** Numbers of the messages with an answer about it and with a rumour; 0 for none. */
   readonly anyInfo: number;
   readonly rumors: number;
 }
@@ -30,7 +30,7 @@ export type ItemClass =
 export interface ItemDeclaration extends Declared {
   readonly kind: 'Item';
   readonly item: ItemClass;
-  /** Shown each time the player uses it. */
+  /** Message shown each time the player uses it. */
   readonly used: number;
 }
 
@@ -47,7 +47,7 @@ export interface PersonDeclaration extends Declared {
 export interface PlaceDeclaration extends Declared {
   readonly kind: 'Place';
   readonly scope: 'local' | 'remote' | 'permanent' | 'randompermanent';
-  /** A kind of place, or places of their own. */
+  /** A type of place, or names of specific places. */
   readonly names: readonly string[];
 }
 
@@ -71,18 +71,18 @@ export type Declaration =
 
 export interface ScriptLine {
   readonly text: string;
-  /** Where it stands in the file, from 1. */
+  /** Line number in the file, from 1. */
   readonly line: number;
 }
 
 export interface TaskDefinition {
-  /** The start-up block is "0"; an `until` block's name holds blanks, so that no symbol can meet it. */
+  /** "0" for the start-up block. The name of an `until` block contains spaces, so that no symbol can be equal to it. */
   readonly symbol: string;
   readonly head: 'startup' | 'task' | 'until' | 'variable' | 'flag';
   readonly line: number;
   /** The task that ends an `until` block. */
   readonly target?: string;
-  /** The name of the flag that all quests share. */
+  /** Name of a flag that all quests share. */
   readonly flag?: string;
   readonly lines: ScriptLine[];
 }
@@ -98,8 +98,8 @@ export interface QuestDefinition {
   readonly isTranslated?: true;
 }
 
-/** Whether a script is a link of the great story. */
+/** Whether a script belongs to the main story. */
 export const isStory = (key: string): boolean => /^S\d{7}$/.test(key);
 
-/** The key of a link, by the number that scripts call it by. */
+/** Key of a main quest, by the number that scripts use. */
 export const storyKey = (number: unknown): string => `S${String(number).padStart(7, '0')}`;

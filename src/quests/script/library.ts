@@ -1,4 +1,4 @@
-/** All scripts that the game knows; each is read when it is first asked for. */
+/** All available scripts. Each is parsed on first use. */
 
 import type { QuestDefinition } from './definition';
 import { type PackRow, readPackList } from './packList';
@@ -8,9 +8,9 @@ import { QuestTables, type TableName } from './tables';
 export interface QuestPack {
   /** Scripts by file name. */
   readonly scripts: Readonly<Record<string, string>>;
-  /** The list of offers; packs whose quests begin by themselves have none. */
+  /** The list of offers. Packs whose quests start automatically have none. */
   readonly list?: string;
-  /** Rows of the pack's own beside the shared tables. */
+  /** Additional rows for the shared tables. */
   readonly tables?: Partial<Record<TableName, string>>;
 }
 
@@ -24,7 +24,7 @@ export class QuestLibrary {
   private readonly shelves = new Map<string, Shelf>();
   private readonly offers = new Map<string, PackRow>();
   private readonly shared = new QuestTables();
-  /** Scripts of a translation, of which only the messages count. */
+  /** Translated scripts, of which only the messages are used. */
   private readonly words = new Map<string, string>();
 
   loadQuestPack({ scripts, list, tables }: QuestPack): void {
@@ -51,7 +51,7 @@ export class QuestLibrary {
     return this.shelves.get(key)?.tables ?? this.shared;
   }
 
-  /** Gives a quest the messages of a translated script; to be told before the quest is first asked for. */
+  /** Adds a translated script. Call it before the quest's first use. */
   translate(path: string, text: string): void {
     this.words.set(questFileKey(path), text);
   }
@@ -74,7 +74,7 @@ export class QuestLibrary {
     }
   }
 
-  /** Undefined for a quest without a script or with one that cannot be read; the log names its fault once. */
+  /** Undefined if the script is missing or invalid; errors are logged once. */
   definition(key: string): QuestDefinition | undefined {
     const shelf = this.shelves.get(key);
     if (!shelf) return undefined;

@@ -1,20 +1,23 @@
-/** The lists of quest packs: which quests somebody may be offered, and by whom. */
+/** Parses the lists of quest packs: who offers which quest to whom. */
 
 import { readListRows } from './tables';
 
 export interface PackRow {
   readonly name: string;
-  /** The guild or the people of society that offer it, or `None`. */
+  /** The guild or social group that offers it, or `None`. */
   readonly group: string;
-  /** `N` for strangers, `M` for members, `P` for a letter to join, a temple's letter, or `M` and `F` for the player's sex. */
+  /**
+   * `N` for non-members, `M` for members, `P` for a letter of invitation, a temple's letter, or `M` and `F` for the
+   * player's sex.
+   */
   readonly membership: string;
   /** Below 10 a rank or level, from 10 on a reputation. */
   readonly minReq: number;
-  /** `1` once only, `X` for adults. */
+  /** `1` only once, `X` adult content. */
   readonly flag: string;
-  /** The player's level from which it is offered: what would kill a beginner waits. Lists may do without. */
+  /** Minimum level of the player, so that beginners get no deadly quests. Optional column. */
   readonly level: number;
-  /** The last level at which one counts as new here: such errands come first and are always to be had; 0 for anybody. */
+  /** Maximum level for quests for beginners, which are offered first and are always available; 0 for no limit. */
   readonly until: number;
 }
 

@@ -1,4 +1,4 @@
-/** Reads a quest's text file: header, messages (`QRC:`) and logic (`QBN:`). */
+/** Parses the text file of a quest: header, messages (`QRC:`) and logic (`QBN:`). */
 
 import { readDeclaration } from './declarations';
 import {
@@ -11,7 +11,7 @@ import {
 } from './definition';
 import { isFlagName, messageId } from './tables';
 
-/** Why a file cannot be a quest, with the line of the fault. */
+/** Syntax error in a script, with its line. */
 export class ScriptError extends Error {
   constructor(
     readonly key: string,
@@ -22,7 +22,7 @@ export class ScriptError extends Error {
   }
 }
 
-/** The key of a script: its file's name without folders and without `.txt`. */
+/** Key of a script: its file name without folders and `.txt`. */
 export function questFileKey(path: string): string {
   return path.slice(path.lastIndexOf('/') + 1).replace(/\.txt$/, '');
 }
@@ -30,7 +30,7 @@ export function questFileKey(path: string): string {
 const NUMBERED = /^\s*Message:\s+(\d+)\s*$/;
 const STATIC = /^\s*([A-Za-z]\w*):\s+\[(\d+)\]\s*$/;
 
-/** The number that a message's heading gives, or null for a line of text. */
+/** The number in a message's heading, or null for a line of text. */
 export function messageHeading(line: string): number | null {
   const found = NUMBERED.exec(line)?.[1] ?? STATIC.exec(line)?.[2];
   if (found === undefined) return null;
@@ -56,7 +56,7 @@ function readMessages(lines: readonly string[]): Map<number, readonly Variant[]>
   let open: { id: number; lines: string[] } | null = null;
   const close = () => open && messages.set(open.id, readVariants(open.lines));
   for (const line of lines) {
-    // Only in the first column: a letter's indented signature may begin with a dash.
+    // Only in the first column: an indented signature of a letter may begin with a dash.
     if (line.startsWith('-')) continue;
     const id = line.includes(':') ? messageHeading(line) : null;
     if (id === null) open?.lines.push(line);
@@ -102,7 +102,7 @@ function readLogic(key: string, lines: readonly string[], first: number) {
     const text = raw.trim().replace(/\s+/g, ' ');
     if (text.startsWith('-')) continue;
     if (text === '') {
-      // Blank lines may part the start-up block from its declarations, so only its own lines open it.
+      // Blank lines may separate the start-up block from the declarations, so only lines of its own open it.
       if (open !== startup || startup.lines.length > 0) open = null;
       continue;
     }
@@ -122,7 +122,7 @@ function readLogic(key: string, lines: readonly string[], first: number) {
       tasks.push(head);
       open = head.head === 'variable' ? null : head;
     } else {
-      // A line without a head belongs to the start-up block as long as no task has begun.
+      // Lines without a head belong to the start-up block until the first task.
       if (!open && tasks.every(({ head }) => head === 'startup' || head === 'variable')) open = startup;
       if (!open) throw new ScriptError(key, line, `"${text}" belongs to no task`);
       open.lines.push({ text, line });
@@ -131,7 +131,7 @@ function readLogic(key: string, lines: readonly string[], first: number) {
   return { resources, tasks };
 }
 
-/** Reads a script; throws a `ScriptError` for a text that cannot be a quest. */
+/** Parses a script. Throws a `ScriptError` if it is invalid. */
 export function parseQuestScript(key: string, text: string): QuestDefinition {
   const lines = (text.startsWith('\ufeff') ? text.slice(1) : text).split(/\r?\n/);
   const qrc = lines.findIndex((line) => line.trim() === 'QRC:');

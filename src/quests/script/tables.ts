@@ -1,4 +1,4 @@
-/** The names that scripts use for things, people, places and the rest, and the numbers behind them. */
+/** Tables with the names in scripts and their numbers in the game. */
 
 import diseases from '../../../data/quests/tables/Quests-Diseases.txt?raw';
 import factions from '../../../data/quests/tables/Quests-Factions.txt?raw';
@@ -14,12 +14,12 @@ const SHARED = { diseases, factions, foes, globalVars, items, places, sounds, sp
 export type TableName = keyof typeof SHARED;
 
 export interface ListRows {
-  /** Column names as the schema line gives them, the key without its star. */
+  /** Column names from the schema line; the key without its star. */
   readonly columns: readonly string[];
   readonly rows: readonly (readonly string[])[];
 }
 
-/** Text with one `schema:` line and comma-separated rows; a dash in the first column switches a line off. */
+/** Parses text with one `schema:` line and comma-separated rows. A dash in the first column disables a line. */
 export function readListRows(source: string): ListRows {
   let columns: string[] = [];
   const rows: string[][] = [];
@@ -33,7 +33,7 @@ export function readListRows(source: string): ListRows {
       continue;
     }
     const cells = line.split(',').map((cell) => cell.trim());
-    // The last column is free text and may hold commas of its own.
+    // The last column is free text and may contain commas.
     if (cells.length > columns.length) cells.push(cells.splice(columns.length - 1).join(', '));
     rows.push(cells);
   }
@@ -61,7 +61,7 @@ function sharedNames(table: TableName): Names {
   return names;
 }
 
-/** The shared tables, with a pack's own rows before them. */
+/** The shared tables, with a pack's own rows first. */
 export class QuestTables {
   private readonly own = new Map<TableName, Names>();
 
@@ -69,18 +69,18 @@ export class QuestTables {
     for (const [table, source] of Object.entries(own)) this.own.set(table as TableName, readNames(source));
   }
 
-  /** The row's numbers in the order of its columns, or undefined for a name that no table holds. */
+  /** Numbers of a row in the order of its columns; undefined for an unknown name. */
   row(table: TableName, name: string): readonly number[] | undefined {
     return this.own.get(table)?.get(name) ?? sharedNames(table).get(name);
   }
 
-  /** The number of a spell, an illness, a sound, a foe, a flag or a message. */
+  /** Number of a spell, disease, sound, foe, flag or message. */
   id(table: TableName, name: string): number | undefined {
     return this.row(table, name)?.[0];
   }
 }
 
-/** A message by number or by its static name; 0, which no message has, for anything else. */
+/** Number of a message from its number or static name; 0 if unknown. */
 export function messageId(text: string): number {
   return /^\d+$/.test(text) ? Number(text) : (sharedNames('staticMessages').get(text)?.[0] ?? 0);
 }
@@ -89,6 +89,6 @@ export function isFlagName(name: string): boolean {
   return sharedNames('globalVars').has(name);
 }
 
-/** All numbers of the first column of a shared table. */
+/** All numbers in the first column of a shared table. */
 export const numbersOf = (table: TableName): ReadonlySet<number> =>
   new Set([...sharedNames(table).values()].map(([number = 0]) => number));

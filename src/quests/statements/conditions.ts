@@ -1,4 +1,4 @@
-/** What a task may wait for. */
+/** Conditions of tasks. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { CLIMATE } from '../../core/codes/places';
@@ -16,7 +16,7 @@ const CLIMATES: Readonly<Record<string, number>> = {
   mountainwoods: CLIMATE.Highlands,
 };
 
-/** From left to right, each term with what stands before it. */
+/** Evaluates from left to right, without precedence. */
 function evaluate(terms: readonly Evaluation[], quest: Quest): boolean {
   let value = false;
   for (const { op, task } of terms) {
@@ -32,14 +32,14 @@ function evaluate(terms: readonly Evaluation[], quest: Quest): boolean {
 
 type SymbolEvent = Extract<QuestEvent, { symbol: string }>;
 
-/** Something happened to a thing or a foe of this quest. */
+/** Whether an item or foe of this quest had such an event. */
 function happened(quest: Quest, kind: SymbolEvent['kind'], symbol: string): boolean {
   return quest.events.some(
     (event) => event.kind === kind && event.uid === quest.uid && event.symbol === symbol,
   );
 }
 
-/** The click on one of the quest's people, unless somebody took it already. */
+/** The click on one of the quest's people, unless another quest has taken it. */
 export function clickOn(quest: Quest, symbol: string) {
   const person = quest.getPerson(symbol);
   if (!person || person.muted) return undefined;

@@ -1,4 +1,4 @@
-/** Tasks, timers and quests that follow from one another. */
+/** Statements that control tasks, clocks and other quests. */
 
 import { pick } from '../../core/random';
 import { storyKey } from '../script/definition';
@@ -59,7 +59,7 @@ export const FLOW: readonly StatementType[] = [
     role: 'action',
     run({ message }, quest, action) {
       const task = quest.taskOf(action);
-      // Nothing is over before the letter that tells of it has come.
+      // A quest does not end before its last letter is delivered.
       const before = task?.work.slice(0, task.work.indexOf(action)) ?? [];
       if (before.some(({ typeName, isComplete }) => typeName === 'GivePcQuietly' && !isComplete)) return true;
       quest.say(message);

@@ -1,13 +1,13 @@
-/** The quest's creatures: where they wait, when they come, and what they are told. */
+/** Statements for foes: placing, spawning and commands. */
 
 import type { Quest } from '../machine/quest';
 import type { FoeResource } from '../machine/resources';
 import { type QuestAction, type StatementType, statement } from './statement';
 
-/** More would only crowd the place: the next try waits until some have fallen. */
+/** Maximum number of living creatures of a spawner. It waits until some have died. */
 const MOST_AT_ONCE = 24;
 
-/** Answers false when there is no room now. */
+/** Returns false if there is no room now. */
 function spawn(quest: Quest, foe: FoeResource): boolean {
   if (foe.spawned + foe.count > MOST_AT_ONCE) return false;
   if (!quest.host.spawnFoes(quest.orders(foe), foe.count)) return false;
@@ -18,13 +18,13 @@ function spawn(quest: Quest, foe: FoeResource): boolean {
 interface Spawner {
   readonly foe: string;
   readonly minutes: number;
-  /** 0 for without end. */
+  /** 0 for no limit. */
   readonly times: number;
   readonly percent: number;
   readonly message?: number;
 }
 
-/** While its own conditions are `when` lines, an endless spawner also rests as long as none of them holds. */
+/** Whether an endless spawner is paused: if its task has `when` conditions and none of them holds. */
 export function isResting(quest: Quest, action: QuestAction): boolean {
   if (action.fields['times'] !== 0) return false;
   for (const { work, conditions } of quest.tasks.values()) {
@@ -48,14 +48,14 @@ function runSpawner(
   memory['next'] ??= now + pause;
   memory['left'] ??= times;
   if (quest.commons.jumping) return true;
-  // Without a pause all tries come at once.
+  // Without an interval all tries happen at once.
   while (now >= memory['next']) {
     if (isResting(quest, action)) return true;
     if (quest.host.random() * 100 < percent) {
       if (!spawn(quest, foe)) return true;
       quest.say(message);
     }
-    // Tries that a rest or a journey skipped are neither made up for nor counted.
+    // Tries skipped during a rest or journey are neither made up for nor counted.
     if (pause > 0) memory['next'] += Math.floor((now - memory['next']) / pause + 1) * pause;
     if (times > 0 && --memory['left'] === 0) return false;
   }

@@ -1,4 +1,4 @@
-/** The quest's things: from hand to hand, and what the player is paid. */
+/** Statements for items and payment. */
 
 import { type StatementType, statement } from './statement';
 
@@ -38,7 +38,7 @@ export const ITEMS: readonly StatementType[] = [
   statement('GivePcQuietly', ['give pc {item} notify {message}', 'give pc {item} silently'], {
     role: 'action',
     run({ item, message }, quest, action) {
-      // Whoever brings it waits for the player.
+      // A courier waits until the player can be reached.
       if (message > 0 && quest.isByCourier(action) && !quest.host.canBeReached()) return true;
       const thing = quest.getItem(item);
       if (thing) quest.moveItem(thing, 'pack');

@@ -1,22 +1,22 @@
-/** One line of a task and what it does. `Q` is the quest that it works on, which is built of such lines. */
+/** A line of a task with its behaviour. `Q` is the type of the quest. */
 
 import type { OperandValue } from './operands';
 
 export type AnyFields = Readonly<Record<string, OperandValue>>;
 
 /**
- * `event`: holds when something just happened. `when`: holds by the tasks' states.
- * `state`: its task is set exactly while it holds. `watch`: sets another task as long as its own is set.
+ * `event`: a condition that holds when something has just happened. `when`: a condition on other tasks. `state`: sets
+ * its task exactly while it holds. `watch`: can set another task while its own is set.
  */
 type Role = 'event' | 'when' | 'state' | 'watch' | 'action';
 
 export interface Body<F, Q> {
   readonly role: Role;
-  /** Conditions: whether it holds now. */
+  /** For conditions: whether it holds now. */
   holds?(fields: F, quest: Q, action: Line<Q>): boolean;
-  /** All others: its work; answers true while the line is not finished. */
+  /** For others: does the work. Returns true if the line is not finished. */
   run?(fields: F, quest: Q, action: Line<Q>): unknown;
-  /** Its task is no longer set. */
+  /** Called when its task is no longer set. */
   rest?(fields: F, quest: Q, action: Line<Q>): void;
 }
 
@@ -28,7 +28,7 @@ interface LineType<Q> {
 
 export class Line<Q> {
   isComplete = false;
-  /** What a waiting line keeps: its next try, tries left, whether the player is there. */
+  /** State of an unfinished line: its next try, remaining tries, whether the player is there. */
   memory: Record<string, number> = {};
 
   constructor(
@@ -44,7 +44,7 @@ export class Line<Q> {
     return this.type.isCondition;
   }
 
-  /** Its work will be done again from the beginning. */
+  /** Resets the line, so that it runs again. */
   refresh(): void {
     this.isComplete = false;
     this.memory = {};

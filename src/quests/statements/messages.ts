@@ -1,4 +1,4 @@
-/** What the player reads: messages, questions, the journal, and what people speak of. */
+/** Statements for messages, questions, the journal and topics. */
 
 import { type StatementType, statement } from './statement';
 

@@ -1,10 +1,10 @@
-/** What may stand at the open places of a statement: how it is written, and what is read from it. */
+/** Operands of statements: their syntax and their values. */
 
 import { readDuration } from '../script/declarations';
 import { symbolName } from '../script/definition';
 import { messageId } from '../script/tables';
 
-/** One term of a `when`: joined to what stands before it by `and` or `or`, perhaps turned round by `not`. */
+/** One term of a `when` expression. */
 export interface Evaluation {
   readonly op: 'when' | 'and' | 'or' | 'when not' | 'and not' | 'or not';
   readonly task: string;
@@ -17,7 +17,7 @@ interface Operand<T> {
   readonly kind: OperandKind;
   readonly pattern: string;
   read(text: string): T;
-  /** The value where the statement leaves it out. */
+  /** Value if the operand is missing. */
   readonly absent: T;
 }
 
@@ -65,7 +65,7 @@ const expression: Operand<readonly Evaluation[]> = {
   absent: [],
 };
 
-/** Each choice of a question with several answers: its number, its label and the task it sets. */
+/** The answers of a question: number, label, and the task that each sets. */
 const choices: Operand<readonly { readonly label: string; readonly task: string }[]> = {
   kind: 'task',
   pattern: `\\d+:\\w+ ${SYMBOL}(?: \\d+:\\w+ ${SYMBOL})*`,
@@ -77,7 +77,7 @@ const choices: Operand<readonly { readonly label: string; readonly task: string 
   absent: [],
 };
 
-/** A word that turns a statement one way or the other. */
+/** One of several words. */
 const either = <const W extends string>(...words: readonly W[]): Operand<W> => ({
   kind: 'name',
   pattern: words.join('|'),
@@ -102,9 +102,9 @@ export const OPERANDS = {
   clock: symbol('clock'),
   target: symbol('personOrFoe'),
   message,
-  /** How many; one where none is given. */
+  /** A number of things; default 1. */
   count: whole(1),
-  /** How often; 0 for without end. */
+  /** Number of repetitions; 0 for no limit. */
   times: whole(),
   minutes: whole(),
   percent: whole(),
@@ -119,9 +119,9 @@ export const OPERANDS = {
   region: whole(),
   number: whole(),
   again: whole(),
-  /** A marker by number; none given: the first free one. */
+  /** Number of a marker; default: the first free one. */
   marker: whole(-1),
-  /** A building of a block; none given: all of the block. */
+  /** Index of a building in the block; default: the whole block. */
   record: whole(-1),
   amount: signed,
   from: time,
@@ -147,7 +147,7 @@ export type OperandValue = ReturnType<(typeof OPERANDS)[OperandName]['read']>;
 type NamesIn<Form extends string> = Form extends `${string}{${infer Name}}${infer Rest}`
   ? Name | NamesIn<Rest>
   : never;
-/** What a statement's forms, such as `say {message}`, hold once read. */
+/** Values of the operands in a statement's forms, such as `say {message}`. */
 export type Fields<Form extends string> = {
   readonly [Name in NamesIn<Form> & OperandName]: ReturnType<(typeof OPERANDS)[Name]['read']>;
 };

@@ -1,4 +1,4 @@
-/** The quest's people: where they stand, whether they are seen, and who goes with the player. */
+/** Statements for people: where they are, whether they are visible, and companions. */
 
 import type { PersonResource } from '../machine/resources';
 import { type StatementType, statement } from './statement';
@@ -36,7 +36,7 @@ export const PEOPLE: readonly StatementType[] = [
       quest.host.mountCurrentSite();
     },
   }),
-  // The place counts as in use from its declaration on; nobody new appears there.
+  // Only marks the place as used; it creates nobody.
   statement('CreateNpcAt', ['create npc at {place}'], { role: 'action' }),
   statement('HideNpc', ['hide npc {person}'], {
     role: 'action',
@@ -69,7 +69,7 @@ export const PEOPLE: readonly StatementType[] = [
       const somebody = quest.getPerson(person);
       if (somebody) somebody.muted = true;
     },
-    // Silent while an `until` block lasts; elsewhere to the quest's end.
+    // In an `until` block the person is muted while the block lasts, elsewhere until the quest ends.
     rest({ person }, quest, action) {
       const somebody = quest.getPerson(person);
       if (somebody && quest.taskOf(action)?.head === 'until') somebody.muted = false;

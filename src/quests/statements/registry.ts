@@ -1,4 +1,4 @@
-/** All statements a script may use, found by their first word. */
+/** All statements, indexed by their first word. */
 
 import { CONDITIONS } from './conditions';
 import { FLOW } from './flow';
@@ -13,10 +13,10 @@ import { WORLD } from './world';
 export const STATEMENTS: StatementType[] = [];
 const byName = new Map<string, StatementType>();
 const byWord = new Map<string, StatementType[]>();
-/** Those that begin with a symbol. */
+/** Statements that begin with a symbol. */
 const others: StatementType[] = [];
 
-/** Adds a statement to the language; a mod's script may then use it. */
+/** Adds a statement, which scripts can then use. */
 export function registerStatement(type: StatementType): void {
   STATEMENTS.push(type);
   byName.set(type.typeName, type);
@@ -30,7 +30,7 @@ for (const group of [CONDITIONS, WATCHES, MESSAGES, FLOW, PEOPLE, FOES, ITEMS, W
   group.forEach(registerStatement);
 }
 
-/** The line as a statement, or null when no form takes it whole. */
+/** Parses a line; null if no statement matches all of it. */
 export function createStatement(line: string): QuestAction | null {
   const space = line.indexOf(' ');
   for (const types of [byWord.get(space < 0 ? line : line.slice(0, space)) ?? [], others]) {

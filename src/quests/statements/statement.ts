@@ -1,13 +1,13 @@
-/** What a statement of a script is: a type with its forms, and the lines made from it. */
+/** Types of statements: each has one or more forms and creates lines. */
 
 import type { Quest } from '../machine/quest';
 import { type AnyFields, type Body, Line } from './line';
 import { type Fields, OPERANDS, type OperandName, type OperandValue } from './operands';
 
-/** A statement of a running quest. */
+/** A line of a running quest. */
 export type QuestAction = Line<Quest>;
 
-/** `{name}` stands for an operand, `[ ]` for what may lack, `(a|b)` for either word. */
+/** Syntax: `{name}` is an operand, `[ ]` is optional, `(a|b)` is one of two words. */
 function compile(form: string): RegExp {
   const source = form
     .replaceAll('[', '(?:')
@@ -19,10 +19,10 @@ function compile(form: string): RegExp {
 
 export class StatementType {
   readonly patterns: readonly RegExp[];
-  /** The operands, which are what a save keeps of a line. */
+  /** Names of the operands, which a save stores for each line. */
   readonly saveShape: readonly OperandName[];
   readonly isCondition: boolean;
-  /** The operands of a line that leaves out all it may. */
+  /** Operands of a line without any optional parts. */
   readonly absent: AnyFields;
 
   constructor(
@@ -37,7 +37,7 @@ export class StatementType {
     this.absent = Object.fromEntries(this.saveShape.map((name) => [name, OPERANDS[name].absent]));
   }
 
-  /** The operands as written, or null for a line of another form. */
+  /** The operands as text; null if the line has another form. */
   test(line: string): Readonly<Record<string, string>> | null {
     for (const pattern of this.patterns) {
       const found = pattern.exec(line);
@@ -46,7 +46,7 @@ export class StatementType {
     return null;
   }
 
-  /** The line as a new statement, or null when it is of another form. */
+  /** Parses the line; null if it has another form. */
   createNew(line: string): QuestAction | null {
     const groups = this.test(line);
     if (!groups) return null;

@@ -1,11 +1,11 @@
-/** Lines that set another task when their moment comes. */
+/** Statements that set another task when something happens. */
 
 import type { Quest } from '../machine/quest';
 import { reputeWith } from '../machine/standing';
 import { isAtKind, isAtSite } from '../machine/whereabouts';
 import { type QuestAction, type StatementType, statement } from './statement';
 
-/** The task is set on arrival and no longer when the player leaves. */
+/** Sets the task when the player arrives, and unsets it when they leave. */
 function watchArrival(quest: Quest, action: QuestAction, task: string, isHere: boolean, message = 0): true {
   const { memory } = action;
   if (!memory['begun']) {
@@ -74,7 +74,7 @@ export const WATCHES: readonly StatementType[] = [
     role: 'watch',
     run({ person, amount, task }, quest, action) {
       if (reputeWith(quest, person) > amount) quest.setTask(task);
-      // In a task it is one test at that moment; in the start-up block it waits for its moment.
+      // In a task it is checked once; in the start-up block it waits until it is true.
       else return quest.getTask('0')?.work.includes(action);
       return false;
     },

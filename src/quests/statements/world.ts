@@ -1,4 +1,4 @@
-/** The player's standing, health and whereabouts, and the world around. */
+/** Statements for the player's reputation, health and position, and for the world. */
 
 import { wasGainedBefore } from '../machine/gains';
 import type { Quest } from '../machine/quest';
@@ -72,7 +72,7 @@ export const WORLD: readonly StatementType[] = [
     run({ place, marker }, quest) {
       const site = quest.getPlace(place)?.siteDetails;
       if (!site) return false;
-      // No story frees a prisoner: it goes on when the term is over.
+      // A prisoner is not moved: the quest waits for the release.
       if (quest.host.isHeld()) return true;
       quest.commons.afterwards(() => quest.host.moveTo(site, marker < 0 ? null : marker));
       return false;
@@ -114,6 +114,6 @@ export const WORLD: readonly StatementType[] = [
     },
   ),
   statement('LeaveShip', ['Leave Ship'], { role: 'action', run: (_, quest) => quest.host.leaveShip() }),
-  // Known to stand in one script without any effect.
+  // Appears in one script and has no effect.
   statement('Location', ['location {place} {number} {again}'], { role: 'action' }),
 ];

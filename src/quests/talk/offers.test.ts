@@ -28,7 +28,7 @@ _done_ task:
 	end quest
 `;
 const VERMIN = ERRAND.replace('is Orc', 'is Giant_rat');
-/** Promises what nobody will pay. */
+/** Promises gold that is never paid. */
 const PARCEL = `DisplayName: Parcel
 
 QRC:
@@ -49,7 +49,7 @@ _done_ task:
 	give pc nothing
 	end quest
 `;
-/** Paid by the giver for what one brings, and with nothing at the end. */
+/** The giver pays for a delivery, and nothing at the end. */
 const PARTS = ERRAND.replace('killed 1 _orc_\n\tgive pc _gold_', 'clicked npc _giver_\n\tget item _gold_');
 const SCHEMA = 'schema: *name, group, membership, minReq, flag, notes, level, until\n';
 const LIST = `EASY, Merchants, N, 0, 1, , 0, 3
@@ -75,7 +75,7 @@ function begin(rows = LIST) {
   return { game, engine: new QuestEngine(completeHost(game), library) };
 }
 
-it('has something for a newcomer on any day, and offers what is made for them first', () => {
+it('a beginner gets a quest on any day, and those for beginners first', () => {
   const { game, engine } = begin();
   const days = Array.from({ length: 12 }, (_, day) => day);
   const openDays = (level: number) =>
@@ -87,7 +87,7 @@ it('has something for a newcomer on any day, and offers what is made for them fi
   expect(days.map(() => drawOffer(engine, HOST, player(1))?.definition.key)).toEqual(days.map(() => 'EASY'));
 });
 
-it('leaves the first errand of a newcomer to the hosts: guests have something from the second one on', () => {
+it('the first quest of a beginner comes from hosts, other people have some from the second one on', () => {
   const { engine } = begin(`${LIST}TAME, Commoners, N, 0, 0, , 0, 0\n`);
   const guests = Array.from({ length: 12 }, (_, n) => ({ ...HOST, npc: `guest ${n}`, group: 'Commoners' }));
   const haveWork = (level: number) => guests.some((guest) => givesWork(engine, guest, player(level)));
@@ -96,7 +96,7 @@ it('leaves the first errand of a newcomer to the hosts: guests have something fr
   expect(haveWork(1)).toBe(true);
 });
 
-it('names what is still to be done where a guild has no more than that', () => {
+it('names the unfinished quest if a guild has no other', () => {
   const { engine } = begin('EASY, FightersGuild, N, 0, 0, , 0, 3\nHARD, FightersGuild, N, 0, 0, , 3, 0\n');
   const [host, other] = ['host', 'other'].map((npc) => ({ ...HOST, npc, group: 'FightersGuild' }));
   const first = (giver: typeof host, level: number) =>
@@ -112,14 +112,14 @@ it('names what is still to be done where a guild has no more than that', () => {
   ]);
 });
 
-it('sends nobody to their death who could do something else', () => {
+it('offers no deadly quest if there is another', () => {
   const { engine } = begin('HARD, Merchants, N, 0, 0, , 0, 3\nTAME, Merchants, N, 0, 0, , 0, 3\n');
   const drawn = Array.from({ length: 8 }, () => drawOffer(engine, HOST, player(1))?.definition.key);
   expect(new Set(drawn)).toEqual(new Set(['TAME']));
   expect(drawOffer(begin('HARD, Merchants, N, 0, 0, , 0, 3\n').engine, HOST, player(1))).not.toBeNull();
 });
 
-it('offers what is new before what one has done already', () => {
+it('offers new quests before those already done', () => {
   const { engine } = begin('TAME, FightersGuild, N, 0, 0, , 0, 0\nTAME2, FightersGuild, N, 0, 0, , 0, 0\n');
   const giver = { ...HOST, group: 'FightersGuild' };
   const done = Array.from({ length: 6 }, () => {
@@ -131,7 +131,7 @@ it('offers what is new before what one has done already', () => {
   expect(done.every((key, at) => key !== done[at + 1])).toBe(true);
 });
 
-it('says what an errand brings and how dangerous it is before one says yes', () => {
+it('shows reward, destination and danger before the player accepts', () => {
   const offer = (level: number, name = 'HARD') => {
     const { game, engine } = begin();
     const quest = engine.setUp(name, HOST);
@@ -141,12 +141,12 @@ it('says what an errand brings and how dangerous it is before one says yes', () 
   expect(offer(1)).toMatch(/^50 gold · .+ on the road, to .+ · Danger: more than/);
   expect(offer(6)).toMatch(/Danger: there may be a fight$/);
   expect(offer(6, 'PARTS')).toMatch(/^50 gold · /);
-  // The way leads to whoever waits for something, not to a place that one hears of as a reward.
+  // The destination is a place where something waits, not one that is named as a reward.
   expect(offer(6)).toMatch(/to Place 1 of kind/);
   expect(offer(6, 'PARCEL')).toMatch(/^30 gold · .+ on the road, to Place 1 /);
 });
 
-it('does not offer again what one has given up after it was paid for', () => {
+it('does not offer a quest again that was given up after a payment', () => {
   const { engine } = begin('PARTS, FightersGuild, N, 0, 0, , 0, 0\nTAME, FightersGuild, N, 0, 0, , 0, 0\n');
   const giver = { ...HOST, group: 'FightersGuild' };
   const open = () => openOffers(engine, giver, player(3)).map(({ name }) => name);

@@ -1,4 +1,4 @@
-/** Who has work, and for whom. */
+/** Decides who offers which quests to the player. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import type { QuestEngine } from '../machine/engine';
@@ -8,27 +8,27 @@ import type { PackRow } from '../script/packList';
 import { isDeadly, termsOf } from './terms';
 
 export interface QuestGiver extends NpcFacts {
-  /** The group of the lists that they speak for. */
+  /** The group in the lists for which they offer quests. */
   readonly group: string;
-  /** The letter that the lists give their temple. */
+  /** Letter of their temple in the lists. */
   readonly temple?: string;
 }
 
-/** What the giver sees in the player. */
+/** The player's properties that matter for offers. */
 export interface Applicant {
   readonly level: number;
   readonly sex: 'male' | 'female';
-  /** Rank in the giver's guild; null for a stranger. */
+  /** Rank in the giver's guild; null for non-members. */
   readonly rank: number | null;
-  /** With the giver's guild or faction. */
+  /** Reputation with the giver's guild or faction. */
   readonly reputation: number;
-  /** False for whoever will have nothing to do with what is not for children. */
+  /** False if the player wants no adult content. */
   readonly wantsAdult?: boolean;
 }
 
 const SAME_GROUP: Readonly<Record<string, string>> = { Commoner: 'Commoners', Noble: 'Nobility' };
 const SOCIAL_GROUPS = ['Commoners', 'Merchants', 'Nobility', 'Witches'];
-/** From here on a requirement is a reputation. */
+/** From this value on, a requirement is a reputation. */
 const FIRST_REPUTATION = 10;
 
 function suits(row: PackRow, giver: QuestGiver, player: Applicant): boolean {
@@ -45,7 +45,7 @@ function suits(row: PackRow, giver: QuestGiver, player: Applicant): boolean {
   return (isSocial ? player.level : (player.rank ?? 0)) >= minReq;
 }
 
-/** The quests that somebody could offer this player now. */
+/** The quests that this giver can offer to the player now. */
 export function openOffers(engine: QuestEngine, giver: QuestGiver, player: Applicant): readonly PackRow[] {
   const taken = new Set([...engine.quests.values()].map(({ definition }) => definition.key));
   for (const { key, isPaid } of engine.shelved.values()) if (isPaid) taken.add(key);
@@ -57,18 +57,18 @@ export function openOffers(engine: QuestEngine, giver: QuestGiver, player: Appli
   });
 }
 
-/** The same all day long. */
+/** The same result for a whole day. */
 function hasWorkToday(npc: string, day: number): boolean {
   let mixed = day;
   for (const letter of npc) mixed = (Math.imul(mixed, 31) + letter.charCodeAt(0)) >>> 0;
   return mixed % 3 === 0;
 }
 
-/** The errands that wait for whoever is new in the land. */
+/** The quests for beginners. */
 export const firstErrands = (engine: QuestEngine, giver: QuestGiver, player: Applicant): readonly PackRow[] =>
   openOffers(engine, giver, player).filter(({ until }) => until > 0);
 
-/** New in the land, and nobody has given them anything to do yet. */
+/** Whether the player is a beginner who has not had a quest yet. */
 function isUnproved({ library, quests, ended }: QuestEngine, { level }: Applicant): boolean {
   const work = new Set(library.rows.map(({ name }) => name));
   const had = [
@@ -79,8 +79,9 @@ function isUnproved({ library, quests, ended }: QuestEngine, { level }: Applican
 }
 
 /**
- * Guilds always have work, others one day in three, and an innkeeper for a newcomer at once. Nobody gives a second task
- * before the first is done, and people at large entrust nothing to whoever has not done something for a host before.
+ * Whether a giver has work today: guilds always, others on one day in three, and always if they have quests for
+ * beginners. Nobody gives a second quest before the first is done, and commoners give none to a beginner without any
+ * quest.
  */
 export function givesWork(engine: QuestEngine, giver: QuestGiver, player: Applicant): boolean {
   if ([...engine.quests.values()].some(({ questor }) => questor === giver.npc)) return false;
@@ -93,7 +94,7 @@ export function givesWork(engine: QuestEngine, giver: QuestGiver, player: Applic
   );
 }
 
-/** What this giver, or a guild that has nothing else, wants to see done before there is more. */
+/** The unfinished quest of this giver, or of their guild if it has no other to offer. */
 export function firstToDo(engine: QuestEngine, giver: QuestGiver, player: Applicant): Quest | null {
   const running = [...engine.quests.values()];
   const own = running.find(({ questor }) => questor === giver.npc);
@@ -104,7 +105,7 @@ export function firstToDo(engine: QuestEngine, giver: QuestGiver, player: Applic
   return running.find(isOfGuild) ?? null;
 }
 
-/** In no order of their own, but what the player has done already comes last, and what was done last after all else. */
+/** Random order, with quests already done last, the latest at the very end. */
 function newFirst({ ended, host }: QuestEngine, rows: readonly PackRow[]): readonly PackRow[] {
   const lots = rows.map((row) => {
     const last = ended.findLastIndex(({ key }) => key === row.name);
@@ -113,7 +114,7 @@ function newFirst({ ended, host }: QuestEngine, rows: readonly PackRow[]): reado
   return lots.sort((a, b) => a.lot - b.lot).map(({ row }) => row);
 }
 
-/** One of the open quests, set up to be offered: a deadly one only where there is no other. Null without work today. */
+/** Sets up a quest to offer, a deadly one only if there is no other. Null if there is no work today. */
 export function drawOffer(engine: QuestEngine, giver: QuestGiver, player: Applicant): Quest | null {
   if (!givesWork(engine, giver, player)) return null;
   const first = firstErrands(engine, giver, player);
@@ -127,13 +128,13 @@ export function drawOffer(engine: QuestEngine, giver: QuestGiver, player: Applic
   return deadly;
 }
 
-/** The jobs that a guild has for this player, for whoever would choose one; none from people, who want one thing done. */
+/** The quests that a guild lets the player choose from. Empty for other givers. */
 export const jobsOf = (engine: QuestEngine, giver: QuestGiver, player: Applicant): readonly PackRow[] =>
   SOCIAL_GROUPS.includes(giver.group) || !givesWork(engine, giver, player)
     ? []
     : openOffers(engine, giver, player);
 
-/** Puts the offer to the player, with what it brings and asks for. */
+/** Shows the offer with its reward, destination and danger. */
 export function offerQuest(engine: QuestEngine, quest: Quest, { level }: Pick<Applicant, 'level'>): void {
   const offer = quest.wording(1000);
   if (!offer) {
@@ -148,7 +149,7 @@ export function offerQuest(engine: QuestEngine, quest: Quest, { level }: Pick<Ap
   });
 }
 
-/** The quest begins with a yes and is forgotten with a no. */
+/** Yes starts the quest, no drops it. */
 export function answerOffer(engine: QuestEngine, quest: Quest, isAccepted: boolean): void {
   const refusal = quest.wording(1001);
   if (isAccepted) engine.startQuestImmediate(quest, true);

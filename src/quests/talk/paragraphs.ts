@@ -1,8 +1,8 @@
-/** A quest's text as rows to show: the window breaks the lines, not the script. */
+/** Converts a quest's text to paragraphs, so that the window can break the lines. */
 
 import type { QuestText } from '../questHost';
 
-/** Lines run on until a blank one; a heading that ends in a colon, and what is indented, stand by themselves. */
+/** Joins lines until a blank one. Headings that end in a colon and indented lines stay separate. */
 export function paragraphsOf({ lines }: QuestText): string[] {
   const rows: string[] = [];
   let open = false;

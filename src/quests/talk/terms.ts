@@ -1,14 +1,14 @@
-/** What an errand brings, where it leads and how dangerous it is: one knows it before one says yes. */
+/** Reward, destination and danger of a quest, shown before the player accepts. */
 
 import { foeRow } from '../../rules/foes/foeTable';
 import { t } from '../../text/textManager';
 import { sitesAhead } from '../machine/journey';
 import type { Quest } from '../machine/quest';
 
-/** Levels above the player's own up to which a foe is a fair one. */
+/** Foes up to this many levels above the player's count as fair. */
 const FAIR = 2;
 
-/** What the giver pays for one thing after another, when there is no reward at the end. */
+/** Gold for individual deliveries, for quests without a reward at the end. */
 function paidInParts(quest: Quest): number {
   const parts = [...quest.tasks.values()].flatMap(({ actions }) => {
     const isWithGiver = actions.some(({ fields }) => quest.getPerson(String(fields['person']))?.isQuestor);
@@ -17,7 +17,7 @@ function paidInParts(quest: Quest): number {
   return parts.reduce((sum, { fields }) => sum + (quest.getItem(String(fields['item']))?.gold ?? 0), 0);
 }
 
-/** What the giver says that they will pay: nobody is told beforehand that it is a lie. */
+/** Gold that the offer promises, even if the giver is lying. */
 function promised(quest: Quest): number {
   const offer = quest.getMessage(1000)?.flat() ?? [];
   const sums = [...quest.resources.values()].flatMap((item) =>
@@ -37,7 +37,7 @@ function rewardOf(quest: Quest): string {
   return t(given.length > 0 ? 'quest.terms.thing' : 'quest.terms.name');
 }
 
-/** The farthest place that it leads to. */
+/** The farthest destination. */
 function placeOf(quest: Quest): string {
   const [far] = [...sitesAhead(quest)].sort((a, b) => b.daysAway - a.daysAway);
   if (!far) return t('quest.terms.here');
@@ -52,9 +52,9 @@ function dangerOf(quest: Quest, level: number): 'safe' | 'fair' | 'deadly' {
   return Math.max(...foes) <= level + FAIR ? 'fair' : 'deadly';
 }
 
-/** Whether somebody of that level may not live through it. */
+/** Whether the quest may kill a player of this level. */
 export const isDeadly = (quest: Quest, level: number): boolean => dangerOf(quest, level) === 'deadly';
 
-/** For a player of that level. */
+/** The text for a player of this level. */
 export const termsOf = (quest: Quest, level: number): string =>
   [rewardOf(quest), placeOf(quest), t(`quest.terms.${dangerOf(quest, level)}`)].join(' · ');

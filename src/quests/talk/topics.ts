@@ -1,4 +1,4 @@
-/** What people know of the quests that are under way. */
+/** What people know about running quests. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import type { QuestEngine } from '../machine/engine';
@@ -12,7 +12,7 @@ export interface QuestTopic {
   readonly name: string;
 }
 
-/** Things, people and places one may ask about: what a quest keeps dark must have been heard of first. */
+/** Items, people and places that the player can ask about. Hidden ones must have been mentioned first. */
 export function questTopics(engine: QuestEngine): readonly QuestTopic[] {
   const topics: QuestTopic[] = [];
   for (const quest of engine.quests.values()) {
@@ -32,7 +32,9 @@ export function questTopics(engine: QuestEngine): readonly QuestTopic[] {
   return topics;
 }
 
-/** People and places that quests have named, for whoever asks the way: those with words of their own are topics. */
+/**
+ * People and places that quests have mentioned, for asking the way. Those with texts of their own are topics instead.
+ */
 export function soughtAfter(
   engine: QuestEngine,
 ): readonly { readonly name: string; readonly site: QuestSite }[] {
@@ -52,7 +54,7 @@ export function soughtAfter(
   );
 }
 
-/** What somebody says about a topic; whatever the answer names may be asked about from now on. */
+/** The answer about a topic. Everything that it names can be asked about from now on. */
 export function answerTopic(
   engine: QuestEngine,
   { uid, symbol }: Pick<QuestTopic, 'uid' | 'symbol'>,
@@ -63,7 +65,7 @@ export function answerTopic(
 }
 
 const RUMOURS_DURING = 1005;
-/** People talk of a quest for a week after its end. */
+/** Game minutes for which people talk about an ended quest. */
 const REMEMBERED = 7 * MINUTES_PER_DAY;
 
 function rumourMessages(quest: Quest): readonly number[] {
@@ -71,7 +73,7 @@ function rumourMessages(quest: Quest): readonly number[] {
   return [RUMOURS_DURING, ...own, ...quest.rumours].filter((message) => quest.hasText(message));
 }
 
-/** A rumour of the region, or null when nobody speaks of any quest. */
+/** A rumour of the region; null if there is none. */
 export function questRumour(engine: QuestEngine, regionName: string): QuestText | null {
   const told: (() => QuestText | null)[] = [];
   for (const quest of engine.quests.values()) {
@@ -85,7 +87,7 @@ export function questRumour(engine: QuestEngine, regionName: string): QuestText 
   return told[Math.floor(engine.host.random() * told.length)]?.() ?? null;
 }
 
-/** How somebody greets the player who did, or did not do, their last quest. */
+/** How a former questor greets the player, depending on the outcome of their last quest. */
 export function questorGreeting(engine: QuestEngine, npc: string): QuestText | null {
   return (
     engine.ended.findLast(({ questor, greeting }) => questor === npc && greeting !== null)?.greeting ?? null
