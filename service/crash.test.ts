@@ -7,7 +7,7 @@ import { readFileSync, rmSync } from 'node:fs';
 import { createServer } from 'node:net';
 import path from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
-import { type Loose, recordOf } from '../src/core/loose';
+import { recordOf, type UnknownRecord } from '../src/core/loose';
 import type { Json } from '../src/core/saveSection';
 import { askAs, type OwnBody, type OwnRequest } from '../src/net/account/accountService';
 import { openCharacter, SaveKeeper } from '../src/net/account/characters';
@@ -88,7 +88,7 @@ class Trader {
     await this.save();
   }
 
-  request<N extends OwnRequest>(name: N, body: OwnBody<N>): Promise<Loose> {
+  request<N extends OwnRequest>(name: N, body: OwnBody<N>): Promise<UnknownRecord> {
     const { service, character } = this.player;
     return askAs(service, character, name, body);
   }

@@ -1,7 +1,7 @@
 /** Guilds of players: who belongs to one hears it, nothing that it holds is lost, and its Charter is fought for. */
 
 import { expect, test } from 'vitest';
-import { type Loose, recordOf, recordsOf, textOf } from '../src/core/loose';
+import { recordOf, recordsOf, textOf, type UnknownRecord } from '../src/core/loose';
 import { mapIdOf } from '../src/core/units';
 import { CROWNS } from '../src/life/sea/crowns';
 import { readCharter, readGuildNews } from '../src/net/account/guild';
@@ -33,7 +33,7 @@ async function comes(name: string, where?: Parameters<typeof join>[1]): Promise<
   return player;
 }
 
-async function as(...request: Parameters<typeof askAsPlayer>): Promise<Loose> {
+async function as(...request: Parameters<typeof askAsPlayer>): Promise<UnknownRecord> {
   const answer = await askAsPlayer(...request);
   if (!answer.ok) throw new Error(`${request[1]}: ${answer.code}`);
   return answer;

@@ -1,7 +1,7 @@
 /** What players look for and what they sell to the highest bid: no thing and no coin is lost on the way. */
 
 import { expect, test } from 'vitest';
-import { type Loose, numberOf, recordOf, recordsOf, textOf } from '../src/core/loose';
+import { numberOf, recordOf, recordsOf, textOf, type UnknownRecord } from '../src/core/loose';
 import { COMMISSIONED } from '../src/rules/crafts/commissions';
 import { HELD_DAYS } from '../src/rules/crafts/guildOffice';
 import { QUALITIES } from '../src/rules/crafts/professions';
@@ -117,7 +117,7 @@ test('a commissioned piece is paid once, and whoever is asked by name may say no
     });
   const open = async () =>
     recordsOf((await ask(eve.service, 'commissions', { character: eve.character, region }))['rows']);
-  const fill = (row: Loose | undefined, item: ItemRecord, where = region) =>
+  const fill = (row: UnknownRecord | undefined, item: ItemRecord, where = region) =>
     askAsPlayer(eve, 'fillCommission', { region: where, commission: textOf(row?.['id']), item });
 
   await post('eve');

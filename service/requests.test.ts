@@ -1,7 +1,7 @@
 /** Every request of the table, with bodies that are wrong and from those who may not ask. */
 
 import { expect, test, vi } from 'vitest';
-import { type Loose, recordOf, textOf } from '../src/core/loose';
+import { recordOf, textOf, type UnknownRecord } from '../src/core/loose';
 import { readStrict } from '../src/core/schema';
 import { makeItem } from '../src/rules/items/makeItem';
 import { readItemRecord } from '../src/rules/items/readItem';
@@ -19,7 +19,7 @@ import { databaseUrl, join, place } from './testing/realm';
 const item = readItemRecord(makeItem(templateNamed('Dagger').index));
 const goods = { items: [item], gold: 1 };
 /** A sound value for every field that any request has; what a request does not have is not read. */
-const SOUND: Loose = {
+const SOUND: UnknownRecord = {
   ...{ name: 'Ann', password: 'long enough', old: 'long enough', code: 'ABCD', documents: '1' },
   ...{
     terms: true,
@@ -66,7 +66,7 @@ const SOUND: Loose = {
   },
   guilds: [{ guild: 'one', merit: 1, high: false }],
 };
-const soundFor = (name: RequestName, character: string): Loose => ({
+const soundFor = (name: RequestName, character: string): UnknownRecord => ({
   ...SOUND,
   ...(name === 'yards' ? { town: 5 } : {}),
   ...{ character, id: character },
@@ -75,7 +75,7 @@ const NAMES = Object.keys(REQUESTS) as RequestName[];
 
 /** Asks without the limits that a line has. */
 async function asking(
-  run: (ask: (name: RequestName, body: Loose, player?: Player) => Promise<string>) => Promise<void>,
+  run: (ask: (name: RequestName, body: UnknownRecord, player?: Player) => Promise<string>) => Promise<void>,
 ): Promise<void> {
   const database = await openDatabase(databaseUrl());
   const answering = new Answering(database, Date.now);

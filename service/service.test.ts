@@ -1,7 +1,7 @@
 /** Players of the shared world against its service and a real database, over real sockets. */
 
 import { expect, test, vi } from 'vitest';
-import { type Loose, recordOf, recordsOf, textOf } from '../src/core/loose';
+import { recordOf, recordsOf, textOf, type UnknownRecord } from '../src/core/loose';
 import { openCharacter, SaveKeeper } from '../src/net/account/characters';
 import { readListings } from '../src/net/account/market';
 import { readParty } from '../src/net/account/party';
@@ -139,7 +139,7 @@ test('across a border players are seen, heard and reached, and meet when they cr
 
 test('deeds make a character known as far as an hour allows, and the room sees it', async () => {
   const [ann, ben] = await meet();
-  const tell = (deeds: Loose) => ask(ann.service, 'deeds', { character: ann.character, ...deeds });
+  const tell = (deeds: UnknownRecord) => ask(ann.service, 'deeds', { character: ann.character, ...deeds });
   expect(await tell({ felled: 10, duels: 1, duelsWon: 1 })).toMatchObject({
     xp: 85,
     level: 1,
@@ -206,7 +206,7 @@ test('a letter reaches whoever is away, and nobody is buried under them', async 
 
 test('a party is entered by invitation or code, hears its members wherever they are, and keeps others out', async () => {
   const [ann, ben, cid] = [await join('Ann'), await join('Ben'), await join('Cid')];
-  const invited: Loose[] = [];
+  const invited: UnknownRecord[] = [];
   ben.client.notice.on((kind, args) => kind === 'invited' && invited.push(args));
   ben.client.enter('land.2', LOOK);
   await until(() => ben.client.status === 'open');
@@ -399,7 +399,7 @@ test('everybody sees what stands in a yard, and nobody what lies in its chests',
     holdings: { homes: [{ mapId: 4071, buildingKey: 3 }] },
     furnishing: { houses: { 'in:4071:3': { pieces: [chest] }, 'yard:4071:3': { pieces: [chest, sign] } } },
   };
-  const keeps = (seq: number, kept: Loose) =>
+  const keeps = (seq: number, kept: UnknownRecord) =>
     ask(ann.service, 'save', { id: ann.character, seq, save: { info: {}, sections: kept } });
   await keeps(0, sections);
   const seen = await ben.service.read('yards/4071');
@@ -566,7 +566,7 @@ test('an account is made, recovered once a code, and its password opens nothing 
   expect(await register({ name: 'a@b.cd' })).toMatchObject({ code: 'handleEmail' });
   expect(await register({ name, documents: 'older' })).toMatchObject({ code: 'termsStale' });
   const made = await register({ name });
-  const [code = ''] = (made as Loose)['codes'] as string[];
+  const [code = ''] = (made as UnknownRecord)['codes'] as string[];
   expect(service.session).toMatchObject({ name, guest: false });
   for (const isNew of [true, false]) expect(await service.ask('lamp')).toMatchObject({ ok: true, isNew });
   expect(await service.ask('wear', { title: 'lamp', on: true })).toMatchObject({ title: 'lamp' });

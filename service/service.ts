@@ -7,7 +7,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { createServer, type Server } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { WebSocketServer } from 'ws';
-import { type Loose, parseRecord } from '../src/core/loose';
+import { parseRecord, type UnknownRecord } from '../src/core/loose';
 import { versionFault } from '../src/rules/online/frames';
 import { isRequest } from '../src/rules/online/requests';
 import { Answering, longestBody } from './accounts/answering';
@@ -118,7 +118,7 @@ async function answer(
 interface Asked {
   readonly name: string;
   /** What the address says already; such a request is only read, and brings nothing. */
-  readonly told?: Loose;
+  readonly told?: UnknownRecord;
 }
 
 function askedAt(url: string): Asked {
@@ -147,7 +147,7 @@ async function replyTo(request: IncomingMessage, answering: Answering, documents
   return answering.answer(name, body, { device, relay, documents });
 }
 
-async function readBody(request: IncomingMessage, longest: number): Promise<Loose | null> {
+async function readBody(request: IncomingMessage, longest: number): Promise<UnknownRecord | null> {
   const parts: Buffer[] = [];
   let length = 0;
   for await (const part of request as AsyncIterable<Buffer>) {

@@ -1,7 +1,7 @@
 /** Card tables at which players sit: the gold on them, whoever wins, leaves, or loses their line. */
 
 import { expect, test, vi } from 'vitest';
-import { type Loose, numberOf, recordOf, recordsOf, textOf } from '../src/core/loose';
+import { numberOf, recordOf, recordsOf, textOf, type UnknownRecord } from '../src/core/loose';
 import { seededRandom } from '../src/core/random';
 import { AccountClient, SERVICE_KEY, SESSION_KEY } from '../src/net/account/accountClient';
 import { autoFill, OWN_ARMY } from '../src/rules/cards/gambit/army';
@@ -36,7 +36,7 @@ interface Sitting {
   readonly player: Player;
   state: TableState | null;
   readonly refused: string[];
-  send(op: Body<'table'>['op'], more?: Loose): void;
+  send(op: Body<'table'>['op'], more?: UnknownRecord): void;
 }
 
 async function sitDown(player: Player, table: string): Promise<Sitting> {

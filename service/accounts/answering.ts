@@ -2,7 +2,7 @@
 
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
 import postgres from 'postgres';
-import { type Loose, recordOf, textOf } from '../../src/core/loose';
+import { recordOf, textOf, type UnknownRecord } from '../../src/core/loose';
 import { readStrict } from '../../src/core/schema';
 import { type Bucket, bucketOf, FULL_BUCKET } from '../../src/rules/online/buckets';
 import { type RequestName, rowOf } from '../../src/rules/online/requests';
@@ -151,12 +151,12 @@ export class Answering {
     return known.length > 0;
   }
 
-  async answer(name: RequestName, sent: Loose, caller: Caller): Promise<Reply> {
+  async answer(name: RequestName, sent: UnknownRecord, caller: Caller): Promise<Reply> {
     const row = rowOf(name);
     const body = readStrict(row.body, sent);
     if (body === undefined) return { ok: false, code: 'badEntry' };
     // `Answers` ties each answer to its row. TypeScript cannot follow a name that is known only now.
-    const answerTo = ANSWERS[name] as (call: unknown, body: unknown) => Promise<Loose>;
+    const answerTo = ANSWERS[name] as (call: unknown, body: unknown) => Promise<UnknownRecord>;
     const rid = row.once ? textOf(sent['rid']) : '';
     const memory = rid === '' ? null : new Memory(`${caller.device} ${name} ${rid}`);
     for (let tries = 3; ; tries--) {
@@ -215,7 +215,7 @@ class Memory {
     return JSON.parse(text) as Reply;
   }
 
-  async keep(sql: Query, reply: Loose, now: number): Promise<void> {
+  async keep(sql: Query, reply: UnknownRecord, now: number): Promise<void> {
     const salt = randomBytes(12);
     const closed = createCipheriv('aes-256-gcm', this.#key, salt);
     const body = Buffer.concat([closed.update(JSON.stringify(reply), 'utf8'), closed.final()]);

@@ -1,6 +1,6 @@
 /** Characters of the shared world. One device plays a character at a time, and a save must follow the last one. */
 
-import { type Loose, plainText, recordOf, wholeUpTo } from '../../src/core/loose';
+import { intUpTo, plainText, recordOf, type UnknownRecord } from '../../src/core/loose';
 import { isPeerId } from '../../src/rules/online/frames';
 import { type Deal, readDeals } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
@@ -18,7 +18,7 @@ const MOST = 12;
 const LONGEST_PLAY = 15 * 60_000;
 const NUMERALS = ['', ' II', ' III', ' IV', ' V', ' VI', ' VII', ' VIII', ' IX', ' X'];
 
-const entryOf = ({ id, name, level, place, savedAt, origin }: Character): Loose => ({
+const entryOf = ({ id, name, level, place, savedAt, origin }: Character): UnknownRecord => ({
   id,
   name,
   level,
@@ -52,9 +52,9 @@ async function create(
   throw new Refusal('busy');
 }
 
-const stampOf = (save: Loose): string => plainText(recordOf(save['info'])['stamp'], 100);
+const stampOf = (save: UnknownRecord): string => plainText(recordOf(save['info'])['stamp'], 100);
 
-async function keepSave(sql: Query, character: string, save: Loose): Promise<void> {
+async function keepSave(sql: Query, character: string, save: UnknownRecord): Promise<void> {
   const body = await packSave(save);
   await sql`
     insert into saves (character, stamp, body) values (${character}, ${stampOf(save)}, ${body})
@@ -152,7 +152,7 @@ export const CHARACTERS: Answers<
     const told = sql`
       update characters set
         seq = seq + 1, saved_at = ${now},
-        level = ${wholeUpTo(info['level'], 999) ?? character.level},
+        level = ${intUpTo(info['level'], 999) ?? character.level},
         place = ${plainText(info['place'], 200)},
         minutes_played = minutes_played + ${pause < LONGEST_PLAY ? Math.round(pause / 60_000) : 0},
         gold = ${owned.gold}, silver = ${silverInSave(save)}, goods = ${sql.typed.json(owned.goods)},

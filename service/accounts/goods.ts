@@ -4,7 +4,7 @@
  * stays the player's own in the game, but buys nothing and is sold to nobody.
  */
 
-import { isRecord, type Loose, numberOf, recordOf, recordsOf } from '../../src/core/loose';
+import { isRecord, numberOf, recordOf, recordsOf, type UnknownRecord } from '../../src/core/loose';
 import type { ItemRecord } from '../../src/rules/items/item';
 import { fieldsThat } from '../../src/rules/items/itemFields';
 import { readItemRecord } from '../../src/rules/items/readItem';
@@ -77,7 +77,7 @@ const itemsOf = (list: unknown): readonly ItemRecord[] =>
   recordsOf(list).flatMap((item) => readItemRecord(item) ?? []);
 
 /** All that a save says its character owns: on their back, in the wagon, at home and in the bank. */
-export function ownedInSave(save: Loose): Owned {
+export function ownedInSave(save: UnknownRecord): Owned {
   const sections = recordOf(save['sections']);
   const character = recordOf(sections['character']);
   const holdings = recordOf(sections['holdings']);
@@ -92,7 +92,7 @@ export function ownedInSave(save: Loose): Owned {
 }
 
 /** What the crafts have brought in: it buys at their counters alone, and changes no hands. */
-export const silverInSave = (save: Loose): number =>
+export const silverInSave = (save: UnknownRecord): number =>
   Math.max(0, numberOf(recordOf(recordOf(recordOf(save['sections'])['work'])['goods'])['silver']));
 
 /** After a deal; null when the goods to give are not there. */
@@ -106,7 +106,7 @@ export function afterDeal(owned: Owned, { gives, gets }: Pick<Deal, 'gives' | 'g
 /** What is believed after a save. `unsaved` are deals that it does not know of yet. */
 export function afterSave(
   believed: Owned & Credit,
-  save: Loose,
+  save: UnknownRecord,
   unsaved: readonly Pick<Deal, 'gives' | 'gets'>[],
   now: number,
 ): Owned & Credit {

@@ -1,6 +1,6 @@
 /** Buy orders and auctions. The service holds their gold and goods until they end. */
 
-import type { Loose } from '../../src/core/loose';
+import type { UnknownRecord } from '../../src/core/loose';
 import { QUALITIES } from '../../src/rules/crafts/professions';
 import type { ItemRecord } from '../../src/rules/items/item';
 import { countOf } from '../../src/rules/items/stacks';
@@ -56,8 +56,8 @@ export async function ordersPage(
   { sql }: Pick<Call, 'sql'>,
   region: string,
   character: string,
-): Promise<readonly Loose[]> {
-  return sql<Loose[]>`
+): Promise<readonly UnknownRecord[]> {
+  return sql<UnknownRecord[]>`
     select orders.id, item, characters.name as owner, map, price, count, character = ${character} as mine
     from orders join characters on characters.id = character
     where region = ${region} and count > 0 order by orders.at desc limit 200`;
@@ -66,9 +66,9 @@ export async function auctionsPage(
   { sql, now }: Pick<Call, 'sql' | 'now'>,
   region: string,
   character: string,
-): Promise<readonly Loose[]> {
+): Promise<readonly UnknownRecord[]> {
   await endAuctions(sql, now);
-  return sql<Loose[]>`
+  return sql<UnknownRecord[]>`
     select auctions.id, item, characters.name as owner, map, coalesce(bid, least) as price, bid is not null as bid,
       greatest(0, (ends - ${now}) / 60000)::int as minutes, character = ${character} as mine,
       coalesce(bidder = ${character}, false) as leads

@@ -1,6 +1,6 @@
 /** Deeds and renown of characters, and the arena's hall of fame. */
 
-import { type Loose, recordOf, recordsOf } from '../../src/core/loose';
+import { recordOf, recordsOf, type UnknownRecord } from '../../src/core/loose';
 import { readArenaProgress } from '../../src/rules/arena/ladder';
 import { aurasAt } from '../../src/rules/online/honours';
 import { HOURLY, NO_DEEDS, readDeeds, renownLevel, xpOf } from '../../src/rules/online/renown';
@@ -17,12 +17,12 @@ interface Earned {
   readonly renownHour: number;
   readonly renownEarned: number;
   readonly account: string;
-  readonly deeds: Loose;
+  readonly deeds: UnknownRecord;
   readonly auras: readonly string[];
 }
 
 /** The character's place on the arena's ladder, read from a save. */
-export function ladderOf(save: Loose): { readonly champions: number; readonly boutsWon: number } {
+export function ladderOf(save: UnknownRecord): { readonly champions: number; readonly boutsWon: number } {
   const { arena } = recordOf(save['sections']);
   const { champs, record } = readArenaProgress(recordOf(arena)['progress']);
   return { champions: champs.filter(Boolean).length, boutsWon: Math.min(1_000_000, record.wins) };

@@ -1,12 +1,12 @@
 /** The types of answers to requests, and the check of who may ask. */
 
-import type { Loose } from '../../src/core/loose';
+import type { UnknownRecord } from '../../src/core/loose';
 import type { ItemRecord } from '../../src/rules/items/item';
 import type { Body, ReplyField, RequestName, Right, RightTo, Row } from '../../src/rules/online/requests';
 import type { Query } from '../database/database';
 
 export type Reply =
-  | (Loose & { readonly ok: true })
+  | (UnknownRecord & { readonly ok: true })
   | { readonly ok: false; readonly code: string; readonly args?: Readonly<Record<string, string | number>> };
 
 /** Thrown by an answer. Rolls the request's transaction back. */
@@ -41,7 +41,7 @@ export interface Account {
   readonly aura: string | null;
   readonly titles: readonly string[];
   readonly title: string | null;
-  readonly deeds: Loose;
+  readonly deeds: UnknownRecord;
 }
 
 export interface Character {
@@ -110,7 +110,7 @@ export async function findAccount(
  * Refuses callers without the right; otherwise returns their account or character. An account is locked for a change, so
  * that parallel requests cannot pass a limit.
  */
-export async function checkRight(call: Call, { by, once }: Row, body: Loose): Promise<Found[Right]> {
+export async function checkRight(call: Call, { by, once }: Row, body: UnknownRecord): Promise<Found[Right]> {
   if (by === 'anyone') return {};
   if (by === 'account' || by === 'member') {
     const account = await findAccount(call, once ? 'change' : 'read');

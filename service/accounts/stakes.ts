@@ -1,6 +1,6 @@
 /** Gold that is staked at card tables, and the boards of a season's rated games. */
 
-import { type Loose, recordOf } from '../../src/core/loose';
+import { recordOf, type UnknownRecord } from '../../src/core/loose';
 import { cardsInSave, copiesIn, isDeck } from '../../src/rules/cards/nimbrel/collection';
 import { GRANDMASTER } from '../../src/rules/online/honours';
 import type { RatedGame } from '../../src/rules/online/requests';
@@ -140,7 +140,7 @@ export async function crown(sql: Query, now: number): Promise<string | null> {
 export const STAKES: Answers<'board' | 'vouch' | 'stake' | 'cashOut'> = {
   async board({ sql, now, character }, { game }) {
     const season = seasonAt(now);
-    const rows = await sql<Loose[]>`
+    const rows = await sql<UnknownRecord[]>`
       select * from (
         select rank() over (order by rating desc, wins desc)::int as rank, name, rating, wins, losses,
           character = ${character.id} as mine

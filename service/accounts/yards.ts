@@ -1,11 +1,16 @@
 /** Yards of players, copied from their saves and shown to everybody in the town. */
 
-import type { Loose } from '../../src/core/loose';
+import type { UnknownRecord } from '../../src/core/loose';
 import { yardsIn } from '../../src/rules/online/yards';
 import type { Query } from '../database/database';
 import type { Answers } from './requests';
 
-export async function keepYards(sql: Query, character: string, save: Loose, now: number): Promise<void> {
+export async function keepYards(
+  sql: Query,
+  character: string,
+  save: UnknownRecord,
+  now: number,
+): Promise<void> {
   const yards = yardsIn(save);
   const keys = yards.map(({ town, building }) => `${town}:${building}`);
   await sql`delete from yards where character = ${character} and not (town || ':' || building = any(${keys}))`;

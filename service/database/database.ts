@@ -4,7 +4,7 @@
  */
 
 import postgres from 'postgres';
-import { isRecord, type Loose, recordOf, textOf } from '../../src/core/loose';
+import { isRecord, recordOf, textOf, type UnknownRecord } from '../../src/core/loose';
 import { contain } from '../contain';
 
 type Types = { readonly bigint: number; readonly json: unknown };
@@ -74,16 +74,16 @@ export function isUnavailable(error: unknown): boolean {
 }
 
 /** Tells every process, this one too. */
-export async function publish(sql: Query, message: Loose): Promise<void> {
+export async function publish(sql: Query, message: UnknownRecord): Promise<void> {
   await sql`select pg_notify(${CHANNEL}, ${JSON.stringify(message)})`;
 }
 
 /** Tells somebody who plays, wherever they are. */
-export const notify = (sql: Query, to: string, kind: string, args: Loose = {}): Promise<void> =>
+export const notify = (sql: Query, to: string, kind: string, args: UnknownRecord = {}): Promise<void> =>
   publish(sql, { k: 'tell', to, frame: { t: 'notice', kind, args } });
 
 /** Settles when it listens; comes back by itself after the line to the database broke. */
-export async function subscribe(database: Database, heard: (message: Loose) => void): Promise<void> {
+export async function subscribe(database: Database, heard: (message: UnknownRecord) => void): Promise<void> {
   await database.listen(CHANNEL, (text) =>
     contain('a notification', () => {
       const message: unknown = JSON.parse(text);

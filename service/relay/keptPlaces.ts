@@ -4,13 +4,13 @@
  */
 
 import { FORGOTTEN_DAYS } from '../../src/core/clock';
-import { isRecord, type Loose } from '../../src/core/loose';
+import { isRecord, type UnknownRecord } from '../../src/core/loose';
 import type { Room as PlaceInWorld } from '../../src/rules/online/rooms';
 import { DAY_MS } from '../../src/rules/online/worldTime';
 import type { Database } from '../database/database';
 
 export interface LeftPlace {
-  readonly state: Loose;
+  readonly state: UnknownRecord;
   readonly seenBy: readonly string[];
 }
 
@@ -35,7 +35,7 @@ export class KeptPlaces {
     seenBy,
   }: {
     readonly name: string;
-    readonly kept: Loose | null;
+    readonly kept: UnknownRecord | null;
     readonly seenBy: ReadonlySet<string>;
   }): void {
     if (!kept) return;

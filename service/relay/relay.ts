@@ -7,7 +7,7 @@
  */
 
 import type { WebSocket } from 'ws';
-import { isRecord, type Loose, parseRecord, textOf } from '../../src/core/loose';
+import { isRecord, parseRecord, textOf, type UnknownRecord } from '../../src/core/loose';
 import { readStrict } from '../../src/core/schema';
 import { isPeerId, RELAY_BEAT_MS, type Rights, versionFault } from '../../src/rules/online/frames';
 import type { GuildBadge } from '../../src/rules/online/guilds/guild';
@@ -83,7 +83,7 @@ class Line {
     else this.tell({ t: 'error', code });
   }
 
-  tell(frame: Loose): void {
+  tell(frame: UnknownRecord): void {
     if (this.socket.readyState === this.socket.OPEN) this.socket.send(JSON.stringify(frame));
   }
 }
@@ -157,7 +157,7 @@ export class Relay {
 
   // --- Rooms
 
-  #join(line: Line, { protocol, data }: Loose): boolean {
+  #join(line: Line, { protocol, data }: UnknownRecord): boolean {
     const fault = versionFault(protocol);
     if (fault) {
       line.tell({ t: 'error', code: fault });
@@ -317,7 +317,7 @@ export class Relay {
 
   // --- What other processes tell
 
-  hear(message: Loose): void {
+  hear(message: UnknownRecord): void {
     const { k, frame, account, kept, device } = message;
     if (k === 'line' && isRecord(frame)) this.#talk.hear(frame, textOf(message['guild']));
     else if (k === 'seat' && message['relay'] !== this.#id)
@@ -351,13 +351,13 @@ export class Relay {
     }
   }
 
-  #tellGuilds(guilds: unknown, frame: Loose): void {
+  #tellGuilds(guilds: unknown, frame: UnknownRecord): void {
     if (!Array.isArray(guilds)) return;
     for (const member of this.#players()) if (guilds.includes(member.player.guild?.id)) member.tell(frame);
   }
 
   /** Somebody has come or gone, or the guild is called something else, or holds another Charter. */
-  async #learnGuild({ guild: id, character }: Loose): Promise<void> {
+  async #learnGuild({ guild: id, character }: UnknownRecord): Promise<void> {
     for (const member of [...this.#players()]) {
       const { player, room } = member;
       if (player.guild?.id !== id && player.id !== character) continue;
@@ -383,7 +383,7 @@ export class Relay {
   // --- Frames
 
   /** False for a frame that may not pass. */
-  #take(line: Line, frame: Loose, length: number): boolean {
+  #take(line: Line, frame: UnknownRecord, length: number): boolean {
     const { t: kind } = frame;
     const now = this.options.now();
     if (!isFrameKind(kind)) return false;

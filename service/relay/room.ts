@@ -4,7 +4,7 @@
  */
 
 import type { WebSocket } from 'ws';
-import type { Loose } from '../../src/core/loose';
+import type { UnknownRecord } from '../../src/core/loose';
 import { readStrict } from '../../src/core/schema';
 import { crownAt } from '../../src/life/sea/crowns';
 import { HOST_SILENT_MS, isPeerId, type Pose, poseRow } from '../../src/rules/online/frames';
@@ -74,14 +74,14 @@ export class Member {
     return !this.outside && !this.room.isParty;
   }
 
-  get news(): Loose {
+  get news(): UnknownRecord {
     const { id, name, renown, glyphs, aura, title, guild, seat } = this.player;
     const charter = seat === null ? [] : [glyphOfCharter(crownAt(seat)?.name ?? '')];
     const honours = { glyphs: [...glyphs, ...charter], aura, title };
     return { id, name, look: this.look, pose: this.pose, renown: renownLevel(renown), honours, guild };
   }
 
-  tell(frame: Loose): void {
+  tell(frame: UnknownRecord): void {
     this.post(JSON.stringify(frame));
   }
 
@@ -110,7 +110,7 @@ export class Room {
   readonly outside = new Map<string, Member>();
   host: Member | null = null;
   /** What was called for here, as whoever comes in is told of it. */
-  event: Loose | null = null;
+  event: UnknownRecord | null = null;
   /** How the place stands, as its host has said last, and who has been there to see it. */
   kept: Body<'keep'> | null = null;
   readonly seenBy = new Set<string>();
@@ -161,7 +161,7 @@ export class Room {
     this.#timer = undefined;
   }
 
-  peersOf(member: Member): readonly Loose[] {
+  peersOf(member: Member): readonly UnknownRecord[] {
     const peers = new Map([...this.outside, ...this.inside]);
     peers.delete(member.id);
     return [...peers.values()].map(({ news }) => news);
@@ -174,13 +174,13 @@ export class Room {
   }
 
   /** Tells everybody inside. */
-  tell(frame: Loose, but?: Member): void {
+  tell(frame: UnknownRecord, but?: Member): void {
     const text = Buffer.from(JSON.stringify(frame));
     for (const member of this.inside.values()) if (member.id !== but?.id) member.post(text);
   }
 
   /** Tells those within earshot, across the border, too. */
-  tellNear(frame: Loose, speaker: Member, reach: number, but?: Member): void {
+  tellNear(frame: UnknownRecord, speaker: Member, reach: number, but?: Member): void {
     const text = JSON.stringify(frame);
     for (const member of new Map([...this.outside, ...this.inside]).values())
       if (member.id !== but?.id && member.distanceTo(speaker) <= reach) member.post(text);

@@ -4,7 +4,7 @@
  */
 
 import { randomInt } from 'node:crypto';
-import type { Loose } from '../../src/core/loose';
+import type { UnknownRecord } from '../../src/core/loose';
 import { type Referee, SEATS, type TableGame } from '../../src/rules/cards/online/game';
 import { beginGame, readSetup } from '../../src/rules/cards/online/referee';
 import type { Body } from '../../src/rules/online/messages';
@@ -51,7 +51,7 @@ class Table {
   decks: readonly string[] = [];
   season: ReadonlyMap<string, Rated> = new Map();
   /** How each of the players has last seen a game that is over, and who is done with looking at it. */
-  last: readonly Loose[] = [];
+  last: readonly UnknownRecord[] = [];
   readonly done = new Set<string>();
 
   constructor(
@@ -278,7 +278,7 @@ export class Tables {
     table.idled = false;
   }
 
-  #act(table: Table, member: Member, action: Loose): boolean {
+  #act(table: Table, member: Member, action: UnknownRecord): boolean {
     const { referee, players } = table;
     const place = players.findIndex(({ id }) => id === member.id);
     if (!referee || place < 0 || !referee.act(place, action)) return false;

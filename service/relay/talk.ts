@@ -1,7 +1,7 @@
 /** Lines, dice and channels. What is meant for the whole world goes to every relay; the rest stays in the room. */
 
 import { randomInt } from 'node:crypto';
-import { type Loose, textOf } from '../../src/core/loose';
+import { textOf, type UnknownRecord } from '../../src/core/loose';
 import type { Body } from '../../src/rules/online/messages';
 import { type ChatChannel, JOINED_CHANNELS } from '../../src/rules/online/talk';
 import { nameKey } from '../accounts/secrets';
@@ -42,7 +42,7 @@ export class Talk {
     return !isJoined || this.#joined.get(id)?.has(channel) === true;
   }
 
-  #spread(member: Member, frame: Loose): boolean {
+  #spread(member: Member, frame: UnknownRecord): boolean {
     const { ch } = frame;
     if (ch === undefined) member.room.tellNear(frame, member, EARSHOT);
     else if (ch === 'guild')
@@ -53,7 +53,7 @@ export class Talk {
   }
 
   /** What somebody has said to the whole world or to their guild, maybe by another relay. */
-  hear(frame: Loose, guild: string): void {
+  hear(frame: UnknownRecord, guild: string): void {
     const channel = textOf(frame['ch']);
     const isJoined = JOINED_CHANNELS.some((joined) => joined === channel);
     const hears = ({ id, player }: Member) =>
@@ -125,7 +125,7 @@ export class Talk {
   }
 
   /** A moderator has spoken, maybe on another relay. */
-  hearMute({ account, until }: Loose): void {
+  hearMute({ account, until }: UnknownRecord): void {
     for (const member of this.all()) {
       if (member.player.account !== account) continue;
       member.player.mutedUntil = Number(until);
@@ -134,7 +134,7 @@ export class Talk {
     }
   }
 
-  hearMutedHere({ account }: Loose): void {
+  hearMutedHere({ account }: UnknownRecord): void {
     this.#looksFor.get(textOf(account))?.(true);
   }
 

@@ -3,7 +3,7 @@
  * clips hold the curves, and a rig is a controller with its own clips.
  */
 
-import { isNumber, isRecord, type Loose, numberOf, recordOf, recordsOf, textOf } from '../core/loose';
+import { isNumber, isRecord, numberOf, recordOf, recordsOf, textOf, type UnknownRecord } from '../core/loose';
 
 /** Time, the three factors of the cubic to the next key, and the value at that time. */
 export type StreamedKey = readonly [time: number, a: number, b: number, c: number, value: number];
@@ -66,7 +66,7 @@ export interface AnimationTable {
 
 const listOf = (raw: unknown): readonly unknown[] => (Array.isArray(raw) ? raw : []);
 
-function mapOf<T>(raw: unknown, read: (entry: Loose) => T): ReadonlyMap<string, T> {
+function mapOf<T>(raw: unknown, read: (entry: UnknownRecord) => T): ReadonlyMap<string, T> {
   return new Map(Object.entries(recordOf(raw)).map(([name, entry]) => [name, read(recordOf(entry))]));
 }
 
@@ -76,7 +76,7 @@ function readKey(raw: unknown): StreamedKey {
   return parts as unknown as StreamedKey;
 }
 
-const readClip = (clip: Loose): AnimationClip => ({
+const readClip = (clip: UnknownRecord): AnimationClip => ({
   start: numberOf(clip['start']),
   stop: numberOf(clip['stop'], 1),
   loop: clip['loop'] === true,
@@ -91,7 +91,7 @@ const readClip = (clip: Loose): AnimationClip => ({
   })),
 });
 
-const readNode = (node: Loose): MotionNode => ({
+const readNode = (node: UnknownRecord): MotionNode => ({
   clip: typeof node['clip'] === 'string' ? node['clip'] : null,
   param: textOf(node['param']),
   paramY: textOf(node['paramY']),
@@ -103,7 +103,7 @@ const readNode = (node: Loose): MotionNode => ({
   }),
 });
 
-const readState = (state: Loose): AnimationState => ({
+const readState = (state: UnknownRecord): AnimationState => ({
   name: textOf(state['name']),
   speed: numberOf(state['speed'], 1),
   speedParam: typeof state['speedParam'] === 'string' ? state['speedParam'] : null,
@@ -121,7 +121,7 @@ const readState = (state: Loose): AnimationState => ({
 });
 
 /** Reads the first layer only: every controller has exactly one. */
-function readController(controller: Loose): AnimationController {
+function readController(controller: UnknownRecord): AnimationController {
   const [layer = {}] = recordsOf(controller['layers']);
   const states = recordsOf(layer['states']).map(readState);
   return {

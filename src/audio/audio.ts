@@ -6,7 +6,7 @@
 import type { SoundClip } from '../assets/records';
 import { isOfSurroundings, isVoice, SOUND } from '../core/codes/sounds';
 import type { PositionHolder } from '../core/floatingOrigin';
-import { atOnce, inSlices, type Steps } from '../core/steps';
+import { runInSlices, runToEnd, type Steps } from '../core/steps';
 import type { MutableVec3, Vec3 } from '../core/units';
 import { packChanged, packFile, packNames } from '../systems/packs/packs';
 import { readSetting, watchSetting } from '../systems/settings/settings';
@@ -203,7 +203,7 @@ export class AudioEngine implements PositionHolder {
   }
 
   buffer(id: number): AudioBuffer | null {
-    return this.#buffers.get(id) ?? atOnce(this.#unpack(id));
+    return this.#buffers.get(id) ?? runToEnd(this.#unpack(id));
   }
 
   /** False while a long sound is still being unpacked, so that it begins without a pause in the picture. */
@@ -211,7 +211,7 @@ export class AudioEngine implements PositionHolder {
     if (this.#buffers.has(id)) return true;
     if (!this.#unpacking.has(id)) {
       this.#unpacking.add(id);
-      void inSlices(this.#unpack(id)).finally(() => this.#unpacking.delete(id));
+      void runInSlices(this.#unpack(id)).finally(() => this.#unpacking.delete(id));
     }
     return false;
   }

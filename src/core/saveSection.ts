@@ -9,12 +9,12 @@ export type Json = null | boolean | number | string | readonly Json[] | { readon
  * Paths of the times in a section, such as `effects.*.since`, where `*` means every entry of a list or record. They are
  * moved when a save goes to a world with another clock. A section without times says `{}`.
  */
-export type Moments = { readonly [clock in Clock]?: readonly string[] };
+export type TimePaths = { readonly [clock in Clock]?: readonly string[] };
 
 export interface SaveSection {
   /** Section name in the save. Never change it after a release. */
   readonly key: string;
-  readonly moments: Moments;
+  readonly moments: TimePaths;
   /** Without this section a save cannot be loaded. */
   readonly isRequired?: true;
   write(): Json;
@@ -31,7 +31,7 @@ export interface SaveSection {
 export interface SavedForm<T> {
   readonly key: string;
   readonly schema: v.GenericSchema<unknown, T>;
-  readonly moments: Moments;
+  readonly moments: TimePaths;
 }
 
 const forms = new Map<string, SavedForm<unknown>>();

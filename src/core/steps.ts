@@ -3,7 +3,7 @@
 export type Steps<T> = Generator<void, T>;
 
 /** Runs all steps at once, blocking the caller. */
-export function atOnce<T>(steps: Steps<T>): T {
+export function runToEnd<T>(steps: Steps<T>): T {
   for (;;) {
     const step = steps.next();
     if (step.done) return step.value;
@@ -11,13 +11,13 @@ export function atOnce<T>(steps: Steps<T>): T {
 }
 
 /** Milliseconds per slice, short enough not to be noticed in a frame. */
-export const UNNOTICED = 2;
+export const SLICE_MS = 2;
 
 /**
  * Runs all steps in slices, with frames in between. `milliseconds` is read before each slice ends, so a caller that
  * starts to wait can make the slices longer.
  */
-export async function inSlices<T>(steps: Steps<T>, milliseconds = () => UNNOTICED): Promise<T> {
+export async function runInSlices<T>(steps: Steps<T>, milliseconds = () => SLICE_MS): Promise<T> {
   for (;;) {
     const begun = performance.now();
     do {

@@ -2,7 +2,7 @@
 
 import type { UpdateLine } from '../core/shell';
 import { startLanguage } from '../systems/language/language';
-import { pageWish, secondPassed } from '../systems/pageReport';
+import { queryParam, secondPassed } from '../systems/pageReport';
 import { ensureWebGL2 } from '../ui/menu/webglCheck';
 import { offerLanguage } from '../ui/settings/languages';
 import { acceptDroppedFiles } from './droppedFiles';
@@ -28,8 +28,8 @@ async function boot(): Promise<void> {
   reportErrors();
   secondPassed.on(onSecond);
   acceptDroppedFiles();
-  await startLanguage(pageWish('language') ?? undefined);
-  const lab = pageWish('lab');
+  await startLanguage(queryParam('language') ?? undefined);
+  const lab = queryParam('lab');
   if (lab !== null) {
     const load = labs[`./lab/${lab}.ts`] ?? labs[`./lab/${lab}.tsx`];
     if (!load) throw new Error(`There is no lab page "${lab}".`);

@@ -3,7 +3,7 @@
 import { CharacterCreation } from '../rules/character/chargen';
 import type { Entity } from '../rules/entity';
 import { input } from '../systems/input/input';
-import { pageWish, reportLoaded } from '../systems/pageReport';
+import { queryParam, reportLoaded } from '../systems/pageReport';
 import { saveGame } from '../systems/saves/saveGame';
 import { QUICK_SAVE_SLOT } from '../systems/saves/saveSlots';
 import { takeScreenshot } from '../systems/saves/screenshots';
@@ -157,7 +157,7 @@ export async function play(findStart: () => WorldStart | Promise<WorldStart>): P
     await built;
     return true;
   } catch (error) {
-    if (pageWish('place') !== null) {
+    if (queryParam('place') !== null) {
       clearPage();
       throw error;
     }
@@ -269,15 +269,15 @@ function guardUnsavedPlay(): () => void {
 /** Starts at the place that the address names, or with the title and the menu. */
 export async function start(): Promise<{ readonly atMenu: Promise<void> }> {
   attachMessageBoxes();
-  const place = pageWish('place');
+  const place = queryParam('place');
   if (place !== null) {
     // `?place=square&character=ID` enters as a character of the shared world, if the player is signed in.
-    const character = pageWish('character');
+    const character = queryParam('character');
     await play(async () => ({ ...(character === null ? {} : await onlineStart(character)), place }));
     // The menu is never shown.
     return { atMenu: new Promise(() => {}) };
   }
-  const heir = pageWish('legacyborn');
+  const heir = queryParam('legacyborn');
   if (heir !== null) {
     showMenu();
     await inherit(Number(heir));

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import type { Loose } from '../core/loose';
-import type { Moments } from '../core/saveSection';
+import type { UnknownRecord } from '../core/loose';
+import type { TimePaths } from '../core/saveSection';
 import type { Entity } from '../rules/entity';
 import type { ItemRecord } from '../rules/items/item';
 import { makeItem } from '../rules/items/makeItem';
@@ -30,7 +30,7 @@ describe('a save on its way into the shared world and back', () => {
       people: { bob: [1, 'known'], cat: [0, 'known'] },
     },
   } as unknown as Save;
-  const moments = new Map<string, Moments>([
+  const moments = new Map<string, TimePaths>([
     ['clock', { minutes: ['minutes'] }],
     ['character', { minutes: ['effects.*.since'] }],
     ['chests', { minutes: ['*'] }],
@@ -341,7 +341,7 @@ describe('a duel', () => {
   test('reckons with what the other side tells of itself, as far as a player can have it', () => {
     const strong = testCharacter({ level: 7 });
     strong.skills.LongBlade = 90;
-    const told = JSON.parse(JSON.stringify(sheetOf(strong))) as Loose;
+    const told = JSON.parse(JSON.stringify(sheetOf(strong))) as UnknownRecord;
     expect(duellist('Ann', told)).toMatchObject({
       name: 'Ann',
       level: 7,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { seededRandom } from '../core/random';
-import { atOnce } from '../core/steps';
+import { runToEnd } from '../core/steps';
 import type { MutableVec3, Vec3 } from '../core/units';
 import { airOf } from '../land/weather/weather';
 import { figureSide } from './figures/figures';
@@ -242,7 +242,7 @@ test('a block is drawn once for each size of texture, what has holes last, in th
   const moved = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 5, 6, 7, 1];
   const meshes = [0, 1, 2, 4].map((record) => ({ mesh: wall(record), matrix: moved }));
   const keyOf = pairKeyRemap(new Map([['20_4', '20_9']]));
-  const { runs, far, box, vertices } = atOnce(buildBatch(meshes, place, keyOf));
+  const { runs, far, box, vertices } = runToEnd(buildBatch(meshes, place, keyOf));
   expect(runs.map(({ sheet, firstIndex, count }) => [sheet.index, firstIndex, count])).toEqual([
     [1, 0, 12],
     [0, 12, 6],
@@ -257,7 +257,7 @@ test('a block is drawn once for each size of texture, what has holes last, in th
     mesh: wall(2),
     matrix: [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, x, 0, x, 1],
   }));
-  const { runs: parts, cells } = atOnce(buildBatch(apart, place, keyOf));
+  const { runs: parts, cells } = runToEnd(buildBatch(apart, place, keyOf));
   expect(parts[0]!.cells).toEqual([0, 6, 6, 6, 6, 6, 6, 6, 6, 12]);
   expect([cells[3], cells[8 * 6]]).toEqual([1, 60]);
 });

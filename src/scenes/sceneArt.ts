@@ -1,7 +1,7 @@
 /** Models and pictures on the graphics card, shared by all scenes. */
 
 import type { ScenePart, TextureArchive } from '../assets/records';
-import { atOnce, inSlices, type Steps } from '../core/steps';
+import { runInSlices, runToEnd, type Steps } from '../core/steps';
 import { CoatedArchive, uncoated } from '../life/towns/coats';
 import { TurnedPlants, turnedBy } from '../life/wilds/foliage';
 import type { Renderer } from '../render/renderer';
@@ -54,12 +54,12 @@ export class SceneArt {
 
   /** Textures must be known before anything that wears them is put up. */
   async prepare(parts: Iterable<ScenePart>): Promise<void> {
-    await this.showArchives(atOnce(this.#archivesOf(parts)));
+    await this.showArchives(runToEnd(this.#archivesOf(parts)));
   }
 
   /** As `prepare`, for what is far off: reading its models holds up no frame for longer than a slice. */
   async prepareAhead(parts: Iterable<ScenePart>, slice?: () => number): Promise<void> {
-    await this.showArchives(await inSlices(this.#archivesOf(parts), slice));
+    await this.showArchives(await runInSlices(this.#archivesOf(parts), slice));
   }
 
   /** The same for models that are put up by themselves, in textures of their own or in others. */

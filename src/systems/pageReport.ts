@@ -1,7 +1,7 @@
 /**
  * What the page tells those who watch it from outside: the picture tool, the live cases, the benchmark.
  *
- * - `pageWish('place')` reads a wish from the page's address: `npm run shot -- --place square` loads `?place=square`.
+ * - `queryParam('place')` reads a wish from the page's address: `npm run shot -- --place square` loads `?place=square`.
  * - `reportFrame({ scriptMs, draws, triangles })` once a frame, as soon as something is drawn.
  * - `reportLoaded({ ... })` once everything that was asked for stands on the screen; a picture waits for it.
  * - Uncaught errors and `console.error` are noticed without any call, and make a picture fail.
@@ -53,6 +53,6 @@ export function reportFrame(frame: FrameFigures): void {
 }
 
 /** A wish from the page's address, or null. */
-export function pageWish(name: string): string | null {
+export function queryParam(name: string): string | null {
   return new URLSearchParams(location.search).get(name);
 }

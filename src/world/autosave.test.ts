@@ -27,7 +27,7 @@ test.each([
   });
   const world = testWorld({
     played,
-    afterwards: (work: () => void) => work(),
+    deferWork: (work: () => void) => work(),
     player: { health, maxHealth: 30 },
     body: { velocity: [0, 0, 0] },
     clock: { ownMinutes: 0 },

@@ -44,7 +44,7 @@ export class Autosave {
 
   /** Call it when the player is in the world. A new character is saved at once. */
   begin(isNew: boolean): void {
-    this.world.afterwards(() => saveGame.findOwnSlots());
+    this.world.deferWork(() => saveGame.findOwnSlots());
     this.#noteChange();
     this.#due = isNew;
   }

@@ -4,7 +4,7 @@ import { switchToRareziLeveling } from '../rules/character/levelling';
 import { bringModItems } from '../rules/items/modItems';
 import { convertSaveForJoin, convertSaveForLeaving } from '../rules/online/convertSaveForJoin';
 import { ensureKelth2 } from '../systems/data/dataSource';
-import { pageWish } from '../systems/pageReport';
+import { queryParam } from '../systems/pageReport';
 import { saveGame } from '../systems/saves/saveGame';
 import { saveSections } from '../systems/saves/saveSections';
 import type { Save } from '../systems/saves/saveSlots';
@@ -63,9 +63,9 @@ import { FamilyLife } from './home/familyLife';
 import { Furnishing } from './home/furnishing';
 import { HomeLife } from './home/homeLife';
 import { rehouse } from './home/rehouse';
-import { prepareRenderer } from './landAtHand';
 import type { OnlineNeighbours, OnlineWorld } from './online/onlineWorld';
 import { OwnPlaces } from './places/ownPlaces';
+import { preloadWorld, takeWorld } from './preloadWorld';
 import { fetchQuests } from './quests/questPacks';
 import { WorldQuests } from './quests/worldQuests';
 import { BlueHoles } from './sailing/blueHoles';
@@ -73,6 +73,7 @@ import { Diving } from './sailing/diving';
 import { Sailing } from './sailing/sailing';
 import { SeaGardens } from './sailing/seaGardens';
 import { Shoals } from './sailing/shoals';
+import { prepareRenderer } from './sharedLand';
 import { Soundscape } from './soundscape';
 import { standPlayer } from './standPlayer';
 import { Bank } from './towns/bank';
@@ -98,7 +99,6 @@ import { Riding } from './travel/riding';
 import { RoadJourney } from './travel/roadJourney';
 import { keepStables } from './travel/stables';
 import { turnWindmills } from './windmills';
-import { raiseWorld, takeWorld } from './worldAtHand';
 import type { WorldRuntime } from './worldRuntime';
 import { beginSaves } from './worldSaves';
 
@@ -106,7 +106,7 @@ import { beginSaves } from './worldSaves';
 export const prepareWorld: PrepareWorld = async (begins) => {
   prepareRenderer();
   paintVials();
-  await Promise.all([fetchQuests(), ensureKelth2().then(() => raiseWorld(begins))]);
+  await Promise.all([fetchQuests(), ensureKelth2().then(() => preloadWorld(begins))]);
 };
 
 /** Everybody in the shared world plays by the same rules, from before it is built until it is left. */
@@ -256,7 +256,7 @@ async function buildWorld(
   const autosave = online || start.test ? null : features.add(new Autosave(world, quests));
   // The last feature ends first: windows settle what they hold while there is somebody to settle it with.
   features.add({ end: closeAllWindows });
-  if (pageWish('hands') !== null) {
+  if (queryParam('hands') !== null) {
     const { KeyHands } = await import('./trials/keyHands');
     const { SeaHands } = await import('./trials/seaHands');
     Object.assign(globalThis, {

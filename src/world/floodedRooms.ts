@@ -3,7 +3,7 @@
 import { SEA_BED, type SeaGrowth } from '../core/codes/seaBed';
 import { SEA_BED_ARCHIVE } from '../core/codes/textures';
 import { lwRng, pickWeighted } from '../core/maths/seed';
-import { inSlices, type Steps } from '../core/steps';
+import { runInSlices, type Steps } from '../core/steps';
 import { DUNGEON_BLOCK_METRES, type Vec3 } from '../core/units';
 import type { FlatPlacement, Standing } from '../render/types';
 import type { InnerScene } from '../scenes/innerScene';
@@ -72,8 +72,8 @@ export function plantFloodedRooms({ controller, renderer }: WorldRuntime): () =>
     if (!inner || inner.plan.waterLevel === null || !modEnabled(MOD)) return;
     await inner.stage.art.showArchives([SEA_BED_ARCHIVE]);
     if (!renderer.knows(SEA_BED_ARCHIVE)) return;
-    const grown = await inSlices(growthsOf(inner));
-    const planted = await inSlices(renderer.createFlats(grown, () => inner.toScene([0, 0, 0])));
+    const grown = await runInSlices(growthsOf(inner));
+    const planted = await runInSlices(renderer.createFlats(grown, () => inner.toScene([0, 0, 0])));
     if (controller.inner === inner && modEnabled(MOD) && !standing) standing = planted;
     else planted.release();
   };

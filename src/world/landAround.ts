@@ -2,7 +2,7 @@
 
 import { CLIMATE } from '../core/codes/places';
 import { groundArchive, type Season } from '../core/codes/textures';
-import { inSlices, type Steps } from '../core/steps';
+import { runInSlices, type Steps } from '../core/steps';
 import type { MapPixel, Vec3 } from '../core/units';
 import { FAR_CLIMATES_SIDE, FAR_LAND_REACH } from '../land/ground/farLand';
 import type { Ground } from '../land/ground/ground';
@@ -51,7 +51,7 @@ export class LandWorkshop implements PixelWorkshop {
   async planAt(px: number, py: number): Promise<TownPlan | null> {
     const data = this.#data;
     const location = data.maps.placeOn(px, py);
-    return location && inSlices(planTownInSteps(location, data.blocksOf(location)), this.slice);
+    return location && runInSlices(planTownInSteps(location, data.blocksOf(location)), this.slice);
   }
 
   async buildGround(px: number, py: number, plan: TownPlan | null): Promise<Ground> {

@@ -9,7 +9,7 @@ import { Emitter } from '../core/emitter';
 import { FloatingOrigin } from '../core/floatingOrigin';
 import { Lifetime } from '../core/lifetime';
 import { clamp, smoothstep } from '../core/maths/scalar';
-import { atOnce, inSlices, UNNOTICED } from '../core/steps';
+import { runInSlices, runToEnd, SLICE_MS } from '../core/steps';
 import type { MapPixel, Vec3 } from '../core/units';
 import { seasonAt } from '../land/weather/season';
 import type { Weather } from '../land/weather/weather';
@@ -47,13 +47,13 @@ import { t } from '../text/textManager';
 import { hudText } from '../ui/notify';
 import { Curtain } from './curtain';
 import { LandWorkshop } from './landAround';
-import { openLand } from './landAtHand';
 import type { Landing } from './landings';
 import { nameOfThing } from './lookedAt';
 import { nameBeneath } from './nameBeneath';
 import { Obstacles } from './obstacles';
 import { foliageNow, followPictureSettings, landWishes, wantsGardens } from './pictureSettings';
 import { PlayerControl } from './playerControl';
+import { loadLand } from './sharedLand';
 import { SkyAbove } from './skyAbove';
 import { WorldStreamer } from './streaming/worldStreamer';
 import { Subjects } from './subjects/subjects';
@@ -174,7 +174,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
       () => foliageNow(this.clock.worldMinutes),
       landWishes,
       (px, py) => this.burnt?.x === px && this.burnt.y === py,
-      () => (this.#spawned ? UNNOTICED : AWAITED),
+      () => (this.#spawned ? SLICE_MS : AWAITED),
     );
     this.streamer = new WorldStreamer(this.origin, workshop);
     this.origin.register(this.streamer);
@@ -190,7 +190,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     this.#obstacles = new Obstacles(this.body, this.controller, this.streamer);
     this.life.onEnd(
       ...followPictureSettings(renderer, this.streamer),
-      data.repainted.on(() => void inSlices(renderer.repaint(), () => AWAITED)),
+      data.repainted.on(() => void runInSlices(renderer.repaint(), () => AWAITED)),
       tarnwickDataChanged.on(() => this.wardrobe.renew()),
       () => this.control.close(),
     );
@@ -198,7 +198,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
 
   static async open(renderer: Renderer, player: Entity): Promise<WorldRuntime> {
     try {
-      const { data, terrain } = await openLand();
+      const { data, terrain } = await loadLand();
       renderer.setPalette(data.palette);
       return new WorldRuntime(renderer.canvas, renderer, data, terrain, player);
     } catch (error) {
@@ -492,7 +492,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   }
 
   /** Does after the first pictures what none of them shows, one thing in each frame. */
-  afterwards(work: () => void): void {
+  deferWork(work: () => void): void {
     this.#later.push(work);
   }
 
@@ -650,7 +650,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     else void this.controller.leave();
   }
 
-  peopleOf: SceneHost['peopleOf'] = (location) => atOnce(this.living.settle(location));
+  peopleOf: SceneHost['peopleOf'] = (location) => runToEnd(this.living.settle(location));
   settleTown: SceneHost['settleTown'] = (location) => this.living.settle(location);
   houseLook: SceneHost['houseLook'] = (site) => this.homes.look(site);
   streetsShunned: SceneHost['streetsShunned'] = () => racialSuppressPopulationSpawns(this.player);

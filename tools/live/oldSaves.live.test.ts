@@ -5,7 +5,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createFileStorage } from '../../app/lib/fileStorage';
-import type { Moments } from '../../src/core/saveSection';
+import type { TimePaths } from '../../src/core/saveSection';
 import type { Unread } from '../../src/core/schema';
 import { convertSaveForJoin, convertSaveForLeaving } from '../../src/rules/online/convertSaveForJoin';
 import { readSave, type Save } from '../../src/systems/saves/saveSlots';
@@ -130,7 +130,7 @@ test('saves of a newcomer, a householder and a sailor load completely, with thei
     if (name === 'fullHold' || name === 'firstErrand')
       expect(lostBetween(old.sections, { ...now.sections, maps: old.sections['maps']! })).toEqual([]);
 
-    const moments = await player.read<Record<string, Moments>>('hands.moments()');
+    const moments = await player.read<Record<string, TimePaths>>('hands.moments()');
     const known = new Map(Object.entries(moments));
     const joined = convertSaveForJoin(old, 12_560_000, known);
     const shifted = JSON.stringify(joined.sections);

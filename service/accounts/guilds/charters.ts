@@ -3,7 +3,7 @@
  * service decides who has won, and pays the rewards.
  */
 
-import type { Loose } from '../../../src/core/loose';
+import type { UnknownRecord } from '../../../src/core/loose';
 import { pixelOf } from '../../../src/core/units';
 import { crownAt } from '../../../src/life/sea/crowns';
 import { rollLoot } from '../../../src/rules/loot/lootTables';
@@ -129,7 +129,7 @@ async function lockBattle({ sql }: Pick<Call, 'sql'>, id: string): Promise<Battl
 }
 
 /** The battle as the game shows it. */
-async function stateOf(sql: Query, battle: Battle): Promise<Loose> {
+async function stateOf(sql: Query, battle: Battle): Promise<UnknownRecord> {
   const fighters = await fightersOf(sql, battle);
   const roll = fighters.map(({ character, attacks, down }) => [
     character,
@@ -148,7 +148,7 @@ async function stateOf(sql: Query, battle: Battle): Promise<Loose> {
   };
 }
 
-async function pastOf(sql: Query, seat: number): Promise<readonly Loose[]> {
+async function pastOf(sql: Query, seat: number): Promise<readonly UnknownRecord[]> {
   const past = await sql<(Battle & { readonly attackers: string; readonly defenders: string })[]>`
     select battles.*, one.name as attackers, other.name as defenders
     from battles join guilds one on one.id = attacker join guilds other on other.id = defender

@@ -1,6 +1,6 @@
 /** Guilds: looking one up, the rights of ranks, and notifications to members. */
 
-import type { Loose } from '../../../src/core/loose';
+import type { UnknownRecord } from '../../../src/core/loose';
 import { type GuildDeed, MASTER, mayDo } from '../../../src/rules/online/guilds/guild';
 import type { Arms } from '../../../src/rules/online/guilds/heraldry';
 import { publish, type Query } from '../../database/database';
@@ -84,7 +84,7 @@ export const tellMembers = (
   sql: Query,
   guilds: readonly string[],
   kind: string,
-  args: Loose,
+  args: UnknownRecord,
 ): Promise<void> => publish(sql, { k: 'toGuilds', guilds, frame: { t: 'notice', kind, args } });
 
 /** The new leader is the highest member, and of several the one who joined first. */

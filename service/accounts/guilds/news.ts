@@ -1,6 +1,6 @@
 /** What the guild window shows: members see their guild, others a list of guilds. */
 
-import type { Loose } from '../../../src/core/loose';
+import type { UnknownRecord } from '../../../src/core/loose';
 import { mayDo } from '../../../src/rules/online/guilds/guild';
 import type { Call } from '../requests';
 import { dayOf, findGuild, type OwnGuild } from './guild';
@@ -24,7 +24,11 @@ export async function newsOf(call: Pick<Call, 'sql' | 'now'>, character: string)
   return { guild: null, invitations: [...invitations], guilds: [...guilds] };
 }
 
-async function detailsOf(call: Pick<Call, 'sql' | 'now'>, own: OwnGuild, character: string): Promise<Loose> {
+async function detailsOf(
+  call: Pick<Call, 'sql' | 'now'>,
+  own: OwnGuild,
+  character: string,
+): Promise<UnknownRecord> {
   const { sql, now } = call;
   const { id, name, tag, arms, words, gold, grants, rank } = own;
   const members = await sql`
@@ -43,7 +47,7 @@ async function detailsOf(call: Pick<Call, 'sql' | 'now'>, own: OwnGuild, charact
   };
 }
 
-async function hoardOf({ sql }: Pick<Call, 'sql'>, guild: string, character: string): Promise<Loose> {
+async function hoardOf({ sql }: Pick<Call, 'sql'>, guild: string, character: string): Promise<UnknownRecord> {
   const pieces = await sql`select id, item, giver from guild_pieces where guild = ${guild} order by no`;
   const materials = await sql`
     select material, sum(count)::int as count, coalesce(sum(count) filter (where giver = ${character}), 0)::int as own

@@ -1,6 +1,6 @@
 /** The Royal Tourney: duels in a crown's capital count for a weekly ladder, whose leader wins a title. */
 
-import type { Loose } from '../../../src/core/loose';
+import type { UnknownRecord } from '../../../src/core/loose';
 import { mapIdOf } from '../../../src/core/units';
 import { CROWNS, crownAt } from '../../../src/life/sea/crowns';
 import { TOURNEY_LEAST, TOURNEY_PRIZE, weekOf } from '../../../src/rules/online/guilds/charters';
@@ -26,7 +26,7 @@ const ladderOf = (sql: Query, seat: number, week: number) => sql<Place[]>`
   where season = ${week} and game = ${gameAt(seat)}
   group by id, name order by wins desc, losses, name limit ${ON_LADDER}`;
 
-export async function tourneyAt(sql: Query, seat: number, now: number): Promise<Loose> {
+export async function tourneyAt(sql: Query, seat: number, now: number): Promise<UnknownRecord> {
   const ladder = await ladderOf(sql, seat, weekOf(now));
   return { prize: TOURNEY_PRIZE, ladder: ladder.map(({ name, wins, losses }) => ({ name, wins, losses })) };
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { atOnce } from '../../core/steps';
+import { runToEnd } from '../../core/steps';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { layWaterways } from './waterways';
 
@@ -13,7 +13,9 @@ const heights = Uint8Array.from({ length: WORLD_WIDTH * WORLD_HEIGHT }, (_, plac
 
 it('the rain of a valley becomes a stream, then a river that reaches the sea and avoids the town', () => {
   const isSea = (place: number) => place % WORLD_WIDTH < 5;
-  const { rivers, streams } = atOnce(layWaterways({ heights, isSea, isSettled: (place) => place === TOWN }));
+  const { rivers, streams } = runToEnd(
+    layWaterways({ heights, isSea, isSettled: (place) => place === TOWN }),
+  );
   const inValley = (plane: Uint8Array, x: number) =>
     [-2, -1, 0, 1, 2].some((aside) => plane[(VALLEY + aside) * WORLD_WIDTH + x]! > 0);
   expect([inValley(rivers, 6), inValley(rivers, 41), inValley(rivers, 39)]).toEqual([true, true, true]);

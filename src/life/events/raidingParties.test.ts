@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { atOnce } from '../../core/steps';
+import { runToEnd } from '../../core/steps';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { labelMapRegions, raidOn } from './raidingParties';
 
@@ -22,7 +22,7 @@ test('a town is sometimes raided, by day, for two hours, and each call returns t
 
 test('land separated by water has different numbers, and diagonal neighbours do not connect it', () => {
   const isWater = (x: number, y: number) => x === 3 || (x < 3 && (x + y) % 2 === 0);
-  const labels = atOnce(labelMapRegions(isWater));
+  const labels = runToEnd(labelMapRegions(isWater));
   const at = (x: number, y: number) => labels[y * WORLD_WIDTH + x];
   expect(at(3, 5)).toBe(0);
   expect(at(1, 0)).not.toBe(at(2, 1));

@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
-import { atOnce } from '../../core/steps';
+import { runToEnd } from '../../core/steps';
 import { HEIGHTS_PER_PIXEL } from '../../core/units';
 import { seaGrowths } from './seaBed';
 
 const bed = (metres: number) => new Float32Array(HEIGHTS_PER_PIXEL ** 2).fill(-metres);
-const grows = (metres: number) => atOnce(seaGrowths(300, 200, bed(metres), 4000));
+const grows = (metres: number) => runToEnd(seaGrowths(300, 200, bed(metres), 4000));
 
 it('the sea bed has plants for its depth, the same on every machine, and never more than allowed', () => {
   const kinds = (metres: number) => new Set(grows(metres).map(({ growth }) => growth));

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { BUILDING } from '../../core/codes/places';
-import { atOnce } from '../../core/steps';
+import { runToEnd } from '../../core/steps';
 import { Acquaintances } from './acquaintances';
 import { pickResidentsWithinBudget } from './bodyBudget';
 import { LivingTown, type TownOptions } from './livingTown';
@@ -155,7 +155,7 @@ test('people from nearby towns visit for a few days, sleep at an inn, and are re
       return [...residents, somebody('keeper', { job: 'keeper' })];
     },
   }));
-  const on = (day: number) => atOnce(visitorsOf(9, [1], around, day)).flatMap(({ members }) => members);
+  const on = (day: number) => runToEnd(visitorsOf(9, [1], around, day)).flatMap(({ members }) => members);
   const first = on(0);
   expect(first.length).toBeGreaterThan(0);
   expect(first.every(({ home, work, job }) => home === 1 && work === undefined && job === 'guest')).toBe(

@@ -8,7 +8,7 @@ import { clamp, mix } from '../../core/maths/scalar';
 import { facing } from '../../core/units';
 import { Program, TEXTURE_UNIT } from '../../render/gl/program';
 import { paintNoise } from '../../render/textures/noiseTexture';
-import { pageWish, reportFrame, reportLoaded } from '../../systems/pageReport';
+import { queryParam, reportFrame, reportLoaded } from '../../systems/pageReport';
 import { BLADE_VERTEX, GRASS_FRAGMENT, GROUND_FRAGMENT, RAIN_FRAGMENT, WHOLE_PICTURE } from './grassGlsl';
 import './grassProto.css';
 
@@ -76,7 +76,7 @@ function paintSurface(surface: Surface, noise: Uint8Array, grain: number): Uint8
 class Meadow {
   readonly values = Object.fromEntries(
     Object.entries(SLIDERS).map(([name, [, , , initial]]) => {
-      const wish = Number(pageWish(name.replace(/\W+/g, '-').replace(/-$/, '')) ?? Number.NaN);
+      const wish = Number(queryParam(name.replace(/\W+/g, '-').replace(/-$/, '')) ?? Number.NaN);
       return [name, Number.isFinite(wish) ? wish : initial];
     }),
   ) as Record<Slider, number>;
@@ -273,7 +273,7 @@ export function show(stage: HTMLElement): void {
   help.textContent = HELP;
   panel.append(rowOf('weather', weather), rowOf('surface', surface), rowOf('retro sky', retro), help);
 
-  const wished = { weather: pageWish('weather'), surface: pageWish('surface') };
+  const wished = { weather: queryParam('weather'), surface: queryParam('surface') };
   if (wished.weather !== null && wished.weather in WEATHERS) {
     weather.value = wished.weather;
     meadow.fadeWeather(wished.weather as Weather);

@@ -16,7 +16,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { CLIMATE } from '../../core/codes/places';
 import { groundArchive, natureArchive, type Season } from '../../core/codes/textures';
 import { groundHeightAt } from '../../core/groundGrid';
-import { atOnce } from '../../core/steps';
+import { runToEnd } from '../../core/steps';
 import { facing, MAP_PIXEL_METRES } from '../../core/units';
 import { FAR_CLIMATES_SIDE, FAR_LAND_REACH } from '../../land/ground/farLand';
 import type { Ground } from '../../land/ground/ground';
@@ -27,11 +27,11 @@ import { PLAIN_LOOK, Renderer } from '../../render/renderer';
 import type { Camera, Environment, FlatPlacement, PlacedMesh } from '../../render/types';
 import { planTown, type TownPlan } from '../../scenes/exterior/townPlan';
 import { getBytes } from '../../systems/data/dataSource';
-import { pageWish, reportFrame, reportLoaded } from '../../systems/pageReport';
+import { queryParam, reportFrame, reportLoaded } from '../../systems/pageReport';
 import { Terrain } from '../../systems/workers/terrain';
 
 function numberParam(name: string, otherwise: number): number {
-  return Number(pageWish(name) ?? otherwise);
+  return Number(queryParam(name) ?? otherwise);
 }
 
 export async function show(stage: HTMLElement): Promise<void> {
@@ -43,12 +43,12 @@ export async function show(stage: HTMLElement): Promise<void> {
   addEventListener('resize', resize);
   resize();
   const land = numberParam('land', 4);
-  const style = pageWish('look') === 'classic' ? 'classic' : 'enhanced';
+  const style = queryParam('look') === 'classic' ? 'classic' : 'enhanced';
   renderer.setLook({
     ...PLAIN_LOOK,
     style,
     landDistance: land,
-    bloom: pageWish('bloom') !== null,
+    bloom: queryParam('bloom') !== null,
     scale: numberParam('scale', 1),
     grass: numberParam('grass', 1),
     shadows: numberParam('shadows', 1) > 0,
@@ -56,7 +56,7 @@ export async function show(stage: HTMLElement): Promise<void> {
 
   const px = numberParam('px', 420);
   const py = numberParam('py', 186);
-  const season = (pageWish('season') ?? 'summer') as Season;
+  const season = (queryParam('season') ?? 'summer') as Season;
   const grounds = await buildLand(renderer, px, py, land, season);
   const home = grounds.get(`${px},${py}`)!;
 
@@ -73,9 +73,9 @@ export async function show(stage: HTMLElement): Promise<void> {
     minutes: numberParam('day', 3) * MINUTES_PER_DAY + numberParam('hour', 10) * 60,
     seconds: 0,
     season,
-    air: airOf((pageWish('weather') ?? 'sunny') as Weather),
+    air: airOf((queryParam('weather') ?? 'sunny') as Weather),
     surroundings: { kind: 'outdoors' },
-    submerged: pageWish('dive') !== null,
+    submerged: queryParam('dive') !== null,
   };
   steer(canvas, camera, environment);
   let last = performance.now();
@@ -95,7 +95,7 @@ export async function show(stage: HTMLElement): Promise<void> {
     renderer.endFrame();
     reportFrame(renderer.figures);
     if (++frames === 5 + numberParam('walk', 0)) {
-      if (pageWish('lose') === null) reportLoaded();
+      if (queryParam('lose') === null) reportLoaded();
       else loseContext(canvas);
     }
     requestAnimationFrame(draw);
@@ -120,7 +120,7 @@ async function buildLand(
 ): Promise<Map<string, Ground>> {
   const maps = new MapsFile(await getBytes(MAPS_FILE));
   const terrain = await Terrain.start(await getBytes(WOODS_FILE), landMapOf(maps));
-  const wilderness = pageWish('wild') !== 'off';
+  const wilderness = queryParam('wild') !== 'off';
   const palette = new CORVPalette(await getBytes(PALETTE_FILE));
   renderer.setPalette(palette);
   const town = new Town(renderer, palette);
@@ -165,11 +165,11 @@ async function buildLand(
       });
       grounds.set(`${x},${y}`, ground);
       const origin = [column * MAP_PIXEL_METRES, 0, row * MAP_PIXEL_METRES] as const;
-      atOnce(renderer.createGround(ground.picture, season, () => origin));
+      runToEnd(renderer.createGround(ground.picture, season, () => origin));
       if (Math.max(Math.abs(row), Math.abs(column)) <= numberParam('plants', 2)) {
         const nature = natureArchive(maps.getClimateIndex(x, y), season);
         await town.addArchives([nature, natureArchive(CLIMATE.Sea, season)]);
-        atOnce(renderer.createPlants(ground.plants, nature, () => origin));
+        runToEnd(renderer.createPlants(ground.plants, nature, () => origin));
       }
       if (layout) await town.build(layout, [origin[0], ground.placeLevel!, origin[2]]);
     }),
@@ -258,8 +258,8 @@ class Town {
         ...flats.map((flat) => flat.archive),
       ]);
       const origin = [corner[0] + x, corner[1], corner[2] + z] as const;
-      atOnce(this.#renderer.createStatics(meshes, () => origin, { grounded: true }));
-      if (flats.length > 0) atOnce(this.#renderer.createFlats(flats, () => origin));
+      runToEnd(this.#renderer.createStatics(meshes, () => origin, { grounded: true }));
+      if (flats.length > 0) runToEnd(this.#renderer.createFlats(flats, () => origin));
       for (const { position, colour, radius, flickers } of lights) {
         const at = [origin[0] + position[0], origin[1] + position[1], origin[2] + position[2]] as const;
         this.#renderer.createLight(at, colour, radius, flickers);

@@ -2,7 +2,7 @@
 
 import type { Entity } from '../../rules/entity';
 import { input } from '../../systems/input/input';
-import { pageWish, reportLoaded } from '../../systems/pageReport';
+import { queryParam, reportLoaded } from '../../systems/pageReport';
 import { Hud } from '../../ui/hud/hud';
 import { say } from '../../ui/notify';
 import { t } from '../../ui/words';
@@ -20,7 +20,7 @@ export function show(stage: HTMLElement): void {
   const vitals = { maxHealth: 100, maxFatigue: 100, maxMagicka: 100, fatigue: 83, magicka: 46 };
   const activeEffects = ['levitate', 'shield', 'light', 'heal', 'resist'].map((kind) => effect(kind, 20));
   activeEffects.push(effect('poison', 3, 'spider'), effect('invisibility', 1), effect('vampirism', null));
-  const health = Number(pageWish('health') ?? 71);
+  const health = Number(queryParam('health') ?? 71);
   // The HUD reads only these fields of a character.
   const player = { ...vitals, health, activeEffects } as unknown as Entity;
   say('You are now inside Corvelline.');

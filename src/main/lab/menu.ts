@@ -5,7 +5,7 @@
  */
 
 import { SAVE_PREFIX } from '../../core/shell';
-import { pageWish, reportLoaded } from '../../systems/pageReport';
+import { queryParam, reportLoaded } from '../../systems/pageReport';
 import { pageStorage } from '../../systems/pageStorage';
 import { SAVE_FORMAT } from '../../systems/saves/saveSlots';
 import { setPref } from '../../systems/settings/uiPrefs';
@@ -104,11 +104,11 @@ function writeSampleSaves(): void {
 }
 
 export async function show(stage: HTMLElement): Promise<void> {
-  if (pageWish('saves') !== null) writeSampleSaves();
-  speak(pageWish('words') ?? '');
+  if (queryParam('saves') !== null) writeSampleSaves();
+  speak(queryParam('words') ?? '');
   attachMessageBoxes();
   mountEnhancedMenu(stage.appendChild(document.createElement('main')), host);
-  turnTo(pageWish('page') || 'home');
+  turnTo(queryParam('page') || 'home');
   Object.assign(globalThis, { speak, turnTo, wear, missedByHands, menuPages: Object.keys(PAGES) });
   await document.fonts.ready;
   reportLoaded();

@@ -1,7 +1,7 @@
 /** Every component of the enhanced skin on one page: a reference for building windows. */
 
 import { useSignal } from '@preact/signals';
-import { pageWish, reportLoaded } from '../../systems/pageReport';
+import { queryParam, reportLoaded } from '../../systems/pageReport';
 import { messageBox } from '../../ui/notify';
 import { Button } from '../../ui/parts/button';
 import { ActionPrompt } from '../../ui/parts/keyPrompt';
@@ -19,7 +19,7 @@ const TABS = [
 type TabId = (typeof TABS)[number]['id'];
 
 function Parts({ close }: { readonly close: () => void }) {
-  const tab = useSignal<TabId>((pageWish('tab') as TabId | null) ?? 'rows');
+  const tab = useSignal<TabId>((queryParam('tab') as TabId | null) ?? 'rows');
   return (
     <Window
       title="The parts of a window"
@@ -137,7 +137,7 @@ function Words() {
 export function show(): void {
   attachMessageBoxes();
   showWindow((close) => <Parts close={close} />);
-  if (pageWish('tab') === 'box')
+  if (queryParam('tab') === 'box')
     void messageBox('Leave the lamp burning?', { title: 'The lamp', buttons: ['Yes', 'No'] });
   void document.fonts.ready.then(() => requestAnimationFrame(() => reportLoaded()));
 }

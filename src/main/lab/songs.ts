@@ -5,7 +5,7 @@ import type { Song } from '../../assets/records';
 import { notesOf, SongPlayer } from '../../audio/songPlayer';
 import { Synthesiser } from '../../audio/synthesiser';
 import { getBytes } from '../../systems/data/dataSource';
-import { pageWish, reportLoaded } from '../../systems/pageReport';
+import { queryParam, reportLoaded } from '../../systems/pageReport';
 
 export async function show(stage: HTMLElement): Promise<void> {
   stage.style.background = '#ddd';
@@ -22,7 +22,7 @@ export async function show(stage: HTMLElement): Promise<void> {
     };
     stage.append(button);
   }
-  const wanted = songs.getSong(pageWish('song') ?? '');
+  const wanted = songs.getSong(queryParam('song') ?? '');
   reportLoaded(wanted ? await measure(wanted) : {});
 }
 

@@ -19,11 +19,11 @@ import { DYES, type DyeName, dyeOf } from '../../rules/items/dyes';
 import { WorldData } from '../../scenes/worldData';
 import { getBytes } from '../../systems/data/dataSource';
 import { loadBodyStock } from '../../systems/packs/tarnwickData';
-import { pageWish, reportFrame, reportLoaded } from '../../systems/pageReport';
+import { queryParam, reportFrame, reportLoaded } from '../../systems/pageReport';
 import { FACES, TarnStage } from './tarnStage';
 import './tarnViewer.css';
 
-const numberParam = (name: string, otherwise: number): number => Number(pageWish(name) ?? otherwise);
+const numberParam = (name: string, otherwise: number): number => Number(queryParam(name) ?? otherwise);
 
 interface Choice {
   readonly race: RaceKey;
@@ -37,17 +37,17 @@ interface Choice {
 }
 
 const choice = signal<Choice>({
-  race: (pageWish('race') ?? 'breton') as RaceKey,
-  gender: (pageWish('gender') ?? 'male') as Gender,
+  race: (queryParam('race') ?? 'breton') as RaceKey,
+  gender: (queryParam('gender') ?? 'male') as Gender,
   face: numberParam('face', 0),
-  worn: new Set((pageWish('worn') ?? 'trousers,shirt,boots').split(',') as PlayerLayer[]),
+  worn: new Set((queryParam('worn') ?? 'trousers,shirt,boots').split(',') as PlayerLayer[]),
   dye: 'Unchanged',
-  sheathed: pageWish('sheathed') !== null,
-  allFaces: pageWish('faces') !== null,
-  isWire: pageWish('wire') !== null,
+  sheathed: queryParam('sheathed') !== null,
+  allFaces: queryParam('faces') !== null,
+  isWire: queryParam('wire') !== null,
 });
 const status = signal('');
-const clip = signal(pageWish('clip') ?? '');
+const clip = signal(queryParam('clip') ?? '');
 const stage = signal<TarnStage | null>(null);
 let renderer: Renderer;
 
@@ -250,7 +250,7 @@ export async function show(page: HTMLElement): Promise<void> {
     shown.away = numberParam('away', shown.away);
     shown.height = numberParam('height', shown.height);
     shown.seconds = numberParam('at', 0);
-    shown.isPlaying = pageWish('at') === null;
+    shown.isPlaying = queryParam('at') === null;
   }
   let [last, frames] = [performance.now(), 0];
   requestAnimationFrame(function draw(now) {

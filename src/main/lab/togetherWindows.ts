@@ -1,7 +1,7 @@
 /** Windows of the shared world, with fake replies instead of a service. */
 
 import { Emitter } from '../../core/emitter';
-import type { Loose } from '../../core/loose';
+import type { UnknownRecord } from '../../core/loose';
 import { accountClient } from '../../net/account/accountClient';
 import { TradeSession } from '../../net/relay/tradeSession';
 import { CardCollection } from '../../rules/cards/nimbrel/collection';
@@ -61,7 +61,7 @@ const GUILD = {
   seat: 1,
   materials: [{ material: [...MATERIALS_OF_WORK.keys()][0], count: 120, own: 20 }],
 };
-const guildWith = (news: Loose) => (trader: Entity) =>
+const guildWith = (news: UnknownRecord) => (trader: Entity) =>
   void showGuild({
     service: { ask: async () => ({ ...news, ok: true }) },
     character: 'me',

@@ -21,7 +21,7 @@ import { WornFigures } from '../../scenes/people/wornFigure';
 import { SceneArt } from '../../scenes/sceneArt';
 import { WorldData } from '../../scenes/worldData';
 import { getBytes } from '../../systems/data/dataSource';
-import { pageWish, reportFrame, reportLoaded } from '../../systems/pageReport';
+import { queryParam, reportFrame, reportLoaded } from '../../systems/pageReport';
 import './viewer.css';
 import { plainRoom } from './plainRoom';
 
@@ -287,7 +287,7 @@ export async function show(stage: HTMLElement): Promise<void> {
   }
   panel.append(line);
 
-  const wished = pageWish('design');
+  const wished = queryParam('design');
   dummy.design =
     Object.values(DESIGNS)
       .flat()

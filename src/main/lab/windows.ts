@@ -20,7 +20,7 @@ import { POTIONS } from '../../rules/magic/potions';
 import { stockShop } from '../../rules/shops/stock';
 import { restPreview } from '../../rules/survival/rest';
 import { travelMap } from '../../rules/travel/mapFilters';
-import { pageWish, reportLoaded } from '../../systems/pageReport';
+import { queryParam, reportLoaded } from '../../systems/pageReport';
 import { setPref } from '../../systems/settings/uiPrefs';
 import { type SheetPage, showCharacterSheet } from '../../ui/character/characterSheet';
 import { mountEnhancedLevelUp } from '../../ui/character/enhancedLevelUp';
@@ -54,9 +54,9 @@ import { WORK_WINDOWS } from './workWindows';
 
 /** A sample character with some loot, wounds and gold. */
 function sampleCharacter(): Entity {
-  const career = CLASSES.find(({ name }) => name === (pageWish('class') ?? 'Battlemage'))!;
+  const career = CLASSES.find(({ name }) => name === (queryParam('class') ?? 'Battlemage'))!;
   const random = seededRandom(5);
-  const race = RACES[Number(pageWish('race') ?? 4)]!;
+  const race = RACES[Number(queryParam('race') ?? 4)]!;
   const face = 3;
   const who = { name: 'Ysolde of Ravenfield', gender: 'female', race, career, face } as const;
   const entity = createCharacter({ ...who, attributes: career.attributes }, random);
@@ -165,7 +165,7 @@ const journal = () => {
       ],
       clearArchive: nothing,
     },
-    pageWish('page') === 'ended' ? 'ended' : 'lasting',
+    queryParam('page') === 'ended' ? 'ended' : 'lasting',
     () => {},
   );
 };
@@ -371,9 +371,9 @@ const wear = (skin: 'enhanced' | 'classic'): void => setPref('skin', skin);
 
 export async function show(): Promise<void> {
   attachMessageBoxes();
-  if (pageWish('skin') === 'classic') wear('classic');
+  if (queryParam('skin') === 'classic') wear('classic');
   document.body.style.background = '#2b3a33';
-  await turnTo(pageWish('open') ?? 'inventory');
+  await turnTo(queryParam('open') ?? 'inventory');
   Object.assign(globalThis, playBelow(WINDOWS, sampleCharacter), {
     turnTo,
     speak,

@@ -4,7 +4,7 @@
  */
 
 import { Emitter } from '../../core/emitter';
-import { isRecord, type Loose } from '../../core/loose';
+import { isRecord, type UnknownRecord } from '../../core/loose';
 import { ONLINE_KEY } from '../../core/shell';
 import { type AccountSession, readSession } from '../../rules/online/account';
 import { PROTOCOL } from '../../rules/online/frames';
@@ -124,7 +124,7 @@ export class AccountClient implements AccountService {
   }
 
   /** What the account wears now, after the service has agreed to a change. */
-  dress({ shown, aura, title }: Loose): void {
+  dress({ shown, aura, title }: UnknownRecord): void {
     const { session } = this;
     if (session) this.#keep({ ...session, glyphs: shown, aura, title });
   }
@@ -180,7 +180,7 @@ export class AccountClient implements AccountService {
   }
 }
 
-type Received = (Loose & { readonly ok: true }) | Refused;
+type Received = (UnknownRecord & { readonly ok: true }) | Refused;
 
 function readAnswer(value: unknown): Received {
   if (!isRecord(value)) return refused('server');

@@ -4,7 +4,7 @@
  * is built on the save it has.
  */
 
-import { isRecord, wholeUpTo } from '../../core/loose';
+import { intUpTo, isRecord } from '../../core/loose';
 import { type OnlineCharacter, readOnlineCharacter } from '../../rules/online/account';
 import { type PageStorage, pageStorage } from '../../systems/pageStorage';
 import type { SaveBody } from '../../systems/saves/saveSections';
@@ -27,7 +27,7 @@ function readPending(storage: PageStorage, character: string): PendingSave | nul
   try {
     const raw: unknown = JSON.parse(storage.getItem(PENDING + character) ?? 'null');
     if (!isRecord(raw)) return null;
-    const seq = wholeUpTo(raw['seq'], Number.MAX_SAFE_INTEGER);
+    const seq = intUpTo(raw['seq'], Number.MAX_SAFE_INTEGER);
     const answer = readSave(JSON.stringify(raw['save']));
     const sent = Array.isArray(raw['sent']) ? raw['sent'].map(String) : [];
     return seq !== null && answer.ok ? { seq, sent, save: answer.save } : null;
@@ -56,7 +56,7 @@ export async function openCharacter(
   const answer = await service.ask('play', { id });
   if (!answer.ok) return answer;
   const character = readOnlineCharacter(answer['character']);
-  const seq = wholeUpTo(answer['seq'], Number.MAX_SAFE_INTEGER);
+  const seq = intUpTo(answer['seq'], Number.MAX_SAFE_INTEGER);
   const kept = answer['save'] ? readSave(JSON.stringify(answer['save'])) : null;
   if (!character || seq === null || (kept && !kept.ok)) return { ok: false, code: 'noData', args: {} };
   // What never reached the service counts as long as nobody has played on without it.
@@ -150,7 +150,7 @@ export class SaveKeeper {
         } else this.#retryLater();
         break;
       }
-      this.#seq = wholeUpTo(answer['seq'], Number.MAX_SAFE_INTEGER) ?? this.#seq + 1;
+      this.#seq = intUpTo(answer['seq'], Number.MAX_SAFE_INTEGER) ?? this.#seq + 1;
       this.#sent = [];
       if (this.#latest === save) {
         this.#latest = null;

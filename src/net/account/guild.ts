@@ -1,14 +1,14 @@
 /** A guild of players as the account service tells of it, and the Charters that guilds hold. */
 
 import {
+  intUpTo,
   isRecord,
-  type Loose,
   numberOf,
   plainText,
   recordOf,
   recordsOf,
   textOf,
-  wholeUpTo,
+  type UnknownRecord,
 } from '../../core/loose';
 import type { ItemRecord } from '../../rules/items/item';
 import { readItemRecord } from '../../rules/items/readItem';
@@ -24,14 +24,14 @@ import type { Tourney } from '../../rules/online/guilds/charters';
 import { type GuildBadge, LOWEST_RANK, readBadge, WORDS_MOST } from '../../rules/online/guilds/guild';
 import { type Arms, readArms } from '../../rules/online/guilds/heraldry';
 
-const count = (raw: unknown): number => wholeUpTo(raw, Number.MAX_SAFE_INTEGER) ?? 0;
+const count = (raw: unknown): number => intUpTo(raw, Number.MAX_SAFE_INTEGER) ?? 0;
 
 /** As it stands in a list of guilds. */
 export interface GuildSign extends GuildBadge {
   readonly arms: Arms | null;
 }
 
-const readSigns = (raw: unknown): readonly (GuildSign & { readonly raw: Loose })[] =>
+const readSigns = (raw: unknown): readonly (GuildSign & { readonly raw: UnknownRecord })[] =>
   recordsOf(raw).flatMap((one) => {
     const badge = readBadge(one);
     return badge ? [{ ...badge, arms: readArms(one['arms']), raw: one }] : [];
@@ -87,12 +87,12 @@ export interface GuildNews {
   })[];
 }
 
-function readOwn(raw: Loose): OwnGuild | null {
+function readOwn(raw: UnknownRecord): OwnGuild | null {
   const [sign] = readSigns([raw]);
   if (!sign) return null;
   const { raw: _, ...badge } = sign;
   const grants = Array.isArray(raw['grants']) ? raw['grants'].map(count) : [];
-  const person = (one: Loose) => ({
+  const person = (one: UnknownRecord) => ({
     id: textOf(one['id']),
     name: plainText(one['name'], 60),
     level: count(one['level']),
@@ -102,12 +102,12 @@ function readOwn(raw: Loose): OwnGuild | null {
     words: plainText(raw['words'], WORDS_MOST),
     gold: count(raw['gold']),
     grants,
-    rank: wholeUpTo(raw['rank'], LOWEST_RANK) ?? LOWEST_RANK,
+    rank: intUpTo(raw['rank'], LOWEST_RANK) ?? LOWEST_RANK,
     left: count(raw['left']),
-    seat: wholeUpTo(raw['seat'], Number.MAX_SAFE_INTEGER),
+    seat: intUpTo(raw['seat'], Number.MAX_SAFE_INTEGER),
     members: recordsOf(raw['members']).map((one) => ({
       ...person(one),
-      rank: wholeUpTo(one['rank'], LOWEST_RANK) ?? LOWEST_RANK,
+      rank: intUpTo(one['rank'], LOWEST_RANK) ?? LOWEST_RANK,
       seenAt: count(one['seenAt']) || null,
     })),
     wishes: recordsOf(raw['wishes']).map(person),
@@ -123,7 +123,7 @@ function readOwn(raw: Loose): OwnGuild | null {
   };
 }
 
-export function readGuildNews(answer: Loose): GuildNews {
+export function readGuildNews(answer: UnknownRecord): GuildNews {
   return {
     guild: readOwn(recordOf(answer['guild'])),
     invitations: readSigns(answer['invitations']),
@@ -170,7 +170,7 @@ export function readGuildBattle(raw: unknown): GuildBattle | null {
   };
 }
 
-export function readCharter(answer: Loose): CharterNews {
+export function readCharter(answer: UnknownRecord): CharterNews {
   const [holder] = readSigns([answer['holder']]);
   const { tourney } = answer;
   return {

@@ -1,6 +1,6 @@
 /** The shared world's market as a board asks for it. */
 
-import { isRecord, type Loose, plainText, wholeUpTo } from '../../core/loose';
+import { intUpTo, isRecord, plainText, type UnknownRecord } from '../../core/loose';
 import type { ItemGroup, ItemRecord } from '../../rules/items/item';
 import { readItemRecord } from '../../rules/items/readItem';
 import type { MarketView } from '../../rules/online/market';
@@ -30,7 +30,7 @@ export interface MarketState {
   readonly materials?: readonly string[] | null;
   readonly currency: 'silver' | 'gold';
   /** Paging and filters of the page itself. */
-  readonly fields?: Loose;
+  readonly fields?: UnknownRecord;
   /** Pieces that the player's own page covers. */
   readonly pieces?: readonly string[];
 }
@@ -41,7 +41,10 @@ export interface MarketBoard {
 }
 
 /** What the service is asked for a page; silver is what it takes when nothing is said. */
-export function marketRequest(state: MarketState, { region, hubs }: MarketBoard): Loose & OwnBody<'market'> {
+export function marketRequest(
+  state: MarketState,
+  { region, hubs }: MarketBoard,
+): UnknownRecord & OwnBody<'market'> {
   const { view, family, tier, materials, currency, fields, pieces } = state;
   return {
     region,
@@ -61,26 +64,26 @@ export function readListings(value: unknown): readonly Listing[] {
   return value.flatMap((row: unknown) => {
     if (!isRecord(row) || typeof row['id'] !== 'string') return [];
     const item = readItemRecord(row['item']);
-    const price = wholeUpTo(row['price'], 1e9);
+    const price = intUpTo(row['price'], 1e9);
     if (!item || price === null) return [];
     return [
       {
         id: row['id'],
         item,
         owner: plainText(row['owner'], 60),
-        map: wholeUpTo(row['map'], 0xffffffff),
+        map: intUpTo(row['map'], 0xffffffff),
         price,
         mine: row['mine'] === true,
-        count: wholeUpTo(row['count'], 1000),
+        count: intUpTo(row['count'], 1000),
         auction:
           'minutes' in row
             ? {
-                minutes: wholeUpTo(row['minutes'], 1e6) ?? 0,
+                minutes: intUpTo(row['minutes'], 1e6) ?? 0,
                 bid: row['bid'] === true,
                 leads: row['leads'] === true,
               }
             : null,
-        reports: wholeUpTo(row['reports'], 1e6),
+        reports: intUpTo(row['reports'], 1e6),
       },
     ];
   });

@@ -1,6 +1,6 @@
 /** A party as the account service tells of it: who belongs to it, who leads, and who else asks one to come along. */
 
-import { type Loose, plainText, recordsOf, textOf, wholeUpTo } from '../../core/loose';
+import { intUpTo, plainText, recordsOf, textOf, type UnknownRecord } from '../../core/loose';
 import { isPeerId } from '../../rules/online/frames';
 
 export interface Member {
@@ -23,23 +23,23 @@ export interface PartyInvitation {
   readonly name: string;
 }
 
-const nameOf = ({ name }: Loose): string => plainText(name, 40).trim();
+const nameOf = ({ name }: UnknownRecord): string => plainText(name, 40).trim();
 
 /** Null for whoever belongs to no party. */
-export function readParty(raw: Loose): PartyState | null {
+export function readParty(raw: UnknownRecord): PartyState | null {
   const [party] = recordsOf([raw['party']]);
   if (!party || !isPeerId(party['id'])) return null;
   const members = recordsOf(party['members']).flatMap((member): Member[] => {
     const { id, level } = member;
-    return isPeerId(id) ? [{ id, name: nameOf(member), level: wholeUpTo(level, 999) ?? 1 }] : [];
+    return isPeerId(id) ? [{ id, name: nameOf(member), level: intUpTo(level, 999) ?? 1 }] : [];
   });
   return { id: party['id'], leader: textOf(party['leader']), code: textOf(party['code']), members };
 }
 
-export const readInvitations = (raw: Loose): readonly PartyInvitation[] =>
+export const readInvitations = (raw: UnknownRecord): readonly PartyInvitation[] =>
   recordsOf(raw['invitations']).flatMap((one) => readPartyInvitation(one) ?? []);
 
-export function readPartyInvitation(raw: Loose): PartyInvitation | null {
+export function readPartyInvitation(raw: UnknownRecord): PartyInvitation | null {
   const { party, inviter } = raw;
   return isPeerId(party) && isPeerId(inviter) ? { party, inviter, name: nameOf(raw) } : null;
 }

@@ -1,13 +1,13 @@
 /** Somebody whom the player ignores: gone as a person, and still part of the fight. */
 
 import { expect, test } from 'vitest';
-import type { Loose } from '../../core/loose';
+import type { UnknownRecord } from '../../core/loose';
 import { spellOf } from '../../rules/magic/spells';
 import { poseRow } from '../../rules/online/frames';
 import { RoomState } from './roomState';
 
 class Room extends RoomState {
-  take(kind: string, frame: Loose): void {
+  take(kind: string, frame: UnknownRecord): void {
     this.hear(kind, frame);
   }
 }

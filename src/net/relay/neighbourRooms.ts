@@ -3,7 +3,7 @@
  * brings what those on the other side say.
  */
 
-import type { Loose } from '../../core/loose';
+import type { UnknownRecord } from '../../core/loose';
 import type { Pose } from '../../rules/online/frames';
 import { isMessageKind, messageOf } from '../../rules/online/messages';
 import { type OpenSocket, RelayLine, readFrame } from './socket';
@@ -25,7 +25,7 @@ export interface HaloDeps {
   /** A pose was sent. */
   readonly sent: () => void;
   /** Somebody beyond the border speaks. */
-  readonly heard: (kind: string, frame: Loose) => void;
+  readonly heard: (kind: string, frame: UnknownRecord) => void;
 }
 
 /** Where others are is told by their own halo; what befalls a whole room stays there. */

@@ -4,7 +4,7 @@
  */
 
 import { Emitter } from '../../core/emitter';
-import { isNumber, isRecord, type Loose, plainText, recordOf, wholeUpTo } from '../../core/loose';
+import { intUpTo, isNumber, isRecord, plainText, recordOf, type UnknownRecord } from '../../core/loose';
 import { readStrict } from '../../core/schema';
 import {
   type HeardLine,
@@ -62,9 +62,9 @@ export class RoomState {
   readonly line = new Emitter<[line: HeardLine]>();
   readonly rolled = new Emitter<[roll: HeardRoll]>();
   /** A card table's state, or why it would not do something. */
-  readonly tabled = new Emitter<[message: Loose]>();
+  readonly tabled = new Emitter<[message: UnknownRecord]>();
   /** `relayRestart`, `build`, and what the relay answers to commands. */
-  readonly notice = new Emitter<[kind: string, args: Loose]>();
+  readonly notice = new Emitter<[kind: string, args: UnknownRecord]>();
   readonly #messages = new Map<MessageKind, Emitter<[from: string, body: never]>>();
   readonly #threwKinds = new Set<string>();
 
@@ -84,7 +84,7 @@ export class RoomState {
     return emitter.on(take);
   }
 
-  protected hear(kind: string, frame: Loose): void {
+  protected hear(kind: string, frame: UnknownRecord): void {
     const from = isPeerId(frame['from']) ? frame['from'] : '';
     if (isMessageKind(kind)) this.#hearMessage(kind, from, frame['data']);
     else if (!this.ignored.has(from)) this.#hearRelay(kind, from, frame);
@@ -97,7 +97,7 @@ export class RoomState {
     if (body !== undefined) this.#messages.get(kind)?.emit(from, body as never);
   }
 
-  #hearRelay(kind: string, from: string, frame: Loose): void {
+  #hearRelay(kind: string, from: string, frame: UnknownRecord): void {
     switch (kind) {
       case 'host':
         if (isPeerId(frame['id'])) this.host = frame['id'];
@@ -137,17 +137,17 @@ export class RoomState {
     }
   }
 
-  #hearLine(from: string, frame: Loose): void {
+  #hearLine(from: string, frame: UnknownRecord): void {
     const text = normalizeChatText(frame['text']);
     if (text === '' || (frame['ch'] === 'lang' && frame['lang'] !== currentLanguage())) return;
     const channel = isChannel(frame['ch']) ? frame['ch'] : null;
     this.line.emit({ from, name: this.#nameOf(from, frame), text, channel, emote: frame['me'] === true });
   }
 
-  #hearRoll(from: string, frame: Loose): void {
+  #hearRoll(from: string, frame: UnknownRecord): void {
     const roll = readStrict(ROLL, frame);
     const { dice } = frame;
-    if (!roll || !Array.isArray(dice) || dice.some((face) => wholeUpTo(face, roll.m) === null)) return;
+    if (!roll || !Array.isArray(dice) || dice.some((face) => intUpTo(face, roll.m) === null)) return;
     const channel = isChannel(frame['ch']) ? frame['ch'] : null;
     const name = this.#nameOf(from, frame);
     this.rolled.emit({ ...roll, from, name, dice: dice.filter(isNumber), channel });
@@ -208,7 +208,7 @@ export class RoomState {
   }
 
   /** Lines come from farther away than the room reaches, so they bring their speaker's name. */
-  #nameOf(from: string, frame: Loose): string {
+  #nameOf(from: string, frame: UnknownRecord): string {
     return plainText(frame['name'], 40).trim() || this.peers.get(from)?.name || '';
   }
 

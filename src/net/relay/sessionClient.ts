@@ -7,7 +7,7 @@
  */
 
 import { Emitter } from '../../core/emitter';
-import type { Loose } from '../../core/loose';
+import type { UnknownRecord } from '../../core/loose';
 import { readStrict } from '../../core/schema';
 import { RateLimiter } from '../../rules/online/buckets';
 import { BEAT_MS, type Pose, PROTOCOL, readWelcome, type VersionFault } from '../../rules/online/frames';
@@ -302,7 +302,7 @@ export class RareziSessionClient extends RoomState {
     }
   }
 
-  #greeted(line: RelayLine, frame: Loose): void {
+  #greeted(line: RelayLine, frame: UnknownRecord): void {
     const welcome = readWelcome(frame);
     // A greeting for a room that one has left since.
     if (!welcome || welcome.room !== this.room) return;

@@ -1,6 +1,6 @@
 /** A secure socket to a relay, as the session and its halo use it: it may fail at any moment, and says so once. */
 
-import { isRecord, type Loose } from '../../core/loose';
+import { isRecord, type UnknownRecord } from '../../core/loose';
 import { LINE_SILENT_MS, RELAY_BEAT_MS } from '../../rules/online/frames';
 
 export interface RelaySocket {
@@ -149,7 +149,7 @@ export function frameText(frame: object): string | null {
 }
 
 /** A frame and its kind; null for what is none. */
-export function readFrame(text: string): { readonly kind: string; readonly body: Loose } | null {
+export function readFrame(text: string): { readonly kind: string; readonly body: UnknownRecord } | null {
   try {
     const body: unknown = JSON.parse(text);
     return isRecord(body) && typeof body['t'] === 'string' ? { kind: body['t'].slice(0, 24), body } : null;

@@ -1,14 +1,14 @@
 /** A ranked seat at a card table, and the season's board, when the realm agrees, refuses, is silent or answers too late. */
 
 import { expect, test } from 'vitest';
-import type { Loose } from '../../core/loose';
+import type { UnknownRecord } from '../../core/loose';
 import { type TableLane, TableSeat, toggleSeasonBoard, vouchRankedDeck } from './tableSeat';
 
 const FRIENDLY = ' You play friendly at this table from now.';
 
 function seatWith(lane: Partial<TableLane>) {
-  const sent: Loose[] = [];
-  const send = (message: Loose) => sent.push(message) > 0;
+  const sent: UnknownRecord[] = [];
+  const send = (message: UnknownRecord) => sent.push(message) > 0;
   const seat = new TableSeat(
     { table: 'nimbrel:1:2', vouch: () => Promise.reject(new Error('silent')), send, ...lane },
     () => {},

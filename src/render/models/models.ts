@@ -1,7 +1,7 @@
 /** Draws what is built of triangles: whole blocks that never move, and doors, lifts and ships that do. */
 
 import type { CpuMesh } from '../../assets/records';
-import { atOnce, type Steps } from '../../core/steps';
+import { runToEnd, type Steps } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { describeVertices } from '../gl/describeVertices';
 import { DRAW_STATES, type Gpu } from '../gl/gpu';
@@ -128,7 +128,7 @@ export class Models {
   }
 
   createMesh(mesh: CpuMesh, name: string, remap: ReadonlyMap<string, string>): GpuMesh {
-    const batch = atOnce(this.#merge([{ mesh, matrix: IDENTITY }], remap));
+    const batch = runToEnd(this.#merge([{ mesh, matrix: IDENTITY }], remap));
     return new UploadedMesh(this.#gpu, this.#meshes, name, batch);
   }
 

@@ -3,7 +3,7 @@
  * on a few large layers, so that a crowd is one draw.
  */
 
-import { atOnce, type Steps } from '../../core/steps';
+import { runToEnd, type Steps } from '../../core/steps';
 import { DYES } from '../../rules/items/dyes';
 import type { Gpu } from '../gl/gpu';
 import type { Archives } from './archives';
@@ -146,10 +146,10 @@ export class Atlas {
   }
 
   #finish(asked: Asked): AtlasRecord {
-    if (this.#begun?.key !== asked.key) return atOnce(this.#paint(asked));
+    if (this.#begun?.key !== asked.key) return runToEnd(this.#paint(asked));
     const { steps } = this.#begun;
     this.#begun = null;
-    return atOnce(steps);
+    return runToEnd(steps);
   }
 
   /** As `record`, for whoever can wait: until it is whole, the answer is what was seen before, or nothing. */
@@ -193,7 +193,7 @@ export class Atlas {
           const place = painted[at]!;
           if (asked !== place.asked) {
             asked = place.asked;
-            pictures = atOnce(this.#picturesOf(asked));
+            pictures = runToEnd(this.#picturesOf(asked));
           }
           const picture = pictures[place.frame]!;
           const { width, height } = place.pixels;

@@ -1,6 +1,6 @@
 /** Saves and loads a character. Loading repairs what it can instead of refusing the character. */
 
-import { isRecord, type Loose } from '../../core/loose';
+import { isRecord, type UnknownRecord } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
 import { momentsIn, readSaved, type Unread } from '../../core/schema';
 import { ATTRIBUTES, type Entity, SKILLS } from '../entity';
@@ -20,7 +20,7 @@ export const CHARACTER_MOMENTS: readonly string[] = momentsIn(savedEntity).map((
 const BIRTHMARKS = ['name', 'race', 'gender', 'careerIndex', 'backStory'] as const;
 
 /** Identifies a character, also in a save. */
-export const birthmarksOf = (character: Loose<Entity>): string =>
+export const birthmarksOf = (character: UnknownRecord<Entity>): string =>
   JSON.stringify(BIRTHMARKS.map((mark) => character[mark] ?? null));
 
 /** `equip` is left out: each worn item has its slot. */

@@ -1,11 +1,11 @@
 /** Work that was broken off: how long the hands were at it, at what, and what they hold of it already. */
 
-import { boundedOf, isNumber, isRecord, type Loose, recordsOf } from '../../core/loose';
+import { clampedNumber, isNumber, isRecord, recordsOf, type UnknownRecord } from '../../core/loose';
 
 export interface HoldRecord {
   readonly seconds: number;
   readonly label: string | null;
-  readonly held: readonly Loose[];
+  readonly held: readonly UnknownRecord[];
 }
 
 /** No work in the land takes longer. */
@@ -18,7 +18,7 @@ export function readHoldRecord(value: unknown): HoldRecord | null {
   if (!isRecord(value)) return null;
   const { seconds, label, held } = value;
   const things = recordsOf(held).slice(0, MOST_HELD);
-  const worked = isNumber(seconds) ? boundedOf(seconds, 0, LONGEST) : 0;
+  const worked = isNumber(seconds) ? clampedNumber(seconds, 0, LONGEST) : 0;
   if (worked === 0 && things.length === 0) return null;
   return {
     seconds: worked,

@@ -1,6 +1,6 @@
 /** What a username and a password are: the card checks it before anything is sent, and the service once more. */
 
-import { isRecord, type Loose, plainText, recordsOf, wholeUpTo } from '../../core/loose';
+import { intUpTo, isRecord, plainText, recordsOf, type UnknownRecord } from '../../core/loose';
 import { type Honours, readHonours } from './honours';
 import { type Deeds, NO_DEEDS } from './renown';
 
@@ -34,7 +34,7 @@ export function readSession(value: unknown): AccountSession | null {
     name: plainText(value['name'], 40),
     guest: value['guest'] === true,
     ...readHonours(value),
-    nameAsAt: wholeUpTo(nameAsAt, Number.MAX_SAFE_INTEGER) || null,
+    nameAsAt: intUpTo(nameAsAt, Number.MAX_SAFE_INTEGER) || null,
   };
 }
 
@@ -54,9 +54,9 @@ export interface AccountRecord {
   readonly renown: readonly { readonly name: string; readonly xp: number }[];
 }
 
-export function readAccountRecord(value: Loose): AccountRecord {
+export function readAccountRecord(value: UnknownRecord): AccountRecord {
   const deeds = isRecord(value['deeds']) ? value['deeds'] : {};
-  const count = (raw: unknown) => wholeUpTo(raw, Number.MAX_SAFE_INTEGER) ?? 0;
+  const count = (raw: unknown) => intUpTo(raw, Number.MAX_SAFE_INTEGER) ?? 0;
   return {
     name: plainText(value['name'], 40),
     guest: value['guest'] === true,
@@ -87,9 +87,9 @@ export function readOnlineCharacter(value: unknown): OnlineCharacter | null {
   return {
     id: value['id'],
     name: plainText(value['name'], 60),
-    level: wholeUpTo(value['level'], 999) ?? 1,
+    level: intUpTo(value['level'], 999) ?? 1,
     place: plainText(value['place'], 200),
-    savedAt: wholeUpTo(value['savedAt'], Number.MAX_SAFE_INTEGER),
+    savedAt: intUpTo(value['savedAt'], Number.MAX_SAFE_INTEGER),
     brought: value['brought'] === true,
   };
 }

@@ -5,7 +5,7 @@
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { isRecord, numberOf } from '../../core/loose';
-import type { Json, Moments } from '../../core/saveSection';
+import type { Json, TimePaths } from '../../core/saveSection';
 import { leaveCustoms, passCustoms } from './customs';
 
 type SaveBody = { readonly [section: string]: Json };
@@ -19,7 +19,7 @@ interface Sections {
 export const ONLINE_SECTION = 'online';
 
 /** By section: where it keeps moments. */
-export type SectionMoments = ReadonlyMap<string, Moments>;
+export type SectionMoments = ReadonlyMap<string, TimePaths>;
 
 /** What the hands show: the player's own minute, and the one that all share. */
 interface Hands {
@@ -45,13 +45,13 @@ const dayOf = (minute: number): number => Math.floor(minute / MINUTES_PER_DAY);
 
 /** Every moment keeps its distance from the present, in minutes or in days, whichever it is counted in. */
 function moveMoments(sections: SaveBody, known: SectionMoments, from: Hands, to: Hands): SaveBody {
-  const shifts: Record<keyof Moments, number> = {
+  const shifts: Record<keyof TimePaths, number> = {
     minutes: to.own - from.own,
     days: dayOf(to.own) - dayOf(from.own),
     worldMinutes: to.world - from.world,
     worldDays: dayOf(to.world) - dayOf(from.world),
   };
-  const units = Object.keys(shifts) as (keyof Moments)[];
+  const units = Object.keys(shifts) as (keyof TimePaths)[];
   return Object.fromEntries(
     Object.entries(sections).map(([key, body]) => {
       const moments = known.get(key) ?? {};

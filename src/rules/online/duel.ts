@@ -1,6 +1,6 @@
 /** Duels between players: what each side tells of its strength, and when one may be fought. */
 
-import { isRecord, type Loose, plainText, wholeUpTo } from '../../core/loose';
+import { intUpTo, isRecord, plainText, type UnknownRecord } from '../../core/loose';
 import { CLASSES } from '../character/classes';
 import { createCharacter } from '../character/createCharacter';
 import { RACES, raceOf } from '../character/races';
@@ -32,8 +32,8 @@ function figures<Name extends string>(
   most: number,
   usual: number,
 ): Record<Name, number> {
-  const given: Loose = isRecord(raw) ? raw : {};
-  return Object.fromEntries(names.map((name) => [name, wholeUpTo(given[name], most) ?? usual])) as Record<
+  const given: UnknownRecord = isRecord(raw) ? raw : {};
+  return Object.fromEntries(names.map((name) => [name, intUpTo(given[name], most) ?? usual])) as Record<
     Name,
     number
   >;
@@ -41,7 +41,7 @@ function figures<Name extends string>(
 
 /** The other side as somebody that the rules of combat can reckon with; usual figures stand in for those that no player has. */
 export function duellist(name: string, raw: unknown): Entity {
-  const sheet: Loose = isRecord(raw) ? raw : {};
+  const sheet: UnknownRecord = isRecord(raw) ? raw : {};
   const attributes = figures(ATTRIBUTES, sheet['attributes'], BEST_ATTRIBUTE, 50);
   const entity = createCharacter(
     {
@@ -56,7 +56,7 @@ export function duellist(name: string, raw: unknown): Entity {
   );
   return Object.assign(entity, {
     isPlayer: false,
-    level: Math.max(1, wholeUpTo(sheet['level'], HIGHEST_LEVEL) ?? 1),
+    level: Math.max(1, intUpTo(sheet['level'], HIGHEST_LEVEL) ?? 1),
     attributes,
     skills: figures(SKILLS, sheet['skills'], BEST_SKILL, 20),
   });

@@ -5,7 +5,7 @@
 
 import type { ArmWork, Footing } from '../../core/codes/players';
 import type { FigurePose } from '../../core/codes/textures';
-import { isNumber, isRecord, type Loose, plainText, wholeUpTo } from '../../core/loose';
+import { intUpTo, isNumber, isRecord, plainText, type UnknownRecord } from '../../core/loose';
 import { type GuildBadge, readBadge } from './guilds/guild';
 import { type Honours, readHonours } from './honours';
 import { type PeerLook, readPeerLook } from './looks';
@@ -82,7 +82,7 @@ export function readPose(value: unknown): Pose | null {
   if (!isRecord(value)) return null;
   const { x, z, y, a, mv, ts } = value;
   if (![x, z, y, a].every((part) => isNumber(part) && Math.abs(part) <= WIDEST)) return null;
-  const move = wholeUpTo(mv, 255);
+  const move = intUpTo(mv, 255);
   if (move === null) return null;
   const pose = { x: x as number, z: z as number, y: y as number, a: a as number, mv: move };
   return isNumber(ts) ? { ...pose, ts } : pose;
@@ -136,7 +136,7 @@ export function readPeer(value: unknown): PeerNews | null {
     id: value['id'],
     name: plainText(value['name'], 40).trim(),
     look: readPeerLook(value['look']),
-    renown: wholeUpTo(value['renown'], 1000),
+    renown: intUpTo(value['renown'], 1000),
     honours: readHonours(value['honours']),
     guild: readBadge(value['guild']),
     pose: readPose(value['pose']),
@@ -153,10 +153,10 @@ export interface Welcome {
   readonly now: number;
   readonly build: string;
   /** How the place stood when its host last said so; null where nobody has. */
-  readonly kept: Loose | null;
+  readonly kept: UnknownRecord | null;
 }
 
-export function readWelcome(frame: Loose): Welcome | null {
+export function readWelcome(frame: UnknownRecord): Welcome | null {
   const { id, room, host, rights, peers, now, build, kept } = frame;
   if (!isPeerId(id) || typeof room !== 'string' || !isPeerId(host) || !isNumber(now)) return null;
   return {

@@ -1,6 +1,6 @@
 /** What an account has earned to show: glyphs, auras and titles. Others see what it wears. */
 
-import { type Loose, recordOf } from '../../core/loose';
+import { recordOf, type UnknownRecord } from '../../core/loose';
 
 export const GLYPHS = [
   'sprout',
@@ -56,7 +56,7 @@ export interface Honours {
 }
 
 export function readHonours(value: unknown): Honours {
-  const { glyphs, aura, title }: Loose = recordOf(value);
+  const { glyphs, aura, title }: UnknownRecord = recordOf(value);
   return {
     glyphs: Array.isArray(glyphs) ? GLYPHS.filter((glyph) => glyphs.includes(glyph)) : [],
     aura: AURAS.find((known) => known === aura) ?? null,

@@ -1,7 +1,7 @@
 /** What others need to draw a player and what they wear. */
 
 import { PERSON_LOOKS, type PersonLook } from '../../core/codes/people';
-import { isNumber, isRecord, plainText, wholeUpTo } from '../../core/loose';
+import { intUpTo, isNumber, isRecord, plainText } from '../../core/loose';
 import type { Entity } from '../entity';
 import { ITEM_GROUPS, type ItemGroup } from '../items/item';
 import type { Beast } from '../magic/lycanthropy';
@@ -39,13 +39,13 @@ export function readGlow(glow: unknown, group: ItemGroup): Glow | null {
 
 export function validateItemLook(value: unknown): ItemLook | null {
   if (!isRecord(value)) return null;
-  const templateIndex = wholeUpTo(value['templateIndex'], 65_535);
-  const equipSlot = wholeUpTo(value['equipSlot'], SLOTS - 1);
+  const templateIndex = intUpTo(value['templateIndex'], 65_535);
+  const equipSlot = intUpTo(value['equipSlot'], SLOTS - 1);
   const group = ITEM_GROUPS.find((name) => name === value['group']);
   if (templateIndex === null || equipSlot === null || !group) return null;
   const look: ItemLook = { templateIndex, group, equipSlot };
   for (const field of ['material', 'dye', 'variant'] as const) {
-    const number = wholeUpTo(value[field], 4095);
+    const number = intUpTo(value[field], 4095);
     if (number !== null) look[field] = number;
   }
   const glow = readGlow(value['glow'], group);
@@ -80,11 +80,11 @@ export function readPeerLook(value: unknown): PeerLook | null {
   return {
     figure,
     beast: (['werewolf', 'wereboar'] as const).find((beast) => beast === value['beast']) ?? null,
-    level: wholeUpTo(value['level'], 999) ?? 1,
+    level: intUpTo(value['level'], 999) ?? 1,
     race: plainText(value['race'], 40),
     career: plainText(value['career'], 60),
     gender: value['gender'] === 'female' ? 'female' : 'male',
-    face: wholeUpTo(value['face'], 99) ?? 0,
+    face: intUpTo(value['face'], 99) ?? 0,
     worn: packLayers(readLayers(value['worn'])),
     doll: readDoll(value['doll']).flatMap(({ record, frame, dye }: DollPiece) => [record, frame, dye]),
     onMap: value['onMap'] === true,

@@ -8,7 +8,7 @@
  */
 
 import * as v from 'valibot';
-import { isRecord, type Loose, plainText } from '../../core/loose';
+import { isRecord, plainText, type UnknownRecord } from '../../core/loose';
 import { count, flag, readBy, text, whole, within } from '../../core/schema';
 import { SWINGS, type Swing } from '../combat/blow';
 import { ATTRIBUTES, type Attribute, SKILLS, type Skill } from '../entity';
@@ -70,7 +70,7 @@ const items = list(item, 500);
 const spot = readBy(validateSpotRecord);
 const percent = whole(0, 100);
 /** Read by its listener, one by one: there may be hundreds, several times a second. */
-const row = v.custom<Loose>(isRecord);
+const row = v.custom<UnknownRecord>(isRecord);
 const rows = list(row, 2000);
 
 /** Wider than any value in the game. */
@@ -354,7 +354,7 @@ export const RELAY_REQUESTS = {
       }),
       v.object({ op: v.literal('vouch'), table, order: text(60) }),
       /** Each game reads its own actions. */
-      v.object({ op: v.literal('act'), table, action: v.custom<Loose>(isRecord) }),
+      v.object({ op: v.literal('act'), table, action: v.custom<UnknownRecord>(isRecord) }),
     ]),
     rate: [15, 3],
   },

@@ -1,6 +1,6 @@
 /** Renown: what a character of the shared world is known for. It grows by deeds, and by no more than an hour allows. */
 
-import { type Loose, wholeUpTo } from '../../core/loose';
+import { intUpTo, type UnknownRecord } from '../../core/loose';
 
 /** What is counted, and for how much of it one report may speak. */
 const MOST_TOLD = { felled: 60, duels: 20, duelsWon: 20, gates: 1, raids: 1, serpents: 2 } as const;
@@ -15,9 +15,9 @@ export const HOURLY = 900;
 const STEP = 120;
 const HIGHEST = 100;
 
-export const readDeeds = (raw: Loose): Deeds =>
+export const readDeeds = (raw: UnknownRecord): Deeds =>
   Object.fromEntries(
-    Object.entries(MOST_TOLD).map(([deed, most]) => [deed, wholeUpTo(raw[deed], most) ?? 0]),
+    Object.entries(MOST_TOLD).map(([deed, most]) => [deed, intUpTo(raw[deed], most) ?? 0]),
   ) as Record<Deed, number>;
 
 /** As much of it as one report may tell. */

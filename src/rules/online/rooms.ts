@@ -4,7 +4,7 @@
  * party has a room of its own, wherever its members stand.
  */
 
-import { wholeUpTo } from '../../core/loose';
+import { intUpTo } from '../../core/loose';
 
 export type Room =
   | { readonly kind: 'land'; readonly region: number }
@@ -38,7 +38,7 @@ export function parseRoom(name: unknown): Room | null {
   const [, region, houseMap, building, dungeon, owner, ownMap, party] = found;
   if (region !== undefined) return { kind: 'land', region: Number(region) };
   if (party !== undefined) return { kind: 'party', id: party };
-  const map = wholeUpTo(Number(houseMap ?? dungeon ?? ownMap), HIGHEST);
+  const map = intUpTo(Number(houseMap ?? dungeon ?? ownMap), HIGHEST);
   if (map === null) return null;
   if (building !== undefined) return { kind: 'house', map, building: Number(building) };
   return owner === undefined ? { kind: 'dungeon', map } : { kind: 'instance', map, owner };

@@ -1,6 +1,14 @@
 /** What the relay tells of a card table at which players sit, and what they ask of it. */
 
-import { isRecord, type Loose, numberOf, plainText, recordsOf, textOf, wholeUpTo } from '../../core/loose';
+import {
+  intUpTo,
+  isRecord,
+  numberOf,
+  plainText,
+  recordsOf,
+  textOf,
+  type UnknownRecord,
+} from '../../core/loose';
 import { CROWNS, type Crown, PLAIN_CROWNS } from '../cards/gambit/army';
 import { TABLE_GAMES, type TableGame } from '../cards/online/game';
 
@@ -40,7 +48,7 @@ export interface TableState {
   /** Seats that the table waits for, and the seconds that they have left. */
   readonly due: readonly number[];
   readonly left: number;
-  readonly view: Loose | null;
+  readonly view: UnknownRecord | null;
   readonly end: TableEnd | null;
 }
 
@@ -54,7 +62,7 @@ export function gameOfTable(table: unknown): TableGame | null {
 }
 
 /** For the place of a crown as it came over the line: null for none that there is. */
-export const readCrown = (raw: unknown): number | null => wholeUpTo(raw, CROWNS.length - 1);
+export const readCrown = (raw: unknown): number | null => intUpTo(raw, CROWNS.length - 1);
 
 /** The kings of a battle, as one sees it: one's own first. */
 export function crownsOf({ seats, you }: Pick<TableState, 'seats' | 'you'>): readonly [Crown, Crown] {
@@ -63,7 +71,7 @@ export function crownsOf({ seats, you }: Pick<TableState, 'seats' | 'you'>): rea
   return [crownAt(own, PLAIN_CROWNS[0]), crownAt(1 - own, PLAIN_CROWNS[1])];
 }
 
-export function readTableState(raw: Loose): TableState | null {
+export function readTableState(raw: UnknownRecord): TableState | null {
   const { table, view, end } = raw;
   if (gameOfTable(table) === null || !Array.isArray(raw['seats'])) return null;
   const seats = (raw['seats'] as unknown[]).slice(0, 8).map((seat): TableSeat | null => {
@@ -82,7 +90,7 @@ export function readTableState(raw: Loose): TableState | null {
   return {
     table: textOf(table),
     seats,
-    you: wholeUpTo(raw['you'], 8),
+    you: intUpTo(raw['you'], 8),
     playing: raw['playing'] === true,
     due: Array.isArray(raw['due']) ? raw['due'].map(Number) : [],
     left: numberOf(raw['left']),
@@ -90,7 +98,7 @@ export function readTableState(raw: Loose): TableState | null {
     end: isRecord(end)
       ? {
           by: textOf(end['by']),
-          winner: wholeUpTo(end['winner'], 8),
+          winner: intUpTo(end['winner'], 8),
           pot: numberOf(end['pot']),
           season: season
             ? {

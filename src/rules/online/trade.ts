@@ -1,6 +1,6 @@
 /** Goods that change hands between players. */
 
-import { isRecord, wholeUpTo } from '../../core/loose';
+import { intUpTo, isRecord } from '../../core/loose';
 import type { Entity } from '../entity';
 import { unequipItem } from '../items/equip';
 import type { ItemRecord } from '../items/item';
@@ -29,7 +29,7 @@ const MOST_GOLD = 1_000_000_000;
 export function readGoods(value: unknown): Goods | null {
   if (!isRecord(value) || !Array.isArray(value['items']) || value['items'].length > MOST_GOODS) return null;
   const items = value['items'].flatMap((item) => readItemRecord(item) ?? []);
-  const gold = wholeUpTo(value['gold'], MOST_GOLD);
+  const gold = intUpTo(value['gold'], MOST_GOLD);
   return gold === null || items.length < value['items'].length ? null : { items, gold };
 }
 

@@ -2,7 +2,7 @@
 
 import wornSource from '../../../data/tables/wornFigures.csv?raw';
 import { PLAYER_LAYERS, type PlayerLayer } from '../../core/codes/players';
-import { wholeUpTo } from '../../core/loose';
+import { intUpTo } from '../../core/loose';
 import { oneOf, readTable, text } from '../../core/table';
 import { DYES } from '../items/dyes';
 import { itemDyeColor } from '../items/equipRules';
@@ -47,8 +47,8 @@ export const packLayers = (layers: readonly WornLayer[]): readonly number[] =>
 export function readLayers(raw: unknown): readonly WornLayer[] {
   const numbers = Array.isArray(raw) ? (raw as readonly unknown[]).slice(0, PLAYER_LAYERS.length * 2) : [];
   return numbers.flatMap((place, at): WornLayer[] => {
-    const layer = at % 2 === 0 ? PLAYER_LAYERS[wholeUpTo(place, PLAYER_LAYERS.length - 1) ?? -1] : undefined;
-    return layer ? [{ layer, dye: wholeUpTo(numbers[at + 1], 99) ?? DYES.Unchanged }] : [];
+    const layer = at % 2 === 0 ? PLAYER_LAYERS[intUpTo(place, PLAYER_LAYERS.length - 1) ?? -1] : undefined;
+    return layer ? [{ layer, dye: intUpTo(numbers[at + 1], 99) ?? DYES.Unchanged }] : [];
   });
 }
 
@@ -69,9 +69,9 @@ export const packDoll = (worn: readonly (ItemRecord | null | undefined)[]): read
 export function readDoll(raw: unknown): readonly DollPiece[] {
   const numbers = Array.isArray(raw) ? (raw as readonly unknown[]).slice(0, OUTWARDS.length * 3) : [];
   return numbers.flatMap((picture, at): DollPiece[] => {
-    const record = at % 3 === 0 ? wholeUpTo(picture, 4095) : null;
+    const record = at % 3 === 0 ? intUpTo(picture, 4095) : null;
     if (record === null) return [];
-    const [frame, dye] = [wholeUpTo(numbers[at + 1], 99), wholeUpTo(numbers[at + 2], 99)];
+    const [frame, dye] = [intUpTo(numbers[at + 1], 99), intUpTo(numbers[at + 2], 99)];
     return [{ record, frame: frame ?? 0, dye: dye ?? DYES.Unchanged }];
   });
 }

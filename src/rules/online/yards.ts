@@ -1,6 +1,6 @@
 /** Yards of the shared world: what players have put before their houses, for everybody who comes by. */
 
-import { type Loose, recordOf, recordsOf, textOf, wholeUpTo } from '../../core/loose';
+import { intUpTo, recordOf, recordsOf, textOf, type UnknownRecord } from '../../core/loose';
 import { readSaved } from '../../core/schema';
 import { readItemRecord } from '../items/readItem';
 import { houseOf, type PlacedPiece, SAVED_HOUSE } from '../property/furnishings';
@@ -39,12 +39,12 @@ export interface KeptYard {
 }
 
 /** The yards that a character's save tells of. */
-export function yardsIn({ sections }: Loose): readonly KeptYard[] {
+export function yardsIn({ sections }: UnknownRecord): readonly KeptYard[] {
   const { holdings, furnishing } = recordOf(sections);
   const houses = recordOf(recordOf(furnishing)['houses']);
   const homes = recordsOf(recordOf(holdings)['homes']).slice(0, MOST_YARDS);
   return homes.flatMap(({ mapId, buildingKey }) => {
-    const [town, building] = [wholeUpTo(mapId, LARGEST_KEY), wholeUpTo(buildingKey, LARGEST_KEY)];
+    const [town, building] = [intUpTo(mapId, LARGEST_KEY), intUpTo(buildingKey, LARGEST_KEY)];
     if (town === null || building === null) return [];
     const pieces = shown(houses[`yard:${town}:${building}`]);
     return pieces.length > 0 ? { town, building, pieces } : [];
@@ -54,6 +54,6 @@ export function yardsIn({ sections }: Loose): readonly KeptYard[] {
 /** What the service tells of a town. */
 export const readYards = (raw: unknown): readonly NeighbourYard[] =>
   recordsOf(recordOf(raw)['yards']).flatMap(({ building, owner, pieces }) => {
-    const key = wholeUpTo(building, LARGEST_KEY);
+    const key = intUpTo(building, LARGEST_KEY);
     return key === null ? [] : { building: key, owner: textOf(owner), pieces: shown({ pieces }) };
   });

@@ -3,7 +3,7 @@
  * They belong to the computer's user, not to a character, so they are not part of a save.
  */
 
-import { boundedOf, isNumber, numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
+import { clampedNumber, isNumber, numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
 import { isBeyondMap, isOnMap, type MapPixel, type Vec3 } from '../../core/units';
 
 /** Metres east of the place's centre, above the ground there, and north. */
@@ -117,7 +117,7 @@ function partOf(
     key: partKeyFrom(beside, textOf(raw['key'])),
     at,
     turn: numberOf(raw['turn']) % 360,
-    size: boundedOf(raw['size'], POI_SIZE.min, POI_SIZE.max, 1),
+    size: clampedNumber(raw['size'], POI_SIZE.min, POI_SIZE.max, 1),
   };
   // Keeps a piece that is not in the catalogue now: it may return.
   if (raw['kind'] === 'piece') return { ...place, kind: 'piece', piece: textOf(raw['piece']) };
@@ -130,7 +130,7 @@ function partOf(
 function lightOf(raw: Readonly<Record<string, unknown>>): PoiLight | null {
   const at = pointOf(raw['at']);
   const hue = POI_HUES.find((known) => known === raw['hue']) ?? 'lamp';
-  return at && { at, hue, reach: boundedOf(raw['reach'], POI_REACH.min, POI_REACH.max, 8) };
+  return at && { at, hue, reach: clampedNumber(raw['reach'], POI_REACH.min, POI_REACH.max, 8) };
 }
 
 /** Reads a stored list and leaves out entries that cannot be repaired. */

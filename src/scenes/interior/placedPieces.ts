@@ -6,7 +6,7 @@
 import { mat4 } from 'gl-matrix';
 import type { CpuMesh } from '../../assets/records';
 import type { FloatingOrigin, PositionHolder } from '../../core/floatingOrigin';
-import { atOnce } from '../../core/steps';
+import { runToEnd } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { DecalMark } from '../../render/passes/decals';
 import type { Releasable } from '../../render/types';
@@ -120,7 +120,7 @@ export class PlacedPieces implements PositionHolder {
       this.#solid.push(key);
       return [{ mesh, matrix }];
     });
-    if (models.length > 0) this.#shown.push(atOnce(renderer.createStatics(models, () => origin)));
+    if (models.length > 0) this.#shown.push(runToEnd(renderer.createStatics(models, () => origin)));
     const pictures = pieces.flatMap((piece) => {
       const flat = pictureOf(piece);
       return flat && renderer.knows(flat[0]) ? [{ piece, flat }] : [];
@@ -134,7 +134,7 @@ export class PlacedPieces implements PositionHolder {
         scale: size,
         floats: normal[1] < 0,
       }));
-    if (flats.length > 0) this.#shown.push(atOnce(renderer.createFlats(flats, () => origin)));
+    if (flats.length > 0) this.#shown.push(runToEnd(renderer.createFlats(flats, () => origin)));
     for (const { piece, flat } of pictures) {
       if (hangs(piece)) this.#hang(piece, flat);
     }

@@ -1,7 +1,7 @@
 /** Which pictures of the player's texture mods stand in for the game's: those of the mod that loads last. */
 
 import type { BundledPicture } from '../../assets/bundles/unityBundle';
-import { pageWish } from '../pageReport';
+import { queryParam } from '../pageReport';
 import { getPref, setPref } from '../settings/uiPrefs';
 import { type Corvmod, storedCorvmods, titleOf } from './corvmodStore';
 import { packChanged, replacedBy } from './packs';
@@ -12,7 +12,7 @@ export interface ModPicture {
 }
 
 /** A page that was opened so shows the game as it is, whatever a mod does to it. */
-export const areModsLeftOut = (): boolean => pageWish('nomods') !== null;
+export const areModsLeftOut = (): boolean => queryParam('nomods') !== null;
 
 /**
  * A list of pictures stands in for a whole archive, or for one record: its name lacks what its layers count. A word may

@@ -1,7 +1,7 @@
 /** The sections that make a save: each feature registers its own, and the save is what they write. */
 
 import { recordOf, recordsOf } from '../../core/loose';
-import type { Json, Moments, SaveSection } from '../../core/saveSection';
+import type { Json, SaveSection, TimePaths } from '../../core/saveSection';
 import type { Unread } from '../../core/schema';
 
 export type SaveBody = { readonly [section: string]: Json };
@@ -53,7 +53,7 @@ export class SaveSections {
   }
 
   /** Where each section keeps moments. */
-  moments(): ReadonlyMap<string, Moments> {
+  moments(): ReadonlyMap<string, TimePaths> {
     return new Map([...this.sections].map(([key, { moments }]) => [key, moments]));
   }
 

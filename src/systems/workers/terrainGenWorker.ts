@@ -1,7 +1,7 @@
 /** Builds the ground of map pixels away from the page's own thread. */
 
 import { WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
-import { atOnce } from '../../core/steps';
+import { runToEnd } from '../../core/steps';
 import { isOnMap, mapIdOf } from '../../core/units';
 import { buildFarLand, FAR_LAND_REACH, type FarLand, type FarLandRequest } from '../../land/ground/farLand';
 import { buildGround, type Ground, type GroundRequest } from '../../land/ground/ground';
@@ -22,7 +22,7 @@ let rained: RainedLand;
 let waterways: Waterways | undefined;
 
 function layAll(): Waterways {
-  waterways ??= atOnce(layWaterways(rained));
+  waterways ??= runToEnd(layWaterways(rained));
   return waterways;
 }
 

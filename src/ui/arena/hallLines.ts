@@ -1,6 +1,6 @@
 /** What one is told in the town hall of who holds the arena's places: one's own first, then everybody else's. */
 
-import { type Loose, numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
+import { numberOf, recordOf, recordsOf, textOf, type UnknownRecord } from '../../core/loose';
 import { readArenaProgress } from '../../rules/arena/ladder';
 import { t } from '../../text/textManager';
 
@@ -22,7 +22,7 @@ function ladderLines(stored: unknown, you: string): readonly string[] {
 }
 
 /** `hall` names others by the champions that they have beaten; `me.ladder` is the player's own climb. */
-export function arenaHallLines({ hall, me }: Loose, you: string): readonly string[] {
+export function arenaHallLines({ hall, me }: UnknownRecord, you: string): readonly string[] {
   const { ladder } = recordOf(me);
   const own = ladder === undefined ? [] : ladderLines(ladder, you);
   const others = recordsOf(hall).filter(({ name }) => textOf(name) !== '');

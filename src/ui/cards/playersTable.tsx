@@ -2,7 +2,7 @@
 
 import { useEffect, useRef, useState } from 'preact/hooks';
 import type { Emitter } from '../../core/emitter';
-import type { Loose } from '../../core/loose';
+import type { UnknownRecord } from '../../core/loose';
 import type { TableSeat } from '../../net/relay/tableSeat';
 import { type TablePlayer, YOU } from '../../rules/cards/cardTable';
 import { autoFill, CROWNS, OWN_ARMY, PLAIN_CROWNS } from '../../rules/cards/gambit/army';
@@ -53,7 +53,7 @@ export interface PlayersTableHost {
   sit(): void;
   ready(brought: Brought): void;
   unready(): void;
-  act(action: Loose): void;
+  act(action: UnknownRecord): void;
   /** What one has brought, and the season's board. */
   readonly seat: TableSeat;
   /** The realm is asked about the deck or the stake. */
@@ -267,7 +267,11 @@ function Setup(props: {
 
 // --- The game
 
-function Game(props: { readonly host: PlayersTableHost; readonly state: TableState; readonly view: Loose }) {
+function Game(props: {
+  readonly host: PlayersTableHost;
+  readonly state: TableState;
+  readonly view: UnknownRecord;
+}) {
   const { host, state, view } = props;
   const { seats, you, playing, due, end } = state;
   const names = seats.map((seat) => seat?.name ?? '');
@@ -346,7 +350,7 @@ function Game(props: { readonly host: PlayersTableHost; readonly state: TableSta
 
 /** What was turned up is shown card by card, as if one sat beside it. */
 function NimbrelTable(props: {
-  readonly view: Loose;
+  readonly view: UnknownRecord;
   readonly names: readonly [string, string];
   readonly face: ReturnType<typeof Face> | null;
   readonly waits: boolean;
@@ -383,11 +387,11 @@ function NimbrelTable(props: {
 }
 
 function HoldemTable(props: {
-  readonly view: Loose;
+  readonly view: UnknownRecord;
   readonly names: readonly string[];
   faceOf(seat: number): preact.ComponentChildren;
   readonly mine: boolean;
-  act(action: Loose): void;
+  act(action: UnknownRecord): void;
   readonly after: preact.ComponentChildren;
 }) {
   const { view, names, faceOf, mine, act, after } = props;

@@ -3,7 +3,7 @@
 import { useEffect, useRef } from 'preact/hooks';
 import { RoadDirectionBits } from '../../core/codes/roads';
 import { clamp } from '../../core/maths/scalar';
-import { atOnce, inSlices, type Steps } from '../../core/steps';
+import { runInSlices, runToEnd, type Steps } from '../../core/steps';
 import { type MapPixel, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import type { Atlas } from './atlas';
 import { HeldCanvas } from './heldCanvas';
@@ -193,7 +193,7 @@ class LandPicture {
     const isSharp = Math.abs(magnified - 1) < 0.08 && !last?.rough;
     if (settled && !(covers && isSharp)) void this.#refine(view);
     if (last && covers && magnified < 2.5) return last;
-    this.#ground = atOnce(this.#paintGround(view, true));
+    this.#ground = runToEnd(this.#paintGround(view, true));
     return this.#ground;
   }
 
@@ -213,7 +213,7 @@ class LandPicture {
   async #refine(view: LandView): Promise<void> {
     if (this.#refining) return;
     this.#refining = true;
-    const ground = await inSlices(this.#paintGround(view, false), () => REFINES);
+    const ground = await runInSlices(this.#paintGround(view, false), () => REFINES);
     this.#refining = false;
     if (this.#stopped) return;
     this.#ground = ground;

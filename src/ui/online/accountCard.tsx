@@ -3,7 +3,7 @@
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { useEffect } from 'preact/hooks';
-import { isRecord, type Loose } from '../../core/loose';
+import { isRecord, type UnknownRecord } from '../../core/loose';
 import type { AccountClient } from '../../net/account/accountClient';
 import { type AccountService, type Refused, refusalText } from '../../net/account/accountService';
 import {
@@ -253,7 +253,7 @@ function AccountCard({ service, made = [], close }: CardProps) {
   const busy = useSignal('');
   const codes = useSignal(made);
   const record = useSignal<AccountRecord | null>(null);
-  const held = useSignal<Loose>({});
+  const held = useSignal<UnknownRecord>({});
   const alive = useMounted();
 
   const turn = (to: Screen) => {
@@ -268,7 +268,7 @@ function AccountCard({ service, made = [], close }: CardProps) {
     const answer = await request();
     if (!alive.current) {
       // The service tells recovery codes only once.
-      const { codes: late }: Loose = answer;
+      const { codes: late }: UnknownRecord = answer;
       if (Array.isArray(late)) showCodes(service, late.map(String));
       return null;
     }
@@ -298,7 +298,7 @@ function AccountCard({ service, made = [], close }: CardProps) {
     notice.value = fault ?? '';
     if (fault !== null) return;
     const form = FORMS[from];
-    const answer: Loose | null = await ask(form.act, () => form.send(service, values.value));
+    const answer: UnknownRecord | null = await ask(form.act, () => form.send(service, values.value));
     if (!answer) return;
     if (Array.isArray(answer['codes'])) {
       codes.value = answer['codes'].map(String);
@@ -450,7 +450,7 @@ function AccountCard({ service, made = [], close }: CardProps) {
 /** Glyphs, auras and titles that the account holds. */
 function Wear(props: {
   readonly service: AccountClient;
-  readonly held: Loose;
+  readonly held: UnknownRecord;
   readonly ask: Ask;
   tell(text: string): void;
 }) {

@@ -1,7 +1,7 @@
 /** What one agrees to with an account, to be read before it is ticked. The texts are those of whoever runs the service. */
 
 import { useEffect } from 'preact/hooks';
-import { type Loose, textOf } from '../../core/loose';
+import { textOf, type UnknownRecord } from '../../core/loose';
 import type { AccountService } from '../../net/account/accountService';
 import { messageBox } from '../notify';
 import { ActionRow, SwitchRow } from '../parts/rows';
@@ -24,7 +24,7 @@ export function Agreement(props: {
   onChange(change: Partial<Agreed>): void;
 }) {
   const { service, agreed, onChange } = props;
-  const ask = async (): Promise<Loose | null> => {
+  const ask = async (): Promise<UnknownRecord | null> => {
     const answer = await service.ask('documents');
     if (answer.ok) onChange({ documents: textOf(answer['revision']) });
     return answer.ok ? answer : null;

@@ -2,7 +2,7 @@
 
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
-import type { Loose } from '../../core/loose';
+import type { UnknownRecord } from '../../core/loose';
 import {
   type AccountService,
   askAs,
@@ -117,13 +117,13 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
   const deal = async <N extends OwnRequest>(
     request: N,
     body: OwnBody<N>,
-    told: (answer: Loose) => string,
+    told: (answer: UnknownRecord) => string,
     settle = host.settle,
   ) => {
     if (busy.value) return;
     busy.value = true;
     const answer = await askAs(service, character, request, body);
-    const granted: Loose = answer.ok ? answer : {};
+    const granted: UnknownRecord = answer.ok ? answer : {};
     const [settled] = readDeals([granted['deal']]);
     // Also when the window has gone: the goods are the player's.
     if (settled) settle(settled);

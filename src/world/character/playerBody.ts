@@ -73,7 +73,7 @@ export class PlayerBody {
     const lookForBodies = async () => {
       this.#hasBodies = (await loadBodyStock()) !== null;
     };
-    world.afterwards(() => void lookForBodies());
+    world.deferWork(() => void lookForBodies());
     world.hands.eyeLeaves.answer('playerBody', () => this.#looks);
     this.#undo = [
       tarnwickDataChanged.on(() => void lookForBodies()),

@@ -4,7 +4,7 @@ import { DUNGEON } from '../../core/codes/places';
 import { WORK_NODES_ARCHIVE } from '../../core/codes/textures';
 import { Lifetime } from '../../core/lifetime';
 import { lwRng } from '../../core/maths/seed';
-import { inSlices } from '../../core/steps';
+import { runInSlices } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Standing } from '../../render/types';
 import { type NodeSite, veinsUnder } from '../../rules/crafts/nodes';
@@ -78,7 +78,7 @@ export class DeepVeins {
     const plants = this.world.plantsAt(streamer.current);
     await art.showArchives([WORK_NODES_ARCHIVE, plants]);
     const flats = veins.flatMap(({ site, at }) => this.book.pictureOf(site, at, plants));
-    const standing = await inSlices(renderer.createFlats(flats, () => inner.toScene([0, 0, 0])));
+    const standing = await runInSlices(renderer.createFlats(flats, () => inner.toScene([0, 0, 0])));
     if (coming.over) {
       standing.release();
       return;

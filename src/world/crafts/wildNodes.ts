@@ -4,7 +4,7 @@
  */
 
 import { WORK_NODES_ARCHIVE } from '../../core/codes/textures';
-import { inSlices } from '../../core/steps';
+import { runInSlices } from '../../core/steps';
 import { type MapPixel, type MutableVec3, pixelKey, type Vec3 } from '../../core/units';
 import type { SoftBody } from '../../player/playerMotor';
 import type { Standing } from '../../render/types';
@@ -90,7 +90,7 @@ export class WildNodes {
     await stage.art.showArchives([WORK_NODES_ARCHIVE, plants]);
     const flats = grove.nodes.flatMap(({ site, position }) => this.book.pictureOf(site, position, plants));
     const corner = () => streamer.pixelTranslation(grove.pixel.x, grove.pixel.y);
-    const standing = flats.length > 0 ? await inSlices(renderer.createFlats(flats, corner)) : null;
+    const standing = flats.length > 0 ? await runInSlices(renderer.createFlats(flats, corner)) : null;
     grove.busy = false;
     if (this.#groves.get(key) !== grove) {
       standing?.release();

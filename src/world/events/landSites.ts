@@ -2,7 +2,7 @@
 
 import { WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
 import { CLIMATE, isTown } from '../../core/codes/places';
-import { inSlices, type Steps } from '../../core/steps';
+import { runInSlices, type Steps } from '../../core/steps';
 import { type MapPixel, WORLD_WIDTH } from '../../core/units';
 import { baseElevation } from '../../land/ground/elevation';
 import { waysAt } from '../../land/roads/roadMasks';
@@ -31,7 +31,7 @@ export class LandSites {
     getBytes(WOODS_FILE)
       .then((bytes) => {
         this.#heights.load(bytes);
-        return inSlices(this.#learn());
+        return runInSlices(this.#learn());
       })
       .catch((error: unknown) => console.warn('[events] nobody knows what stands in the wild:', error));
   }

@@ -2,7 +2,7 @@
 
 import type { LocationRecord } from '../../assets/records';
 import { isTown } from '../../core/codes/places';
-import { inSlices, type Steps } from '../../core/steps';
+import { runInSlices, type Steps } from '../../core/steps';
 import { MAP_PIXEL_METRES, type MapPixel, TOWN_BLOCK_METRES, WORLD_HEIGHT } from '../../core/units';
 import { roadLine } from '../../land/roads/roadLine';
 import { waysAt } from '../../land/roads/roadMasks';
@@ -37,7 +37,7 @@ export class RoadsAround {
   near({ x, y }: MapPixel): readonly LandRoad[] {
     if (this.#learning || (this.#around.x === x && this.#around.y === y)) return this.#near;
     this.#learning = true;
-    inSlices(this.learn({ x, y }))
+    runInSlices(this.learn({ x, y }))
       .catch((error: unknown) => console.warn('[roads] nobody is on them:', error))
       .finally(() => {
         this.#learning = false;

@@ -1,7 +1,7 @@
 /** Sitting down with other players at a tavern's card table. The relay keeps the game, and the realm the stakes. */
 
 import { Emitter } from '../../core/emitter';
-import { type Loose, recordOf, textOf } from '../../core/loose';
+import { recordOf, textOf, type UnknownRecord } from '../../core/loose';
 import { flatDistance } from '../../core/maths/points';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { type AccountService, refusalText } from '../../net/account/accountService';
@@ -236,7 +236,7 @@ export class CardGames {
     return { ok: false, why: refusalText(answer) };
   }
 
-  #hear({ op, code, state }: Loose): void {
+  #hear({ op, code, state }: UnknownRecord): void {
     const open = this.#open;
     if (op === 'home') void this.collect();
     if (op === 'state') this.#lay(readTableState(recordOf(state)));

@@ -1,6 +1,6 @@
 /** Talk between players: what is said reaches the chat, and what is written there reaches the others. */
 
-import type { Loose } from '../../core/loose';
+import type { UnknownRecord } from '../../core/loose';
 import { CHAT_HELP, type ChatWish, readChatLine } from '../../net/relay/chatCommands';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { type HeardLine, type HeardRoll, rollSum } from '../../rules/online/frames';
@@ -260,7 +260,7 @@ export class Chat {
   }
 
   /** What the relay tells by itself, and what it answers to commands. */
-  #hear(kind: string, args: Loose): void {
+  #hear(kind: string, args: UnknownRecord): void {
     const { id } = args;
     const channel = JOINED_CHANNELS.find((joined) => joined === id);
     if ((kind === 'joined' || kind === 'left') && channel) {

@@ -1,7 +1,7 @@
 /** Commissions among the players of a shared world: the service holds the pay, and pieces come to whoever asked for them. */
 
-import type { Loose } from '../../core/loose';
-import { boundedOf, recordsOf, textOf } from '../../core/loose';
+import type { UnknownRecord } from '../../core/loose';
+import { clampedNumber, recordsOf, textOf } from '../../core/loose';
 import {
   type AccountService,
   askAs,
@@ -19,17 +19,17 @@ import { itemName } from '../../ui/inventory/itemWords';
 import type { Others } from '../subjects/others';
 import type { Uses } from '../uses';
 
-function readRow(row: Loose, placeOf: (region: string) => string): Commissioned[] {
+function readRow(row: UnknownRecord, placeOf: (region: string) => string): Commissioned[] {
   const recipe = COMMISSIONED.find(({ key }) => key === row['recipe']);
   if (!recipe || typeof row['id'] !== 'string') return [];
   const isMine = row['mine'] === true;
-  const hoursLeft = boundedOf(row['hours'], 0, 1000);
+  const hoursLeft = clampedNumber(row['hours'], 0, 1000);
   return [
     {
       id: row['id'],
       recipe,
-      quality: boundedOf(row['quality'], 0, 3),
-      pay: boundedOf(row['pay'], 0, 1e9),
+      quality: clampedNumber(row['quality'], 0, 3),
+      pay: clampedNumber(row['pay'], 0, 1e9),
       isMine,
       other: textOf(row[isMine ? 'crafter' : 'poster']),
       state: hoursLeft > 0 ? 'open' : 'expired',
@@ -61,7 +61,7 @@ export function commissionDesks(
     ): Promise<Posted> => {
       const answer = await askAs(service, character, request, body);
       if (!answer.ok) return { ok: false, told: refusalText(answer) };
-      const granted: Loose = answer;
+      const granted: UnknownRecord = answer;
       const [deal] = readDeals([granted['deal']]);
       if (deal) settle(deal);
       return { ok: true, told };

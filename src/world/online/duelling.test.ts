@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Emitter } from '../../core/emitter';
-import type { Loose } from '../../core/loose';
+import type { UnknownRecord } from '../../core/loose';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { makeByName } from '../../rules/items/makeItem';
@@ -48,7 +48,7 @@ function meetBo() {
       heard.set(kind, take);
       return () => {};
     },
-    notice: new Emitter<[string, Loose]>(),
+    notice: new Emitter<[string, UnknownRecord]>(),
     peerLeft: new Emitter<[PeerRecord]>(),
     send: (_kind: MessageKind, body: unknown) => {
       told.push(body);

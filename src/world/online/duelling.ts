@@ -4,7 +4,7 @@
  * has lost, and stands with one breath left.
  */
 
-import { type Loose, numberOf, textOf } from '../../core/loose';
+import { numberOf, textOf, type UnknownRecord } from '../../core/loose';
 import { ArenaBoutRelay } from '../../net/relay/arenaBoutRelay';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
@@ -57,7 +57,7 @@ const duelWith = (peer: PeerRecord, sand: boolean, state: State, sheet: unknown)
 });
 
 /** What the season's board makes of a bout. */
-const boutArgs = ({ rating, change }: Loose) => ({
+const boutArgs = ({ rating, change }: UnknownRecord) => ({
   rating: numberOf(rating),
   change: numberOf(change) > 0 ? `+${numberOf(change)}` : numberOf(change),
 });

@@ -1,7 +1,7 @@
 /** What the player has done since the realm last heard of it. It answers how well they are known. */
 
 import { FOE } from '../../core/codes/foes';
-import type { Loose } from '../../core/loose';
+import type { UnknownRecord } from '../../core/loose';
 import type { AccountService } from '../../net/account/accountService';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { reapplyHeldEnchantments } from '../../rules/magic/wornEffects';
@@ -81,7 +81,7 @@ export class Renown {
     else for (const deed of Object.keys(deeds) as Deed[]) this.#deeds[deed] += deeds[deed];
   }
 
-  #onAnswer(answer: Loose): void {
+  #onAnswer(answer: UnknownRecord): void {
     const level = Number(answer['level']) || 1;
     if (level !== this.#level) this.client.tellRenown();
     if (this.#level > 0 && level > this.#level)

@@ -1,7 +1,7 @@
 /** One of the player's places as it stands: its pieces, lights and notes, and what can be done with them. */
 
 import { LIGHTS_ARCHIVE } from '../../core/codes/textures';
-import { atOnce } from '../../core/steps';
+import { runToEnd } from '../../core/steps';
 import type { Vec3 } from '../../core/units';
 import type { Light, Standing } from '../../render/types';
 import { furnishingOf, type PlacedPiece } from '../../rules/property/furnishings';
@@ -88,7 +88,7 @@ export class StandingPoi {
       return position ? [{ archive: LIGHTS_ARCHIVE, ...ORB, position, floats: true }] : [];
     });
     if (orbs.length > 0 && renderer.knows(LIGHTS_ARCHIVE))
-      this.#orbs = atOnce(renderer.createFlats(orbs, () => middleOf(world.streamer, poi)));
+      this.#orbs = runToEnd(renderer.createFlats(orbs, () => middleOf(world.streamer, poi)));
   }
 
   #keyOf(id: number): string {

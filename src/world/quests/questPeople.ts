@@ -4,7 +4,7 @@ import { figureArchive, genderOfLook, PEOPLE, WALKERS } from '../../core/codes/p
 import type { Climate } from '../../core/codes/places';
 import { foeArchive, PEOPLE_ARCHIVE, WALKERS_ARCHIVE } from '../../core/codes/textures';
 import { Lifetime } from '../../core/lifetime';
-import { atOnce } from '../../core/steps';
+import { runToEnd } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { coatedArchive } from '../../life/towns/coats';
 import { type Person, residentOf } from '../../life/towns/resident';
@@ -133,6 +133,6 @@ function showFigure({ stage }: Scene, archive: number, feet: MutableVec3, yaw: n
 function showFlat({ stage }: Scene, record: number, feet: Vec3): () => void {
   const { renderer } = stage.art;
   const flat = { archive: PEOPLE_ARCHIVE, record, position: [0, 0, 0] } as const;
-  const standing = atOnce(renderer.createFlats([flat], () => feet));
+  const standing = runToEnd(renderer.createFlats([flat], () => feet));
   return () => standing.release();
 }

@@ -2,7 +2,7 @@
 
 import { SEA_BED } from '../../core/codes/seaBed';
 import { SEA_BED_ARCHIVE } from '../../core/codes/textures';
-import { inSlices } from '../../core/steps';
+import { runInSlices } from '../../core/steps';
 import { MAP_PIXEL_METRES, type MapPixel, pixelKey } from '../../core/units';
 import { type SeaGrown, seaGrowths } from '../../life/sea/seaBed';
 import type { FlatPlacement, Standing } from '../../render/types';
@@ -97,12 +97,12 @@ export class SeaGardens {
   async #grow(pixel: MapPixel, heights: Float32Array): Promise<Standing | null> {
     const { controller, renderer, streamer } = this.world;
     const spots = seaWish('General.MaxDecorationsPerTile', 16000) * seaWish('General.DecorationFrequency', 1);
-    const grown = await inSlices(seaGrowths(pixel.x, pixel.y, heights, spots));
+    const grown = await runInSlices(seaGrowths(pixel.x, pixel.y, heights, spots));
     const shore = this.world.plantsAt(pixel);
     await controller.scene.stage.art.showArchives([SEA_BED_ARCHIVE, shore]);
     const flats = grown.flatMap((one) => this.#flatOf(one, shore));
     const corner = () => streamer.pixelTranslation(pixel.x, pixel.y);
-    return flats.length > 0 ? inSlices(renderer.createFlats(flats, corner)) : null;
+    return flats.length > 0 ? runInSlices(renderer.createFlats(flats, corner)) : null;
   }
 
   #flatOf({ growth, like, position, scale }: SeaGrown, shore: number): FlatPlacement[] {

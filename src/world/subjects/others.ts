@@ -1,7 +1,7 @@
 /** What only play with other players answers. */
 
 import type { LocationRecord } from '../../assets/records';
-import type { Loose } from '../../core/loose';
+import type { UnknownRecord } from '../../core/loose';
 import type { Vec3 } from '../../core/units';
 import type { TableGame } from '../../rules/cards/online/game';
 import type { SpellRecord } from '../../rules/entity';
@@ -26,7 +26,7 @@ export interface Others {
   /** A spell with no foe in its way: true if a player got it. `pays` returns whether it could be cast. */
   castOnOther(spell: SpellRecord, pays: () => boolean): boolean;
   /** Others who have beaten the arena's champions; null if the service does not answer. */
-  arenaHall(): Promise<readonly Loose[] | null>;
+  arenaHall(): Promise<readonly UnknownRecord[] | null>;
   /** What the arena's window tells of others. */
   arenaBoards(): Promise<readonly HallCard[]>;
   /** The highest rank to which a guild's own review raises a member. */

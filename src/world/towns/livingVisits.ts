@@ -3,7 +3,7 @@
 import type { LocationRecord } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { isTown } from '../../core/codes/places';
-import { inSlices, type Steps } from '../../core/steps';
+import { runInSlices, type Steps } from '../../core/steps';
 import type { Crew } from '../../life/towns/livingTown';
 import { type Resident, settle } from '../../life/towns/residents';
 import { type Neighbour, STAY_DAYS, visitorsOf } from '../../life/towns/visits';
@@ -41,7 +41,7 @@ export class LivingVisits {
       const begun: Visits = { stay, crews: [], known: Promise.resolve() };
       visits = begun;
       this.#visits.set(mapId, begun);
-      begun.known = inSlices(visitorsOf(mapId, inns, this.#townsAround(mapPixel.x, mapPixel.y), day)).then(
+      begun.known = runInSlices(visitorsOf(mapId, inns, this.#townsAround(mapPixel.x, mapPixel.y), day)).then(
         (crews) => {
           begun.crews = crews;
         },

@@ -1,7 +1,7 @@
 /** The whole land for the map of it, drawn once and kept. */
 
 import { WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
-import { inSlices, UNNOTICED } from '../../core/steps';
+import { runInSlices, SLICE_MS } from '../../core/steps';
 import { layWaterways, rainedLand } from '../../land/water/waterways';
 import { landMapOf } from '../../land/wilderness/sites';
 import type { WorldData } from '../../scenes/worldData';
@@ -14,7 +14,7 @@ const AWAITED = 150;
 
 /** While nobody waits for it, no frame notices the work; else a slow machine would take minutes. */
 export async function atlasOf({ maps, readFile }: WorldData, isAwaited: () => boolean): Promise<Atlas> {
-  const slice = () => (isAwaited() ? AWAITED : UNNOTICED);
+  const slice = () => (isAwaited() ? AWAITED : SLICE_MS);
   const heights = new WoodsWldReader();
   heights.load(await readFile(WOODS_FILE));
   const names: string[] = [];
@@ -22,6 +22,6 @@ export async function atlasOf({ maps, readFile }: WorldData, isAwaited: () => bo
   paperGrain();
   const planes = { ...maps.planes, heights: heights.heightMapBuffer };
   const map = { ...planes, places: landMapOf(maps).places };
-  const waters = await cachedWaterways(map, () => inSlices(layWaterways(rainedLand(map)), slice));
-  return inSlices(drawAtlas({ ...planes, ...waters }, names), slice);
+  const waters = await cachedWaterways(map, () => runInSlices(layWaterways(rainedLand(map)), slice));
+  return runInSlices(drawAtlas({ ...planes, ...waters }, names), slice);
 }

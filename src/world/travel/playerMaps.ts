@@ -73,7 +73,7 @@ export class PlayerMaps {
     // Journeys that others call for are planned by them, too.
     applyTravelMapFilters(getPref('travel'));
     // Drawn while one plays, so that the map opens at once.
-    world.afterwards(() => {
+    world.deferWork(() => {
       this.#atlas ??= this.#drawAtlas();
     });
     this.#undo = [

@@ -456,7 +456,7 @@ export class RoadJourney {
         cautious: goal.cautious,
       };
       if (goal && goesOneself() && this.#followKey)
-        this.world.afterwards(() => hudText(t('walk.goOn', { key: this.#followKey, place: goal.name })));
+        this.world.deferWork(() => hudText(t('walk.goOn', { key: this.#followKey, place: goal.name })));
     },
   });
 

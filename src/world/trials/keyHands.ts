@@ -4,7 +4,7 @@
  * nothing is drawn, so that a slow machine plays the same game as a fast one.
  */
 
-import type { Moments } from '../../core/saveSection';
+import type { TimePaths } from '../../core/saveSection';
 import type { Vec3 } from '../../core/units';
 import type { NavWays } from '../../physics/navWays';
 import { RANGE } from '../../rules/entity';
@@ -100,7 +100,7 @@ export class KeyHands {
   }
 
   /** Where the saves of the running game keep moments, by section. */
-  moments(): Readonly<Record<string, Moments>> {
+  moments(): Readonly<Record<string, TimePaths>> {
     return Object.fromEntries(saveSections.moments());
   }
 

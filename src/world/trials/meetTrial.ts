@@ -5,7 +5,7 @@
  */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { atOnce } from '../../core/steps';
+import { runToEnd } from '../../core/steps';
 import { mapPixelAt, mapPixelOrigin, metresFromUnits, unitsFromMetres } from '../../core/units';
 import { raidOn } from '../../life/events/raidingParties';
 import { placeOf, remainsOn, tripsOn } from '../../life/roads/wayfarers';
@@ -68,7 +68,7 @@ async function standAt(world: WorldRuntime, x: number, z: number, yaw: number): 
 }
 
 async function standAtRemains(world: WorldRuntime): Promise<void> {
-  const roads = atOnce(new RoadsAround(world.data).learn({ ...world.streamer.current }));
+  const roads = runToEnd(new RoadsAround(world.data).learn({ ...world.streamer.current }));
   for (let { worldMinutes: minutes } = world.clock; ; minutes += MINUTES_PER_DAY) {
     for (const road of roads) {
       const remains = remainsOn(road, minutes);
@@ -79,7 +79,7 @@ async function standAtRemains(world: WorldRuntime): Promise<void> {
 }
 
 async function standOnRoad(world: WorldRuntime, kind: string): Promise<void> {
-  const roads = atOnce(new RoadsAround(world.data).learn({ ...world.streamer.current }));
+  const roads = runToEnd(new RoadsAround(world.data).learn({ ...world.streamer.current }));
   for (let minutes = world.clock.worldMinutes; ; minutes += 20) {
     for (const trip of roads.flatMap((road) => tripsOn(road, minutes))) {
       const { x, z, yaw } = placeOf(trip, minutes + AHEAD);

@@ -2,7 +2,7 @@
 
 import { parseInt32 } from '../../core/parseInt32';
 import type { Thing } from '../../scenes/things';
-import { pageWish } from '../../systems/pageReport';
+import { queryParam } from '../../systems/pageReport';
 import type { Fights } from '../fights/fights';
 import type { Furnishing } from '../home/furnishing';
 import type { NamedPlaces } from '../namedPlaces';
@@ -25,24 +25,24 @@ type Figures = Readonly<Record<string, number>>;
 /** Sets up what is to be seen, then runs the trial. */
 export async function runTrials(ground: TrialGround, place: string, places: NamedPlaces): Promise<Figures> {
   const { world, quests, sailing } = ground;
-  const purse = pageWish('purse');
+  const purse = queryParam('purse');
   if (purse !== null) world.player.gold = Number(purse);
-  useNearest(world, pageWish('use'));
-  const boat = pageWish('boat');
+  useNearest(world, queryParam('use'));
+  const boat = queryParam('boat');
   if (boat !== null) {
     const { putToSea } = await import('./voyage');
     await putToSea(world, sailing, boat);
-    const ships = parseInt32(pageWish('fleet'));
+    const ships = parseInt32(queryParam('fleet'));
     if (ships > 0) {
       const { seaFight } = await import('./seaFight');
       return seaFight(world, sailing, ships);
     }
-    if (pageWish('trial') === 'decks') {
+    if (queryParam('trial') === 'decks') {
       const { deckTrial } = await import('./deckTrial');
       return deckTrial(world, sailing);
     }
   }
-  const quest = pageWish('quest');
+  const quest = queryParam('quest');
   if (quest) quests.engine.startQuest(quest);
   return runTrial(ground, place, places);
 }
@@ -57,45 +57,45 @@ async function runTrial(
   place: string,
   places: NamedPlaces,
 ): Promise<Figures> {
-  const seconds = Number(pageWish('play') ?? 0);
+  const seconds = Number(queryParam('play') ?? 0);
   if (seconds > 0) {
     const { randomPlay } = await import('./randomPlay');
-    return randomPlay(world, seconds, Number(pageWish('seed') ?? 1));
+    return randomPlay(world, seconds, Number(queryParam('seed') ?? 1));
   }
-  const foes = Number(pageWish('foes') ?? 0);
+  const foes = Number(queryParam('foes') ?? 0);
   if (foes > 0) {
     const { fightTrial } = await import('./fightTrial');
     return fightTrial(world, fights, foes);
   }
-  const foe = pageWish('duel');
+  const foe = queryParam('duel');
   if (foe !== null) {
     const { duel } = await import('./duel');
-    await duel(world, fights, foe, pageWish('holds') ?? '');
+    await duel(world, fights, foe, queryParam('holds') ?? '');
   }
-  if (pageWish('trial') === 'quest') {
+  if (queryParam('trial') === 'quest') {
     const { questTrial } = await import('./questTrial');
     return questTrial(world, fights, quests);
   }
-  const visited = pageWish('visit');
+  const visited = queryParam('visit');
   if (visited !== null) {
     const { visitTrial } = await import('./visitTrial');
     return visitTrial(world, quests, visited.split(','));
   }
-  if (pageWish('trial') === 'doors') {
+  if (queryParam('trial') === 'doors') {
     const { doorTrial } = await import('./doorTrial');
     return doorTrial(world);
   }
-  const met = pageWish('meet');
+  const met = queryParam('meet');
   if (met !== null) {
     const { meetTrial } = await import('./meetTrial');
     return meetTrial(world, met);
   }
-  const pieces = pageWish('pieces');
+  const pieces = queryParam('pieces');
   if (pieces !== null) {
     const { homeTrial } = await import('./homeTrial');
     return homeTrial(world, bank, furnishing, Number(pieces));
   }
-  const pixels = Number(pageWish('cross') ?? 0);
+  const pixels = Number(queryParam('cross') ?? 0);
   if (pixels > 0) {
     const { crossTrial } = await import('./crossTrial');
     return crossTrial(world, pixels);

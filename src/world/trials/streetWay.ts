@@ -1,7 +1,7 @@
 /** The way through a town's streets, for hands that see no further than the next corner. */
 
 import { clamp } from '../../core/maths/scalar';
-import { atOnce } from '../../core/steps';
+import { runToEnd } from '../../core/steps';
 import { TOWN_BLOCK_METRES, type Vec3 } from '../../core/units';
 import type { PathPoint } from '../../life/towns/walkingPath';
 import type { TownStage } from '../../scenes/exterior/townStage';
@@ -29,7 +29,7 @@ export class StreetWay {
     if (!town?.corner) return null;
     if (town !== this.#town) {
       this.#town = town;
-      this.#grid = atOnce(StreetGrid.build(town.plan, new Footprints((id) => world.data.mesh(id))));
+      this.#grid = runToEnd(StreetGrid.build(town.plan, new Footprints((id) => world.data.mesh(id))));
       this.forget();
     }
     // The origin may move on the way; the town's corner moves with it.

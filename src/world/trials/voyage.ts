@@ -10,7 +10,7 @@ import { WEATHERS } from '../../land/weather/weather';
 import { stow } from '../../life/sea/goods';
 import { HULLS } from '../../life/sea/hulls';
 import { SEA_SHIPS } from '../../life/sea/ships';
-import { pageWish } from '../../systems/pageReport';
+import { queryParam } from '../../systems/pageReport';
 import { findBerth } from '../sailing/berths';
 import type { Sailing } from '../sailing/sailing';
 import type { WorldRuntime } from '../worldRuntime';
@@ -28,17 +28,17 @@ export async function putToSea(
   const hull = HULLS.find((one) => one.name.replaceAll(' ', '') === name);
   const berth = hull && findBerth(fleet, hull, REACH);
   if (!berth) throw new Error(`No ${name} can lie here.`);
-  const weather = WEATHERS.find((one) => one === pageWish('weather'));
+  const weather = WEATHERS.find((one) => one === queryParam('weather'));
   if (weather) world.sky.set(weather);
-  const hour = pageWish('hour');
+  const hour = queryParam('hour');
   if (hour !== null) world.clock.ownMinutes += (Number(hour) - world.clock.hour) * 60;
-  const out = parseInt32(pageWish('out'));
+  const out = parseInt32(queryParam('out'));
   const outwards = (yaw: number) => ({
     x: berth.x + Math.sin(yaw) * out,
     z: berth.z + Math.cos(yaw) * out,
     yaw,
   });
-  const heading = pageWish('heading');
+  const heading = queryParam('heading');
   const ways =
     heading === null
       ? Array.from({ length: WAYS_OUT }, (_, turn) => berth.yaw + (turn / WAYS_OUT) * Math.PI * 2)
@@ -46,11 +46,11 @@ export async function putToSea(
   const place = ways.map(outwards).find(({ x, z, yaw }) => fleet.obstacle(hull, x, z, yaw) === null);
   if (!place) throw new Error('There is no open water so far out.');
   const boat = fleet.add(hull, place, null);
-  const course = pageWish('course');
+  const course = queryParam('course');
   if (course !== null) boat.motion.yaw = Number(course) * (Math.PI / 180);
-  boat.crew = Math.min(hull.crew, parseInt32(pageWish('crew')));
+  boat.crew = Math.min(hull.crew, parseInt32(queryParam('crew')));
   if (hull.guns > 0) stow(boat.hold, 'Round shot', hull.guns * 40);
-  const steers = pageWish('helm') !== 'no';
+  const steers = queryParam('helm') !== 'no';
   if (steers) {
     // From the quay a boat far out would never come into sight.
     helm.waits = true;
@@ -59,10 +59,10 @@ export async function putToSea(
   await world.until(() => fleet.isUp(boat));
   helm.waits = false;
   if (steers) helm.take(boat);
-  const met = pageWish('meets');
+  const met = queryParam('meets');
   if (met === 'SeaSerpent') await serpents.rise(boat);
   const ship = SEA_SHIPS.find(({ name }) => name.replace(/\W/g, '') === met);
-  const range = Number(pageWish('away') ?? 200);
+  const range = Number(queryParam('away') ?? 200);
   for (let turn = 0; ship && turn < WAYS_OUT; turn++) {
     const bearing = boat.motion.yaw + Math.PI / 2 + (turn / WAYS_OUT) * Math.PI * 2;
     if (ships.spawnShip(ship, { range, bearing, yaw: boat.motion.yaw })) break;

@@ -1,7 +1,7 @@
 /** Walks a fixed way by itself, from the market through the gate into the hills, and tells how the frames were. */
 
 import { HEIGHT_COUNT } from '../../core/groundGrid';
-import { atOnce } from '../../core/steps';
+import { runToEnd } from '../../core/steps';
 import { facing } from '../../core/units';
 import type { PathPoint } from '../../life/towns/walkingPath';
 import type { MotorWish, PlayerMotor } from '../../player/playerMotor';
@@ -16,7 +16,7 @@ const LONGEST = 240;
 export async function walkTrial(world: WorldRuntime, gate: PathPoint): Promise<Record<string, number>> {
   const town = world.townHere();
   if (!town?.corner) throw new Error('[trial] the walk begins in a town');
-  const grid = atOnce(StreetGrid.build(town.plan, new Footprints((modelId) => world.data.mesh(modelId))));
+  const grid = runToEnd(StreetGrid.build(town.plan, new Footprints((modelId) => world.data.mesh(modelId))));
   const [x, , z] = world.body.pos;
   const streets = grid.findWay([x - town.corner[0], z - town.corner[2]], gate);
   const way: PathPoint[] = [...(streets?.pts ?? [gate])];

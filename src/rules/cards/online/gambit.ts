@@ -1,6 +1,6 @@
 /** The army game between two players. Each sees their own army at the left. */
 
-import { isRecord, type Loose, recordOf, recordsOf, textOf, wholeUpTo } from '../../../core/loose';
+import { intUpTo, isRecord, recordOf, recordsOf, textOf, type UnknownRecord } from '../../../core/loose';
 import type { RandomSource } from '../../../core/random';
 import { armyRefusal, OWN_ARMY, unitOf } from '../gambit/army';
 import {
@@ -27,14 +27,14 @@ export function validateTableGameAction(raw: unknown): Action | null {
   if (!isRecord(raw)) return null;
   const { type } = raw;
   if (type === 'end') return { type };
-  const piece = wholeUpTo(raw['piece'], MOST_PIECE);
+  const piece = intUpTo(raw['piece'], MOST_PIECE);
   if (piece === null) return null;
   if (type === 'potion') return { type, piece };
   if (type === 'attack') {
-    const target = wholeUpTo(raw['target'], MOST_PIECE);
+    const target = intUpTo(raw['target'], MOST_PIECE);
     return target === null ? null : { type, piece, target };
   }
-  const [col, row] = [wholeUpTo(raw['col'], MOST_COL), wholeUpTo(raw['row'], MOST_ROW)];
+  const [col, row] = [intUpTo(raw['col'], MOST_COL), intUpTo(raw['row'], MOST_ROW)];
   return type !== 'move' || col === null || row === null ? null : { type, piece, col, row };
 }
 
@@ -76,7 +76,7 @@ export class GambitReferee implements Referee {
     return potOfTwo(this.stake, this.end);
   }
 
-  act(seat: number, raw: Loose): boolean {
+  act(seat: number, raw: UnknownRecord): boolean {
     const action = validateTableGameAction(raw);
     if (!action || this.end || seat !== this.#battle.turn) return false;
     const own = seat === 1 && action.type === 'move' ? mirrored(action) : action;
@@ -92,12 +92,16 @@ export class GambitReferee implements Referee {
     return 0;
   }
 
-  view(seat: number | null): Loose {
+  view(seat: number | null): UnknownRecord {
     const { fighters, ground, turn, potions, warnings, hazards, winner, log, ...rest } = this.#battle;
     const turned = seat === 1;
     const side = (one: Side): Side => (turned ? otherSide(one) : one);
     const place = <Place extends Cell>(one: Place): Place => (turned ? mirrored(one) : one);
-    const fighter = (one: Fighter): Loose => ({ ...place(one), side: side(one.side), unit: one.unit.id });
+    const fighter = (one: Fighter): UnknownRecord => ({
+      ...place(one),
+      side: side(one.side),
+      unit: one.unit.id,
+    });
     return {
       ...rest,
       ground: turned ? ground.map((row) => [...row].reverse().join('')) : ground,
@@ -107,7 +111,7 @@ export class GambitReferee implements Referee {
       warnings: warnings.map(place),
       hazards: hazards.map(place),
       winner: winner === null ? null : side(winner),
-      log: log.filter(isTold).map((event): Loose => {
+      log: log.filter(isTold).map((event): UnknownRecord => {
         if (event.what === 'end') return { ...event, side: side(event.side) };
         const target = event.what === 'strike' ? { target: fighter(event.target) } : {};
         return { ...event, by: fighter(event.by), ...target };
@@ -117,12 +121,12 @@ export class GambitReferee implements Referee {
 }
 
 /** The board as it came from whoever keeps the game, which the client believes. */
-export function readBattle(view: Loose): Battle {
+export function readBattle(view: UnknownRecord): Battle {
   const fighter = (raw: unknown): Fighter => {
     const one = recordOf(raw) as unknown as Omit<Fighter, 'unit'> & { readonly unit: string };
     return { ...one, unit: unitOf(textOf(one.unit)) };
   };
-  const event = (raw: Loose): Event => {
+  const event = (raw: UnknownRecord): Event => {
     const { by, target } = raw;
     const named = { ...(by ? { by: fighter(by) } : {}), ...(target ? { target: fighter(target) } : {}) };
     return { ...raw, ...named } as unknown as Event;

@@ -3,7 +3,7 @@
  * each wants to do, and tells each only what they may see.
  */
 
-import type { Loose } from '../../../core/loose';
+import type { UnknownRecord } from '../../../core/loose';
 
 export const TABLE_GAMES = ['holdem', 'nimbrel', 'gambit'] as const;
 export type TableGame = (typeof TABLE_GAMES)[number];
@@ -29,7 +29,7 @@ export interface Referee {
   /** What each seat takes home of the gold that was put down, as the game stands; whoever has left before has theirs. */
   readonly payouts: readonly number[];
   /** False for what a seat may not do now. */
-  act(seat: number, action: Loose): boolean;
+  act(seat: number, action: UnknownRecord): boolean;
   /** Somebody has let the clock run out. */
   lapse(seat: number): void;
   /** Somebody gets up; answers the gold that goes with them. */
@@ -37,5 +37,5 @@ export interface Referee {
   /** All whom the table waits for have let the clock run out for good, where they lay their cards at the same time. */
   letGo?(): void;
   /** The game as a seat sees it; null for whoever watches. */
-  view(seat: number | null): Loose;
+  view(seat: number | null): UnknownRecord;
 }

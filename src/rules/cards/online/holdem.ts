@@ -1,6 +1,6 @@
 /** Hold'em between players: one hand after the other, until one has all the gold or nobody else is left. */
 
-import { isNumber, isRecord, type Loose } from '../../../core/loose';
+import { isNumber, isRecord, type UnknownRecord } from '../../../core/loose';
 import type { RandomSource } from '../../../core/random';
 import { BUY_IN } from '../cardTable';
 import { dealHand, type Hand, type Move } from '../holdem';
@@ -54,7 +54,7 @@ export class HoldemReferee implements Referee {
     return this.#stacks.map((stack, seat) => (this.gold > 0 && !this.#gone.has(seat) ? stack : 0));
   }
 
-  act(seat: number, { move }: Loose): boolean {
+  act(seat: number, { move }: UnknownRecord): boolean {
     if (!this.due.includes(seat)) return false;
     if (this.#hand.turn === null) {
       this.#ready.add(seat);
@@ -122,7 +122,7 @@ export class HoldemReferee implements Referee {
   }
 
   /** Seats from one's own on, as everybody sits at the bottom of their own table. */
-  view(seat: number | null): Loose {
+  view(seat: number | null): UnknownRecord {
     const first = seat ?? 0;
     const { seats, board, won, turn, dealer, bet, raise, bigBlind } = this.#hand;
     const { length } = seats;

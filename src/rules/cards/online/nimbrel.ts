@@ -1,7 +1,7 @@
 /** Nimbrel Hand between two players: both lay their cards unseen, and all are turned up once both are done. */
 
 import * as v from 'valibot';
-import type { Loose } from '../../../core/loose';
+import type { UnknownRecord } from '../../../core/loose';
 import type { RandomSource } from '../../../core/random';
 import { count, list, readStrict } from '../../../core/schema';
 import { isDeck } from '../nimbrel/collection';
@@ -50,7 +50,7 @@ export class NimbrelReferee implements Referee {
     return potOfTwo(this.stake, this.end);
   }
 
-  act(seat: number, { lays }: Loose): boolean {
+  act(seat: number, { lays }: UnknownRecord): boolean {
     const side: Side = seat === 0 ? 0 : 1;
     const read = readStrict(LAYS, lays);
     if (this.end || this.#done.has(side) || !read) return false;
@@ -86,7 +86,7 @@ export class NimbrelReferee implements Referee {
     letGo(this.#game);
   }
 
-  view(seat: number | null): Loose {
+  view(seat: number | null): UnknownRecord {
     const side: Side = seat === 1 ? 1 : 0;
     return {
       game: seenBy(this.#game, side, seat === null),
@@ -96,7 +96,7 @@ export class NimbrelReferee implements Referee {
 }
 
 /** What lies face down, and what others hold, has no name. */
-function seenBy(game: NimbrelGame, side: Side, watches: boolean): Loose {
+function seenBy(game: NimbrelGame, side: Side, watches: boolean): UnknownRecord {
   const order: readonly Side[] = side === 0 ? [0, 1] : [1, 0];
   const nameless = (cards: readonly string[]) => cards.map(() => '');
   const isKnown = (whose: Side) => whose === side && !watches;

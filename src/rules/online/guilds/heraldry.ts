@@ -1,6 +1,6 @@
 /** Arms of a guild: a field that may be divided, a border, and one device. The law keeps them legible from afar. */
 
-import { type Loose, recordOf } from '../../../core/loose';
+import { recordOf, type UnknownRecord } from '../../../core/loose';
 
 export const TINCTURES = ['crimson', 'azure', 'forest', 'violet', 'sable', 'gold', 'ivory', 'ash'] as const;
 export type Tincture = (typeof TINCTURES)[number];
@@ -39,7 +39,7 @@ export function isLawful({ field, division, second, border, metal }: Arms): bool
 
 /** Null for what the law does not allow, or nobody can draw. */
 export function readArms(raw: unknown): Arms | null {
-  const given: Loose = recordOf(raw);
+  const given: UnknownRecord = recordOf(raw);
   const oneOf = <Name extends string>(names: readonly Name[], part: string): Name | undefined =>
     names.find((name) => name === given[part]);
   const [field, second, border, metal] = ['field', 'second', 'border', 'metal'].map((part) =>

@@ -3,7 +3,7 @@
 import { type Signal, useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import type { Emitter } from '../../../core/emitter';
-import type { Loose } from '../../../core/loose';
+import type { UnknownRecord } from '../../../core/loose';
 import {
   type AccountService,
   askAs,
@@ -63,7 +63,7 @@ export function useGuildDesk({ service, character, trader, changed, settle, town
     if (busy.value) return;
     busy.value = true;
     const answer = await askAs(service, character, request, body);
-    const granted: Loose = answer.ok ? answer : {};
+    const granted: UnknownRecord = answer.ok ? answer : {};
     const [deal] = readDeals([granted['deal']]);
     // Also when the window has gone: the goods are the player's.
     if (deal) settle(deal);

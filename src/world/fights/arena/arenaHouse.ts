@@ -3,7 +3,7 @@
 import type { LocationRecord } from '../../../assets/records';
 import { ARENA_BLOCK, arenaPlan, isArena } from '../../../scenes/arena/arenaPlan';
 import type { Arrival, InnerScene } from '../../../scenes/innerScene';
-import { pageWish } from '../../../systems/pageReport';
+import { queryParam } from '../../../systems/pageReport';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import type { Uses } from '../../uses';
@@ -14,7 +14,7 @@ export const [OWN_SIDE, OTHER_SIDE] = [0, 1];
 /** Whoever works on the arena reads where it puts people: `?probe`, or a "1" that this browser keeps. */
 export function pitProbesOn(): boolean {
   try {
-    return pageWish('probe') !== null || localStorage.getItem('cvo.pitProbes') === '1';
+    return queryParam('probe') !== null || localStorage.getItem('cvo.pitProbes') === '1';
   } catch {
     return false;
   }

@@ -1,6 +1,6 @@
 /** A foe as players tell each other of it: what it is, whose, where, and how it fares. */
 
-import { isNumber, type Loose, plainText, wholeUpTo } from '../../../core/loose';
+import { intUpTo, isNumber, plainText, type UnknownRecord } from '../../../core/loose';
 import type { MutableVec3, Vec3 } from '../../../core/units';
 import { FOES, foeRow } from '../../../rules/foes/foeTable';
 import { MOVES } from '../../../rules/online/frames';
@@ -31,7 +31,7 @@ export const isShared = ({ ai, owner }: Foe): boolean => !ai.ourSide && SHARED.i
 
 const round = (value: number) => Math.round(value * 100) / 100;
 
-export function newsOf(foe: Foe, name: string, [x, y, z]: Vec3): Loose {
+export function newsOf(foe: Foe, name: string, [x, y, z]: Vec3): UnknownRecord {
   const { ai, entity, dead, owner, site, figure } = foe;
   const { feet } = ai;
   const move =
@@ -57,7 +57,7 @@ const MOST_FOES = 200;
 const [HIGHEST_LEVEL, MOST_HEALTH, WIDEST] = [100, 100_000, 1e6];
 const [SMALLEST, TALLEST] = [0.3, 4];
 
-function readOne(row: Loose): FoeNews | null {
+function readOne(row: UnknownRecord): FoeNews | null {
   const { name, kind, at, yaw, owner = 'place', size } = row;
   const isPlace =
     Array.isArray(at) && at.length === 3 && at.every((part) => isNumber(part) && Math.abs(part) < WIDEST);
@@ -67,12 +67,12 @@ function readOne(row: Loose): FoeNews | null {
   return {
     name: name.slice(0, 100),
     kind: kind as number,
-    level: wholeUpTo(row['level'], HIGHEST_LEVEL) ?? 1,
-    health: wholeUpTo(row['health'], MOST_HEALTH) ?? 0,
-    most: wholeUpTo(row['most'], MOST_HEALTH) ?? 0,
+    level: intUpTo(row['level'], HIGHEST_LEVEL) ?? 1,
+    health: intUpTo(row['health'], MOST_HEALTH) ?? 0,
+    most: intUpTo(row['most'], MOST_HEALTH) ?? 0,
     at: [...(at as MutableVec3)],
     yaw,
-    move: wholeUpTo(row['move'], MOVES.length - 1) ?? 0,
+    move: intUpTo(row['move'], MOVES.length - 1) ?? 0,
     owner,
     site: plainText(row['site'], 60),
     title: plainText(row['title'], 40).trim(),
@@ -80,5 +80,5 @@ function readOne(row: Loose): FoeNews | null {
   };
 }
 
-export const readFoeNews = (rows: readonly Loose[]): readonly FoeNews[] =>
+export const readFoeNews = (rows: readonly UnknownRecord[]): readonly FoeNews[] =>
   rows.slice(0, MOST_FOES).flatMap((row) => readOne(row) ?? []);

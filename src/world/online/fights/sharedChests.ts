@@ -5,7 +5,7 @@
 
 import { MINUTES_PER_DAY } from '../../../core/clock';
 import { Emitter } from '../../../core/emitter';
-import { type Loose, recordOf, recordsOf, textOf } from '../../../core/loose';
+import { recordOf, recordsOf, textOf, type UnknownRecord } from '../../../core/loose';
 import { type LootTerms, SharedLoot } from '../../../net/relay/lootDigest';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
 import type { ItemRecord } from '../../../rules/items/item';
@@ -349,9 +349,9 @@ export class SharedChests {
   // --- For whoever comes later
 
   /** What is in the containers that were opened here, as far as there is room to say so. */
-  get kept(): readonly Loose[] {
+  get kept(): readonly UnknownRecord[] {
     let room = MOST_KEPT;
-    return this.#loot.all.flatMap(([key, { terms, items }]): Loose[] => {
+    return this.#loot.all.flatMap(([key, { terms, items }]): UnknownRecord[] => {
       const row = { key, terms, items };
       const { length } = JSON.stringify(row);
       if (length > room) return [];
@@ -361,7 +361,7 @@ export class SharedChests {
   }
 
   /** Nobody is here who could tell: what was opened is as the last ones left it. */
-  restore(rows: readonly Loose[]): void {
+  restore(rows: readonly UnknownRecord[]): void {
     const terms = this.#terms;
     for (const { key, terms: told, items } of rows) {
       const name = textOf(key).slice(0, 120);

@@ -4,7 +4,7 @@
  * whoever it falls on. Whoever goes away leaves their foes to those who stay.
  */
 
-import type { Loose } from '../../../core/loose';
+import type { UnknownRecord } from '../../../core/loose';
 import { flatDistance } from '../../../core/maths/points';
 import type { MutableVec3 } from '../../../core/units';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
@@ -211,7 +211,7 @@ export class SharedFights {
     const { client, world } = this;
     const all = this.#isPeopled && now - this.#toldAllAt > TELLS_ALL_EVERY;
     if (all) this.#toldAllAt = now;
-    const rows: Loose[] = [];
+    const rows: UnknownRecord[] = [];
     for (const foe of stage.foes) {
       if (!isShared(foe) || puppets.has(foe.key)) continue;
       if (!this.#inDungeon && flatDistance(foe.feet, world.body.pos) > TOLD_WITHIN) continue;
@@ -266,7 +266,7 @@ export class SharedFights {
   // --- Foes whose minds are with others
 
   /** `whole`: there are no others than these, whoever would live here for this player alone. */
-  #take(from: string, rows: readonly Loose[], whole: boolean): void {
+  #take(from: string, rows: readonly UnknownRecord[], whole: boolean): void {
     const puppets = this.#puppets;
     const stage = this.#stage;
     if (!puppets || !stage || stage.life.over || !this.#isShared) return;

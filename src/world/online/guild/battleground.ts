@@ -3,7 +3,7 @@
  * blows are reckoned as in duels, and whoever falls stands aside with one breath left.
  */
 
-import { type Loose, numberOf, textOf } from '../../../core/loose';
+import { numberOf, textOf, type UnknownRecord } from '../../../core/loose';
 import { mapIdOf, pixelOf } from '../../../core/units';
 import type { AccountService } from '../../../net/account/accountService';
 import { type GuildBattle, readGuildBattle } from '../../../net/account/guild';
@@ -65,7 +65,7 @@ export class Battleground {
     ];
   }
 
-  #hearNotice(kind: string, args: Loose): void {
+  #hearNotice(kind: string, args: UnknownRecord): void {
     const town = textOf(args['town']);
     if (kind === 'battleCalled') {
       hudText(
@@ -183,7 +183,7 @@ export class Battleground {
   }
 }
 
-function readHonours(args: Loose): BattleHonours | null {
+function readHonours(args: UnknownRecord): BattleHonours | null {
   if (args['spent'] === true) return { spent: true };
   const { gold, xp } = args;
   return typeof gold === 'number' && typeof xp === 'number' ? { gold, xp } : null;

@@ -2,7 +2,7 @@
 
 import { LOCATION } from '../../../core/codes/places';
 import { Emitter } from '../../../core/emitter';
-import { type Loose, numberOf, textOf } from '../../../core/loose';
+import { numberOf, textOf, type UnknownRecord } from '../../../core/loose';
 import { crownAt } from '../../../life/sea/crowns';
 import { type AccountService, refusalText } from '../../../net/account/accountService';
 import type { PeerRecord } from '../../../net/relay/peer';
@@ -38,7 +38,7 @@ export class OwnGuild {
     this.#undo = client.notice.on((kind, args) => this.#hear(kind, args));
   }
 
-  #hear(kind: string, args: Loose): void {
+  #hear(kind: string, args: UnknownRecord): void {
     if (kind === 'guild') this.#changed.emit();
     else if (kind === 'guildAsked') hudText(t('guilds.somebodyAsks', { name: textOf(args['name']) }));
     else if (kind === 'tourney') hudText(t(args['counts'] === true ? 'tourney.counts' : 'tourney.often'));

@@ -4,7 +4,7 @@
  */
 
 import { Emitter } from '../../../core/emitter';
-import type { Loose } from '../../../core/loose';
+import type { UnknownRecord } from '../../../core/loose';
 import { accountClient } from '../../../net/account/accountClient';
 import { askAs, type OwnBody, refusalText } from '../../../net/account/accountService';
 import {
@@ -78,7 +78,7 @@ export class Party {
     for (const invitation of readInvitations(answer)) this.#offer(invitation);
   }
 
-  #take(answer: Loose): void {
+  #take(answer: UnknownRecord): void {
     const before = this.#state;
     this.#state = readParty(answer);
     const now = this.#state;

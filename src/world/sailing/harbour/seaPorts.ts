@@ -3,7 +3,7 @@
 import type { MapsFile } from '../../../assets/classic/mapsFile';
 import type { LocationRecord } from '../../../assets/records';
 import { CLIMATE } from '../../../core/codes/places';
-import { atOnce, inSlices, type Steps } from '../../../core/steps';
+import { runInSlices, runToEnd, type Steps } from '../../../core/steps';
 import { isOnMap, type MapPixel, mapIdOf, pixelOf } from '../../../core/units';
 import type { Reached } from '../../../life/sea/contracts';
 import { isPort } from '../../landings';
@@ -34,7 +34,7 @@ export class SeaPorts {
   constructor(private readonly maps: MapsFile) {}
 
   get all(): ReadonlyMap<number, Port> {
-    this.#all ??= atOnce(this.#find());
+    this.#all ??= runToEnd(this.#find());
     return this.#all;
   }
 
@@ -43,7 +43,7 @@ export class SeaPorts {
    * thousands of locations.
    */
   async lookAhead(): Promise<void> {
-    const found = await inSlices(this.#find());
+    const found = await runInSlices(this.#find());
     this.#all ??= found;
   }
 

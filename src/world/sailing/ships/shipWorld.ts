@@ -4,7 +4,7 @@
  * `Boarding` fights on deck.
  */
 
-import { boundedOf } from '../../../core/loose';
+import { clampedNumber } from '../../../core/loose';
 import { clamp } from '../../../core/maths/scalar';
 import { savedForm, section } from '../../../core/saveSection';
 import { list } from '../../../core/schema';
@@ -474,7 +474,7 @@ export class ShipWorld {
     }
     const isOwn = this.fleet.boats.includes(boat);
     const mends = !isOwn || readSetting('Naval', 'AutoRepair');
-    const planks = isOwn ? boundedOf(boat.hold['Planks'], 0, Infinity) : Infinity;
+    const planks = isOwn ? clampedNumber(boat.hold['Planks'], 0, Infinity) : Infinity;
     const hands = boat.crew > 0 ? manned(hull, boat.crew) * Math.min(1, boat.crew / CREW_A_HAND) : 0;
     const used = passAboard(condition, hull, hands, mends && planks > 0, seconds);
     if (isOwn && used > 0) boat.hold['Planks'] = Math.max(0, planks - used);

@@ -11,20 +11,20 @@ import { folderChanged, getBytes } from '../systems/data/dataSource';
 import { packChanged } from '../systems/packs/packs';
 import { Terrain } from '../systems/workers/terrain';
 
-export interface LandAtHand {
+export interface SharedLand {
   readonly data: WorldData;
   readonly terrain: Terrain;
 }
 
-let land: Promise<LandAtHand> | null = null;
+let land: Promise<SharedLand> | null = null;
 
-async function open(): Promise<LandAtHand> {
+async function open(): Promise<SharedLand> {
   const [data, heights] = await Promise.all([WorldData.open(getBytes), getBytes(WOODS_FILE)]);
   return { data, terrain: await Terrain.start(heights, landMapOf(data.maps)) };
 }
 
 /** Whoever comes after a failure tries again. */
-export function openLand(): Promise<LandAtHand> {
+export function loadLand(): Promise<SharedLand> {
   land ??= open().catch((error: unknown) => {
     land = null;
     throw error;

@@ -4,10 +4,10 @@ import { folderChanged } from '../systems/data/dataSource';
 import { packChanged } from '../systems/packs/packs';
 import { saveGame } from '../systems/saves/saveGame';
 import { readyCharacter } from './character/readyCharacter';
-import { takeRenderer } from './landAtHand';
 import { inMiddle, type Landing } from './landings';
 import { NamedPlaces } from './namedPlaces';
 import { readPlace } from './savedPlace';
+import { takeRenderer } from './sharedLand';
 import { FIRST_MORNING } from './standPlayer';
 import { WorldRuntime } from './worldRuntime';
 
@@ -45,7 +45,7 @@ function newestStand(): Stand | null {
 }
 
 /** For whoever goes on, or where all begin. */
-export async function raiseWorld(begins: boolean): Promise<void> {
+export async function preloadWorld(begins: boolean): Promise<void> {
   ahead ??= open();
   const own = ahead;
   const world = await own;
