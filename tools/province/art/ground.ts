@@ -10,8 +10,8 @@ import { TILE_METRES } from '../../../src/core/units';
 import { cells, fractal, hash, noise } from './noise';
 import { RAMP, type Ramp } from './palette';
 import { bevel, courses, woodGrain } from './patterns';
-import { type Field, type Grain, layField, lightField, type Recipe } from './relief';
-import { strewBlades, strewPebbles } from './strew';
+import { computeField, type Field, type Grain, lightField, type Recipe } from './relief';
+import { scatterBlades, scatterPebbles } from './scatter';
 
 const PIXELS = 256;
 
@@ -167,13 +167,13 @@ function soil(land: Land, seed: number): Recipe {
 }
 
 function earth(land: Land, random: RandomSource): Field {
-  const field = layField(PIXELS, PIXELS, true, soil(land, 11));
-  strewPebbles(
+  const field = computeField(PIXELS, PIXELS, true, soil(land, 11));
+  scatterPebbles(
     field,
     { ramp: land.stone, tone: land.stoneTone, count: land.sand ? 40 : 260, radius: 2.2 },
     random,
   );
-  strewBlades(
+  scatterBlades(
     field,
     { ramp: land.grass, tone: land.grassTone, count: 900 * land.cover, length: land.blade * 0.7 },
     random,
@@ -182,29 +182,29 @@ function earth(land: Land, random: RandomSource): Field {
 }
 
 function grass(land: Land, random: RandomSource): Field {
-  const field = layField(PIXELS, PIXELS, true, (u, v, grain) => {
+  const field = computeField(PIXELS, PIXELS, true, (u, v, grain) => {
     soil(land, 21)(u, v, grain);
     // Between dense grass there is shadow, not soil.
     if (land.cover > 0.7) set(grain, land.grass, land.grassTone - 2.6, grain.height * 0.3 - 1);
   });
   const { grass: ramp, grassTone: tone, blade: length } = land;
   const count = 15000 * land.cover;
-  strewBlades(field, { ramp, tone: tone - 0.6, count: count * 0.5, length }, random);
-  strewBlades(
+  scatterBlades(field, { ramp, tone: tone - 0.6, count: count * 0.5, length }, random);
+  scatterBlades(
     field,
     { ramp: land.among, tone: tone + 0.2, count: count * 0.22, length: length * 0.9 },
     random,
   );
-  strewBlades(field, { ramp, tone: tone + 0.9, count: count * 0.28, length: length * 0.9 }, random);
+  scatterBlades(field, { ramp, tone: tone + 0.9, count: count * 0.28, length: length * 0.9 }, random);
   if (land.flowers !== undefined) {
-    strewPebbles(field, { ramp: land.flowers, tone: 10, count: 26, radius: 1.3, bulge: 3 }, random);
+    scatterPebbles(field, { ramp: land.flowers, tone: 10, count: 26, radius: 1.3, bulge: 3 }, random);
   }
   return field;
 }
 
 /** Bare rock: tilted slabs. */
 function stone(land: Land, random: RandomSource): Field {
-  const field = layField(PIXELS, PIXELS, true, (u, v, grain) => {
+  const field = computeField(PIXELS, PIXELS, true, (u, v, grain) => {
     const bendU = u + noise(u, v, 6, 6, 31) * 0.035;
     const bendV = v + noise(u, v, 6, 6, 32) * 0.035;
     const slab = cells(bendU, bendV, 9, 11, 0.95, 33);
@@ -215,13 +215,17 @@ function stone(land: Land, random: RandomSource): Field {
     const chips = noise(u, v, 30, 34, 36) * 1.4;
     set(grain, land.stone, land.stoneTone + (slab.id - 0.5) * 0.9 + grit * 0.9, lean + edge + chips + grit);
   });
-  strewBlades(field, { ramp: land.grass, tone: land.grassTone, count: 500 * land.cover, length: 5 }, random);
+  scatterBlades(
+    field,
+    { ramp: land.grass, tone: land.grassTone, count: 500 * land.cover, length: 5 },
+    random,
+  );
   return field;
 }
 
 /** Cobbles in uneven rows, with sand and moss in the joints. */
 function cobbles(land: Land, random: RandomSource): Field {
-  const field = layField(PIXELS, PIXELS, true, (u, v, grain) => {
+  const field = computeField(PIXELS, PIXELS, true, (u, v, grain) => {
     const bendU = u + noise(u, v, 6, 6, 41) * 0.012;
     const bendV = v + noise(u, v, 6, 6, 44) * 0.014;
     const row = Math.floor(bendV * 22);
@@ -237,28 +241,36 @@ function cobbles(land: Land, random: RandomSource): Field {
     const tilt = (cobble.dx - cobble.dy) * (cobble.id - 0.5) * 2.4;
     set(grain, land.stone, tone, 0.5 + bevel(pixels - 0.4, 4) * 1.7 + tilt + grit * 0.3);
   });
-  strewBlades(field, { ramp: land.grass, tone: land.grassTone, count: 260 * land.cover, length: 3 }, random);
+  scatterBlades(
+    field,
+    { ramp: land.grass, tone: land.grassTone, count: 260 * land.cover, length: 3 },
+    random,
+  );
   return field;
 }
 
 /** A dirt road without ruts, because roads may cross the tile in any direction. */
 function track(land: Land, random: RandomSource): Field {
-  const field = layField(PIXELS, PIXELS, true, (u, v, grain) => {
+  const field = computeField(PIXELS, PIXELS, true, (u, v, grain) => {
     const lumps = fractal(u, v, 7, 5, 51);
     const trodden = smoothstep(0.5, -0.4, lumps);
     set(grain, land.earth, land.earthTone + 1.3 + lumps * 0.8 + trodden * 0.4, lumps * 2.2);
   });
-  strewPebbles(
+  scatterPebbles(
     field,
     { ramp: land.stone, tone: land.stoneTone + 0.6, count: 520, radius: 2.1, bulge: 0.6 },
     random,
   );
-  strewBlades(field, { ramp: land.grass, tone: land.grassTone, count: 160 * land.cover, length: 5 }, random);
+  scatterBlades(
+    field,
+    { ramp: land.grass, tone: land.grassTone, count: 160 * land.cover, length: 5 },
+    random,
+  );
   return field;
 }
 
 function planks(): Field {
-  return layField(PIXELS, PIXELS, true, (u, v, grain) => {
+  return computeField(PIXELS, PIXELS, true, (u, v, grain) => {
     const board = courses(u, v, 2, 16, 0.5, 61);
     const edge = board.edge * 2;
     const fibre = woodGrain(v * 2 + board.id, u, 62);
@@ -270,7 +282,7 @@ function planks(): Field {
 /** A ploughed field: even furrows with young corn on the ridges. */
 function field(land: Land, random: RandomSource): Field {
   const rows = 8;
-  const result = layField(PIXELS, PIXELS, true, (u, v, grain) => {
+  const result = computeField(PIXELS, PIXELS, true, (u, v, grain) => {
     const bend = noise(u, v, 5, 5, 71) * 0.07;
     const ridge = Math.sin((v * rows + bend) * Math.PI * 2);
     const clods = fractal(u, v, 16, 3, 72);
@@ -307,7 +319,7 @@ function strewCorn(target: Field, x: number, y: number, random: RandomSource, ra
 
 function water(land: Land): Field {
   const ramp = land.grass === RAMP.olive && land.blade > 10 ? RAMP.olive : RAMP.teal;
-  return layField(PIXELS, PIXELS, true, (u, v, grain) => {
+  return computeField(PIXELS, PIXELS, true, (u, v, grain) => {
     const bendU = u + noise(u, v, 6, 6, 81) * 0.03;
     const bendV = v + noise(u, v, 6, 6, 82) * 0.03;
     const net = Math.abs(noise(bendU, bendV, 12, 12, 83)) + Math.abs(noise(bendV, bendU, 20, 20, 84)) * 0.5;

@@ -75,7 +75,7 @@ import { listWindows, paintWindow } from './flat/windows';
 import { foeFigure } from './foes';
 import { paintGround } from './ground';
 import { paintItem, paintLyingItem, paintWornItem } from './items';
-import { paintDollBody } from './items/doll';
+import { paintDollBody } from './items/paperDoll';
 import { HANDS_RECORDS, paintHands, paintWeaponView } from './items/view';
 import { flyingArrow } from './items/weapons';
 import { makePalette } from './palette';

@@ -7,13 +7,13 @@ import { type Bitmap, MASK_INDEX } from '../../../src/assets/records';
 import { colour, type Ramp, SHADES } from './palette';
 
 /** A transparent point. */
-export const CLEAR = -1;
+export const TRANSPARENT = -1;
 
 /** Result of a recipe for one point. */
 export interface Grain {
   /** In pixels, so that slopes look the same in all sizes. */
   height: number;
-  ramp: Ramp | typeof CLEAR;
+  ramp: Ramp | typeof TRANSPARENT;
   /** 0 (black) to 15 (white) on a flat surface. */
   shade: number;
 }
@@ -45,7 +45,7 @@ const LIGHT = { x: -0.46, y: -0.58, z: 0.67 };
 /** Length of the short shadows, in steps towards the light. */
 const SHADOW_STEPS = 4;
 
-export function layField(width: number, height: number, wraps: boolean, recipe: Recipe): Field {
+export function computeField(width: number, height: number, wraps: boolean, recipe: Recipe): Field {
   const field: Field = {
     width,
     height,
@@ -78,7 +78,7 @@ export function lightField(field: Field, style: LightStyle): Bitmap {
     const ramp = ramps[at]!;
     // The ends of a ramp are reserved for outlines and highlights.
     const shade = Math.min(SHADES - 1.5, Math.max(0.6, shades[at]!));
-    data[at] = ramp === CLEAR ? MASK_INDEX : colour(ramp, shade);
+    data[at] = ramp === TRANSPARENT ? MASK_INDEX : colour(ramp, shade);
   }
   return { width, height, data, palette: null };
 }

@@ -4,14 +4,14 @@ import type { SkinMesh } from '../../../src/assets/tarnwick/body';
 import type { PartName } from '../../../src/assets/tarnwick/tarnItemMap';
 import type { PlayerLayer } from '../../../src/core/codes/players';
 import { shield, type Weapon, weapon } from '../art/figures/arms';
-import { BLADE, cloth, DARK_LEATHER, GOLD, LEATHER, STEEL, WOOD } from '../art/figures/stuff';
+import { BLADE, cloth, DARK_LEATHER, GOLD, LEATHER, STEEL, WOOD } from '../art/figures/materials';
 import { RAMP } from '../art/palette';
 import { Frame } from '../art/solids/frame';
 import { limb, type Material, type Part, turned } from '../art/solids/solid';
 import type { Pieces } from '../formats/bodies';
-import { finished } from './finish';
-import { stiff } from './shares';
-import { modelled } from './surfaces/model';
+import { singleBone } from './boneWeights';
+import { toSkinMesh } from './skinMesh';
+import { meshParts } from './surfaces/meshParts';
 
 type Place = readonly [part: PartName, parts: readonly Part[]];
 
@@ -90,7 +90,7 @@ export const ARMS = Object.keys(KINDS) as readonly Held[];
 export function armed(layer: Held): Pieces {
   const meshes = new Map<readonly Part[], SkinMesh>();
   const meshOf = (parts: readonly Part[]): SkinMesh => {
-    const mesh = meshes.get(parts) ?? finished(modelled(parts, { within: WITHIN }), stiff('hips'));
+    const mesh = meshes.get(parts) ?? toSkinMesh(meshParts(parts, { within: WITHIN }), singleBone('hips'));
     meshes.set(parts, mesh);
     return mesh;
   };

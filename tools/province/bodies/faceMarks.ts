@@ -3,8 +3,8 @@
 import type { Vec3 } from '../../../src/core/units';
 import { type Body, headUnit } from '../art/figures/body';
 import type { FaceLine } from '../art/figures/visage';
-import { Question } from '../art/solids/question';
 import { KIND, type Part, type Solid } from '../art/solids/solid';
+import { SurfaceQuery } from '../art/solids/surfaceQuery';
 import { addCorner, addTriangle, emptyHull, type Hull } from './surfaces/hull';
 
 /**
@@ -18,7 +18,7 @@ const ALONG = 9;
 /** A strip that follows the surface of the face. */
 export function drawn(line: FaceLine, body: Body, skull: readonly Part[]): Hull {
   const { runs, at, leans, half, from, to, ramp, tone } = line;
-  const question = new Question(skull);
+  const question = new SurfaceQuery(skull);
   const u = headUnit(body);
   const hull = emptyHull();
   const patch = { piece: '', material: { ramp, tone, shading: 0.7 } };

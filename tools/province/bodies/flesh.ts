@@ -4,21 +4,21 @@ import type { PartName } from '../../../src/assets/tarnwick/tarnItemMap';
 import type { Gender } from '../../../src/core/codes/races';
 import { smoothstep } from '../../../src/core/maths/scalar';
 import type { Body } from '../art/figures/body';
-import { bare, type Covering, inLinen } from '../art/figures/flesh';
-import { LINEN, skin } from '../art/figures/stuff';
+import { bareBody, type Covering, inUnderwear } from '../art/figures/flesh';
+import { LINEN, skin } from '../art/figures/materials';
 import { RAMP } from '../art/palette';
 import { between } from '../art/solids/frame';
-import { Question } from '../art/solids/question';
 import { type Blend, limb, type Material, type Solid } from '../art/solids/solid';
+import { SurfaceQuery } from '../art/solids/surfaceQuery';
 import { handsHull } from './hands';
+import { besideNeck, clothSeamsOf, NECKLINE, seamsOf, splitIntoPieces } from './seams';
 import { RESTING } from './skeleton';
-import { type Hull, hemmed, joined, kept } from './surfaces/hull';
-import { smoothed } from './surfaces/model';
-import { netOver } from './surfaces/net';
-import { partAt } from './surfaces/parting';
-import { thinned } from './surfaces/thin';
+import { addHems, combineHulls, filterTriangles, type Hull } from './surfaces/hull';
+import { withExactNormals } from './surfaces/meshParts';
+import { meshUnion } from './surfaces/meshUnion';
+import { simplify } from './surfaces/simplify';
+import { splitAt } from './surfaces/splitting';
 import { withBand } from './surfaces/trimming';
-import { besideNeck, clothSeamsOf, NECKLINE, pieced, seamsOf } from './tailor';
 
 /** Placeholder: each race replaces it by its own skin. */
 export const SKIN = skin(RAMP.skin, 10);
@@ -47,8 +47,8 @@ const APART: ReadonlySet<string> = new Set(['head', 'hands']);
 export function bodyHull(body: Body, gender: Gender): Hull {
   const female = gender === 'female';
   const mittens: Material = { ...SKIN };
-  const covering = { ...inLinen(SKIN, female), hands: mittens };
-  const [flesh] = bare(body, covering, { female, muscle: 0.7 }) as [Blend];
+  const covering = { ...inUnderwear(SKIN, female), hands: mittens };
+  const [flesh] = bareBody(body, covering, { female, muscle: 0.7 }) as [Blend];
   const u = body.scale * body.build.head;
   const neck = limb(
     body.neck.point(0, -0.05 * u, -0.005),
@@ -60,20 +60,23 @@ export function bodyHull(body: Body, gender: Gender): Hull {
   // Smooth unions bulge. Without the hands, the arms end as narrow as a wrist.
   const rest = flesh.parts.filter(({ material }) => material !== mittens);
   const whole: Blend = { ...flesh, parts: [...rest, neck] };
-  const parted = pieced(netOver(whole, BODY_STEP, patch), seamsOf(body), { ...covering, neck: SKIN });
+  const parted = splitIntoPieces(meshUnion(whole, BODY_STEP, patch), seamsOf(body), {
+    ...covering,
+    neck: SKIN,
+  });
   // The shoulders belong to the chest, so that clothes replace them. The neck is visible in every neckline.
   const neckPatch = parted.patches.find(({ piece }) => piece === 'neck')!;
-  partAt(parted, neckPatch, { piece: 'chest', material: SKIN }, besideNeck(body, NECKLINE + 0.012));
-  const own = kept(parted, (triangle) => !APART.has(parted.patches[triangle]!.piece));
-  const smooth = smoothed(thinned(own, BODY_WITHIN), new Question([whole]));
+  splitAt(parted, neckPatch, { piece: 'chest', material: SKIN }, besideNeck(body, NECKLINE + 0.012));
+  const own = filterTriangles(parted, (triangle) => !APART.has(parted.patches[triangle]!.piece));
+  const smooth = withExactNormals(simplify(own, BODY_WITHIN), new SurfaceQuery([whole]));
   const isFoot = (triangle: number) => smooth.patches[triangle]!.piece === 'feet';
   const parts = [
-    kept(smooth, (triangle) => !isFoot(triangle)),
+    filterTriangles(smooth, (triangle) => !isFoot(triangle)),
     // Under a long skirt, no leg mesh would close the feet's upper ends.
-    hemmed(kept(smooth, isFoot), ANKLE),
+    addHems(filterTriangles(smooth, isFoot), ANKLE),
     handsHull(body, SKIN),
   ];
-  return handsOnBones(joined(parts), body);
+  return handsOnBones(combineHulls(parts), body);
 }
 
 /** Moves the lower arms so that both sexes hold weapons in the same position. */
@@ -102,19 +105,19 @@ export function coverHull(
     build: { ...body.build, girth: girth * thick, shoulders: shoulders * wide, hips: hips * wide },
   };
   const hidden: Material = { ...LINEN, hidden: true };
-  const all = inLinen(hidden, false);
+  const all = inUnderwear(hidden, false);
   const nothing = Object.fromEntries(Object.keys(all).map((part) => [part, hidden])) as unknown as Covering;
   const shape = { female: gender === 'female', thick: thick * 1.03 };
-  const [flesh] = bare(thicker, { ...nothing, ...covers }, shape) as [Blend];
+  const [flesh] = bareBody(thicker, { ...nothing, ...covers }, shape) as [Blend];
   const covering = flesh.parts.filter(({ material }) => !material.hidden);
   const whole = { ...flesh, parts: flesh.parts.filter((part) => covering.some((one) => meet(one, part))) };
-  const parted = pieced(netOver(whole, CLOTH_STEP, patch), clothSeamsOf(body), covers, OVER);
-  const own = kept(parted, (triangle) => {
+  const parted = splitIntoPieces(meshUnion(whole, CLOTH_STEP, patch), clothSeamsOf(body), covers, OVER);
+  const own = filterTriangles(parted, (triangle) => {
     const { piece, material } = parted.patches[triangle]!;
     return !material.hidden && !APART.has(piece);
   });
   const cover = asCloth(withBand(own), whole, loose);
-  const gloved = covers.hands ? joined([cover, handsHull(body, covers.hands, GLOVE)]) : cover;
+  const gloved = covers.hands ? combineHulls([cover, handsHull(body, covers.hands, GLOVE)]) : cover;
   return handsOnBones(gloved, body);
 }
 
@@ -123,27 +126,27 @@ export function mantleHull(body: Body, material: Material): Hull {
   const { neck, scale: s } = body;
   const [, height, depth] = neck.origin;
   const thicker: Body = { ...body, build: { ...body.build, girth: body.build.girth * 1.12 } };
-  const [flesh] = bare(thicker, inLinen(material, false), { thick: 1.1 }) as [Blend];
+  const [flesh] = bareBody(thicker, inUnderwear(material, false), { thick: 1.1 }) as [Blend];
   const upper = flesh.parts.filter(({ reach }) => Math.max(reach.from[1], reach.to[1]) > height - 0.25 * s);
   const whole = { ...flesh, softness: 0.07 * s, parts: upper };
   const rest = { piece: '', material };
   const mantle = { piece: 'collar', material };
-  const net = netOver(whole, CLOTH_STEP, rest);
-  partAt(net, rest, mantle, ([x, y, z]) =>
+  const net = meshUnion(whole, CLOTH_STEP, rest);
+  splitAt(net, rest, mantle, ([x, y, z]) =>
     Math.min(
       0.25 * s - Math.hypot(x * 0.94, (y - height) * 1.1, (z - depth) * 0.95),
       Math.max(Math.hypot(x, (z - depth) * 0.9) - 0.068 * s, height - 0.05 * s - y),
     ),
   );
-  const own = kept(net, (triangle) => net.patches[triangle] === mantle);
+  const own = filterTriangles(net, (triangle) => net.patches[triangle] === mantle);
   return asCloth(own, whole, MANTLE_LOOSE);
 }
 
 /** Simplifies a surface, moves it out by `loose` metres and adds hems. */
 function asCloth(hull: Hull, whole: Blend, loose: number): Hull {
-  const smooth = smoothed(thinned(hull, CLOTH_WITHIN), new Question([whole]));
+  const smooth = withExactNormals(simplify(hull, CLOTH_WITHIN), new SurfaceQuery([whole]));
   const points = smooth.points.map((number, at) => number + smooth.normals[at]! * loose);
-  return hemmed({ ...smooth, points }, HEM);
+  return addHems({ ...smooth, points }, HEM);
 }
 
 /** Whether two solids are close enough to merge. */
@@ -160,6 +163,6 @@ export function inPieces(hull: Hull): [PartName, Hull][] {
   const names = new Set(hull.patches.map(({ piece }) => piece));
   return [...names].map((name) => [
     name as PartName,
-    kept(hull, (triangle) => hull.patches[triangle]!.piece === name),
+    filterTriangles(hull, (triangle) => hull.patches[triangle]!.piece === name),
   ]);
 }

@@ -2,15 +2,15 @@
 
 import type { Vec3 } from '../../../src/core/units';
 import type { Body } from '../art/figures/body';
-import { Question } from '../art/solids/question';
 import { type Blend, ball, limb, type Material, type Solid } from '../art/solids/solid';
+import { SurfaceQuery } from '../art/solids/surfaceQuery';
+import { outerPart, seamsOf } from './seams';
 import { gripped } from './skeleton';
-import { carved } from './surfaces/carve';
-import { type Hull, joined, mirroredHull } from './surfaces/hull';
-import { smoothed } from './surfaces/model';
-import { netOver } from './surfaces/net';
-import { thinned } from './surfaces/thin';
-import { outerPart, seamsOf } from './tailor';
+import { combineHulls, type Hull, mirroredHull } from './surfaces/hull';
+import { withExactNormals } from './surfaces/meshParts';
+import { meshSolid } from './surfaces/meshSolid';
+import { meshUnion } from './surfaces/meshUnion';
+import { simplify } from './surfaces/simplify';
 
 /** Half the width of a man's wrist, in metres. */
 const WRIST = 0.0247;
@@ -71,12 +71,12 @@ function fist({ leftArm, build }: Body, stuff: Material, grow: number): Blend {
 /** Both hands. `grow` is the additional thickness of gloves. */
 export function handsHull(body: Body, stuff: Material, grow = 0): Hull {
   const whole = fist(body, stuff, grow);
-  const net = netOver(whole, STEP, { piece: 'hands', material: stuff });
+  const net = meshUnion(whole, STEP, { piece: 'hands', material: stuff });
   const own = outerPart(net, seamsOf(body), 'hands');
-  const outside = smoothed(thinned(own, WITHIN), new Question([whole]));
+  const outside = withExactNormals(simplify(own, WITHIN), new SurfaceQuery([whole]));
   // Fills the empty fist. A held object hides the filling.
   const grip = gripped(body.leftArm.end, 1);
   const palm = limb(grip.point(0, -0.024, 0), grip.point(0, 0.024, 0), FILLED, FILLED, stuff);
-  const left = joined([outside, carved(palm, { piece: 'hands', material: stuff }, WITHIN, false)]);
-  return joined([left, mirroredHull(left)]);
+  const left = combineHulls([outside, meshSolid(palm, { piece: 'hands', material: stuff }, WITHIN, false)]);
+  return combineHulls([left, mirroredHull(left)]);
 }

@@ -5,13 +5,13 @@ import type { Vec3 } from '../../../src/core/units';
 import type { Body } from '../art/figures/body';
 import { headOf, PEOPLES } from '../art/figures/peoples';
 import { cross, length, unit } from '../art/solids/frame';
-import { Question } from '../art/solids/question';
 import type { Part, Solid } from '../art/solids/solid';
+import { SurfaceQuery } from '../art/solids/surfaceQuery';
 import { drawn, gaze } from './faceMarks';
+import { outerPart, seamsOf } from './seams';
 import { restingBody } from './skeleton';
-import { type Hull, joined, kept } from './surfaces/hull';
-import { modelled } from './surfaces/model';
-import { outerPart, seamsOf } from './tailor';
+import { combineHulls, filterTriangles, type Hull } from './surfaces/hull';
+import { meshParts } from './surfaces/meshParts';
 
 const FACE_WITHIN = 0.0009;
 const HAIR_WITHIN = 0.0018;
@@ -30,17 +30,17 @@ export function headHulls(race: RaceKey, gender: Gender, face: number): HeadHull
   const skull = bald.filter((part) => !isSolid(part));
   const detail = { within: FACE_WITHIN, among: bald };
   const eyes = features.flatMap(gaze);
-  const whole = joined([
-    modelled(skull, detail),
-    pressed(facingOut(modelled(features, detail), body.head.point(0, -0.02, -0.03)), skull, body),
+  const whole = combineHulls([
+    meshParts(skull, detail),
+    pressed(facingOut(meshParts(features, detail), body.head.point(0, -0.02, -0.03)), skull, body),
   ]);
   return {
-    head: joined([
+    head: combineHulls([
       people.head ? whole : outerPart(whole, seamsOf(body), 'head'),
       ...eyes.map((eye) => pressed(eye, skull, body)),
       ...lines.map((line) => drawn(line, body, skull)),
     ]),
-    hair: crown.length > 0 ? modelled(crown, { within: HAIR_WITHIN }) : null,
+    hair: crown.length > 0 ? meshParts(crown, { within: HAIR_WITHIN }) : null,
   };
 }
 
@@ -53,7 +53,7 @@ const OUTWARDS = 0.15;
  */
 function facingOut(hull: Hull, middle: Vec3): Hull {
   const { points, triangles } = hull;
-  return kept(hull, (triangle) => {
+  return filterTriangles(hull, (triangle) => {
     const [a, b, c] = [0, 1, 2].map((side): Vec3 => {
       const at = triangles[triangle * 3 + side]! * 3;
       return [points[at]! - middle[0], points[at + 1]! - middle[1], points[at + 2]! - middle[2]];
@@ -73,7 +73,7 @@ const FARTHEST = 0.03;
  * Move them straight back, so that the front view stays the same.
  */
 function pressed(hull: Hull, skull: readonly Part[], { head }: Body): Hull {
-  const question = new Question(skull);
+  const question = new SurfaceQuery(skull);
   const points = [...hull.points];
   for (let at = 0; at < points.length; at += 3) {
     const [x, y, z] = [points[at]!, points[at + 1]!, points[at + 2]!];

@@ -5,13 +5,13 @@ import { clamp, mix, smoothstep } from '../../../src/core/maths/scalar';
 import type { Vec3 } from '../../../src/core/units';
 import { HORSE } from '../art/figures/animals';
 import { restingBeast } from '../art/figures/beast';
-import { cloth } from '../art/figures/stuff';
+import { cloth } from '../art/figures/materials';
 import { RAMP } from '../art/palette';
 import { Frame } from '../art/solids/frame';
 import { ball } from '../art/solids/solid';
-import { finished } from './finish';
-import type { Shares } from './shares';
-import { modelled } from './surfaces/model';
+import type { BoneWeights } from './boneWeights';
+import { toSkinMesh } from './skinMesh';
+import { meshParts } from './surfaces/meshParts';
 
 const { model, joints } = restingBeast(HORSE);
 const middle: Vec3 = [0, (joints.hips[1] + joints.shoulders[1]) / 2, 0];
@@ -61,7 +61,7 @@ function beside([px, py, pz]: Vec3, from: Vec3, to: Vec3, thick: number): number
   return Math.hypot(x - way[0] * share, y - way[1] * share, z - way[2] * share) - thick;
 }
 
-function sharesAt(point: Vec3): Shares {
+function sharesAt(point: Vec3): BoneWeights {
   const apart = JOINTS.map(({ at, end, thick }, bone) =>
     bone === TRUNK
       ? beside(point, joints.hips, joints.shoulders, HORSE.belly * 0.85)
@@ -206,4 +206,4 @@ export const HORSE_MOVES: Omit<Mount, 'mesh'> = {
   clips: new Map(clips.map((one) => [one.name, one])),
 };
 export const horseMesh = (): SkinMesh =>
-  finished(modelled([...model.parts, SADDLE, ...EYES], { within: 0.003 }), sharesAt);
+  toSkinMesh(meshParts([...model.parts, SADDLE, ...EYES], { within: 0.003 }), sharesAt);

@@ -11,13 +11,13 @@ import { FACES_PER_KIND } from '../../../src/core/codes/textures';
 import { PEOPLES } from '../art/figures/peoples';
 import { type Pieces, type StockFiles, type StockPlan, writeStock } from '../formats/bodies';
 import { ARMS, armed, type Held } from './arms';
-import { finished } from './finish';
+import { bodyWeights, singleBone } from './boneWeights';
 import { bodyHull, inPieces, SKIN } from './flesh';
 import { headHulls } from './heads';
 import { HORSE_MOVES, horseMesh } from './horse';
 import { CLIPS } from './movements/moves';
-import { fleshShares, stiff } from './shares';
 import { restingBody, SKELETON } from './skeleton';
+import { toSkinMesh } from './skinMesh';
 import { GARMENTS, garment, type Worn } from './wardrobe';
 
 /** Everything that is assembled from pieces. */
@@ -47,14 +47,14 @@ function piecesOf(cut: Pieced): Pieces {
     case 'body': {
       const hull = bodyHull(restingBody(cut.gender), cut.gender);
       return Object.fromEntries(
-        inPieces(hull).map(([part, own]) => [part, { mesh: finished(own, fleshShares) }]),
+        inPieces(hull).map(([part, own]) => [part, { mesh: toSkinMesh(own, bodyWeights) }]),
       );
     }
     case 'head': {
       const { head, hair } = headHulls(cut.race, cut.gender, cut.face);
       return {
-        head: { mesh: finished(head, fleshShares) },
-        ...(hair ? { hair: { mesh: finished(hair, stiff('head')) } } : {}),
+        head: { mesh: toSkinMesh(head, bodyWeights) },
+        ...(hair ? { hair: { mesh: toSkinMesh(hair, singleBone('head')) } } : {}),
       };
     }
     case 'garment':

@@ -9,19 +9,26 @@ import { wearableOf } from '../art/items/wearables';
 import type { Part, Solid } from '../art/solids/solid';
 import type { Pieces } from '../formats/bodies';
 import type { Held } from './arms';
+import {
+  bodyWeights,
+  cloakWeights,
+  shoulderWeights,
+  singleBone,
+  skirtWeights,
+  type WeightsAt,
+} from './boneWeights';
 import { drapedCloak, drapedSkirt } from './drape';
-import { finished, sewn } from './finish';
 import { coverHull, inPieces, mantleHull } from './flesh';
-import { cloakShares, fleshShares, type SharesAt, shoulderShares, skirtShares, stiff } from './shares';
 import { restingBody } from './skeleton';
+import { mergeMeshes, toSkinMesh } from './skinMesh';
 import type { Hull } from './surfaces/hull';
-import { modelled } from './surfaces/model';
+import { meshParts } from './surfaces/meshParts';
 import { withBand } from './surfaces/trimming';
 
 /** A part with its own shape: body part, bone weights, and the function that builds it. */
 interface More {
   readonly part: PartName;
-  readonly shares: SharesAt;
+  readonly shares: WeightsAt;
   readonly make: (parts: readonly Part[], body: Body) => Hull;
 }
 
@@ -39,28 +46,28 @@ export type Worn = Exclude<PlayerLayer, Held>;
 
 /** Largest deviation by simplification, in metres. */
 const WITHIN = 0.0018;
-const asIs = (parts: readonly Part[]): Hull => modelled(parts, { within: WITHIN });
-const cloth = (parts: readonly Part[]): Hull => modelled(parts, { within: WITHIN, bends: true });
+const asIs = (parts: readonly Part[]): Hull => meshParts(parts, { within: WITHIN });
+const cloth = (parts: readonly Part[]): Hull => meshParts(parts, { within: WITHIN, bends: true });
 
 const SKIRT: More = {
   part: 'skirt',
-  shares: skirtShares,
+  shares: skirtWeights,
   make: (parts, body) => withBand(drapedSkirt(cloth(parts), body, 1.12)),
 };
 /** Plates that hang from the cuirass, over other clothes. */
 const FAULD: More = {
   part: 'belly',
-  shares: skirtShares,
+  shares: skirtWeights,
   make: (parts, body) => drapedSkirt(cloth(parts), body, 1.2),
 };
 const CAPE: More = {
   part: 'cloak',
-  shares: cloakShares,
+  shares: cloakWeights,
   make: (parts, body) => drapedCloak(cloth(parts.slice(0, 1)), body),
 };
 const MANTLE: More = {
   part: 'collar',
-  shares: fleshShares,
+  shares: bodyWeights,
   make: ([cape], body) => mantleHull(body, (cape as Solid).material),
 };
 
@@ -98,7 +105,7 @@ export const GARMENTS: Readonly<Record<Worn, Garment>> = {
   greaves: {
     things: [['Greaves', 'Armor']],
     loose: 0.003,
-    more: [{ part: 'thighs', shares: fleshShares, make: asIs }],
+    more: [{ part: 'thighs', shares: bodyWeights, make: asIs }],
   },
   cuirass: { things: [['Cuirass', 'Armor']], loose: 0.009, more: [FAULD] },
   plateBoots: { things: [['Boots', 'Armor']], loose: 0.004 },
@@ -109,12 +116,12 @@ export const GARMENTS: Readonly<Record<Worn, Garment>> = {
   },
   hood: {
     things: [['Plain Cloak', 'MensClothing', 1]],
-    more: [CAPE, MANTLE, { part: 'helm', shares: fleshShares, make: (parts) => asIs(parts.slice(1)) }],
+    more: [CAPE, MANTLE, { part: 'helm', shares: bodyWeights, make: (parts) => asIs(parts.slice(1)) }],
     hides: ['hair'],
   },
   helm: {
     things: [['Helm', 'Armor']],
-    more: [{ part: 'helm', shares: stiff('head'), make: asIs }],
+    more: [{ part: 'helm', shares: singleBone('head'), make: asIs }],
     hides: ['hair'],
   },
   pauldrons: {
@@ -122,7 +129,7 @@ export const GARMENTS: Readonly<Record<Worn, Garment>> = {
       ['Left Pauldron', 'Armor'],
       ['Right Pauldron', 'Armor'],
     ],
-    more: [{ part: 'shoulders', shares: shoulderShares, make: asIs }],
+    more: [{ part: 'shoulders', shares: shoulderWeights, make: asIs }],
   },
 };
 
@@ -139,9 +146,9 @@ export function garment(layer: Worn, gender: Gender): Pieces {
     if (!covers) continue;
     const cover = coverHull(body, gender, covers, thick, loose);
     for (const [part, hull] of inPieces(cover))
-      if (!hides.includes(part)) put(part, finished(hull, fleshShares));
+      if (!hides.includes(part)) put(part, toSkinMesh(hull, bodyWeights));
   }
   const parts = cuts.flatMap((cut) => cut.more?.(body) ?? []);
-  for (const { part, shares, make } of more) put(part, finished(make(parts, body), shares));
-  return Object.fromEntries([...pieces].map(([part, meshes]) => [part, { mesh: sewn(meshes) }]));
+  for (const { part, shares, make } of more) put(part, toSkinMesh(make(parts, body), shares));
+  return Object.fromEntries([...pieces].map(([part, meshes]) => [part, { mesh: mergeMeshes(meshes) }]));
 }

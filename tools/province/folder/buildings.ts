@@ -27,22 +27,22 @@ const books = import.meta.glob<string>('../../../data/books/*.TXT', {
 type BuiltFile = readonly [name: string, bytes: Uint8Array<ArrayBuffer>];
 
 /** Groups of files, each built in its own thread. */
-const CREWS = { builders, surveyors, scribes } as const;
-export type Crew = keyof typeof CREWS;
+const FILE_GROUPS = { models: modelFiles, maps: mapFiles, others: otherFiles } as const;
+export type FileGroup = keyof typeof FILE_GROUPS;
 
 /** Models and blocks must be built together, because blocks refer to models by number. */
-function* builders(): Generator<BuiltFile> {
+function* modelFiles(): Generator<BuiltFile> {
   yield [MODELS_FILE, Arch3dFile.write(architecture.buildModels())];
   yield [BLOCKS_FILE, BlocksFile.write(architecture.buildTownBlocks(), architecture.buildDungeonBlocks())];
 }
 
-function* surveyors(): Generator<BuiltFile> {
+function* mapFiles(): Generator<BuiltFile> {
   const land = makeGeography(architecture.planPlace);
   yield ['WOODS.WLD', writeWoodsFile(land.heights, land.fineHeights)];
   yield [MAPS_FILE, MapsFile.write(land.planes, land.regions, land.places)];
 }
 
-function* scribes(): Generator<BuiltFile> {
+function* otherFiles(): Generator<BuiltFile> {
   yield [PALETTE_FILE, CORVPalette.write(art.palette)];
   yield [MONSTERS_FILE, MonsterFile.write(monsters())];
   yield [TEXTS_FILE, TextRsc.write(inscriptions())];
@@ -53,7 +53,7 @@ function* scribes(): Generator<BuiltFile> {
     yield [path.basename(file), new TextEncoder().encode(text)];
 }
 
-export const filesOf = (crew: Crew): readonly BuiltFile[] => [...CREWS[crew]()];
+export const filesOf = (group: FileGroup): readonly BuiltFile[] => [...FILE_GROUPS[group]()];
 
 function inscriptions(): ReadonlyMap<number, string> {
   const names = Object.keys(INSCRIPTIONS) as Inscription[];
@@ -61,12 +61,12 @@ function inscriptions(): ReadonlyMap<number, string> {
 }
 
 /** Builds all groups in parallel threads. */
-export async function buildBeside(): Promise<readonly BuiltFile[]> {
-  const work = (crew: string) =>
+export async function buildInParallel(): Promise<readonly BuiltFile[]> {
+  const work = (group: string) =>
     new Promise<readonly BuiltFile[]>((resolve, reject) => {
-      const worker = new Worker(new URL('./buildings.worker.mjs', import.meta.url), { workerData: crew });
+      const worker = new Worker(new URL('./buildings.worker.mjs', import.meta.url), { workerData: group });
       worker.on('message', resolve);
       worker.on('error', reject);
     });
-  return (await Promise.all(Object.keys(CREWS).map(work))).flat();
+  return (await Promise.all(Object.keys(FILE_GROUPS).map(work))).flat();
 }

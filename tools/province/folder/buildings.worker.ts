@@ -1,7 +1,7 @@
 import { parentPort, workerData } from 'node:worker_threads';
-import { type Crew, filesOf } from './buildings';
+import { type FileGroup, filesOf } from './buildings';
 
-const files = filesOf(workerData as Crew);
+const files = filesOf(workerData as FileGroup);
 parentPort?.postMessage(
   files,
   files.map(([, { buffer }]) => buffer),

@@ -1,8 +1,8 @@
 import { parentPort, workerData } from 'node:worker_threads';
 import { runJob } from './jobs';
-import type { Shift } from './workshop';
+import type { WorkerData } from './workerPool';
 
-const { jobs, next } = workerData as Shift;
+const { jobs, next } = workerData as WorkerData;
 const take = () => Atomics.add(next, 0, 1);
 for (let at = take(); at < jobs.length; at = take()) {
   const made = runJob(jobs[at]!);

@@ -2,8 +2,8 @@
 
 import { linkSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { buildBeside } from './buildings';
-import { paintedFolder } from './painted';
+import { cachedArt } from './artCache';
+import { buildInParallel } from './buildings';
 
 /**
  * Returns the size in bytes. `progress` gets the finished fraction. The old folder is replaced only when the new one is
@@ -14,7 +14,7 @@ export async function writeFolder(folder: string, progress: (share: number) => v
   rmSync(fresh, { recursive: true, force: true });
   mkdirSync(fresh, { recursive: true });
   const store = path.join(path.dirname(folder), 'painted');
-  const [built, painted] = await Promise.all([buildBeside(), paintedFolder(store, progress)]);
+  const [built, painted] = await Promise.all([buildInParallel(), cachedArt(store, progress)]);
   for (const [name, bytes] of built) writeFileSync(path.join(fresh, name), bytes);
   for (const name of readdirSync(painted)) linkSync(path.join(painted, name), path.join(fresh, name));
   rmSync(folder, { recursive: true, force: true });

@@ -21,14 +21,14 @@ export interface RoadGoal {
 /** Every city gets roads to this many of its nearest neighbours. */
 const NEIGHBOURS = 2;
 /** Routes that cost more than this are not built. */
-const DEAREST_ROAD = 240;
-const DEAREST_TRACK = 60;
+const MAX_ROAD_COST = 240;
+const MAX_TRACK_COST = 60;
 /** Climb in metres that doubles the cost of a step. */
-const TIRING_CLIMB = 25;
+const CLIMB_DOUBLING_COST_M = 25;
 
 export function layRoads(relief: Relief, places: readonly RoadGoal[]): RoadPlanes {
   const planes = { roads: new Uint8Array(relief.length), tracks: new Uint8Array(relief.length) };
-  const walk = new Wayfinder(relief, planes);
+  const walk = new RouteFinder(relief, planes);
   const at = ({ mapPixel }: RoadGoal) => mapPixel;
   const ofType = (...types: readonly number[]) =>
     places.filter(({ mapTableData }) => types.includes(mapTableData.locationType)).map(at);
@@ -40,13 +40,13 @@ export function layRoads(relief: Relief, places: readonly RoadGoal[]): RoadPlane
       const goal = pixelOf(other);
       mark(
         planes.roads,
-        walk.find(city, (pixel) => pixel === goal, DEAREST_ROAD),
+        walk.find(city, (pixel) => pixel === goal, MAX_ROAD_COST),
       );
     }
   }
   for (const village of ofType(LOCATION.Hamlet, LOCATION.Village, LOCATION.Tavern, LOCATION.Farm)) {
     const isWay = (pixel: number) => (planes.roads[pixel] ?? 0) + (planes.tracks[pixel] ?? 0) > 0;
-    mark(planes.tracks, walk.find(village, isWay, DEAREST_TRACK));
+    mark(planes.tracks, walk.find(village, isWay, MAX_TRACK_COST));
   }
   // A track is redundant where there is a road.
   for (const [pixel, roads] of planes.roads.entries()) {
@@ -77,7 +77,7 @@ function mark(plane: Uint8Array, way: readonly number[]): void {
 }
 
 /** Dijkstra's algorithm on map pixels. Existing roads and tracks cost half. */
-class Wayfinder {
+class RouteFinder {
   readonly #planes: RoadPlanes;
   /** Mean height of each pixel; negative for water. */
   readonly #height: Float32Array;
@@ -86,7 +86,7 @@ class Wayfinder {
   /** Random additional costs, so that roads bend. */
   readonly #rough: Float32Array;
   /** Pixels by cost in quarters of a step: a bucket queue, which needs no sorting and is exact enough. */
-  readonly #buckets: number[][] = Array.from({ length: DEAREST_ROAD * 4 }, () => []);
+  readonly #buckets: number[][] = Array.from({ length: MAX_ROAD_COST * 4 }, () => []);
   /** Number of the search that last reached a pixel, so that the arrays need no clearing. */
   readonly #search: Int32Array;
   #searches = 0;
@@ -141,7 +141,7 @@ class Wayfinder {
     const from = this.#height[pixel] ?? -1;
     const to = this.#height[next] ?? -1;
     if (to < 0) return Number.POSITIVE_INFINITY;
-    const climb = Math.abs(to - from) / TIRING_CLIMB;
+    const climb = Math.abs(to - from) / CLIMB_DOUBLING_COST_M;
     const walked = (this.#planes.roads[next] ?? 0) + (this.#planes.tracks[next] ?? 0) > 0;
     return length * ((this.#rough[next] ?? 1) + climb * climb) * (walked ? 0.5 : 1);
   }

@@ -167,7 +167,7 @@ export function settle(
       const at = { x: row.at[0], y: row.at[1] };
       if (borders.regions[at.y * WORLD_WIDTH + at.x] !== realm.index)
         throw new Error(`${row.name} is not in ${realm.name}`);
-      sites.take(at, levelFor(row.type));
+      sites.reserve(at, levelFor(row.type));
       found(realm, row, at);
     } else {
       found(realm, row, siteFor(sites, realm, row) ?? fail(`no room for ${row.name}`));

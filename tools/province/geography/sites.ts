@@ -17,16 +17,16 @@ export interface SiteWish {
 }
 
 /** Random sites to compare for each place. */
-const TRIES = 60;
+const SITES_COMPARED = 60;
 /**
  * Largest distance from an inn or farm to a road in map pixels, how much its ground is levelled, and the steepest site
  * for it in metres.
  */
-const TO_ROAD = 7;
-const HOUSE = 0.8;
-const STEEPEST = 60;
+const MAX_ROAD_DISTANCE = 7;
+const HOUSE_LEVELLING = 0.8;
+const MAX_SLOPE_M = 60;
 /** Lower ground would be flooded in a storm. */
-const DRY_METRES = 1.5;
+const MIN_HEIGHT_M = 1.5;
 
 export class Sites {
   /** Reduction of the detailed heights, per pixel. */
@@ -71,7 +71,7 @@ export class Sites {
     let best: MapPixel | null = null;
     let lowest = Number.POSITIVE_INFINITY;
     // Ports check all pixels, because few are suitable.
-    const tries = wish.port ? land.length : TRIES;
+    const tries = wish.port ? land.length : SITES_COMPARED;
     for (let i = 0; i < tries; i++) {
       const pixel = land[wish.port ? i : Math.floor(this.#random() * land.length)] ?? 0;
       const x = pixel % WORLD_WIDTH;
@@ -81,19 +81,19 @@ export class Sites {
       lowest = cost;
       best = { x, y };
     }
-    if (best) this.take(best, wish.level);
+    if (best) this.reserve(best, wish.level);
     return best;
   }
 
   /** Takes the nearest free site on a road. Returns null if there is none nearby. */
   findOn(roads: Uint8Array, { x, y }: MapPixel, region: number): MapPixel | null {
-    const wish = { region, port: false, level: HOUSE };
-    for (let ring = 0; ring <= TO_ROAD; ring++) {
+    const wish = { region, port: false, level: HOUSE_LEVELLING };
+    for (let ring = 0; ring <= MAX_ROAD_DISTANCE; ring++) {
       for (let j = y - ring; j <= y + ring; j++) {
         for (let i = x - ring; i <= x + ring; i++) {
           const isOnRing = Math.max(Math.abs(i - x), Math.abs(j - y)) === ring;
-          if (!isOnRing || !roads[j * WORLD_WIDTH + i] || this.#cost(i, j, wish) > STEEPEST) continue;
-          this.take({ x: i, y: j }, HOUSE);
+          if (!isOnRing || !roads[j * WORLD_WIDTH + i] || this.#cost(i, j, wish) > MAX_SLOPE_M) continue;
+          this.reserve({ x: i, y: j }, HOUSE_LEVELLING);
           return { x: i, y: j };
         }
       }
@@ -115,14 +115,14 @@ export class Sites {
       best = { x, y };
     }
     const right = { x: best.x + 1, y: best.y };
-    this.take(best, 1);
-    this.take(right, 1);
+    this.reserve(best, 1);
+    this.reserve(right, 1);
     return [best, right];
   }
 
   /** Reserves the site and its surroundings, and levels its ground. */
-  take({ x, y }: MapPixel, level: number): void {
-    const height = Math.max(DRY_METRES + 1, average(cornerHeights(this.#relief, x, y)));
+  reserve({ x, y }: MapPixel, level: number): void {
+    const height = Math.max(MIN_HEIGHT_M + 1, average(cornerHeights(this.#relief, x, y)));
     for (let j = y - 1; j <= y + 1; j++) {
       for (let i = x - 1; i <= x + 1; i++) {
         if (i < 0 || j < 0 || i >= WORLD_WIDTH || j >= WORLD_HEIGHT) continue;
@@ -132,7 +132,7 @@ export class Sites {
         if (i > x || j > y) continue;
         this.calm[pixel] = Math.max(this.calm[pixel] ?? 0, level);
         const old = this.#relief[pixel] ?? 0;
-        if (old > 0) this.#relief[pixel] = Math.max(old + (height - old) * level, DRY_METRES);
+        if (old > 0) this.#relief[pixel] = Math.max(old + (height - old) * level, MIN_HEIGHT_M);
       }
     }
   }
@@ -149,7 +149,7 @@ export class Sites {
       const wet = corners.filter((corner) => corner < 0).length;
       return wet === 2 && this.waterSide({ x, y }) !== null ? steep : Number.POSITIVE_INFINITY;
     }
-    if (Math.min(...corners) < DRY_METRES) return Number.POSITIVE_INFINITY;
+    if (Math.min(...corners) < MIN_HEIGHT_M) return Number.POSITIVE_INFINITY;
     return steep * wish.level + this.#random() * 6;
   }
 

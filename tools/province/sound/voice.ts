@@ -32,7 +32,7 @@ export interface Utterance {
   readonly seed: number;
 }
 
-export function utter({
+export function synthesiseVoice({
   seconds,
   pitch,
   vowels,

@@ -27,12 +27,12 @@ export function points(
 }
 
 /** Envelope: rises for `attack` seconds, then decays to 1 % after `fade` seconds. */
-export function struck(attack: number, fade: number): (time: number) => number {
+export function decay(attack: number, fade: number): (time: number) => number {
   return (time) => Math.min(1, time / attack) * Math.exp((-4.6 * Math.max(0, time - attack)) / fade);
 }
 
 /** Envelope that rises and falls over `seconds`. `peak` is the loudest point, 0 to 1. */
-export function hump(seconds: number, peak = 0.5): (time: number) => number {
+export function swell(seconds: number, peak = 0.5): (time: number) => number {
   return (time) => {
     const share = clamp(time / seconds, 0, 1);
     const rise = share < peak ? share / peak : (1 - share) / (1 - peak);
@@ -77,7 +77,7 @@ export function noise(seconds: number, loudness: Course, seed: number): Wave {
 }
 
 /** Random single clicks, `perSecond` on average: crackling, gravel, rain on leaves. */
-export function grains(seconds: number, perSecond: Course, loudness: Course, random: RandomSource): Wave {
+export function clicks(seconds: number, perSecond: Course, loudness: Course, random: RandomSource): Wave {
   const wave = silence(seconds);
   for (let i = 0; i < wave.length; i++) {
     const time = i / RATE;
@@ -113,7 +113,7 @@ export function shaped(wave: Wave, loudness: Course): Wave {
 }
 
 /** Soft clipping: warm at 2, growling at 8. */
-export function driven(wave: Wave, strength: number): Wave {
+export function distorted(wave: Wave, strength: number): Wave {
   return wave.map((value) => Math.tanh(value * strength));
 }
 
@@ -145,7 +145,7 @@ const ECHOES = [0.0297, 0.0371, 0.0411, 0.0437];
 const SMEARS = [0.005, 0.0017];
 
 /** Reverb: `seconds` is its length, `share` its strength. */
-export function inRoom(wave: Wave, seconds: number, share: number): Wave {
+export function withReverb(wave: Wave, seconds: number, share: number): Wave {
   const length = wave.length + Math.ceil(seconds * RATE);
   let room = new Float32Array(length);
   for (const delay of ECHOES) {

@@ -8,7 +8,7 @@ import { DUNGEON } from '../../../../src/core/codes/places';
 import type { Room, WallSide } from '../kit/rooms';
 import { drawBox } from '../kit/shapes';
 import type { ModelStore, Person } from '../stage';
-import { Delver } from './delver';
+import { DungeonBuilder } from './dungeonBuilder';
 import { THEMES, type Theme } from './themes';
 
 /** The game looks the block up by this name. */
@@ -36,7 +36,7 @@ const LOWEST_SEAT = 3;
 
 /** A balcony above the pit, full of spectators. */
 function stand(
-  d: Delver,
+  d: DungeonBuilder,
   sand: Room,
   side: WallSide,
   x: Room['x'],
@@ -65,7 +65,7 @@ function stand(
 }
 
 export function buildArena(store: ModelStore): DungeonBlock {
-  const d = new Delver(store, 'arena', THEME);
+  const d = new DungeonBuilder(store, 'arena', THEME);
   const sand = d.room([16, 36], [18, 38], {
     height: 7,
     vault: 3,
@@ -96,7 +96,7 @@ export function buildArena(store: ModelStore): DungeonBlock {
   d.light(hall, 34, 16.4);
   for (const x of [20, 32]) d.piece('bench', [x, 0, 12], Math.PI / 2);
   d.piece('tableLong', [23, 0, 9.6]);
-  d.strew(hall, [
+  d.scatter(hall, [
     [17.8, 16.6],
     [34.2, 8],
     [30.4, 8],

@@ -20,7 +20,7 @@ import {
   builtSide,
   builtWard,
 } from './built/wards';
-import { Delver, MIDDLE } from './delver';
+import { DungeonBuilder, MIDDLE } from './dungeonBuilder';
 import { buildFirstSteps } from './firstSteps';
 import {
   hollowedBow,
@@ -39,7 +39,7 @@ import { hollowedGreat } from './hollowed/great';
 import { furnished } from './rooms/furnish';
 import { THEMES, type Theme } from './themes';
 
-type Plan = (d: Delver) => void;
+type Plan = (d: DungeonBuilder) => void;
 
 /**
  * The role of a block in a dungeon: entrance, between, far end, or closing one side (`ends`) or joining two (`bends`).
@@ -104,7 +104,7 @@ export function buildDungeonBlocks(store: ModelStore): DungeonBlock[] {
   for (const theme of Object.values(THEMES)) {
     for (const [part, plans] of Object.entries(PLANS[theme.made]) as [Part, Record<string, Plan>][]) {
       for (const [piece, plan] of Object.entries(plans)) {
-        const d = new Delver(store, `${theme.code}${piece}`, theme);
+        const d = new DungeonBuilder(store, `${theme.code}${piece}`, theme);
         plan(d);
         const scene = furnished(d);
         if (!TURNED.includes(part)) blocks.push({ name: `${d.name}.RDB`, scene });

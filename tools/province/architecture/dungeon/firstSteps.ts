@@ -8,7 +8,7 @@ import { FOE } from '../../../../src/core/codes/foes';
 import { DUNGEON } from '../../../../src/core/codes/places';
 import { drawBox } from '../kit/shapes';
 import type { ModelStore } from '../stage';
-import { Delver, daylightDoor } from './delver';
+import { DungeonBuilder, daylightDoor } from './dungeonBuilder';
 import { THEMES, type Theme } from './themes';
 
 export const FIRST_STEPS = 'FIRSTSTEPS.RDB';
@@ -21,7 +21,7 @@ const THEME: Theme = {
 };
 
 export function buildFirstSteps(store: ModelStore): DungeonBlock {
-  const d = new Delver(store, 'first steps', THEME);
+  const d = new DungeonBuilder(store, 'first steps', THEME);
 
   // A candle-lit gallery with a survivor: the first position for a person of a quest.
   const gallery = d.room([14, 23], [37, 42], { height: 3, floor: 1.2 });
@@ -77,7 +77,7 @@ export function buildFirstSteps(store: ModelStore): DungeonBlock {
   d.against(guardroom, 'west', 30.6, 'shelfGoods');
   d.light(guardroom, 3.8, 23.9);
   d.torch(guardroom, 'north', 9.6);
-  d.strew(guardroom, [
+  d.scatter(guardroom, [
     [11.3, 31.2],
     [10.2, 31.4],
     [3.8, 28],
@@ -103,7 +103,7 @@ export function buildFirstSteps(store: ModelStore): DungeonBlock {
   ]);
   d.light(hall, 15, 21);
   d.light(hall, 27.4, 33);
-  d.strew(hall, [
+  d.scatter(hall, [
     [15, 33.2],
     [27.6, 20.8],
     [21.2, 20.8],
@@ -121,7 +121,7 @@ export function buildFirstSteps(store: ModelStore): DungeonBlock {
 
   d.arch(hall, gallery, 2, 18);
   d.torch(gallery, 'west', 38.4);
-  d.strew(gallery, [
+  d.scatter(gallery, [
     [14.8, 41.2],
     [22.2, 37.8],
   ]);
@@ -130,7 +130,7 @@ export function buildFirstSteps(store: ModelStore): DungeonBlock {
   // The lever is beside the portcullis, so that the player sees its effect.
   const store1 = d.room([36, 47], [20, 33], { height: 3.6 });
   const cage = d.arch(hall, store1, 2.2, 27);
-  const raised = d.raising(cage.height);
+  const raised = d.addRaiseAction(cage.height);
   d.portcullis(cage, raised);
   d.lever(hall, 'east', 29.6, raised);
   d.inscription(hall, 'east', 31, 'hall');
@@ -142,7 +142,7 @@ export function buildFirstSteps(store: ModelStore): DungeonBlock {
   d.piece('wineRack', [47, 0, 26], -Math.PI / 2);
   d.light(store1, 36.9, 32.1);
   d.torch(store1, 'south', 44.4);
-  d.strew(store1, [
+  d.scatter(store1, [
     [46.2, 31.8],
     [45, 32.2],
     [46.2, 21],

@@ -1,7 +1,7 @@
 /** Clockwise quarter turns around the centre of a block. */
 
 import type { WallSide } from '../kit/rooms';
-import { MIDDLE, type Spot } from './delver';
+import { MIDDLE, type Spot } from './dungeonBuilder';
 
 export type Turns = 0 | 1 | 2 | 3;
 

@@ -381,7 +381,7 @@ export interface Land {
   readonly manner: 'northern' | 'southern';
 }
 
-export interface Raised {
+export interface BuiltHouse {
   readonly design: Design;
   readonly exterior: ScenePart;
   /** The rooms as planned, and mirrored. */
@@ -412,11 +412,11 @@ function southern(design: Design): Design {
   };
 }
 
-const raised = new WeakMap<ModelStore, Map<string, Raised>>();
+const raised = new WeakMap<ModelStore, Map<string, BuiltHouse>>();
 
 /** Builds a design. Cached, so that all houses of one design share their models. */
-export function raise({ store, manner }: Land, name: DesignName): Raised {
-  const known = raised.get(store) ?? new Map<string, Raised>();
+export function buildHouse({ store, manner }: Land, name: DesignName): BuiltHouse {
+  const known = raised.get(store) ?? new Map<string, BuiltHouse>();
   raised.set(store, known);
   const key = `${manner} ${name}`;
   let house = known.get(key);
@@ -441,8 +441,8 @@ export function raise({ store, manner }: Land, name: DesignName): Raised {
 function furnish(
   store: ModelStore,
   name: DesignName,
-  known: ReadonlyMap<string, Raised>,
-): Raised['interiors'] {
+  known: ReadonlyMap<string, BuiltHouse>,
+): BuiltHouse['interiors'] {
   const built = known.get(`northern ${name}`) ?? known.get(`southern ${name}`);
   if (built) return built.interiors;
   const rooms = (DESIGNS[name] as Design).interior(store, name);

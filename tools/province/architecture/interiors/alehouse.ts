@@ -5,7 +5,7 @@ import { FACTION } from '../../../../src/core/codes/factions';
 import type { RoomLook } from '../kit/rooms';
 import type { ModelStore } from '../stage';
 import { hearthFire, laidTable, sleepingCorner } from './corners';
-import { Dwelling } from './dwelling';
+import { InteriorBuilder } from './interiorBuilder';
 
 const TAPROOM: RoomLook = { wall: 'logs', floor: 'flagstones', ceiling: 'boards', trim: 'beam' };
 const CELLAR: RoomLook = { wall: 'fieldstone', floor: 'packedEarth', ceiling: 'boards', trim: 'beam' };
@@ -14,7 +14,7 @@ const LOFT: RoomLook = { wall: 'boards', floor: 'floorBoards', ceiling: 'boards'
 const UP = 3.4;
 
 export function alehouse(store: ModelStore, name: string): ScenePart {
-  const d = new Dwelling(store, name, TAPROOM);
+  const d = new InteriorBuilder(store, name, TAPROOM);
   const taproom = d.room([0, 8.8], [0, 6.6], { height: 2.9 });
   const cellar = d.room([0, 4.4], [6.9, 10.4], { height: 2.6, look: CELLAR });
   d.entrance(taproom, 'south', 5.6);

@@ -4,8 +4,8 @@ import type { Surface } from '../../catalogue';
 import { onWall, type Room, type WallSide } from '../kit/rooms';
 import { drawBox, drawColumn } from '../kit/shapes';
 import type { Decor, FlatName } from '../stage';
-import type { Dwelling } from './dwelling';
 import type { Furniture } from './furniture';
+import type { InteriorBuilder } from './interiorBuilder';
 
 type Loot = FlatName<'loot'>;
 
@@ -13,7 +13,7 @@ const MEAL: readonly Decor[] = ['plateOfFood', 'goblet', 'jug', 'bread', 'cheese
 
 /** A table with seats on its long sides and things on it. */
 export function laidTable(
-  d: Dwelling,
+  d: InteriorBuilder,
   room: Room,
   x: number,
   z: number,
@@ -54,7 +54,7 @@ export function laidTable(
 const ALONG = { north: 'x', south: 'x', east: 'z', west: 'z' } as const;
 
 /** Places a container against a wall. */
-export function container(d: Dwelling, room: Room, side: WallSide, at: number, name: Loot): void {
+export function container(d: InteriorBuilder, room: Room, side: WallSide, at: number, name: Loot): void {
   const [x, y, z] = onWall(room, side, at);
   const off = 0.35;
   const out = { north: [0, -off], south: [0, off], east: [-off, 0], west: [off, 0] }[side] as [
@@ -66,7 +66,7 @@ export function container(d: Dwelling, room: Room, side: WallSide, at: number, n
 
 /** A bed in a corner, with a chest at its foot, a light, and a marker for resting. */
 export function sleepingCorner(
-  d: Dwelling,
+  d: InteriorBuilder,
   room: Room,
   headboard: WallSide,
   at: number,
@@ -91,7 +91,7 @@ export function sleepingCorner(
 }
 
 /** Hearth, table and stores. The hearth stands in the middle of its wall. */
-export function kitchen(d: Dwelling, room: Room, hearth: WallSide, stores: WallSide): void {
+export function kitchen(d: InteriorBuilder, room: Room, hearth: WallSide, stores: WallSide): void {
   const axis = ALONG[hearth];
   const middle = (room[axis][0] + room[axis][1]) / 2;
   hearthFire(d, room, hearth, middle);
@@ -110,7 +110,7 @@ export function kitchen(d: Dwelling, room: Room, hearth: WallSide, stores: WallS
 }
 
 /** A burning fireplace with something hanging above it. */
-export function hearthFire(d: Dwelling, room: Room, side: WallSide, at: number): void {
+export function hearthFire(d: InteriorBuilder, room: Room, side: WallSide, at: number): void {
   d.against(room, side, at, 'fireplace');
   const [x, y, z] = onWall(room, side, at);
   const into = { north: [0, -0.42], south: [0, 0.42], east: [-0.42, 0], west: [0.42, 0] }[side] as [
@@ -124,7 +124,7 @@ export function hearthFire(d: Dwelling, room: Room, side: WallSide, at: number):
 
 /** Rows of pillars with a stone beam, from south to north. */
 export function colonnade(
-  d: Dwelling,
+  d: InteriorBuilder,
   room: Room,
   rows: readonly number[],
   places: readonly number[],

@@ -6,7 +6,7 @@ import type { RoomLook } from '../kit/rooms';
 import { drawColumn } from '../kit/shapes';
 import type { ModelStore, Person } from '../stage';
 import { container, hearthFire, laidTable } from './corners';
-import { Dwelling } from './dwelling';
+import { InteriorBuilder } from './interiorBuilder';
 
 const SCHOLARLY: RoomLook = {
   wall: 'panelling',
@@ -19,7 +19,7 @@ const PLAIN: RoomLook = { wall: 'plasterInside', floor: 'floorBoards', ceiling: 
 const CELLAR: RoomLook = { wall: 'mossyStone', floor: 'flagstones', ceiling: 'dungeonCeiling', trim: 'beam' };
 
 export function magesGuild(store: ModelStore, name: string): ScenePart {
-  const d = new Dwelling(store, name, SCHOLARLY);
+  const d = new InteriorBuilder(store, name, SCHOLARLY);
   const guild = FACTION.MagesGuild;
   const hall = d.room([0, 11], [0, 8], { height: 4, vault: 1.4 });
   const circle = d.room([1.5, 9.5], [9.5, 17.5], {
@@ -112,7 +112,7 @@ export const KNIGHTS: HallOfArms = {
 };
 
 export function hallOfArms(store: ModelStore, name: string, owners: HallOfArms): ScenePart {
-  const d = new Dwelling(store, name, MARTIAL);
+  const d = new InteriorBuilder(store, name, MARTIAL);
   const hall = d.room([0, 9], [0, 7], { height: 3.6 });
   const yard = d.room([0, 12], [7.3, 17], { height: 5, look: { ...MARTIAL, floor: 'strawFloor' } });
   const mess = d.room([9.3, 16], [0, 7], { height: 3.2 });
@@ -191,7 +191,7 @@ export const BROTHERHOOD: Den = {
 
 /** An ordinary home with a hidden guild in its cellar. */
 export function den(store: ModelStore, name: string, owners: Den): ScenePart {
-  const d = new Dwelling(store, name, PLAIN);
+  const d = new InteriorBuilder(store, name, PLAIN);
   const room = d.room([0, 7], [0, 5.6], { height: 2.9 });
   d.entrance(room, 'south', 2);
   d.windows(room, 'south', [4.8], 'windowShutters');

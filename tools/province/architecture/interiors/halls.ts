@@ -6,7 +6,7 @@ import type { RoomLook } from '../kit/rooms';
 import { drawBox } from '../kit/shapes';
 import type { ModelStore } from '../stage';
 import { laidTable } from './corners';
-import { Dwelling } from './dwelling';
+import { InteriorBuilder } from './interiorBuilder';
 
 const STATELY: RoomLook = {
   wall: 'panelling',
@@ -17,7 +17,7 @@ const STATELY: RoomLook = {
 const STRONG: RoomLook = { wall: 'ashlar', floor: 'flagstones', ceiling: 'ashlar', trim: 'iron' };
 
 export function bank(store: ModelStore, name: string): ScenePart {
-  const d = new Dwelling(store, name, STATELY);
+  const d = new InteriorBuilder(store, name, STATELY);
   const hall = d.room([0, 10], [0, 7.6], { height: 3.8 });
   const office = d.room([0, 4.6], [7.9, 12], { height: 3 });
   const vault = d.room([4.9, 10], [7.9, 12], { height: 2.6, look: STRONG });
@@ -62,7 +62,7 @@ export function bank(store: ModelStore, name: string): ScenePart {
 }
 
 export function library(store: ModelStore, name: string): ScenePart {
-  const d = new Dwelling(store, name, { ...STATELY, floor: 'floorBoards' });
+  const d = new InteriorBuilder(store, name, { ...STATELY, floor: 'floorBoards' });
   const hall = d.room([0, 12], [0, 9], { height: 4, vault: 1.6 });
   const archive = d.room([12.3, 17], [2, 9], { height: 3 });
   d.entrance(hall, 'south', 6, 'doorPanelled', { width: 1.4, height: 2.4 });
@@ -96,7 +96,7 @@ export function library(store: ModelStore, name: string): ScenePart {
 }
 
 export function townHall(store: ModelStore, name: string): ScenePart {
-  const d = new Dwelling(store, name, STATELY);
+  const d = new InteriorBuilder(store, name, STATELY);
   const hall = d.room([0, 12], [0, 8], { height: 4 });
   const chamber = d.room([0, 7], [8.3, 13], { height: 3.2 });
   const office = d.room([7.3, 12], [8.3, 13], { height: 3.2 });

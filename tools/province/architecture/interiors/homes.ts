@@ -6,7 +6,7 @@ import type { RoomLook } from '../kit/rooms';
 import { drawBox } from '../kit/shapes';
 import type { ModelStore, Person } from '../stage';
 import { container, hearthFire, kitchen, laidTable, sleepingCorner } from './corners';
-import { Dwelling } from './dwelling';
+import { InteriorBuilder } from './interiorBuilder';
 
 const PLAIN: RoomLook = { wall: 'plasterInside', floor: 'floorBoards', ceiling: 'boards', trim: 'beam' };
 const EARTH: RoomLook = { ...PLAIN, floor: 'packedEarth' };
@@ -26,7 +26,7 @@ export function cottage(
   name: string,
   who: readonly Person[] = ['farmerWoman'],
 ): ScenePart {
-  const d = new Dwelling(store, name, EARTH);
+  const d = new InteriorBuilder(store, name, EARTH);
   const room = d.room([0, 6.4], [0, 5.2], { height: 2.8 });
   const loft = d.room([0, 6.4], [0, 5.2], { floor: 3.05, height: 2.4, look: PLAIN });
   d.entrance(room, 'south', 3.2);
@@ -70,7 +70,7 @@ export function townHouse(
   name: string,
   who: readonly Person[] = ['servantWoman', 'shopkeeperMan'],
 ): ScenePart {
-  const d = new Dwelling(store, name, PLAIN);
+  const d = new InteriorBuilder(store, name, PLAIN);
   const hall = d.room([0, 7.2], [0, 5.4], { height: 3 });
   const back = d.room([0, 4.2], [5.7, 9], { height: 2.8, look: { ...PLAIN, floor: 'flagstones' } });
   d.entrance(hall, 'south', 5.6);
@@ -127,7 +127,7 @@ export function manor(
   name: string,
   who: readonly Person[] = ['nobleMan', 'nobleWoman', 'servantMan', 'servantWoman'],
 ): ScenePart {
-  const d = new Dwelling(store, name, FINE);
+  const d = new InteriorBuilder(store, name, FINE);
   const hall = d.room([5, 12], [0, 8], { height: 3.8, look: { ...FINE, floor: 'chequerFloor' } });
   const dining = d.room([-3.3, 4.7], [0, 6], { height: 3.2 });
   const study = d.room([12.3, 18.3], [0, 6], { height: 3.2 });
@@ -199,7 +199,7 @@ export function manor(
 
 /** Stalls, hay and tools under one roof, with a hayloft over the far end. */
 export function barn(store: ModelStore, name: string): ScenePart {
-  const d = new Dwelling(store, name, {
+  const d = new InteriorBuilder(store, name, {
     wall: 'boards',
     floor: 'strawFloor',
     ceiling: 'boards',
@@ -243,7 +243,7 @@ export function barn(store: ModelStore, name: string): ScenePart {
 
 /** Goods from everywhere, stacked in rows, and a clerk's corner. */
 export function warehouse(store: ModelStore, name: string): ScenePart {
-  const d = new Dwelling(store, name, {
+  const d = new InteriorBuilder(store, name, {
     wall: 'brick',
     floor: 'floorBoards',
     ceiling: 'boards',

@@ -9,7 +9,7 @@ import type { RoomLook } from '../kit/rooms';
 import { drawBox } from '../kit/shapes';
 import type { ModelStore, Person } from '../stage';
 import { colonnade, hearthFire, kitchen, laidTable, sleepingCorner } from './corners';
-import { Dwelling } from './dwelling';
+import { InteriorBuilder } from './interiorBuilder';
 
 const ROYAL: RoomLook = { wall: 'ashlar', floor: 'chequerFloor', ceiling: 'plasterInside', trim: 'marble' };
 const FINE: RoomLook = {
@@ -50,7 +50,7 @@ function courtOf(town: number): readonly Courtier[] {
 
 /** `town` is the number of a capital with a named court. */
 export function palace(store: ModelStore, name: string, town?: number): ScenePart {
-  const d = new Dwelling(store, name, ROYAL);
+  const d = new InteriorBuilder(store, name, ROYAL);
   const gate = d.room([0, 14], [0, 9], { height: 4.6, vault: 1.8 });
   const throne = d.room([-2, 16], [12, 34], { height: 6, vault: 4, floor: 0.6 });
   d.entrance(gate, 'south', 7, 'doorPanelled', { width: 2.2, height: 3 });

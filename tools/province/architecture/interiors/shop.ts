@@ -6,8 +6,8 @@ import { BUILDING, type BuildingType } from '../../../../src/core/codes/places';
 import type { RoomLook } from '../kit/rooms';
 import type { Decor, ModelStore, Person } from '../stage';
 import { container, sleepingCorner } from './corners';
-import { Dwelling } from './dwelling';
 import type { Furniture } from './furniture';
+import { InteriorBuilder } from './interiorBuilder';
 
 interface Trade {
   readonly keeper: Person;
@@ -75,7 +75,7 @@ export const TRADES: Partial<Record<BuildingType, Trade>> = {
 export function shop(store: ModelStore, name: string, type: BuildingType): ScenePart {
   const trade = TRADES[type];
   if (!trade) throw new Error(`[province] building type ${type} is no shop`);
-  const d = new Dwelling(store, name, { ...LOOK, ...trade.look });
+  const d = new InteriorBuilder(store, name, { ...LOOK, ...trade.look });
   const front = d.room([0, 8.4], [0, 6.6], { height: 3.1 });
   const back = d.room([0, 4.6], [6.9, 10.4], { look: LOOK, height: 2.8 });
   const chamber = d.room([4.9, 8.4], [6.9, 10.4], { look: LOOK, height: 2.8 });

@@ -5,14 +5,14 @@ import { FACTION } from '../../../../src/core/codes/factions';
 import type { RoomLook } from '../kit/rooms';
 import type { ModelStore } from '../stage';
 import { hearthFire, kitchen, laidTable, sleepingCorner } from './corners';
-import { Dwelling } from './dwelling';
+import { InteriorBuilder } from './interiorBuilder';
 
 const COMMON: RoomLook = { wall: 'timberPlaster', floor: 'floorBoards', ceiling: 'boards', trim: 'beam' };
 const KITCHEN: RoomLook = { wall: 'plasterInside', floor: 'flagstones', ceiling: 'boards', trim: 'beam' };
 const UPSTAIRS: RoomLook = { wall: 'plasterInside', floor: 'floorBoards', ceiling: 'boards', trim: 'beam' };
 
 export function tavern(store: ModelStore, name: string): ScenePart {
-  const d = new Dwelling(store, name, COMMON);
+  const d = new InteriorBuilder(store, name, COMMON);
   const common = d.room([0, 10], [0, 8], { height: 3.4 });
   const back = d.room([5, 10], [8.3, 12], { height: 3, look: KITCHEN });
   d.entrance(common, 'south', 3);

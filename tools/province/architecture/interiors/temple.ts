@@ -5,13 +5,13 @@ import { FACTION } from '../../../../src/core/codes/factions';
 import type { RoomLook } from '../kit/rooms';
 import type { ModelStore } from '../stage';
 import { colonnade, container, sleepingCorner } from './corners';
-import { Dwelling } from './dwelling';
+import { InteriorBuilder } from './interiorBuilder';
 
 const SACRED: RoomLook = { wall: 'ashlar', floor: 'chequerFloor', ceiling: 'plasterInside', trim: 'marble' };
 const CELL: RoomLook = { wall: 'plasterInside', floor: 'flagstones', ceiling: 'boards', trim: 'beam' };
 
 export function temple(store: ModelStore, name: string, faction: number): ScenePart {
-  const d = new Dwelling(store, name, SACRED);
+  const d = new InteriorBuilder(store, name, SACRED);
   const nave = d.room([0, 12], [0, 19], { height: 5, vault: 3 });
   const choir = d.room([2.5, 9.5], [20, 26], { height: 4.4, vault: 1.8, floor: 0.36 });
   const healing = d.room([12.3, 18], [3, 10], { height: 3.2, look: CELL });

@@ -4,7 +4,7 @@ import type { CpuMesh, SubMesh } from '../../../../src/assets/records';
 import type { MutableVec3, Vec3 } from '../../../../src/core/units';
 import { REPEAT_METRES } from '../../art/surfaces/surface';
 import { type Surface, surfaceTexture } from '../../catalogue';
-import { Corners } from './corners';
+import { VertexTable } from './vertexTable';
 
 /** Size in metres of one repetition of a texture. */
 export const SURFACE_METRES = REPEAT_METRES;
@@ -16,7 +16,7 @@ interface Geometry {
   readonly normals: number[];
   readonly uvs: number[];
   readonly indices: number[];
-  readonly corners: Corners;
+  readonly corners: VertexTable;
 }
 
 interface Frame {
@@ -155,7 +155,7 @@ export class MeshBuilder {
   #of(surface: Surface): Geometry {
     let geometry = this.#geometry.get(surface);
     if (!geometry) {
-      geometry = { positions: [], normals: [], uvs: [], indices: [], corners: new Corners() };
+      geometry = { positions: [], normals: [], uvs: [], indices: [], corners: new VertexTable() };
       this.#geometry.set(surface, geometry);
     }
     return geometry;

@@ -117,7 +117,7 @@ export function ceilingAt(room: Room, x: number, z: number): number {
   return top + room.vault * Math.sqrt(Math.max(0, 1 - aside * aside));
 }
 
-export class Hollow {
+export class RoomShell {
   readonly #rooms = new Map<Room, RoomHoles>();
   readonly #ways: Way[] = [];
 

@@ -5,7 +5,7 @@ import { DUNGEON_BLOCK_METRES, TOWN_BLOCK_METRES, type Vec3 } from '../../../../
 import { heldBy, orderOf } from '../../../../src/life/towns/orderHalls';
 import { GUILDS } from '../../../../src/rules/guilds/guilds';
 import type { PlaceRequest } from '../../parts';
-import { DESIGNS, type DesignName, raise } from '../houses/designs';
+import { buildHouse, DESIGNS, type DesignName } from '../houses/designs';
 import { buildDungeonBlocks, buildModels, buildTownBlocks, planPlace } from '../index';
 import { placed } from '../kit/mesh';
 import { ModelStore } from '../stage';
@@ -61,14 +61,15 @@ function faults(parts: readonly PlacedPart[], shapes = models): string[] {
   // Ladders connect places that steps do not.
   for (const bottom of all.filter(({ kind }) => kind === 'ladderBottom')) {
     const top = all.find(({ kind, value }) => kind === 'ladderTop' && value === bottom.value);
-    if (top && walk.reaches(bottom.position)) walk.goOn(top.position);
+    if (top && walk.reaches(bottom.position)) walk.continueFrom(top.position);
   }
   // So do portal stones.
   for (const { part, position, yaw } of parts) {
     for (const model of part.models) {
       const action = part.actions[model.action ?? -1];
       if (action?.kind !== 'teleport') continue;
-      if (walk.reaches(placed(model.position, position, yaw), 1)) walk.goOn(placed(action.by, position, yaw));
+      if (walk.reaches(placed(model.position, position, yaw), 1))
+        walk.continueFrom(placed(action.by, position, yaw));
     }
   }
   const found = all
@@ -80,7 +81,7 @@ function faults(parts: readonly PlacedPart[], shapes = models): string[] {
 const store = new ModelStore();
 /** Every design, and two of them mirrored. */
 const interiors = (Object.keys(DESIGNS) as DesignName[]).flatMap((name) => {
-  const [rooms, otherWay] = raise({ store, manner: 'northern' }, name).interiors;
+  const [rooms, otherWay] = buildHouse({ store, manner: 'northern' }, name).interiors;
   const both = name === 'barn' || name === 'townHouse';
   return [[name, rooms] as const, ...(both ? [[`${name} mirrored`, otherWay] as const] : [])];
 });
@@ -99,7 +100,7 @@ function stroll(block: TownBlock): Walk {
     IDENTITY,
   );
   const walk = new Walk(world, [48.4, 0, 49.6], 0.5, [low, low, high, high]);
-  if (walk.places.length < 2000) walk.goOn([48.4, 0, 24.1]);
+  if (walk.places.length < 2000) walk.continueFrom([48.4, 0, 24.1]);
   return walk;
 }
 
@@ -137,7 +138,7 @@ test('in the first dungeon, which also has an exit', () => {
 test('no two faces of a house overlap', () => {
   const houses = (Object.keys(DESIGNS) as DesignName[]).flatMap((name) =>
     (['northern', 'southern'] as const).map(
-      (manner) => [`${manner} ${name}`, raise({ store, manner }, name).exterior] as const,
+      (manner) => [`${manner} ${name}`, buildHouse({ store, manner }, name).exterior] as const,
     ),
   );
   const faulty = [...houses, ...interiors].map(

@@ -53,11 +53,11 @@ export class Walk {
     readonly stride = 0.25,
     readonly bounds: readonly [x0: number, z0: number, x1: number, z1: number] = [-1e4, -1e4, 1e4, 1e4],
   ) {
-    this.goOn(start);
+    this.continueFrom(start);
   }
 
   /** Continues from another place, such as the top of a ladder. */
-  goOn(start: Vec3): void {
+  continueFrom(start: Vec3): void {
     const first = this.#stand(start[0], start[2], start[1] + 0.5, 1);
     if (!first || this.#knows(first)) return;
     const open = [first];

@@ -4,7 +4,7 @@ import type { TownBlock, TownBuilding } from '../../../../src/assets/records';
 import { GROUND, type GroundTile } from '../../../../src/core/codes/ground';
 import { BLOCK_NATURE_ARCHIVE } from '../../../../src/core/codes/textures';
 import { TILES_PER_BLOCK, TOWN_BLOCK_METRES, type Vec3 } from '../../../../src/core/units';
-import { DESIGNS, type DesignName, footprint, type Land, raise } from '../houses/designs';
+import { buildHouse, DESIGNS, type DesignName, footprint, type Land } from '../houses/designs';
 import type { HouseShape } from '../houses/facade';
 import { placed } from '../kit/mesh';
 import { type FlatKind, type FlatName, Stage } from '../stage';
@@ -65,7 +65,7 @@ export class BlockBuilder {
 
   /** Places a house by the middle of its front; `yaw` is the direction of the front. */
   house(name: DesignName, x: number, z: number, yaw: number): void {
-    const { design, exterior, interiors } = raise(this.land, name);
+    const { design, exterior, interiors } = buildHouse(this.land, name);
     const { position, yaw: facing } = this.#turned([x, 0, z], yaw);
     const running = this.#buildings.length;
     this.#buildings.push({

@@ -8,7 +8,7 @@ import { noise3 } from '../solids/grains';
 import { type Model, shoot } from '../solids/shoot';
 import { ball, blend, limb, type Material, plate } from '../solids/solid';
 import { type Beast, beastModel } from './beast';
-import { BONE, fur, HOOF, hairOf, trimmed } from './stuff';
+import { BONE, fur, HOOF, hairOf, trimmed } from './materials';
 
 const spotted = (base: Material, ramp: Ramp, tone: number, size: number): Material =>
   trimmed(base, ramp, tone, (x, y, z) => noise3(x * size + 4, y * size, z * size) > 0.2);

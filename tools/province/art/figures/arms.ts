@@ -4,7 +4,7 @@ import { RAMP } from '../palette';
 import type { Frame } from '../solids/frame';
 import { ball, blend, box, limb, type Material, type Part, plate, ring, turned } from '../solids/solid';
 import type { LimbBones } from './body';
-import { BLADE, DARK_WOOD, GOLD, glowing, LEATHER, LINEN, STEEL, WOOD } from './stuff';
+import { BLADE, DARK_WOOD, GOLD, glowing, LEATHER, LINEN, STEEL, WOOD } from './materials';
 
 export type Weapon =
   | 'dagger'

@@ -2,7 +2,6 @@
 
 import { FOE } from '../../../../src/core/codes/foes';
 import { RAMP } from '../palette';
-import { BROWN, DARK, FAIR, type Look, TANNED } from './person';
 import {
   BRONZE,
   cloth,
@@ -19,7 +18,8 @@ import {
   STEEL,
   trimmed,
   WOOD,
-} from './stuff';
+} from './materials';
+import { BROWN, DARK, FAIR, type Look, TANNED } from './person';
 
 const BLACK = cloth(RAMP.dark, 7);
 

@@ -2,7 +2,7 @@
 
 import { ball, blend, limb, type Material, type Part, type Solid } from '../solids/solid';
 import type { Body, LimbBones } from './body';
-import { LINEN } from './stuff';
+import { LINEN } from './materials';
 
 /** Material of each part of the body: skin, cloth or metal. */
 export interface Covering {
@@ -114,7 +114,7 @@ function leg({ root, middle, end }: LimbBones, covering: Covering, g: number, mu
 }
 
 /** Underwear. */
-export const inLinen = (skin: Material, female: boolean): Covering => ({
+export const inUnderwear = (skin: Material, female: boolean): Covering => ({
   chest: female ? LINEN : skin,
   belly: skin,
   hips: LINEN,
@@ -130,7 +130,7 @@ export const inLinen = (skin: Material, female: boolean): Covering => ({
  * A body in close-up: one smooth skin, with muscles. It has the same dimensions as `flesh`, so that all clothes fit
  * both.
  */
-export function bare(
+export function bareBody(
   body: Body,
   covering: Covering,
   shape: Pick<Shape, 'female' | 'muscle' | 'thick'>,

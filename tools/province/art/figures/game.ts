@@ -3,7 +3,7 @@
 import type { WildAnimal } from '../../../../src/core/codes/textures';
 import { RAMP } from '../palette';
 import type { Beast } from './beast';
-import { BONE, fur, HOOF } from './stuff';
+import { BONE, fur, HOOF } from './materials';
 
 const DEER: Beast = {
   length: 0.78,

@@ -2,8 +2,8 @@
 
 import { RAMP, type Ramp } from '../palette';
 import type { Material } from '../solids/solid';
+import { cloth, LINEN, trimmed } from './materials';
 import type { Clothes } from './person';
-import { cloth, LINEN, trimmed } from './stuff';
 
 export const BLACK = cloth(RAMP.dark, 7);
 export const RED = cloth(RAMP.red, 5);

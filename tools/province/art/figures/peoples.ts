@@ -10,7 +10,7 @@ import type { Body } from './body';
 import { headUnit } from './body';
 import type { Hair } from './hair';
 import { beard, hair } from './hair';
-import { BONE, hairOf, skin, trimmed } from './stuff';
+import { BONE, hairOf, skin, trimmed } from './materials';
 import { type FaceLine, faceLines, type Visage, visage } from './visage';
 
 export interface People {

@@ -11,9 +11,9 @@ import { type Face, head } from './face';
 import type { Figure } from './figure';
 import { flesh } from './flesh';
 import type { Hair } from './hair';
+import { BLADE, GOLD, hairOf, LEATHER, STEEL, skin } from './materials';
 import { type Bearing, posesOf } from './motions';
-import { BLADE, GOLD, hairOf, LEATHER, STEEL, skin } from './stuff';
-import { belt, cape, type Headgear, headgear, lap, mantle, pauldrons, skirt } from './wear';
+import { belt, cape, type Headgear, headgear, mantle, pauldrons, sittingSkirt, skirt } from './wear';
 
 export interface Clothes {
   readonly top: Material;
@@ -111,7 +111,7 @@ export function dress(look: Look, pose: Pose): Model {
         legless: look.legless ?? false,
       }),
       ...face.parts,
-      ...(clothes.skirt ? [(pose.sits ? lap : skirt)(body, ...clothes.skirt)] : []),
+      ...(clothes.skirt ? [(pose.sits ? sittingSkirt : skirt)(body, ...clothes.skirt)] : []),
       ...(clothes.belt === null ? [] : belt(body, clothes.belt)),
       ...(clothes.mantle ? [mantle(body, clothes.mantle)] : []),
       ...(clothes.pauldrons ? pauldrons(body, clothes.pauldrons) : []),

@@ -11,10 +11,10 @@ import { type Model, shoot } from '../solids/shoot';
 import type { Part } from '../solids/solid';
 import { grip, shield, strapped, type Weapon, weapon } from './arms';
 import { type Body, type Build, type Pose, strikePose } from './body';
-import { bare, inLinen } from './flesh';
+import { bareBody, inUnderwear } from './flesh';
+import { BLADE, GOLD, STEEL } from './materials';
 import { type Bearing, posesOf } from './motions';
 import { headOf, PEOPLES } from './peoples';
-import { BLADE, GOLD, STEEL } from './stuff';
 
 const BUILDS: Readonly<Record<Gender, Build>> = {
   male: { height: 1.8, shoulders: 1.04, hips: 1, girth: 1, head: 1.2 },
@@ -63,10 +63,13 @@ export function paintPlayerBody(race: RaceKey, gender: Gender, record: number): 
   const people = PEOPLES[race];
   const { skin } = people;
   const female = gender === 'female';
-  const covering = inLinen(skin, female);
+  const covering = inUnderwear(skin, female);
   return shootLayer(record, gender, (body) => {
     const head = headOf(people, body, gender, 0);
-    return { parts: [...bare(body, covering, { female, muscle: 0.7 }), ...head.parts], marks: head.marks };
+    return {
+      parts: [...bareBody(body, covering, { female, muscle: 0.7 }), ...head.parts],
+      marks: head.marks,
+    };
   });
 }
 

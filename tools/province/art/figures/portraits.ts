@@ -9,9 +9,9 @@ import type { Material, Part } from '../solids/solid';
 import { type Body, strikePose } from './body';
 import { flesh } from './flesh';
 import { beard, type Hair, hair } from './hair';
+import { cloth, hairOf } from './materials';
 import { headOf, PEOPLES } from './peoples';
 import { FAIR, type Look } from './person';
-import { cloth, hairOf } from './stuff';
 import { visage } from './visage';
 import { type Headgear, headgear, mantle } from './wear';
 

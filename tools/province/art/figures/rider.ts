@@ -10,8 +10,8 @@ import { HORSE } from './animals';
 import { beastModel } from './beast';
 import { CLASS_LOOKS } from './classes';
 import type { Figure } from './figure';
+import { cloth } from './materials';
 import { dress, type Look } from './person';
-import { cloth } from './stuff';
 
 /** Position of the rider's hips relative to the horse's back, in metres. */
 const SEAT = { height: 0.58, forward: 0.02 } as const;

@@ -4,7 +4,7 @@ import { ball, blend, limb, type Material, type Part, ring } from '../solids/sol
 import { skull } from '../things/household';
 import type { Body, LimbBones } from './body';
 import { headUnit } from './body';
-import { BONE } from './stuff';
+import { BONE } from './materials';
 
 export function bones(body: Body, material: Material = BONE): Part[] {
   const s = body.scale;

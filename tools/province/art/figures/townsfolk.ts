@@ -1,8 +1,19 @@
 import type { WALKERS } from '../../catalogue';
 import { RAMP } from '../palette';
 import { apron, BLUE, FRUIT, gown, RED, REED } from './garments';
+import {
+  cloth,
+  DARK_LEATHER,
+  GOLD,
+  hide,
+  LEATHER,
+  LINEN,
+  MAIL,
+  PALE_LEATHER,
+  STEEL,
+  trimmed,
+} from './materials';
 import { BROWN, DARK, type Look } from './person';
-import { cloth, DARK_LEATHER, GOLD, hide, LEATHER, LINEN, MAIL, PALE_LEATHER, STEEL, trimmed } from './stuff';
 
 export const WALKER_LOOKS: Record<(typeof WALKERS)[number], Look> = {
   northManA: {

@@ -5,8 +5,6 @@ import type { PEOPLE } from '../../catalogue';
 import { RAMP } from '../palette';
 import { shoot } from '../solids/shoot';
 import { apron, BLACK, BLUE, FRUIT, GREEN, gown, RED, REED } from './garments';
-import { posesOf } from './motions';
-import { BROWN, bearingOf, type Clothes, dress, FAIR, type Look, TANNED } from './person';
 import {
   cloth,
   DARK_LEATHER,
@@ -21,7 +19,9 @@ import {
   STEEL,
   trimmed,
   WOOD,
-} from './stuff';
+} from './materials';
+import { posesOf } from './motions';
+import { BROWN, bearingOf, type Clothes, dress, FAIR, type Look, TANNED } from './person';
 import { GUARD_LOOK } from './townsfolk';
 
 const ARMS_FOLDED = {

@@ -5,7 +5,7 @@ import { between, Frame } from '../solids/frame';
 import { ball, blend, box, limb, type Material, type Part, plate, ring, turned } from '../solids/solid';
 import type { Body, LimbBones } from './body';
 import { headUnit } from './body';
-import { DARK_LEATHER, GOLD } from './stuff';
+import { DARK_LEATHER, GOLD } from './materials';
 
 /** A skirt or the lower part of a robe. A `length` of 1 reaches the ankles. */
 export function skirt(body: Body, length: number, material: Material, flare = 1): Part {
@@ -35,7 +35,7 @@ export function skirt(body: Body, length: number, material: Material, flare = 1)
 }
 
 /** The skirt of a sitting person: over the thighs, and down to the feet if it is long. */
-export function lap(body: Body, length: number, material: Material): Part {
+export function sittingSkirt(body: Body, length: number, material: Material): Part {
   const s = body.scale;
   const [left, right] = [body.leftLeg, body.rightLeg];
   const knees = between(left.middle.origin, right.middle.origin, 0.5);

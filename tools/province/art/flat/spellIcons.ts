@@ -3,7 +3,7 @@
 import type { TextureRecord } from '../../../../src/assets/records';
 import { RAMP, type Ramp } from '../palette';
 import { bevel } from '../patterns';
-import { layField, lightField } from '../relief';
+import { computeField, lightField } from '../relief';
 import { any, both, box, disc, half, line, mirrored, ring, type Shape, star } from './shapes';
 
 const PIXELS = 32;
@@ -113,7 +113,7 @@ export function paintSpellIcon(record: number): TextureRecord {
   const element = Math.min(4, Math.floor(record / 10));
   const emblem = EMBLEMS[record - element * 10]!;
   const [ground, tone] = GROUNDS[element]!;
-  const field = layField(PIXELS, PIXELS, false, (u, v, grain) => {
+  const field = computeField(PIXELS, PIXELS, false, (u, v, grain) => {
     const x = (u - 0.5) * PIXELS;
     const y = (v - 0.5) * PIXELS;
     const rim = 15.5 - Math.max(Math.abs(x), Math.abs(y));

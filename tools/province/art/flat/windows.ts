@@ -6,7 +6,7 @@ import { oneOf, readTable, text, whole } from '../../../../src/core/table';
 import { fractal, hash, noise } from '../noise';
 import { RAMP, type Ramp } from '../palette';
 import { bevel, woodGrain } from '../patterns';
-import { type Grain, layField, lightField } from '../relief';
+import { computeField, type Grain, lightField } from '../relief';
 
 const KINDS = ['frame', 'panel', 'slots', 'page', 'bar', 'button', 'arrow'] as const;
 const rows = readTable('windows', windowsSource, {
@@ -30,7 +30,7 @@ export function paintWindow(name: string): TextureRecord {
   const parts = rows.filter(({ window }) => window === name);
   const width = Math.max(...parts.map(({ left, width }) => left + width));
   const height = Math.max(...parts.map(({ top, height }) => top + height));
-  const field = layField(width, height, false, (u, v, grain) => {
+  const field = computeField(width, height, false, (u, v, grain) => {
     const x = u * width;
     const y = v * height;
     // Later parts cover earlier ones.

@@ -3,7 +3,7 @@
 import { FIGURE_POSES, type FigurePose } from '../../../../src/core/codes/textures';
 import { type BeastHead, beastHead } from '../figures/beastHead';
 import type { Figure } from '../figures/figure';
-import { BONE, fur, hide } from '../figures/stuff';
+import { BONE, fur, hide } from '../figures/materials';
 import { wings } from '../figures/wear';
 import { RAMP } from '../palette';
 import { Frame } from '../solids/frame';

@@ -3,8 +3,8 @@
 import { FOE } from '../../../../src/core/codes/foes';
 import type { Body } from '../figures/body';
 import { headUnit } from '../figures/body';
+import { BONE, cloth, DARK_STEEL, GOLD, glowing, hide, plateOf, skin, trimmed } from '../figures/materials';
 import type { Look } from '../figures/person';
-import { BONE, cloth, DARK_STEEL, GOLD, glowing, hide, plateOf, skin, trimmed } from '../figures/stuff';
 import { wings } from '../figures/wear';
 import { RAMP } from '../palette';
 import { Frame } from '../solids/frame';

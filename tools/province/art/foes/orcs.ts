@@ -4,7 +4,6 @@ import { FOE } from '../../../../src/core/codes/foes';
 import { type BeastHead, beastHead } from '../figures/beastHead';
 import type { Body, Build, Pose } from '../figures/body';
 import { headUnit } from '../figures/body';
-import type { Look } from '../figures/person';
 import {
   BONE,
   cloth,
@@ -19,7 +18,8 @@ import {
   STEEL,
   skin,
   WOOD,
-} from '../figures/stuff';
+} from '../figures/materials';
+import type { Look } from '../figures/person';
 import { RAMP } from '../palette';
 import { limb, type Material, type Part } from '../solids/solid';
 

@@ -2,7 +2,7 @@
 
 import type { Vec3 } from '../../../../src/core/units';
 import { beastHead } from '../figures/beastHead';
-import { BONE } from '../figures/stuff';
+import { BONE } from '../figures/materials';
 import { RAMP } from '../palette';
 import { Frame } from '../solids/frame';
 import { limb, type Material, type Part, plate } from '../solids/solid';

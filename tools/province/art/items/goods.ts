@@ -15,7 +15,7 @@ import {
   STEEL,
   trimmed,
   WOOD,
-} from '../figures/stuff';
+} from '../figures/materials';
 import { RAMP, type Ramp } from '../palette';
 import { Frame } from '../solids/frame';
 import { ball, blend, box, limb, type Material, type Part, plate, ring, turned } from '../solids/solid';

@@ -9,10 +9,10 @@ import { Frame } from '../solids/frame';
 import { fitted } from '../solids/placing';
 import { shoot } from '../solids/shoot';
 import type { Part } from '../solids/solid';
-import { dollBody, shootDoll } from './doll';
 import { GOODS } from './goods';
 import { NATURAL } from './natural';
 import { NOTHING } from './nothing';
+import { dollBody, shootDoll } from './paperDoll';
 import { TREASURES } from './treasures';
 import { ARMS } from './weapons';
 import { onBody, openings, wearableOf, withoutBody } from './wearables';
@@ -21,9 +21,9 @@ import { WORKED } from './worked';
 const FOOT = new Frame([0, 0, 0]);
 const SHIELDS = /Shield|Buckler|Spell Breaker/;
 /** Length of the longer side of an inventory icon, in pixels. */
-const IN_BAG = 56;
+const ICON_PIXELS = 56;
 /** Smallest size of an item on the ground, in metres. Smaller ones would be hard to find. */
-const LEAST_METRES = 0.22;
+const MIN_SIZE_M = 0.22;
 
 interface View {
   readonly yaw: number;
@@ -60,11 +60,11 @@ export function paintItem(record: number): TextureRecord {
   const template = ITEM_TEMPLATES[record]!;
   const looks = Array.from({ length: template.variants }, (_, look) => modelOf(template, look));
   const size = 0.6;
-  const half = IN_BAG / 2 + 2;
+  const half = ICON_PIXELS / 2 + 2;
   const frames = looks.map(({ parts, view }) => ({ parts: fitted(parts, size, view.yaw, view.pitch) }));
   return shoot(frames, {
     ...looks[0]!.view,
-    perMetre: IN_BAG / size,
+    perMetre: ICON_PIXELS / size,
     window: { left: -half, bottom: -half, width: half * 2, height: half * 2 },
   });
 }
@@ -72,7 +72,7 @@ export function paintItem(record: number): TextureRecord {
 /** An item on the ground, in its size there. */
 export function paintLyingItem(record: number): TextureRecord {
   const { parts, view, metres } = modelOf(ITEM_TEMPLATES[record]!, 0);
-  const seen = Math.max(LEAST_METRES, metres);
+  const seen = Math.max(MIN_SIZE_M, metres);
   const size = 0.6;
   const pixels = Math.round(24 + seen * 26);
   const picture = shoot([{ parts: fitted(parts, size, view.yaw, view.pitch) }], {

@@ -1,6 +1,6 @@
 /** Raw materials: stones, metals, plants and parts of animals. */
 
-import { BONE, fur, hairOf, hide, LINEN } from '../figures/stuff';
+import { BONE, fur, hairOf, hide, LINEN } from '../figures/materials';
 import { RAMP, type Ramp } from '../palette';
 import { Frame } from '../solids/frame';
 import { noise3 } from '../solids/grains';

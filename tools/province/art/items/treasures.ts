@@ -14,7 +14,7 @@ import {
   LINEN,
   STEEL,
   trimmed,
-} from '../figures/stuff';
+} from '../figures/materials';
 import { RAMP, type Ramp } from '../palette';
 import { Frame } from '../solids/frame';
 import { noise3 } from '../solids/grains';

@@ -17,7 +17,7 @@ import type { ItemTemplate } from '../../../../src/rules/items/item';
 import { ITEM_TEMPLATES } from '../../../../src/rules/items/templates';
 import { weaponHands } from '../../../../src/rules/items/weapons';
 import { BLADE_FLAT } from '../figures/arms';
-import { cloth, fur, glowing, LEATHER, LINEN, STEEL, skin as skinOf } from '../figures/stuff';
+import { cloth, fur, glowing, LEATHER, LINEN, STEEL, skin as skinOf } from '../figures/materials';
 import { RAMP, type Ramp } from '../palette';
 import { between, Frame, unit } from '../solids/frame';
 import { carried, scaled } from '../solids/placing';

@@ -16,7 +16,7 @@ import {
   STEEL,
   trimmed,
   WOOD,
-} from '../figures/stuff';
+} from '../figures/materials';
 import { RAMP } from '../palette';
 import { Frame } from '../solids/frame';
 import { shoot } from '../solids/shoot';

@@ -1,7 +1,7 @@
 /** Everything that can be worn: the parts of the body that it covers, and additional shapes. */
 
 import { type Body, headUnit } from '../figures/body';
-import { bare, type Covering } from '../figures/flesh';
+import { bareBody, type Covering } from '../figures/flesh';
 import {
   cloth,
   DARK_LEATHER,
@@ -13,7 +13,7 @@ import {
   PALE_LEATHER,
   STEEL,
   trimmed,
-} from '../figures/stuff';
+} from '../figures/materials';
 import { belt, cape, cops, type Headgear, headgear, mantle, pauldrons, skirt } from '../figures/wear';
 import { RAMP } from '../palette';
 import { ball, limb, type Material, type Part, ring } from '../solids/solid';
@@ -316,7 +316,7 @@ export function onBody(
   { covers, thick = 1, more }: Wearable,
   body: Body,
   female: boolean,
-  cut: typeof bare = bare,
+  cut: typeof bareBody = bareBody,
 ): Part[] {
   const { girth, shoulders, hips } = body.build;
   const wide = 1 + (thick - 1) * 0.5;

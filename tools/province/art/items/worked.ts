@@ -1,6 +1,6 @@
 /** Crafting materials and products: logs and planks, bars, leather, cloth and food. */
 
-import { cloth, DARK_STEEL, DARK_WOOD, fur, hide, LEATHER, STEEL, STONE } from '../figures/stuff';
+import { cloth, DARK_STEEL, DARK_WOOD, fur, hide, LEATHER, STEEL, STONE } from '../figures/materials';
 import { RAMP, type Ramp } from '../palette';
 import { Frame } from '../solids/frame';
 import { ball, box, limb, type Material, type Part, plate, ring, turned } from '../solids/solid';

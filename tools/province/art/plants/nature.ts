@@ -5,7 +5,7 @@ import { CLIMATE, type Climate } from '../../../../src/core/codes/places';
 import type { Season } from '../../../../src/core/codes/textures';
 import { EVERGREENS, TREES } from '../../../../src/core/codes/trees';
 import { seededRandom } from '../../../../src/core/random';
-import { trimmed } from '../figures/stuff';
+import { trimmed } from '../figures/materials';
 import { RAMP, type Ramp } from '../palette';
 import { noise3 } from '../solids/grains';
 import type { Material } from '../solids/solid';

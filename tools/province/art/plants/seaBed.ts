@@ -10,7 +10,7 @@ import {
 } from '../../../../src/core/codes/seaBed';
 import { seededRandom } from '../../../../src/core/random';
 import type { Vec3 } from '../../../../src/core/units';
-import { STONE } from '../figures/stuff';
+import { STONE } from '../figures/materials';
 import { RAMP, type Ramp } from '../palette';
 import { Frame } from '../solids/frame';
 import { type Model, shoot } from '../solids/shoot';

@@ -10,7 +10,7 @@ import {
   type WorkNode,
 } from '../../../../src/core/codes/workNodes';
 import { seededRandom } from '../../../../src/core/random';
-import { STONE } from '../figures/stuff';
+import { STONE } from '../figures/materials';
 import { colour, RAMP, type Ramp } from '../palette';
 import { Frame } from '../solids/frame';
 import { noise3 } from '../solids/grains';

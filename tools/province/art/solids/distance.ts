@@ -18,15 +18,15 @@ export const FOUND = 1;
  * `solid` is the solid's offset in the list. `ray` has, from index `turned`, the pixel's position in the solid's own
  * coordinates, to which the part along the ray is added.
  */
-export function measure(
+export function measureSolid(
   kind: number,
   list: Float64Array,
   solid: number,
   ray: Float64Array,
   turned: number,
-  asked: Float64Array,
+  query: Float64Array,
 ): void {
-  const dz = asked[DEPTH]! - list[solid + 2]!;
+  const dz = query[DEPTH]! - list[solid + 2]!;
   const x = ray[turned]! + dz * list[solid + 5]!;
   const y = ray[turned + 1]! + dz * list[solid + 8]!;
   const z = ray[turned + 2]! + dz * list[solid + 11]!;
@@ -46,7 +46,7 @@ export function measure(
     const past = y - share * long;
     const deep = flat === 1 ? z : z / flat;
     const off = Math.sqrt(x * x + past * past + deep * deep) - radius;
-    asked[FOUND] = flat < 1 ? off * flat : off;
+    query[FOUND] = flat < 1 ? off * flat : off;
     return;
   }
   if (kind === KIND.ball) {
@@ -60,7 +60,7 @@ export function measure(
     const bx = ax / rx;
     const by = ay / ry;
     const bz = az / rz;
-    asked[FOUND] =
+    query[FOUND] =
       size < 1e-4 ? -Math.min(rx, ry, rz) : (size * (size - 1)) / Math.sqrt(bx * bx + by * by + bz * bz);
     return;
   }
@@ -68,18 +68,18 @@ export function measure(
   local[1] = y;
   local[2] = z;
   toOther(kind, list, at, local);
-  asked[FOUND] = local[3]!;
+  query[FOUND] = local[3]!;
 }
 
 const local = new Float64Array(4);
 
 /** Offset in metres for numeric gradients. */
-const BESIDE = 0.004;
+const GRADIENT_STEP_M = 0.004;
 
 /**
  * Surface normal for a point near the surface, in the solid's own coordinates. The unit vector overwrites the point.
  */
-export function steepest(kind: number, list: Float64Array, solid: number, point: Float64Array): void {
+export function writeGradient(kind: number, list: Float64Array, solid: number, point: Float64Array): void {
   const at = solid + FRAME_SIZE;
   const x = point[0]!;
   const y = point[1]!;
@@ -99,10 +99,10 @@ export function steepest(kind: number, list: Float64Array, solid: number, point:
     point[2] = z / (list[at + 2]! * list[at + 2]!);
   } else {
     // From four surrounding points.
-    const a = beside(kind, list, at, x + BESIDE, y - BESIDE, z - BESIDE);
-    const b = beside(kind, list, at, x - BESIDE, y - BESIDE, z + BESIDE);
-    const c = beside(kind, list, at, x - BESIDE, y + BESIDE, z - BESIDE);
-    const d = beside(kind, list, at, x + BESIDE, y + BESIDE, z + BESIDE);
+    const a = beside(kind, list, at, x + GRADIENT_STEP_M, y - GRADIENT_STEP_M, z - GRADIENT_STEP_M);
+    const b = beside(kind, list, at, x - GRADIENT_STEP_M, y - GRADIENT_STEP_M, z + GRADIENT_STEP_M);
+    const c = beside(kind, list, at, x - GRADIENT_STEP_M, y + GRADIENT_STEP_M, z - GRADIENT_STEP_M);
+    const d = beside(kind, list, at, x + GRADIENT_STEP_M, y + GRADIENT_STEP_M, z + GRADIENT_STEP_M);
     point[0] = a - b - c + d;
     point[1] = -a - b + c + d;
     point[2] = -a + b - c + d;

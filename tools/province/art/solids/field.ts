@@ -1,9 +1,9 @@
 /** All solids of one image, in camera coordinates and stored for fast distance queries. */
 
 import type { Vec3 } from '../../../../src/core/units';
-import { DEPTH, FOUND, FRAME_SIZE, measure, SOLID_SIZE, steepest } from './distance';
+import { DEPTH, FOUND, FRAME_SIZE, measureSolid, SOLID_SIZE, writeGradient } from './distance';
 import { between, type Frame } from './frame';
-import { NEVER, pass } from './passing';
+import { boundRay, NEVER } from './rayBounds';
 import type { Part, Solid } from './solid';
 
 /** Camera axes: x to the right, y up, z towards the camera. */
@@ -65,7 +65,7 @@ export class SolidField {
    * The queried depth along the ray, and the resulting distance. An array, because passing numbers as arguments would
    * allocate hundreds of millions of boxed numbers.
    */
-  readonly asked = new Float64Array(2);
+  readonly query = new Float64Array(2);
   private readonly kinds: Uint8Array;
   private readonly groups: Uint16Array;
   private readonly softness: Float64Array;
@@ -170,18 +170,18 @@ export class SolidField {
   }
 
   /** Selects the solids within `radius` of the centre of a block of rays. Returns whether there are any. */
-  enterBlock(x: number, y: number, radius: number): boolean {
+  selectBlock(x: number, y: number, radius: number): boolean {
     const { block, candidates } = this;
     for (let solid = 0; solid < this.kinds.length; solid++) block[solid] = solid;
     this.blockCount = this.kinds.length;
-    this.lookAt(x, y, radius);
+    this.selectNear(x, y, radius);
     block.set(candidates.subarray(0, this.candidateCount));
     this.blockCount = this.candidateCount;
     return this.blockCount > 0;
   }
 
   /** Selects those of the block's solids that are within `radius` of a point in the image. */
-  lookAt(x: number, y: number, radius: number): boolean {
+  selectNear(x: number, y: number, radius: number): boolean {
     const { reaches, block, candidates } = this;
     let count = 0;
     let near = NEVER;
@@ -200,7 +200,7 @@ export class SolidField {
   }
 
   /** Sets the ray to a point in the image. Distances are then measured along this ray. */
-  aim(x: number, y: number): void {
+  setRay(x: number, y: number): void {
     const { candidates, balls, passes, spot, turned, list } = this;
     spot[0] = x;
     spot[1] = y;
@@ -222,8 +222,8 @@ export class SolidField {
    * Keeps the solids that the ray approaches within `enough`, and their neighbours in a smooth union. Sets the ray's
    * start just before the first of them. Returns whether there are any.
    */
-  meet(enough: number): boolean {
-    const { candidates, groups, softness, kinds, list, turned, passes, asked } = this;
+  selectOnRay(enough: number): boolean {
+    const { candidates, groups, softness, kinds, list, turned, passes, query } = this;
     const count = this.candidateCount;
     let near = NEVER;
     let kept = 0;
@@ -234,13 +234,13 @@ export class SolidField {
       for (; i < count && groups[candidates[i]!] === group; i++) {
         const solid = candidates[i]!;
         const soft = softness[solid]!;
-        asked[FOUND] = enough;
-        pass(kinds[solid]!, list, solid * SOLID_SIZE, turned, i * 3, asked);
-        if (asked[FOUND]! <= NEVER && soft > 0) {
-          asked[FOUND] = enough + soft * BULGE;
-          pass(kinds[solid]!, list, solid * SOLID_SIZE, turned, i * 3, asked);
+        query[FOUND] = enough;
+        boundRay(kinds[solid]!, list, solid * SOLID_SIZE, turned, i * 3, query);
+        if (query[FOUND]! <= NEVER && soft > 0) {
+          query[FOUND] = enough + soft * BULGE;
+          boundRay(kinds[solid]!, list, solid * SOLID_SIZE, turned, i * 3, query);
         }
-        first = Math.max(first, asked[FOUND]!);
+        first = Math.max(first, query[FOUND]!);
       }
       if (first <= NEVER) continue;
       near = Math.max(near, first);
@@ -257,9 +257,9 @@ export class SolidField {
   }
 
   /** Distance from the ray at the queried depth to the nearest surface, including smooth unions. */
-  measure(): void {
-    const { candidates, groups, balls, passes, softness, kinds, list, turned, asked, owns } = this;
-    const z = asked[DEPTH]!;
+  measureDistance(): void {
+    const { candidates, groups, balls, passes, softness, kinds, list, turned, query, owns } = this;
+    const z = query[DEPTH]!;
     const count = this.candidateCount;
     let nearest = 1e9;
     let blended = 1e9;
@@ -279,21 +279,21 @@ export class SolidField {
         owns[i] = FAR;
         continue;
       }
-      measure(kinds[solid]!, list, solid * SOLID_SIZE, turned, i * 3, asked);
-      const own = asked[FOUND]!;
+      measureSolid(kinds[solid]!, list, solid * SOLID_SIZE, turned, i * 3, query);
+      const own = query[FOUND]!;
       owns[i] = own;
       const soft = softness[solid]!;
       const close = soft - Math.abs(blended - own);
       if (own < blended) blended = own;
       if (close > 0) blended -= (close * close) / (4 * soft);
     }
-    asked[FOUND] = Math.min(blended, nearest);
+    query[FOUND] = Math.min(blended, nearest);
   }
 
   /** The solid whose surface is nearest to the last queried point. */
-  nearest(): number {
-    const { candidates, owns, balls, passes, kinds, list, turned, asked } = this;
-    const z = asked[DEPTH]!;
+  nearestSolid(): number {
+    const { candidates, owns, balls, passes, kinds, list, turned, query } = this;
+    const z = query[DEPTH]!;
     let best = 0;
     let least = 1e9;
     for (let i = 0; i < this.candidateCount; i++) {
@@ -302,8 +302,8 @@ export class SolidField {
         const dz = z - balls[solid * 4 + 2]!;
         const limit = balls[solid * 4 + 3]! + OUTSIDE;
         if (passes[i]! + dz * dz > limit * limit) continue;
-        measure(kinds[solid]!, list, solid * SOLID_SIZE, turned, i * 3, asked);
-        owns[i] = asked[FOUND]!;
+        measureSolid(kinds[solid]!, list, solid * SOLID_SIZE, turned, i * 3, query);
+        owns[i] = query[FOUND]!;
       }
       if (owns[i]! >= least) continue;
       least = owns[i]!;
@@ -312,8 +312,8 @@ export class SolidField {
     return best;
   }
 
-  /** Call after `nearest`: the surface normal there, in camera coordinates. */
-  facing(out: Float64Array): void {
+  /** Call after `nearestSolid`: the surface normal there, in camera coordinates. */
+  writeNormal(out: Float64Array): void {
     const { candidates, groups, softness, kinds, list, owns } = this;
     const count = this.candidateCount;
     let nearest = FAR;
@@ -333,8 +333,8 @@ export class SolidField {
         const less = close > 0 ? close / (2 * soft) : 0;
         const share = own < blended ? 1 - less : less;
         blended = Math.min(own, blended) - less * close * 0.5;
-        this.within(solid, local);
-        steepest(kinds[solid]!, list, solid * SOLID_SIZE, local);
+        this.writeLocalPoint(solid, local);
+        writeGradient(kinds[solid]!, list, solid * SOLID_SIZE, local);
         const at = solid * SOLID_SIZE + 3;
         const a = local[0]! * share;
         const b = local[1]! * share;
@@ -352,8 +352,8 @@ export class SolidField {
   }
 
   /** The last queried point in the solid's own coordinates. */
-  within(solid: number, out: Float64Array): void {
-    const z = this.asked[DEPTH]!;
+  writeLocalPoint(solid: number, out: Float64Array): void {
+    const z = this.query[DEPTH]!;
     const f = this.list;
     const at = solid * SOLID_SIZE;
     const dx = this.spot[0]! - f[at]!;

@@ -32,11 +32,11 @@ const LIGHT: Vec3 = [-0.522, 0.623, 0.583];
 /** A weak light from behind on the right, so that dark sides keep their shape. */
 const RIM: Vec3 = [0.78, 0.22, -0.585];
 /** Sample positions inside a pixel, from its upper left to its lower right, relative to its size. */
-const FIRST_SPOT = 0.4;
-const SECOND_SPOT = 0.8;
-const MOST_STEPS = 48;
+const FIRST_SAMPLE = 0.4;
+const SECOND_SAMPLE = 0.8;
+const MAX_STEPS = 48;
 /** Distance in pixels within which hidden parts still affect shadows and outlines of visible ones. */
-const SHADED = 14;
+const SHADOW_MARGIN_PX = 14;
 const EMPTY = 255;
 /** Occupied by a hidden part. */
 const HIDDEN = 254;
@@ -55,21 +55,21 @@ interface Picture {
   readonly shading: Float32Array;
 }
 
-export function takePicture(
+export function renderSolids(
   field: SolidField,
   marks: readonly Mark[],
   view: View,
   window: Window,
   perMetre: number,
 ): Bitmap {
-  const picture = look(field, window, perMetre);
+  const picture = traceRays(field, window, perMetre);
   shadow(picture);
   for (const mark of marks) putMark(picture, mark, view, window, perMetre);
   return outline(picture);
 }
 
 /** Marches rays for all pixels, in blocks, so that each ray only checks nearby solids. */
-function look(field: SolidField, window: Window, perMetre: number): Picture {
+function traceRays(field: SolidField, window: Window, perMetre: number): Picture {
   const { width, height } = window;
   const step = 1 / perMetre;
   const picture: Picture = {
@@ -82,12 +82,12 @@ function look(field: SolidField, window: Window, perMetre: number): Picture {
     shading: new Float32Array(width * height),
   };
   // One sample per pixel is enough inside a surface. Edges get a second one for smoother lines.
-  lookThrough(field, picture, window, FIRST_SPOT, () => true);
-  lookThrough(field, picture, window, SECOND_SPOT, (at) => isEdge(picture, at));
+  traceSamples(field, picture, window, FIRST_SAMPLE, () => true);
+  traceSamples(field, picture, window, SECOND_SAMPLE, (at) => isEdge(picture, at));
   return picture;
 }
 
-function lookThrough(
+function traceSamples(
   field: SolidField,
   picture: Picture,
   window: Window,
@@ -101,15 +101,15 @@ function lookThrough(
       const middleX = (window.left + blockX + block / 2) * step;
       const middleY = (window.bottom + height - blockY - block / 2) * step;
       const around = (block / 2) * step * 1.5;
-      if (!field.showsNear(middleX, middleY, around + SHADED * step)) continue;
-      if (!field.enterBlock(middleX, middleY, around)) continue;
+      if (!field.showsNear(middleX, middleY, around + SHADOW_MARGIN_PX * step)) continue;
+      if (!field.selectBlock(middleX, middleY, around)) continue;
       for (let y = blockY; y < Math.min(height, blockY + block); y++) {
         for (let x = blockX; x < Math.min(width, blockX + block); x++) {
           const at = y * width + x;
           if (!wanted(at)) continue;
           const spotX = (window.left + x + spot) * step;
           const spotY = (window.bottom + height - y - spot) * step;
-          if (field.lookAt(spotX, spotY, step * 0.1)) seeSpot(field, picture, at, spotX, spotY);
+          if (field.selectNear(spotX, spotY, step * 0.1)) traceSample(field, picture, at, spotX, spotY);
         }
       }
     }
@@ -129,12 +129,12 @@ function isEdge({ width, step, ramp, depth }: Picture, at: number): boolean {
 const seen: Seen = { ramp: 0, shade: 0, shading: 0 };
 
 /** The nearer of a pixel's samples determines its colour. Its shade is their average. */
-function seeSpot(field: SolidField, picture: Picture, at: number, x: number, y: number): void {
+function traceSample(field: SolidField, picture: Picture, at: number, x: number, y: number): void {
   const { step, depth, ramp, shade, shading } = picture;
   const before = ramp[at]!;
-  field.aim(x, y);
-  if (!field.meet(step * NEAR_ENOUGH) || !follow(field, step * NEAR_ENOUGH)) return;
-  const z = field.asked[DEPTH]!;
+  field.setRay(x, y);
+  if (!field.selectOnRay(step * HIT_DISTANCE_PX) || !marchRay(field, step * HIT_DISTANCE_PX)) return;
+  const z = field.query[DEPTH]!;
   paint(field);
   if (before === seen.ramp) shade[at] = (shade[at]! + seen.shade) / 2;
   else if (before === EMPTY || z > depth[at]! + step) {
@@ -146,28 +146,28 @@ function seeSpot(field: SolidField, picture: Picture, at: number, x: number, y: 
 }
 
 /** A ray closer than this to a surface counts as a hit, in pixels. */
-const NEAR_ENOUGH = 0.18;
+const HIT_DISTANCE_PX = 0.18;
 /** Limit for the extrapolated step length, relative to the measured distance. */
-const BOLD = 3;
+const MAX_EXTRAPOLATION = 3;
 
 /**
  * Marches away from the camera until a surface is hit. Returns whether there was one; its depth is the last queried
  * one.
  */
-function follow(field: SolidField, enough: number): boolean {
-  const { asked, far } = field;
+function marchRay(field: SolidField, enough: number): boolean {
+  const { query, far } = field;
   let depth = field.near;
   let before = 0;
   let stride = 0;
-  for (let steps = 0; steps < MOST_STEPS && depth > far; steps++) {
-    asked[DEPTH] = depth;
-    field.measure();
-    const free = asked[FOUND]!;
+  for (let steps = 0; steps < MAX_STEPS && depth > far; steps++) {
+    query[DEPTH] = depth;
+    field.measureDistance();
+    const free = query[FOUND]!;
     // The ray starts at the distance `enough` or, in a smooth union that bulges, already inside.
     if (Math.abs(free) < enough * 1.05) return true;
     // At a slanted surface, safe steps get small. The rate at which the distance shrinks predicts where the surface is.
     const nearing = stride === 0 ? 1 : (before - free) / stride;
-    stride = nearing * BOLD > 1 ? free / nearing : free;
+    stride = nearing * MAX_EXTRAPOLATION > 1 ? free / nearing : free;
     if (free > 0 && stride < enough * 1.7) stride = enough * 1.7;
     before = free;
     depth -= stride;
@@ -188,12 +188,12 @@ const facing = new Float64Array(3);
 
 /** Writes colour and brightness of the surface at the current point into `seen`. */
 function paint(field: SolidField): void {
-  const solid = field.nearest();
+  const solid = field.nearestSolid();
   const { material } = field.solids[solid]!;
-  field.within(solid, local);
+  field.writeLocalPoint(solid, local);
   const own = material.paint?.(local[0]!, local[1]!, local[2]!);
 
-  field.facing(facing);
+  field.writeNormal(facing);
   let nx = facing[0]!;
   let ny = facing[1]!;
   let nz = facing[2]!;

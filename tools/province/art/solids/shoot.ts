@@ -2,7 +2,7 @@
 
 import type { TextureRecord } from '../../../../src/assets/records';
 import { SolidField, viewFrom } from './field';
-import { type Mark, takePicture, type Window } from './render';
+import { type Mark, renderSolids, type Window } from './render';
 import type { Part } from './solid';
 
 export interface Model {
@@ -45,7 +45,7 @@ export function shoot(frames: readonly Model[], shot: Shot): TextureRecord {
     height: Math.ceil(top * perMetre) + 1 - bottom,
   };
   const pictures = fields.map((field, at) =>
-    takePicture(field, models[at]!.marks ?? [], view, window, perMetre),
+    renderSolids(field, models[at]!.marks ?? [], view, window, perMetre),
   );
   return {
     frames: frames.map((model) => pictures[models.indexOf(model)]!),

@@ -2,13 +2,13 @@
 
 import type { TextureRecord } from '../../../../src/assets/records';
 import type { Surface } from '../../catalogue';
-import { layField, lightField, type Recipe } from '../relief';
+import { computeField, lightField, type Recipe } from '../relief';
 import { FLOORS } from './floors';
 import { LAIRS } from './lairs';
+import { MATERIALS } from './materials';
 import { OPENINGS } from './openings';
 import { ROOFS } from './roofs';
 import { SIGN_PICTURES } from './signs';
-import { STUFFS } from './stuffs';
 import { PIXELS_PER_METRE, REPEAT_METRES, type SurfacePicture } from './surface';
 import { UNDERGROUND } from './underground';
 import { WALLS } from './walls';
@@ -18,7 +18,7 @@ const PICTURES: Readonly<Record<string, SurfacePicture | undefined>> = {
   ...ROOFS,
   ...FLOORS,
   ...OPENINGS,
-  ...STUFFS,
+  ...MATERIALS,
   ...UNDERGROUND,
   ...LAIRS,
   ...SIGN_PICTURES,
@@ -32,7 +32,7 @@ export function paintSurface(name: Surface): TextureRecord {
   const width = Math.round(worldWidth * perMetre);
   const height = Math.round(worldHeight * perMetre);
   const paint = (recipe: Recipe) =>
-    lightField(layField(width, height, picture.wraps ?? true, recipe), picture);
+    lightField(computeField(width, height, picture.wraps ?? true, recipe), picture);
   const { motion } = picture;
   return {
     frames: motion

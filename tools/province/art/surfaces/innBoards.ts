@@ -3,7 +3,7 @@
 import type { TextureRecord } from '../../../../src/assets/records';
 import { any, both, box, disc, half, line, mirrored, ring, type Shape, star } from '../flat/shapes';
 import { RAMP } from '../palette';
-import { layField, lightField } from '../relief';
+import { computeField, lightField } from '../relief';
 import { type Board, type Coat, coat, painted, SIGN_PIXELS } from './signs';
 
 const without =
@@ -351,7 +351,7 @@ export function paintInnBoard(name: string): TextureRecord {
   const board = BOARDS[name];
   if (!board) throw new Error(`[surfaces] nobody paints the board of an inn called ${name}`);
   return {
-    frames: [lightField(layField(SIGN_PIXELS, SIGN_PIXELS, false, painted(board)), {})],
+    frames: [lightField(computeField(SIGN_PIXELS, SIGN_PIXELS, false, painted(board)), {})],
     framesPerSecond: 0,
     worldWidth: 1,
     worldHeight: 1,

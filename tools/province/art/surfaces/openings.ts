@@ -3,7 +3,7 @@
 import { hash, noise } from '../noise';
 import { RAMP, type Ramp } from '../palette';
 import { bevel, inside } from '../patterns';
-import { CLEAR, type Grain } from '../relief';
+import { type Grain, TRANSPARENT } from '../relief';
 import { put, putMetal, putWood, type SurfacePicture } from './surface';
 
 /** Seen close up, so they need a higher resolution than walls, and stronger relief to match. */
@@ -114,7 +114,7 @@ function portcullis(u: number, v: number, grain: Grain): void {
   const cross = 2.5 - Math.abs((y % 32) - 16);
   const tip = y > 176 ? 3 - Math.abs((x % 24) - 12) - (y - 176) * 0.18 : upright;
   const bar = Math.max(y > 176 ? tip : upright, y < 176 ? cross : -1);
-  if (bar <= 0) put(grain, CLEAR, 0, 0);
+  if (bar <= 0) put(grain, TRANSPARENT, 0, 0);
   else
     putMetal(grain, RAMP.steel, u, v, 5.2, bevel(bar, 2.5) * 3 + (cross > 0 && upright > 0 ? 1.5 : 0), 751);
 }

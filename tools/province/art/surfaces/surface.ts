@@ -3,7 +3,7 @@
 import { fractal, hash, noise } from '../noise';
 import { RAMP, type Ramp } from '../palette';
 import { woodGrain } from '../patterns';
-import type { CLEAR, Grain, LightStyle, Recipe } from '../relief';
+import type { Grain, LightStyle, Recipe, TRANSPARENT } from '../relief';
 
 /** Size of one repetition of a texture in metres, if it has no `metres` of its own. */
 export const REPEAT_METRES = 3.2;
@@ -25,7 +25,7 @@ export interface SurfacePicture extends LightStyle {
   };
 }
 
-export function put(grain: Grain, ramp: Ramp | typeof CLEAR, shade: number, height: number): void {
+export function put(grain: Grain, ramp: Ramp | typeof TRANSPARENT, shade: number, height: number): void {
   grain.ramp = ramp;
   grain.shade = shade;
   grain.height = height;

@@ -4,7 +4,7 @@ import { mix, smoothstep } from '../../../../src/core/maths/scalar';
 import { cells, fractal, hash, noise } from '../noise';
 import { RAMP, type Ramp } from '../palette';
 import { bevel, courses, weather } from '../patterns';
-import { CLEAR, type Grain, type Recipe } from '../relief';
+import { type Grain, type Recipe, TRANSPARENT } from '../relief';
 import { put, putWood, type SurfacePicture } from './surface';
 
 /** Natural rock: randomly tilted slabs with cracks and ledges. */
@@ -248,7 +248,7 @@ export function web(u: number, v: number, grain: Grain): void {
   const thread = spoke < 0.65 || (ring < 0.55 && reach > 6);
   put(
     grain,
-    thread && hash(Math.floor(turn), Math.floor(sag / 9.5), 641) > 0.08 ? RAMP.steel : CLEAR,
+    thread && hash(Math.floor(turn), Math.floor(sag / 9.5), 641) > 0.08 ? RAMP.steel : TRANSPARENT,
     mix(9, 13, from),
     0,
   );

@@ -3,9 +3,9 @@
 import type { TextureRecord } from '../../../../src/assets/records';
 import type { DECOR, LOOT } from '../../catalogue';
 import { weapon } from '../figures/arms';
-import { cloth, DARK_STEEL, LINEN } from '../figures/stuff';
+import { cloth, DARK_STEEL, LINEN } from '../figures/materials';
 import { RAMP } from '../palette';
-import { layField, lightField } from '../relief';
+import { computeField, lightField } from '../relief';
 import { Frame } from '../solids/frame';
 import { type Shot, shoot } from '../solids/shoot';
 import { ball, type Part, ring } from '../solids/solid';
@@ -187,7 +187,7 @@ export function paintDecor(name: (typeof DECOR)[number]): TextureRecord {
 }
 
 function cobweb(): TextureRecord {
-  const picture = lightField(layField(64, 64, false, web), { relief: 0, hollows: 0 });
+  const picture = lightField(computeField(64, 64, false, web), { relief: 0, hollows: 0 });
   return { frames: [picture], framesPerSecond: 0, worldWidth: 1.2, worldHeight: 1.2, glows: false };
 }
 

@@ -1,7 +1,7 @@
 /** Furniture, equipment and ornaments of halls and studies. */
 
 import { weapon } from '../figures/arms';
-import { BRONZE, cloth, DARK_LEATHER, DARK_STEEL, DARK_WOOD, GOLD, STEEL, WOOD } from '../figures/stuff';
+import { BRONZE, cloth, DARK_LEATHER, DARK_STEEL, DARK_WOOD, GOLD, STEEL, WOOD } from '../figures/materials';
 import { RAMP, type Ramp } from '../palette';
 import type { Frame } from '../solids/frame';
 import { noise3 } from '../solids/grains';

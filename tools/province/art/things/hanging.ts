@@ -1,6 +1,6 @@
 /** Indoor plants, and things that hang from beams or grow in caves. */
 
-import { cloth, GOLD, STONE } from '../figures/stuff';
+import { cloth, GOLD, STONE } from '../figures/materials';
 import { RAMP, type Ramp } from '../palette';
 import type { Frame } from '../solids/frame';
 import { ball, blend, limb, type Material, type Part, turned } from '../solids/solid';

@@ -1,6 +1,6 @@
 /** Food, books, candles, fire and other household objects. Each stands at its frame's origin. */
 
-import { BONE, DARK_WOOD, GOLD, glowing, LINEN, STEEL, WOOD } from '../figures/stuff';
+import { BONE, DARK_WOOD, GOLD, glowing, LINEN, STEEL, WOOD } from '../figures/materials';
 import { RAMP, type Ramp } from '../palette';
 import type { Frame } from '../solids/frame';
 import { ball, blend, box, limb, type Material, type Part, turned } from '../solids/solid';

@@ -2,7 +2,7 @@
 
 import type { TextureRecord } from '../../../../src/assets/records';
 import type { LIGHTS } from '../../catalogue';
-import { DARK_STEEL, DARK_WOOD, GOLD, glowing, STEEL, STONE, WOOD } from '../figures/stuff';
+import { DARK_STEEL, DARK_WOOD, GOLD, glowing, STEEL, STONE, WOOD } from '../figures/materials';
 import { RAMP } from '../palette';
 import { Frame } from '../solids/frame';
 import { type Shot, shoot } from '../solids/shoot';

@@ -1,6 +1,6 @@
 /** Crafting stations. Each stands on the floor and is as high as a table. */
 
-import { cloth, DARK_STEEL, DARK_WOOD, GOLD, glowing, STEEL, STONE, WOOD } from '../figures/stuff';
+import { cloth, DARK_STEEL, DARK_WOOD, GOLD, glowing, STEEL, STONE, WOOD } from '../figures/materials';
 import { RAMP } from '../palette';
 import type { Frame } from '../solids/frame';
 import { ball, box, limb, type Material, type Part, ring, turned } from '../solids/solid';

@@ -1,6 +1,6 @@
 /** Barrels, bottles, pots and other containers. Each stands at its frame's origin. */
 
-import { BRONZE, DARK_STEEL, GOLD, LINEN, PALE_LEATHER, STEEL, WOOD } from '../figures/stuff';
+import { BRONZE, DARK_STEEL, GOLD, LINEN, PALE_LEATHER, STEEL, WOOD } from '../figures/materials';
 import { RAMP, type Ramp } from '../palette';
 import type { Frame } from '../solids/frame';
 import { noise3 } from '../solids/grains';

@@ -1,4 +1,4 @@
-import { cloth, DARK_STEEL, DARK_WOOD, LINEN, STEEL, STONE, WOOD } from '../figures/stuff';
+import { cloth, DARK_STEEL, DARK_WOOD, LINEN, STEEL, STONE, WOOD } from '../figures/materials';
 import { RAMP } from '../palette';
 import { Frame } from '../solids/frame';
 import { noise3 } from '../solids/grains';

@@ -22,7 +22,7 @@ export interface Hull {
 export const emptyHull = (): Hull => ({ points: [], normals: [], triangles: [], patches: [] });
 
 /** A copy that can be modified. */
-export const copied = ({ points, normals, triangles, patches }: Hull): Hull => ({
+export const copyHull = ({ points, normals, triangles, patches }: Hull): Hull => ({
   points: [...points],
   normals: [...normals],
   triangles: [...triangles],
@@ -55,7 +55,7 @@ export function addTriangle(hull: Hull, a: number, b: number, c: number, patch: 
 }
 
 /** Combines several surfaces without connecting them. */
-export function joined(hulls: readonly Hull[]): Hull {
+export function combineHulls(hulls: readonly Hull[]): Hull {
   const all = emptyHull();
   for (const { points, normals, triangles, patches } of hulls) {
     const first = all.points.length / 3;
@@ -77,7 +77,7 @@ export function mirroredHull({ points, normals, triangles, patches }: Hull): Hul
 }
 
 /** Keeps the triangles for which `wanted` is true, and their vertices. */
-export function kept(hull: Hull, wanted: (triangle: number) => boolean): Hull {
+export function filterTriangles(hull: Hull, wanted: (triangle: number) => boolean): Hull {
   const out = emptyHull();
   const places = new Map<number, number>();
   for (let triangle = 0; triangle < hull.patches.length; triangle++) {
@@ -101,7 +101,7 @@ export function kept(hull: Hull, wanted: (triangle: number) => boolean): Hull {
 }
 
 /** Folds open edges inwards by `depth` metres, so that the openings show cloth instead of a hole. */
-export function hemmed(hull: Hull, depth: number): Hull {
+export function addHems(hull: Hull, depth: number): Hull {
   const { points, normals, triangles, patches } = hull;
   const count = points.length / 3;
   const open = new Map<number, readonly [from: number, to: number, triangle: number]>();
@@ -111,7 +111,7 @@ export function hemmed(hull: Hull, depth: number): Hull {
     const key = Math.min(from, to) * count + Math.max(from, to);
     if (!open.delete(key)) open.set(key, [from, to, triangle]);
   }
-  const out = joined([hull]);
+  const out = combineHulls([hull]);
   const inner = new Map<number, number>();
   const linings = new Map<Patch, Patch>();
   const turnedIn = (corner: number): number => {

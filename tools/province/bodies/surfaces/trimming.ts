@@ -1,14 +1,14 @@
 /** Coloured bands down the front of a garment. */
 
-import { copied, type Hull, type Patch } from './hull';
-import { partAt } from './parting';
+import { copyHull, type Hull, type Patch } from './hull';
+import { splitAt } from './splitting';
 
 /** Search range beside the middle, and accuracy, in metres. */
 const WIDEST = 0.06;
 const FINE = 0.001;
 
 export function withBand(hull: Hull): Hull {
-  const out = copied(hull);
+  const out = copyHull(hull);
   for (const patch of new Set(hull.patches)) {
     const { paint, ...plain } = patch.material;
     const colour = paint?.(0, 0, 1);
@@ -17,8 +17,8 @@ export function withBand(hull: Hull): Hull {
     while (paint(half + FINE, 0, 1)) half += FINE;
     const band: Patch = { ...patch, material: { ...plain, ...colour } };
     // Split at both edges, because a triangle may be wider than the band.
-    partAt(out, patch, band, ([x, , z]) => Math.min(x + half, z));
-    partAt(out, band, patch, ([x]) => x - half);
+    splitAt(out, patch, band, ([x, , z]) => Math.min(x + half, z));
+    splitAt(out, band, patch, ([x]) => x - half);
   }
   return out;
 }

@@ -2,7 +2,7 @@
 
 import { SOUND } from '../../../../src/core/codes/sounds';
 import { metal, stone, swish, thud, wood } from '../materials';
-import { filter, hump, mixed, noise, points, shaped, struck, tone, type Wave } from '../wave';
+import { decay, filter, mixed, noise, points, shaped, swell, tone, type Wave } from '../wave';
 import type { Clip } from './clip';
 
 /** Blade on blade: two metallic tones, slightly offset. */
@@ -19,7 +19,7 @@ const drawn = (pitch: number, seconds: number, seed: number): Clip => ({
     mixed(
       {
         wave: filter(
-          noise(seconds, hump(seconds, 0.75), seed),
+          noise(seconds, swell(seconds, 0.75), seed),
           'band',
           points([0, pitch * 0.7], [seconds, pitch * 1.6]),
           5,
@@ -36,13 +36,13 @@ const swing = (pitch: number, seconds: number, seed: number): Clip => ({
 });
 const slap = (pitch: number, seed: number): Wave =>
   mixed(thud(pitch, 0.16, seed), {
-    wave: filter(noise(0.07, struck(0.0008, 0.04), seed), 'band', pitch * 16, 0.9),
+    wave: filter(noise(0.07, decay(0.0008, 0.04), seed), 'band', pitch * 16, 0.9),
     loudness: 1.1,
   });
 /** A blade that cuts flesh. */
 const cut = (seed: number): Wave =>
   mixed(slap(95, seed), {
-    wave: filter(noise(0.18, hump(0.18, 0.25), seed + 3), 'band', points([0, 2600], [0.18, 900]), 2.2),
+    wave: filter(noise(0.18, swell(0.18, 0.25), seed + 3), 'band', points([0, 2600], [0.18, 900]), 2.2),
     start: 0.012,
     loudness: 0.7,
   });
@@ -72,7 +72,7 @@ export const FIGHTS: Readonly<Record<number, Clip>> = {
   },
   [SOUND.BowReady]: {
     make: () =>
-      mixed(filter(noise(0.5, hump(0.5, 0.7), 14), 'band', points([0, 500], [0.5, 1100]), 8), {
+      mixed(filter(noise(0.5, swell(0.5, 0.7), 14), 'band', points([0, 500], [0.5, 1100]), 8), {
         wave: wood(240, 0.1, 14),
         loudness: 0.4,
       }),
@@ -91,7 +91,7 @@ export const FIGHTS: Readonly<Record<number, Clip>> = {
       mixed(
         wood(700, 0.05, 20),
         { wave: cut(20), start: 0.02 },
-        { wave: filter(noise(0.2, hump(0.2, 0.3), 21), 'band', 700, 3), start: 0.05, loudness: 0.6 },
+        { wave: filter(noise(0.2, swell(0.2, 0.3), 21), 'band', 700, 3), start: 0.05, loudness: 0.6 },
       ),
     peak: 0.8,
   },
@@ -123,7 +123,7 @@ export const FIGHTS: Readonly<Record<number, Clip>> = {
         tone(
           0.25,
           points([0, 210], [0.25, 150]),
-          (time) => struck(0.001, 0.14)(time) * (1 + 0.5 * Math.sin(time * 260)),
+          (time) => decay(0.001, 0.14)(time) * (1 + 0.5 * Math.sin(time * 260)),
           'triangle',
         ),
         { wave: swish(1900, 0.25, 37), start: 0.015, loudness: 0.6 },
@@ -133,7 +133,7 @@ export const FIGHTS: Readonly<Record<number, Clip>> = {
   [SOUND.ArrowHit]: {
     make: () =>
       mixed(wood(320, 0.12, 38), {
-        wave: tone(0.3, 96, (time) => struck(0.002, 0.2)(time) * Math.sin(time * 150)),
+        wave: tone(0.3, 96, (time) => decay(0.002, 0.2)(time) * Math.sin(time * 150)),
         loudness: 0.4,
       }),
     peak: 0.65,

@@ -4,8 +4,8 @@ import { FOE } from '../../../../src/core/codes/foes';
 import { foeVoice } from '../../../../src/core/codes/sounds';
 import { seededRandom } from '../../../../src/core/random';
 import { creak, drop, fire, gravel, metal, stone, swish, thud, wood } from '../materials';
-import { utter, type Vowel } from '../voice';
-import { filter, hump, inRoom, mixed, noise, points, silence, type Wave } from '../wave';
+import { synthesiseVoice, type Vowel } from '../voice';
+import { filter, mixed, noise, points, silence, swell, type Wave, withReverb } from '../wave';
 import type { Clip } from './clip';
 
 type Voices = readonly [afar: () => Wave, near: () => Wave, strike: () => Wave];
@@ -27,11 +27,11 @@ function throat(
 ): Voices {
   const say =
     (seconds: number, from: number, top: number, to: number, loud: number, rough: number) => (): Wave =>
-      utter({
+      synthesiseVoice({
         seconds,
         pitch: points([0, pitch * from], [seconds * 0.3, pitch * top], [seconds, pitch * to]),
         vowels,
-        loudness: (time) => loud * hump(seconds, 0.3)(time),
+        loudness: (time) => loud * swell(seconds, 0.3)(time),
         size,
         growl: Math.min(1, growl * rough),
         breath,
@@ -47,12 +47,12 @@ function throat(
 const layered = (voices: Voices, add: (index: number) => Wave, loudness = 1): Voices =>
   voices.map((voice, index) => () => mixed(voice(), { wave: add(index), loudness })) as unknown as Voices;
 const haunted = (voices: Voices, seconds = 1.8): Voices =>
-  voices.map((voice) => () => inRoom(voice(), seconds, 0.6)) as unknown as Voices;
+  voices.map((voice) => () => withReverb(voice(), seconds, 0.6)) as unknown as Voices;
 const hiss = (pitch: number, seed: number): Voices =>
   [1.1, 0.7, 0.4].map(
     (seconds, index) => () =>
       filter(
-        noise(seconds, hump(seconds, index === 2 ? 0.2 : 0.4), seed + index),
+        noise(seconds, swell(seconds, index === 2 ? 0.2 : 0.4), seed + index),
         'band',
         points([0, pitch], [seconds, pitch * 1.4]),
         1.6,
@@ -81,11 +81,11 @@ const squeaks = (pitch: number): Voices =>
     (count, index) => () =>
       mixed(
         ...Array.from({ length: count }, (_, n) => ({
-          wave: utter({
+          wave: synthesiseVoice({
             seconds: 0.12 + index * 0.05,
             pitch: points([0, pitch * 0.85], [0.06, pitch * 1.2], [0.2, pitch * 0.9]),
             vowels: ['i', 'e'],
-            loudness: hump(0.12 + index * 0.05, 0.3),
+            loudness: swell(0.12 + index * 0.05, 0.3),
             size: 0.4,
             growl: 0.3,
             breath: 0.2,
@@ -141,12 +141,12 @@ const VOICES: Readonly<Record<number, () => Voices>> = {
   [FOE.Werewolf]: () =>
     [
       () =>
-        inRoom(
-          utter({
+        withReverb(
+          synthesiseVoice({
             seconds: 2,
             pitch: points([0, 190], [0.4, 360], [1.4, 340], [2, 200]),
             vowels: ['u', 'o', 'u'],
-            loudness: hump(2, 0.4),
+            loudness: swell(2, 0.4),
             growl: 0.25,
             seed: 9,
           }),
@@ -198,7 +198,7 @@ const VOICES: Readonly<Record<number, () => Voices>> = {
   [FOE.FireDaedra]: () =>
     layered(
       throat({ pitch: 74, size: 1.45, growl: 0.85 }, 26),
-      (index) => fire(0.9 - index * 0.2, hump(0.9, 0.3), 26),
+      (index) => fire(0.9 - index * 0.2, swell(0.9, 0.3), 26),
       0.6,
     ),
   [FOE.Daedroth]: () =>
@@ -238,7 +238,7 @@ const VOICES: Readonly<Record<number, () => Voices>> = {
   [FOE.FireAtronach]: () =>
     [1.2, 0.8, 0.6].map(
       (seconds, index) => () =>
-        mixed(fire(seconds, hump(seconds, 0.3), 35 + index), {
+        mixed(fire(seconds, swell(seconds, 0.3), 35 + index), {
           wave: thud(60, 0.3, 35),
           loudness: index === 2 ? 1 : 0,
         }),

@@ -3,7 +3,7 @@
 import { SOUND } from '../../../../src/core/codes/sounds';
 import { seededRandom } from '../../../../src/core/random';
 import { creak, drop, gravel, metal, stone, swish, thud, water, wood } from '../materials';
-import { filter, hump, inRoom, mixed, noise, points, struck, tone, type Wave } from '../wave';
+import { decay, filter, mixed, noise, points, swell, tone, type Wave, withReverb } from '../wave';
 import type { Clip } from './clip';
 
 const latch = (pitch: number, seed: number): Wave =>
@@ -40,7 +40,7 @@ const step =
   });
 const onGrass = step(
   (seed) =>
-    mixed(filter(noise(0.13, hump(0.13, 0.25), seed), 'band', 1700 + seed * 60, 0.9), {
+    mixed(filter(noise(0.13, swell(0.13, 0.25), seed), 'band', 1700 + seed * 60, 0.9), {
       wave: thud(70, 0.07, seed),
       loudness: 0.5,
     }),
@@ -49,7 +49,7 @@ const onGrass = step(
 const onStone = step(
   (seed) =>
     mixed(stone(seed, 0.95), {
-      wave: filter(noise(0.05, struck(0.001, 0.03), seed), 'band', 3600, 2),
+      wave: filter(noise(0.05, decay(0.001, 0.03), seed), 'band', 3600, 2),
       loudness: 0.4,
     }),
   0.32,
@@ -66,7 +66,7 @@ const onEarth = step(
 const onSnow = step(
   (seed) =>
     mixed(gravel(0.17, 2600, 2100 + seed * 40, seed), {
-      wave: filter(noise(0.17, hump(0.17, 0.4), seed), 'band', 900, 1.4),
+      wave: filter(noise(0.17, swell(0.17, 0.4), seed), 'band', 900, 1.4),
       loudness: 0.5,
     }),
   0.32,
@@ -79,7 +79,7 @@ export const HOUSE: Readonly<Record<number, Clip>> = {
   [SOUND.DoorSliding]: {
     make: () =>
       mixed(
-        filter(noise(1.1, hump(1.1, 0.5), 2), 'band', 320, 1),
+        filter(noise(1.1, swell(1.1, 0.5), 2), 'band', 320, 1),
         { wave: gravel(1.1, 160, 700, 2), loudness: 2.5 },
         { wave: stone(2, 2.4), start: 1 },
       ),
@@ -87,7 +87,7 @@ export const HOUSE: Readonly<Record<number, Clip>> = {
     dull: true,
   },
   [SOUND.DoorSlamRemote]: {
-    make: () => inRoom(filter(slam(1.2, 3), 'low', 700), 1.4, 0.6),
+    make: () => withReverb(filter(slam(1.2, 3), 'low', 700), 1.4, 0.6),
     peak: 0.4,
     dull: true,
   },
@@ -117,7 +117,7 @@ export const HOUSE: Readonly<Record<number, Clip>> = {
   },
   [SOUND.GateOpen]: {
     make: () =>
-      inRoom(
+      withReverb(
         mixed(
           clatter(22, 1.8, (n) => metal(360 + (n % 5) * 40, 0.14, 0.5, n), 9),
           { wave: creak(2, points([0, 22], [2, 36]), 260, 9), loudness: 0.7 },
@@ -148,8 +148,8 @@ export const HOUSE: Readonly<Record<number, Clip>> = {
   },
   [SOUND.StoneGrinding]: {
     make: () =>
-      inRoom(
-        mixed(filter(noise(2, hump(2, 0.45), 12), 'low', 260), {
+      withReverb(
+        mixed(filter(noise(2, swell(2, 0.45), 12), 'low', 260), {
           wave: gravel(2, 260, 520, 12),
           loudness: 3.4,
         }),
@@ -188,8 +188,8 @@ export const HOUSE: Readonly<Record<number, Clip>> = {
   [SOUND.PageTurn]: {
     make: () =>
       mixed(
-        filter(noise(0.32, hump(0.32, 0.6), 19), 'band', points([0, 2200], [0.2, 4400], [0.32, 2500]), 1.3),
-        { wave: filter(noise(0.05, struck(0.001, 0.04), 20), 'band', 1400, 1), start: 0.28, loudness: 0.6 },
+        filter(noise(0.32, swell(0.32, 0.6), 19), 'band', points([0, 2200], [0.2, 4400], [0.32, 2500]), 1.3),
+        { wave: filter(noise(0.05, decay(0.001, 0.04), 20), 'band', 1400, 1), start: 0.28, loudness: 0.6 },
       ),
     peak: 0.3,
   },
@@ -199,7 +199,7 @@ export const HOUSE: Readonly<Record<number, Clip>> = {
   },
   [SOUND.PickUp]: {
     make: () =>
-      mixed(filter(noise(0.16, hump(0.16, 0.4), 22), 'band', 1300, 1), {
+      mixed(filter(noise(0.16, swell(0.16, 0.4), 22), 'band', 1300, 1), {
         wave: metal(2100, 0.07, 0.5, 22),
         start: 0.06,
         loudness: 0.25,
@@ -231,7 +231,7 @@ export const HOUSE: Readonly<Record<number, Clip>> = {
       mixed(
         thud(52, 0.3, 25),
         { wave: thud(70, 0.22, 26), start: 0.13, loudness: 0.7 },
-        { wave: filter(noise(0.3, hump(0.3, 0.3), 25), 'band', 900, 0.8), loudness: 0.35 },
+        { wave: filter(noise(0.3, swell(0.3, 0.3), 25), 'band', 900, 0.8), loudness: 0.35 },
       ),
     peak: 0.65,
   },
@@ -263,7 +263,7 @@ export const HOUSE: Readonly<Record<number, Clip>> = {
   [SOUND.BellTower]: { make: () => bell(196, 4.2), peak: 0.7, dull: true },
   [SOUND.LevelUpGong]: {
     make: () =>
-      mixed(bell(98, 4.5), { wave: filter(noise(3, hump(3, 0.12), 31), 'band', 900, 0.6), loudness: 0.12 }),
+      mixed(bell(98, 4.5), { wave: filter(noise(3, swell(3, 0.12), 31), 'band', 900, 0.6), loudness: 0.12 }),
     peak: 0.75,
     dull: true,
   },
@@ -274,7 +274,7 @@ function bell(pitch: number, ring: number): Wave {
   const partials = [0.5, 1, 1.2, 1.5, 2, 2.66, 3.01, 4.02];
   return mixed(
     ...partials.map((share, n) => ({
-      wave: tone(ring, pitch * share, struck(0.002, ring / (1 + n * 0.35))),
+      wave: tone(ring, pitch * share, decay(0.002, ring / (1 + n * 0.35))),
       loudness: 0.9 / (1 + n * 0.4),
     })),
     { wave: metal(pitch * 5, 0.2, 0.6, 5), loudness: 0.3 },

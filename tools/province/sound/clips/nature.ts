@@ -3,22 +3,22 @@
 import { SOUND } from '../../../../src/core/codes/sounds';
 import { seededRandom } from '../../../../src/core/random';
 import { creak, drop, fire, metal, thud, wood } from '../materials';
-import { utter } from '../voice';
+import { synthesiseVoice } from '../voice';
 import {
   type Course,
+  clicks,
+  decay,
   filter,
-  grains,
-  hump,
-  inRoom,
   looped,
   mixed,
   noise,
   points,
   shaped,
   silence,
-  struck,
+  swell,
   tone,
   type Wave,
+  withReverb,
 } from '../wave';
 import type { Clip } from './clip';
 
@@ -47,13 +47,13 @@ const wind = (seconds: number, pitch: number, whistle: number, seed: number): Wa
 };
 const thunder = (seed: number, near: number): Wave => {
   const rolls = Array.from({ length: 6 }, (_, n) => ({
-    wave: filter(noise(1.6, struck(0.02 + n * 0.02, 1.4), seed + n), 'low', 190 - n * 20),
+    wave: filter(noise(1.6, decay(0.02 + n * 0.02, 1.4), seed + n), 'low', 190 - n * 20),
     start: n * 0.32 + (n % 2) * 0.1,
     loudness: 1.3 - n * 0.17,
   }));
-  return inRoom(
+  return withReverb(
     mixed(...rolls, {
-      wave: filter(noise(0.35, struck(0.002, 0.3), seed + 9), 'band', 1200, 0.6),
+      wave: filter(noise(0.35, decay(0.002, 0.3), seed + 9), 'band', 1200, 0.6),
       loudness: near,
     }),
     2,
@@ -63,15 +63,15 @@ const thunder = (seed: number, near: number): Wave => {
 const surf = (seconds: number, depth: number, seed: number): Wave =>
   mixed(
     filter(
-      noise(seconds, hump(seconds, 0.35), seed),
+      noise(seconds, swell(seconds, 0.35), seed),
       'low',
       points([0, 300 / depth], [seconds * 0.35, 2400 / depth], [seconds, 700 / depth]),
     ),
-    { wave: filter(noise(seconds, hump(seconds, 0.62), seed + 1), 'high', 2600), loudness: 0.22 / depth },
+    { wave: filter(noise(seconds, swell(seconds, 0.62), seed + 1), 'high', 2600), loudness: 0.22 / depth },
   );
 const dripping = (pitch: number): Clip => ({
   make: () =>
-    inRoom(
+    withReverb(
       mixed(drop(pitch, 0.06), { wave: drop(pitch * 1.4, 0.04), start: 0.07, loudness: 0.4 }),
       1.1,
       0.45,
@@ -89,7 +89,7 @@ function song(
       wave: tone(
         length,
         (time) => (from + ((to - from) * time) / length) * (1 + trill * 0.05 * Math.sin(time * 190)),
-        hump(length, 0.4),
+        swell(length, 0.4),
       ),
       start,
     })),
@@ -117,7 +117,10 @@ const SONGBIRD = song(
 );
 const cricket = (seed: number): Wave =>
   mixed(
-    ...[0, 0.045, 0.09, 0.135].map((start) => ({ wave: tone(0.032, 4300 + seed * 130, hump(0.032)), start })),
+    ...[0, 0.045, 0.09, 0.135].map((start) => ({
+      wave: tone(0.032, 4300 + seed * 130, swell(0.032)),
+      start,
+    })),
   );
 
 /** People talking in the distance, without recognisable words. */
@@ -133,18 +136,18 @@ function babble(seconds: number, voices: number, seed: number): Wave {
       { length: Math.round(length * pace) + 2 },
       () => vowels[Math.floor(random() * 5)]!,
     );
-    const wave = utter({
+    const wave = synthesiseVoice({
       seconds: length,
       pitch: (time) => pitch * (1.1 - (time / length) * 0.22 + 0.06 * Math.sin(time * 9)),
       vowels: said,
-      loudness: (time) => hump(length, 0.3)(time) * (0.35 + 0.65 * Math.abs(Math.sin(time * pace * 3.1))),
+      loudness: (time) => swell(length, 0.3)(time) * (0.35 + 0.65 * Math.abs(Math.sin(time * pace * 3.1))),
       size: female ? 0.86 : 1,
       breath: 0.25,
       seed: Math.floor(random() * 999),
     });
     return { wave, start: random() * Math.max(0, seconds - length), loudness: 0.35 + random() * 0.65 };
   });
-  return inRoom(mixed(silence(seconds), ...talk), 0.5, 0.35).slice(0, silence(seconds).length);
+  return withReverb(mixed(silence(seconds), ...talk), 0.5, 0.35).slice(0, silence(seconds).length);
 }
 const laughter = (people: number, seed: number): Wave => {
   const random = seededRandom(seed);
@@ -154,11 +157,11 @@ const laughter = (people: number, seed: number): Wave => {
     return {
       wave: mixed(
         ...Array.from({ length: beats }, (_, n) => ({
-          wave: utter({
+          wave: synthesiseVoice({
             seconds: 0.15,
             pitch: points([0, pitch * (1.25 - n * 0.05)], [0.15, pitch * (1 - n * 0.05)]),
             vowels: ['a', 'a'],
-            loudness: hump(0.15, 0.3),
+            loudness: swell(0.15, 0.3),
             breath: 0.4,
             size: pitch > 200 ? 0.86 : 1,
             seed: n,
@@ -170,7 +173,7 @@ const laughter = (people: number, seed: number): Wave => {
       loudness: 0.5 + random() * 0.5,
     };
   });
-  return inRoom(mixed(...laughs), 0.5, 0.3);
+  return withReverb(mixed(...laughs), 0.5, 0.3);
 };
 const strewn = (seconds: number, count: number, piece: (n: number) => Wave, seed: number, loudness = 1) => {
   const random = seededRandom(seed);
@@ -190,7 +193,7 @@ const loop = (seconds: number, make: (seconds: number) => Wave, peak: number, du
 const rain = (seconds: number, density: Course): Wave =>
   mixed(
     { wave: filter(noise(seconds, 1, 41), 'band', 3800, 0.5), loudness: 0.22 },
-    { wave: filter(grains(seconds, density, 1, seededRandom(42)), 'band', 3100, 1.2), loudness: 1.2 },
+    { wave: filter(clicks(seconds, density, 1, seededRandom(42)), 'band', 3100, 1.2), loudness: 1.2 },
   );
 
 export const NATURE: Readonly<Record<number, Clip>> = {
@@ -207,11 +210,11 @@ export const NATURE: Readonly<Record<number, Clip>> = {
     make: () =>
       mixed(
         ...[0, 0.42].map((start, n) => ({
-          wave: utter({
+          wave: synthesiseVoice({
             seconds: 0.32,
             pitch: points([0, 330], [0.32, 250]),
             vowels: ['a', 'a', 'o'],
-            loudness: hump(0.32, 0.25),
+            loudness: swell(0.32, 0.25),
             size: 0.55,
             growl: 0.85,
             breath: 0.4,
@@ -224,12 +227,12 @@ export const NATURE: Readonly<Record<number, Clip>> = {
   },
   [SOUND.WolfHowl]: {
     make: () =>
-      inRoom(
-        utter({
+      withReverb(
+        synthesiseVoice({
           seconds: 2.6,
           pitch: points([0, 260], [0.4, 480], [1.7, 460], [2.6, 300]),
           vowels: ['u', 'o', 'u', 'u'],
-          loudness: hump(2.6, 0.4),
+          loudness: swell(2.6, 0.4),
           size: 0.9,
           breath: 0.12,
           seed: 3,
@@ -242,11 +245,11 @@ export const NATURE: Readonly<Record<number, Clip>> = {
   },
   [SOUND.WhinnyLoud]: {
     make: () =>
-      utter({
+      synthesiseVoice({
         seconds: 1.4,
         pitch: (time) => (1050 - time * 420) * (1 + 0.09 * Math.sin(time * 78)),
         vowels: ['i', 'e', 'a', 'a'],
-        loudness: hump(1.4, 0.25),
+        loudness: swell(1.4, 0.25),
         size: 0.95,
         growl: 0.35,
         breath: 0.3,
@@ -258,11 +261,11 @@ export const NATURE: Readonly<Record<number, Clip>> = {
     make: () =>
       mixed(
         ...[0, 0.33].map((start, n) => ({
-          wave: utter({
+          wave: synthesiseVoice({
             seconds: 0.17,
             pitch: points([0, 420], [0.17, 230]),
             vowels: ['a', 'o'],
-            loudness: struck(0.01, 0.16),
+            loudness: decay(0.01, 0.16),
             size: 0.8,
             growl: 0.55,
             breath: 0.35,
@@ -275,11 +278,11 @@ export const NATURE: Readonly<Record<number, Clip>> = {
   },
   [SOUND.MeowLoud]: {
     make: () =>
-      utter({
+      synthesiseVoice({
         seconds: 0.8,
         pitch: points([0, 560], [0.3, 820], [0.8, 520]),
         vowels: ['m', 'i', 'a', 'u'],
-        loudness: hump(0.8, 0.4),
+        loudness: swell(0.8, 0.4),
         size: 0.5,
         seed: 6,
       }),
@@ -287,11 +290,11 @@ export const NATURE: Readonly<Record<number, Clip>> = {
   },
   [SOUND.MeowSoft]: {
     make: () =>
-      utter({
+      synthesiseVoice({
         seconds: 0.5,
         pitch: points([0, 620], [0.5, 760]),
         vowels: ['m', 'i', 'e'],
-        loudness: hump(0.5, 0.5),
+        loudness: swell(0.5, 0.5),
         size: 0.5,
         seed: 7,
       }),
@@ -301,11 +304,11 @@ export const NATURE: Readonly<Record<number, Clip>> = {
     make: () =>
       mixed(
         ...[0, 0.26].map((start, n) => ({
-          wave: utter({
+          wave: synthesiseVoice({
             seconds: 0.19,
             pitch: points([0, 170], [0.19, 120]),
             vowels: ['o', 'e'],
-            loudness: hump(0.19, 0.3),
+            loudness: swell(0.19, 0.3),
             size: 0.9,
             growl: 1,
             breath: 0.5,
@@ -318,11 +321,11 @@ export const NATURE: Readonly<Record<number, Clip>> = {
   },
   [SOUND.Moo]: {
     make: () =>
-      utter({
+      synthesiseVoice({
         seconds: 1.7,
         pitch: points([0, 125], [0.5, 165], [1.7, 118]),
         vowels: ['m', 'u', 'o', 'u'],
-        loudness: hump(1.7, 0.45),
+        loudness: swell(1.7, 0.45),
         size: 1.6,
         growl: 0.15,
         seed: 9,
@@ -342,24 +345,29 @@ export const NATURE: Readonly<Record<number, Clip>> = {
     peak: 0.55,
     dull: true,
   },
-  [SOUND.WhistlingWind1]: { make: () => shaped(wind(3.2, 420, 0.9, 12), hump(3.2)), peak: 0.35, dull: true },
-  [SOUND.WhistlingWind2]: { make: () => shaped(wind(3, 560, 1.2, 13), hump(3)), peak: 0.35, dull: true },
-  [SOUND.WhistlingWind3]: { make: () => shaped(wind(3.4, 340, 0.7, 14), hump(3.4)), peak: 0.38, dull: true },
-  [SOUND.WhistlingWind4]: { make: () => shaped(wind(2.8, 700, 1.4, 15), hump(2.8)), peak: 0.32, dull: true },
+  [SOUND.WhistlingWind1]: { make: () => shaped(wind(3.2, 420, 0.9, 12), swell(3.2)), peak: 0.35, dull: true },
+  [SOUND.WhistlingWind2]: { make: () => shaped(wind(3, 560, 1.2, 13), swell(3)), peak: 0.35, dull: true },
+  [SOUND.WhistlingWind3]: { make: () => shaped(wind(3.4, 340, 0.7, 14), swell(3.4)), peak: 0.38, dull: true },
+  [SOUND.WhistlingWind4]: { make: () => shaped(wind(2.8, 700, 1.4, 15), swell(2.8)), peak: 0.32, dull: true },
   [SOUND.WindMetallic]: {
     make: () =>
-      mixed(shaped(wind(3, 480, 1, 16), hump(3)), {
-        wave: filter(noise(3, hump(3, 0.5), 17), 'band', 1240, 60),
+      mixed(shaped(wind(3, 480, 1, 16), swell(3)), {
+        wave: filter(noise(3, swell(3, 0.5), 17), 'band', 1240, 60),
         loudness: 2.2,
       }),
     peak: 0.35,
   },
   [SOUND.NoiseEerieLoud]: {
     make: () =>
-      inRoom(
+      withReverb(
         mixed(
           ...[98, 103.8, 147, 155.6].map((pitch, n) => ({
-            wave: tone(3, (time) => pitch * (1 + 0.012 * Math.sin(time * (2 + n))), hump(3, 0.6), 'triangle'),
+            wave: tone(
+              3,
+              (time) => pitch * (1 + 0.012 * Math.sin(time * (2 + n))),
+              swell(3, 0.6),
+              'triangle',
+            ),
           })),
         ),
         2.2,
@@ -370,13 +378,13 @@ export const NATURE: Readonly<Record<number, Clip>> = {
   },
   [SOUND.NoiseEerieSoft]: {
     make: () =>
-      inRoom(
+      withReverb(
         mixed(
           ...[220, 233, 311].map((pitch, n) => ({
             wave: tone(
               2.6,
               (time) => pitch * (1 - time * 0.02 + 0.01 * Math.sin(time * (3 + n))),
-              hump(2.6, 0.5),
+              swell(2.6, 0.5),
             ),
           })),
         ),
@@ -430,7 +438,7 @@ export const NATURE: Readonly<Record<number, Clip>> = {
     (seconds) =>
       mixed(
         { wave: filter(noise(seconds, gusts(33, 2), 33), 'low', 130), loudness: 1.2 },
-        ...strewn(seconds, 4, (n) => inRoom(drop(700 + n * 190, 0.06), 1, 0.5), 34, 0.16),
+        ...strewn(seconds, 4, (n) => withReverb(drop(700 + n * 190, 0.06), 1, 0.5), 34, 0.16),
       ),
     0.3,
     true,

@@ -1,8 +1,8 @@
 /** Cries, groans and shouts of people. */
 
 import { SOUND } from '../../../../src/core/codes/sounds';
-import { type Utterance, utter, type Vowel } from '../voice';
-import { hump, inRoom, points, struck } from '../wave';
+import { synthesiseVoice, type Utterance, type Vowel } from '../voice';
+import { decay, points, swell, withReverb } from '../wave';
 import type { Clip } from './clip';
 
 /** Short cries that fall in pitch and fade. */
@@ -15,11 +15,11 @@ const cry = (
   more: Partial<Utterance> = {},
 ): Clip => ({
   make: () =>
-    utter({
+    synthesiseVoice({
       seconds,
       pitch: points([0, from * 0.9], [seconds * 0.2, from], [seconds, to]),
       vowels,
-      loudness: hump(seconds, 0.22),
+      loudness: swell(seconds, 0.22),
       breath: 0.28,
       growl: 0.25,
       seed,
@@ -58,11 +58,11 @@ export const PEOPLE_CLIPS: Readonly<Record<number, Clip>> = {
   [SOUND.CryFemale]: cry(['a', 'i', 'a'], 520, 330, 0.6, 30, WOMAN),
   [SOUND.Hey]: {
     make: () =>
-      utter({
+      synthesiseVoice({
         seconds: 0.42,
         pitch: points([0, 170], [0.15, 230], [0.42, 180]),
         vowels: ['e', 'e', 'i'],
-        loudness: hump(0.42, 0.35),
+        loudness: swell(0.42, 0.35),
         breath: 0.2,
         seed: 31,
       }),
@@ -70,11 +70,11 @@ export const PEOPLE_CLIPS: Readonly<Record<number, Clip>> = {
   },
   [SOUND.Hah]: {
     make: () =>
-      utter({
+      synthesiseVoice({
         seconds: 0.26,
         pitch: points([0, 210], [0.26, 150]),
         vowels: ['a', 'a'],
-        loudness: struck(0.02, 0.24),
+        loudness: decay(0.02, 0.24),
         breath: 0.5,
         growl: 0.3,
         seed: 32,
@@ -83,11 +83,11 @@ export const PEOPLE_CLIPS: Readonly<Record<number, Clip>> = {
   },
   [SOUND.Halt]: {
     make: () =>
-      utter({
+      synthesiseVoice({
         seconds: 0.62,
         pitch: points([0, 180], [0.18, 248], [0.5, 170], [0.62, 150]),
         vowels: ['a', 'a', 'o', 'u'],
-        loudness: hump(0.62, 0.3),
+        loudness: swell(0.62, 0.3),
         breath: 0.15,
         growl: 0.2,
         seed: 33,
@@ -96,12 +96,12 @@ export const PEOPLE_CLIPS: Readonly<Record<number, Clip>> = {
   },
   [SOUND.Vengeance]: {
     make: () =>
-      inRoom(
-        utter({
+      withReverb(
+        synthesiseVoice({
           seconds: 2,
           pitch: points([0, 88], [0.8, 104], [2, 62]),
           vowels: ['e', 'e', 'a', 'e', 'e', 'u'],
-          loudness: (time) => hump(2, 0.4)(time) * (0.45 + 0.55 * Math.abs(Math.sin(time * 4.8))),
+          loudness: (time) => swell(2, 0.4)(time) * (0.45 + 0.55 * Math.abs(Math.sin(time * 4.8))),
           size: 1.25,
           breath: 0.4,
           growl: 0.7,

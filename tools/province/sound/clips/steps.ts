@@ -2,8 +2,8 @@
 
 import { SOUND } from '../../../../src/core/codes/sounds';
 import { creak, gravel, metal, stone, thud, water, wood } from '../materials';
-import { utter } from '../voice';
-import { filter, hump, mixed, noise, points, struck, type Wave } from '../wave';
+import { synthesiseVoice } from '../voice';
+import { decay, filter, mixed, noise, points, swell, type Wave } from '../wave';
 import type { Clip } from './clip';
 
 /** A left and a right step with slight differences. */
@@ -25,7 +25,7 @@ const rings = (count: number, seconds: number, pitch: number, ring: number, seed
 
 const hide = (seconds: number, seed: number): Wave =>
   mixed(creak(seconds, points([0, 60], [seconds, 38]), 620, seed), {
-    wave: filter(noise(seconds, hump(seconds, 0.4), seed), 'band', 1300, 1.2),
+    wave: filter(noise(seconds, swell(seconds, 0.4), seed), 'band', 1300, 1.2),
     loudness: 0.5,
   });
 
@@ -34,7 +34,7 @@ export const STEP_CLIPS: Readonly<Record<number, Clip>> = {
   ...pair(
     SOUND.StepSand,
     (seed) =>
-      mixed(filter(noise(0.2, hump(0.2, 0.35), seed), 'band', 2600, 0.7), {
+      mixed(filter(noise(0.2, swell(0.2, 0.35), seed), 'band', 2600, 0.7), {
         wave: thud(55, 0.1, seed),
         loudness: 0.4,
       }),
@@ -83,11 +83,11 @@ export const STEP_CLIPS: Readonly<Record<number, Clip>> = {
   },
   [SOUND.HorseWhinny]: {
     make: () =>
-      utter({
+      synthesiseVoice({
         seconds: 1.2,
         pitch: points([0, 620], [0.15, 1050], [0.7, 760], [1.2, 380]),
         vowels: ['i', 'e', 'a', 'e'],
-        loudness: (time) => struck(0.05, 1.3)(time) * (0.6 + 0.4 * Math.abs(Math.sin(time * 42))),
+        loudness: (time) => decay(0.05, 1.3)(time) * (0.6 + 0.4 * Math.abs(Math.sin(time * 42))),
         size: 1.5,
         breath: 0.5,
         growl: 0.4,

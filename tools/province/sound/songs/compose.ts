@@ -5,7 +5,7 @@ import { DRUM_CHANNEL, type Instrument } from '../../../../src/core/codes/instru
 import { clamp } from '../../../../src/core/maths/scalar';
 import { pick, type RandomSource, seededRandom } from '../../../../src/core/random';
 import { PATTERNS, type PatternName } from './arrange';
-import { countertune, type TuneNote, type TuneStyle, tune } from './melody';
+import { counterMelody, melody, type TuneNote, type TuneStyle } from './melody';
 import { type Mode, noteOf, PROGRESSIONS } from './scales';
 
 export interface Backing {
@@ -130,7 +130,7 @@ function write(style: Style, letter: string, random: RandomSource): Section {
         return { beat: beat - length, length, degree, strong: index === 0 };
       });
     });
-    return { chords: written.chords, lead, second: countertune(lead, written.chords, style.beatsPerBar) };
+    return { chords: written.chords, lead, second: counterMelody(lead, written.chords, style.beatsPerBar) };
   }
   const choices = PROGRESSIONS[style.mode];
   const first = pick(random, choices);
@@ -139,7 +139,7 @@ function write(style: Style, letter: string, random: RandomSource): Section {
   const chords = [...first, ...second.slice(0, 3), 0];
   // Later sections are slightly higher.
   const lift = letter === 'A' ? 0 : 2;
-  const lead = tune(
+  const lead = melody(
     chords,
     {
       beatsPerBar: style.beatsPerBar,
@@ -149,7 +149,7 @@ function write(style: Style, letter: string, random: RandomSource): Section {
     },
     random,
   );
-  return { chords, lead, second: countertune(lead, chords, style.beatsPerBar) };
+  return { chords, lead, second: counterMelody(lead, chords, style.beatsPerBar) };
 }
 
 function play(

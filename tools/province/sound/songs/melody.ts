@@ -61,7 +61,7 @@ const RHYTHMS: Record<3 | 4, Record<TuneStyle['pace'], readonly (readonly number
 };
 
 /** A melody of eight bars, one chord each. */
-export function tune(chords: readonly number[], style: TuneStyle, random: RandomSource): TuneNote[] {
+export function melody(chords: readonly number[], style: TuneStyle, random: RandomSource): TuneNote[] {
   const { beatsPerBar, pace, range } = style;
   const cells = RHYTHMS[beatsPerBar === 3 ? 3 : 4][pace];
   const motif = [pick(random, cells), pick(random, cells)];
@@ -118,7 +118,7 @@ function nearestOfChord(
 }
 
 /** A slower voice below: it holds while the melody moves and the other way round, in thirds and sixths. */
-export function countertune(
+export function counterMelody(
   lead: readonly TuneNote[],
   chords: readonly number[],
   beatsPerBar: number,

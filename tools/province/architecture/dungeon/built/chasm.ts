@@ -3,11 +3,11 @@
 import { SOUND } from '../../../../../src/core/codes/sounds';
 import { ceilingAt, type Room } from '../../kit/rooms';
 import { drawBox, drawColumn } from '../../kit/shapes';
-import type { Delver } from '../delver';
-import { MIDDLE } from '../delver';
+import type { DungeonBuilder } from '../dungeonBuilder';
+import { MIDDLE } from '../dungeonBuilder';
 
 /** A slab that teleports the player who steps on it. */
-function portalStone(d: Delver, x: number, z: number, to: readonly [number, number, number]): void {
+function portalStone(d: DungeonBuilder, x: number, z: number, to: readonly [number, number, number]): void {
   const slab = d.store.named('portal stone', (b) => {
     drawColumn(b, 'runes', [0, 0], 0, 0.12, 0.9, { sides: 10, capped: true });
   });
@@ -17,7 +17,7 @@ function portalStone(d: Delver, x: number, z: number, to: readonly [number, numb
 }
 
 /** A bowl of fire on a chain below the ceiling. */
-function hangFire(d: Delver, hall: Room, x: number, z: number): void {
+function hangFire(d: DungeonBuilder, hall: Room, x: number, z: number): void {
   const height = 2.6;
   const chain = ceilingAt(hall, x, z) - height;
   const bowl = d.store.named(`fire bowl ${chain.toFixed(1)}`, (b) => {
@@ -33,15 +33,15 @@ function hangFire(d: Delver, hall: Room, x: number, z: number): void {
 }
 
 /** A bridge crosses the pit. */
-export function builtChasm(d: Delver): void {
+export function builtChasm(d: DungeonBuilder): void {
   const hall = d.room([17.6, 33.6], [17.6, 33.6], { height: 4.4, vault: 2.6 });
   const pit = d.room([17.6, 33.6], [17.6, 33.6], { floor: -4.8, height: 4.4 });
   d.hollow.well(hall, pit, [19.4, 24.2], [19.4, 31.8]);
   d.hollow.well(hall, pit, [27, 31.8], [19.4, 31.8]);
-  const south = d.wayIn('south', 16);
-  const north = d.wayIn('north', 16);
-  const west = d.wayIn('west', 16);
-  const east = d.wayIn('east', 16);
+  const south = d.addPassage('south', 16);
+  const north = d.addPassage('north', 16);
+  const west = d.addPassage('west', 16);
+  const east = d.addPassage('east', 16);
   for (const way of [south, north, west, east]) d.arch(hall, way, 2.4, MIDDLE);
   for (const side of ['north', 'south', 'west', 'east'] as const) {
     d.torch(hall, side, MIDDLE + 2.4);
@@ -61,7 +61,7 @@ export function builtChasm(d: Delver): void {
   for (const x of [21.8, 29.4]) hangFire(d, hall, x, MIDDLE);
   d.light(pit, 18.6, 22);
   d.light(pit, 32.6, 29.2);
-  d.strew(pit, [
+  d.scatter(pit, [
     [18.6, 32.6],
     [32.6, 32.4],
     [32.4, 18.8],
@@ -90,7 +90,7 @@ export function builtChasm(d: Delver): void {
   d.treasure(vault, 44, 45);
   d.treasure(vault, 42.4, 45.2, 'goldPile');
   d.light(vault, 37, 38);
-  d.strew(vault, [
+  d.scatter(vault, [
     [37, 45],
     [44.2, 42],
   ]);

@@ -1,17 +1,17 @@
 /** Plans of built dungeon blocks: entrances, great halls, and blocks that close or join sides. */
 
-import type { Delver } from '../delver';
-import { MIDDLE, SIDE } from '../delver';
+import type { DungeonBuilder } from '../dungeonBuilder';
+import { MIDDLE, SIDE } from '../dungeonBuilder';
 import { fillHeart } from '../rooms/hearts';
 import { standLandmark } from '../rooms/landmarks';
 
 /** The exit is in the south; the other sides lead to the next blocks. */
-export function builtStart(d: Delver): void {
+export function builtStart(d: DungeonBuilder): void {
   const gate = d.room([20, 31.2], [3, 12.4], { height: 3.6, vault: 1.4 });
   const hall = d.room([17, 34.2], [15, 30.4], { height: 4, vault: 2.6 });
-  const north = d.wayIn('north', 19);
-  const west = d.wayIn('west', 13);
-  const east = d.wayIn('east', 13);
+  const north = d.addPassage('north', 19);
+  const west = d.addPassage('west', 13);
+  const east = d.addPassage('east', 13);
   d.entrance(gate, 'south', MIDDLE, d.theme.door, { width: 1.8, height: 2.6 });
   d.stage.marker('start', [MIDDLE, 0, 6.4], 0);
   d.arch(gate, hall);
@@ -38,12 +38,12 @@ export function builtStart(d: Delver): void {
   d.torch(north, 'west', 35);
   d.torch(west, 'north', 3);
   d.torch(east, 'south', 48);
-  d.strew(gate, [
+  d.scatter(gate, [
     [21, 11.4],
     [30.2, 11.4],
     [20.9, 4],
   ]);
-  d.strew(hall, [
+  d.scatter(hall, [
     [18, 29.4],
     [33.2, 16.2],
     [18, 23],
@@ -73,12 +73,12 @@ export function builtStart(d: Delver): void {
 /**
  * Four passages meet in a great hall. The corners have a cistern, a store, a locked treasure room and a gallery above.
  */
-export function builtHalls(d: Delver): void {
+export function builtHalls(d: DungeonBuilder): void {
   const hall = d.room([17.6, 33.6], [17.6, 33.6], { height: 4.4, vault: 3 });
-  const south = d.wayIn('south', 16);
-  const north = d.wayIn('north', 16);
-  const west = d.wayIn('west', 16);
-  const east = d.wayIn('east', 16);
+  const south = d.addPassage('south', 16);
+  const north = d.addPassage('north', 16);
+  const west = d.addPassage('west', 16);
+  const east = d.addPassage('east', 16);
   for (const way of [south, north, west, east]) d.arch(hall, way, 2.4, MIDDLE);
   fillHeart(d, hall);
   d.light(hall, 18.6, 32.6);
@@ -95,7 +95,7 @@ export function builtHalls(d: Delver): void {
   d.hang(south, steps, { at: 7 });
   d.arch(cistern, steps, 2.2);
   d.torch(cistern, 'north', 8);
-  d.strew(cistern, [
+  d.scatter(cistern, [
     [3.8, 12],
     [12, 2.8],
   ]);
@@ -112,13 +112,13 @@ export function builtHalls(d: Delver): void {
   // North-east: treasure behind a portcullis. Its lever is in the gallery.
   const hoard = d.room([36, 47], [36, 46], { height: 3.2, vault: 1 });
   const cage = d.arch(north, hoard, 1.6, 40);
-  const raised = d.raising(cage.height);
+  const raised = d.addRaiseAction(cage.height);
   d.portcullis(cage, raised);
   d.treasure(hoard, 46, 45);
   d.treasure(hoard, 44.4, 45.2, 'goldPile');
   d.treasure(hoard, 46, 37.4);
   d.torch(hoard, 'south', 42);
-  d.strew(hoard, [
+  d.scatter(hoard, [
     [37, 45],
     [37, 37],
   ]);
@@ -143,7 +143,7 @@ export function builtHalls(d: Delver): void {
 }
 
 /** The boss chamber, raised, with a passage around it. */
-export function builtDeeps(d: Delver): void {
+export function builtDeeps(d: DungeonBuilder): void {
   const inner = d.room([18.4, 32.8], [18.4, 32.8], { floor: 1.2, height: 5, vault: 3 });
   const ring = { height: 3 };
   const [near, far] = [
@@ -168,7 +168,7 @@ export function builtDeeps(d: Delver): void {
     ['west', westRing],
     ['east', eastRing],
   ] as const) {
-    d.arch(d.wayIn(side, 8), room, 2.4, MIDDLE);
+    d.arch(d.addPassage(side, 8), room, 2.4, MIDDLE);
     d.torch(room, side, side === 'south' || side === 'north' ? 32 : 19);
     d.torch(room, side, side === 'south' || side === 'north' ? 16 : 34);
   }
@@ -185,7 +185,7 @@ export function builtDeeps(d: Delver): void {
     d.torch(inner, side, 23);
     d.torch(inner, side, 29);
   }
-  d.master(inner, [25.6, 28.6], [31.6, 31.8]);
+  d.addBoss(inner, [25.6, 28.6], [31.6, 31.8]);
 
   for (const [x, z, lock] of [
     [44.6, 18, 0],
@@ -219,8 +219,8 @@ export function builtDeeps(d: Delver): void {
 }
 
 /** Closes one side: a passage from the south that ends in a room with something to find. */
-export function builtEnd(d: Delver): void {
-  const way = d.wayIn('south', 9);
+export function builtEnd(d: DungeonBuilder): void {
+  const way = d.addPassage('south', 9);
   const room = d.chamber([19, 31], [10.4, 20.4], { height: 3.4, vault: 1.2, foes: 2 });
   const cell = d.chamber([31.6, 39], [12, 19]);
   d.arch(way, room);
@@ -229,9 +229,9 @@ export function builtEnd(d: Delver): void {
 }
 
 /** Joins two sides: the entrances are in the south and in the east. */
-export function builtBend(d: Delver): void {
-  const south = d.wayIn('south', 20);
-  const east = d.wayIn('east', 20);
+export function builtBend(d: DungeonBuilder): void {
+  const south = d.addPassage('south', 20);
+  const east = d.addPassage('east', 20);
   const corner = d.room([21, 30.9], [20.3, 30.9], { height: 3.6, vault: 1.8 });
   d.arch(south, corner);
   d.arch(corner, east);
@@ -239,7 +239,7 @@ export function builtBend(d: Delver): void {
   d.torch(south, 'west', 8);
   d.torch(east, 'north', SIDE - 8);
   d.light(corner, 22, 30);
-  d.strew(corner, [
+  d.scatter(corner, [
     [22, 21.4],
     [30, 30],
   ]);

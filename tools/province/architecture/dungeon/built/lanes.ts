@@ -4,7 +4,7 @@
  */
 
 import type { Doorway, Room, WallSide } from '../../kit/rooms';
-import { type Delver, MIDDLE, SIDE, type Spot, WAY } from '../delver';
+import { type DungeonBuilder, MIDDLE, SIDE, type Spot, WAY } from '../dungeonBuilder';
 import type { ChamberOptions } from '../rooms/chambers';
 import { type Turns, turnedSide, turnedSpot } from '../turning';
 
@@ -23,7 +23,7 @@ export class Lanes {
   readonly #lanes = new Map<WallSide, Room>();
 
   constructor(
-    readonly d: Delver,
+    readonly d: DungeonBuilder,
     private readonly open: readonly WallSide[],
     crossing: Partial<Omit<Room, 'x' | 'z'>> = {},
   ) {
@@ -43,7 +43,7 @@ export class Lanes {
     const across: Range = [MIDDLE - WAY.width / 2, MIDDLE + WAY.width / 2];
     const upright = side === 'south' || side === 'north';
     const lane = this.open.includes(side)
-      ? d.wayIn(side, length)
+      ? d.addPassage(side, length)
       : d.room(upright ? across : along, upright ? along : across, { height: WAY.height });
     this.#lanes.set(side, lane);
     d.arch(lane, this.crossing, 2.4, MIDDLE);
@@ -64,7 +64,7 @@ export class Quarter {
     private readonly turns: Turns,
   ) {}
 
-  get d(): Delver {
+  get d(): DungeonBuilder {
     return this.lanes.d;
   }
 

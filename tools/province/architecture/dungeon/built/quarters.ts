@@ -65,7 +65,7 @@ const strongroom: Plan = (q) => {
   const watch = q.chamber([12, 22.5], [15, 23.5], { foes: 1 });
   q.door(q.eastLane, before);
   const cage = q.arch(before, strong, 1.6);
-  const raised = q.d.raising(cage.height);
+  const raised = q.d.addRaiseAction(cage.height);
   q.d.portcullis(cage, raised);
   q.door(q.northLane, watch);
   q.lever(watch, 'west', [12, 19], raised);
@@ -87,7 +87,7 @@ const basin: Plan = (q) => {
   d.treasure(pool, ...at(5, 5));
   d.foes(pool, [at(9.8, 10)]);
   d.quests(pool, [at(6, 10)], [at(9.8, 6)]);
-  d.strew(pool, [at(4.8, 10), at(10, 15.2)]);
+  d.scatter(pool, [at(4.8, 10), at(10, 15.2)]);
 };
 
 /** A passage with a trap, and treasure at its end. */

@@ -1,7 +1,7 @@
 /** Built blocks made of corridors and quarters. Each theme uses other quarters. */
 
 import type { WallSide } from '../../kit/rooms';
-import { type Delver, MIDDLE } from '../delver';
+import { type DungeonBuilder, MIDDLE } from '../dungeonBuilder';
 import { standLandmark } from '../rooms/landmarks';
 import { kindOf } from '../themes';
 import type { Turns } from '../turning';
@@ -13,7 +13,7 @@ const EVERYWHERE: readonly WallSide[] = ['south', 'west', 'north', 'east'];
 const STRIDE = 4;
 
 /** Fills the corners with quarters that no other theme has in the same places. */
-function fill(d: Delver, lanes: Lanes, first: number, corners: readonly Turns[]): void {
+function fill(d: DungeonBuilder, lanes: Lanes, first: number, corners: readonly Turns[]): void {
   const kind = kindOf(d.theme);
   const round = Math.floor(kind / QUARTERS.length);
   for (const index of corners.keys()) {
@@ -23,21 +23,21 @@ function fill(d: Delver, lanes: Lanes, first: number, corners: readonly Turns[])
 }
 
 /** Four open sides and a dozen small rooms. */
-export function builtWard(d: Delver): void {
+export function builtWard(d: DungeonBuilder): void {
   const lanes = new Lanes(d, EVERYWHERE);
   d.pillars(lanes.crossing, [[MIDDLE, MIDDLE]], 0.5);
   fill(d, lanes, 0, [0, 1, 2, 3]);
 }
 
 /** The same layout with other quarters. */
-export function builtRows(d: Delver): void {
+export function builtRows(d: DungeonBuilder): void {
   const lanes = new Lanes(d, EVERYWHERE, { height: 4.4, vault: 1.8 });
   d.light(lanes.crossing, MIDDLE, MIDDLE);
   fill(d, lanes, 4, [2, 0, 3, 1]);
 }
 
 /** A gatehouse: the exit in the south, guards on both sides, and quarters behind. */
-export function builtGate(d: Delver): void {
+export function builtGate(d: DungeonBuilder): void {
   const gate = d.room([19.6, 31.6], [3, 15], { height: 3.8, vault: 2 });
   const lanes = new Lanes(d, ['west', 'north', 'east']);
   const passage = d.room([24.1, 27.1], [16.4, 22.5]);
@@ -51,7 +51,7 @@ export function builtGate(d: Delver): void {
   d.torch(gate, 'south', MIDDLE - 3);
   d.light(gate, 20.4, 3.8);
   d.light(gate, 30.8, 14.2);
-  d.strew(gate, [
+  d.scatter(gate, [
     [20.4, 14.2],
     [30.8, 4],
     [20.2, 9],
@@ -66,22 +66,22 @@ export function builtGate(d: Delver): void {
 }
 
 /** A balcony around a shaft, with the boss at the bottom and the key on the balcony. */
-export function builtShaft(d: Delver): void {
+export function builtShaft(d: DungeonBuilder): void {
   const across = [17.6, 33.6] as const;
   const balcony = d.room(across, across, { height: 3.8, vault: 2 });
   const bottom = d.room(across, across, { floor: -4.8, height: 4.4 });
   d.hollow.well(balcony, bottom, [21, 30.2], [21, 30.2]);
   const [south, north, west, east] = (['south', 'north', 'west', 'east'] as const).map((side) => {
-    const way = d.wayIn(side, 16.6);
+    const way = d.addPassage(side, 16.6);
     d.arch(way, balcony, 2.4, MIDDLE);
     d.torch(balcony, side, MIDDLE + 3);
     d.torch(balcony, side, MIDDLE - 3);
     return way;
   }) as [
-    ReturnType<Delver['wayIn']>,
-    ReturnType<Delver['wayIn']>,
-    ReturnType<Delver['wayIn']>,
-    ReturnType<Delver['wayIn']>,
+    ReturnType<DungeonBuilder['addPassage']>,
+    ReturnType<DungeonBuilder['addPassage']>,
+    ReturnType<DungeonBuilder['addPassage']>,
+    ReturnType<DungeonBuilder['addPassage']>,
   ];
   // Stairs connect the bottom with the west and the east.
   for (const [x, z, way] of [
@@ -99,14 +99,14 @@ export function builtShaft(d: Delver): void {
     [32.6, 18.6],
   ] as const)
     d.light(bottom, x, z);
-  d.strew(bottom, [
+  d.scatter(bottom, [
     [18.4, 32.8],
     [22, 32.8],
     [29, 18.4],
     [18.4, 27],
     [32.8, 24],
   ]);
-  d.master(bottom, [MIDDLE, 29], [MIDDLE, 32.4]);
+  d.addBoss(bottom, [MIDDLE, 29], [MIDDLE, 32.4]);
   d.foes(bottom, [
     [21, 24],
     [30, 24],
@@ -123,24 +123,24 @@ export function builtShaft(d: Delver): void {
 }
 
 /** Closes one side with a crossing and one or two quarters. */
-export function builtNook(d: Delver): void {
+export function builtNook(d: DungeonBuilder): void {
   fill(d, new Lanes(d, ['south']), 1, [0]);
 }
 
-export function builtSide(d: Delver): void {
+export function builtSide(d: DungeonBuilder): void {
   fill(d, new Lanes(d, ['south']), 5, [3]);
 }
 
-export function builtPair(d: Delver): void {
+export function builtPair(d: DungeonBuilder): void {
   fill(d, new Lanes(d, ['south']), 7, [0, 3]);
 }
 
 /** Joins the south with the east. */
-export function builtElbow(d: Delver): void {
+export function builtElbow(d: DungeonBuilder): void {
   fill(d, new Lanes(d, ['south', 'east']), 3, [3]);
 }
 
-export function builtBow(d: Delver): void {
+export function builtBow(d: DungeonBuilder): void {
   const lanes = new Lanes(d, ['south', 'east']);
   d.pillars(lanes.crossing, [[MIDDLE, MIDDLE]], 0.5);
   fill(d, lanes, 6, [0]);

@@ -7,7 +7,7 @@ import type { Vec3 } from '../../../../../src/core/units';
 import type { MeshBuilder } from '../../kit/mesh';
 import { drawBox } from '../../kit/shapes';
 import type { Decor, Lamp } from '../../stage';
-import type { Delver, Ground, Spot } from '../delver';
+import type { DungeonBuilder, Ground, Spot } from '../dungeonBuilder';
 
 export interface GreatRoom {
   /** Metres from the centre to the walls, or the radius of a cave. */
@@ -56,7 +56,7 @@ export const dais = (
 };
 
 /** Places the great room's contents around a point of its floor. */
-export function standGreatRoom(d: Delver, ground: Ground, [x, z]: Spot, room: GreatRoom): void {
+export function placeGreatRoom(d: DungeonBuilder, ground: Ground, [x, z]: Spot, room: GreatRoom): void {
   const y = d.floorAt(ground, x, z);
   d.stage.within([x, y, z], 0, () => {
     d.stage.model(d.store.named(`great room ${d.theme.code}`, room.draw), [0, 0, 0]);

@@ -2,7 +2,7 @@
 
 import type { Bore } from '../../kit/cave';
 import type { WallSide } from '../../kit/rooms';
-import { type Delver, MIDDLE, SIDE, type Spot } from '../delver';
+import { type DungeonBuilder, MIDDLE, SIDE, type Spot } from '../dungeonBuilder';
 import { fillDen, type Hollow } from '../rooms/fillDen';
 import { standLandmark } from '../rooms/landmarks';
 import { kindOf } from '../themes';
@@ -154,7 +154,7 @@ interface Shape {
 }
 
 /** Digs the passages, the centre and the quarters, and places foes and loot. */
-function burrow(d: Delver, shape: Shape): ReturnType<typeof hollow> {
+function burrow(d: DungeonBuilder, shape: Shape): ReturnType<typeof hollow> {
   const middle = shape.middle ?? { at: [MIDDLE, MIDDLE], radius: 4 };
   const kind = kindOf(d.theme);
   const quarters = shape.corners.map((turns, index) => ({
@@ -201,7 +201,7 @@ function burrow(d: Delver, shape: Shape): ReturnType<typeof hollow> {
   return cave;
 }
 
-export function hollowedMouth(d: Delver): void {
+export function hollowedMouth(d: DungeonBuilder): void {
   const cave = burrow(d, {
     seed: 71,
     sides: EVERYWHERE,
@@ -214,16 +214,16 @@ export function hollowedMouth(d: Delver): void {
   standLandmark(d, cave, [MIDDLE, 25]);
 }
 
-export function hollowedWarren(d: Delver): void {
+export function hollowedWarren(d: DungeonBuilder): void {
   burrow(d, { seed: 73, sides: EVERYWHERE, corners: [0, 1, 2, 3], first: 0 });
 }
 
-export function hollowedMaze(d: Delver): void {
+export function hollowedMaze(d: DungeonBuilder): void {
   burrow(d, { seed: 79, sides: EVERYWHERE, corners: [2, 0, 3, 1], first: 4 });
 }
 
 /** A pit with ledges, and the boss at its bottom. */
-export function hollowedPit(d: Delver): void {
+export function hollowedPit(d: DungeonBuilder): void {
   const cave = burrow(d, {
     seed: 83,
     sides: EVERYWHERE,
@@ -231,26 +231,26 @@ export function hollowedPit(d: Delver): void {
     first: 5,
     middle: { at: [MIDDLE, MIDDLE], radius: 9.5, floor: -3.4, height: 11, foes: 2 },
   });
-  d.master(cave, [MIDDLE, 28], [MIDDLE, 31]);
+  d.addBoss(cave, [MIDDLE, 28], [MIDDLE, 31]);
   lavaPool(d, cave, 21, 22, 2.2);
 }
 
-export function hollowedNook(d: Delver): void {
+export function hollowedNook(d: DungeonBuilder): void {
   burrow(d, { seed: 89, sides: ['south'], corners: [0], first: 1 });
 }
 
-export function hollowedSide(d: Delver): void {
+export function hollowedSide(d: DungeonBuilder): void {
   burrow(d, { seed: 97, sides: ['south'], corners: [3], first: 4 });
 }
 
-export function hollowedPair(d: Delver): void {
+export function hollowedPair(d: DungeonBuilder): void {
   burrow(d, { seed: 101, sides: ['south'], corners: [0, 3], first: 6 });
 }
 
-export function hollowedElbow(d: Delver): void {
+export function hollowedElbow(d: DungeonBuilder): void {
   burrow(d, { seed: 103, sides: ['south', 'east'], corners: [3], first: 2 });
 }
 
-export function hollowedBow(d: Delver): void {
+export function hollowedBow(d: DungeonBuilder): void {
   burrow(d, { seed: 107, sides: ['south', 'east'], corners: [0], first: 5 });
 }

@@ -5,7 +5,7 @@ import { type Bore, Cave } from '../../kit/cave';
 import { drawWall } from '../../kit/panel';
 import type { WallSide } from '../../kit/rooms';
 import { drawBox } from '../../kit/shapes';
-import { type Delver, daylightDoor, MIDDLE, SIDE, type Spot, WAY } from '../delver';
+import { type DungeonBuilder, daylightDoor, MIDDLE, SIDE, type Spot, WAY } from '../dungeonBuilder';
 import { standLandmark } from '../rooms/landmarks';
 
 /** At each open side, a built passage leads this far into the block before the cave begins. */
@@ -58,7 +58,7 @@ function mouth(side: WallSide): Bore {
 }
 
 export function hollow(
-  d: Delver,
+  d: DungeonBuilder,
   seed: number,
   sides: readonly WallSide[],
   bores: readonly Bore[],
@@ -92,7 +92,8 @@ export function hollow(
   });
   d.stage.model(model, [0, 0, 0]);
   for (const side of sides) {
-    const passage = door === side ? d.room(GATE_X, [0.3, EDGE], { height: WAY.height }) : d.wayIn(side, EDGE);
+    const passage =
+      door === side ? d.room(GATE_X, [0.3, EDGE], { height: WAY.height }) : d.addPassage(side, EDGE);
     const inwards = ({ north: 'south', south: 'north', east: 'west', west: 'east' } as const)[side];
     d.hollow.opening(passage, inwards, { at: MIDDLE, above: 0, ...WAY });
     // The exit is a crack with daylight behind it.
@@ -103,7 +104,7 @@ export function hollow(
 
 /** Adds a mine's wooden props, and lava at the deepest points. */
 export function dress(
-  d: Delver,
+  d: DungeonBuilder,
   cave: Cave,
   props: readonly (readonly [x: number, z: number, yaw: number])[],
 ): void {
@@ -127,7 +128,7 @@ export function dress(
 }
 
 /** A pool of lava that hurts the player. */
-export function lavaPool(d: Delver, cave: Cave, x: number, z: number, radius: number): void {
+export function lavaPool(d: DungeonBuilder, cave: Cave, x: number, z: number, radius: number): void {
   if (d.theme.heart !== 'lava') return;
   const pool = d.store.named(`lava pool ${radius}`, (b) => {
     const corners = Array.from({ length: 10 }, (_, i): Vec3 => {
@@ -141,7 +142,7 @@ export function lavaPool(d: Delver, cave: Cave, x: number, z: number, radius: nu
   d.stage.lamp('lavaGlow', [x, cave.floorAt(x, z) + 0.1, z]);
 }
 
-export function hollowedStart(d: Delver): void {
+export function hollowedStart(d: DungeonBuilder): void {
   const cave = hollow(
     d,
     11,
@@ -179,7 +180,7 @@ export function hollowedStart(d: Delver): void {
   d.light(cave, 22, 14);
   d.light(cave, 29, 29);
   d.light(cave, 40, 41);
-  d.strew(cave, [
+  d.scatter(cave, [
     [29, 13.4],
     [21.6, 9.4],
     [22, 30.6],
@@ -212,7 +213,7 @@ export function hollowedStart(d: Delver): void {
   );
 }
 
-export function hollowedHalls(d: Delver): void {
+export function hollowedHalls(d: DungeonBuilder): void {
   const deep = d.theme.water ? -2.6 : -1.8;
   const cave = hollow(
     d,
@@ -265,7 +266,7 @@ export function hollowedHalls(d: Delver): void {
   d.light(cave, 41, 41);
   d.light(cave, 40.6, 13.4);
   d.light(cave, 9, 14.4);
-  d.strew(cave, [
+  d.scatter(cave, [
     [19.6, 24],
     [31.8, 28],
     [36, 41.4],
@@ -310,7 +311,7 @@ export function hollowedHalls(d: Delver): void {
 }
 
 /** The boss's lair. */
-export function hollowedDeeps(d: Delver): void {
+export function hollowedDeeps(d: DungeonBuilder): void {
   const cave = hollow(
     d,
     37,
@@ -359,7 +360,7 @@ export function hollowedDeeps(d: Delver): void {
   ] as const) {
     d.light(cave, x, z);
   }
-  d.strew(cave, [
+  d.scatter(cave, [
     [18, 29],
     [33, 36],
     [29, 39],
@@ -409,7 +410,7 @@ export function hollowedDeeps(d: Delver): void {
   );
 }
 
-export function hollowedEnd(d: Delver): void {
+export function hollowedEnd(d: DungeonBuilder): void {
   const cave = hollow(
     d,
     41,
@@ -424,7 +425,7 @@ export function hollowedEnd(d: Delver): void {
     ],
   );
   d.light(cave, 25, 25.6);
-  d.strew(cave, [
+  d.scatter(cave, [
     [31, 26],
     [32, 21],
     [24.6, 21.6],
@@ -438,7 +439,7 @@ export function hollowedEnd(d: Delver): void {
   d.quests(cave, [[30.4, 21.4]], [[28.4, 26.4]]);
 }
 
-export function hollowedBend(d: Delver): void {
+export function hollowedBend(d: DungeonBuilder): void {
   const cave = hollow(
     d,
     53,
@@ -455,7 +456,7 @@ export function hollowedBend(d: Delver): void {
     ],
   );
   d.light(cave, 25, 29);
-  d.strew(cave, [
+  d.scatter(cave, [
     [29.6, 24.4],
     [24, 26],
   ]);

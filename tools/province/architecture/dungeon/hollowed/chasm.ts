@@ -1,11 +1,11 @@
 /** A great cave with a ravine between ledges. */
 
-import type { Delver } from '../delver';
-import { MIDDLE } from '../delver';
+import type { DungeonBuilder } from '../dungeonBuilder';
+import { MIDDLE } from '../dungeonBuilder';
 import { chamber, dress, hollow, lavaPool, tunnel } from './caves';
 
 /** A ravine winds through the cave. Paths lead along its edge and down to its bottom. */
-export function hollowedChasm(d: Delver): void {
+export function hollowedChasm(d: DungeonBuilder): void {
   const bed = d.theme.water ? -2.8 : -2.2;
   const cave = hollow(
     d,
@@ -73,7 +73,7 @@ export function hollowedChasm(d: Delver): void {
   ] as const) {
     d.light(cave, x, z);
   }
-  d.strew(cave, [
+  d.scatter(cave, [
     [20, 20],
     [14, 14],
     [32, 37.6],

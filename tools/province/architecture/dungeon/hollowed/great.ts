@@ -1,12 +1,12 @@
 /** The theme's great cave, with a smaller one behind it. */
 
-import { type Delver, MIDDLE } from '../delver';
+import { type DungeonBuilder, MIDDLE } from '../dungeonBuilder';
 import { GREAT_CAVES } from '../great/caves';
-import { standGreatRoom } from '../great/greatRoom';
+import { placeGreatRoom } from '../great/greatRoom';
 import { fillDen } from '../rooms/fillDen';
 import { chamber, dress, hollow, tunnel } from './caves';
 
-export function hollowedGreat(d: Delver): void {
+export function hollowedGreat(d: DungeonBuilder): void {
   const great = GREAT_CAVES[d.theme.code]!;
   const [radius] = great.half;
   const floor = great.floor ?? 0;
@@ -27,7 +27,7 @@ export function hollowedGreat(d: Delver): void {
       ...tunnel([[MIDDLE, middle, floor], [MIDDLE - radius, middle + 3, floor * 0.7], behind.at]),
     ],
   );
-  standGreatRoom(d, cave, [MIDDLE, middle], great);
+  placeGreatRoom(d, cave, [MIDDLE, middle], great);
   fillDen(d, cave, behind, (d.theme.dens ?? ['grove'])[0]!, 0);
   dress(d, cave, [[MIDDLE, 8, 0]]);
   const side = radius - 1.9;

@@ -1,7 +1,7 @@
 /** Fills the chambers of a cave with decorations, loot and foes. */
 
 import type { Cave } from '../../kit/cave';
-import type { Delver, Spot } from '../delver';
+import type { DungeonBuilder, Spot } from '../dungeonBuilder';
 import { DEN_PIECES, DENS, type Den, type DenPurpose } from './dens';
 
 /** A chamber of a cave, by its centre. */
@@ -14,10 +14,10 @@ export interface Hollow {
 
 const LOOKS = 16;
 /** Distance between decorations and the wall, in metres. */
-const FROM_WALL = 0.9;
+const WALL_DISTANCE_M = 0.9;
 
 /** Metres of wall that stay free beside a tunnel. */
-const BESIDE_MOUTH = 1.5;
+const TUNNEL_CLEARANCE_M = 1.5;
 
 /** Positions along a chamber's walls, away from its tunnels. */
 function placesAlong(cave: Cave, { at: [x, z], radius }: Hollow, turn: number): { at: Spot; yaw: number }[] {
@@ -25,10 +25,10 @@ function placesAlong(cave: Cave, { at: [x, z], radius }: Hollow, turn: number): 
   const far = Array.from({ length: LOOKS }, (_, look) => {
     const [dx, dz] = [Math.sin(angleOf(look)), Math.cos(angleOf(look))];
     let reach = radius * 0.4;
-    while (reach < radius && cave.roomAt(x + dx * reach, z + dz * reach) > FROM_WALL) reach += 0.2;
+    while (reach < radius && cave.roomAt(x + dx * reach, z + dz * reach) > WALL_DISTANCE_M) reach += 0.2;
     return reach;
   });
-  const beside = Math.ceil((BESIDE_MOUTH / radius / (2 * Math.PI)) * LOOKS);
+  const beside = Math.ceil((TUNNEL_CLEARANCE_M / radius / (2 * Math.PI)) * LOOKS);
   return far.flatMap((_, index) => {
     const look = (index * 5 + turn) % LOOKS;
     for (let step = -beside; step <= beside; step++)
@@ -39,7 +39,13 @@ function placesAlong(cave: Cave, { at: [x, z], radius }: Hollow, turn: number): 
   });
 }
 
-export function fillDen(d: Delver, cave: Cave, hollow: Hollow, purpose: DenPurpose, turn: number): void {
+export function fillDen(
+  d: DungeonBuilder,
+  cave: Cave,
+  hollow: Hollow,
+  purpose: DenPurpose,
+  turn: number,
+): void {
   const { along, things, holds, lamp }: Den = DENS[purpose];
   const places = placesAlong(cave, hollow, turn);
   const next = (): { at: Spot; yaw: number } | undefined => places.shift();
@@ -63,7 +69,7 @@ export function fillDen(d: Delver, cave: Cave, hollow: Hollow, purpose: DenPurpo
   }
   for (const thing of things) {
     const place = next();
-    if (place) d.strew(cave, [place.at], thing);
+    if (place) d.scatter(cave, [place.at], thing);
   }
   const spot = (): Spot => {
     const free = freest(hollow, taken);

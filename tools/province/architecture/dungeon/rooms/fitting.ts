@@ -15,13 +15,13 @@ export interface Stand {
 }
 
 /** Metres that stay free in front of a doorway, and around objects in the room. */
-const THRESHOLD = 1.3;
-const ROUND = 0.8;
+const DOORWAY_CLEARANCE_M = 1.3;
+const OBJECT_CLEARANCE_M = 0.8;
 const STRIDE = 0.25;
 const HAIR = 0.01;
 /** Half the width of a person, and the grid's cell size for the path search. */
-const BODY = 0.35;
-const MESH = 0.3;
+const HALF_BODY_WIDTH_M = 0.35;
+const GRID_CELL_M = 0.3;
 
 const SIDES: readonly WallSide[] = ['north', 'east', 'south', 'west'];
 const FACING: Record<WallSide, number> = { north: Math.PI, east: -Math.PI / 2, south: 0, west: Math.PI / 2 };
@@ -40,24 +40,24 @@ function strip(room: Room, side: WallSide, at: number, width: number, from: numb
 }
 
 /** A grid of the points at which a person can stand. */
-class Net {
+class WalkableGrid {
   readonly #columns: number;
   readonly #rows: number;
   readonly #blocked: Uint8Array;
 
   constructor(private readonly room: Area) {
     const { x, z } = room;
-    this.#columns = Math.floor((x[1] - x[0] - 2 * BODY) / MESH) + 1;
-    this.#rows = Math.floor((z[1] - z[0] - 2 * BODY) / MESH) + 1;
+    this.#columns = Math.floor((x[1] - x[0] - 2 * HALF_BODY_WIDTH_M) / GRID_CELL_M) + 1;
+    this.#rows = Math.floor((z[1] - z[0] - 2 * HALF_BODY_WIDTH_M) / GRID_CELL_M) + 1;
     this.#blocked = new Uint8Array(this.#columns * this.#rows);
   }
 
   /** Points at which a person would touch an area. */
   *#touching({ x, z }: Area): Generator<number> {
     const from = (low: number, edge: number) =>
-      Math.max(0, Math.ceil((low - edge) / MESH - 2 * (BODY / MESH) + HAIR));
+      Math.max(0, Math.ceil((low - edge) / GRID_CELL_M - 2 * (HALF_BODY_WIDTH_M / GRID_CELL_M) + HAIR));
     const to = (high: number, edge: number, count: number) =>
-      Math.min(count - 1, Math.floor((high - edge) / MESH - HAIR));
+      Math.min(count - 1, Math.floor((high - edge) / GRID_CELL_M - HAIR));
     const lastColumn = to(x[1], this.room.x[0], this.#columns);
     const lastRow = to(z[1], this.room.z[0], this.#rows);
     for (let row = from(z[0], this.room.z[0]); row <= lastRow; row++)
@@ -99,7 +99,7 @@ export class Fitting {
   readonly #solid: Area[] = [];
   readonly #walked: Area[];
   readonly #spots: (readonly [number, number])[] = [];
-  readonly #net: Net;
+  readonly #net: WalkableGrid;
 
   /** `turn` selects the wall to start with, so that equal rooms are furnished differently. */
   constructor(
@@ -107,8 +107,10 @@ export class Fitting {
     ways: readonly RoomWay[],
     private readonly turn: number,
   ) {
-    this.#net = new Net(room);
-    this.#walked = ways.map(({ side, at, width }) => strip(room, side, at, width + 0.3, 0, THRESHOLD));
+    this.#net = new WalkableGrid(room);
+    this.#walked = ways.map(({ side, at, width }) =>
+      strip(room, side, at, width + 0.3, 0, DOORWAY_CLEARANCE_M),
+    );
   }
 
   #fits(body: Area, around: Area): boolean {
@@ -139,7 +141,7 @@ export class Fitting {
       const [from, to] = side === 'north' || side === 'south' ? this.room.x : this.room.z;
       for (let at = from + width / 2; at <= to - width / 2 + HAIR; at += STRIDE) {
         const body = strip(this.room, side, at, width, 0, depth);
-        const front = strip(this.room, side, at, width, depth, depth + ROUND);
+        const front = strip(this.room, side, at, width, depth, depth + OBJECT_CLEARANCE_M);
         if (!this.#fits(body, front)) continue;
         this.#take(body, front);
         const middle = strip(this.room, side, at, width, 0, 0);
@@ -161,8 +163,8 @@ export class Fitting {
     const [w, d] = lengthwise ? [width / 2, depth / 2] : [depth / 2, width / 2];
     const body: Area = { x: [cx - w, cx + w], z: [cz - d, cz + d] };
     const around: Area = {
-      x: [cx - w - ROUND, cx + w + ROUND],
-      z: [cz - d - ROUND, cz + d + ROUND],
+      x: [cx - w - OBJECT_CLEARANCE_M, cx + w + OBJECT_CLEARANCE_M],
+      z: [cz - d - OBJECT_CLEARANCE_M, cz + d + OBJECT_CLEARANCE_M],
     };
     if (!this.#fits(body, around)) return null;
     this.#take(body, around);

@@ -2,7 +2,7 @@
 
 import type { ScenePart } from '../../../../../src/assets/records';
 import type { Room, RoomWay } from '../../kit/rooms';
-import type { Delver } from '../delver';
+import type { DungeonBuilder } from '../dungeonBuilder';
 import { type ChamberOptions, PURPOSES, type Purpose } from './chambers';
 import { Fitting } from './fitting';
 import { linePassages } from './passages';
@@ -10,7 +10,7 @@ import { PIECES, type Piece } from './pieces';
 
 /** Furnishes a room between its doors. `turn` varies the result for equal rooms. */
 function fillChamber(
-  d: Delver,
+  d: DungeonBuilder,
   room: Room,
   ways: readonly RoomWay[],
   { purpose, turn, foes, hoard }: Required<ChamberOptions> & { readonly turn: number },
@@ -33,7 +33,7 @@ function fillChamber(
   if (first) put(PIECES[first], false);
   small((x, z) => d.treasure(room, x, z, hoard ? 'goldPile' : holds));
   for (const name of others) put(PIECES[name], false);
-  for (const thing of things) small((x, z) => d.strew(room, [[x, z]], thing));
+  for (const thing of things) small((x, z) => d.scatter(room, [[x, z]], thing));
   d.quests(room, [fitting.spot()], [fitting.spot()]);
   d.foes(
     room,
@@ -42,7 +42,7 @@ function fillChamber(
 }
 
 /** Finishes a block. Each one starts with another purpose, so that all of them occur. */
-export function furnished(d: Delver): ScenePart {
+export function furnished(d: DungeonBuilder): ScenePart {
   const { chambers = ['stores'] } = d.theme;
   let turn = [...d.name].reduce((sum, letter) => sum + letter.charCodeAt(0), 0);
   for (const { room, ways, purpose, foes = 0, hoard = false } of d.chambers()) {

@@ -2,10 +2,10 @@
 
 import type { Room } from '../../kit/rooms';
 import { drawBox, drawColumn } from '../../kit/shapes';
-import type { Delver } from '../delver';
+import type { DungeonBuilder } from '../dungeonBuilder';
 import type { Theme } from '../themes';
 
-type Fill = (d: Delver, hall: Room) => void;
+type Fill = (d: DungeonBuilder, hall: Room) => void;
 
 function middleOf(room: Room): readonly [number, number] {
   return [(room.x[0] + room.x[1]) / 2, (room.z[0] + room.z[1]) / 2];
@@ -23,7 +23,7 @@ const tombs: Fill = (d, hall) => {
     for (const row of [-5, 0, 5])
       d.stage.model(coffin, [x + side * 5.6, hall.floor, z + row], (side * Math.PI) / 2);
   }
-  d.strew(hall, [
+  d.scatter(hall, [
     [x - 3.4, z + 6.6],
     [x + 3.6, z + 6.4],
     [x - 6.8, z - 2.5],
@@ -44,7 +44,7 @@ const barracks: Fill = (d, hall) => {
     d.stage.flat('decor', 'plateOfFood', [x + 0.5, hall.floor + 0.76, z + side * 3.2]);
     d.stage.flat('decor', 'jug', [x - 0.6, hall.floor + 0.76, z + side * 3.2]);
   }
-  d.strew(hall, [
+  d.scatter(hall, [
     [x - 4.6, hall.z[1] - 0.8],
     [x + 4.6, hall.z[1] - 0.8],
     [x + 4.8, hall.z[0] + 0.8],
@@ -73,7 +73,7 @@ const cells: Fill = (d, hall) => {
   for (const row of [-4.7, 4.7]) {
     d.stage.model(cell, [hall.x[0], hall.floor, z + row], Math.PI / 2);
     d.stage.model(cell, [hall.x[1], hall.floor, z + row], -Math.PI / 2);
-    d.strew(hall, [
+    d.scatter(hall, [
       [hall.x[0] + 0.8, z + row],
       [hall.x[1] - 0.8, z + row],
     ]);
@@ -97,7 +97,7 @@ const shrine: Fill = (d, hall) => {
   ] as const) {
     d.light(hall, x + dx, z + dz);
   }
-  d.strew(hall, [
+  d.scatter(hall, [
     [x - 6.6, z + 2.6],
     [x + 6.6, z + 2.4],
     [x - 6.6, z - 3],
@@ -134,7 +134,7 @@ const throneRoom: Fill = (d, hall) => {
     d.piece('chair', [x - 5.9, hall.floor, z + row], Math.PI / 2);
     d.piece('chair', [x - 3.7, hall.floor, z + row], -Math.PI / 2);
   }
-  d.strew(hall, [
+  d.scatter(hall, [
     [x - 6.4, hall.z[1] - 1],
     [x + 6.8, z - 4],
     [x + 6.8, z + 3],
@@ -150,6 +150,6 @@ const FILLS: Partial<Record<Theme['heart'], Fill>> = {
   throne: throneRoom,
 };
 
-export function fillHeart(d: Delver, hall: Room): void {
+export function fillHeart(d: DungeonBuilder, hall: Room): void {
   FILLS[d.theme.heart]?.(d, hall);
 }

@@ -5,7 +5,7 @@
 import type { MeshBuilder } from '../../kit/mesh';
 import { drawBox, drawColumn, drawCone } from '../../kit/shapes';
 import type { Decor, Lamp } from '../../stage';
-import type { Delver, Ground, Spot } from '../delver';
+import type { DungeonBuilder, Ground, Spot } from '../dungeonBuilder';
 
 interface Landmark {
   readonly draw: (b: MeshBuilder) => void;
@@ -306,7 +306,7 @@ const LANDMARKS: Readonly<Record<string, Landmark>> = {
   CEME: obelisk,
 };
 
-export function standLandmark(d: Delver, ground: Ground, [x, z]: Spot): void {
+export function standLandmark(d: DungeonBuilder, ground: Ground, [x, z]: Spot): void {
   const landmark = LANDMARKS[d.theme.code];
   if (!landmark) return;
   const y = d.floorAt(ground, x, z);

@@ -9,7 +9,7 @@ import type { MeshBuilder } from '../../kit/mesh';
 import { onWall, type Room, type WallSide } from '../../kit/rooms';
 import { drawBox, drawColumn, drawCone } from '../../kit/shapes';
 import type { Decor } from '../../stage';
-import type { Delver } from '../delver';
+import type { DungeonBuilder } from '../dungeonBuilder';
 
 interface Lining {
   readonly draw: (b: MeshBuilder) => void;
@@ -18,8 +18,8 @@ interface Lining {
 
 const WIDTH = 1.6;
 /** Distance between pieces on the same wall, and from the end of the passage to the first one, in metres. */
-const EVERY = 5.2;
-const FIRST = 2.4;
+const SPACING_M = 5.2;
+const FIRST_AT_M = 2.4;
 const FACING: Record<WallSide, number> = { north: Math.PI, east: -Math.PI / 2, south: 0, west: Math.PI / 2 };
 
 /** A disc on the wall: a shield, a wreath or a halo. */
@@ -204,14 +204,14 @@ const LININGS: Readonly<Record<string, Lining>> = {
 };
 
 /** Decorates a room's longer walls where there is no door or torch. */
-function line(d: Delver, room: Room, lining: Lining): void {
+function line(d: DungeonBuilder, room: Room, lining: Lining): void {
   const isUpright = room.z[1] - room.z[0] > room.x[1] - room.x[0];
   const [from, to] = isUpright ? room.z : room.x;
   const sides: readonly WallSide[] = isUpright ? ['west', 'east'] : ['south', 'north'];
   for (const [index, side] of sides.entries()) {
     // Pieces alternate between the walls, so that they never narrow the passage from both sides.
-    for (let at = from + FIRST + (index * EVERY) / 2; at <= to - FIRST; at += EVERY) {
-      if (!d.isBare(room, side, at, WIDTH)) continue;
+    for (let at = from + FIRST_AT_M + (index * SPACING_M) / 2; at <= to - FIRST_AT_M; at += SPACING_M) {
+      if (!d.isFree(room, side, at, WIDTH)) continue;
       d.stage.within(onWall(room, side, at), FACING[side], () => {
         d.stage.model(d.store.named(`lining ${d.theme.code}`, lining.draw), [0, 0, 0]);
         for (const [name, ...spot] of lining.things ?? []) d.stage.flat('decor', name, spot);
@@ -220,7 +220,7 @@ function line(d: Delver, room: Room, lining: Lining): void {
   }
 }
 
-export function linePassages(d: Delver): void {
+export function linePassages(d: DungeonBuilder): void {
   const lining = LININGS[d.theme.code];
   if (lining) for (const room of d.passages()) line(d, room, lining);
 }

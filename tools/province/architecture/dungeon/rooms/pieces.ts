@@ -5,8 +5,8 @@
 
 import type { Vec3 } from '../../../../../src/core/units';
 import type { Surface } from '../../../catalogue';
-import type { Dwelling } from '../../interiors/dwelling';
 import type { Furniture } from '../../interiors/furniture';
+import type { InteriorBuilder } from '../../interiors/interiorBuilder';
 import type { MeshBuilder } from '../../kit/mesh';
 import { drawBox, drawColumn, drawCone } from '../../kit/shapes';
 import type { Decor, Lamp } from '../../stage';
@@ -14,12 +14,12 @@ import type { Decor, Lamp } from '../../stage';
 export interface Piece {
   readonly size: readonly [width: number, depth: number];
   /** Draws it around the origin. */
-  readonly put: (d: Dwelling) => void;
+  readonly put: (d: InteriorBuilder) => void;
 }
 
 type On = readonly (readonly [thing: Decor, x: number, y: number, z: number])[];
 
-const lay = (d: Dwelling, on: On): void => {
+const lay = (d: InteriorBuilder, on: On): void => {
   for (const [thing, x, y, z] of on) d.stage.flat('decor', thing, [x, y, z]);
 };
 

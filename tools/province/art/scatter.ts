@@ -9,7 +9,7 @@ import type { Field } from './relief';
  * Calls `put` for about `count` positions with a minimum distance, in random order. The even spread makes the texture's
  * repetition less visible.
  */
-export function strewn(
+export function scatter(
   field: Field,
   count: number,
   random: RandomSource,
@@ -30,7 +30,7 @@ export function strewn(
 }
 
 /** Sets a pixel if the new height is above the current one. */
-function dab(field: Field, x: number, y: number, height: number, ramp: Ramp, shade: number): void {
+function setPixel(field: Field, x: number, y: number, height: number, ramp: Ramp, shade: number): void {
   const at = wrap(Math.round(y), field.height) * field.width + wrap(Math.round(x), field.width);
   if (height < field.ground[at]!) return;
   field.ground[at] = height;
@@ -47,9 +47,9 @@ export interface Blades {
 }
 
 /** Tufts of blades that fan out from a common root, each in its own direction. */
-export function strewBlades(field: Field, blades: Blades, random: RandomSource): void {
+export function scatterBlades(field: Field, blades: Blades, random: RandomSource): void {
   const perTuft = 5;
-  strewn(field, blades.count / perTuft, random, (rootX, rootY) => {
+  scatter(field, blades.count / perTuft, random, (rootX, rootY) => {
     const lean = random() * Math.PI * 2;
     const tuftTone = blades.tone + (random() - 0.5) * 1.6;
     for (let blade = 0; blade < perTuft; blade++) {
@@ -62,7 +62,7 @@ export function strewBlades(field: Field, blades: Blades, random: RandomSource):
       for (let step = 0; step < length; step++) {
         const share = step / length;
         const rise = height * (0.35 + share);
-        dab(field, x, y, rise, blades.ramp, tuftTone - 1.4 + share * 2.8);
+        setPixel(field, x, y, rise, blades.ramp, tuftTone - 1.4 + share * 2.8);
         x += Math.cos(turn);
         // Blades that point upwards are slightly longer, as if they leaned towards the viewer.
         y += Math.sin(turn) * 0.9 - 0.1;
@@ -81,8 +81,8 @@ export interface Pebbles {
   readonly bulge?: number;
 }
 
-export function strewPebbles(field: Field, pebbles: Pebbles, random: RandomSource): void {
-  strewn(field, pebbles.count, random, (x, y) => {
+export function scatterPebbles(field: Field, pebbles: Pebbles, random: RandomSource): void {
+  scatter(field, pebbles.count, random, (x, y) => {
     const radius = pebbles.radius * (0.5 + random() * 0.8);
     const flat = 0.6 + random() * 0.4;
     const turn = random() * Math.PI;
@@ -98,7 +98,7 @@ export function strewPebbles(field: Field, pebbles: Pebbles, random: RandomSourc
           wrap(Math.round(y + dy), field.height) * field.width + wrap(Math.round(x + dx), field.width);
         const height =
           Math.max(0, field.ground[here]!) * 0.3 + 0.6 + Math.sqrt(inside) * radius * (pebbles.bulge ?? 0.8);
-        dab(field, x + dx, y + dy, height, pebbles.ramp, tone);
+        setPixel(field, x + dx, y + dy, height, pebbles.ramp, tone);
       }
     }
   });

@@ -6,7 +6,7 @@ import { SOUND } from '../../../../src/core/codes/sounds';
 import { DUNGEON_BLOCK_METRES, type Vec3 } from '../../../../src/core/units';
 import type { Surface } from '../../catalogue';
 import { INSCRIPTIONS, type Inscription } from '../../inscriptions';
-import { Dwelling, hangDoor } from '../interiors/dwelling';
+import { hangDoor, InteriorBuilder } from '../interiors/interiorBuilder';
 import { Cave } from '../kit/cave';
 import { ceilingAt, type Doorway, onWall, type Room, type RoomWay, type WallSide } from '../kit/rooms';
 import { drawBox, drawColumn } from '../kit/shapes';
@@ -34,16 +34,16 @@ export type Ground = Room | Cave;
 export type Spot = readonly [x: number, z: number];
 
 /** Distance from a door frame to the torch beside it, in metres. */
-const BESIDE_DOOR = 0.35;
+const TORCH_DISTANCE_M = 0.35;
 /** A narrow room of at least this length counts as a passage. */
-const PASSAGE = 6.5;
+const MIN_PASSAGE_LENGTH_M = 6.5;
 /** Width in metres that a lever or an inscription keeps free along its wall. */
-const IN_REACH = 0.9;
+const FIXTURE_WIDTH_M = 0.9;
 
 /** Decorations that hang from the ceiling instead of standing on the floor. */
 const HANGING: readonly Decor[] = ['hangingHerbs', 'hangingMeat', 'chainsHanging', 'banner'];
 
-export class Delver extends Dwelling {
+export class DungeonBuilder extends InteriorBuilder {
   #clutter = 0;
   readonly #chambers = new Map<Room, ChamberOptions>();
   /** Rooms behind a locked door. Each of them gets treasure. */
@@ -65,7 +65,7 @@ export class Delver extends Dwelling {
   }
 
   /** A passage from the middle of a side into the block. The neighbouring block continues it. */
-  wayIn(side: WallSide, length: number, options: Partial<Omit<Room, 'x' | 'z'>> = {}): Room {
+  addPassage(side: WallSide, length: number, options: Partial<Omit<Room, 'x' | 'z'>> = {}): Room {
     const across = [MIDDLE - WAY.width / 2, MIDDLE + WAY.width / 2] as const;
     // Neighbouring blocks overlap slightly, so that no light leaks through.
     const near = [-SEAM, length] as const;
@@ -149,7 +149,7 @@ export class Delver extends Dwelling {
   }
 
   /** Creates the action that raises a portcullis. Returns its number, for the lever. */
-  raising(height: number): number {
+  addRaiseAction(height: number): number {
     return this.stage.action({
       kind: 'move',
       trigger: 'chain',
@@ -170,7 +170,7 @@ export class Delver extends Dwelling {
     });
     const yaw = { north: Math.PI, east: -Math.PI / 2, south: 0, west: Math.PI / 2 }[side];
     const position = onWall(room, side, at, room.floor + 1.25);
-    this.#fixed.set(room, [...(this.#fixed.get(room) ?? []), { side, at, width: IN_REACH }]);
+    this.#fixed.set(room, [...(this.#fixed.get(room) ?? []), { side, at, width: FIXTURE_WIDTH_M }]);
     const [dx, dz] = INTO[side];
     this.stage.model(plate, position, yaw);
     const pulled = this.stage.action({
@@ -220,7 +220,7 @@ export class Delver extends Dwelling {
     for (const { room, side, at } of this.#torches) {
       const doors = this.hollow.waysOf(room).filter((way) => way.side === side);
       const beside = doors.reduce((place, door) => {
-        const apart = door.width / 2 + BESIDE_DOOR;
+        const apart = door.width / 2 + TORCH_DISTANCE_M;
         if (Math.abs(place - door.at) >= apart) return place;
         return door.at + (place < door.at ? -apart : apart);
       }, at);
@@ -242,7 +242,7 @@ export class Delver extends Dwelling {
   }
 
   /** Places the theme's decorations in turn, or always the same one. */
-  strew(ground: Ground, places: readonly Spot[], same?: Decor): void {
+  scatter(ground: Ground, places: readonly Spot[], same?: Decor): void {
     const { clutter } = this.theme;
     for (const [x, z] of places) {
       const thing = same ?? clutter[this.#clutter++ % clutter.length]!;
@@ -279,19 +279,21 @@ export class Delver extends Dwelling {
   *passages(): Generator<Room> {
     for (const room of this.hollow.rooms()) {
       const [width, depth] = [room.x[1] - room.x[0], room.z[1] - room.z[0]];
-      const isNarrow = Math.min(width, depth) <= WAY.width + SEAM && Math.max(width, depth) >= PASSAGE;
+      const isNarrow =
+        Math.min(width, depth) <= WAY.width + SEAM && Math.max(width, depth) >= MIN_PASSAGE_LENGTH_M;
       if (isNarrow && room.floor === 0 && !this.#chambers.has(room)) yield room;
     }
   }
 
   /** Whether a stretch of wall has no doorway, torch or other fixture. */
-  isBare(room: Room, side: WallSide, at: number, width: number): boolean {
+  isFree(room: Room, side: WallSide, at: number, width: number): boolean {
     const ways = [...this.hollow.waysOf(room), ...(this.#fixed.get(room) ?? [])];
     const torches = this.#torches.filter((torch) => torch.room === room);
     return (
       ways.every(
-        (way) => way.side !== side || Math.abs(way.at - at) > (way.width + width) / 2 + BESIDE_DOOR * 2,
-      ) && torches.every((torch) => torch.side !== side || Math.abs(torch.at - at) > width / 2 + BESIDE_DOOR)
+        (way) => way.side !== side || Math.abs(way.at - at) > (way.width + width) / 2 + TORCH_DISTANCE_M * 2,
+      ) &&
+      torches.every((torch) => torch.side !== side || Math.abs(torch.at - at) > width / 2 + TORCH_DISTANCE_M)
     );
   }
 
@@ -308,7 +310,7 @@ export class Delver extends Dwelling {
   }
 
   /** The dungeon's boss, with the best treasure. */
-  master(ground: Ground, at: Spot, hoard: Spot): void {
+  addBoss(ground: Ground, at: Spot, hoard: Spot): void {
     this.foes(ground, [at], MASTER_OF_PLACE);
     this.treasure(ground, ...hoard);
   }
@@ -344,7 +346,7 @@ export class Delver extends Dwelling {
 
 /** An exit with daylight behind it. */
 export function daylightDoor(
-  d: Delver,
+  d: DungeonBuilder,
   room: Room,
   side: WallSide,
   at: number,

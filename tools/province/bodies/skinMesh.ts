@@ -4,7 +4,7 @@ import { GRAINS, type SkinMesh } from '../../../src/assets/tarnwick/body';
 import { clamp } from '../../../src/core/maths/scalar';
 import type { Vec3 } from '../../../src/core/units';
 import type { Material } from '../art/solids/solid';
-import type { SharesAt } from './shares';
+import type { WeightsAt } from './boneWeights';
 import type { Hull } from './surfaces/hull';
 
 /** Ramp and grain, shade, strength of the shading, and shine, as bytes. */
@@ -18,7 +18,7 @@ function lookOf({ ramp, tone, grain = 'smooth', shading = 1, shine = 0 }: Materi
 }
 
 /** Vertices between two materials are duplicated. */
-export function finished(hull: Hull, sharesAt: SharesAt): SkinMesh {
+export function toSkinMesh(hull: Hull, sharesAt: WeightsAt): SkinMesh {
   const corners: { readonly from: number; readonly look: readonly number[] }[] = [];
   const places = new Map<string, number>();
   const looks = new Map<Material, readonly number[]>();
@@ -56,7 +56,7 @@ export function finished(hull: Hull, sharesAt: SharesAt): SkinMesh {
 }
 
 /** Merges several meshes into one. */
-export function sewn(meshes: readonly SkinMesh[]): SkinMesh {
+export function mergeMeshes(meshes: readonly SkinMesh[]): SkinMesh {
   const [first] = meshes;
   if (meshes.length === 1) return first!;
   let corners = 0;

@@ -6,15 +6,20 @@ import { KIND, type Solid } from '../../art/solids/solid';
 import { addCorner, addTriangle, emptyHull, type Hull, type Patch } from './hull';
 
 /** Distance between rings of vertices in parts that bend, in metres. */
-const LONGEST = 0.17;
-const FEWEST_SIDES = 4;
-const MOST_SIDES = 16;
+const MAX_RING_DISTANCE_M = 0.17;
+const MIN_SIDES = 4;
+const MAX_SIDES = 16;
 /** Two segments of an outline with a smaller cosine between them form a hard edge. */
 const SOFT = 0.72;
 
 /** Parts that bend with the body get more rings along their length. */
-export function carved(solid: Solid, patch: Patch, coarse: number, bends: boolean): Hull {
-  const carver = new Carver(solid.frame, patch, coarse, bends ? LONGEST : Number.POSITIVE_INFINITY);
+export function meshSolid(solid: Solid, patch: Patch, coarse: number, bends: boolean): Hull {
+  const carver = new SolidMesher(
+    solid.frame,
+    patch,
+    coarse,
+    bends ? MAX_RING_DISTANCE_M : Number.POSITIVE_INFINITY,
+  );
   const sizes = solid.sizes as readonly number[];
   switch (solid.kind) {
     case KIND.ball:
@@ -41,7 +46,7 @@ export function carved(solid: Solid, patch: Patch, coarse: number, bends: boolea
 
 type Outline = readonly (readonly [height: number, radius: number, rise: number])[];
 
-class Carver {
+class SolidMesher {
   readonly hull = emptyHull();
 
   constructor(
@@ -63,7 +68,7 @@ class Carver {
 
   private sidesFor(radius: number): number {
     const sides = Math.PI / Math.acos(1 - Math.min(0.5, this.coarse / Math.max(radius, 1e-4)));
-    return Math.min(MOST_SIDES, Math.max(FEWEST_SIDES, Math.ceil(sides / 2) * 2));
+    return Math.min(MAX_SIDES, Math.max(MIN_SIDES, Math.ceil(sides / 2) * 2));
   }
 
   /**

@@ -64,16 +64,16 @@ it.each(Object.entries(KINDS))(
       const field = new SolidField(parts, viewFrom(random() * 6, 0.13));
       const x = between(random, field.left, field.right);
       const y = between(random, field.bottom, field.top);
-      field.enterBlock(x, y, 0.1);
-      if (!field.lookAt(x, y, 0.002)) continue;
-      field.aim(x, y);
+      field.selectBlock(x, y, 0.1);
+      if (!field.selectNear(x, y, 0.002)) continue;
+      field.setRay(x, y);
       let surface = field.near;
       for (; surface > field.far; surface -= 0.002) {
-        field.asked[DEPTH] = surface;
-        field.measure();
-        if (field.asked[FOUND]! < ENOUGH) break;
+        field.query[DEPTH] = surface;
+        field.measureDistance();
+        if (field.query[FOUND]! < ENOUGH) break;
       }
-      const meets = field.meet(ENOUGH);
+      const meets = field.selectOnRay(ENOUGH);
       if (surface <= field.far) continue;
       met++;
       expect(meets).toBe(true);
@@ -89,9 +89,9 @@ it('ignores a plate whose corners are in one line', () => {
   const edge: Vec3 = [0, 0.1, 0];
   const sheet = plate([0, -0.1, 0], edge, edge, 0.01, CLAY);
   const field = new SolidField([ball(new Frame([0, 0, 0]), [0.2, 0.2, 0.2], CLAY), sheet], viewFrom(0, 0));
-  field.enterBlock(0, 0, 0.1);
-  field.lookAt(0, 0, 0.002);
-  field.aim(0, 0);
-  expect(field.meet(ENOUGH)).toBe(true);
+  field.selectBlock(0, 0, 0.1);
+  field.selectNear(0, 0, 0.002);
+  field.setRay(0, 0);
+  expect(field.selectOnRay(ENOUGH)).toBe(true);
   expect(field.near).toBeGreaterThan(0.2);
 });

@@ -8,25 +8,25 @@ import { emptyHull, type Hull } from './hull';
 /** Numbers per vertex: the sums of its quadric, which gives the squared distances to the surrounding planes. */
 const SUMS = 10;
 /** Weight of borders relative to the surface. */
-const LINE = 50;
+const BORDER_WEIGHT = 50;
 /** Smallest cosine between a triangle's normal before and after a collapse. */
-const MOST_TURNED = 0.2;
+const MIN_NORMAL_COSINE = 0.2;
 
 /** Simplifies a surface, with a deviation of at most `within` metres. */
-export function thinned(hull: Hull, within: number): Hull {
-  const thinner = new Thinner(hull, within * within);
+export function simplify(hull: Hull, within: number): Hull {
+  const thinner = new Simplifier(hull, within * within);
   thinner.run();
   return thinner.result();
 }
 
-class Thinner {
+class Simplifier {
   private readonly points: Float64Array;
   private readonly sums: Float64Array;
   private readonly triangles: Int32Array;
   private readonly around: number[][];
   /** Increased whenever a vertex moves, which makes older heap entries for its edges invalid. */
   private readonly version: Int32Array;
-  private readonly heap = new CheapestFirst();
+  private readonly heap = new EdgeHeap();
   private readonly marks: Int32Array;
   private readonly near: Int32Array;
   private mark = 0;
@@ -129,7 +129,7 @@ class Thinner {
     const y = dz * nx - dx * nz;
     const z = dx * ny - dy * nx;
     const size = Math.sqrt(x * x + y * y + z * z) || 1e-12;
-    const weight = (dx * dx + dy * dy + dz * dz) * LINE;
+    const weight = (dx * dx + dy * dy + dz * dz) * BORDER_WEIGHT;
     for (const corner of [from, to]) this.addPlane(corner, x / size, y / size, z / size, from * 3, weight);
   }
 
@@ -232,7 +232,7 @@ class Thinner {
         const first = triangle * 3;
         this.look(triangles[first]!, triangles[first + 1]!, triangles[first + 2]!, before);
         this.lookMoved(first, corner, after);
-        if (before[0]! * after[0]! + before[1]! * after[1]! + before[2]! * after[2]! < MOST_TURNED)
+        if (before[0]! * after[0]! + before[1]! * after[1]! + before[2]! * after[2]! < MIN_NORMAL_COSINE)
           return false;
       }
     }
@@ -322,7 +322,7 @@ const before = new Float64Array(4);
 const after = new Float64Array(4);
 
 /** A binary heap of edges by cost, in parallel arrays. */
-class CheapestFirst {
+class EdgeHeap {
   from = new Int32Array(4096);
   to = new Int32Array(4096);
   stamps = new Int32Array(4096);

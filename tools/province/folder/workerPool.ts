@@ -5,7 +5,7 @@ import { Worker } from 'node:worker_threads';
 import type { Job } from './jobs';
 
 /** Worker data: the job list and a shared counter of the next job. */
-export interface Shift {
+export interface WorkerData {
   readonly jobs: readonly Job[];
   readonly next: Int32Array<SharedArrayBuffer>;
 }
@@ -16,7 +16,7 @@ export const WORKER_PROGRAM = new URL('./jobs.worker.mjs', import.meta.url);
 /** Returns the results in the order of the jobs. */
 export async function runJobs(jobs: readonly Job[], onDone: () => void): Promise<readonly Uint8Array[]> {
   const results: Uint8Array[] = new Array(jobs.length);
-  const workerData: Shift = { jobs, next: new Int32Array(new SharedArrayBuffer(4)) };
+  const workerData: WorkerData = { jobs, next: new Int32Array(new SharedArrayBuffer(4)) };
   const work = () =>
     new Promise<void>((resolve, reject) => {
       const worker = new Worker(WORKER_PROGRAM, { workerData });

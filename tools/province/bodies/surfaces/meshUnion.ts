@@ -2,8 +2,8 @@
 
 import type { Vec3 } from '../../../../src/core/units';
 import { DEPTH, FOUND } from '../../art/solids/distance';
-import { Question } from '../../art/solids/question';
 import type { Blend } from '../../art/solids/solid';
+import { SurfaceQuery } from '../../art/solids/surfaceQuery';
 import { addCorner, addTriangle, emptyHull, type Hull, type Patch } from './hull';
 
 /** Columns of the grid that share a selection of solids. */
@@ -23,8 +23,8 @@ interface Grid {
   readonly values: Float32Array;
 }
 
-export function netOver(part: Blend, step: number, patch: Patch): Hull {
-  const question = new Question([part]);
+export function meshUnion(part: Blend, step: number, patch: Patch): Hull {
+  const question = new SurfaceQuery([part]);
   const grid = measureGrid(question, part, step);
   const hull = emptyHull();
   const places = putCorners(grid, hull, question);
@@ -32,7 +32,7 @@ export function netOver(part: Blend, step: number, patch: Patch): Hull {
   return hull;
 }
 
-function measureGrid({ field }: Question, { parts, softness }: Blend, step: number): Grid {
+function measureGrid({ field }: SurfaceQuery, { parts, softness }: Blend, step: number): Grid {
   const ends = parts.flatMap(({ reach }) => [reach.from, reach.to].map((at) => [at, reach.radius] as const));
   const edge = (axis: 0 | 1 | 2, side: 1 | -1) =>
     Math.max(...ends.map(([at, radius]) => at[axis] * side + radius)) + softness * 0.3 + step;
@@ -40,25 +40,25 @@ function measureGrid({ field }: Question, { parts, softness }: Blend, step: numb
   const count = (axis: 0 | 1 | 2) => Math.ceil((edge(axis, 1) - from[axis]) / step) + 1;
   const size = [count(0), count(1), count(2)] as const;
   const values = new Float32Array(size[0] * size[1] * size[2]).fill(1);
-  const { asked } = field;
+  const { query: asked } = field;
   const reach = step * 5;
   for (let blockY = 0; blockY < size[1]; blockY += BLOCK) {
     for (let blockX = 0; blockX < size[0]; blockX += BLOCK) {
       const half = (BLOCK / 2) * step;
       if (
-        !field.enterBlock(from[0] + blockX * step + half, from[1] + blockY * step + half, half * 1.5 + reach)
+        !field.selectBlock(from[0] + blockX * step + half, from[1] + blockY * step + half, half * 1.5 + reach)
       )
         continue;
       for (let row = blockY; row < Math.min(size[1], blockY + BLOCK); row++) {
         for (let column = blockX; column < Math.min(size[0], blockX + BLOCK); column++) {
           const x = from[0] + column * step;
           const y = from[1] + row * step;
-          if (!field.lookAt(x, y, reach)) continue;
-          field.aim(x, y);
+          if (!field.selectNear(x, y, reach)) continue;
+          field.setRay(x, y);
           const first = (row * size[0] + column) * size[2];
           for (let layer = 0; layer < size[2]; ) {
             asked[DEPTH] = from[2] + layer * step;
-            field.measure();
+            field.measureDistance();
             const free = asked[FOUND]!;
             const next = Math.min(
               size[2],
@@ -75,7 +75,7 @@ function measureGrid({ field }: Question, { parts, softness }: Blend, step: numb
 }
 
 /** Returns the vertex of each cell, or -1. */
-function putCorners({ from, step, size, values }: Grid, hull: Hull, question: Question): Int32Array {
+function putCorners({ from, step, size, values }: Grid, hull: Hull, question: SurfaceQuery): Int32Array {
   const [wide, tall, deep] = size;
   const places = new Int32Array(values.length).fill(-1);
   const strides = [deep, wide * deep, 1] as const;

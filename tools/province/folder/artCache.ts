@@ -22,16 +22,16 @@ import { TARNWICK_ARCHIVE } from '../../../src/assets/tarnwick/tarnQbaFile';
 import { CUTS, filesOfBodies } from '../bodies';
 import { art, sound } from '../painters';
 import type { Job } from './jobs';
-import { runJobs, WORKER_PROGRAM } from './workshop';
+import { runJobs, WORKER_PROGRAM } from './workerPool';
 
 /** Enough to switch between two versions of the code. */
-const SETS_KEPT = 2;
+const MAX_SETS = 2;
 
 /**
  * Returns the folder with all images, sounds and bodies, from the cache or newly made. `progress` gets the finished
  * fraction.
  */
-export async function paintedFolder(store: string, progress: (share: number) => void): Promise<string> {
+export async function cachedArt(store: string, progress: (share: number) => void): Promise<string> {
   const kept = path.join(store, programName(WORKER_PROGRAM));
   if (existsSync(kept)) return kept;
   const unfinished = `${kept}.${process.pid}`;
@@ -40,7 +40,7 @@ export async function paintedFolder(store: string, progress: (share: number) => 
   // Another process may have finished the same set first.
   if (existsSync(kept)) rmSync(unfinished, { recursive: true });
   else renameSync(unfinished, kept);
-  forgetOldSets(store);
+  deleteOldSets(store);
   return kept;
 }
 
@@ -83,9 +83,9 @@ function programName(entry: URL): string {
   return hash.digest('hex').slice(0, 16);
 }
 
-function forgetOldSets(store: string): void {
+function deleteOldSets(store: string): void {
   const sets = readdirSync(store)
     .map((name) => path.join(store, name))
     .sort((a, b) => statSync(b).mtimeMs - statSync(a).mtimeMs);
-  for (const old of sets.slice(SETS_KEPT)) rmSync(old, { recursive: true, force: true });
+  for (const old of sets.slice(MAX_SETS)) rmSync(old, { recursive: true, force: true });
 }

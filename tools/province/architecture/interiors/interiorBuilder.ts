@@ -7,10 +7,10 @@ import { DOOR } from '../houses/facade';
 import { MeshBuilder, turned } from '../kit/mesh';
 import {
   type Doorway,
-  Hollow,
   onWall,
   type Room,
   type RoomLook,
+  RoomShell,
   type WallSide,
   type WayOptions,
 } from '../kit/rooms';
@@ -62,9 +62,9 @@ export function hangDoor(stage: Stage, way: Doorway, surface: Surface, lock = 0,
   });
 }
 
-export class Dwelling {
+export class InteriorBuilder {
   readonly stage: Stage;
-  readonly hollow = new Hollow();
+  readonly hollow = new RoomShell();
 
   constructor(
     readonly store: ModelStore,

@@ -6,19 +6,19 @@ import type { Frame } from '../art/solids/frame';
 import { type BoneName, boneAt, RESTING } from './skeleton';
 
 /** Up to four bones, strongest first. The weights add up to 255. */
-export type Shares = readonly (readonly [bone: number, share: number])[];
-export type SharesAt = (point: Vec3) => Shares;
+export type BoneWeights = readonly (readonly [bone: number, share: number])[];
+export type WeightsAt = (point: Vec3) => BoneWeights;
 
-const MOST_BONES = 4;
+const MAX_BONES = 4;
 const WHOLE = 255;
 
 type Weights = Partial<Record<BoneName, number>>;
 
-function settled(weights: Weights): Shares {
+function settled(weights: Weights): BoneWeights {
   const strongest = Object.entries(weights)
     .filter(([, weight]) => weight > 0.01)
     .sort(([, a], [, b]) => b - a)
-    .slice(0, MOST_BONES);
+    .slice(0, MAX_BONES);
   const sum = strongest.reduce((all, [, weight]) => all + weight, 0);
   let left = WHOLE;
   const shares = strongest.map(([name, weight]): [number, number] => {
@@ -31,7 +31,7 @@ function settled(weights: Weights): Shares {
 }
 
 /** All weight on one bone. */
-export const stiff = (bone: BoneName): SharesAt => {
+export const singleBone = (bone: BoneName): WeightsAt => {
   const alone = settled({ [bone]: 1 });
   return () => alone;
 };
@@ -62,7 +62,7 @@ function spine(y: number): Weights {
 }
 
 /** Weights for the body and tight clothes. */
-export const fleshShares: SharesAt = (point) => {
+export const bodyWeights: WeightsAt = (point) => {
   const side = point[0] > 0 ? 'left' : 'right';
   const weights: Weights = spine(point[1]);
   const carry = (bones: Weights, share: number) => {
@@ -109,11 +109,11 @@ function legShares(point: Vec3): Weights {
 }
 
 /** Shoulder plates follow the arm only partly. */
-export const shoulderShares: SharesAt = ([x]) =>
+export const shoulderWeights: WeightsAt = ([x]) =>
   settled({ chest: 0.45, [x > 0 ? 'leftUpperArm' : 'rightUpperArm']: 0.55 });
 
 /** Skirts follow both legs, with a soft transition between them. */
-export const skirtShares: SharesAt = (point) => {
+export const skirtWeights: WeightsAt = (point) => {
   const hips = heightOf('hips');
   const follows = smoothstep(hips + 0.04, hips - 0.16, point[1]) * 0.94;
   const left = smoothstep(-0.11, 0.11, point[0]);
@@ -130,7 +130,7 @@ export const skirtShares: SharesAt = (point) => {
 };
 
 /** Cloaks hang from the shoulders. Below the hips the legs push them a little. */
-export const cloakShares: SharesAt = (point) => {
+export const cloakWeights: WeightsAt = (point) => {
   const below = smoothstep(heightOf('hips') + 0.1, heightOf('leftShin') - 0.1, point[1]);
   const left = smoothstep(-0.16, 0.16, point[0]);
   const hang = smoothstep(heightOf('chest') + 0.12, heightOf('hips'), point[1]);

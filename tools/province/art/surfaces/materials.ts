@@ -257,7 +257,7 @@ function sailcloth(u: number, v: number, grain: Grain): void {
   putCloth(grain, RAMP.cream, u, v, 10 + fractal(u, v, 4, 3, 551) * 1.6 - (seam > 0.94 ? 2 : 0), 0);
 }
 
-export const STUFFS = {
+export const MATERIALS = {
   beam: { recipe: beam },
   woodDark: { recipe: timber(4.4, 403), even: 0.5 },
   woodLight: { recipe: timber(9.4, 404), even: 0.5 },

@@ -5,8 +5,8 @@ import type { Vec3 } from '../../../src/core/units';
 import type { Body } from '../art/figures/body';
 import { type Frame, unit } from '../art/solids/frame';
 import type { Material } from '../art/solids/solid';
-import { copied, type Hull, kept, type Patch } from './surfaces/hull';
-import { partAt } from './surfaces/parting';
+import { copyHull, filterTriangles, type Hull, type Patch } from './surfaces/hull';
+import { splitAt } from './surfaces/splitting';
 
 /** From the trunk outwards. */
 export const PIECES = [
@@ -87,7 +87,7 @@ export function clothSeamsOf(body: Body): Seam[] {
 export const NECKLINE = 0.076;
 
 /** Splits the surface into pieces. Pieces that end at a seam extend `over` metres past it, to avoid gaps. */
-export function pieced(
+export function splitIntoPieces(
   hull: Hull,
   seams: readonly Seam[],
   materials: Readonly<Partial<Record<Piece, Material>>>,
@@ -96,10 +96,10 @@ export function pieced(
   const patches = new Map<string, Patch>();
   const nothing: Material = { ramp: 0, tone: 0, hidden: true };
   for (const piece of PIECES) patches.set(piece, { piece, material: materials[piece] ?? nothing });
-  const out: Hull = { ...copied(hull), patches: hull.patches.map(() => patches.get('neck')!) };
+  const out: Hull = { ...copyHull(hull), patches: hull.patches.map(() => patches.get('neck')!) };
   for (const { inner, outer, beyond } of seams) {
     const reach = (materials[inner] ? over : 0) - (materials[outer] ? over : 0);
-    partAt(out, patches.get(inner)!, patches.get(outer)!, (point) => beyond(point) - reach);
+    splitAt(out, patches.get(inner)!, patches.get(outer)!, (point) => beyond(point) - reach);
   }
   return out;
 }
@@ -110,11 +110,11 @@ export function outerPart(hull: Hull, seams: readonly Seam[], piece: Piece): Hul
   const kinds = new Map<Patch, readonly [inner: Patch, outer: Patch]>();
   for (const patch of hull.patches)
     if (!kinds.has(patch)) kinds.set(patch, [{ ...patch }, { ...patch, piece }]);
-  const out: Hull = { ...copied(hull), patches: hull.patches.map((patch) => kinds.get(patch)![0]) };
+  const out: Hull = { ...copyHull(hull), patches: hull.patches.map((patch) => kinds.get(patch)![0]) };
   const wanted = new Set<Patch>();
   for (const [inner, outer] of kinds.values()) {
     wanted.add(outer);
-    partAt(out, inner, outer, (point) => beyond(point) + INTO);
+    splitAt(out, inner, outer, (point) => beyond(point) + INTO);
   }
   const { points, normals, patches } = out;
   const sunk = points.map((number, at) => {
@@ -122,7 +122,7 @@ export function outerPart(hull: Hull, seams: readonly Seam[], piece: Piece): Hul
     const off = beyond([points[corner]!, points[corner + 1]!, points[corner + 2]!]);
     return off < 0 ? number - normals[at]! * SUNK : number;
   });
-  return kept({ ...out, points: sunk }, (triangle) => wanted.has(patches[triangle]!));
+  return filterTriangles({ ...out, points: sunk }, (triangle) => wanted.has(patches[triangle]!));
 }
 
 /** Length of the stump in metres, and how much thinner it is than the part around it. */

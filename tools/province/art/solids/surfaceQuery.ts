@@ -9,9 +9,9 @@ import type { Part } from './solid';
 /** Camera axes that equal the figure's own. */
 const PLAIN = viewFrom(0, 0);
 /** Largest distance in metres that is measured. Beyond it, this value is returned. */
-const REACH = 0.05;
+const MAX_DISTANCE_M = 0.05;
 
-export class Question {
+export class SurfaceQuery {
   readonly field: SolidField;
   private readonly away = new Float64Array(3);
 
@@ -22,19 +22,19 @@ export class Question {
   /** Distance to the nearest surface in metres; negative inside. */
   distance(x: number, y: number, z: number): number {
     const { field } = this;
-    if (!field.enterBlock(x, y, REACH)) return REACH;
-    field.aim(x, y);
-    field.asked[DEPTH] = z;
-    field.measure();
-    return Math.min(REACH, field.asked[FOUND]!);
+    if (!field.selectBlock(x, y, MAX_DISTANCE_M)) return MAX_DISTANCE_M;
+    field.setRay(x, y);
+    field.query[DEPTH] = z;
+    field.measureDistance();
+    return Math.min(MAX_DISTANCE_M, field.query[FOUND]!);
   }
 
   /** The nearest point on the surface, and its unit normal. */
   onSurface(point: Vec3): [point: Vec3, facing: Vec3] {
     const off = this.distance(...point);
     const { field, away } = this;
-    field.nearest();
-    field.facing(away);
+    field.nearestSolid();
+    field.writeNormal(away);
     const [x, y, z] = unit([away[0]!, away[1]!, away[2]!]);
     return [
       [point[0] - x * off, point[1] - y * off, point[2] - z * off],

@@ -6,7 +6,7 @@ import type { Bitmap, TextureRecord } from '../../../../src/assets/records';
 import { type Gender, RACE_KEYS } from '../../../../src/core/codes/races';
 import { FACES_PER_KIND } from '../../../../src/core/codes/textures';
 import { type Body, type Build, strikePose } from '../figures/body';
-import { bare, inLinen } from '../figures/flesh';
+import { bareBody, inUnderwear } from '../figures/flesh';
 import { headOf, PEOPLES } from '../figures/peoples';
 import { type Model, shoot } from '../solids/shoot';
 
@@ -41,8 +41,8 @@ export function paintDollBody(record: number, gender: Gender): TextureRecord {
   const female = gender === 'female';
   const body = dollBody(gender);
   const { skin } = people;
-  const covering = inLinen(skin, female);
-  const flesh = bare(body, covering, { female, muscle: 0.7 });
+  const covering = inUnderwear(skin, female);
+  const flesh = bareBody(body, covering, { female, muscle: 0.7 });
   const models = Array.from({ length: FACES_PER_KIND }, (_, face): Model => {
     const { parts, marks } = headOf(people, body, gender, face);
     return { parts: [...flesh, ...parts], marks };

@@ -15,15 +15,15 @@ const ANYWHERE = 1e9;
  * With a distance in `FOUND`, replaces it by the first depth at which the ray comes that close. `ray` has, from index
  * `turned`, the pixel's position in the solid's own coordinates, as for `measure`.
  */
-export function pass(
+export function boundRay(
   kind: number,
   list: Float64Array,
   solid: number,
   ray: Float64Array,
   turned: number,
-  asked: Float64Array,
+  query: Float64Array,
 ): void {
-  const room = asked[FOUND]!;
+  const room = query[FOUND]!;
   const at = solid + FRAME_SIZE;
   from[0] = ray[turned]!;
   from[1] = ray[turned + 1]!;
@@ -31,13 +31,13 @@ export function pass(
   way[0] = list[solid + 5]!;
   way[1] = list[solid + 8]!;
   way[2] = list[solid + 11]!;
-  if (kind === KIND.limb) passLimb(list, at, room, asked);
-  else if (kind === KIND.ball) passBall(list, at, room, asked);
-  else if (kind === KIND.box) passBox(list, at, room, asked);
-  else if (kind === KIND.plate) passPlate(list, at, room, asked);
-  else if (kind === KIND.turned) passTurned(list, at, room, asked);
-  else passDrum(list[at]! + list[at + 1]! + room, -list[at + 1]! - room, list[at + 1]! + room, asked);
-  if (asked[FOUND]! > NEVER) asked[FOUND]! += list[solid + 2]!;
+  if (kind === KIND.limb) passLimb(list, at, room, query);
+  else if (kind === KIND.ball) passBall(list, at, room, query);
+  else if (kind === KIND.box) passBox(list, at, room, query);
+  else if (kind === KIND.plate) passPlate(list, at, room, query);
+  else if (kind === KIND.turned) passTurned(list, at, room, query);
+  else passDrum(list[at]! + list[at + 1]! + room, -list[at + 1]! - room, list[at + 1]! + room, query);
+  if (query[FOUND]! > NEVER) query[FOUND]! += list[solid + 2]!;
 }
 
 /** The ray in the solid's own coordinates: a point and its direction. */
@@ -45,12 +45,12 @@ const from = new Float64Array(3);
 const way = new Float64Array(3);
 
 /** In coordinates scaled so that the ellipsoid is a unit sphere. */
-function passBall(list: Float64Array, at: number, room: number, asked: Float64Array): void {
+function passBall(list: Float64Array, at: number, room: number, query: Float64Array): void {
   const rx = list[at]!;
   const ry = list[at + 1]!;
   const rz = list[at + 2]!;
   const reach = 1 + room / Math.min(rx, ry, rz);
-  toBall(from[0]! / rx, from[1]! / ry, from[2]! / rz, way[0]! / rx, way[1]! / ry, way[2]! / rz, reach, asked);
+  toBall(from[0]! / rx, from[1]! / ry, from[2]! / rz, way[0]! / rx, way[1]! / ry, way[2]! / rz, reach, query);
 }
 
 function toBall(
@@ -61,16 +61,16 @@ function toBall(
   dy: number,
   dz: number,
   radius: number,
-  asked: Float64Array,
+  query: Float64Array,
 ): void {
   const square = dx * dx + dy * dy + dz * dz;
   const along = x * dx + y * dy + z * dz;
   const inside = along * along - square * (x * x + y * y + z * z - radius * radius);
-  asked[FOUND] = inside < 0 ? NEVER : (Math.sqrt(inside) - along) / square;
+  query[FOUND] = inside < 0 ? NEVER : (Math.sqrt(inside) - along) / square;
 }
 
 /** A cone between two spheres. A swelling is added over its whole length. */
-function passLimb(list: Float64Array, at: number, room: number, asked: Float64Array): void {
+function passLimb(list: Float64Array, at: number, room: number, query: Float64Array): void {
   const long = list[at]!;
   // Scaled so that a flattened limb is round.
   const flat = list[at + 5]!;
@@ -87,21 +87,21 @@ function passLimb(list: Float64Array, at: number, room: number, asked: Float64Ar
   const radius = start + taper * y;
   const square = dx * dx + dz * dz - taper * taper * dy * dy;
   if (square < 1e-6) {
-    asked[FOUND] = ANYWHERE;
+    query[FOUND] = ANYWHERE;
     return;
   }
   const along = x * dx + z * dz - taper * dy * radius;
   const inside = along * along - square * (x * x + z * z - radius * radius);
   const depth = (Math.sqrt(Math.max(0, inside)) - along) / square;
   const height = y + depth * dy;
-  if (inside >= 0 && height >= 0 && height <= long) asked[FOUND] = depth;
+  if (inside >= 0 && height >= 0 && height <= long) query[FOUND] = depth;
   // A ray that misses the cone may still hit the sphere at its thinner end.
-  else if (inside >= 0 ? height > long : end < start) toBall(x, y - long, z, dx, dy, dz, end, asked);
-  else toBall(x, y, z, dx, dy, dz, start, asked);
+  else if (inside >= 0 ? height > long : end < start) toBall(x, y - long, z, dx, dy, dz, end, query);
+  else toBall(x, y, z, dx, dy, dz, start, query);
 }
 
 /** Slab test: the ray is inside the box where the ranges of all three axes overlap. */
-function passBox(list: Float64Array, at: number, room: number, asked: Float64Array): void {
+function passBox(list: Float64Array, at: number, room: number, query: Float64Array): void {
   let enters = ANYWHERE;
   let leaves = -ANYWHERE;
   for (let axis = 0; axis < 3; axis++) {
@@ -112,24 +112,24 @@ function passBox(list: Float64Array, at: number, room: number, asked: Float64Arr
     enters = Math.min(enters, middle + aside);
     leaves = Math.max(leaves, middle - aside);
   }
-  asked[FOUND] = leaves > enters ? NEVER : enters;
+  query[FOUND] = leaves > enters ? NEVER : enters;
 }
 
 /** Each segment of the outline has a bounding cylinder. */
-function passTurned(list: Float64Array, at: number, room: number, asked: Float64Array): void {
+function passTurned(list: Float64Array, at: number, room: number, query: Float64Array): void {
   let first = NEVER;
   for (let i = at; i < at + 10; i += 2) {
     const bottom = list[i]!;
     const top = list[i + 2]!;
     if (i > at && top === bottom) continue;
-    passDrum(Math.max(list[i + 1]!, list[i + 3]!) + room, bottom - room, top + room, asked);
-    first = Math.max(first, asked[FOUND]!);
+    passDrum(Math.max(list[i + 1]!, list[i + 3]!) + room, bottom - room, top + room, query);
+    first = Math.max(first, query[FOUND]!);
   }
-  asked[FOUND] = first;
+  query[FOUND] = first;
 }
 
 /** A cylinder around the y axis. */
-function passDrum(radius: number, bottom: number, top: number, asked: Float64Array): void {
+function passDrum(radius: number, bottom: number, top: number, query: Float64Array): void {
   const x = from[0]!;
   const z = from[2]!;
   const dx = way[0]!;
@@ -138,7 +138,7 @@ function passDrum(radius: number, bottom: number, top: number, asked: Float64Arr
   const along = x * dx + z * dz;
   const inside = along * along - square * (x * x + z * z - radius * radius);
   if (inside < 0) {
-    asked[FOUND] = NEVER;
+    query[FOUND] = NEVER;
     return;
   }
   const aside = Math.sqrt(inside);
@@ -147,11 +147,11 @@ function passDrum(radius: number, bottom: number, top: number, asked: Float64Arr
   const toTop = (top - from[1]!) / step;
   const enters = Math.min((aside - along) / square, Math.max(toBottom, toTop));
   const leaves = Math.max((-aside - along) / square, Math.min(toBottom, toTop));
-  asked[FOUND] = leaves > enters ? NEVER : enters;
+  query[FOUND] = leaves > enters ? NEVER : enters;
 }
 
 /** The ray must be between the plate's two planes and inside the triangle's three edges. */
-function passPlate(list: Float64Array, at: number, room: number, asked: Float64Array): void {
+function passPlate(list: Float64Array, at: number, room: number, query: Float64Array): void {
   const thick = list[at + 9]! + room;
   const dx = way[0]!;
   const dy = way[1]!;
@@ -173,7 +173,7 @@ function passPlate(list: Float64Array, at: number, room: number, asked: Float64A
     const here = (from[0]! - x) * nx + (from[1]! - y) * ny + (from[2]! - z) * nz;
     const wide = (list[third]! - x) * nx + (list[third + 1]! - y) * ny + (list[third + 2]! - z) * nz;
     if ((wide > 0 ? Math.max(-here, here - wide) : Math.max(here, wide - here)) > thick * size) {
-      asked[FOUND] = NEVER;
+      query[FOUND] = NEVER;
       return;
     }
   }
@@ -189,11 +189,11 @@ function passPlate(list: Float64Array, at: number, room: number, asked: Float64A
   const size = Math.sqrt(nx * nx + ny * ny + nz * nz);
   // A triangle with collinear corners has no area.
   if (size === 0) {
-    asked[FOUND] = NEVER;
+    query[FOUND] = NEVER;
     return;
   }
   const towards = nx * dx + ny * dy + nz * dz;
   const off = nx * (from[0]! - list[at]!) + ny * (from[1]! - list[at + 1]!) + nz * (from[2]! - list[at + 2]!);
-  asked[FOUND] =
+  query[FOUND] =
     Math.abs(towards) < size * 0.01 ? ANYWHERE : (thick * size) / Math.abs(towards) - off / towards;
 }

@@ -10,7 +10,7 @@ const ON_SEAM = 5e-4;
 const MANY = 1 << 20;
 
 /** Gives everything beyond the seam the patch `outer`. Splits the triangles that cross the seam. */
-export function partAt(hull: Hull, inner: Patch, outer: Patch, beyond: (point: Vec3) => number): void {
+export function splitAt(hull: Hull, inner: Patch, outer: Patch, beyond: (point: Vec3) => number): void {
   const { points, normals, triangles, patches } = hull;
   const known = new Float64Array(points.length / 3).fill(Number.NaN);
   const offOf = (corner: number): number => {
