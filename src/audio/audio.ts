@@ -1,6 +1,6 @@
 /**
- * The page's sounds: one engine over the browser's audio graph. Sounds have a place in the scene, or none.
- * Without a sound device, or before the player has touched anything, the game goes on in silence.
+ * Plays the sounds of the page with Web Audio, with or without a position in the scene. Without a sound device, or
+ * before the first user input, the game is silent.
  */
 
 import type { SoundClip } from '../assets/records';
@@ -13,9 +13,9 @@ import { readSetting, watchSetting } from '../systems/settings/settings';
 import { type Room, RoomSound, wallFilter } from './room';
 
 export const PANNING_MODEL: PanningModelType = 'equalpower';
-/** Seconds in which a voice or a far sound fades. */
+/** Fade time of voices and distant sounds in seconds. */
 export const VOICE_FADE_S = 0.35;
-/** Sounds of quests that accompany talk and must not drown it. */
+/** Quest sounds that accompany dialogue and must not be louder than it. */
 export const QUIET_QUEST_SOUNDS: ReadonlySet<number> = new Set([
   SOUND.TalkingSofter,
   SOUND.TalkingSoft,
@@ -24,17 +24,17 @@ export const QUIET_QUEST_SOUNDS: ReadonlySet<number> = new Set([
   SOUND.TalkingBackground,
   SOUND.MealBackground,
 ]);
-/** Full volume within this many metres. */
+/** Full volume up to this distance in metres. */
 const NEAR = 2;
 const DEFAULT_REACH = 32;
 const MOST_PLACED = 48;
 const SAMPLES_IN_A_STEP = 16_384;
 
-/** Seconds of the audio graph's own time. */
+/** Returns the time of the audio context in seconds. */
 export type AudioClock = () => number;
 export const defaultAudioClock: AudioClock = () => audio.context?.currentTime ?? 0;
 
-/** Falls as the ear hears it: fast near by, slowly far off, and to nothing at the sound's reach. */
+/** Logarithmic distance attenuation: 1 up to `near`, 0 from `reach` on. */
 export function logarithmicRolloff(distance: number, reach: number, near = NEAR): number {
   if (distance <= near) return 1;
   if (distance >= reach) return 0;
@@ -49,12 +49,12 @@ export function releaseNodes(...nodes: readonly (AudioNode | null)[]): void {
   for (const node of nodes) node?.disconnect();
 }
 
-/** Gain of a sound without a place; nothing that is asked for may hurt the ear. */
+/** Gain of a sound without a position, limited to protect the ears. */
 export function plainSourceGain(volume: number): number {
   return Number.isFinite(volume) ? Math.min(Math.max(volume, 0), 1.5) : 0;
 }
 
-/** Lets a gain come to a level evenly; answers when it is there. */
+/** Ramps the gain linearly. Returns the audio time at which the ramp ends. */
 function turnTo({ gain }: GainNode, level: number, seconds: number): number {
   const now = defaultAudioClock();
   const { value } = gain;
@@ -64,22 +64,22 @@ function turnTo({ gain }: GainNode, level: number, seconds: number): number {
   return now + seconds;
 }
 
-/** Puts a panner where a sound comes from, as the listener's head has it. */
+/** Positions a panner relative to the listener's head. */
 export function placeAudio(panner: PannerNode, right: number, up: number, ahead: number): void {
   panner.positionX.value = right;
   panner.positionY.value = up;
   panner.positionZ.value = -ahead;
 }
 
-/** A single sound that the player hears. */
+/** A sound that is played once. */
 export interface OneShot {
   readonly id: number;
-  /** How far to the right of the look it comes from, in radians; null for a sound without a place. */
+  /** Direction relative to the view in radians, positive to the right; null without a position. */
   readonly turn: number | null;
 }
 let observeOneShot: ((shot: OneShot) => void) | null = null;
 
-/** Told of every single sound, for whoever puts it into words. */
+/** Sets the callback for every single sound. Used for captions. */
 export function setOneShotObserver(observer: typeof observeOneShot): void {
   observeOneShot = observer;
 }
@@ -101,23 +101,23 @@ export interface FarSound {
 
 export interface PlaceOptions {
   readonly maxDistance?: number;
-  /** Runs on until it is stopped. */
+  /** Repeats until it is stopped. */
   readonly loop?: boolean;
   readonly pitch?: number;
 }
 
 export class AudioEngine implements PositionHolder {
   context: AudioContext | null = null;
-  /** What every sound and every song passes. */
+  /** Gains for all sounds and all songs. */
   sounds: GainNode | null = null;
   music: GainNode | null = null;
-  /** On their way there, voices and surroundings pass gains of their own. */
+  /** Additional gains for voices and ambient sounds. */
   #voices: GainNode | null = null;
   #surroundings: GainNode | null = null;
-  /** Sounds without a place that can be faded by their tag. */
+  /** Sounds without a position that can be faded by their tag. */
   far: FarSound[] = [];
   #room: RoomSound | null = null;
-  /** Whether something solid lies between the ear and a point of the scene. */
+  /** Whether a wall is between the listener and a position. */
   isBehindWall: (position: Vec3) => boolean = () => false;
   readonly #placed = new Set<Placed>();
   #buffers = new Map<number, AudioBuffer | null>();
@@ -126,7 +126,7 @@ export class AudioEngine implements PositionHolder {
   readonly #ear: MutableVec3 = [0, 0, 0];
   #yaw = 0;
 
-  /** Begins with the first touch of the page: browsers allow no sound before. */
+  /** Call after the first user input: browsers block sound before that. */
   start(getClip: (id: number) => SoundClip | null): void {
     this.#getClip = getClip;
     if (this.context) {
@@ -153,7 +153,7 @@ export class AudioEngine implements PositionHolder {
     this.#room = new RoomSound(context, this.sounds, guard);
     this.music.connect(guard);
     guard.connect(master).connect(context.destination);
-    // A slider's middle should sound half as loud.
+    // Squared, so that the middle of the slider sounds half as loud.
     watchSetting('Audio', 'SoundVolume', (volume) => this.#turn(this.sounds, volume * volume));
     watchSetting('Audio', 'MusicVolume', (volume) => this.#turn(this.music, volume * volume * 0.7));
     watchSetting('Audio', 'VoiceVolume', (volume) => this.#turn(voices, volume * volume));
@@ -177,9 +177,9 @@ export class AudioEngine implements PositionHolder {
     });
   }
 
-  /** The player's own recordings take the place of the data folder's sounds as they are decoded. */
+  /** The player's own recordings replace the sounds of the data folder. */
   async #takePack(): Promise<void> {
-    // What is still being decoded of an older pack goes into the old map, and is heard no more.
+    // A new map, so that recordings of an older pack that are still being decoded are ignored.
     const buffers = new Map<number, AudioBuffer | null>();
     this.#buffers = buffers;
     for (const id of await packNames('sounds')) {
@@ -193,7 +193,7 @@ export class AudioEngine implements PositionHolder {
     }
   }
 
-  /** How the place sounds in which the player's ears are. */
+  /** Sets the acoustics of the listener's surroundings. */
   enter(room: Room): void {
     this.#room?.enter(room);
   }
@@ -206,7 +206,7 @@ export class AudioEngine implements PositionHolder {
     return this.#buffers.get(id) ?? runToEnd(this.#unpack(id));
   }
 
-  /** False while a long sound is still being unpacked, so that it begins without a pause in the picture. */
+  /** False while a long sound is still being decoded in the background, so that starting it never delays a frame. */
   isReady(id: number): boolean {
     if (this.#buffers.has(id)) return true;
     if (!this.#unpacking.has(id)) {
@@ -232,7 +232,7 @@ export class AudioEngine implements PositionHolder {
     } catch (error) {
       console.warn(`[audio] the sound ${id} cannot be read:`, error);
     }
-    // The player's own recording may have come meanwhile.
+    // The player's own recording may have been decoded meanwhile.
     const own = this.#buffers.get(id);
     if (own) return own;
     this.#buffers.set(id, buffer);
@@ -240,7 +240,7 @@ export class AudioEngine implements PositionHolder {
   }
 
   #source(id: number, loop: boolean, pitch: number): AudioBufferSourceNode | null {
-    // A context that sleeps would play everything at once when it wakes.
+    // A suspended context would play everything at once when it resumes.
     if (this.context?.state !== 'running') return null;
     const buffer = this.buffer(id);
     if (!buffer) return null;
@@ -256,7 +256,7 @@ export class AudioEngine implements PositionHolder {
     return isOfSurroundings(id) ? this.#surroundings : this.sounds;
   }
 
-  /** As an early sound card has it: few steps of loudness, and nothing high. */
+  /** Sounds like an early sound card: few volume steps, no high frequencies. */
   #oldCard(context: AudioContext, lane: GainNode): AudioNode {
     if (!this.#card) {
       const steps = context.createWaveShaper();
@@ -270,7 +270,7 @@ export class AudioEngine implements PositionHolder {
   }
   #card: WaveShaperNode | null = null;
 
-  /** Plays a sound once, without a place; `old` as on an early sound card. */
+  /** Plays a sound once, without a position. `old` makes it sound like an early sound card. */
   playOneShot(id: number, volume = 1, pitch = 1, old = false): void {
     observeOneShot?.({ id, turn: null });
     const source = this.#source(id, false, pitch);
@@ -283,12 +283,12 @@ export class AudioEngine implements PositionHolder {
     source.start();
   }
 
-  /** As `playOneShot`, for sounds that only the game itself names. */
+  /** As `playOneShot`, for sounds that only the engine uses. */
   playOneShotId(id: number, volume = 1): void {
     this.playOneShot(id, volume);
   }
 
-  /** Plays a sound in the scene; the answer stops it softly. */
+  /** Plays a sound at a position. Returns a function that fades it out and stops it. */
   play3d(id: number, position: Vec3, volume = 1, options: PlaceOptions = {}): () => void {
     const { maxDistance = DEFAULT_REACH, loop = false, pitch = 1 } = options;
     const away = Math.hypot(...([0, 1, 2] as const).map((axis) => position[axis] - this.#ear[axis]));
@@ -300,7 +300,7 @@ export class AudioEngine implements PositionHolder {
     const gain = this.context.createGain();
     const panner = this.context.createPanner();
     panner.panningModel = PANNING_MODEL;
-    // Distance is the gain's affair.
+    // The gain handles the distance.
     panner.rolloffFactor = 0;
     const placed: Placed = { source, gain, panner, position: [...position], volume, reach: maxDistance };
     const wall = !loop && this.isBehindWall(position) ? wallFilter(this.context) : null;
@@ -332,11 +332,11 @@ export class AudioEngine implements PositionHolder {
     const level = plainSourceGain(volume) * logarithmicRolloff(away, reach);
     if (glide > 0 && this.context) gain.gain.setTargetAtTime(level, this.context.currentTime, glide);
     else gain.gain.value = level;
-    // What sounds within one's own head must not jump from ear to ear.
+    // A sound at the listener's own position must not jump between the ears.
     placeAudio(panner, dx * cos - dz * sin, dy, away < 0.5 ? 0.5 : dx * sin + dz * cos);
   }
 
-  /** Plays a sound from nowhere in particular, to be faded by its tag. */
+  /** Plays a sound without a position that can be faded by its tag. */
   playFar(tag: string, id: number, volume = 1, loop = false, fadeIn = 0): void {
     const source = this.#source(id, loop, 1);
     const lane = this.#laneOf(id);
@@ -355,13 +355,13 @@ export class AudioEngine implements PositionHolder {
     source.start(0, loop ? Math.random() * (source.buffer?.duration ?? 0) : 0);
   }
 
-  /** Makes every far sound with a tag louder or softer, within some seconds. */
+  /** Ramps the volume of all distant sounds with a tag. */
   turnFar(tag: string, volume: number, seconds: number): void {
     for (const { tag: own, gain } of this.far)
       if (own === tag) turnTo(gain, plainSourceGain(volume), seconds);
   }
 
-  /** Fades and stops every far sound with a tag. */
+  /** Fades out and stops all distant sounds with a tag. */
   fadeFar(tag: string | null | undefined, seconds = VOICE_FADE_S): void {
     if (!tag || this.far.length === 0) return;
     const fading = this.far.filter((sound) => sound.tag === tag);
@@ -376,7 +376,7 @@ export class AudioEngine implements PositionHolder {
       try {
         source.stop();
       } catch {
-        // It never began, or is over.
+        // It was never started, or has ended.
       }
     }
   }
@@ -388,7 +388,7 @@ export class AudioEngine implements PositionHolder {
     }
   }
 
-  /** Once a frame: where the player's head is. */
+  /** Called once per frame with the position of the player's head. */
   listen(ear: Vec3, yaw: number): void {
     this.#ear[0] = ear[0];
     this.#ear[1] = ear[1];
@@ -397,21 +397,21 @@ export class AudioEngine implements PositionHolder {
     for (const placed of this.#placed) this.#place(placed, 0.05);
   }
 
-  /** Ends everything that sounds in a scene that is left. */
+  /** Stops all positioned sounds when leaving a scene. */
   silence(): void {
     for (const { gain, source } of this.#placed) this.#fade(gain, source, VOICE_FADE_S);
   }
 }
 
-/** The page's one engine. */
+/** The only instance. */
 export const audio = new AudioEngine();
 
-/** Lets the engine follow the camera; called once a frame. */
+/** Moves the listener with the camera. Called once per frame. */
 export function audioFrame(ear: Vec3, yaw: number): void {
   audio.listen(ear, yaw);
 }
 
-/** The voice of a quest: one sound at a time, softly where it would drown talk. */
+/** Plays the sounds of quests, one at a time, and quietly if there is dialogue. */
 export class QuestAudioSource {
   #stop: () => void = () => {};
 

@@ -1,28 +1,30 @@
-/** How the instruments of the songs sound: plucked strings and bells as short recordings, the others as waves. */
+/**
+ * Sounds of the instruments: plucked strings and bells are rendered to short recordings, the others are oscillators.
+ */
 
 import { DRUM, INSTRUMENT, type Instrument } from '../core/codes/instruments';
 import { seededRandom } from '../core/random';
 
 export interface Struck {
   readonly kind: 'string' | 'bell';
-  /** 0 soft as a finger, 1 sharp as a quill. */
+  /** Sharpness of the attack: 0 like a finger, 1 like a quill. */
   readonly bite: number;
-  /** Seconds until a middle note has faded. */
+  /** Seconds until a note of middle pitch has faded. */
   readonly ring: number;
   readonly volume: number;
 }
 
 export interface Held {
   readonly kind: 'held';
-  /** Strength of each overtone, the first being the note itself. */
+  /** Strength of each partial; the first is the fundamental. */
   readonly overtones: readonly number[];
   readonly attack: number;
   readonly release: number;
-  /** Cents that a second player is off, 0 for a single one. */
+  /** Detuning of a second voice in cents; 0 for a single voice. */
   readonly chorus: number;
-  /** Cents and beats a second. */
+  /** Cents, and oscillations per second. */
   readonly vibrato: readonly [depth: number, rate: number];
-  /** Overtones above this many times the note are soft. */
+  /** Cutoff frequency, as a multiple of the fundamental. */
   readonly brightness: number;
   readonly volume: number;
 }
@@ -84,23 +86,23 @@ export function frequencyOf(note: number): number {
   return 440 * 2 ** ((note - 69) / 12);
 }
 
-/** A note as it is struck; the player bends it to the neighbouring ones. */
+/** Renders a struck note. It also serves for neighbouring notes, by changing its speed. */
 export function renderStruck(patch: Struck, note: number, rate: number): Float32Array<ArrayBuffer> {
   return patch.kind === 'string' ? renderString(patch, note, rate) : renderBell(patch, note, rate);
 }
 
-/** Karplus and Strong's string: a burst of noise that runs round a loop and loses its edge. */
+/** Karplus–Strong synthesis: a burst of noise runs round a loop and loses its high frequencies. */
 function renderString({ bite, ring }: Struck, note: number, rate: number): Float32Array<ArrayBuffer> {
   const period = rate / frequencyOf(note);
   const length = Math.floor(period);
-  // The loop's filter delays by half a sample; the rest of the period is made up between two samples.
+  // The loop's filter delays by half a sample; the fraction of the period is interpolated.
   const blend = Math.min(0.98, Math.max(0.02, period - 0.5 - Math.floor(period - 0.5)));
   const loop = new Float32Array(Math.max(2, Math.floor(period - 0.5) + 1));
   const random = seededRandom(note * 7 + 1);
   let soft = 0;
   for (let i = 0; i < loop.length; i++) {
     soft += (random() * 2 - 1 - soft) * (0.12 + 0.88 * bite);
-    // Plucked at a fifth of its length, a string lacks every fifth overtone.
+    // A string plucked at a fifth of its length has no fifth partial.
     loop[i] = soft * (1 - 0.5 * Number(i % Math.max(2, Math.round(length / 5)) === 0));
   }
   const seconds = Math.min(4, ring * 1.6 * (60 / Math.max(40, note)) ** 0.7);
@@ -122,7 +124,7 @@ function renderString({ bite, ring }: Struck, note: number, rate: number): Float
   return settle(out, peak, rate);
 }
 
-/** A bell's overtones are no multiples of its note, and the high ones die first. */
+/** The partials of a bell are inharmonic, and the high ones fade first. */
 function renderBell({ bite, ring }: Struck, note: number, rate: number): Float32Array<ArrayBuffer> {
   const partials = [1, 2.01, 2.98, 4.2, 5.43, 6.8];
   const out = new Float32Array(Math.floor(rate * Math.min(5, ring * 1.3)));
@@ -143,7 +145,7 @@ function renderBell({ bite, ring }: Struck, note: number, rate: number): Float32
   return settle(out, peak, rate);
 }
 
-/** Full volume, and an end without a click. */
+/** Normalises the volume, and fades the end to avoid a click. */
 function settle(samples: Float32Array<ArrayBuffer>, peak: number, rate: number): Float32Array<ArrayBuffer> {
   const tail = Math.min(samples.length, Math.floor(rate * 0.05));
   for (let i = 0; i < samples.length; i++) {
@@ -165,7 +167,7 @@ export function renderDrum(drum: number, rate: number): Float32Array<ArrayBuffer
     return Math.sin(phase) * Math.exp(-time / ring) * 0.9 + noise() * slap * Math.exp(-time * 90);
   };
   let dull = 0;
-  /** Noise without its low part. */
+  /** High-pass filtered noise. */
   const hiss = () => {
     const value = noise();
     dull += (value - dull) * 0.4;

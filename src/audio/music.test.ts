@@ -6,7 +6,7 @@ import { pickSong } from './music';
 import { musicKey } from './musicKey';
 import { channelStateFromEvents, notesOf } from './songPlayer';
 
-test('a tavern takes its songs in turn; a town keeps its song all day, a dungeon always', () => {
+test('a tavern changes its song each day in turn, a town has one song all day, a dungeon always the same', () => {
   const songs = ['a', 'b', 'c'];
   expect(pickSong([])).toBeNull();
   expect(pickSong(songs, { gameDays: 10.9, tavern: true, random: () => 0.99 })).toEqual({
@@ -23,7 +23,7 @@ test('a tavern takes its songs in turn; a town keeps its song all day, a dungeon
   expect(new Set(days).size).toBe(3);
 });
 
-test('channels follow their own events and begin as if nothing had been said', () => {
+test('channels follow their own events and start with defaults', () => {
   const state = new Map();
   const answer = channelStateFromEvents(state, [
     { type: 'tempo' },
@@ -39,7 +39,7 @@ test('channels follow their own events and begin as if nothing had been said', (
   });
 });
 
-test('every song goes on or ends, whatever its file says', () => {
+test('every song repeats or ends, whatever its file contains', () => {
   const on = (tick: number) => ({ tick, type: 'noteOn', channel: 1, note: 60, velocity: 90 }) as const;
   const fast = { tick: 0, type: 'tempo', beatsPerMinute: 65_535 } as const;
   const song = { name: 'song', ticksPerBeat: 96, lengthInTicks: 192 };
@@ -72,7 +72,7 @@ test.each([
   },
 ])('music for $key', ({ inputs, key }) => expect(musicKey(inputs)).toBe(key));
 
-test('a sound is whole near by and gone at its reach', () => {
+test('a sound has full volume nearby and is silent at its maximum distance', () => {
   expect([0, 2, 40, 60].map((metres) => logarithmicRolloff(metres, 40))).toEqual([1, 1, 0, 0]);
   expect(logarithmicRolloff(10, 40)).toBeGreaterThan(logarithmicRolloff(20, 40));
 });

@@ -1,4 +1,4 @@
-/** Which song plays: the same all day in a town, the same always in a dungeon. */
+/** Chooses a song: one for the whole day in a town, always the same one in a dungeon. */
 
 import { classicRand, withClassicSeed } from '../core/maths/corvRandom';
 import type { RandomSource } from '../core/random';

@@ -1,11 +1,11 @@
-/** Names what the music should suit: the kind of place and the hour, the climate or the weather. */
+/** Names the kind of music for a place: type of place and time of day, climate or weather. */
 
 import { CLIMATE, DUNGEON, LOCATION } from '../core/codes/places';
 import type { Weather } from '../land/weather/weather';
 
 export interface MusicKeyInputs {
   readonly insideDungeon?: boolean;
-  /** Null is no dungeon. */
+  /** Null outside of dungeons. */
   readonly dungeonType?: number | null;
   readonly inLocationRect?: boolean;
   readonly locationType?: number | null;
@@ -13,7 +13,7 @@ export interface MusicKeyInputs {
   readonly climateIndex?: number;
   readonly weather?: Weather;
   readonly index?: number;
-  /** 0 names the climate, 1 the half of the day, others the weather too. */
+  /** 0 adds the climate, 1 day or night, other values also the weather. */
   readonly tail?: number;
 }
 

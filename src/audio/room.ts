@@ -1,7 +1,7 @@
-/** What a place does to every sound in it: halls and caves answer, water and walls swallow the bright part. */
+/** Acoustics of a place: echo in halls and caves, and filters for water and walls. */
 
 export interface Room {
-  /** Seconds until an echo has died away, and how loud it is; 0 under the open sky. */
+  /** Duration of the echo in seconds and its volume; 0 outdoors. */
   readonly echo: number;
   readonly answer: number;
   readonly underWater: boolean;
@@ -10,7 +10,7 @@ export interface Room {
 const OPEN_HERTZ = 20_000;
 const WATER_HERTZ = 480;
 const WALL_HERTZ = 900;
-/** Seconds in which the ear gets used to another place. */
+/** Seconds over which the acoustics change. */
 const CHANGE = 0.12;
 
 export class RoomSound {
@@ -37,7 +37,7 @@ export class RoomSound {
     this.#water.frequency.setTargetAtTime(underWater ? WATER_HERTZ : OPEN_HERTZ, now, CHANGE);
     this.#answer.gain.setTargetAtTime(answer, now, CHANGE);
     if (echo === this.#echo) return;
-    // Out in the open nothing is reckoned for an echo that nobody hears.
+    // Outdoors the convolver is disconnected, as it costs CPU time.
     if (this.#echo > 0) this.#water.disconnect(this.#convolver);
     this.#echo = echo;
     if (echo === 0) return;
@@ -55,7 +55,7 @@ function lowPass(context: AudioContext, hertz: number): BiquadFilterNode {
   return filter;
 }
 
-/** What comes back from many walls at once. */
+/** Impulse response of a room: decaying noise. */
 function fadingNoise(context: AudioContext, seconds: number): AudioBuffer {
   const length = Math.ceil(seconds * context.sampleRate);
   const buffer = context.createBuffer(2, length, context.sampleRate);
@@ -63,7 +63,7 @@ function fadingNoise(context: AudioContext, seconds: number): AudioBuffer {
     const samples = buffer.getChannelData(ear);
     let last = 0;
     for (let at = 0; at < length; at++) {
-      // Stone keeps the high part back.
+      // Stone absorbs high frequencies.
       last += (Math.random() * 2 - 1 - last) * 0.35;
       samples[at] = last * (1 - at / length) ** 3;
     }

@@ -1,4 +1,4 @@
-/** Which mood the music takes in a place. */
+/** Chooses the mood of the music for a place. */
 
 import { FACTION } from '../core/codes/factions';
 import { BUILDING, CLIMATE, type Climate, DUNGEON, LOCATION } from '../core/codes/places';
@@ -10,7 +10,7 @@ export interface Surrounding {
   readonly inDungeon: boolean;
   readonly dungeonType: number | null;
   readonly building: { readonly buildingType: number; readonly factionId: number } | null;
-  /** Of a place with houses around one. */
+  /** Type of the surrounding settlement. */
   readonly locationType: number | null;
   readonly isDay: boolean;
   readonly climate: Climate;

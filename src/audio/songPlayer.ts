@@ -1,4 +1,4 @@
-/** Plays songs, which are notes and not recordings, a little ahead of time. */
+/** Plays songs, which are stored as notes, by scheduling the notes ahead of time. */
 
 import type { Song, SongEvent } from '../assets/records';
 import { packFile } from '../systems/packs/packs';
@@ -8,7 +8,7 @@ export interface ChannelState {
   program: number;
   /** 0 to 1. */
   volume: number;
-  /** -1 left to 1 right. */
+  /** -1 (left) to 1 (right). */
   pan: number;
   /** Semitones. */
   bend: number;
@@ -18,7 +18,7 @@ const VOLUME_CONTROLLER = 7;
 const PAN_CONTROLLER = 10;
 const BEND_SEMITONES = 2;
 
-/** Follows what events say of their channels; the answer is the state that was handed in. */
+/** Applies events to the state of their channels, and returns the same map. */
 export function channelStateFromEvents(
   state: Map<number, ChannelState>,
   events: Iterable<SongEvent | { readonly type: string; readonly channel?: undefined }>,
@@ -41,13 +41,16 @@ export function channelStateFromEvents(
 }
 
 const FIRST_TEMPO = 120;
-/** A note that nobody ends is heard for this many beats. */
+/** Duration in beats of a note without an end. */
 const LOST_NOTE_BEATS = 1;
 
-/** A shorter round is played once: repeated, its notes would fill the time ahead without an end. */
+/** Shorter songs are played once: repeating them would schedule endless notes. */
 const MIN_ROUND_SECONDS = 0.5;
 
-/** A song's notes with their times in seconds from its beginning, round and round. A song without notes ends at once. */
+/**
+ * The notes of a song with their times in seconds from its start, repeated endlessly. Ends immediately for a song
+ * without notes.
+ */
 export function* notesOf(song: Song): Generator<Note> {
   if (song.lengthInTicks <= 0) return;
   let roundBegins = 0;
@@ -92,12 +95,12 @@ function endOf(song: Song, index: number, on: SongEvent & { readonly type: 'note
   return on.tick + song.ticksPerBeat * LOST_NOTE_BEATS;
 }
 
-/** Notes are handed to the audio graph this many seconds early: a page in the background wakes once a second. */
+/** Notes are scheduled this many seconds ahead, because timers of a page in the background run only once per second. */
 const AHEAD = 1.6;
 const WAKE_MS = 250;
 const FADE = 1.8;
 
-/** A recorded song, round and round. */
+/** A recorded song, repeated. */
 class Recording {
   readonly #player = new Audio();
   readonly #gain: GainNode;
@@ -133,14 +136,14 @@ export class SongPlayer {
   #timer: ReturnType<typeof setInterval> | undefined;
   #notes: Iterator<Note> | null = null;
   #next: Note | null = null;
-  /** Time of the audio graph at which the song began. */
+  /** Time of the audio context at which the song began. */
   #begun = 0;
 
   constructor(
     private readonly context: AudioContext,
     private readonly out: AudioNode,
   ) {
-    // Now, and not in the frame that begins the first song.
+    // Build the reverb now, so that it does not delay the frame in which the first song starts.
     hallBefore(out);
   }
 
@@ -148,7 +151,7 @@ export class SongPlayer {
     return this.#song?.name ?? null;
   }
 
-  /** Lets the old song fade and begins the new one; null for silence. */
+  /** Fades out the current song and starts another; null for silence. */
   play(song: Song | null): void {
     if (song?.name === this.#song?.name) return;
     this.#leave();
@@ -156,7 +159,7 @@ export class SongPlayer {
     if (song) void this.#begin(song);
   }
 
-  /** A recording of the player's own goes before the notes. */
+  /** Uses the player's own recording if there is one. */
   async #begin(song: Song): Promise<void> {
     const own = await packFile('music', song.name);
     if (this.#song !== song) return;
@@ -186,7 +189,7 @@ export class SongPlayer {
     const { currentTime, state } = this.context;
     if (state !== 'running') return;
     while (this.#next && this.#begun + this.#next.at < currentTime + AHEAD) {
-      // After a sleep of the machine the song goes on where it was.
+      // After the computer slept, the song continues where it was.
       const late = currentTime - (this.#begun + this.#next.at);
       if (late > 0.05) this.#begun += late + 0.1;
       this.#synthesiser?.play({ ...this.#next, at: this.#begun + this.#next.at });

@@ -1,9 +1,9 @@
-/** Plays single notes of the songs' instruments into the audio graph. */
+/** Plays single notes of the songs' instruments. */
 
 import { DRUM_CHANNEL } from '../core/codes/instruments';
 import { frequencyOf, type Held, patchOf, renderDrum, renderStruck, type Struck } from './instruments';
 
-/** One recording serves this many neighbouring notes. */
+/** Number of neighbouring notes that use the same rendered sample. */
 const NOTES_PER_RECORDING = 4;
 const HALL_SECONDS = 1.9;
 const HALL_SHARE = 0.28;
@@ -14,16 +14,16 @@ export interface Note {
   readonly note: number;
   /** 0 to 1. */
   readonly velocity: number;
-  /** -1 left to 1 right. */
+  /** -1 (left) to 1 (right). */
   readonly pan: number;
-  /** In semitones. */
+  /** Semitones. */
   readonly bend: number;
-  /** Seconds of the audio graph. */
+  /** Time of the audio context in seconds. */
   readonly at: number;
   readonly seconds: number;
 }
 
-/** Building a hall takes longer than a frame: all songs that go the same way are played in the same one. */
+/** Building a reverb takes longer than a frame, so all songs with the same destination share one. */
 const halls = new WeakMap<AudioNode, ConvolverNode>();
 
 export function hallBefore(destination: AudioNode): ConvolverNode {
@@ -39,7 +39,7 @@ export function hallBefore(destination: AudioNode): ConvolverNode {
   return hall;
 }
 
-/** A room of stone: noise that dies away, the high part first, differently for each ear. */
+/** Impulse response of a stone room: noise that fades, high frequencies first, different for each ear. */
 function buildEcho(context: BaseAudioContext): AudioBuffer {
   const { sampleRate } = context;
   const echo = context.createBuffer(2, Math.floor(sampleRate * HALL_SECONDS), sampleRate);
@@ -106,7 +106,7 @@ export class Synthesiser {
     const gain = this.#strip(note, source);
     const level = volume * note.velocity;
     gain.gain.setValueAtTime(level, note.at);
-    // A finger lifted from a string lets it ring a little.
+    // A damped string still rings briefly.
     const end = damped ? note.at + note.seconds + 0.35 : note.at + buffer.duration;
     if (damped) gain.gain.setTargetAtTime(0, note.at + note.seconds, 0.12);
     source.start(note.at);
@@ -134,7 +134,7 @@ export class Synthesiser {
         const hand = context.createOscillator();
         const sway = context.createGain();
         hand.frequency.value = rate + detune * 0.01;
-        // The hand begins to sway when the note stands.
+        // Vibrato starts only after the note has settled.
         sway.gain.setValueAtTime(0, note.at);
         sway.gain.linearRampToValueAtTime(depth, note.at + 0.45);
         hand.connect(sway).connect(player.detune);
@@ -164,7 +164,7 @@ export class Synthesiser {
     return wave;
   }
 
-  /** The way of one note out of the instrument: its loudness and its place. */
+  /** Volume and stereo position of one note. */
   #strip(note: Note, from: AudioNode): GainNode {
     const gain = this.#context.createGain();
     const panner = this.#context.createStereoPanner();
@@ -173,7 +173,7 @@ export class Synthesiser {
     return gain;
   }
 
-  /** Fades the whole player out, or in. */
+  /** Fades the volume of all notes. */
   fade(to: number, seconds: number): void {
     this.#out.gain.setTargetAtTime(to, this.#context.currentTime, seconds / 3);
   }

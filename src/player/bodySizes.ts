@@ -1,18 +1,18 @@
-/** Measures of the player's body and how it moves, in metres and seconds. */
+/** Size and movement of the player's body, in metres and seconds. */
 
 export const RADIUS = 0.32;
 export const STAND_HEIGHT = 1.8;
 export const CROUCH_HEIGHT = 1.05;
-/** Whoever is taller bends down where doors are made for men. */
+/** Taller bodies have to bend under ordinary doors. */
 export const TALL = 2.1;
-/** The eye lies this far below the top of the head. */
+/** Distance from the top of the head to the eye. */
 export const EYE_BELOW_TOP = 0.14;
 
-/** The highest step that is climbed without a jump. */
+/** Highest step that needs no jump. */
 export const STEP = 0.42;
-/** How far the feet follow ground that falls away, as on stairs that lead down. */
+/** How far down the feet follow the ground without falling, as on stairs. */
 export const FOLLOW_DOWN = 0.45;
-/** Upward part of a face's normal from which on one can stand on it: slopes up to 52 degrees. */
+/** Smallest upward component of a surface normal on which the body can stand: slopes up to 52 degrees. */
 export const WALKABLE = 0.61;
 
 export const WALK_SPEED = 3.1;
@@ -21,21 +21,21 @@ export const SNEAK_SPEED = 1.7;
 export const CROUCH_SPEED = 1.5;
 export const SWIM_SPEED = 2.4;
 
-/** Stronger than the Earth's, so that a jump feels quick and not like floating. */
+/** Stronger than on Earth, so that a jump feels quick. */
 export const GRAVITY = 17;
-/** Takes one about a metre high. */
+/** Gives a jump of about one metre. */
 export const JUMP_SPEED = 5.9;
 export const FASTEST_FALL = 45;
 
-/** Water this deep carries the body. */
+/** Depth from which the body swims. */
 export const SWIM_DEPTH = 1.25;
-/** Whoever walks on water is lifted from this depth, and how fast. */
+/** With water walking, the body rises at BORNE_UP metres per second if it is less than BORNE_DEPTH deep. */
 export const BORNE_DEPTH = 2;
 export const BORNE_UP = 3;
-/** How deep the feet of someone lie who floats at rest. */
+/** Depth of the feet when floating. */
 export const FLOAT_DEPTH = 1.45;
 
-/** How quickly a speed becomes the wished one: soon on firm ground, sooner still to a stop, hardly in the air. */
+/** Rate at which the speed approaches the wished one, while moving and when stopping. */
 export const GRIP = {
   ground: { going: 13, idle: 17 },
   air: { going: 4, idle: 0.3 },
@@ -43,18 +43,21 @@ export const GRIP = {
   weightless: { going: 6, idle: 6 },
 } as const;
 export const SWIM = {
-  /** Times the usual speed for whoever would run. */
+  /** Factor on the speed when running. */
   hurry: 1.35,
-  /** Radians from the level at which a look means to dive, and seconds for which a jump kicks upwards. */
+  /** View pitch in radians from which the player dives, and seconds of upward movement after a jump. */
   divesFrom: 0.35,
   kick: 0.2,
-  /** Metres a second upwards for each metre too deep, and the most of it. */
+  /** Upward speed for each metre below the floating depth, and its maximum. */
   buoyancy: 2.5,
   bobs: 1.5,
-  /** From so far below its floating depth a still body drifts up slowly. */
+  /** Deeper than this below the floating depth, an idle body rises slowly at `drifts` metres per second. */
   shallow: 0.9,
   drifts: 0.35,
 } as const;
 
-/** Between two steep faces: metres a step below which the body hangs, and seconds until it may jump or is taken back. */
+/**
+ * Between two steep surfaces: movement per step below which the body counts as stuck, and seconds until it may jump or
+ * is moved back.
+ */
 export const WEDGED = { moves: 0.004, mayJump: 0.4, givesUp: 3 } as const;

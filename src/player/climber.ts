@@ -1,4 +1,4 @@
-/** The climbing body: onto ledges, hanging from them, up walls at a run, and along ladders. */
+/** Climbing: onto ledges, hanging from them, running up walls, and ladders. */
 
 import type { MutableVec3, Vec3 } from '../core/units';
 import { CROUCH_HEIGHT, STEP } from './bodySizes';
@@ -14,20 +14,23 @@ import {
   wallrunMove,
 } from './traversal';
 
-/** Height of the gripping hands above the feet of someone who hangs. */
+/** Height of the hands above the feet while hanging. */
 const HANG_REACH = 1.95;
-/** Ledges up to here are climbed at once; higher ones are caught first. */
+/** Ledges up to this height are climbed immediately; higher ones are grabbed first. */
 const CHEST = 1.35;
-/** The ledge probe looks over a band of this height at once. */
+/** Height range of one ledge probe. */
 const BAND = 0.6;
 const SHIMMY_SPEED = 0.9;
-/** Only someone who runs this fast runs up a wall. */
+/** Minimum speed for running up a wall. */
 const WALLRUN_SPEED = 3.6;
 const WALL_GAP = 0.06;
-/** Metres a second up a bare wall, for whoever sticks to it, and how squarely one has to face it. */
+/** Speed up a bare wall while clinging to it, and how directly the player must face it (cosine). */
 const CRAWL_SPEED = 1.6;
 const SQUARELY = 0.6;
-/** A gap is leapt over at a run: how far one looks for the other side, how deep a gap is, and how high the other side. */
+/**
+ * Jumping over a gap while running: distances that are searched for the other side, minimum depth of a gap, and height
+ * of the other side.
+ */
 const LEAPS: readonly number[] = [1.6, 2.1, 2.6, 3.1, 3.6];
 const GAP_DEPTH = 1.6;
 const LEAP_UP = 0.9;
@@ -35,25 +38,25 @@ const LEAP_DOWN = 0.5;
 const LEAP_ARC = 0.45;
 
 export class Climber implements BodyGuide {
-  /** With the moves switched off one still climbs ladders and out of the water. */
+  /** If false, only ladders and getting out of the water work. */
   enabled = true;
-  /** The Climbing skill, 0 to 100. */
+  /** Climbing skill, 0 to 100. */
   skill = 30;
   burden = 0;
-  /** Hands that hold something else: they catch no ledge. */
+  /** Both hands are occupied, so they cannot grab a ledge. */
   handsFull = false;
-  /** Hands and feet stick to bare walls. */
+  /** The body can cling to bare walls. */
   clings = false;
   #crawling = false;
 
   #move: TraversalMove | null = null;
   #ledge: Ledge | null = null;
-  /** Seconds that the hands still hold. */
+  /** Seconds until the hands let go. */
   #grip = 0;
-  /** Forwards was let go since the hands caught the ledge: the next press climbs. */
+  /** The forward key was released since grabbing the ledge, so the next press climbs. */
   #rested = false;
   #ranUp = false;
-  /** Hands that let go do not catch the same ledge again at once. */
+  /** Seconds until a ledge can be grabbed again after letting go. */
   #idle = 0;
 
   constructor(private readonly body: PlayerMotor) {}
@@ -66,7 +69,7 @@ export class Climber implements BodyGuide {
     return this.#ledge !== null && this.#move === null;
   }
 
-  /** What the hands hold on to, for whoever shows them. */
+  /** The edge that the hands hold, for showing them. */
   get grip(): Grip | null {
     const move = this.#move;
     if (!move) return this.#ledge;
@@ -101,7 +104,7 @@ export class Climber implements BodyGuide {
     }
   }
 
-  /** True while the hands and not the feet move the body. */
+  /** Returns true while climbing moves the body instead of walking. */
   guide(seconds: number, wish: MotorWish, jump: boolean): boolean {
     this.#idle = Math.max(0, this.#idle - seconds);
     if (this.#move) return this.#follow(this.#move, seconds);
@@ -122,7 +125,7 @@ export class Climber implements BodyGuide {
     return this.#tryLedge(facing, 0.3, CHEST) || this.#tryCatch(facing) || this.#tryWallrun(facing);
   }
 
-  /** Along a bare wall as a spider goes: forwards is up, and whoever jumps lets go. */
+  /** Climbs a bare wall: forwards is up, and a jump lets go. */
   #crawl(facing: Vec3, wish: MotorWish, seconds: number, jump: boolean): boolean {
     const { body } = this;
     const wall = nearestWall(body.collider, body.pos, facing, body.height, body.radius);
@@ -141,14 +144,14 @@ export class Climber implements BodyGuide {
       body.pos[1] + up * CRAWL_SPEED * seconds,
       body.pos[2] - across * aside,
     ];
-    // At the foot of the wall one stands again; under a ceiling one stays.
+    // At the foot of a wall the body stands again; under a ceiling it stays in place.
     if (!body.hasRoom(next, body.height)) return up > 0 && this.#crawling;
     for (const axis of [0, 1, 2] as const) body.pos[axis] = next[axis];
     body.velocity.fill(0);
     return true;
   }
 
-  /** Climbs onto a ledge between two heights above the feet, the lowest first. */
+  /** Climbs the lowest ledge between two heights above the feet. */
   #tryLedge(facing: Vec3, low: number, high: number): boolean {
     const { body } = this;
     for (let level = low + BAND - 0.15; level < high + BAND; level += BAND) {
@@ -174,14 +177,14 @@ export class Climber implements BodyGuide {
     return true;
   }
 
-  /** Nothing lies between the body and a height above it. */
+  /** Whether nothing is between the body and this height. */
   #isOpenUpTo(height: number): boolean {
     const [x, y, z] = this.body.pos;
     const from: Vec3 = [x, y + 0.3, z];
     return !Number.isFinite(this.body.collider.raycast(from, [0, 1, 0], height - from[1]));
   }
 
-  /** No wall lies between two places of the feet, neither before the knees nor before the head. */
+  /** Whether there is no wall between two positions of the feet, tested at knee and head height. */
   #isOpenBetween(from: Vec3, to: Vec3): boolean {
     const { collider, height } = this.body;
     const way: Vec3 = [to[0] - from[0], to[1] - from[1], to[2] - from[2]];
@@ -190,7 +193,7 @@ export class Climber implements BodyGuide {
     );
   }
 
-  /** Catches a high ledge while in the air. */
+  /** Grabs a high ledge while in the air. */
   #tryCatch(facing: Vec3): boolean {
     const { body } = this;
     if (body.velocity[1] > 2.5) return false;
@@ -213,7 +216,7 @@ export class Climber implements BodyGuide {
     return true;
   }
 
-  /** From a run over a gap, onto whatever firm ground lies behind it. */
+  /** Jumps over a gap while running, onto the ground behind it. */
   #tryLeap(facing: Vec3): boolean {
     const { body, skill } = this;
     const { collider, pos, velocity } = body;
@@ -282,7 +285,7 @@ export class Climber implements BodyGuide {
       return this.#ledge !== null && this.#hold(this.#ledge);
     }
     this.#ledge = null;
-    // On top one kneels first and stands up where there is room.
+    // On top the body kneels first, and stands up where there is room.
     if (move.kind === 'corner') body.height = Math.min(body.height, CROUCH_HEIGHT);
     return false;
   }
@@ -304,7 +307,7 @@ export class Climber implements BodyGuide {
     return true;
   }
 
-  /** Moves hand over hand as far as the ledge goes on. */
+  /** Moves sideways while hanging, as far as the ledge continues. */
   #shimmy(into: Vec3, step: number): void {
     const { body } = this;
     const next: MutableVec3 = [body.pos[0] + into[2] * step, body.pos[1], body.pos[2] - into[0] * step];

@@ -1,14 +1,14 @@
-/** The height of the eye above the feet: it glides over the edges of stairs, and sinks and rises with the body. */
+/** Smooths the height of the eye above the feet, on stairs and when the body crouches or stands up. */
 
 import { clamp } from '../core/maths/scalar';
 import { EYE_BELOW_TOP, STAND_HEIGHT } from './bodySizes';
 
-/** By the second: how fast a lag dies away in the air, and how fast the eye follows a body that bends or stands up. */
+/** Rates per second: decay of the lag in the air, and adaptation to a new body height. */
 const CATCHES_UP = 15;
 const FOLLOWS = 12;
 
 export class GlidingEye {
-  /** How far it lags behind the feet's rise on stairs, and how fast it follows. */
+  /** Current lag behind the feet on stairs, and the learnt slope of the way. */
   #lag = 0;
   #rise = 0;
   #height = STAND_HEIGHT - EYE_BELOW_TOP;
@@ -22,7 +22,10 @@ export class GlidingEye {
     this.#rise = 0;
   }
 
-  /** It learns how fast the way rises, so that it lies at its full height on a slope; in the air it follows at once. */
+  /**
+   * Learns how steeply the way rises, so that the eye has its full height on an even slope. In the air it follows
+   * immediately.
+   */
   follow(climbed: number, onFoot: boolean, bodyHeight: number, seconds: number): void {
     if (onFoot) {
       const missed = climbed - this.#rise + this.#lag;

@@ -1,4 +1,4 @@
-/** The small sway of the head with each step, and the moments at which a foot comes down. */
+/** Head movement while walking, and the times of footsteps. */
 
 import { Emitter } from '../core/emitter';
 
@@ -8,16 +8,16 @@ const SIDE = 0.016;
 
 export class HeadBob {
   enabled = true;
-  /** Somebody else says when a foot comes down. */
+  /** If true, another part of the game reports footsteps. */
   paced = false;
   readonly stepped = new Emitter<[speed: number]>();
-  /** To be added to the eye: to the right and upwards. */
+  /** Offset of the eye to the right and upwards. */
   right = 0;
   up = 0;
   #way = 0;
   #strength = 0;
 
-  /** `speed` in metres a second over the ground, 0 in the air. */
+  /** `speed` is in metres per second over the ground, 0 in the air. */
   update(seconds: number, speed: number): void {
     const before = Math.floor(this.#way / STRIDE_METRES);
     this.#way += speed * seconds;

@@ -1,13 +1,13 @@
-/** Ducking the head under a lintel that one could look through below. */
+/** Lowers the head under a beam if there is room to look through below it. */
 
 import type { Vec3 } from '../core/units';
 import type { ColliderQueries } from '../physics/collider';
 import { STAND_HEIGHT } from './bodySizes';
 
-/** The probe for overhangs starts this far above the standing body. */
+/** The probe starts this far above the standing body. */
 export const HEAD_DIP_RAY_LIFT = 0.02;
 export const HEAD_DIP_REACH = 0.75;
-/** How far the head goes down. */
+/** How far the head is lowered, in metres. */
 export const HEAD_DIP_DROP = 0.3;
 
 interface DippingBody {
@@ -20,12 +20,12 @@ interface DippingBody {
   standingHeightAdjustment: number;
 }
 
-/** One ducks under what was built, not under a hillside. */
+/** Only under buildings and objects, not under the ground. */
 export function dipsUnder(key: string | null): boolean {
   return key !== null;
 }
 
-/** Sets how far the standing height is lowered for what lies ahead; the direction has length 1. */
+/** Sets how much an obstacle ahead reduces the standing height. The direction has length 1. */
 export function headDip(body: DippingBody, x: number, z: number): void {
   const { collider, pos, eye } = body;
   if (body.crouching || !collider.raycastHit) return;
@@ -39,10 +39,10 @@ export function headDip(body: DippingBody, x: number, z: number): void {
   body.standingHeightAdjustment = dips ? HEAD_DIP_DROP : 0;
 }
 
-/** Metres ahead at which a giant sees a lintel coming. */
+/** Range in metres within which a giant bends for a low passage. */
 const BEND_REACH = 0.9;
 
-/** A giant walks bent to a man's height wherever a man would pass upright and he would not. */
+/** Lowers a tall body to normal height where a normal body could pass upright and a tall one could not. */
 export function bendUnder(
   body: DippingBody,
   { x, z, crouch }: { readonly x: number; readonly z: number; readonly crouch: boolean },

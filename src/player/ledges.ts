@@ -1,12 +1,12 @@
-/** Feels for walls to run up and ledges to hold on to. */
+/** Finds walls to run up and ledges to hold. */
 
 import type { Vec3 } from '../core/units';
 import type { ColliderQueries } from '../physics/collider';
 
 export interface Ledge {
-  /** Where one stands on top. */
+  /** Position of the feet on top. */
   readonly feet: Vec3;
-  /** Out of the wall. */
+  /** Points out of the wall. */
   readonly normal: Vec3;
   readonly lipY: number;
   readonly key: string | null;
@@ -20,24 +20,24 @@ export interface Wall {
 
 type Feelers = Partial<ColliderQueries>;
 
-/** Added to the body's radius: how far ahead the hands reach. */
+/** Reach of the hands beyond the body's radius. */
 export const LEDGE_REACH_MARGIN = 0.45;
-/** Knees, chest and eyes. */
+/** Heights of the probes as fractions of the body: knees, chest and eyes. */
 export const WALL_PROBE_FRACTIONS: readonly number[] = [0.3, 0.6, 0.9];
 export const WALL_PROBE_EXTRA = 0.15;
 export const WALL_MAX_NORMAL_Y = 0.35;
 
-/** Rows of the ledge probe, from 0.15 above the given level downwards. */
+/** Rows of the ledge probe, from ROWS_ABOVE above the given level downwards. */
 const ROWS = 14;
 const ROW_STEP = 0.05;
 const ROWS_ABOVE = 0.15;
-/** How far behind the lip the feet come down. */
+/** Distance of the feet behind the edge. */
 const FOOTING = 0.3;
-/** One pulls oneself up in a crouch. */
+/** Needed height above a ledge: the player pulls up in a crouch. */
 const HEADROOM = 1;
 const LEDGE_LEVEL = 0.7;
 
-/** The nearest wall ahead, its normal flattened. */
+/** The nearest wall ahead, with a horizontal normal. */
 export function nearestWall(
   collider: Feelers,
   position: Vec3,
@@ -54,7 +54,7 @@ export function nearestWall(
     if (!Number.isFinite(dist) || Math.abs(normal[1]) > WALL_MAX_NORMAL_Y) continue;
     if (nearest && dist >= nearest.dist) continue;
     const length = Math.hypot(normal[0], normal[2]);
-    // A wall may be a single face: its outside is where the body is.
+    // A wall may be a single face: its outer side is where the body is.
     const side = normal[0] * direction[0] + normal[2] * direction[2] > 0 ? -1 : 1;
     nearest = { dist, normal: [(normal[0] / length) * side, 0, (normal[2] / length) * side], key };
   }
@@ -62,8 +62,8 @@ export function nearestWall(
 }
 
 /**
- * A ledge to climb at the height of the hands. `headroom` asks for room to stand up in; `again` allows a second
- * look for lips that the first one's rows slip past: rails, sills and beams in the air.
+ * A ledge that can be climbed at the height of the hands. `headroom` requires room above it. `again` allows a second
+ * search for edges without a wall below, such as rails, sills and beams.
  */
 export function findLedge(
   collider: Feelers,
@@ -90,7 +90,7 @@ export function findLedge(
 
 type Probe = Pick<ColliderQueries, 'raycastHit'>;
 
-/** Looks for the row at which a wall ends, and for a footing behind its lip. */
+/** Finds the row where a wall ends, and room for the feet behind its edge. */
 function ledgeOnWall(
   probe: Probe,
   position: Vec3,
@@ -114,7 +114,7 @@ function ledgeOnWall(
   return found;
 }
 
-/** Feels downwards at the reach of the hands, whether or not there is a wall below. */
+/** Searches downwards within reach, whether or not there is a wall below. */
 function ledgeInTheAir(
   probe: Probe,
   position: Vec3,
@@ -142,17 +142,17 @@ function footingBehind(
   const z = position[2] + direction[2] * (wall + FOOTING);
   const start = level + ROWS_ABOVE + 0.05;
   const floor = probe.raycastHit([x, start, z], [0, -1, 0], ROW_STEP * ROWS + 0.1);
-  // The back of a face is the upper side of a ceiling: nobody belongs there.
+  // The back of a face is the upper side of a ceiling, which is out of bounds.
   if (!Number.isFinite(floor.dist) || floor.back || Math.abs(floor.normal[1]) < LEDGE_LEVEL) return null;
   const y = start - floor.dist;
   if (headroom && Number.isFinite(probe.raycastHit([x, y + 0.05, z], [0, 1, 0], HEADROOM).dist)) return null;
-  // Nothing may stand between the body and the way over the lip.
+  // The way over the edge must be free.
   const over: Vec3 = [position[0], y + 0.15, position[2]];
   if (Number.isFinite(probe.raycastHit(over, direction, wall + FOOTING).dist)) return null;
   return { feet: [x, y, z], normal: [-direction[0], 0, -direction[2]], lipY: y, key: floor.key };
 }
 
-/** Feels back towards the body: a face that only shows from behind is no wall to climb. */
+/** Searches back towards the body: a face that is visible only from behind is not a wall. */
 function backOfRow(
   probe: Probe,
   position: Vec3,

@@ -50,7 +50,7 @@ function courtyard(): SolidWorld {
   return world;
 }
 
-test('walks up stairs and down again without leaving them, and the eye glides', () => {
+test('walks up and down stairs without losing contact, and the eye moves smoothly', () => {
   const body = bodyAt(courtyard(), [3, 0, -1]);
   let roughest = 0;
   let eyeBefore = 0;
@@ -70,7 +70,7 @@ test('walks up stairs and down again without leaving them, and the eye glides', 
   expect(body.pos[1]).toBeCloseTo(0, 2);
 });
 
-test('a wall stops the body at any speed, and lets it slide along', () => {
+test('a wall stops the body at any speed, and the body can slide along it', () => {
   const body = bodyAt(courtyard(), [-10, 0, 9]);
   body.velocity[2] = 400;
   run(body, 1, { x: 0.7, z: 0.7, gait: 'run' });
@@ -78,7 +78,7 @@ test('a wall stops the body at any speed, and lets it slide along', () => {
   expect(body.pos[0]).toBeGreaterThan(-8);
 });
 
-test('a fall is reported with its height, and a small hop is not', () => {
+test('a fall is reported with its height, a small hop is not', () => {
   const falls: number[] = [];
   const body = bodyAt(courtyard(), [0, 0, 0]);
   body.landed.on(({ fallen }) => falls.push(Math.round(fallen)));
@@ -88,7 +88,7 @@ test('a fall is reported with its height, and a small hop is not', () => {
   expect(body.grounded).toBe(true);
 });
 
-test('a jump takes one onto a table but not onto a roof', () => {
+test('a jump reaches a table but not a roof', () => {
   const world = courtyard();
   box(world, 'table', [-6, 0, -6], [-4, 0.9, -4]);
   box(world, 'shed', [-6, 0, 2], [-4, 2, 4]);
@@ -100,7 +100,7 @@ test('a jump takes one onto a table but not onto a roof', () => {
   expect(body.pos[1]).toBeLessThan(0.5);
 });
 
-test('water carries the body, and a shore takes it out again', () => {
+test('the body swims in deep water, and leaves it at the shore', () => {
   const height = (_column: number, row: number) => (row - 4) * 1.2;
   const world = new SolidWorld();
   world.addGround('shore', new HeightField({ cells: 8, cellSize: 6.4, height }, -20, 0, 0));
@@ -114,7 +114,7 @@ test('water carries the body, and a shore takes it out again', () => {
   expect(body.grounded).toBe(true);
 });
 
-test('whoever walks on water crosses it dry, and comes up when the spell begins below', () => {
+test('with water walking the body stays dry, and rises if the spell begins under water', () => {
   const world = new SolidWorld();
   box(world, 'bed', [-20, -5, -20], [20, -4, 20]);
   const body = bodyAt(world, [0, -1.4, 0]);
@@ -130,7 +130,7 @@ test('whoever walks on water crosses it dry, and comes up when the spell begins 
   expect(body.isPlayerSwimming).toBe(true);
 });
 
-test('a spider goes up a bare wall, hangs there, comes down, and lets go with a leap', () => {
+test('a clinging body climbs a bare wall, stays there, comes down, and lets go with a jump', () => {
   const world = courtyard();
   box(world, 'tower', [-20, 4, 10], [20, 12, 10.1]);
   const body = bodyAt(world, [0, 0, 9]);
@@ -152,7 +152,7 @@ test('a spider goes up a bare wall, hangs there, comes down, and lets go with a 
   expect(body.grounded).toBe(true);
 });
 
-test('hands catch a high ledge, move along it, and pull the body up', () => {
+test('hands grab a high ledge, move along it, and pull the body up', () => {
   const world = courtyard();
   box(world, 'ledge', [-15, 0, 4], [-9, 2.6, 8]);
   const body = bodyAt(world, [-12, 0, 3]);
@@ -166,7 +166,7 @@ test('hands catch a high ledge, move along it, and pull the body up', () => {
   run(body, 1.5, { z: 1 });
   expect(body.grounded).toBe(true);
   expect(body.pos[1]).toBeCloseTo(2.6, 2);
-  // The grip wears out.
+  // The hands let go after some time.
   body.place([-12, 0, 3]);
   run(body, 0.5, { z: 1, jump: true });
   run(body, 20, {});
@@ -178,7 +178,7 @@ test.each([
   { name: 'a beginner leaps over a small gap', gap: 1.6, skill: 10, over: true },
   { name: 'a wide one is for the practised', gap: 2.8, skill: 10, over: false },
   { name: 'who clear it', gap: 2.8, skill: 80, over: true },
-])('at a run: $name', ({ gap, skill, over }) => {
+])('while running: $name', ({ gap, skill, over }) => {
   const world = new SolidWorld();
   box(world, 'near', [-2, -6, -20], [2, 0, 0]);
   box(world, 'far', [-2, -6, gap], [2, 0.4, 9]);
@@ -194,7 +194,7 @@ test.each([
   expect(body.pos[1]).toBeCloseTo(0.4, 1);
 });
 
-test('no leap leads through a wall to the floor behind it', () => {
+test('never jumps through a wall to the floor behind it', () => {
   const world = new SolidWorld();
   box(world, 'near', [-2, -6, -20], [2, 0, 0]);
   box(world, 'far', [-2, -6, 1.8], [2, 0, 9]);
@@ -211,9 +211,9 @@ test('no leap leads through a wall to the floor behind it', () => {
   }
 });
 
-test('nobody climbs through a ceiling onto its upper side', () => {
+test('never climbs through a ceiling onto its upper side', () => {
   const world = courtyard();
-  // Drawn from below only, as the ceilings of rooms are.
+  // Visible from below only, like the ceilings of rooms.
   const corners = [-9, 2.3, -9, 9, 2.3, -9, 9, 2.3, 9, -9, 2.3, 9];
   world.addMesh('ceiling', corners, [0, 2, 1, 0, 3, 2], AT_ORIGIN);
   const body = bodyAt(world, [-5, 0, 0]);
@@ -238,7 +238,7 @@ test('a giant bends under a door, walks on, and stands up behind it', () => {
   expect(body.height).toBeGreaterThan(2.5);
 });
 
-test('crouching fits under a beam, and one stays down until there is room', () => {
+test('a crouching body fits under a beam, and stays down until there is room', () => {
   const world = courtyard();
   box(world, 'beam', [-10, 1.3, -10], [10, 1.6, -8]);
   const body = bodyAt(world, [0, 0, -6]);
@@ -252,7 +252,7 @@ test('crouching fits under a beam, and one stays down until there is room', () =
 });
 
 test.each([false, true])(
-  'hours of stumbling about never lead out of a closed hall (a spider: %s)',
+  'hours of random movement never lead out of a closed hall (clinging: %s)',
   (clings) => {
     const random = seededRandom(3);
     const spread = (size: number) => (random() - 0.5) * size;

@@ -1,6 +1,6 @@
 /**
- * The player's body in a scene: it walks, runs, jumps, falls and swims among solid things.
- * It moves in fixed steps and remembers the last one, so that the picture can lie between the two.
+ * The player's body in a scene: walks, runs, jumps, falls and swims, with collisions. Moves in fixed steps; rendered
+ * positions are interpolated between the last two.
  */
 
 import { Emitter } from '../core/emitter';
@@ -15,17 +15,17 @@ import { GlidingEye } from './glidingEye';
 import { bendUnder, headDip } from './headDip';
 
 export const MOTOR_STEP = 1 / 60;
-/** A frame of ten seconds (a laptop that slept) must not let the player run on. */
+/** Longer frames are shortened, so that the player does not keep running after the computer slept. */
 const LONGEST_FRAME = 0.25;
-/** A jump pressed just before landing, or just after leaving an edge, still counts. */
+/** Seconds before landing, or after leaving an edge, for which a jump still works. */
 const JUMP_GRACE = 0.12;
-/** The body moves no further at once than this, so that it cannot pass through a wall. */
+/** Longer movements are split, so that the body cannot pass through a wall. */
 const LONGEST_MOVE = 0.16;
 
-/** Metres that someone in the way pushes one aside in a step. */
+/** Metres per step by which a person in the way pushes the player aside. */
 const SQUEEZE = 0.02;
 
-/** Share of the way to the wished speed in one step. */
+/** Fraction of the difference to the wished speed that one step covers. */
 const gripOf = (
   { going, idle }: { readonly going: number; readonly idle: number },
   isGoing = true,
@@ -34,31 +34,31 @@ const gripOf = (
 
 export type BodyCollider = ColliderQueries & NearbyTriangles;
 
-/** What the player wants of the body in this frame. */
+/** The player's input for this frame. */
 export interface MotorWish {
-  /** Way to go on the ground, at most 1 long: east and north. */
+  /** Horizontal direction, east and north, with a length of at most 1. */
   x: number;
   z: number;
   gait: 'walk' | 'run' | 'sneak';
   crouch: boolean;
-  /** True from the press of the key until the motor has used it. */
+  /** Set when the key is pressed; the motor resets it after use. */
   jump: boolean;
-  /** In water: -1 down to 1 up. */
+  /** In water: from -1 (down) to 1 (up). */
   rise: number;
-  /** Where one looks: hands reach there, and in water one swims there. */
+  /** View direction, which hands and swimming follow. */
   yaw: number;
   pitch: number;
 }
 
-/** Moves the body in place of its feet: hands on a ledge, a ladder, a seat. */
+/** Moves the body instead of walking: a ledge, a ladder or a seat. */
 export interface BodyGuide {
-  /** Takes along whatever it knows of places, with the body or the scene's origin. */
+  /** Shifts all stored positions when the body is carried or the origin moves. */
   shift(dx: number, dy: number, dz: number): void;
-  /** True when it has moved the body in this step. */
+  /** Returns true if it moved the body in this step. */
   guide(seconds: number, wish: MotorWish, jump: boolean): boolean;
 }
 
-/** Someone who stands in the way and gives a little. */
+/** A person who blocks the way but can be pushed past. */
 export interface SoftBody {
   readonly feet: Vec3;
   readonly radius: number;
@@ -67,54 +67,54 @@ export interface SoftBody {
 }
 
 export interface Landing {
-  /** Metres between the highest point of the fall and the ground. */
+  /** Metres from the highest point of the fall to the ground. */
   readonly fallen: number;
   readonly intoWater: boolean;
 }
 
 export class PlayerMotor implements PositionHolder {
-  /** Between the feet. */
+  /** Position between the feet. */
   readonly pos: MutableVec3 = [0, 0, 0];
   readonly velocity: MutableVec3 = [0, 0, 0];
   readonly eye: MutableVec3 = [0, 0, 0];
-  /** Where the picture has the feet: between two steps, as the eye. */
+  /** Interpolated position of the feet for rendering, like the eye. */
   readonly shown: MutableVec3 = [0, 0, 0];
-  /** Metres by which one sits higher than one would stand. */
+  /** Height of a rider above the position on foot, in metres. */
   saddle = 0;
   height = size.STAND_HEIGHT;
   standCapsule = size.STAND_HEIGHT;
-  /** How far an overhang ahead lowers the standing height. */
+  /** How much an obstacle ahead reduces the standing height. */
   standingHeightAdjustment = 0;
   readonly radius = size.RADIUS;
   crouching = false;
   grounded = false;
   isPlayerSwimming = false;
-  /** Water bears the feet as ground does. */
+  /** Water carries the feet like ground. */
   walksOnWater = false;
   collider: BodyCollider;
-  /** What one stands on, or has just jumped from: the key of a solid thing, or null for bare ground. */
+  /** Key of the object under the feet, also for a moment after a jump; null for bare ground. */
   groundKey: string | null = null;
-  /** Speed of this character beside an average one's, by attributes, skill and load. */
+  /** Factor on the speed, by attributes, skill and load. */
   pace = 1;
   jumpPower = 1;
-  /** How many times as long as a walker it takes to gather speed, to turn and to stop. */
+  /** Factor on the time to accelerate, turn and stop. */
   heft = 1;
-  /** Weightless: jump and `rise` lift the body. */
+  /** Weightless: jump and `rise` move the body up and down. */
   levitating = false;
   guide: BodyGuide | null = null;
-  /** Who and what is near enough to be bumped into; whoever moves the body keeps the list. */
+  /** People near enough to collide with. Filled by the code that moves the body. */
   readonly others: SoftBody[] = [];
-  /** Height of the water's surface over a point, or null. */
+  /** Height of the water's surface at a point, or null. */
   waterAt: (x: number, z: number) => number | null = () => null;
 
   readonly landed = new Emitter<[Landing]>();
   readonly jumped = new Emitter();
 
   readonly #space = new BodySpace();
-  /** For questions asked in the middle of a step. */
+  /** For queries during a step. */
   readonly #feeling = new BodySpace();
   readonly #before: MutableVec3 = [0, 0, 0];
-  /** The last place where the feet stood well: the way back for a body that got wedged. */
+  /** Last position with firm ground, to which a stuck body is moved back. */
   readonly #safe: MutableVec3 = [0, 0, 0];
   readonly #aside: [x: number, z: number] = [0, 0];
   #left = 0;
@@ -133,7 +133,7 @@ export class PlayerMotor implements PositionHolder {
     return this.pos;
   }
 
-  /** Puts the body somewhere at once, at rest. */
+  /** Puts the body at rest at a position. */
   place(position: Vec3): void {
     for (const point of [this.pos, this.#before, this.#safe]) copyPoint(point, position);
     this.velocity.fill(0);
@@ -151,7 +151,7 @@ export class PlayerMotor implements PositionHolder {
     this.carry(dx, 0, dz);
   }
 
-  /** Takes the body along with the lift or platform that it stands on. */
+  /** Moves the body with the lift or platform on which it stands. */
   carry(dx: number, dy: number, dz: number): void {
     for (const point of [this.pos, this.#before, this.#safe, this.eye, this.shown])
       shiftPoint(point, dx, dy, dz);
@@ -159,13 +159,13 @@ export class PlayerMotor implements PositionHolder {
     this.guide?.shift(dx, dy, dz);
   }
 
-  /** Whether the body overlaps the solid thing with this key: a door that closes, a grate that falls. */
+  /** Whether the body overlaps the object with this key, such as a closing door. */
   meets(key: string): boolean {
     this.#feelAround(this.pos, this.height);
     return !this.#feeling.fits(this.pos, 0.05, this.height, this.radius, key);
   }
 
-  /** Whether a body of some height would stand free at a place. */
+  /** Whether a body of this height has room at a position. */
   hasRoom(at: Vec3, height: number): boolean {
     this.#feelAround(at, height);
     return this.#feeling.fits(at, 0.04, height, this.radius * 0.95);
@@ -176,7 +176,7 @@ export class PlayerMotor implements PositionHolder {
     this.#feeling.gather(this.collider, x - side, y, z - side, x + side, y + height, z + side);
   }
 
-  /** Lets time pass, in whole steps; the eye ends where the picture is due. */
+  /** Runs all steps that are due, then interpolates the eye's position. */
   advance(seconds: number, wish: MotorWish): void {
     if (wish.jump) {
       this.#sinceJumpWish = 0;
@@ -235,7 +235,7 @@ export class PlayerMotor implements PositionHolder {
     const water = this.waterAt(pos[0], pos[2]);
     const depth = water === null ? 0 : water - pos[1];
     const swam = this.isPlayerSwimming;
-    // A little slack, or the body would change its mind on every ripple.
+    // The tolerance stops the body from switching at every wave.
     const borne = this.walksOnWater && depth < size.BORNE_DEPTH;
     this.isPlayerSwimming = !borne && depth > size.SWIM_DEPTH - (swam ? 0.15 : 0);
     if (this.isPlayerSwimming && !swam) {
@@ -250,7 +250,7 @@ export class PlayerMotor implements PositionHolder {
     this.#gliding.follow(pos[1] - this.#before[1], stood && this.grounded, this.height, MOTOR_STEP);
   }
 
-  /** Whoever has gone under a little is lifted until the feet stand on the water. */
+  /** Raises the body until the feet are on the water. */
   #standOnWater(surface: number): void {
     const depth = surface - this.pos[1];
     if (depth < 0 || this.velocity[1] > 0) return;
@@ -327,7 +327,7 @@ export class PlayerMotor implements PositionHolder {
       const climbed = this.#space.footing.y - y;
       pos[1] = this.#space.footing.y;
       this.groundKey = this.#space.footing.key;
-      // The step leads under something too low.
+      // There is no headroom on the step.
       if (climbed > 0.01 && !this.#space.pushOut(pos, size.STEP, this.height, this.radius, true)) {
         this.#stopAt(x, y, z);
         return;
@@ -336,7 +336,7 @@ export class PlayerMotor implements PositionHolder {
     copyPoint(this.#safe, pos);
   }
 
-  /** One cannot walk through people, but squeezes past them. */
+  /** Pushes the player aside, as people cannot be walked through. */
   #giveWay(): readonly [x: number, z: number] {
     const { pos, velocity } = this;
     const aside = this.#aside;
@@ -358,7 +358,7 @@ export class PlayerMotor implements PositionHolder {
     return aside;
   }
 
-  /** Finds the ground between so far above and so far below the feet. */
+  /** Finds ground from `above` the feet to `below` them. */
   #sink(above: number, below: number): boolean {
     const [x, y, z] = this.pos;
     return this.#space.sink(x, z, y + above, y - below, this.radius * 0.85, size.WALKABLE);
@@ -397,7 +397,7 @@ export class PlayerMotor implements PositionHolder {
       this.#land(false);
       return;
     }
-    // Between two steep faces the body hangs without ground under it.
+    // Between two steep surfaces the body hangs without ground.
     const moved = Math.hypot(pos[0] - startX, pos[1] - startY, pos[2] - startZ);
     this.#wedged = moved < size.WEDGED.moves && velocity[1] < 0 ? this.#wedged + MOTOR_STEP : 0;
     if (this.#wedged > 0) {
@@ -407,7 +407,7 @@ export class PlayerMotor implements PositionHolder {
     if (this.#wedged > size.WEDGED.givesUp) this.place([...this.#safe]);
   }
 
-  /** Moves by the present speed and slides along whatever is in the way; answers the number of moves. */
+  /** Moves by the current speed and slides along obstacles. Returns the number of moves. */
   #moveFreely(): number {
     const { pos, velocity } = this;
     const way = Math.hypot(velocity[0], velocity[1], velocity[2]) * MOTOR_STEP;
@@ -443,7 +443,7 @@ export class PlayerMotor implements PositionHolder {
     const forwards = Math.hypot(wish.x, wish.z);
     const speed = size.SWIM_SPEED * this.pace * (wish.gait === 'run' ? size.SWIM.hurry : 1);
     const level = Math.cos(wish.pitch);
-    // Only a clear look up or down dives; else one keeps to the surface while looking around.
+    // The player dives only when clearly looking up or down, and otherwise stays at the surface.
     const dive = Math.abs(wish.pitch) > size.SWIM.divesFrom ? Math.sin(wish.pitch) * forwards : 0;
     const up = clamp(wish.rise + (this.#sinceJumpWish < size.SWIM.kick ? 1 : 0), -1, 1);
     const idle = dive === 0 && up === 0;
@@ -451,7 +451,7 @@ export class PlayerMotor implements PositionHolder {
     let wishY = idle
       ? Math.min(floating, depth < size.FLOAT_DEPTH + size.SWIM.shallow ? floating : size.SWIM.drifts)
       : (dive + up) * speed;
-    // Nobody swims out of the water into the air.
+    // Swimming cannot lift the body out of the water.
     if (wishY > 0 && depth < size.FLOAT_DEPTH) wishY = floating;
     const share = gripOf(size.GRIP.water);
     velocity[0] += (wish.x * speed * level - velocity[0]) * share;
@@ -484,7 +484,7 @@ export class PlayerMotor implements PositionHolder {
     if (this.grounded) this.pos[1] = Math.max(this.pos[1], this.#space.footing.y);
   }
 
-  /** Looks for ground right under a body that was put down. */
+  /** Finds the ground under a body that was just placed. */
   #settle(): void {
     const { pos } = this;
     const reach = this.radius + 0.2;
@@ -499,7 +499,7 @@ export class PlayerMotor implements PositionHolder {
     );
     const [x, y, z] = pos;
     this.#space.pushOut(pos, size.STEP, this.height, this.radius, true);
-    // Furniture must not push anyone through the wall that it stands at.
+    // Furniture must not push the body through the wall behind it.
     if (this.#space.cuts(x, y + 1, z, pos[0], y + 1, pos[2])) this.#stopAt(x, y, z);
     if (!this.#sink(size.STEP, 0.9)) return;
     pos[1] = this.#space.footing.y;

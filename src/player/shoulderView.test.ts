@@ -12,7 +12,7 @@ const wishes: ShoulderWishes = {
   comesBack: 2,
 };
 
-/** Looks along z with a wall so far away in each direction. */
+/** Looks along z with walls at these distances. */
 function look(view: ShoulderView, walls: { right?: number; left?: number; behind?: number }, seconds = 0.1) {
   const at: MutableVec3 = [0, 1.7, 0];
   const raycast = (_: Vec3, [x, , z]: Vec3, reach: number) => {
@@ -23,12 +23,12 @@ function look(view: ShoulderView, walls: { right?: number; left?: number; behind
   return at.map((value) => Math.round(value * 100) / 100);
 }
 
-test('the eye stands behind the right shoulder, and never in a wall', () => {
+test('the camera is behind the right shoulder, and never in a wall', () => {
   expect(look(new ShoulderView(), {})).toEqual([0.5, 1.9, -3]);
   expect(look(new ShoulderView(), { behind: 1.25 })).toEqual([0.5, 1.9, -1]);
 });
 
-test('it changes shoulders where there is no room, and comes back after a while', () => {
+test('the camera changes shoulders if there is no room, and returns after a while', () => {
   const view = new ShoulderView();
   expect(look(view, { right: 0.3 })[0]).toBe(-0.5);
   expect(look(view, {}, 1)[0]).toBe(-0.5);

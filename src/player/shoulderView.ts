@@ -1,4 +1,4 @@
-/** Stands the eye behind the player's shoulder, as far off as walls allow. */
+/** Places the camera behind the player's shoulder, as far away as walls allow. */
 
 import { clamp } from '../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../core/units';
@@ -9,22 +9,22 @@ export interface ShoulderWishes {
   readonly distance: number;
   readonly aside: number;
   readonly up: number;
-  /** Metres a second at which it follows; 0 is at once. */
+  /** Rate per second at which it approaches its position; 0 for immediately. */
   readonly speed: number;
-  /** The nearest that it comes, as a share of the distance. */
+  /** Minimum distance as a fraction of `distance`. */
   readonly nearest: number;
-  /** Changes shoulders where there is no room on its own; seconds after which it comes back, 0 for never. */
+  /** Whether it changes shoulders if there is no room, and after how many seconds it returns (0 for never). */
   readonly switches: boolean;
   readonly comesBack: number;
 }
 
-/** Kept from walls, so that one does not look into them. */
+/** Minimum distance from walls in metres. */
 const CLEAR = 0.25;
-/** Share of its way aside that has to be free before it changes shoulders. */
+/** It changes shoulders if less than this fraction of its sideways offset is free. */
 const CROWDED = 0.5;
 
 export class ShoulderView {
-  /** 1 is the right one. */
+  /** 1 for the right shoulder. */
   side: 1 | -1 = 1;
   #back = 0;
   #aside = 0;
@@ -32,19 +32,19 @@ export class ShoulderView {
   #home: 1 | -1 = 1;
   readonly #way: MutableVec3 = [0, 0, 0];
 
-  /** The player changes shoulders by hand. */
+  /** The player changes shoulders manually. */
   mirror(): void {
     this.side = this.side === 1 ? -1 : 1;
     this.#home = this.side;
   }
 
-  /** Begins at the eye. */
+  /** Starts at the eye. */
   begin(): void {
     this.#back = 0;
     this.#aside = 0;
   }
 
-  /** Moves the camera from the player's eye to its place. */
+  /** Moves the camera from the player's eye to its position. */
   place(
     at: MutableVec3,
     yaw: number,
@@ -66,7 +66,7 @@ export class ShoulderView {
     at[1] += Math.max(0, free([0, 1, 0], wishes.up));
     const room = Math.max(wishes.distance * wishes.nearest, free(behind, wishes.distance));
     const back = clamp(room, 0, wishes.distance);
-    // It never lags behind a wall.
+    // Never stays inside a wall.
     this.#back = Math.min(back, this.#back + (back - this.#back) * share);
     for (const axis of [0, 1, 2] as const) at[axis] += behind[axis] * this.#back;
   }

@@ -1,34 +1,34 @@
-/** The body on a seat: it stays there and looks around until one wants to go on. */
+/** Keeps the body on a seat until the player wants to move on. */
 
 import type { MutableVec3, Vec3 } from '../core/units';
 import type { BodyGuide, MotorWish, PlayerMotor } from './playerMotor';
 
 export interface Seat {
-  /** On the floor before the seat. */
+  /** On the floor in front of the seat. */
   readonly feet: Vec3;
   readonly yaw: number;
-  /** Metres from the floor to what one sits on. */
+  /** Height of the seat in metres. */
   readonly top: number;
 }
 
-/** How somebody sits, for whoever shows them. */
+/** Pose of a sitting player, for showing them to others. */
 export interface SeatPose {
   readonly feet: Vec3;
   readonly yaw: number;
-  /** Metres from the floor to the crown of their head. */
+  /** Height of the top of the head above the floor, in metres. */
   readonly st: number;
 }
 
-/** From the seat to the crown of whoever sits on it. */
+/** Height of the top of the head above the seat. */
 const ABOVE_SEAT = 0.92;
 const GLIDE = 9;
-/** Keys that are still held from the way here do not raise one again at once. */
+/** Seconds for which movement keys are ignored, as they may still be pressed from walking here. */
 const SETTLES = 0.5;
 
 export class Sitter implements BodyGuide {
   #pose: SeatPose | null = null;
   readonly #feet: MutableVec3 = [0, 0, 0];
-  /** Before the table there is no room to stand: one gets up where one came from. */
+  /** Where to stand up: there may be no room in front of the seat. */
   readonly #from: MutableVec3 = [0, 0, 0];
   #seconds = 0;
 
@@ -37,7 +37,7 @@ export class Sitter implements BodyGuide {
     private readonly otherwise: BodyGuide,
   ) {}
 
-  /** Null for whoever is on their feet. */
+  /** Null if the player is not sitting. */
   seatPose(): SeatPose | null {
     return this.#pose;
   }
@@ -55,7 +55,7 @@ export class Sitter implements BodyGuide {
     this.body.place(this.#from);
   }
 
-  /** Somebody else has put the body somewhere. */
+  /** The body was moved by something else. */
   leave(): void {
     this.#pose = null;
   }

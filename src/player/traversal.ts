@@ -1,4 +1,4 @@
-/** Scripted moves of the climbing body: a short path over a lip, up a wall or along a ladder, played out in time. */
+/** Scripted climbing moves: short paths over an edge, up a wall or along a ladder, with a duration. */
 
 import type { MutableVec3, Vec3 } from '../core/units';
 import type { Ledge } from './ledges';
@@ -6,23 +6,23 @@ import type { Ledge } from './ledges';
 export interface TraversalMove {
   readonly kind: 'corner' | 'leap' | 'wallrun' | 'ladder';
   readonly from: MutableVec3;
-  /** The turning point of the path: over the lip, or at the wall's top. */
+  /** Turning point of the path: over the edge, or at the top of the wall. */
   readonly up: MutableVec3;
   readonly to: MutableVec3;
-  /** Share of the time from `from` to `up`. */
+  /** Fraction of the time from `from` to `up`. */
   readonly split: number;
-  /** Height of an extra arc in the second part. */
+  /** Additional height of the curve in the second part. */
   readonly arc: number;
-  /** Seconds. */
+  /** Duration in seconds. */
   readonly dur: number;
   readonly crouch: boolean;
   readonly exit: null;
-  /** The ledge that the hands hold. */
+  /** The edge that the hands hold. */
   readonly hang: Grip | null;
-  /** A wall run without a ledge. */
+  /** For running up a wall without a ledge. */
   readonly wall: { readonly normal: Vec3 } | null;
   readonly bill?: boolean;
-  /** What is climbed. */
+  /** Key of the climbed object. */
   readonly key: string | null;
   /** Progress from 0 to 1. */
   t: number;
@@ -43,11 +43,11 @@ export interface WallrunTarget {
   readonly to: Vec3;
   readonly normal: Vec3;
   readonly key: string | null;
-  /** A ledge that crowns the wall. */
+  /** The ledge at the top of the wall, if there is one. */
   readonly grip?: Grip & { readonly key: string | null };
 }
 
-/** Metres a second over a lip: a practised climber is twice as fast, a burdened one slower. */
+/** Metres per second over an edge. Increases with skill, decreases with load. */
 function climbSpeed(skill: number, burden: number): number {
   return Math.max(1, 2.6 + skill * 0.026 - burden);
 }
@@ -56,12 +56,12 @@ function leapSpeed(skill: number): number {
   return 4 + skill * 0.02;
 }
 
-/** Soft at both ends: no limb starts or stops at full speed. */
+/** Smooth start and end. */
 function ease(share: number): number {
   return share * share * (3 - 2 * share);
 }
 
-/** Hands first, then the pull: the move as a whole gathers speed a little. */
+/** Starts a little slower, as the hands move first. */
 function progressCurve(t: number): number {
   return t * (0.85 + 0.15 * t);
 }
@@ -86,7 +86,7 @@ export function traversalPoint(
   return out;
 }
 
-/** Onto a ledge in reach. */
+/** Climbs a ledge within reach. */
 export function cornerMove(start: Vec3, up: Vec3, ledge: Ledge, skill: number, burden = 0): TraversalMove {
   const length = distance(up, start) + distance(ledge.feet, up);
   return {
@@ -100,7 +100,7 @@ export function cornerMove(start: Vec3, up: Vec3, ledge: Ledge, skill: number, b
   };
 }
 
-/** A jump to a ledge. */
+/** Jumps to a ledge. */
 export function leapMove(start: Vec3, target: LeapTarget, skill: number): TraversalMove {
   const length = distance(target.up, start) + distance(target.feet, target.up);
   return {
@@ -113,7 +113,7 @@ export function leapMove(start: Vec3, target: LeapTarget, skill: number): Traver
   };
 }
 
-/** A run up a wall. */
+/** Runs up a wall. */
 export function wallrunMove(start: Vec3, target: WallrunTarget): TraversalMove {
   const { up, to, grip } = target;
   const length = Math.hypot(up[0] - start[0], up[2] - start[2]) + to[1] - up[1];
@@ -127,7 +127,7 @@ export function wallrunMove(start: Vec3, target: WallrunTarget): TraversalMove {
   };
 }
 
-/** Along a ladder, with a step onto the floor at its end. */
+/** Climbs a ladder, with a step onto the floor at its end. */
 export function ladderMove(start: Vec3, end: Vec3): TraversalMove {
   const upwards = end[1] > start[1];
   const up: Vec3 = upwards ? [start[0], end[1], start[2]] : [end[0], start[1], end[2]];
