@@ -1,14 +1,16 @@
-/** An evening at a card table: one hand after the other, each settled as a whole once it is over. */
+/**
+ * A session at a card table: one hand of Hold'em after the other. Gold is settled at the end of each hand.
+ */
 
 import type { RandomSource } from '../../core/random';
 import { dealHand, type Hand, type Move } from './holdem';
 import { type CardPlayer, regularsMove } from './regulars';
 import { playAloud, type Said } from './words';
 
-/** What a place at the table costs at least and at most, in big blinds. */
+/** Minimum, usual and maximum buy-in, in big blinds. */
 export const BUY_IN = { least: 20, usual: 50, most: 100 } as const;
 
-/** The big blinds that one can play for. */
+/** The available big blinds in gold. */
 export const BLINDS = [2, 10, 50] as const;
 
 export interface TablePlayer {
@@ -16,7 +18,7 @@ export interface TablePlayer {
   /** Null for the player. */
   readonly regular: CardPlayer | null;
   stack: number;
-  /** What they have said last in this round. */
+  /** Last action in this round. */
   said: Said | null;
 }
 
@@ -27,8 +29,8 @@ export class CardTable {
   #hand: Hand;
 
   /**
-   * No gold moves before a hand is over: `settle` then hears at once what every seat has won or lost. A game that ends
-   * in between ends with the purses as they were before the hand.
+   * Gold only changes hands when a hand is over: `settle` receives what every seat has won or lost. If the
+   * game is closed during a hand, all purses are as they were before it.
    */
   constructor(
     readonly players: readonly TablePlayer[],
@@ -43,7 +45,7 @@ export class CardTable {
     return this.#hand;
   }
 
-  /** Whether the player and somebody else have gold left to play with. */
+  /** Whether the player and at least one other still have gold. */
   get goesOn(): boolean {
     const [you, ...others] = this.players;
     return you!.stack > 0 && others.some(({ stack }) => stack > 0);
@@ -66,19 +68,19 @@ export class CardTable {
     return hand;
   }
 
-  /** The player's word, when it is theirs. */
+  /** The player's move, if it is their turn. */
   move(move: Move): void {
     if (this.#hand.turn === YOU) this.#play(move);
   }
 
-  /** The regular whose turn it is plays. */
+  /** Plays the move of an NPC whose turn it is. */
   regularPlays(): void {
     const { turn } = this.#hand;
     const regular = turn === null ? null : this.players[turn]!.regular;
     if (turn !== null && regular) this.#play(regularsMove(this.#hand, turn, regular, this.random));
   }
 
-  /** The player gets up or has folded: the others play on, and what lies in the pot stays there. */
+  /** When the player leaves or has folded: plays the hand to its end. Bets stay in the pot. */
   playOut(): void {
     while (this.#hand.turn !== null) {
       if (this.#hand.turn === YOU) this.move('fold');

@@ -54,7 +54,7 @@ test.each([
   ).toEqual(pots),
 );
 
-test('a short all-in asks for more, but lets nobody raise again who has spoken', () => {
+test('a short all-in raises the bet, but does not let players raise again who have already acted', () => {
   const hand = dealHand([200, 200, 25], 0, 10, seededRandom(1));
   play(hand, { raiseTo: 20 });
   play(hand, 'call');
@@ -73,7 +73,7 @@ const player = (stack: number, person: number | null): TablePlayer => ({
   said: null,
 });
 
-test('over many evenings no coin is lost or made, whatever the player does or when they get up', () => {
+test('no gold is created or lost in many sessions, whatever the player does and whenever they leave', () => {
   const random = seededRandom(7);
   let kept = 0;
   for (let evening = 0; evening < 60; evening++) {
@@ -106,7 +106,7 @@ test('over many evenings no coin is lost or made, whatever the player does or wh
   expect(kept).toBeGreaterThan(100);
 });
 
-test('who has lost their purse is back with another on the next evening, and a save knows it', () => {
+test('an NPC who lost all gold has a new purse the next evening, also after a save', () => {
   const [purses, later] = [new Purses(), new Purses()];
   const night = 5 * MINUTES_PER_DAY + 22 * 60;
   const full = purses.of(9, night);

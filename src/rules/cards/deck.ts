@@ -1,11 +1,11 @@
-/** The 52 cards of the taverns, and what five of them are worth. */
+/** The 52 cards, and the value of poker hands. */
 
 import type { RandomSource } from '../../core/random';
 
 export const SUITS = ['clubs', 'diamonds', 'hearts', 'spades'] as const;
 export type Suit = (typeof SUITS)[number];
 
-/** Jack, queen, king and ace follow on ten. */
+/** Jack, queen and king are 11 to 13. */
 export const ACE = 14;
 
 export interface Card {
@@ -42,7 +42,7 @@ export type HandKind = (typeof HAND_KINDS)[number];
 const COUNTED = 5;
 const BASE = 16;
 
-/** The best five of up to seven cards as one number: the greater wins, equal ones share. */
+/** The value of the best five out of up to seven cards. The higher one wins; equal ones share the pot. */
 export function handValue(cards: readonly Card[]): number {
   const times = new Map<number, number>();
   const suits = new Map<Suit, number[]>();
@@ -54,7 +54,7 @@ export function handValue(cards: readonly Card[]): number {
   const flush = [...suits.values()].find(({ length }) => length >= COUNTED)?.sort((a, b) => b - a);
   const straightFlush = flush && topOfStraight(flush);
   if (straightFlush) return value('straightFlush', [straightFlush]);
-  // A stable sort: among equal numbers of cards the higher rank stays before the lower.
+  // The sort is stable: with equal counts the higher rank stays first.
   const groups = [...ranks].sort((a, b) => times.get(b)! - times.get(a)!);
   const [first = 0, second = 0] = groups;
   const [most, next] = [times.get(first) ?? 0, times.get(second) ?? 0];
@@ -78,7 +78,7 @@ function value(kind: HandKind, ranks: readonly number[]): number {
   return worth;
 }
 
-/** From ranks in falling order; an ace also stands before the two. */
+/** From ranks in descending order. An ace can also be a one. */
 function topOfStraight(ranks: readonly number[]): number | null {
   const row = ranks[0] === ACE ? [...ranks, 1] : ranks;
   return row.find((rank, at) => row[at + COUNTED - 1] === rank - COUNTED + 1) ?? null;

@@ -1,4 +1,4 @@
-/** A hand of Hold'em: two cards for everyone, five for all, and four rounds of betting between them. */
+/** Rules of a hand of Hold'em: two cards for each player, five shared ones, and four rounds of betting. */
 
 import type { RandomSource } from '../../core/random';
 import { type Card, DECK, handValue, shuffled } from './deck';
@@ -6,13 +6,13 @@ import { splitSidePots } from './sidePots';
 
 export interface HandSeat {
   readonly cards: readonly Card[];
-  /** Gold before them that is not in the pot. */
+  /** Gold that is not in the pot. */
   stack: number;
-  /** What they have put in since the cards were dealt, and in this round. */
+  /** Gold put in since the deal, and in this round. */
   paid: number;
   bet: number;
   folded: boolean;
-  /** Has answered the last full raise: they may go along with more, not raise again. */
+  /** Has acted since the last full raise: may call more, but not raise again. */
   answered: boolean;
 }
 
@@ -22,27 +22,27 @@ export interface Hand {
   readonly bigBlind: number;
   readonly deck: Card[];
   readonly board: Card[];
-  /** What it takes to stay in, and the least that a raise adds. */
+  /** The bet to match, and the minimum raise. */
   bet: number;
   raise: number;
-  /** Whose word it is; null once the hand is over. */
+  /** The seat whose turn it is; null once the hand is over. */
   turn: number | null;
-  /** What each seat takes out of the pots at the end. */
+  /** What each seat wins from the pots at the end. */
   won: readonly number[];
 }
 
 export type Move = 'fold' | 'call' | { readonly raiseTo: number };
 
 export interface Choices {
-  /** Gold that it takes to stay in, as far as one has it; 0 to check. */
+  /** Gold needed to stay in, at most the whole stack; 0 to check. */
   readonly call: number;
-  /** Between these bets one may raise; null for whoever may not. */
+  /** Range of bets for a raise; null if the player cannot raise. */
   readonly raise: { readonly least: number; readonly most: number } | null;
 }
 
 const BOARD = 5;
 
-/** Everybody with gold before them plays. */
+/** Every player with gold takes part. */
 export function dealHand(
   stacks: readonly number[],
   dealer: number,
@@ -71,7 +71,7 @@ export function dealHand(
   };
   const playing = fromLeftOf(hand, dealer).filter((seat) => !seats[seat]!.folded);
   if (playing.length < 2) throw new Error('[cards] a hand takes two');
-  // Of two alone the dealer pays the small blind.
+  // With two players, the dealer pays the small blind.
   const small = playing.length === 2 ? playing.at(-1)! : playing[0]!;
   const big = playing[(playing.indexOf(small) + 1) % playing.length]!;
   pay(seats[small]!, Math.ceil(bigBlind / 2));
@@ -90,7 +90,7 @@ export function choicesOf(hand: Hand, seat: number): Choices {
   return { call, raise: may ? { least: Math.min(most, hand.bet + hand.raise), most } : null };
 }
 
-/** The seat whose turn it is does something; what they may not do becomes the nearest thing that they may. */
+/** Plays a move for the seat whose turn it is. A move that is not allowed becomes the closest one that is. */
 export function play(hand: Hand, move: Move): void {
   const { turn } = hand;
   if (turn === null) return;
@@ -123,7 +123,7 @@ function fromLeftOf({ seats }: Hand, seat: number): number[] {
   return seats.map((_, at) => (seat + 1 + at) % seats.length);
 }
 
-/** Somebody else can still answer a bet. */
+/** Whether another player can still respond to a bet. */
 const hasRival = ({ seats }: Hand, own: number): boolean =>
   seats.some(({ folded, stack }, seat) => seat !== own && !folded && stack > 0);
 
@@ -132,7 +132,10 @@ function mustSpeak(hand: Hand, seat: number): boolean {
   return !folded && stack > 0 && (bet < hand.bet || (!answered && hasRival(hand, seat)));
 }
 
-/** The word goes round; when everyone has answered, more cards are laid open, and after the last the pots are won. */
+/**
+ * Finds the next player. When all have acted, deals more shared cards; after the last of them, the pots are
+ * paid out.
+ */
 function goOn(hand: Hand, after: number): void {
   let from = after;
   while (hand.seats.filter(({ folded }) => !folded).length > 1) {
@@ -168,7 +171,7 @@ function winnings(hand: Hand): number[] {
     const winners = fromLeftOf(hand, dealer).filter(
       (seat) => eligible.includes(seat) && worth[seat] === best,
     );
-    // Coins that cannot be shared go to those who spoke first.
+    // Coins that cannot be divided go to the first players after the dealer.
     const odd = amount % winners.length;
     for (const [at, seat] of winners.entries())
       won[seat]! += Math.floor(amount / winners.length) + Number(at < odd);

@@ -1,15 +1,15 @@
-/** Gold that the regulars still have this evening: whoever has lost it plays again tomorrow. */
+/** Gold that NPCs have for cards this evening. Everybody gets a new purse the next day. */
 
 import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { count, list, moment, type Value } from '../../core/schema';
 import { purseOn } from './regulars';
 
-/** Those who play through the night play on with what they have. */
+/** An evening begins at noon, so that a game after midnight continues with the same purses. */
 const EVENINGS_BEGIN = 12 * 60;
 const eveningAt = (minutes: number): number => Math.floor((minutes - EVENINGS_BEGIN) / MINUTES_PER_DAY);
 
-/** `changed` is the gold of each person; all of it is forgotten on the next evening. */
+/** `changed` has the gold of each person. Everything is reset the next evening. */
 export const SAVED_PURSES = v.object({
   evening: v.optional(moment('days'), 0),
   changed: list(v.tuple([v.number(), count(1e6)]), 200),
@@ -18,9 +18,9 @@ export const SAVED_PURSES = v.object({
 
 export class Purses {
   #evening = 0;
-  /** Of those who have won or lost something. */
+  /** Gold of those who have won or lost something. */
   #changed = new Map<number, number>();
-  /** Who has paid a card already. */
+  /** People who have already lost a card. */
   #paid = new Set<number>();
 
   of(person: number, minutes: number): number {

@@ -1,4 +1,4 @@
-/** Those who play in taverns: how well, with how much gold, and what they do with their cards. */
+/** NPC card players: their skill, gold and strategy. */
 
 import playersCsv from '../../../data/tables/cardPlayers.csv?raw';
 import { pickWeighted, type RandomSource, seededRandom } from '../../core/random';
@@ -21,11 +21,11 @@ const PLAYERS = readTable('cardPlayers', playersCsv, {
 });
 export type CardPlayer = (typeof PLAYERS)[number];
 
-/** One plays all one's life as one does. */
+/** A person always plays at the same level. */
 export const cardPlayerOf = (person: number): CardPlayer =>
   pickWeighted(seededRandom(person), PLAYERS, ({ share }) => share);
 
-/** What somebody has with them on an evening. */
+/** A person's gold at the beginning of an evening. */
 export function purseOn(person: number, evening: number): number {
   const random = seededRandom(person * 31 + evening);
   return Math.round(cardPlayerOf(person).purse * (0.67 + random() * 0.66));
@@ -33,7 +33,7 @@ export function purseOn(person: number, evening: number): number {
 
 const TRIES = 80;
 
-/** How often the seat wins when the rest of the cards fall as they like. */
+/** Estimated chance to win, by random deals of the unknown cards. */
 export function chanceToWin(hand: Hand, own: number, random: RandomSource): number {
   const { cards } = hand.seats[own]!;
   const others = hand.seats.filter(({ folded }, seat) => seat !== own && !folded).length;
@@ -62,7 +62,7 @@ export function regularsMove(hand: Hand, seat: number, player: CardPlayer, rando
   const others = hand.seats.filter(({ folded }, at) => at !== seat && !folded).length;
   const bluffs = random() < player.bluff;
   const hope = chanceToWin(hand, seat, random) + (random() - 0.5) * player.slips + (bluffs ? 0.3 : 0);
-  // Whoever bets much seldom holds nothing.
+  // Large bets suggest a good hand.
   const price = call / (pot + call) + 0.12 * Math.min(1, call / pot);
   if (call > 0 && hope < price) return 'fold';
   const strong = 1.5 / (others + 1);

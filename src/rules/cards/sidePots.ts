@@ -1,8 +1,8 @@
-/** Whoever has staked less than others plays for no more of each than that: the rest lies in pots of its own. */
+/** Side pots: a player who has staked less than others can only win that much from each of them. */
 
 export interface SidePot {
   readonly amount: number;
-  /** Seats that may win it, in their order. */
+  /** Seats that can win it, in order. */
   readonly eligible: readonly number[];
 }
 

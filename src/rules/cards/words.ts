@@ -1,4 +1,4 @@
-/** What those at a Hold'em table say, as everybody hears it. */
+/** Actions at a Hold'em table, as all players see them. */
 
 import { choicesOf, type Hand, type Move, play } from './holdem';
 
@@ -6,14 +6,14 @@ export type Word = 'fold' | 'check' | 'call' | 'raise' | 'allIn';
 
 export interface Said {
   readonly word: Word;
-  /** Up to which bet. */
+  /** The bet after the action. */
   readonly bet: number;
 }
 
-/** Words that hold until the next cards are dealt. */
+/** These stay visible until the next hand is dealt. */
 const LASTING: readonly Word[] = ['fold', 'allIn'];
 
-/** Plays for whoever's turn it is, and notes by seat what everybody has said last in this round. */
+/** Plays a move for the current seat, and records the last action of each seat in `said`. */
 export function playAloud(hand: Hand, move: Move, said: (Said | null)[]): void {
   const turn = hand.turn!;
   const { call } = choicesOf(hand, turn);

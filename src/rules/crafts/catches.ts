@@ -1,4 +1,4 @@
-/** What nets and knives bring home: fish by their water, hides by their beast. */
+/** Fish from nets, by their water, and hides, by the animal. */
 
 import catchesSource from '../../../data/tables/workCatches.csv?raw';
 import hidesSource from '../../../data/tables/workHides.csv?raw';
@@ -21,7 +21,7 @@ function drawFrom(rows: typeof CATCHES, isClean: boolean, random: RandomSource):
   }));
 }
 
-/** A haul: the fuller, the steadier the hand. */
+/** A haul of fish: a random amount after clean work, otherwise the minimum. */
 export const catchOf = (atSea: boolean, isClean: boolean, random: RandomSource): readonly Yield[] =>
   drawFrom(
     CATCHES.filter(({ water }) => water === 'any' || water === (atSea ? 'sea' : 'fresh')),
@@ -29,7 +29,7 @@ export const catchOf = (atSea: boolean, isClean: boolean, random: RandomSource):
     random,
   );
 
-/** Food for the basket. */
+/** Food that is gathered into a basket. */
 export const foodAround = (isClean: boolean, random: RandomSource): readonly Yield[] =>
   drawFrom(
     CATCHES.filter(({ water }) => water === 'meadow'),
@@ -37,7 +37,7 @@ export const foodAround = (isClean: boolean, random: RandomSource): readonly Yie
     random,
   );
 
-/** From this rank on a beast is a great one, of which nobody takes more than so many a day. */
+/** Animals from this rank on count as great ones, with a limit per day. */
 export const GREAT_BEASTS = { rank: 5, most: 8 } as const;
 
 export const hideOf = (foe: string): (typeof HIDES)[number] | undefined =>

@@ -1,6 +1,6 @@
 /**
- * Pieces that the player asks for on a region's boards. The pay is held for a week meanwhile; a crafter of the region takes
- * the work on, the sooner the better it is paid, and whatever nobody wants to make is paid back.
+ * Commissions: items that the player orders on a region's boards. The pay is held for a week. A crafter of
+ * the region may take the job, sooner for higher pay; otherwise the pay is returned.
  */
 
 import { lwRng, pickOf } from '../../core/maths/seed';
@@ -14,16 +14,19 @@ import { payInSilver } from './stores';
 import type { OwnCommission, WorkRecord } from './workRecord';
 
 export const MOST_COMMISSIONS = 3;
-/** What crafters find fair, beside what the piece is worth: nobody lives by selling on what others make. */
+/** The fair pay as a factor of the item's value, so that reselling makes no profit. */
 const FAIR = 1.25;
-/** Of a fair pay: who offers less than the second finds nobody; and the chance of a day that somebody takes it on. */
+/**
+ * Chance per day that somebody takes the job, by the offer as a fraction of the fair pay. Below the lowest
+ * row, nobody does.
+ */
 const OFFERS = [
   { from: 1, chance: 0.6 },
   { from: 0.75, chance: 0.2 },
 ] as const;
 const RACES = ['breton', 'nord', 'redguard'] as const;
 
-/** What may be commissioned: whole pieces, and nothing that is counted by the dozen. */
+/** What can be ordered: single items that have a quality. */
 export const COMMISSIONED: readonly Recipe[] = RECIPES.filter(hasQuality);
 
 export const recipeOf = ({ recipe }: Pick<OwnCommission, 'recipe'>): Recipe | undefined =>
@@ -48,11 +51,11 @@ export function commission(
   return null;
 }
 
-/** What has become of them since one last looked; silver of what nobody took on is back. */
+/** Updates the commissions to today. The pay for those that nobody took is returned. */
 export function passCommissionDays(work: WorkRecord, today: number): void {
   for (const row of work.commissions) {
     const recipe = recipeOf(row);
-    // What nobody can make any more, by a later version of the game, is paid back.
+    // A recipe that no longer exists in this version of the game: return the pay.
     if (!recipe && (row.state === 'open' || row.state === 'filled')) giveBack(work, row, 'withdrawn');
     if (!recipe || row.state !== 'open') continue;
     const until = row.day + HELD_DAYS;
@@ -76,14 +79,14 @@ function giveBack(work: WorkRecord, row: OwnCommission, state: 'withdrawn' | 'ex
   work.goods.silver += row.pay;
 }
 
-/** False when it was too late. */
+/** False if it is no longer open. */
 export function withdrawCommission(work: WorkRecord, row: OwnCommission): boolean {
   if (row.state !== 'open' || !work.commissions.includes(row)) return false;
   giveBack(work, row, 'withdrawn');
   return true;
 }
 
-/** The piece that was made; it can be fetched once. */
+/** Hands over the finished item, once. */
 export function collectCommission(work: WorkRecord, row: OwnCommission): ItemRecord | null {
   const recipe = recipeOf(row);
   if (row.state !== 'filled' || !recipe || !work.commissions.includes(row)) return null;

@@ -6,8 +6,8 @@ import { craftResultText, craftXpText } from './craftXp';
 import { fletchArrows } from './fletching';
 import { type ForageSite, findWith, forage } from './foraging';
 
-describe('a piece of wood', () => {
-  it('becomes arrows, one piece at a time, and only what is there and nobody needs', () => {
+describe('fletching', () => {
+  it('turns one piece of wood at a time into arrows, and refuses missing wood and quest items', () => {
     const wood = { ...makeByName('Firewood'), stackCount: 2 };
     const [pack, wagon] = [[wood], [] as ReturnType<typeof makeByName>[]];
     expect(fletchArrows(wood, pack, { localItems: wagon })?.text).toBe(
@@ -22,7 +22,7 @@ describe('a piece of wood', () => {
   });
 });
 
-describe('work in the wild', () => {
+describe('foraging', () => {
   const site: ForageSite = {
     climate: CLIMATE.Woodlands,
     winter: false,
@@ -44,7 +44,7 @@ describe('work in the wild', () => {
     expect([forage(ada, tool, { ...site, ...change }, () => 0), ada.fatigue]).toEqual([why, before]);
   });
 
-  it('finds what the land and the season have, or nothing', () => {
+  it('finds what the climate and season offer, or nothing', () => {
     const ada = testCharacter();
     expect(forage(ada, 'Wood-Axe', site, () => 0)).toMatchObject({ name: 'Firewood' });
     expect([ada.items.length, ada.fatigue < ada.maxFatigue]).toEqual([1, true]);
@@ -55,7 +55,7 @@ describe('work in the wild', () => {
   });
 });
 
-it('says what a piece teaches, with and without the bonus for the first', () => {
+it('shows the experience for an item, with and without the bonus for the first', () => {
   expect(craftXpText({ tier: 2 }, 1, 'Tailor')).toContain('and 40 more');
   expect(craftXpText({ tier: 2, shopClothOnly: true }, 1, 'Tailor')).toContain('no first-time bonus');
   expect(craftResultText(null, { xp: 9, first: true }, 'Tailor')).toBe('(+9 Tailor XP)');

@@ -1,4 +1,4 @@
-/** Breaking enchanted pieces of a crafter's own make into essence, which teaches enchanting. */
+/** Disenchanting crafted items: gives essence and experience in enchanting. */
 
 import type { Entity } from '../entity';
 import type { ItemRecord } from '../items/item';
@@ -10,9 +10,9 @@ import { learn } from './professions';
 import { STORES_HOLD } from './stores';
 import type { WorkRecord } from './workRecord';
 
-/** Enchantment points for a piece of essence, and for a piece of experience. */
+/** Enchantment points for one essence, and for one point of experience. */
 const POINTS = { essence: 60, xp: 4 } as const;
-/** Percent off the item maker's price for each rank from Journeyman on. */
+/** Percent off the price of enchanting for each rank from Journeyman on. */
 const OFF_A_RANK = 4;
 const JOURNEYMAN = 3;
 
@@ -22,7 +22,7 @@ export interface Essence {
   readonly xp: number;
 }
 
-/** What a piece would leave; null for loot, for what is worn, and for what holds too little. */
+/** What an item would give; null for loot, worn items, and those with too few points. */
 export function essenceIn(item: ItemRecord, work: WorkRecord): Essence | null {
   if (!item.made || item.questItem || item.lent || typeof item.equipSlot === 'number') return null;
   const powers = [...(item.enchantments ?? []), ...(item.customEnchantments ?? [])];
@@ -32,10 +32,10 @@ export function essenceIn(item: ItemRecord, work: WorkRecord): Essence | null {
   return essence > 0 ? { points, essence, xp: Math.round(points / POINTS.xp) * twice } : null;
 }
 
-/** How much more essence the Stores take. */
+/** How much more essence the Stores can hold. */
 export const essenceRoom = (who: Entity): number => Math.max(0, STORES_HOLD - forgeOf(who).essence);
 
-/** The piece is lost; answers what it left, or null when it could not be paid for. */
+/** Destroys an item for its essence. Returns the result, or null if that is not possible. */
 export function disenchant(who: Entity, item: ItemRecord, work: WorkRecord, fee: number): Essence | null {
   const left = essenceIn(item, work);
   if (!left || left.essence > essenceRoom(who) || who.gold < fee || !takeFromList(who.items, item, 1))

@@ -1,4 +1,4 @@
-/** Things and how many of them, as tables of work write them: `Pine Log*2-3;Heartwood`. */
+/** Items with their numbers, as the crafting tables write them: `Pine Log*2-3;Heartwood`. */
 
 import { type Cell, type Span, span } from '../../core/table';
 import { templateNamed } from '../items/templates';
@@ -16,10 +16,10 @@ export const finds: Cell<readonly Find[]> = (cell) =>
         return { index: templateNamed(name.trim()).index, count: span(count) };
       });
 
-/** What came of a piece of work. */
+/** The result of gathering. */
 export interface Yield {
   readonly index: number;
   readonly count: number;
-  /** How many of them came away whole. */
+  /** How many of them are undamaged. */
   readonly fine: number;
 }

@@ -1,4 +1,4 @@
-/** Arrows from a piece of wood, and a knife that one always has. */
+/** Makes arrows from wood. The knife for it is always available. */
 
 import { t } from '../../text/textManager';
 import type { ItemRecord } from '../items/item';
@@ -14,7 +14,7 @@ const YIELDS = new Map([
 export const arrowsFrom = ({ templateIndex, questItem }: ItemRecord): number =>
   questItem ? 0 : (YIELDS.get(templateIndex) ?? 0);
 
-/** Makes arrows of one piece of wood; null when it is none, or not there. */
+/** Makes arrows from one piece of wood; null if it is the wrong kind or missing. */
 export function fletchArrows(
   wood: ItemRecord,
   items: ItemRecord[],

@@ -1,4 +1,4 @@
-/** Work in the wild: what each tool finds, where, when, and what it takes out of one. */
+/** Foraging: what each tool finds, where and when, and the fatigue it costs. */
 
 import forageSource from '../../../data/tables/forage.csv?raw';
 import type { Climate } from '../../core/codes/places';
@@ -53,7 +53,7 @@ export function forageRefusal(entity: Entity, tool: string, site: ForageSite): F
   return entity.fatigue <= FATIGUE ? 'tired' : null;
 }
 
-/** One draw from a tool's rows, as they hold for a land and a season; null for an hour in vain. */
+/** Draws from a tool's rows for a climate and season; null if nothing is found. */
 export function findWith(
   tool: string,
   { climate, winter }: Pick<ForageSite, 'climate' | 'winter'>,
@@ -71,7 +71,7 @@ export function findWith(
   return null;
 }
 
-/** An hour's work; the caller lets the hour pass. */
+/** An hour of foraging. The caller advances the time. */
 export function forage(
   entity: Entity,
   tool: string,

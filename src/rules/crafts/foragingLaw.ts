@@ -1,4 +1,4 @@
-/** How many more things a shelf or a cupboard holds where foraging is on. */
+/** Extra loot on shelves and in cupboards when foraging is on. */
 
 import { BUILDING } from '../../core/codes/places';
 import type { RandomSource } from '../../core/random';
@@ -16,7 +16,7 @@ export interface ExtraLoot {
 const PALACE_CHANCE = 0.3;
 const HOUSE_CHANCE = 0.15;
 
-/** A whole number from 0 up to, but not including, its bound: a bound of 1 draws and gives nothing. */
+/** An integer from 0 up to `bound` - 1. A bound of 1 still uses a random number and gives 0. */
 const below = (random: RandomSource, bound: number) => Math.floor(random() * bound);
 
 function countFor({ containerType, buildingType }: ContainerFill, random: RandomSource): number {

@@ -32,7 +32,7 @@ import { deliver, type Writ, workPosted } from './writs';
 const TICK = 1 / 30;
 type Player = (work: HandWork) => Partial<HandMove>;
 
-/** Plays a piece of work to its end; null when it has none within two minutes. */
+/** Plays a mini-game to its end; null if it does not end within two minutes. */
 function play(work: HandWork, hand: Player): string | null {
   for (let time = 0; time < 120; time += TICK) {
     const end = work.step(TICK, { pressed: false, held: false, right: 0, up: 0, ...hand(work) });
@@ -59,7 +59,7 @@ function drawAcross(plane: Plane, seconds: number, aside: number): void {
 const markOf = <Shape extends Mark['shape']>(work: HandWork, shape: Shape) =>
   work.view().marks.find((mark) => mark.shape === shape) as Extract<Mark, { shape: Shape }> | undefined;
 
-describe('the hand at work', () => {
+describe('gathering mini-games', () => {
   const atNotch: Player = (work) => ({ pressed: Math.abs(markOf(work, 'ring')!.size - 4) < 0.5 });
   const onGlint: Player = (work) => {
     const { right, up, lit } = markOf(work, 'glint')!;
@@ -109,7 +109,7 @@ describe('the hand at work', () => {
     expect(play(work(), hand)).toBe(end);
   });
 
-  it('finds a tree as far felled as it was left, and no tree felled by coming back', () => {
+  it('a partly felled tree keeps its progress, but coming back does not fell it', () => {
     const axe = new Chop(3);
     for (let blow = 0; blow < 2; blow++) {
       while (!atNotch(axe).pressed) axe.step(TICK, { pressed: false, held: false, right: 0, up: 0 });
@@ -136,7 +136,7 @@ describe('the hand at work', () => {
     expect([plane.judged, plane.end]).toEqual([[word], word === 'clean' ? 'clean' : 'plain']);
   });
 
-  it('begins a stroke anew when the plane was let go on the way', () => {
+  it('a stroke starts again if the plane was released on the way', () => {
     const plane = new Plane(1);
     glide(plane, 0.5);
     expect([plane.slips, plane.at, plane.end]).toEqual([1, 0, null]);
@@ -144,21 +144,21 @@ describe('the hand at work', () => {
     expect(plane.end).toBe('plain');
   });
 
-  it('carves clean only on the marked line', () => {
+  it('carving is only clean on the marked line', () => {
     const chisel = new Chisel(2, seededRandom(1));
     expect(chisel.strike(chisel.marked)).toBe(true);
     expect(chisel.strike((chisel.marked + 1) % LINES)).toBe(false);
     expect(chisel.end).toBe('plain');
   });
 
-  it('burns what stays over the fire', () => {
+  it('food that stays over the fire burns', () => {
     const pans = new Timing('pans', 2, seededRandom(1));
     while (pans.end === null) pans.step(TICK);
     expect(pans.end).toBe('plain');
   });
 });
 
-it('finds the same nodes for everybody, each kind in its own land', () => {
+it('everybody finds the same nodes, each kind in its own climate', () => {
   const kinds = (climate: number) => new Set(nodesOn(300, 200, climate).map(({ kind }) => kind.node));
   expect(nodesOn(300, 200, CLIMATE.Woodlands)).toEqual(nodesOn(300, 200, CLIMATE.Woodlands));
   expect([kinds(CLIMATE.Woodlands).has('pine'), kinds(CLIMATE.Desert).has('pine')]).toEqual([true, false]);
@@ -169,7 +169,7 @@ it('finds the same nodes for everybody, each kind in its own land', () => {
 describe('materials', () => {
   const log = templateNamed('Pine Log').index;
 
-  it('are neither lost nor doubled on their way through bag, pack, Stores and a save', () => {
+  it('are neither lost nor duplicated between bag, pack, Stores and a save', () => {
     const ada = testCharacter();
     const work = newWork();
     stow(work.goods, ada.items, log, BAG_HOLDS + 15);
@@ -183,7 +183,7 @@ describe('materials', () => {
     expect([storeAll(read.goods, ada.items), allOf(read.goods.bag.get(log)!)]).toEqual([0, BAG_HOLDS]);
   });
 
-  it('fill a writ only with what was gathered, and never more than it asks for', () => {
+  it('only gathered ones count for a writ, and never more than it needs', () => {
     const writ = workPosted(3, 70).find((row): row is Writ => row.kind === 'writ')!;
     const work = newWork();
     put(work.goods.stores, writ.index, { own: writ.units - 1, loose: 50 });

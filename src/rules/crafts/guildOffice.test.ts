@@ -21,7 +21,7 @@ const index = templateNamed('Oak Plank').index;
 const worth = MATERIALS_OF_WORK.get(index)!.worth;
 const wish: OrderWish = { kind: 'writ', region: 3, goal: 'stores', index, units: 20, pay: worth };
 
-/** All the silver and the goods that a guild has anywhere, with what its writs still hold. */
+/** All silver and goods of a guild, including what its open writs hold. */
 function wealth(work: WorkRecord, today: number) {
   const { silver, stores, orders } = openOffice(work.offices, GUILD, today);
   const held = orders
@@ -30,7 +30,7 @@ function wealth(work: WorkRecord, today: number) {
   return silver + held + heldOn(stores, index) * worth;
 }
 
-it('lets only those post who are high in a guild, and officers within their budget', () => {
+it('only high ranks can post orders, and officers only within their budget', () => {
   const ada = testCharacter();
   ada.guilds = [{ guild: GUILD, rank: 6, joinedAt: 0 }];
   expect([isOfficerOf(ada, 'Fighters Guild'), isOfficerOf(ada, 'Mages Guild')]).toEqual([true, false]);
@@ -55,7 +55,7 @@ it.each<[Partial<OrderWish>, budget: number | null, OrderRefusal | null]>([
   expect(office.silver < silver).toBe(why === null);
 });
 
-it('neither loses nor doubles silver or goods, however often one looks, saves and withdraws', () => {
+it('silver and goods are neither lost nor duplicated by updates, saves and withdrawals', () => {
   let work = newWork();
   postOrder(openOffice(work.offices, GUILD, 10), wish, null, 10);
   const before = wealth(work, 10);
@@ -70,7 +70,7 @@ it('neither loses nor doubles silver or goods, however often one looks, saves an
     takeFromGuild(office, work.goods.stores, index),
     takeFromGuild(office, work.goods.stores, index),
   ]).toEqual([brought, 0]);
-  // Guilds take only what somebody gathered: nobody hands the same planks in again.
+  // Guilds only accept gathered materials, so the same planks cannot be delivered again.
   expect(work.goods.stores.get(index)).toMatchObject({ own: 0, bought: brought });
   postOrder(office, { ...wish, units: 3 }, null, 16);
   const { silver } = office;
@@ -79,7 +79,7 @@ it('neither loses nor doubles silver or goods, however often one looks, saves an
   expect(office.silver).toBe(silver + 3 * worth);
 });
 
-it('gives back all the silver of a large writ, also after a save', () => {
+it('returns all the silver of a large writ, also after a save', () => {
   const work = newWork();
   const { silver } = openOffice(work.offices, GUILD, 10);
   postOrder(openOffice(work.offices, GUILD, 10), { ...wish, goal: 'camp', units: 600, pay: 1 }, null, 10);
@@ -89,7 +89,7 @@ it('gives back all the silver of a large writ, also after a save', () => {
   expect(office.silver).toBe(silver);
 });
 
-it('supplies and defends a region for a week, whether or not somebody looks at a board meanwhile', () => {
+it('supplies and defends a region for a week, whether or not the player looks at a board', () => {
   const work = newWork();
   const office = openOffice(work.offices, GUILD, 10);
   postOrder(office, { ...wish, goal: 'camp', units: 2 }, null, 10);

@@ -1,7 +1,7 @@
 /**
- * What somebody high in a guild orders in its name: materials, and defenders for the towns of a region. The silver comes out
- * of the guild's treasury and is held for a week; people of the region bring what is asked for, and what nobody earned goes
- * back. Officers have a budget, the head of a guild only the treasury.
+ * Orders that a high-ranking member posts for a guild: materials, and defenders for a region's towns. The
+ * silver comes from the guild's treasury and is held for a week. People of the region fill the orders, and
+ * the rest is returned. Officers have a budget; the head of a guild only needs the treasury.
  */
 
 import * as v from 'valibot';
@@ -22,7 +22,7 @@ import {
   writeShelf,
 } from './stores';
 
-/** Where the units of a writ go: to the guild, or to what a region's first town keeps against raiders and robbers. */
+/** Who gets the materials: the guild, or a region's main town for its defence against raiders or robbers. */
 export const GOALS = ['stores', 'stockpile', 'camp'] as const;
 export type Goal = (typeof GOALS)[number];
 
@@ -33,25 +33,25 @@ export interface GuildOrder {
   readonly kind: 'writ' | 'contract';
   readonly region: number;
   readonly goal: Goal;
-  /** The material that a writ asks for. */
+  /** Template index of the material. */
   readonly index: number;
-  /** Units, or defenders. */
+  /** Number of units, or of defenders. */
   readonly units: number;
-  /** Silver for each of them. */
+  /** Silver for each unit. */
   readonly pay: number;
-  /** Day of the world on which it was posted. */
+  /** World day. */
   readonly day: number;
   done: number;
   state: (typeof STATES)[number];
 }
 
-/** What a guild has in the player's keeping. */
+/** A guild's treasury, stores and orders. */
 export interface Office {
   silver: number;
-  /** Day of the world from which this week counts, and the silver that its writs have held. */
+  /** World day on which the current week began, and silver spent on orders since then. */
   since: number;
   spent: number;
-  /** The last day of which it is known what people brought. */
+  /** Last day for which deliveries were calculated. */
   known: number;
   readonly stores: Shelf;
   orders: GuildOrder[];
@@ -62,35 +62,35 @@ const [OFFICER, HEAD] = [6, 9];
 export const officeOf = ({ rank }: Pick<Membership, 'rank'>): 'head' | 'officer' | null =>
   rank >= HEAD ? 'head' : rank >= OFFICER ? 'officer' : null;
 
-/** Guilds and temples in whose name somebody may post. */
+/** Guilds and temples for which the character can post orders. */
 export const officesOf = (who: Entity): readonly GuildRow[] =>
   GUILDS.filter(({ key, kind }) => {
     const membership = membershipIn(who, key);
     return kind !== 'order' && membership !== null && officeOf(membership) !== null;
   });
 
-/** Whoever posts a guild's work is not paid for doing it. */
+/** Officers are not paid for their own guild's orders. */
 export const isOfficerOf = (who: Entity, guildName: string): boolean =>
   officesOf(who).some(({ name }) => name === guildName);
 
-/** Whatever is posted hangs for so long. */
+/** Days until an order expires. */
 export const HELD_DAYS = 7;
 export const MOST_ORDERS = { writ: 2, contract: 1 } as const;
-/** Of each material. */
+/** Maximum of each material in a guild's stores. */
 export const GUILD_HOLDS = 200;
-/** Silver that members bring in a week, and the most that lies in a treasury. */
+/** Silver from members per week, and the limit up to which it adds to the treasury. */
 const DUES = 350;
 const TREASURY_HOLDS = 3000;
 const BUDGET = 250;
-/** How often a guild has other cares for a week. */
+/** Chance that an officer has no budget in a week. */
 const NO_BUDGET = 0.12;
-/** The most that a unit may be paid, beside what it is worth. */
+/** Maximum pay for a unit as a factor of its value. */
 const DEAREST = 1.5;
 
 export const mostPay = (index: number): number =>
   Math.ceil((MATERIALS_OF_WORK.get(index)?.worth ?? 1) * DEAREST);
 
-/** Silver that an officer may bind in a week; null for the head of a guild. */
+/** Silver that an officer can spend in a week; null for the head of a guild. */
 export function budgetOf(
   guild: string,
   { rank }: Pick<Membership, 'rank'>,
@@ -100,7 +100,7 @@ export function budgetOf(
   return lwRoll('budget', guild, since) < NO_BUDGET ? 0 : BUDGET;
 }
 
-/** The guild's books as they stand today: dues have come in, and people have brought what was asked for. */
+/** A guild's office, updated to today: dues and deliveries since the last call are added. */
 export function openOffice(offices: Offices, guild: string, today: number): Office {
   const office = offices[guild] ?? {
     silver: DUES * 2,
@@ -125,10 +125,13 @@ export function openOffice(offices: Offices, guild: string, today: number): Offi
   return office;
 }
 
-/** Share of a writ's units that come in on a good day, for whoever pays what they are worth; others wait in vain. */
+/**
+ * Maximum fraction of a writ's units delivered per day at full pay; and the minimum pay, as a fraction of the
+ * value, for any delivery.
+ */
 const BROUGHT = 0.4;
 const TOO_CHEAP = 0.75;
-/** How often a town of the region is defended on a day. */
+/** Chance per day that a town of the region is defended. */
 const DEFENDED = 0.25;
 
 function passDay(office: Office, guild: string, order: GuildOrder, today: number): void {
@@ -172,7 +175,7 @@ export function orderRefusal(office: Office, wish: OrderWish, budget: number | n
   return budget !== null && office.spent + units * pay > budget ? 'budget' : null;
 }
 
-/** Holds the silver and hangs the order up; null when it is done. */
+/** Takes the silver and posts the order. Returns the reason if it is refused, otherwise null. */
 export function postOrder(
   office: Office,
   wish: OrderWish,
@@ -189,14 +192,14 @@ export function postOrder(
   return null;
 }
 
-/** False when it was too late. */
+/** False if it is no longer open. */
 export function withdrawOrder(office: Office, order: GuildOrder): boolean {
   if (order.state !== 'open' || !office.orders.includes(order)) return false;
   giveBack(office, order, 'withdrawn');
   return true;
 }
 
-/** Out of the guild's Stores into the player's; answers how many found room there. */
+/** Moves material from the guild's stores to the player's. Returns the number moved. */
 export function takeFromGuild(office: Office, stores: Shelf, index: number): number {
   const room = Math.max(0, STORES_HOLD - heldOn(stores, index));
   const { bought } = draw(office.stores, index, room);
@@ -204,7 +207,7 @@ export function takeFromGuild(office: Office, stores: Shelf, index: number): num
   return bought;
 }
 
-// --- Saves
+// // --- Saves
 
 const SILVER = v.optional(count(1e7), 0);
 const DAY = v.optional(moment('worldDays'), 0);

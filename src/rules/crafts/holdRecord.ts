@@ -1,4 +1,4 @@
-/** Work that was broken off: how long the hands were at it, at what, and what they hold of it already. */
+/** Interrupted work: its duration, its label, and what was gained already. */
 
 import { clampedNumber, isNumber, isRecord, recordsOf, type UnknownRecord } from '../../core/loose';
 
@@ -8,12 +8,12 @@ export interface HoldRecord {
   readonly held: readonly UnknownRecord[];
 }
 
-/** No work in the land takes longer. */
+/** Maximum seconds of any work. */
 const LONGEST = 120;
 const LONGEST_LABEL = 60;
 const MOST_HELD = 16;
 
-/** Null for a record of nothing. */
+/** Null if the record is empty. */
 export function readHoldRecord(value: unknown): HoldRecord | null {
   if (!isRecord(value)) return null;
   const { seconds, label, held } = value;

@@ -22,7 +22,7 @@ import { newWork, type PathId, readWork, writeWork } from './workRecord';
 const indexOf = (name: string) => templateNamed(name).index;
 const recipeFor = (made: string): Recipe => RECIPES.find(({ makes }) => makes.name === made)!;
 
-/** Somebody at a station with all that a recipe needs in the Stores. */
+/** A character at a station with everything for the recipe in the Stores. */
 function benchFor(recipe: Recipe, skilled: Partial<Record<Profession, number>> = {}): Bench {
   const work = newWork();
   for (const [id, rank] of Object.entries(skilled)) work.practice[id as Profession] = xpAt(levelOfRank(rank));
@@ -33,7 +33,7 @@ function benchFor(recipe: Recipe, skilled: Partial<Record<Profession, number>> =
   return { work, goods: work.goods, maker, pack: maker.items, nearStores: true, fee: 5 };
 }
 
-// With this draw the same maker makes a fine piece plainly, and a superior one cleanly.
+// With this random number, plain work gives a fine item and clean work a superior one.
 const luck = () => 0.85;
 
 it.each<[made: string, hand: Hand, quality: number | null, pack: string[], stored: string | null]>([
@@ -48,7 +48,7 @@ it.each<[made: string, hand: Hand, quality: number | null, pack: string[], store
   ['healing', 'quick', null, ['Potion of Healing'], null],
   ['Grilled Fish', 'clean', null, ['Grilled Fish'], null],
   ['bedPoor', 'clean', null, [], null],
-])('%s by a %s hand has quality %s and lies where it belongs', (name, hand, quality, pack, stored) => {
+])('%s by a %s hand has quality %s and goes to the right place', (name, hand, quality, pack, stored) => {
   const recipe = recipeFor(name);
   const bench = benchFor(recipe);
   const made = make(recipe, bench, { hand }, luck) as Made;
@@ -56,7 +56,7 @@ it.each<[made: string, hand: Hand, quality: number | null, pack: string[], store
   expect(bench.pack.map((item) => item.name)).toEqual(pack);
   expect([...bench.goods.stores.keys()]).toEqual(stored === null ? [] : [indexOf(stored)]);
   expect(bench.maker.gold).toBe(5);
-  // Nothing is left to make a second one of.
+  // No materials are left for a second one.
   expect(make(recipe, bench, { hand }, luck)).toBe('needs');
 });
 
@@ -70,14 +70,14 @@ it.each<[path: PathId | null, made: string, quality: number, room: number]>([
   const recipe = recipeFor(name);
   const bench = benchFor(recipe, { jewelcrafting: 6 });
   if (path) bench.work.choices.jewelcrafting = { path, next: null, changed: false };
-  // Beside the heartwood that only a joiner has a use for.
+  // Heartwood, which only carpentry uses.
   put(bench.goods.stores, indexOf('Heartwood'), { own: 1 });
   const made = make(recipe, bench, { hand: 'plain', heartwood: true }, () => 0) as Made;
   expect([made.quality, made.item?.enchantmentPoints]).toEqual([quality, room]);
   expect(heldOn(bench.goods.stores, indexOf('Heartwood'))).toBe(1);
 });
 
-it('uses nothing up where it cannot be made', () => {
+it('uses no material if the item cannot be made', () => {
   const longsword = recipeFor('Ebony:Longsword');
   const bench = benchFor(longsword);
   expect(make(longsword, bench, { hand: 'clean' }, luck)).toBe('rank');
@@ -87,7 +87,7 @@ it('uses nothing up where it cannot be made', () => {
     expect([heldOn(goods.stores, indexOf('Ebony Bar')), maker.gold, maker.items]).toEqual([3, 10, []]);
 });
 
-it('tempers a piece of anybody’s make up to superior, and takes nothing for what cannot be done', () => {
+it('tempers any crafted item up to superior, and takes nothing if that is not possible', () => {
   const bench = benchFor(recipeFor('Iron:Longsword'));
   const sword = (make(recipeFor('Iron:Longsword'), bench, { hand: 'plain' }, () => 0) as Made).item!;
   const { value } = sword;
@@ -103,7 +103,7 @@ it('tempers a piece of anybody’s make up to superior, and takes nothing for wh
   expect([better(), heldOn(bench.goods.stores, indexOf('Iron Bar'))]).toEqual([undefined, 1]);
 });
 
-it('breaks only what a crafter made, once, and while the Stores have room for its essence', () => {
+it('disenchants only crafted items, once, and only if the Stores have room for the essence', () => {
   const recipe = recipeFor('Ring');
   const bench = benchFor(recipe, { jewelcrafting: 6 });
   const { work, maker } = bench;
@@ -135,7 +135,7 @@ describe('a commission', () => {
     return { work, maker, pay, row: work.commissions[0]! };
   };
 
-  it('is made for a fair pay, and fetched once', () => {
+  it('is filled for a fair pay, and collected once', () => {
     const { work, maker, row, pay } = posted(1);
     passCommissionDays(work, 10 + HELD_DAYS);
     expect([row.state, maker.gold, work.goods.silver]).toEqual(['filled', 1000 - pay, 0]);
@@ -143,7 +143,7 @@ describe('a commission', () => {
     expect([collectCommission(work, row), withdrawCommission(work, row)]).toEqual([null, false]);
   });
 
-  it('is paid back when nobody wants it, or the player thinks better of it, and a save changes nothing', () => {
+  it('is refunded if nobody takes it or the player withdraws it, also after a save', () => {
     const cheap = posted(0.5);
     const read = readWork(writeWork(cheap.work));
     passCommissionDays(read, 10 + HELD_DAYS);
@@ -155,7 +155,7 @@ describe('a commission', () => {
   });
 });
 
-it('counts a thing of the pack as material, unless it is a quest’s', () => {
+it('counts items in the pack as material, except quest items', () => {
   const recipe = recipeFor('Basket');
   const bench = { ...benchFor(recipe), nearStores: false };
   bench.pack.push({ ...makeByName('Pine Plank'), questItem: true });
@@ -165,7 +165,7 @@ it('counts a thing of the pack as material, unless it is a quest’s', () => {
   expect(bench.pack.map(({ name }) => name)).toEqual(['Pine Plank', 'Basket']);
 });
 
-it('teaches more the first time, and a journeyman of too many crafts no more', () => {
+it('gives more experience the first time, and none to a journeyman with too many advanced crafts', () => {
   const recipe = recipeFor('Basket');
   const { work, ...rest } = benchFor(recipe, { smithing: 4, outfitting: 4, provisioning: 4 });
   const bench = { ...rest, work, fee: 0 };

@@ -1,4 +1,4 @@
-/** A piece of work at a station, from what is used up to what lies in the maker's hands: all of it at once, or nothing. */
+/** Crafting at a station: uses the materials and makes the item, or does nothing. */
 
 import type { RandomSource } from '../../core/random';
 import type { Entity } from '../entity';
@@ -15,25 +15,25 @@ import { stationOf } from './stations';
 import { type AtHand, MATERIALS_OF_WORK, put, reachable, stow, use } from './stores';
 import type { WorkRecord } from './workRecord';
 
-/** Where somebody works: the keeper of a shop takes a fee, one's own bench costs nothing. */
+/** The place of work: a shop takes a fee, the player's own station is free. */
 export interface Bench extends AtHand {
   readonly work: WorkRecord;
   readonly maker: Entity;
   readonly fee: number;
-  /** Steps that a good apothecary of the town lends to what is brewed, cooked and set with stones. */
+  /** Quality steps that the town's apothecary adds to potions, food and jewellery. */
   readonly apothecary?: number;
 }
 
 export type MakeRefusal = 'rank' | 'needs' | 'fee' | 'path';
 
-/** How the hand did: no control, a plain try, or a clean one. */
+/** Result of the mini-game: none played, plain or clean. */
 export type Hand = 'quick' | 'plain' | 'clean';
 
 export interface Made {
-  /** Null for a piece of furniture, which waits with the joiner. */
+  /** Null for furniture, which the joiner keeps until it is collected. */
   readonly item: ItemRecord | null;
   readonly count: number;
-  /** The place in QUALITIES; null for what has none. */
+  /** Index in QUALITIES; null for items without a quality. */
   readonly quality: number | null;
   readonly piece: CraftPiece;
   readonly result: CraftResult & { readonly xp: number };
@@ -41,21 +41,21 @@ export interface Made {
 
 const HEARTWOOD = templateNamed('Heartwood').index;
 const SILVER = templateNamed('Silver').index;
-/** What a goldsmith's silver holds of enchantment, as a share of anybody else's: as much as gold. */
+/** Factor on the enchantment capacity of silver items made by a goldsmith. */
 const GOLDSMITHS_SILVER = 1.25;
-/** Nobody but the Weavers has it. */
+/** Cloth that can only be bought. */
 const WEAVERS_CLOTH = ['Linen Cloth', 'Wool Cloth'].map((name) => templateNamed(name).index);
-/** What a piece of each quality fetches beside a plain one, and how much longer it lasts. */
+/** Factor of each quality on an item's value, and on its condition. */
 export const WORTH = [1, 1.4, 2, 3] as const;
 export const LASTS = [1, 1.15, 1.3, 1.6] as const;
 /**
- * What a piece is worth: so many times its stuff, and gold for each stroke by the rank that it takes. Whoever buys the
- * stuff has done less, and what comes out of a cauldron fetches a share of the apothecary's price.
+ * The value of a crafted item: a factor on its materials (lower for bought ones), and gold per stroke and
+ * rank. Brewed potions have a fraction of their shop price.
  */
 const PAYS = { stuff: 3, bought: 1.6, stroke: 5, potion: 0.6 } as const;
-/** Experience for a clean hand at work that has no quality. */
+/** Experience factor for clean work on items without a quality. */
 const CLEAN_XP = 1.5;
-/** More of it for each step of the apothecary's, for a cook. */
+/** Experience added per step of the apothecary's help when cooking. */
 const HELPS = 0.2;
 
 export const professionOf = (recipe: Recipe): Profession => stationOf(recipe.station).profession;
@@ -67,7 +67,10 @@ const CRAFT_OF: ReadonlyMap<number, Profession> = new Map(
   ]),
 );
 
-/** What a craft makes for itself and others only buy: it serves at their benches until they practise that craft. */
+/**
+ * Materials that another craft makes and others can only buy. They stay at the station until the player
+ * practises that craft.
+ */
 export function staysAtBench({ goods, practice }: WorkRecord, index: number): boolean {
   const craft = CRAFT_OF.get(index);
   return craft !== undefined && !practice[craft] && (goods.stores.get(index)?.own ?? 0) === 0;
@@ -79,18 +82,18 @@ export const pieceFor = ({ rank, family, needs }: Recipe): CraftPiece => ({
   shopClothOnly: needs.every(({ index }) => WEAVERS_CLOTH.includes(index)),
 });
 
-/** Materials, potions and dishes are all of one kind; only whole pieces turn out well or badly. */
+/** Whether a recipe's items have a quality. Materials, potions and food do not. */
 export const hasQuality = ({ makes, family, count }: Recipe): boolean =>
   makes.kind === 'thing' && !['materials', 'transmuter', 'dishes'].includes(family) && count === 1;
 
-/** What a recipe asks of somebody who has chosen a path. */
+/** The materials of a recipe, reduced by the character's path. */
 export function needsOf(recipe: Recipe, work: WorkRecord): readonly Need[] {
   return recipe.act === 'cure' && hasPath(work, 'tanner')
     ? recipe.needs.map((need) => ({ ...need, count: 1 }))
     : recipe.needs;
 }
 
-/** What one of it teaches; a clean hand learns more where the piece itself cannot turn out better. */
+/** Experience for one item. Clean work gives more if the item has no quality. */
 export function xpOf(recipe: Recipe, bench: Bench, hand: Hand, first: boolean): number {
   const piece = pieceFor(recipe);
   const plain = pieceXp(
@@ -121,10 +124,10 @@ export function makeRefusal(recipe: Recipe, bench: Bench): MakeRefusal | null {
   return maker.gold < fee ? 'fee' : null;
 }
 
-/** A joiner's whole pieces are the better for a core of it. */
+/** Heartwood improves the quality of single items made at the carpenter's bench. */
 export const takesHeartwood = (recipe: Recipe): boolean => recipe.station === 'bench' && hasQuality(recipe);
 
-/** Steps by which a piece turns out better than luck alone would have it. */
+/** Quality steps added to the random result. */
 export function stepsOf(recipe: Recipe, bench: Bench, hand: Hand, heartwood: boolean): number {
   const { work, apothecary = 0 } = bench;
   const isLeather = recipe.family === 'armour' && recipe.station === 'loom';
@@ -179,7 +182,7 @@ export function make(
     if (random() * 100 < chance) item.potent = POTENT;
   }
   if (item && (recipe.family === 'materials' || recipe.family === 'transmuter')) {
-    // What is made for more work lies where the work is done.
+    // Materials go to the Stores if the station is near them.
     if (bench.nearStores) put(goods.stores, item.templateIndex, { own: count });
     else stow(goods, bench.pack, item.templateIndex, count);
   } else if (item) {
@@ -189,7 +192,7 @@ export function make(
   return { item, count, quality, piece: pieceFor(recipe), result: { xp, first } };
 }
 
-/** What a piece of jewellery can carry: more of a goldsmith's silver, and a gemcutter's gem adds its own. */
+/** Enchantment capacity of jewellery, with the bonuses of the goldsmith's and gemcutter's paths. */
 export function enchantmentIn(
   { needs }: Recipe,
   { templateIndex }: Pick<ItemRecord, 'templateIndex'>,
@@ -206,7 +209,7 @@ export function enchantmentIn(
   );
 }
 
-/** What stuff and work are worth that go into a piece. */
+/** Value of the materials and the work. */
 function worthOfWork(recipe: Recipe): number {
   const times = pieceFor(recipe).shopClothOnly ? PAYS.bought : PAYS.stuff;
   const stuff = recipe.needs.reduce(
@@ -216,7 +219,7 @@ function worthOfWork(recipe: Recipe): number {
   return stuff * times + PAYS.stroke * recipe.strokes * recipe.rank;
 }
 
-/** One of it as a maker's hands give it; null for a piece of furniture. */
+/** A crafted item; null for furniture. */
 export function pieceOf(
   recipe: Recipe,
   quality: number | null,

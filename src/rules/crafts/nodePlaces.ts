@@ -1,4 +1,4 @@
-/** Where on the ground of a map pixel its nodes have a place: dry, level, off the roads and out of the towns. */
+/** Positions of nodes in a map pixel: dry, level, away from roads and towns. */
 
 import { GROUND } from '../../core/codes/ground';
 import { groundHeightAt, tileIndex } from '../../core/groundGrid';
@@ -6,18 +6,18 @@ import { type MapPixel, TILE_METRES, type Vec3 } from '../../core/units';
 import type { LocationRect } from '../../land/ground/flatten';
 import { nodesOn, type WildNode } from './nodes';
 
-/** Metres around a town and above the sea that stay free, and the steepest ground that anything stands on. */
+/** Metres around towns and above sea level without nodes, and the maximum slope. */
 const TOWN_MARGIN = 14;
 const DRY = 0.6;
-/** Metres of water that one can stand in, where schools rise. */
+/** Depth of water in metres where schools of fish appear. */
 const SHALLOWS = [0.35, 1.2] as const;
 const STEEP = 0.9;
-/** What stands in the wild begins at its corner; metres to its middle, and around that. */
+/** The origin of a wilderness site is its corner. Metres to its centre, and radius around it. */
 const WILD_SITE = { middle: 25, around: 45 } as const;
-/** The tile that a code stands for, without its turns. */
+/** Mask for the tile without its rotation. */
 const TILE = 0x3f;
 
-/** A node that stands, with its place in the map pixel's frame. */
+/** A node with its position relative to the map pixel. */
 export interface StandingNode {
   readonly site: WildNode;
   readonly position: Vec3;
@@ -26,9 +26,9 @@ export interface StandingNode {
 export interface NodeGround {
   readonly heights: Float32Array;
   readonly tiles: Uint8Array;
-  /** The camp, ruin or shrine that stands there. */
+  /** The camp, ruin or shrine in this map pixel. */
   readonly wild: { readonly position: Vec3 } | null;
-  /** The place that stands there, in tiles. */
+  /** The location in this map pixel, in tiles. */
   readonly rect: LocationRect | null;
 }
 

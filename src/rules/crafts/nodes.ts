@@ -1,4 +1,4 @@
-/** Trees, veins, boulders and herbs of the wild: where each kind stands, and what it gives to whom. */
+/** Nodes: trees, veins, boulders and herbs in the wild. Where each kind is found, and what it gives. */
 
 import source from '../../../data/tables/workNodes.csv?raw';
 import { CLIMATE } from '../../core/codes/places';
@@ -33,7 +33,7 @@ export const NODES = readTable('workNodes', source, {
 export type NodeKind = (typeof NODES)[number];
 
 export interface NodeSite {
-  /** Names it among all nodes of the land. */
+  /** Unique in the whole world. */
   readonly key: string;
   readonly kind: NodeKind;
 }
@@ -44,11 +44,11 @@ export interface WildNode extends NodeSite {
   readonly z: number;
 }
 
-/** From the map pixel's edge, and around the middle of a group. */
+/** Metres from the edge of the map pixel, and radius of a group. */
 const MARGIN = 20;
 const SPREAD = 22;
 
-/** The same for everybody, and for good. */
+/** The same for every player and at any time. */
 export function nodesOn(px: number, py: number, climate: number): readonly WildNode[] {
   return NODES.flatMap((kind) => {
     const { node, climates, chance, groups, each } = kind;
@@ -72,7 +72,7 @@ export function nodesOn(px: number, py: number, climate: number): readonly WildN
   });
 }
 
-/** What the veins of a map pixel hold, the commonest first. */
+/** Kinds of veins in a map pixel, in table order. */
 export const veinsOn = (px: number, py: number, climate: number): readonly NodeKind['node'][] => [
   ...new Set(
     nodesOn(px, py, climate).flatMap(({ kind }) =>
@@ -86,15 +86,15 @@ const PICKED = new Set(
     gives.map(({ index }) => index),
   ),
 );
-/** Whether it is picked by hand, and can come away unbruised. */
+/** Whether it is a herb: picked by hand, and undamaged after clean work. */
 export const isPicked = (index: number): boolean => PICKED.has(index);
 
 const [FEWEST_VEINS, MOST_VEINS] = [1, 3];
-/** As many more in what was dug for them. */
+/** Additional veins in mines. */
 const IN_MINES = 4;
 const DEEP = NODES.filter(({ deep }) => deep > 0);
 
-/** Veins in the walls of a dungeon, by its number on the map. Mines have more, and those that anybody can break. */
+/** Veins in a dungeon, by its map id. Mines have more, and more of rank 1. */
 export function veinsUnder(mapId: number, isMine: boolean): readonly NodeSite[] {
   const random = lwRng('veins', mapId);
   const count = rollInt(random, FEWEST_VEINS, MOST_VEINS) + (isMine ? IN_MINES : 0);
@@ -117,10 +117,10 @@ export function nodeRefusal(kind: NodeKind, who: Entity, work: WorkRecord): Node
   return who.fatigue <= FATIGUE ? 'tired' : null;
 }
 
-/** Percent of the clean works that bring more than was looked for. */
+/** Percent chance that clean work gives an extra item. */
 const EXTRA = 40;
 
-/** What comes of it: the worse the hand, the nearer to the least that there is. */
+/** What a node gives: the minimum after plain work. */
 export function yieldOf(
   { gives, clean, skill }: NodeKind,
   isClean: boolean,
@@ -134,5 +134,5 @@ export function yieldOf(
   return found;
 }
 
-/** Experience for a work of a rank. */
+/** Experience for gathering from a node of a rank. */
 export const gatherXp = (rank: number, isClean: boolean): number => 10 * rank + (isClean ? 5 * rank : 0) + 6;

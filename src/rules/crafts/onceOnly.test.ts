@@ -1,4 +1,4 @@
-/** Whatever is paid for work is paid once, whether or not one saves, leaves and comes back with more of the same. */
+/** Paid work pays only once, even after saving, leaving and coming back. */
 
 import { expect, it } from 'vitest';
 import type { Entity } from '../entity';

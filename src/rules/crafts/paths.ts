@@ -1,4 +1,4 @@
-/** Paths: what a master of a craft chooses to be best at, and the price of choosing anew. */
+/** Paths: the specialisation that a master of a craft chooses, and the price of a change. */
 
 import source from '../../../data/tables/craftPaths.csv?raw';
 import { oneOf, readTable } from '../../core/table';
@@ -9,7 +9,7 @@ const PATHS = readTable('craftPaths', source, { path: oneOf(PATH_IDS), professio
 export const pathsOf = (id: Profession): readonly PathId[] =>
   PATHS.filter((row) => row.profession === id).map(({ path }) => path);
 
-/** Silver for a change, and the days until it counts; the first one is free, and counts at once. */
+/** Silver for a change, and days until it takes effect. The first choice is free and immediate. */
 export const CHANGE = { silver: 1000, days: 3 } as const;
 
 export const hasPath = ({ choices }: WorkRecord, path: PathId): boolean =>
@@ -17,7 +17,7 @@ export const hasPath = ({ choices }: WorkRecord, path: PathId): boolean =>
 
 export type PathRefusal = 'level' | 'pending' | 'silver' | 'same';
 
-/** Chooses, or chooses anew; null when it is done. */
+/** Chooses or changes a path. Returns the reason if that is refused, otherwise null. */
 export function choosePath(
   work: WorkRecord,
   id: Profession,
@@ -43,7 +43,7 @@ export function choosePath(
   return null;
 }
 
-/** A change that was waited for comes into effect. */
+/** Applies changes that are due. */
 export function passPathDays(work: WorkRecord, today: number): void {
   for (const choice of Object.values(work.choices)) {
     if (!choice?.next || choice.next.day > today) continue;

@@ -1,4 +1,4 @@
-/** Potent potions: the better the brewer and the herbs, the more often a brew is stronger than its recipe. */
+/** Potent potions: better brewers and undamaged herbs raise the chance of a stronger potion. */
 
 import type { SpellEffect } from '../entity';
 import { POTIONS } from '../magic/potions';
@@ -6,10 +6,10 @@ import { POTIONS } from '../magic/potions';
 export const POTENT = 50;
 const LEAST_CHANCE = 5;
 const LEVELS_A_PERCENT = 4;
-/** Percent for each ingredient that was picked without a bruise. */
+/** Percent for each undamaged ingredient. */
 export const UNBRUISED = 5;
 
-/** And for each step of the town's apothecary. */
+/** Percent for each step of the town's apothecary. */
 export const APOTHECARYS = 5;
 
 export const potentChance = (level: number, unbruised: number, apothecary = 0): number =>
@@ -18,7 +18,7 @@ export const potentChance = (level: number, unbruised: number, apothecary = 0): 
 const has = (effects: readonly SpellEffect[], field: 'magnitudeMin' | 'durationBase'): boolean =>
   effects.some((effect) => (effect[field] ?? 0) > 0);
 
-/** What potency adds to a potion: nothing to what only works or does not. */
+/** What potency improves; null if the potion has neither strength nor duration. */
 export function gainOf(potion: string): 'strength' | 'duration' | 'any' | null {
   const effects = POTIONS.find(({ key }) => key === potion)?.effects ?? [];
   const [strength, duration] = [has(effects, 'magnitudeMin'), has(effects, 'durationBase')];

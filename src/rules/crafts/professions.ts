@@ -1,4 +1,4 @@
-/** Professions: how work teaches one, what ranks there are, and how many crafts one can be great at. */
+/** Professions: experience, ranks, and the limit on advanced crafts. */
 
 import oddsSource from '../../../data/tables/craftOdds.csv?raw';
 import ranksSource from '../../../data/tables/craftRanks.csv?raw';
@@ -33,13 +33,13 @@ export const PROFESSIONS = readTable('professions', professionsSource, {
 const RANKS = readTable('craftRanks', ranksSource, { rank: whole, level: whole });
 export const TOP_LEVEL = RANKS.at(-1)!.level;
 const JOURNEYMAN = 3;
-/** Crafts that one can take beyond Journeyman. */
+/** Maximum number of crafts above the rank of Journeyman. */
 export const MOST_GREAT_CRAFTS = 3;
 
-/** Experience in each profession; who never tried has none. */
+/** Experience by profession; absent means 0. */
 export type Practice = Partial<Record<Profession, number>>;
 
-/** Experience at which a level is reached: the first comes in minutes, the last after a long working life. */
+/** Experience needed for a level. */
 export const xpAt = (level: number): number => 3 * (level - 1) ** 2 + 20 * (level - 1);
 
 export function levelOf(xp: number): number {
@@ -58,7 +58,10 @@ const isCraft = (id: Profession) => PROFESSIONS.some((row) => row.id === id && r
 export const greatCrafts = (practice: Practice): number =>
   PROFESSION_IDS.filter((id) => isCraft(id) && rankIn(practice, id) > JOURNEYMAN).length;
 
-/** Work teaches; answers what was learnt. Whoever is great at enough crafts stays a journeyman in the others. */
+/**
+ * Adds experience. Returns how much was gained. With `MOST_GREAT_CRAFTS` advanced crafts, others stop at
+ * Journeyman.
+ */
 export function learn(practice: Practice, id: Profession, xp: number): number {
   const before = practice[id] ?? 0;
   const stays =
@@ -69,7 +72,7 @@ export function learn(practice: Practice, id: Profession, xp: number): number {
   return after - before;
 }
 
-// --- How a piece turns out
+// // --- Quality of crafted items
 
 export const QUALITIES = ['plain', 'fine', 'superior', 'masterwork'] as const;
 const ODDS = readTable('craftOdds', oddsSource, {
@@ -80,11 +83,11 @@ const ODDS = readTable('craftOdds', oddsSource, {
   masterwork: whole,
 });
 
-/** Levels that a maker is above the rank that a piece needs. */
+/** Levels that a crafter is above the rank of a recipe. */
 export const marginOf = (practice: Practice, id: Profession, rank: number): number =>
   levelIn(practice, id) - levelOfRank(rank);
 
-/** Percent for each quality, plain first; each step that a steady hand or good stuff gives moves them up by one. */
+/** Percent for each quality, plain first. Each step moves all of them up by one quality. */
 export function oddsOf(margin: number, steps = 0): readonly number[] {
   const row = ODDS.findLast((candidate) => candidate.margin <= margin) ?? ODDS[0]!;
   const odds = QUALITIES.map(() => 0);
@@ -95,7 +98,7 @@ export function oddsOf(margin: number, steps = 0): readonly number[] {
   return odds;
 }
 
-/** The place of a quality in QUALITIES. */
+/** Returns an index in QUALITIES. */
 export function rollQuality(margin: number, steps: number, random: RandomSource): number {
   let left = random() * 100;
   const odds = oddsOf(margin, steps);

@@ -1,4 +1,4 @@
-/** What is made of what: the rows of the table, written out for every wood and metal. */
+/** Crafting recipes: the table's rows, with one recipe for each wood or metal. */
 
 import recipesSource from '../../../data/tables/recipes.csv?raw';
 import { oneOf, optional, type Row, readTable, text, whole } from '../../core/table';
@@ -60,14 +60,14 @@ export interface Need {
 }
 
 export interface Recipe {
-  /** Names it among all recipes, in saves as well. */
+  /** Unique among all recipes, and used in saves. */
   readonly key: string;
   readonly station: StationId;
   readonly act: Act;
   readonly family: Family;
   readonly rank: number;
   readonly strokes: number;
-  /** A thing by the names of tables, a piece for one's house, or a potion. */
+  /** An item by its table name, a piece of furniture, or a potion. */
   readonly makes: {
     readonly kind: 'thing' | 'piece' | 'potion';
     readonly name: string;
@@ -115,7 +115,7 @@ const written = readTable('recipes', recipesSource, columns).flatMap((row) =>
     : STUFFS.filter(({ set }) => set === row.of).map(({ stuff, rank }) => read(row, stuff, rank)),
 );
 
-/** Potions open with the level of danger at which they are found. */
+/** A potion's rank is the level at which it is found, at most 5. */
 const potions = POTIONS.map(
   ({ key, level, recipe }): Recipe => ({
     key: `alchemy ${key}`,
@@ -134,7 +134,7 @@ export const RECIPES: readonly Recipe[] = [...written, ...potions];
 export const recipesAt = (at: StationId): readonly Recipe[] =>
   RECIPES.filter((recipe) => recipe.station === at);
 
-/** A plain one of what a recipe makes; null for a piece of furniture. */
+/** A plain sample of what a recipe makes; null for furniture and potions. */
 export function sampleOf({ makes }: Recipe): ItemRecord | null {
   if (makes.kind !== 'thing') return null;
   const item = makeByName(makes.name);

@@ -1,4 +1,4 @@
-/** Forges, benches, looms and fires: where they are, what a keeper asks for letting one work there, and for what goods. */
+/** Crafting stations: where they are, fees, and the goods sold there. */
 
 import source from '../../../data/tables/workStations.csv?raw';
 import { list, oneOf, optional, readTable, text, whole } from '../../core/table';
@@ -19,7 +19,7 @@ export const STATION_IDS = [
 export type StationId = (typeof STATION_IDS)[number];
 export const station = oneOf(STATION_IDS);
 
-/** What the hand does: strike in the glow, plane evenly, stitch in time, and so on. */
+/** The mini-game of a station. */
 export const CONTROLS = ['heat', 'plane', 'stitch', 'chisel', 'facet', 'pans'] as const;
 export type Control = (typeof CONTROLS)[number];
 
@@ -39,7 +39,7 @@ export type Station = (typeof STATIONS)[number];
 
 export const stationOf = (id: StationId): Station => STATIONS.find((row) => row.station === id)!;
 
-/** The station that a flat shows. */
+/** The station that a sprite shows. */
 export const stationShown = (archive: number, record: number): Station | undefined =>
   STATIONS.find(({ pictures }) => pictures.includes(`${archive}.${record}`));
 

@@ -1,6 +1,7 @@
 /**
- * Where materials lie: in the Materials Bag that one carries, in the Stores that every town keeps for one, and loose in
- * the pack. What one gathered counts as one's own wherever it lies; what came out of a pack does not any more.
+ * Materials for crafting. They are in the Materials Bag, in the Stores that every town shares, or loose in
+ * the pack. What the player gathered counts as `own` in the bag and the Stores; from the pack it counts as
+ * `loose`.
  */
 
 import * as v from 'valibot';
@@ -24,13 +25,13 @@ export interface Material {
   readonly index: number;
   readonly name: string;
   readonly tier: number;
-  /** Silver for each. */
+  /** Silver for one. */
   readonly worth: number;
 }
 
-/** Silver that a piece of gold is worth among those who trade in materials. */
+/** Silver for one piece of gold when trading materials. */
 export const SILVER_FOR_GOLD = 0.6;
-/** What anything is worth for the way to it, by its tier. */
+/** Minimum value per tier. */
 const LEAST_WORTH = 3;
 
 export const MATERIALS_OF_WORK: ReadonlyMap<number, Material> = new Map(
@@ -45,14 +46,14 @@ export const MATERIALS_OF_WORK: ReadonlyMap<number, Material> = new Map(
   ),
 );
 
-/** How many lie there, by where they came from. */
+/** Number of a material by its origin. */
 export interface Kept {
   /** Gathered, or made at a station. */
   own: number;
-  /** Of those, how many were picked without a bruise. */
+  /** How many of `own` are undamaged. */
   fine: number;
   bought: number;
-  /** Out of the pack. */
+  /** From the pack. */
   loose: number;
 }
 export type Shelf = Map<number, Kept>;
@@ -71,7 +72,7 @@ export function put(shelf: Shelf, index: number, more: Partial<Kept>): void {
   shelf.set(index, kept);
 }
 
-/** Takes up to so many; what is worth least to others goes first. Answers what was taken. */
+/** Takes up to `count`, the least valuable origin first. Returns what was taken. */
 export function draw(shelf: Shelf, index: number, count: number, ownOnly = false): Kept {
   const kept = shelf.get(index);
   const taken: Kept = { own: 0, fine: 0, bought: 0, loose: 0 };
@@ -89,22 +90,22 @@ export function draw(shelf: Shelf, index: number, count: number, ownOnly = false
   return taken;
 }
 
-/** Pieces that the Materials Bag has room for. */
+/** Total number of pieces in the Materials Bag. */
 export const BAG_HOLDS = 60;
-/** Of each material. */
+/** Maximum of each material in the Stores. */
 export const STORES_HOLD = 5000;
 
 export interface Goods {
   readonly bag: Shelf;
   readonly stores: Shelf;
-  /** Struck to the player's account with those who trade in materials. */
+  /** The player's silver from trading materials. */
   silver: number;
 }
 
-/** What somebody can pay among those who trade in materials: they change gold as well. */
+/** Silver and gold together: both are accepted for materials. */
 export const purseOf = ({ silver }: Goods, { gold }: Entity): number => silver + gold;
 
-/** Silver first; false when both together are too little. */
+/** Pays with silver first; false if both together are too little. */
 export function payInSilver(goods: Goods, who: Entity, cost: number): boolean {
   if (purseOf(goods, who) < cost) return false;
   const silver = Math.min(goods.silver, cost);
@@ -115,7 +116,7 @@ export function payInSilver(goods: Goods, who: Entity, cost: number): boolean {
 
 export const noGoods = (): Goods => ({ bag: new Map(), stores: new Map(), silver: 0 });
 
-/** What was gathered goes into the bag, and what finds no room there into the pack. */
+/** Puts gathered material into the bag, and the rest into the pack. */
 export function stow({ bag }: Goods, pack: ItemRecord[], index: number, count: number, fine = 0): void {
   const room = MATERIALS_OF_WORK.has(index) ? Math.max(0, BAG_HOLDS - piecesOn(bag)) : 0;
   const own = Math.min(room, count);
@@ -123,7 +124,7 @@ export function stow({ bag }: Goods, pack: ItemRecord[], index: number, count: n
   if (count > own) addItemToList(pack, makeItem(index, count - own));
 }
 
-/** The same for whoever carries nothing: the Stores have it at once, as far as they have room. */
+/** Sends gathered material directly to the Stores, and the rest into bag and pack. */
 export function sendToStores(goods: Goods, pack: ItemRecord[], index: number, count: number, fine = 0): void {
   const room = MATERIALS_OF_WORK.has(index) ? Math.max(0, STORES_HOLD - heldOn(goods.stores, index)) : 0;
   const own = Math.min(room, count);
@@ -137,7 +138,7 @@ const plain = (item: ItemRecord, index: number) =>
 export const inPack = (pack: readonly ItemRecord[], index: number): number =>
   pack.reduce((sum, item) => (plain(item, index) ? sum + countOf(item) : sum), 0);
 
-/** Where somebody at work can reach: the Stores only where a town keeps them. */
+/** Where the materials for a work can come from. The Stores are only available near a town. */
 export interface AtHand {
   readonly goods: Goods;
   readonly pack: ItemRecord[];
@@ -147,7 +148,7 @@ export interface AtHand {
 export const reachable = ({ goods, pack, nearStores }: AtHand, index: number): number =>
   inPack(pack, index) + heldOn(goods.bag, index) + (nearStores ? heldOn(goods.stores, index) : 0);
 
-/** Uses some up; the caller has looked whether there are as many. Answers where they came from. */
+/** Uses materials. The caller has checked that there are enough. Returns where they came from. */
 export function use({ goods, pack, nearStores }: AtHand, index: number, count: number): Kept {
   let left = count;
   const used: Kept = { own: 0, fine: 0, bought: 0, loose: 0 };
@@ -166,7 +167,7 @@ export function use({ goods, pack, nearStores }: AtHand, index: number, count: n
   return used;
 }
 
-/** Everything that the Stores take, out of the bag and the pack; answers how many pieces that were. */
+/** Moves everything possible from bag and pack to the Stores. Returns the number of pieces. */
 export function storeAll({ bag, stores }: Goods, pack: ItemRecord[]): number {
   let moved = 0;
   const room = (index: number) => Math.max(0, STORES_HOLD - heldOn(stores, index));
@@ -185,7 +186,7 @@ export function storeAll({ bag, stores }: Goods, pack: ItemRecord[]): number {
   return moved;
 }
 
-/** Whether the Stores would take a thing of the pack: food and gems stay with whoever carries them. */
+/** Whether the Stores accept an item from the pack: not food and gems. */
 function isStored(item: ItemRecord): boolean {
   const { templateIndex, group } = item;
   return (
@@ -196,10 +197,10 @@ function isStored(item: ItemRecord): boolean {
   );
 }
 
-// --- Saves
+// // --- Saves
 
 const PIECES = v.optional(count(STORES_HOLD), 0);
-/** By the number of the material. */
+/** By template index. */
 export const SAVED_SHELF = book(
   v.object({ own: PIECES, fine: PIECES, bought: PIECES, loose: PIECES }),
   MATERIALS_OF_WORK.size,
@@ -231,18 +232,18 @@ export const writeGoods = ({ bag, stores, silver }: Goods) => ({
   silver,
 });
 
-// --- Back into the player's hands
+// // --- Back to bag and pack
 
 export interface Taken {
   readonly bag: number;
   readonly pack: number;
-  /** As well into the pack, beyond what one can carry. */
+  /** Number of pieces put into the pack beyond the carrying limit. */
   readonly over: number;
 }
 
 /**
- * Out of the Stores: into the bag while it has room, then into the pack, where it is a thing like any other. Whoever
- * carries no bag has all of it in the pack.
+ * Moves material from the Stores to the bag while it has room, and the rest to the pack as ordinary items.
+ * Without a bag (`carrying`), everything goes to the pack.
  */
 export function takeFromStores(
   { bag, stores }: Goods,
@@ -263,7 +264,7 @@ export function takeFromStores(
   return { bag: intoBag, pack, over: rest - pack };
 }
 
-/** Out of the bag, to be sold or given away. */
+/** Moves a material from the bag to the pack, where it can be sold or given away. */
 export function unpack({ bag }: Goods, pack: ItemRecord[], index: number): number {
   const count = allOf(draw(bag, index, heldOn(bag, index)));
   if (count > 0) addItemToList(pack, makeItem(index, count));

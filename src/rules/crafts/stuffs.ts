@@ -1,4 +1,4 @@
-/** Woods and metals, of which whole sets of things are made alike. */
+/** Woods and metals: many recipes exist once for each. */
 
 import stuffsSource from '../../../data/tables/workStuffs.csv?raw';
 import { readTable, text, whole } from '../../core/table';

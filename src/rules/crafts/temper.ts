@@ -1,4 +1,4 @@
-/** Tempering: a finished piece goes back to anvil or loom and comes off it one step better, with half of its stuff again. */
+/** Tempering: improves a crafted item by one quality at an anvil or loom, for half of its materials. */
 
 import type { ItemRecord } from '../items/item';
 import { type Bench, hasQuality, LASTS, WORTH } from './making';
@@ -7,14 +7,14 @@ import { type Need, recipesAt, sampleOf } from './recipes';
 import type { StationId } from './stations';
 import { reachable, use } from './stores';
 
-/** What a smith or a tailor asks for it, of their fee for a new piece. */
+/** Factor on the shop's fee for crafting. */
 const FEE = 3;
-/** The best of all is in the first making or not at all. */
+/** Tempering cannot reach the best quality. */
 const TOP = QUALITIES.indexOf('superior');
 
 export interface Tempering {
   readonly item: ItemRecord;
-  /** The place in QUALITIES that it comes to. */
+  /** Index in QUALITIES after tempering. */
   readonly quality: number;
   readonly needs: readonly Need[];
   readonly fee: number;
@@ -22,7 +22,7 @@ export interface Tempering {
 
 export type TemperRefusal = 'needs' | 'fee' | 'gone';
 
-/** Pieces of any crafter's make that this station can better, out of the maker's pack. */
+/** Crafted items in the pack that this station can temper. */
 export function temperable(station: StationId, { pack, fee }: Bench): readonly Tempering[] {
   if (station !== 'anvil' && station !== 'loom') return [];
   const recipes = recipesAt(station).filter(hasQuality);
@@ -38,7 +38,7 @@ export function temperable(station: StationId, { pack, fee }: Bench): readonly T
   });
 }
 
-/** Null when it is done; nothing is used up otherwise. */
+/** Tempers an item and returns null. If it is refused, returns the reason and uses up nothing. */
 export function temper({ item, quality, needs, fee }: Tempering, bench: Bench): TemperRefusal | null {
   const { maker, pack } = bench;
   if (!item.made || item.made.quality >= quality || !pack.includes(item)) return 'gone';

@@ -1,4 +1,4 @@
-/** All that a character's work has come to: experience, choices, goods, and what was done today. */
+/** The record of a character's crafting and gathering. */
 
 import * as v from 'valibot';
 import { book, count, flag, list, moment, part, partly, text, type Value, whole } from '../../core/schema';
@@ -6,7 +6,7 @@ import { type Offices, officesIn, SAVED_OFFICES, writeOffices } from './guildOff
 import { PROFESSION_IDS, type Practice, type Profession, QUALITIES } from './professions';
 import { type Goods, goodsOf, noGoods, SAVED_GOODS, writeGoods } from './stores';
 
-/** What a master of a craft may choose to be best at. */
+/** Specialisations for masters of a craft. */
 export const PATH_IDS = [
   'tanner',
   'leatherworker',
@@ -24,49 +24,49 @@ export type PathId = (typeof PATH_IDS)[number];
 
 export interface Choice {
   path: PathId;
-  /** What it will be, and the day of the player's own from which on it is. */
+  /** A pending change, and the character's day on which it takes effect. */
   next: { readonly path: PathId; readonly day: number } | null;
   changed: boolean;
 }
 
-/** What was gathered on one day of the player's own. */
+/** What was gathered on one day of the character's calendar. */
 export interface Today {
   day: number;
   readonly gathered: Partial<Record<Profession, number>>;
-  /** Hides of the greatest beasts among them. */
+  /** Number of hides of great animals. */
   great: number;
 }
 
 const COMMISSION_STATES = ['open', 'filled', 'withdrawn', 'expired'] as const;
 
-/** A piece that the player has asked for on a region's boards. */
+/** An item that the player has ordered on a region's boards. */
 export interface OwnCommission {
   readonly id: string;
   readonly region: number;
-  /** The recipe's key. */
+  /** Key of the recipe. */
   readonly recipe: string;
-  /** The place in QUALITIES. */
+  /** Index in QUALITIES. */
   readonly quality: number;
-  /** Silver, held meanwhile. */
+  /** Silver that is held until the order ends. */
   readonly pay: number;
-  /** Day of the world on which it was posted. */
+  /** World day. */
   readonly day: number;
   state: (typeof COMMISSION_STATES)[number];
-  /** Who has made it. */
+  /** Name of the crafter who made it. */
   crafter: string;
 }
 
 export interface WorkRecord {
   practice: Practice;
-  /** Recipes that were made before, by their keys. */
+  /** Keys of recipes that were made at least once. */
   made: Set<string>;
   choices: Partial<Record<Profession, Choice>>;
   goods: Goods;
   today: Today;
-  /** Units delivered, pieces handed over and towns defended, by the work on the boards. */
+  /** Units delivered, items handed over and towns defended, by the id of the posted work. */
   posted: Map<string, number>;
   commissions: OwnCommission[];
-  /** The books of guilds in whose name the player posts work. */
+  /** Offices of the guilds for which the player posts orders. */
   offices: Offices;
 }
 
@@ -115,7 +115,7 @@ export const SAVED_WORK = {
     gathered: part(partly(PROFESSION_IDS, COUNT).entries),
     great: TIMES,
   }),
-  /** By the id of the work. */
+  /** By the id of the posted work. */
   posted: book(v.number(), 1000),
   commissions: list(
     v.object({

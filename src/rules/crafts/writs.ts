@@ -1,7 +1,6 @@
 /**
- * Work that hangs on the boards of a region for a week: guilds ask for materials, townspeople for a piece of a crafter's
- * own make, and whoever fears for the towns pays their defenders. Everybody finds the same work; what one has done of it
- * stands in the work record.
+ * Work posted on a region's boards each week: guilds want materials, townspeople crafted items, and defenders
+ * of towns are paid. All players find the same work; the work record has what the player has done.
  */
 
 import { lwRng, pickOf, rollInt } from '../../core/maths/seed';
@@ -20,9 +19,9 @@ import type { WorkRecord } from './workRecord';
 
 const WRITS = [3, 5] as const;
 const COMMISSIONS = [2, 3] as const;
-/** Share of a material's worth that a unit pays, at least and at most. */
+/** Pay for a unit as a factor of its value: minimum and maximum. */
 const PAYS = [1, 1.5] as const;
-/** The same for a piece: more than any shop would give. */
+/** The same for a crafted item: more than shops pay. */
 const PIECE_PAYS = [1, 1.5] as const;
 const UNITS = [8, 30] as const;
 const DEFENDERS = { pay: 250, deeds: 3 } as const;
@@ -30,7 +29,7 @@ const RACES = ['breton', 'nord', 'redguard'] as const;
 
 interface Posted {
   readonly id: string;
-  /** Day of the world after which it is taken down. */
+  /** Last world day. */
   readonly until: number;
 }
 export interface Writ extends Posted {
@@ -38,16 +37,16 @@ export interface Writ extends Posted {
   readonly guild: string;
   readonly index: number;
   readonly units: number;
-  /** Silver a unit. */
+  /** Silver per unit. */
   readonly pay: number;
-  /** Whose the units are then: the guild's, or what the region's seat keeps for all its towns. */
+  /** Who gets the units: the guild, or the region's main town for its defence. */
   readonly goal: Goal;
 }
 export interface Commission extends Posted {
   readonly kind: 'comm';
   readonly poster: string;
   readonly recipe: Recipe;
-  /** The place in QUALITIES. */
+  /** Index in QUALITIES. */
   readonly quality: number;
   readonly pay: number;
 }
@@ -59,9 +58,9 @@ export interface Contract extends Posted {
 }
 export type PostedWork = Writ | Commission | Contract;
 
-/** Tiers that guilds ask for: mostly what everybody finds. */
+/** Tiers of the materials in writs, by their frequency. */
 const TIERS = [1, 1, 1, 2, 2, 3, 4] as const;
-/** What one can come by with one's own hands: guilds take nothing else. */
+/** Materials that can be gathered or made. Writs ask for nothing else. */
 const OWN_WORK: ReadonlySet<number> = new Set([
   ...NODES.flatMap(({ gives, clean }) => [...gives, ...clean]).map(({ index }) => index),
   ...HIDES.flatMap(({ gives }) => gives).map(({ index }) => index),
@@ -69,7 +68,7 @@ const OWN_WORK: ReadonlySet<number> = new Set([
     ({ makes }) => templateNamed(makes.name).index,
   ),
 ]);
-/** What walls and camps are made of. */
+/** Materials for the defence of towns and camps. */
 const FOR_SEATS = {
   stockpile: ['Raw Stone', 'Cut Stone', 'Oak Plank', 'Iron Bar'],
   camp: ['Pine Plank', 'Charcoal', 'Rat Leather', 'Raw Meat'],
@@ -122,7 +121,7 @@ export function workPosted(region: number, day: number): readonly PostedWork[] {
   return [...writs, seatWrit(region, week), ...commissions, contract];
 }
 
-/** Each week the seat of a region wants something, for one purpose or the other. */
+/** Each week the region's main town asks for one material, for one of the two purposes. */
 function seatWrit(region: number, week: number): Writ {
   const random = lwRng('seat', region, week);
   const goal = pickOf(random, ['stockpile', 'camp'] as const);
@@ -142,7 +141,10 @@ function seatWrit(region: number, week: number): Writ {
   };
 }
 
-/** Whether a region's seat has had all that it asked for, this week or from a guild of the player's. */
+/**
+ * Whether a region's main town has everything it asked for, by this week's writ or an order of one of the
+ * player's guilds.
+ */
 export function isSupplied(
   work: WorkRecord,
   region: number,
@@ -162,24 +164,24 @@ export function isSupplied(
   );
 }
 
-/** Whether a guild of the player's pays those who defend the towns of a region. */
+/** Whether one of the player's guilds pays for the defence of a region's towns. */
 export const paysDefenders = (work: WorkRecord, region: number, day: number): boolean =>
   guildOrders(work, day).some(
     (order) => order.kind === 'contract' && order.region === region && order.state === 'open',
   );
 
-/** As they stand today, whether or not the player has looked at a board since. */
+/** Updated to today, even if the player has not looked at a board since. */
 const guildOrders = ({ offices }: WorkRecord, day: number): readonly GuildOrder[] =>
   Object.keys(offices).flatMap((guild) => openOffice(offices, guild, day).orders);
 
 /** How much of it the player has done. */
 export const doneOf = ({ posted }: WorkRecord, { id }: Posted): number => posted.get(id) ?? 0;
 
-/** What the player could hand over: only what they gathered or made. */
+/** Number of a material that the player gathered or made: only those can be delivered. */
 export const ownHeld = ({ goods }: WorkRecord, index: number): number =>
   (goods.stores.get(index)?.own ?? 0) + (goods.bag.get(index)?.own ?? 0);
 
-/** Hands over as much as is asked for and there; answers how many units, and the silver for them. */
+/** Delivers as much as possible. Returns the units and the silver earned. */
 export function deliver(
   work: WorkRecord,
   writ: Writ,
@@ -195,7 +197,7 @@ export function deliver(
   return { units, silver: units * writ.pay };
 }
 
-/** Pieces of a maker's own that would do: whole and good enough. Whoever wants to know asks for those that are worn, too. */
+/** The maker's items in the pack that are good enough for a commission; `evenWorn` includes worn ones. */
 export const madeFor = (
   { recipe, quality }: Pick<Commission, 'recipe' | 'quality'>,
   pack: readonly ItemRecord[],
@@ -214,10 +216,10 @@ export const madeFor = (
   );
 };
 
-/** What a crown keeps of the pay for pieces and for the defence of towns. */
+/** Tax on the pay for commissions and for the defence of towns. */
 export const WORK_TAX = 0.05;
 export interface Paid {
-  /** Silver that came to the player's account, and what was kept of it. */
+  /** Silver that the player received, and the tax. */
   readonly silver: number;
   readonly tax: number;
 }
@@ -227,7 +229,7 @@ function payOut({ goods }: WorkRecord, pay: number): Paid {
   return { silver: pay - tax, tax };
 }
 
-/** Null when the piece is gone, or somebody has had theirs already. */
+/** Hands over an item; null if it is missing or the commission is already filled. */
 export function fill(
   work: WorkRecord,
   commission: Commission,
@@ -241,7 +243,7 @@ export function fill(
   return payOut(work, commission.pay);
 }
 
-/** A town was freed, and the player was among those who did it; null when nobody pays any more. */
+/** Pays the player for helping to free a town; null if the contract is fulfilled. */
 export function payDefender(work: WorkRecord, contract: Contract): Paid | null {
   const done = doneOf(work, contract);
   if (done >= contract.deeds) return null;
@@ -249,20 +251,20 @@ export function payDefender(work: WorkRecord, contract: Contract): Paid | null {
   return payOut(work, contract.pay);
 }
 
-/** Work of weeks that are over is forgotten. */
+/** Deletes records of work from past weeks. */
 export function forgetOldWork({ posted }: WorkRecord, day: number): void {
   const week = Math.floor(day / HELD_DAYS);
   for (const id of posted.keys()) if (Number(id.split('/')[1]) < week - 1) posted.delete(id);
 }
 
-/** Goods that a counter sells for silver. */
+/** Buys goods of a shop for silver. Returns the price, or null if it is too high. */
 export function buyGoods({ goods }: WorkRecord, who: Entity, index: number, count: number): number | null {
   const cost = priceOfGoods(index) * count;
   if (!payInSilver(goods, who, cost)) return null;
   put(goods.stores, index, { bought: count });
   return cost;
 }
-/** What a counter asks beside what the same goods are worth. */
+/** Price factor of goods in a shop. */
 const DEARER = 2;
 
 export const priceOfGoods = (index: number): number =>

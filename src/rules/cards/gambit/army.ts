@@ -1,4 +1,4 @@
-/** Units of the army game, what they cost, and armies made of them. */
+/** Units of the army game, their costs, and armies. */
 
 import crownsCsv from '../../../../data/tables/gambitCrowns.csv?raw';
 import unitsCsv from '../../../../data/tables/gambitUnits.csv?raw';
@@ -14,10 +14,10 @@ const ROWS = readTable('gambitUnits', unitsCsv, {
   reach: oneOf(['melee', 'ranged']),
 });
 
-/** Whoever shoots costs so much more. */
+/** Price increase of ranged units, as a fraction. */
 export const RANGED_MORE = 0.3;
 export const MOST_UNITS = 6;
-/** What the player's army may cost, and the potions that it has. */
+/** Points for the player's army, and number of potions. */
 export const OWN_ARMY = { points: 30, potions: 2 } as const;
 
 export type Unit = (typeof ROWS)[number] & { readonly cost: number };
@@ -33,7 +33,7 @@ const UNITS: readonly Unit[] = ROWS.map((row) => ({
 export const KING = UNITS[0]!;
 export const RECRUITS = UNITS.slice(1);
 
-/** Whose king leads an army: a name and a face, for all of them play alike. */
+/** Names and portraits of kings. All of them play alike. */
 export const CROWNS = readTable('gambitCrowns', crownsCsv, {
   king: text,
   land: text,
@@ -41,7 +41,7 @@ export const CROWNS = readTable('gambitCrowns', crownsCsv, {
   face: whole,
 });
 export type Crown = (typeof CROWNS)[number];
-/** Who leads the armies where nobody has chosen. */
+/** Default kings. */
 export const PLAIN_CROWNS = [CROWNS[3]!, CROWNS[0]!] as const;
 
 export function unitOf(id: string): Unit {
@@ -60,7 +60,7 @@ export function armyRefusal(army: readonly string[], points: number): ArmyRefusa
   return costOf(army) > points ? 'points' : null;
 }
 
-/** Adds units until there is room for no other; whoever joins leaves points for the places that are left. */
+/** Fills an army with random units. The limit for each unit leaves points for the remaining places. */
 export function autoFill(army: readonly string[], points: number, random: RandomSource): string[] {
   const full = [...army];
   while (full.length < MOST_UNITS) {

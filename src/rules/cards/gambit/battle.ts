@@ -1,4 +1,6 @@
-/** The army game: two kings and their armies on a board of cells. Who fells the other king, or everyone else, wins. */
+/**
+ * The army game: two armies with kings on a board. A side wins by killing the other king or all other units.
+ */
 
 import boardsCsv from '../../../../data/tables/gambitBoards.csv?raw';
 import { pick, type RandomSource } from '../../../core/random';
@@ -13,9 +15,9 @@ export const ACTIONS = 3;
 export const MOVE = 3;
 export const RANGE = 4;
 export const HEALS = 15;
-/** Parts of the attack that a blow does. */
+/** Range of random factors on the attack. */
 export const BLOW = [0.8, 1.2] as const;
-/** Rounds after which warnings turn into what they warn of. */
+/** Rounds after which a warning becomes a hazard. */
 export const HAZARD_ROUNDS = 3;
 export const HAZARDS = { fire: 10, spikes: 8, poison: 6 } as const;
 export type HazardKind = keyof typeof HAZARDS;
@@ -42,9 +44,9 @@ export interface Hazard extends Cell {
   readonly kind: HazardKind;
 }
 
-/** What has happened, for whoever tells it. */
+/** An event for the game's log. */
 export type Event =
-  /** Late: the clock has ended it. */
+  /** `late` if the time ran out. */
   | { readonly what: 'end'; readonly side: Side; readonly late?: boolean }
   | { readonly what: 'move'; readonly by: Fighter }
   | {
@@ -74,7 +76,7 @@ export interface Battle {
   warnings: readonly Hazard[];
   hazards: readonly Hazard[];
   winner: Side | null;
-  /** The newest last. */
+  /** The newest event is last. */
   readonly log: Event[];
 }
 
@@ -92,7 +94,7 @@ export function dealBattle(
   random: RandomSource,
 ): Battle {
   const { id, rows } = pick(random, BOARDS);
-  // The king stands in the middle of the outer column, the first of the army before him.
+  // The king is in the middle of the outer column, and the first unit in front of him.
   const places = [3, 2, 4, 1, 5, 0, 6];
   const fighters = armies.flatMap((army, side) =>
     [KING, ...army.map(unitOf)].map((unit, at): Fighter => {
@@ -124,7 +126,7 @@ export function dealBattle(
   return battle;
 }
 
-/** The board before a game: the kings alone face each other. */
+/** The board before a game, with the kings only. */
 export const emptyBoard = (): Battle => ({ ...dealBattle([[], []], [0, 0], () => 0), warnings: [] });
 
 const isAt = ({ col, row }: Cell, other: Cell): boolean => col === other.col && row === other.row;
@@ -141,7 +143,7 @@ const STEPS = [
   [0, -1],
 ] as const;
 
-/** The cells that a fighter can walk to. */
+/** The cells that a fighter can move to. */
 export function reachOf(battle: Battle, fighter: Fighter): Cell[] {
   const reached: Cell[] = [fighter];
   let edge: readonly Cell[] = [fighter];
@@ -161,7 +163,7 @@ export function reachOf(battle: Battle, fighter: Fighter): Cell[] {
   return reached.slice(1);
 }
 
-/** Whether a unit that stands on a cell could strike another. */
+/** Whether a unit on one cell could hit another cell. */
 export function strikesFrom(battle: Battle, { reach }: Unit, from: Cell, to: Cell): boolean {
   const [dx, dy] = [to.col - from.col, to.row - from.row];
   if (reach === 'melee') return Math.abs(dx) + Math.abs(dy) === 1;
@@ -177,7 +179,10 @@ export function strikesFrom(battle: Battle, { reach }: Unit, from: Cell, to: Cel
   return true;
 }
 
-/** Does it, or says why not. After the last action of a turn the other side follows. */
+/**
+ * Plays an action. Returns the reason if it is refused, otherwise null. After the last action of a turn it is
+ * the other side's.
+ */
 export function playAction(battle: Battle, action: Action, random: RandomSource): Refusal | null {
   if (battle.winner !== null) return 'over';
   if (action.type === 'end') {
@@ -220,7 +225,7 @@ function harm(battle: Battle, fighter: Fighter, damage: number): boolean {
   return true;
 }
 
-/** Whoever stands on a hazard as their own side's turn ends is hurt. */
+/** Hazards damage the fighters of the side whose turn ends. */
 function endTurn(battle: Battle, random: RandomSource): void {
   for (const by of battle.fighters.filter(({ side }) => side === battle.turn)) {
     const hazard = battle.hazards.find((cell) => isAt(cell, by));

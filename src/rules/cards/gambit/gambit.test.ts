@@ -19,7 +19,7 @@ function battle(fighters: Fighter[], ground: readonly string[] = Array(7).fill(E
   return { ...dealt, fighters, ground, warnings: [], hazards: [] };
 }
 
-test('walls, pillars and water stop a piece; only water lets a shot pass', () => {
+test('walls, pillars and water stop a piece, but water does not stop a shot', () => {
   const archer = fighter(1, 0, 'archer', 0, 0);
   for (const [ground, shoots] of [
     ['#', false],
@@ -34,7 +34,7 @@ test('walls, pillars and water stop a piece; only water lets a shot pass', () =>
   }
 });
 
-test('what may not be done is refused, and costs no action', () => {
+test('an action that is not allowed is refused and costs nothing', () => {
   const game = battle([
     fighter(1, 0, 'orc', 0, 0, 30),
     fighter(2, 1, 'orc', 5, 0),
@@ -50,7 +50,7 @@ test('what may not be done is refused, and costs no action', () => {
   expect(game.actions).toBe(3);
 });
 
-test('a hazard bites whoever ends their own turn on it, and the king who falls by it has lost', () => {
+test("hazards damage a piece at the end of its side's turn, and a king killed by one loses the game", () => {
   const game = battle([
     fighter(1, 0, 'king', 0, 0, 5),
     fighter(2, 0, 'orc', 3, 3),
@@ -66,7 +66,7 @@ test('a hazard bites whoever ends their own turn on it, and the king who falls b
   expect(game.fighters.find(({ id }) => id === 3)?.health).toBe(40);
 });
 
-test('battles between regulars come to an end, and whoever never blunders wins more of them', () => {
+test('games between NPCs end, and those with fewer blunders win more often', () => {
   const random = seededRandom(5);
   const wins = [0, 0];
   for (let game = 0; game < 40; game++) {

@@ -1,4 +1,4 @@
-/** How a regular leads an army: the best single action, except where they blunder. */
+/** The NPC's strategy: the best single action, except for random blunders. */
 
 import { pick, type RandomSource } from '../../../core/random';
 import { KING } from './army';
@@ -21,7 +21,10 @@ interface Thought {
 const dearness = ({ unit }: Fighter): number => (unit === KING ? 3 : 1);
 const distance = (a: Cell, b: Cell): number => Math.abs(a.col - b.col) + Math.abs(a.row - b.row);
 
-/** What it is worth to stand on a cell: foes to strike, and a way towards their king; the own king stays back. */
+/**
+ * Value of a cell for a fighter: targets in range and the distance to the enemy king. The own king stays away
+ * from enemies.
+ */
 function worthOf(battle: Battle, fighter: Fighter, cell: Cell, foes: readonly Fighter[]): number {
   const hazard = battle.hazards.find(({ col, row }) => col === cell.col && row === cell.row);
   const danger = hazard ? HAZARDS[hazard.kind] * 0.6 : 0;

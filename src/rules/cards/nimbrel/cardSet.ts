@@ -1,4 +1,4 @@
-/** The cards of Nimbrel Hand, and what each of them does. */
+/** The cards of Nimbrel Hand and their effects. */
 
 import cardsCsv from '../../../../data/tables/nimbrelCards.csv?raw';
 import decksCsv from '../../../../data/tables/nimbrelDecks.csv?raw';
@@ -29,7 +29,7 @@ export interface Effect {
   readonly on: (typeof MOMENTS)[number];
   readonly does: (typeof DEEDS)[number];
   readonly n: number;
-  /** The card that comes to the table, or that another becomes. */
+  /** The card that is summoned, or that another turns into. */
   readonly card: string;
   readonly whose: (typeof WHOSE)[number];
   readonly pick: (typeof PICKS)[number] | null;
@@ -77,7 +77,7 @@ export function nimbrelCard(id: string): NimbrelCard {
   return card;
 }
 
-/** Cards that one holds in the hand, and no place round the table. */
+/** Whether it is a card for the hand, and not a holding on the table. */
 export const isPlayable = (id: string): boolean => (byId.get(id)?.kind ?? 'holding') !== 'holding';
 
 export const HOLDINGS: readonly string[] = CARDS.flatMap(({ id, kind }) => (kind === 'holding' ? [id] : []));
@@ -89,7 +89,7 @@ export const DECKS = readTable('nimbrelDecks', decksCsv, {
 
 const SMALL = ['Of', 'The'];
 
-/** A card is called by the words of its id. */
+/** The name comes from the words in the id. */
 export const cardName = (id: string): string =>
   id
     .replace(/[A-Z]/g, ' $&')

@@ -1,4 +1,4 @@
-/** The player's own cards of Nimbrel Hand: a beginner's deck, what was won and lost since, and the deck made of them. */
+/** The player's Nimbrel Hand cards: a starting deck, cards won and lost, and the current deck. */
 
 import * as v from 'valibot';
 import { recordOf } from '../../../core/loose';
@@ -15,7 +15,7 @@ const SMALLEST = DECKS.flatMap(({ cards }) => cards).sort(
 export const copiesIn = (cards: readonly string[], id: string): number =>
   cards.filter((card) => card === id).length;
 
-/** Whether somebody may sit down with these cards. */
+/** Whether a deck is complete and valid. */
 export const isDeck = (deck: readonly string[]): boolean =>
   deck.length === DECK_SIZE && deck.every((id) => isPlayable(id) && copiesIn(deck, id) <= MOST_COPIES);
 
@@ -24,14 +24,14 @@ const readCards = (raw: unknown): readonly string[] =>
     typeof id === 'string' && isPlayable(id) ? [id] : [],
   );
 
-/** The cards that a save says somebody has. */
+/** The cards in a character's save. */
 export const cardsInSave = (section: unknown): readonly string[] => {
   const { cards } = recordOf(recordOf(section)['collection']);
   return cards === undefined ? DECKS[0]!.cards : readCards(cards);
 };
 
 const CARDS = list(v.pipe(text(40), v.check(isPlayable)), 1000);
-/** Whoever has never played has the beginner's cards, and a deck that is made of them. */
+/** A new player has the starting deck. */
 export const SAVED_COLLECTION = v.object({
   cards: v.optional(CARDS, () => [...DECKS[0]!.cards]),
   deck: v.exactOptional(CARDS),
@@ -41,14 +41,14 @@ export class CardCollection {
   cards: readonly string[] = DECKS[0]!.cards;
   deck: readonly string[] = DECKS[0]!.cards;
 
-  /** Puts so many of a card into the deck. */
+  /** Sets how many copies of a card are in the deck, as far as available. */
   put(id: string, count: number): void {
     const most = Math.min(MOST_COPIES, copiesIn(this.cards, id), count);
     const rest = this.deck.filter((card) => card !== id);
     this.deck = [...rest, ...Array.from({ length: most }, () => id)];
   }
 
-  /** One of the loser's cards, rather one that is of use. */
+  /** Wins one of the loser's cards, preferably one that is useful. */
   win(from: readonly string[], random: RandomSource): string {
     const wanted = from.filter((id) => copiesIn(this.cards, id) < MOST_COPIES);
     const card = pick(random, wanted.length > 0 ? wanted : from);
@@ -56,7 +56,10 @@ export class CardCollection {
     return card;
   }
 
-  /** One out of the deck. Whoever has too few left gets a small one from the landlord: nobody has to sit out. */
+  /**
+   * Loses a card from the deck. If too few are left, the player gets a cheap one, so that a game is always
+   * possible.
+   */
   lose(random: RandomSource): string {
     const card = pick(random, this.deck);
     const without = (cards: readonly string[]) => {
@@ -73,7 +76,7 @@ export class CardCollection {
     return card;
   }
 
-  /** A deck is never left with a hole that a card at hand could fill. */
+  /** Fills free places in the deck from the collection. */
   #fill(): void {
     for (const id of new Set(this.cards)) {
       while (

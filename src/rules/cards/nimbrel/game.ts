@@ -1,6 +1,6 @@
 /**
- * A game of Nimbrel Hand: both sides lay cards face down at the holdings round the table, then all are turned up one
- * after the other. Once the cards are shuffled nothing is left to chance, so a copy of the game can be played ahead.
+ * Rules of Nimbrel Hand: both sides lay cards face down at the holdings, then all are revealed one by one.
+ * After shuffling nothing is random, so a copy of the game can be played ahead.
  */
 
 import type { RandomSource } from '../../../core/random';
@@ -13,10 +13,10 @@ const other = (side: Side): Side => (side === 0 ? 1 : 0);
 
 export interface Piece {
   readonly id: string;
-  /** What it has become. */
+  /** The card that it was turned into. */
   form: string | null;
   down: boolean;
-  /** Power that it has won or lost for good. */
+  /** Permanent change of its power. */
   change: number;
 }
 
@@ -29,7 +29,7 @@ interface Player {
   hand: string[];
   readonly deck: string[];
   magicka: number;
-  /** What comes on top on the next turn. */
+  /** Additional magicka in the next turn. */
   extra: number;
 }
 
@@ -51,9 +51,9 @@ export interface NimbrelGame {
   readonly holdings: readonly Holding[];
   readonly players: readonly [Player, Player];
   turn: number;
-  /** Cards of this turn that are not turned up yet. */
+  /** Cards of this turn that are not revealed yet. */
   laid: Laid[];
-  /** Whether they are being turned up. */
+  /** The cards are being revealed. */
   revealing: boolean;
   result: GameResult | null;
 }
@@ -100,7 +100,7 @@ function draw(player: Player, cards: number): void {
   player.hand.push(...player.deck.splice(0, Math.min(cards, MOST_IN_HAND - player.hand.length)));
 }
 
-// --- What the cards on the table hold
+// // --- Power and costs
 
 export const formOf = ({ form, id }: Piece): NimbrelCard => nimbrelCard(form ?? id);
 
@@ -110,7 +110,7 @@ const ruleAt = ({ id }: Holding, does: Effect['does']): Effect | undefined =>
 const hasRoom = (holding: Holding, side: Side): boolean =>
   holding.sides[side].length < (ruleAt(holding, 'room')?.n ?? ROOM);
 
-/** What a card costs at a holding: its rule, and whatever the side has face up anywhere, make spells cheaper. */
+/** Cost of a card at a holding. The holding's rule and the side's revealed cards can make spells cheaper. */
 export function handCardCost(
   { holdings }: Pick<NimbrelGame, 'holdings'>,
   { kind, cost }: Pick<NimbrelCard, 'kind' | 'cost'>,
@@ -150,14 +150,14 @@ export function powerOf({ holdings }: NimbrelGame, at: number, side: Side, piece
   return power;
 }
 
-/** What a side has at a holding: as all can see it, or as its owner knows. */
+/** Total power of a side at a holding; `known` includes its face-down cards. */
 export const strengthAt = (game: NimbrelGame, at: number, side: Side, known = false): number =>
   game.holdings[at]!.sides[side].reduce(
     (sum, piece) => sum + (piece.down && !known ? 0 : powerOf(game, at, side, piece)),
     0,
   );
 
-// --- Laying cards
+// // --- Laying cards
 
 export function mayLay(game: NimbrelGame, side: Side, inHand: number, at: number): boolean {
   const id = game.players[side].hand[inHand];
@@ -180,7 +180,7 @@ export function lay(game: NimbrelGame, side: Side, inHand: number, at: number): 
   game.laid.push({ side, at, id, paid, piece });
 }
 
-/** The cards of this turn go back to the hand, as long as none was turned up. */
+/** Takes back the cards laid in this turn, unless the reveal has begun. */
 export function takeBack(game: NimbrelGame, side: Side): void {
   if (game.revealing) return;
   for (const { id, paid, piece, at } of game.laid.filter((laid) => laid.side === side)) {
@@ -191,9 +191,9 @@ export function takeBack(game: NimbrelGame, side: Side): void {
   game.laid = game.laid.filter((laid) => laid.side !== side);
 }
 
-// --- Turning them up
+// // --- Revealing cards
 
-/** Whoever is ahead shows first. */
+/** The side that is ahead reveals first. */
 export function beginReveal(game: NimbrelGame): void {
   if (game.revealing || game.result) return;
   const [a, b] = SIDES.map((side) =>
@@ -204,7 +204,7 @@ export function beginReveal(game: NimbrelGame): void {
   game.revealing = true;
 }
 
-/** The next card is turned up; after the last one the turn ends. */
+/** Reveals the next card. After the last one the turn ends. */
 export function revealNext(game: NimbrelGame): void {
   if (!game.revealing || game.result) return;
   const laid = game.laid.shift();
@@ -261,17 +261,17 @@ function endGame(game: NimbrelGame): void {
       : { how: holdings === 0 ? 'power' : 'holdings', winner: lead > 0 ? 0 : 1 };
 }
 
-/** Somebody gets up: the other has won. */
+/** Ends the game: the side that gives up loses. */
 export function concede(game: NimbrelGame, side: Side): void {
   game.result ??= { how: 'left', winner: other(side) };
 }
 
-/** Nobody plays on. */
+/** Ends the game without a result. */
 export function letGo(game: NimbrelGame): void {
   game.result ??= { how: 'void', winner: null };
 }
 
-// --- What cards do
+// // --- Effects of cards
 
 function remove(pieces: Piece[], piece: Piece): void {
   const at = pieces.indexOf(piece);

@@ -17,7 +17,7 @@ import {
 import { regularLays } from './regular';
 import { cardGameResultText } from './resultText';
 
-test('cards are won and lost one by one, and whoever has lost all but the last deck still sits at a table', () => {
+test('cards are won and lost one at a time, and a player with too few still has a deck', () => {
   const random = seededRandom(3);
   const own = new CardCollection();
   const won = own.win(DECKS[1]!.cards, random);
@@ -51,7 +51,7 @@ const piece = (id: string, more: Partial<Piece> = {}): Piece => ({
   ...more,
 });
 
-/** A table of plain holdings on which the player has these cards in hand. */
+/** A table of plain holdings, with these cards in the player's hand. */
 function table(hand: string[], own: Piece[], theirs: Piece[], holding = 'wayrest'): NimbrelGame {
   return {
     holdings: [
@@ -107,7 +107,7 @@ test.each([
   expect(pieces.map((one) => `${one.form ?? one.id} ${powerOf(game, 0, 1, one)}`)).toEqual(left);
 });
 
-test('a card that was taken back is paid back, and one turned up is not', () => {
+test('a card that is taken back is refunded, unless it was revealed', () => {
   const game = table(['orc'], [], []);
   lay(game, 0, 0, 0);
   expect(game.players[0]).toMatchObject({ hand: [], magicka: 7 });
@@ -118,7 +118,7 @@ test('a card that was taken back is paid back, and one turned up is not', () => 
   expect(game.players[0]).toMatchObject({ hand: [], magicka: 7 });
 });
 
-test('regulars play every deck against every other to the end, and each of them wins at times', () => {
+test('NPCs can play every deck against every other to the end, and each deck wins sometimes', () => {
   const wins = new Map<string, number>();
   for (const [seed, mine] of DECKS.entries()) {
     for (const theirs of DECKS) {
@@ -138,7 +138,7 @@ test('regulars play every deck against every other to the end, and each of them 
   expect([...wins.keys()].sort()).toEqual(DECKS.map(({ id }) => id).sort());
 });
 
-test('the decks are whole, and each card tells what it does', () => {
+test('all decks are complete, and every card has a description', () => {
   for (const { id, cards } of DECKS) {
     expect([id, cards.length]).toEqual([id, 14]);
     for (const card of cards) {

@@ -1,9 +1,9 @@
-/** How a regular plays Nimbrel Hand: each card goes where it does most good, as far as they see it. */
+/** The NPC's strategy in Nimbrel Hand: each card goes where it helps most, except for random mistakes. */
 
 import type { RandomSource } from '../../../core/random';
 import { beginReveal, lay, mayLay, type NimbrelGame, revealNext, type Side, strengthAt } from './game';
 
-/** How the table would look to a side if the turn ended now and nobody else had laid a card. */
+/** How the table looks for a side if the turn ended now and the other side had laid no cards. */
 function outlook(game: NimbrelGame, side: Side, cards: readonly (readonly [number, number])[]): number {
   const ahead = structuredClone(game);
   for (const [inHand, at] of cards) lay(ahead, side, inHand, at);

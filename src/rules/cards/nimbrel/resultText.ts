@@ -1,4 +1,4 @@
-/** How a game of Nimbrel Hand ended, in a line. */
+/** The result of a game of Nimbrel Hand as a sentence. */
 
 import { t } from '../../../text/textManager';
 

@@ -1,4 +1,4 @@
-/** The army game between two players. Each sees their own army at the left. */
+/** The army game between two players. Each player's own army is on the left. */
 
 import { intUpTo, isRecord, recordOf, recordsOf, textOf, type UnknownRecord } from '../../../core/loose';
 import type { RandomSource } from '../../../core/random';
@@ -16,13 +16,13 @@ import {
 } from '../gambit/battle';
 import { type GameEnd, potOfTwo, type Referee } from './game';
 
-/** The newest events travel with each sight of the board, and those by which somebody fell. */
+/** Number of recent events sent with the board. Events with deaths are always sent. */
 const TOLD = 6;
 const isTold = (event: Event, at: number, { length }: readonly Event[]): boolean =>
   at >= length - TOLD || ('falls' in event && event.falls);
 const [MOST_PIECE, MOST_COL, MOST_ROW] = [10_000, 14, 12];
 
-/** An action as it came over the line, with nothing else in it; null for what is none. */
+/** Validates a received action and removes unknown fields; null if it is invalid. */
 export function validateTableGameAction(raw: unknown): Action | null {
   if (!isRecord(raw)) return null;
   const { type } = raw;
@@ -38,7 +38,7 @@ export function validateTableGameAction(raw: unknown): Action | null {
   return type !== 'move' || col === null || row === null ? null : { type, piece, col, row };
 }
 
-/** From one side's view of the board to the other's. */
+/** Converts a position between the views of the two sides. */
 const mirrored = <Place extends Cell>(place: Place): Place => ({ ...place, col: COLS - 1 - place.col });
 const otherSide = (side: Side): Side => (side === 0 ? 1 : 0);
 
@@ -120,7 +120,7 @@ export class GambitReferee implements Referee {
   }
 }
 
-/** The board as it came from whoever keeps the game, which the client believes. */
+/** Reads the board from the host, whose data is trusted. */
 export function readBattle(view: UnknownRecord): Battle {
   const fighter = (raw: unknown): Fighter => {
     const one = recordOf(raw) as unknown as Omit<Fighter, 'unit'> & { readonly unit: string };

@@ -1,6 +1,6 @@
 /**
- * Games that players play against each other. Whoever all of them trust keeps the game: it holds the cards, hears what
- * each wants to do, and tells each only what they may see.
+ * Games between players. A referee that all of them trust runs the game: it keeps the cards, receives
+ * actions, and sends each player only what they may see.
  */
 
 import type { UnknownRecord } from '../../../core/loose';
@@ -8,7 +8,7 @@ import type { UnknownRecord } from '../../../core/loose';
 export const TABLE_GAMES = ['holdem', 'nimbrel', 'gambit'] as const;
 export type TableGame = (typeof TABLE_GAMES)[number];
 
-/** Who may sit down to it. */
+/** Maximum number of players. */
 export const SEATS: Readonly<Record<TableGame, number>> = { holdem: 5, nimbrel: 2, gambit: 2 };
 
 export interface GameEnd {
@@ -16,26 +16,28 @@ export interface GameEnd {
   readonly winner: number | null;
 }
 
-/** Of two who have put down the same: the winner has it all, and without one everybody has their own. */
+/**
+ * Payouts of a game with two equal stakes: the winner gets both; without a winner everybody gets theirs back.
+ */
 export const potOfTwo = (stake: number, end: GameEnd | null): readonly number[] => {
   const winner = end?.winner ?? null;
   return [0, 1].map((seat) => (winner === null ? stake : winner === seat ? stake * 2 : 0));
 };
 
 export interface Referee {
-  /** The seats that the table waits for. */
+  /** Seats whose action is awaited. */
   readonly due: readonly number[];
   readonly end: GameEnd | null;
-  /** What each seat takes home of the gold that was put down, as the game stands; whoever has left before has theirs. */
+  /** Gold that each seat gets if the game ends now. A player who left has already received theirs. */
   readonly payouts: readonly number[];
-  /** False for what a seat may not do now. */
+  /** Returns false if the action is not allowed now. */
   act(seat: number, action: UnknownRecord): boolean;
-  /** Somebody has let the clock run out. */
+  /** The player's time has run out. */
   lapse(seat: number): void;
-  /** Somebody gets up; answers the gold that goes with them. */
+  /** A player leaves. Returns the gold that they take with them. */
   leave(seat: number): number;
-  /** All whom the table waits for have let the clock run out for good, where they lay their cards at the same time. */
+  /** For games with simultaneous turns: all awaited players have run out of time for good. */
   letGo?(): void;
-  /** The game as a seat sees it; null for whoever watches. */
+  /** The game as a seat may see it; null for spectators. */
   view(seat: number | null): UnknownRecord;
 }

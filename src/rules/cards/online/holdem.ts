@@ -1,4 +1,7 @@
-/** Hold'em between players: one hand after the other, until one has all the gold or nobody else is left. */
+/**
+ * Hold'em between players: one hand after the other, until one player has all the gold or nobody else is
+ * left.
+ */
 
 import { isNumber, isRecord, type UnknownRecord } from '../../../core/loose';
 import type { RandomSource } from '../../../core/random';
@@ -7,16 +10,16 @@ import { dealHand, type Hand, type Move } from '../holdem';
 import { playAloud, type Said } from '../words';
 import type { GameEnd, Referee } from './game';
 
-/** Chips of a game that is played for fun. */
+/** Chips in a game without gold. */
 const FOR_FUN = 100;
 
 export class HoldemReferee implements Referee {
   readonly #stacks: number[];
   readonly #bigBlind: number;
   readonly #gone = new Set<number>();
-  /** Who wants the next hand. */
+  /** Seats that want the next hand. */
   readonly #ready = new Set<number>();
-  /** What everybody has said last in this round. */
+  /** Last action of each seat in this round. */
   readonly #said: (Said | null)[];
   #hand: Hand;
   #settled = false;
@@ -73,13 +76,13 @@ export class HoldemReferee implements Referee {
 
   #play(move: Move): void {
     playAloud(this.#hand, move, this.#said);
-    // Whoever has gone says nothing any more.
+    // Players who have left fold automatically.
     while (this.#hand.turn !== null && this.#gone.has(this.#hand.turn))
       playAloud(this.#hand, 'fold', this.#said);
     this.#settle();
   }
 
-  /** Once a hand is over everybody has what is theirs. */
+  /** Pays out a finished hand. */
   #settle(): void {
     if (this.#hand.turn !== null || this.#settled) return;
     this.#settled = true;
@@ -113,7 +116,7 @@ export class HoldemReferee implements Referee {
     if (this.#hand.turn === seat) this.#play('fold');
     else if (this.#hand.turn !== null) {
       this.#hand.seats[seat]!.folded = true;
-      // The last one need not say anything.
+      // The last remaining player does not have to act.
       if (this.#hand.seats.filter(({ folded }) => !folded).length === 1) this.#play('call');
     }
     this.#stacks[seat] = 0;
@@ -121,7 +124,7 @@ export class HoldemReferee implements Referee {
     return this.gold > 0 ? inHand : 0;
   }
 
-  /** Seats from one's own on, as everybody sits at the bottom of their own table. */
+  /** Seats are rotated, so that every player sees themselves as seat 0. */
   view(seat: number | null): UnknownRecord {
     const first = seat ?? 0;
     const { seats, board, won, turn, dealer, bet, raise, bigBlind } = this.#hand;

@@ -1,4 +1,6 @@
-/** Nimbrel Hand between two players: both lay their cards unseen, and all are turned up once both are done. */
+/**
+ * Nimbrel Hand between two players: both lay their cards hidden, and all are revealed once both are ready.
+ */
 
 import * as v from 'valibot';
 import type { UnknownRecord } from '../../../core/loose';
@@ -19,13 +21,13 @@ import {
 } from '../nimbrel/game';
 import { type GameEnd, potOfTwo, type Referee } from './game';
 
-/** The cards of a turn, each as its place in the hand at that moment and the holding that it goes to. */
+/** The cards of a turn: each with its index in the hand at that moment, and the index of the holding. */
 const LAYS = list(v.tuple([count(20), count(20)]), 12);
 
 export class NimbrelReferee implements Referee {
   readonly #game: NimbrelGame;
   readonly #done = new Set<Side>();
-  /** The table after each card that was turned up, for whoever watches it happen. */
+  /** The table after each revealed card, so that clients can show the reveal step by step. */
   #steps: NimbrelGame[] = [];
 
   constructor(
@@ -95,7 +97,7 @@ export class NimbrelReferee implements Referee {
   }
 }
 
-/** What lies face down, and what others hold, has no name. */
+/** Removes the names of cards that a player may not see. */
 function seenBy(game: NimbrelGame, side: Side, watches: boolean): UnknownRecord {
   const order: readonly Side[] = side === 0 ? [0, 1] : [1, 0];
   const nameless = (cards: readonly string[]) => cards.map(() => '');

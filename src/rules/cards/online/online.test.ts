@@ -1,4 +1,4 @@
-/** Games between players, kept by a referee: who may do what, who sees what, and where the gold goes. */
+/** Games between players with a referee: allowed actions, hidden information and payouts. */
 
 import { expect, test } from 'vitest';
 import { recordOf, recordsOf } from '../../../core/loose';
@@ -12,7 +12,7 @@ import { HoldemReferee } from './holdem';
 import { NimbrelReferee } from './nimbrel';
 import { readSetup } from './referee';
 
-test('an action of the army game comes over the line whole and with nothing else, or not at all', () => {
+test('a received action of the army game is accepted without unknown fields, or refused', () => {
   const cases: [unknown, unknown][] = [
     [{ type: 'end', piece: 1 }, { type: 'end' }],
     [
@@ -30,7 +30,7 @@ test('an action of the army game comes over the line whole and with nothing else
     expect(validateTableGameAction(raw), JSON.stringify(raw)).toEqual(wanted);
 });
 
-test('both see their own army at the left, and a battle played from both sides ends with the pot in one purse', () => {
+test('both players see their own army on the left, and a complete game pays the pot to one of them', () => {
   const random = seededRandom(7);
   const army = () => autoFill([], OWN_ARMY.points, random);
   const game = new GambitReferee([army(), army()], 50, random);
@@ -54,7 +54,7 @@ test('both see their own army at the left, and a battle played from both sides e
   expect([...game.payouts].sort()).toEqual([0, 100]);
 });
 
-test('nobody sees what the other holds or has laid, and a turn needs both', () => {
+test("players cannot see each other's hands or face-down cards, and a turn needs both", () => {
   const [one, two] = [DECKS[0]!.cards, DECKS[1]!.cards];
   const game = new NimbrelReferee([one, two], 0, seededRandom(3));
   const seen = (seat: number | null) => recordOf(game.view(seat)['game']);
@@ -62,7 +62,7 @@ test('nobody sees what the other holds or has laid, and a turn needs both', () =
   expect(hands(1)[0]!.every((id) => two.includes(id))).toBe(true);
   expect(new Set([...hands(0)[1]!, ...hands(null).flat()])).toEqual(new Set(['']));
   for (let turn = 1; turn <= 6; turn++) {
-    // Whatever can be paid goes to the first holding that takes it.
+    // Lays every affordable card at the first holding that accepts it.
     const lays = hands(0)[0]!.flatMap(() => [0, 1, 2, 3].map((at) => [0, at]));
     expect(game.act(0, { lays: [[{ toString: 1 }, 0]] })).toBe(false);
     expect(game.act(0, { lays: lays.slice(0, 4) })).toBe(true);
@@ -76,7 +76,7 @@ test('nobody sees what the other holds or has laid, and a turn needs both', () =
   expect(readSetup('nimbrel', one)).toEqual(one);
 });
 
-test('gold at the card table is neither made nor lost, whoever gets up when', () => {
+test('no gold is created or lost at the card table, whoever leaves at any time', () => {
   const random = seededRandom(11);
   for (let evening = 0; evening < 40; evening++) {
     const game = new HoldemReferee(4, 200, random);
@@ -101,7 +101,7 @@ test('gold at the card table is neither made nor lost, whoever gets up when', ()
   }
 });
 
-test('whoever sits at the table hears what the others have said, until the next cards', () => {
+test("players see the others' last actions until the next cards", () => {
   const game = new HoldemReferee(2, 0, seededRandom(2));
   const says = (move: unknown) => game.act(game.due[0]!, { move });
   const [first = 0] = game.due;

@@ -1,4 +1,4 @@
-/** Who keeps which kind of game between players, and what one may bring to it. */
+/** The referee of each game, and what a player brings to it. */
 
 import type { RandomSource } from '../../../core/random';
 import { GambitReferee } from './gambit';
@@ -6,7 +6,7 @@ import type { Referee, TableGame } from './game';
 import { HoldemReferee } from './holdem';
 import { NimbrelReferee } from './nimbrel';
 
-/** What somebody brings to the table: an army or a deck. Null for what nobody may play with. */
+/** Reads a player's army or deck; null if it is not allowed. */
 export function readSetup(game: TableGame, raw: unknown): readonly string[] | null {
   const cards = Array.isArray(raw) ? raw.filter((card) => typeof card === 'string') : [];
   if (game === 'gambit') return GambitReferee.mayPlay(cards) ? cards : null;

@@ -1,10 +1,12 @@
-/** Blows of an axe or a pick: so many go in before the work is done, and whoever comes back goes on where they stopped. */
+/**
+ * Counts the blows of an axe or pick until the work is done. Progress is kept when the work is interrupted.
+ */
 
 import type { HandEnd } from './hand';
 
-/** Seconds that one takes. */
+/** Seconds of stored progress for each blow. */
 export const BLOW = 1.5;
-/** A blow beside the mark does half the work. */
+/** A blow that misses the mark counts half. */
 const POOR = 0.5;
 
 export class Blows {
@@ -14,16 +16,16 @@ export class Blows {
 
   constructor(
     private readonly needed: number,
-    /** Seconds between two of them. */
+    /** Seconds between two blows. */
     private readonly lifts: number,
-    /** Told of each, and whether it went in. */
+    /** Called for each blow, with whether it hit the mark. */
     private readonly struck: (deep: boolean) => void,
     worked: number,
   ) {
     this.#done = Math.min(needed - 1, worked / BLOW);
   }
 
-  /** Seconds' worth of those that went in: poor ones leave no trace. */
+  /** Progress in seconds, which is stored on interruption. Poor blows are not included. */
   get worked(): number {
     return (this.#done - this.#poor * POOR) * BLOW;
   }
@@ -41,7 +43,7 @@ export class Blows {
     return this.#poor === 0 ? 'clean' : 'plain';
   }
 
-  /** Lets a moment pass, and one fall if it is `wished` for and the arm is up again; true when it fell. */
+  /** Advances the time, and strikes if `wished` and the last blow is over. Returns true if it struck. */
   step(seconds: number, wished: boolean, deep: boolean): boolean {
     this.#lifting = Math.max(0, this.#lifting - seconds);
     if (!wished || this.#lifting > 0) return false;

@@ -1,4 +1,4 @@
-/** Carving: one of the lines on the stone is marked, now this one, now that, and there the chisel is set and struck. */
+/** Mini-game for carving: one of several lines is marked for a moment, and the chisel must hit it. */
 
 import type { RandomSource } from '../../../core/random';
 
@@ -7,7 +7,7 @@ export const LINES = 7;
 const MARKED = 2.4;
 
 export class Chisel {
-  /** Where the chisel stands, and which line is marked. */
+  /** Index of the chisel's line. */
   line = Math.floor(LINES / 2);
   marked = 0;
   left: number;
@@ -24,7 +24,7 @@ export class Chisel {
 
   #mark(): void {
     this.#seconds = MARKED;
-    // Never the same one twice: one has to look.
+    // Never the same line twice in a row.
     const step = 1 + Math.floor(this.random() * (LINES - 1));
     this.marked = (this.marked + step) % LINES;
   }
@@ -38,7 +38,7 @@ export class Chisel {
     this.line = Math.min(LINES - 1, Math.max(0, line));
   }
 
-  /** Answers whether it was the marked line. */
+  /** Returns whether it hit the marked line. */
   strike(line = this.line): boolean {
     this.set(line);
     const right = this.line === this.marked;

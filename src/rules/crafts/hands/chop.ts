@@ -1,4 +1,7 @@
-/** Felling: a ring closes around the reticle, and the axe bites deep when it falls as the ring meets the notch. */
+/**
+ * Mini-game for felling trees: a ring closes around the reticle, and the blow must come when it meets the
+ * notch.
+ */
 
 import { BLOW, Blows } from './blows';
 import type { HandEnd, HandMove, HandView, HandWork } from './hand';

@@ -1,4 +1,4 @@
-/** The same work for whoever wants no trial of the hand: a few clicks, or a button held. It always ends plainly. */
+/** Gathering without a skill test: a few clicks, or holding the button. The result is always `plain`. */
 
 import type { HandEnd, HandMove, HandView, HandWork } from './hand';
 
@@ -6,7 +6,7 @@ const CLICKS = 4;
 const SECONDS = 2.5;
 const LIFTING = 0.35;
 
-/** What is said before it begins, and while it goes on. */
+/** Text keys before the start and during the work. */
 export interface GentleWords {
   readonly first: string;
   readonly meanwhile: string;

@@ -1,13 +1,13 @@
 /**
- * What the hand does while one gathers. Each kind of work is a small machine that hears the button and the look, says
- * what to do next and draws a few marks around the reticle. All angles are degrees from the middle of what one works at.
+ * Mini-games for gathering. Each one receives the button and the view direction, and returns an instruction
+ * and marks around the reticle. All angles are in degrees from the centre of the target.
  */
 
 export interface HandMove {
-  /** The button went down in this moment; it is down. */
+  /** The button was pressed in this frame; it is held down. */
   readonly pressed: boolean;
   readonly held: boolean;
-  /** Where one looks, to the right and upwards. */
+  /** View direction in degrees. */
   readonly right: number;
   readonly up: number;
 }
@@ -20,30 +20,29 @@ export type Mark =
       readonly shape: 'cut';
       readonly from: readonly [right: number, up: number];
       readonly to: readonly [right: number, up: number];
-      /** How much of it is done. */
+      /** Progress from 0 to 1. */
       readonly done: number;
     }
-  /** How far one has come. */
   | { readonly shape: 'progress'; readonly share: number }
-  /** A band that is raised, and the weight that has to stay in it; heights from 0 to 1. */
+  /** A band that the player raises, and the weight that must stay in it; from 0 to 1. */
   | { readonly shape: 'band'; readonly from: number; readonly to: number; readonly weight: number };
 
 export interface HandView {
   /** The text `prof.reticle.<say>`. */
   readonly say: string;
-  /** Another of them, said after it. */
+  /** A second text of this kind. */
   readonly also?: string;
   readonly numbers?: Readonly<Record<string, number>>;
   readonly marks: readonly Mark[];
 }
 
-/** `clean` without a slip; `spoilt` when there is nothing to be had any more. */
+/** `clean` without a mistake; `spoilt` if nothing can be gained any more. */
 export type HandEnd = 'clean' | 'plain' | 'spoilt';
 
 export interface HandWork {
-  /** Seconds' worth of blows that have gone in, where they stay for another time. */
+  /** Progress in seconds that is stored on interruption. */
   readonly worked?: number;
-  /** Answers how it ended, or null while it goes on. */
+  /** Returns the result at the end, otherwise null. */
   step(seconds: number, move: HandMove): HandEnd | null;
   view(): HandView;
 }

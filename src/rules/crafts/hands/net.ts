@@ -1,22 +1,28 @@
-/** Fishing with a net: wound up and cast, watched until the floats dip, and hauled in with the weight kept in its band. */
+/**
+ * Mini-game for fishing with a net: hold to cast, wait until the floats dip, then haul in while the weight
+ * stays in its band.
+ */
 
 import { clamp } from '../../../core/maths/scalar';
 import type { RandomSource } from '../../../core/random';
 import type { HandEnd, HandMove, HandView, HandWork } from './hand';
 
-/** Metres of the shortest and the longest throw, and of what the arm gains in a second. */
+/** Minimum and maximum range of a cast in metres, metres gained per second, and flight time in seconds. */
 const [SHORTEST, LONGEST] = [3, 14];
 const WINDS = 7;
 const FLIES = 0.8;
-/** Seconds until something tugs, and in which one has to answer. */
+/** Seconds until a bite, and seconds to react to it. */
 const WAITS = [1.5, 5] as const;
 const TUG = 1.4;
 const MOST_TUGS = 3;
-/** The band: its height, how fast it is raised and sinks; seconds of hauling, and of slipping until all is lost. */
+/**
+ * The band: its height, and how fast it rises and sinks. Then seconds of hauling, and seconds outside the
+ * band until the catch is lost.
+ */
 const BAND = { high: 0.34, raised: 0.75, sinks: 0.6 } as const;
 const HAUL = 3.6;
 const SLIPS = 2.2;
-/** Above this share lost the haul is a plain one. */
+/** Maximum fraction of SLIPS for a `clean` result. */
 const CLEAN = 0.25;
 
 export class Net implements HandWork {
@@ -33,7 +39,7 @@ export class Net implements HandWork {
 
   constructor(
     private readonly random: RandomSource,
-    /** Cast over a school. */
+    /** There is a school of fish at the target. */
     private readonly school: boolean,
     private readonly splash: () => void = () => {},
   ) {}
@@ -73,7 +79,7 @@ export class Net implements HandWork {
     this.#left = seconds;
   }
 
-  /** A school bites soon, and a long throw finds more. */
+  /** A school bites sooner, and so do fish after a long cast. */
   #wait(): void {
     const [least, most] = WAITS;
     const luck = this.random() * (this.school ? 0.4 : 1) * (1.3 - this.#metres / LONGEST / 2);

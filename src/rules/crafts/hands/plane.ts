@@ -1,25 +1,28 @@
 /**
- * Planing: the plane is taken at the end of the board and drawn to the other, neither slashed nor dawdled, and along the
- * grain. By a key it glides by itself, and has to be let go at the far end.
+ * Mini-game for planing: the plane is pulled from one end of the board to the other, neither too fast nor too
+ * slow, and along the grain. With a key it moves automatically, and must be released at the far end.
  */
 
-/** Up to this share of the board the plane can be taken, and from the other one on it may be let go. */
+/** The stroke must begin before the first fraction of the board, and may end after the second. */
 const NEAR_END = 0.2;
 export const FAR_END = 0.84;
-/** Seconds for a stroke by key; and by hand, of which fewer are a slash and more a dawdle. */
+/**
+ * Seconds for a stroke by key. By hand, a shorter stroke than the first is too quick, and a longer one than
+ * the second too slow.
+ */
 const GLIDES = 1.7;
 const [SLASHED, DAWDLED] = [0.45, 4];
-/** How far from the grain the hand may be, of the board's width. */
+/** Maximum distance from the grain, as a fraction of the board's width. */
 const ASTRAY = 0.36;
 
 export type Stroke = 'quick' | 'slow' | 'strayed' | 'clean';
 
 export class Plane {
-  /** How far along the board the plane is. */
+  /** Position on the board from 0 to 1. */
   at = 0;
-  /** How often it was let go on the way; then the stroke begins anew. */
+  /** Number of strokes that were released too early. They start again. */
   slips = 0;
-  /** How each stroke went. */
+  /** Result of each stroke. */
   readonly judged: Stroke[] = [];
   #held: 'key' | 'hand' | null = null;
   #seconds = 0;
@@ -35,7 +38,7 @@ export class Plane {
     return this.#held !== null;
   }
 
-  /** Takes the plane, with the hand at that share of the board. */
+  /** Starts a stroke at a position on the board. */
   take(by: 'key' | 'hand', at = 0): void {
     if (this.#held || this.left === 0 || at > NEAR_END) return;
     this.#held = by;
@@ -44,7 +47,7 @@ export class Plane {
     this.#strayed = false;
   }
 
-  /** The hand draws it there; `aside` is how far it is from the grain, of the board's width. */
+  /** Moves the plane by hand; `aside` is the distance from the grain as a fraction of the board's width. */
   draw(to: number, aside: number): void {
     if (this.#held !== 'hand') return;
     this.at = Math.max(this.at, to);
@@ -58,7 +61,7 @@ export class Plane {
     if (this.#held !== 'key') return;
     this.at += seconds / GLIDES;
     if (this.at < 1) return;
-    // Off the end of the board.
+    // It slid off the end of the board.
     this.#strayed = true;
     this.#finish();
   }

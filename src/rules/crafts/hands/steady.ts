@@ -1,9 +1,9 @@
-/** Picking herbs: the hand stays still until the root lets go, or bruises what it holds. */
+/** Mini-game for picking herbs: keep the view still while holding the button, or the herb is damaged. */
 
 import type { HandEnd, HandMove, HandView, HandWork } from './hand';
 
 const SECONDS = 2.4;
-/** Degrees that the look may wander. */
+/** Maximum movement of the view in degrees. */
 const STILL = 3;
 
 export class Steady implements HandWork {

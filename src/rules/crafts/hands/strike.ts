@@ -1,15 +1,15 @@
-/** Breaking a vein: something glints in the rock, now here, now there, and there the pick goes in. */
+/** Mini-game for mining: a glint appears at changing places in the rock, and the pick must hit it. */
 
 import type { RandomSource } from '../../../core/random';
 import { Blows } from './blows';
 import type { HandEnd, HandMove, HandView, HandWork } from './hand';
 
-/** Degrees around the middle where it may glint, and how near is near enough. */
+/** Area of the glint around the centre, and maximum distance of a hit, in degrees. */
 const [WIDE, HIGH] = [7, 4];
 const NEAR_ENOUGH = 1.7;
 const LIFTING = 0.4;
 
-/** What is said away from the glint, and on it: for a vein, and for a basket that is filled. */
+/** Text keys away from the glint and on it, for mining and for gathering food. */
 const WORDS = {
   mine: ['mine.strike', 'mine.strikeGlint'],
   basket: ['basket.searching', 'basket.glint'],

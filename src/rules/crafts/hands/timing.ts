@@ -1,6 +1,6 @@
 /**
- * The hand at a station, where the moment counts: something moves, and the button is pressed while it is in its window.
- * What moves, and how, is a row for each kind of work.
+ * Mini-game at a crafting station: something moves, and the button must be pressed while it is in a window.
+ * Each kind of work has a row in `MANNERS`.
  */
 
 import type { RandomSource } from '../../../core/random';
@@ -9,11 +9,11 @@ import type { Control } from '../stations';
 export type TimedControl = Exclude<Control, 'plane' | 'chisel'>;
 
 interface Manner {
-  /** Seconds for one way through. */
+  /** Duration of one pass. */
   readonly seconds: number;
-  /** There and back again; round and round; or once, and then it is too late. */
+  /** Back and forth, in a circle, or only once, after which it is too late. */
   readonly goes: 'back' | 'round' | 'once';
-  /** How wide the window is, of the whole way, and where: null for another place each time. */
+  /** Width of the window as a fraction of the way, and its position; null for a random one each time. */
   readonly window: number;
   readonly at: number | null;
 }
@@ -26,12 +26,12 @@ const MANNERS: Readonly<Record<TimedControl, Manner>> = {
 };
 
 export interface TimingView {
-  /** How far the moving thing has come, and its window, from 0 to 1. */
+  /** Position and window, from 0 to 1. */
   readonly at: number;
   readonly from: number;
   readonly to: number;
   readonly left: number;
-  /** Now is the moment. */
+  /** The position is in the window. */
   readonly ready: boolean;
 }
 
@@ -46,7 +46,7 @@ export class Timing {
     control: TimedControl,
     strokes: number,
     private readonly random: RandomSource,
-    /** A wider window: the right tool helps. */
+    /** Factor on the window's width for a better tool. */
     private readonly wider = 1,
   ) {
     this.#manner = MANNERS[control];
@@ -71,11 +71,11 @@ export class Timing {
 
   step(seconds: number): void {
     this.#way += seconds / this.#manner.seconds;
-    // What stays over the fire is burnt.
+    // Food that stays over the fire burns.
     if (this.#manner.goes === 'once' && this.#way >= 1 && this.#left > 0) this.#strike(false);
   }
 
-  /** Answers whether it came at the right moment. */
+  /** Returns whether the button was pressed at the right time. */
   press(): boolean {
     const right = this.#isReady;
     if (this.#left > 0) this.#strike(right);
@@ -92,7 +92,7 @@ export class Timing {
     this.#next();
   }
 
-  /** `clean` when every stroke came right; null while there are strokes to go. */
+  /** `clean` if every stroke was right; null until the last stroke. */
   get end(): 'clean' | 'plain' | null {
     if (this.#left > 0) return null;
     return this.#missed === 0 ? 'clean' : 'plain';

@@ -1,4 +1,4 @@
-/** Skinning: the knife goes in at the first point and is drawn along the line; whoever leaves it slips. */
+/** Mini-game for skinning: start at the first point and follow the line with the knife. */
 
 import { clamp } from '../../../core/maths/scalar';
 import type { RandomSource } from '../../../core/random';
@@ -6,7 +6,10 @@ import type { HandEnd, HandMove, HandView, HandWork } from './hand';
 
 type Point = readonly [right: number, up: number];
 
-/** Half of the line, in degrees; how near its first point one has to begin, and how far from it the knife may go. */
+/**
+ * Half the length and tilt of the line, maximum distance from its first point at the start, and maximum
+ * distance from the line, in degrees.
+ */
 const [LONG, TILT] = [6, 3];
 const BEGINS = 1.8;
 const WANDERS = 1.7;
