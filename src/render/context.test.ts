@@ -6,7 +6,10 @@ import { Archives } from './textures/archives';
 import { Sheets } from './textures/sheets';
 import type { Camera, Environment } from './types';
 
-/** A graphics card that draws nothing, but knows how much memory its textures take and which context made what. */
+/**
+ * A WebGL context that draws nothing, but counts the memory of its textures and knows which objects belong to which
+ * context.
+ */
 function testCard() {
   let context = 0;
   let bytes = 0;
@@ -56,7 +59,7 @@ function testCard() {
   return { canvas, lose, restore, bytes: () => bytes };
 }
 
-test('after two losses all programs are ready, and draws of the time between are not made up for', () => {
+test('after the context was lost twice all programs are ready, and queued draws of the time between are dropped', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { canvas, lose, restore } = testCard();
   const renderer = new Renderer(canvas);
@@ -94,7 +97,7 @@ test('after two losses all programs are ready, and draws of the time between are
   expect([renderer.isReady, frame()]).toEqual([true, before]);
 });
 
-test('eight pictures of odd sizes take little memory, and many of one size share a sheet', () => {
+test('eight textures of odd sizes take little memory, and many of one size share a sheet', () => {
   const { canvas, bytes } = testCard();
   const archives = new Archives();
   const side = (record: number) => (record < 8 ? 65 + record * 20 : 64);

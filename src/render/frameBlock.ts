@@ -1,4 +1,4 @@
-/** What every program knows of the frame: one block of uniforms, written once a frame. */
+/** Uniforms that all programs share: one uniform block, written once a frame. */
 
 import type { Gpu } from './gl/gpu';
 import { BLOCK_BINDING } from './gl/program';
@@ -6,48 +6,49 @@ import type { View } from './view';
 
 export const MAX_POINT_LIGHTS = 16;
 
-/** Floats that a type takes in a block of uniforms. Other types would need padding between the fields. */
+/** Floats that each type takes in std140 layout. Other types would need padding between the fields. */
 const FLOATS_OF = { vec4: 4, mat3: 12, mat4: 16 } as const;
 
-/** The fields in their order; arrays with the number of their elements. */
+/** The fields in order; arrays with their length. */
 const FIELDS = {
-  matrix: ['mat4'], // from metres around the eye to the screen
+  matrix: ['mat4'], // clip space from metres around the eye
   eye: ['vec4'], // w: seconds
-  source: ['vec4'], // towards the light that throws shadows; w: how many point lights
+  source: ['vec4'], // direction to the light that throws shadows; w: number of point lights
   sunlight: ['vec4'],
   fromAbove: ['vec4'], // w: cloud cover
   fromBelow: ['vec4'], // w: cloud darkness
   zenith: ['vec4'], // w: stars
   away: ['vec4'], // w: 1 outdoors, 0 indoors
   towards: ['vec4'], // w: lightning
-  sun: ['vec4'], // towards it; w: day
-  haze: ['vec4'], // 1 / metres of sight, where the land's edge begins to fade, where it ends, submerged
+  sun: ['vec4'], // direction to it; w: day
+  haze: ['vec4'], // 1 / visibility in metres, distance where land begins to fade, where it ends, 1 under water
   screen: ['vec4'], // size in pixels, 1 / size
   weather: ['vec4'], // wind east, wind north, wetness, snow
-  lights: ['vec4', MAX_POINT_LIGHTS], // around the eye; w: reach
+  lights: ['vec4', MAX_POINT_LIGHTS], // position around the eye; w: reach
   lightColours: ['vec4', MAX_POINT_LIGHTS],
-  shadow: ['mat4'], // from metres around the eye to the shadow map
-  shading: ['vec4'], // 1 with shadows; share of windows with a lamp behind them; snow on roofs
+  shadow: ['mat4'], // shadow map from metres around the eye
+  shading: ['vec4'], // 1 with shadows; fraction of windows that are lit; snow on roofs
   /**
-   * What the player wants: plants that sway, detail of clouds (0 to 2), water (-1 flat, 0 dull, 1 mirrors), sky (0 a
-   * colour, 2 with high clouds).
+   * The player's settings: plants that sway, detail of clouds (0 to 2), water (-1 flat, 0 without reflections, 1 with
+   * them), sky (0 only a colour, 2 with high clouds).
    */
   grades: ['vec4'],
-  drift: ['vec4'], // how far the wind has carried the clouds, east and north
-  screenRay: ['mat3'], // right, up and ahead, as long as the view is wide, high and deep
+  drift: ['vec4'], // how far the wind has moved the clouds, east and north
+  screenRay: ['mat3'], // right, up and ahead, scaled by the half width, half height and depth of the view
   cloudLit: ['vec4'], // w: how soft their edges are
   cloudShade: ['vec4'],
-  masser: ['vec4'], // towards the moons
+  masser: ['vec4'], // direction to the moons
   secunda: ['vec4'],
-  breakers: ['vec4'], // how far they have come on, where they are full, where they begin (metres from the shore)
+  // phase, distance from the shore up to which they have full height, distance where they begin (metres)
+  breakers: ['vec4'],
 } as const satisfies Record<string, readonly [type: keyof typeof FLOATS_OF, count?: number]>;
 type Field = keyof typeof FIELDS;
-/** Fields that four numbers fill. */
+/** Fields that are one vec4. */
 type VectorField = {
   [Name in Field]: (typeof FIELDS)[Name] extends readonly ['vec4'] ? Name : never;
 }[Field];
 
-/** Where each field begins, in floats. */
+/** Offset of each field, in floats. */
 const FIELD = {} as Record<Field, number>;
 let floats = 0;
 let declarations = '';
@@ -63,22 +64,22 @@ layout(std140) uniform Frame {
 ${declarations}};
 `;
 
-/** Where the land's block begins: any card takes a multiple of this. */
+/** Offset of the land's block: every GPU accepts a multiple of 64 floats. */
 const LAND_AT = Math.ceil(FLOATS / 64) * 64;
-/** Of the ground and the sea: where the pieces of each shape begin. */
+/** Floats for the first piece of each shape, for the ground and the sea. */
 const FIRSTS = 20;
-/** Numbers that tell of a piece of land, and pieces that a frame may show. */
+/** Floats of a piece of land, and the most pieces in a frame. */
 export const PIECE_NUMBERS = 8;
 export const MOST_PIECES = 512;
 
 export class FrameUniforms {
   readonly data = new Float32Array(LAND_AT + FIRSTS + MOST_PIECES * PIECE_NUMBERS);
   readonly firsts = this.data.subarray(LAND_AT, LAND_AT + FIRSTS);
-  /** The pieces of land that are in sight, and of the sea. */
+  /** The pieces of land and sea in view. */
   readonly land = this.data.subarray(LAND_AT + FIRSTS);
-  /** How many of them are taken. */
+  /** Number of pieces in `land`. */
   pieces = 0;
-  /** The card has other pieces. */
+  /** `land` has changed and must be uploaded. */
   isLandNew = false;
   readonly #gpu: Gpu;
   #buffer!: WebGLBuffer;
@@ -132,13 +133,13 @@ export class FrameUniforms {
     }
   }
 
-  /** What the air looks like where nothing stands in it. */
+  /** Colour of the air at the horizon, as the screen shows it: the background of the frame. */
   get emptiness(): readonly [red: number, green: number, blue: number] {
     const at = FIELD.away;
     return [Math.sqrt(this.data[at]!), Math.sqrt(this.data[at + 1]!), Math.sqrt(this.data[at + 2]!)];
   }
 
-  /** Position around the eye. */
+  /** `x`, `y` and `z` count from the eye. */
   setLight(
     index: number,
     x: number,
@@ -178,7 +179,7 @@ export class FrameUniforms {
     this.data[FIELD.shading] = 0;
   }
 
-  /** Nobody else binds a buffer of uniforms: it stays where it is. */
+  /** Nothing else binds a uniform buffer, so this one is still bound. */
   upload(): void {
     const { gl } = this.#gpu;
     const length = this.isLandNew ? LAND_AT + FIRSTS + this.pieces * PIECE_NUMBERS : FLOATS;

@@ -1,6 +1,6 @@
 /**
- * What is in sight, nearest first. It is filled anew in each frame and leaves no garbage: lists that are emptied by their
- * length lose their room, and a number that is written into a field of an object is an object itself.
+ * Objects in view, nearest first. Reused in each frame without garbage: setting an array's `length` to 0 would free
+ * its memory, and a float in an object's field would be allocated.
  */
 export class Nearest<T> {
   count = 0;
@@ -8,14 +8,14 @@ export class Nearest<T> {
   #distances = new Int32Array(32);
   #before = 0;
 
-  /** What the frame before showed and the last one did not is let go of. */
+  /** Starts a new frame. Also drops references that are left from the frame before the last one. */
   clear(): void {
     if (this.#before > this.count) this.#things.fill(undefined, this.count, this.#before);
     this.#before = this.count;
     this.count = 0;
   }
 
-  /** Distances are whole metres. */
+  /** `distance` is in whole metres. */
   add(thing: T, distance: number): void {
     let at = this.count++;
     if (at === this.#distances.length) {

@@ -18,7 +18,7 @@ import type { SheetPlace } from './textures/sheets';
 import { chaseEye, quantise } from './travelView';
 import { View } from './view';
 
-test('whoever faces north sees the east on the right, and only what is ahead', () => {
+test('a camera that looks north has the east on its right, and sees only what is ahead', () => {
   const view = new View();
   view.set({ position: [10, 2, 10], yaw: 0, pitch: 0, roll: 0, fieldOfView: 1 }, 1.6, 1000);
   const onScreen = (x: number, y: number, z: number) => {
@@ -37,7 +37,7 @@ class Post extends CullableObject {
   release(): void {}
 }
 
-test('a frame finds what is in sight, nearest first, also after things have gone, hidden or moved with the origin', () => {
+test('a frame finds what is in view, nearest first, also after things were removed, hidden or moved with the origin', () => {
   const view = new View();
   view.set({ position: [0, 2, 0], yaw: 0, pitch: 0, roll: 0, fieldOfView: 1 }, 1.6, 1000);
   const things = Array.from({ length: 40 }, (_, index) => new Post([0, 0, 200 - index * 10]));
@@ -60,7 +60,7 @@ test('a frame finds what is in sight, nearest first, also after things have gone
   expect(found()).toEqual([15, 25, 35, 45, 55, 85, 95, 105]);
 });
 
-test('what was found holds as long as it has all that the eye sees', () => {
+test('cached visibility results contain everything that the camera sees', () => {
   const chance = seededRandom(7);
   const within = (reach: number) => (chance() * 2 - 1) * reach;
   const [before, now] = [new View(), new View()];
@@ -99,18 +99,18 @@ test.each([
   { name: 'it turns to its own left', yaw: -Math.PI / 2, towardsEye: 0, side: 2 },
   { name: 'its back is seen', yaw: 3, towardsEye: -0.14, side: 4 },
   { name: 'yaws run on past a whole turn', yaw: 20 * Math.PI, towardsEye: -Math.PI / 4, side: 7 },
-])('a figure shows side $side when $name', ({ yaw, towardsEye, side }) => {
+])('a figure shows side $side if $name', ({ yaw, towardsEye, side }) => {
   expect(figureSide(yaw, towardsEye)).toBe(side);
 });
 
-test('stars fall at the same moments for everyone, however the night is cut', () => {
+test('shooting stars fall at the same times for all players, however the night is divided', () => {
   const night = meteorTimes('x', 20, 28);
   expect(night.length).toBeGreaterThan(10);
   expect([...meteorTimes('x', 20, 23.4), ...meteorTimes('x', 23.4, 28)]).toEqual(night);
   expect(meteorTimes('x', 28, 20)).toEqual([]);
 });
 
-test('clouds drift from what they were to what they shall be', () => {
+test('clouds blend from their last state to the target', () => {
   const clouds = (value: number): CloudState => ({
     cover: value,
     soft: value,
@@ -124,7 +124,7 @@ test('clouds drift from what they were to what they shall be', () => {
   expect(smoothCloudState(clouds(1), clouds(3), 12, 12).wind[1]).toBeCloseTo(3 - 2 / Math.E);
 });
 
-test('whoever has slept until midnight finds no clouds in the light of noon', () => {
+test('after sleeping from noon until midnight, clouds are not lit as at noon', () => {
   const gl = new Proxy({}, { get: () => () => ({}) });
   const light = new FrameLight(new FrameUniforms({ gl } as never));
   const view = new View();
@@ -146,7 +146,7 @@ test('whoever has slept until midnight finds no clouds in the light of noon', ()
   expect(litAt(24)).toBeLessThan(noon / 2);
 });
 
-test('no hour of the day flashes or goes black', () => {
+test('light outdoors changes smoothly over the whole day, and is never black', () => {
   const light = new Daylight();
   let last = Number.NaN;
   for (let minute = 0; minute <= 1440; minute++) {
@@ -158,13 +158,13 @@ test('no hour of the day flashes or goes black', () => {
   }
 });
 
-test('a power that is no whole number is refused', () => {
+test('powChainGlsl refuses an exponent that is not an integer', () => {
   expect(() => powChainGlsl('p', 2.5)).toThrow(
     'powChainGlsl: the exponent must be a positive integer, got 2.5',
   );
 });
 
-test('the camera of a journey hangs behind and above, and looks at the traveller', () => {
+test('the camera of a journey is behind and above the traveller, and looks at them', () => {
   const { eye, fwd, back } = chaseEye([10, 5, 20], Math.PI / 2, Math.PI / 4, 8);
   expect(back).toBeCloseTo(8);
   expect([eye[0], eye[1], eye[2]].map((value) => Math.round(value))).toEqual([2, 13, 20]);
@@ -172,7 +172,7 @@ test('the camera of a journey hangs behind and above, and looks at the traveller
   expect([quantise(4, 0.5), quantise(1, 3)]).toEqual([0.25, 4]);
 });
 
-test('what is in sight comes nearest first, and nothing of the last frame stays', () => {
+test('the list of things in view is sorted by distance, and keeps nothing of the last frame', () => {
   const nearest = new Nearest<number>();
   for (const distances of [Array.from({ length: 70 }, (_, i) => (i * 37) % 71), [5, 0, 5, 3]]) {
     nearest.clear();
@@ -183,14 +183,14 @@ test('what is in sight comes nearest first, and nothing of the last frame stays'
   }
 });
 
-test('every level of detail covers the whole map pixel, its face to the sky', () => {
+test('every level of detail covers the whole map pixel with triangles that face up', () => {
   const { indices: packed, levels } = buildGroundIndices();
   const indices = packed.map((index) => index & 0xffff);
   const areaOf = ({ first, count }: IndexRange, step: number) => {
     let area = 0;
     for (let at = first; at < first + count; at += 3) {
       const corners = [0, 1, 2].map((corner) => indices[at + corner]!);
-      // Skirts hang from points after the grid.
+      // Skirts have vertices after the grid.
       if (corners.some((index) => index >= 129 * 129)) continue;
       const [a, b, c] = corners.map((index) => ({ x: Math.floor(index / 129), z: index % 129 }));
       const twice = (b!.x - a!.x) * (c!.z - a!.z) - (c!.x - a!.x) * (b!.z - a!.z);
@@ -202,7 +202,7 @@ test('every level of detail covers the whole map pixel, its face to the sky', ()
   for (const { whole, square, step } of levels) {
     expect(areaOf(whole, step)).toBe(128 * 128);
     expect(areaOf(square, step)).toBe(32 * 32);
-    // The sea takes the same without the skirt.
+    // The sea uses the same range without the skirt.
     for (const { first, surface, count } of [whole, square]) {
       const hangs = Array.from(indices.subarray(first, first + count), (index) => index >= 129 * 129);
       expect(hangs.indexOf(true)).toBe(surface);
@@ -210,7 +210,7 @@ test('every level of detail covers the whole map pixel, its face to the sky', ()
   }
 });
 
-test('a block is drawn once for each size of texture, what has holes last, in the swaps of its season', () => {
+test('a batch has one run for each texture size, those with holes last, with the textures of its season', () => {
   const sheets = [0, 1].map((index) => ({
     index,
     width: 64,
@@ -231,7 +231,7 @@ test('a block is drawn once for each size of texture, what has holes last, in th
       holes: record === 0,
     };
   };
-  // A wall and a nail in it.
+  // A wall, and a nail in it.
   const wall = (textureRecord: number) => ({
     positions: new Float32Array([0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 0, 0.1, 0, 0, 0, 0.1, 0]),
     normals: new Float32Array(18),
@@ -248,11 +248,11 @@ test('a block is drawn once for each size of texture, what has holes last, in th
     [0, 12, 6],
     [0, 18, 6],
   ]);
-  // Nobody sees the nails from afar.
+  // The nails are left out of the far version.
   expect(far).toMatchObject({ solid: { firstIndex: 24, count: 9 }, holed: { firstIndex: 33, count: 3 } });
   expect([...box]).toEqual([5, 6, 7, 6, 7, 7]);
   expect(new Uint8Array(vertices)[6 * 28 + 24]).toBe(9);
-  // Each corner of the block can be drawn without the others.
+  // Each cell can be drawn alone.
   const apart = [0, 60].map((x) => ({
     mesh: wall(2),
     matrix: [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, x, 0, x, 1],
@@ -262,7 +262,7 @@ test('a block is drawn once for each size of texture, what has holes last, in th
   expect([cells[3], cells[8 * 6]]).toEqual([1, 60]);
 });
 
-test('an island west of the map has its own page of the ground, and its sky goes on over the border', () => {
+test('an island west of the map has its own ground page, and its clouds continue over the border', () => {
   const climates = [9, 8, 7, 6, 5, 4, 3, 2, 1];
   const [own, five, four] = groundNumbers(191, -20, 100, climates);
   expect([own & 255, (own >> 8) & 7, own >> 11]).toEqual([191, 4, 3]);

@@ -1,18 +1,18 @@
 /**
- * The renderer draws the world that the scenes put up.
+ * The renderer draws the world that scenes create.
  *
  * How a scene uses it:
- * 1. `addArchive` for every texture archive it will name. A record is decoded when something first shows it.
- * 2. Things that stand, the larger ones made in steps (`core/steps`) that fit a frame: `createGround` for a map pixel,
- *    `createStatics` for a town block, a room or a vault (all its models merged into a draw or two), `createFlats` for
- *    trees, chests and people who never move, `createLight`. Their positions count from an origin that the floating
- *    origin shifts.
- * 3. Things that move: a `createFigure` for a person or creature, whose fields are changed at will, and
- *    `drawMesh` in each frame for doors, lifts and ships.
+ * 1. `addArchive` for every texture archive it will use. A record is decoded when something first shows it.
+ * 2. Retained objects; the larger ones are created in steps (`core/steps`) that fit into a frame: `createGround` for
+ * a map pixel, `createStatics` for a town block, a room or a vault (all its models merged into a draw or two),
+ * `createFlats` for trees, chests and people who never move, `createLight`. Their positions count from an origin that
+ * moves with the floating origin.
+ * 3. Things that move: a `createFigure` for a person or creature, whose fields may be changed at any time, and
+ * `drawMesh` in each frame for doors, lifts and ships.
  * 4. A frame: `beginFrame(camera, environment, seconds)`, any `drawMesh` and `drawOverlay`, `endFrame()`.
  *
- * What is made stays until its own `release()` is called, once. A lost graphics context comes back by itself
- * with everything that was up.
+ * Objects stay until their `release()` is called, once. After a lost graphics context everything is restored
+ * automatically.
  */
 
 import type { CpuMesh, Palette, TextureArchive } from '../assets/records';
@@ -101,31 +101,36 @@ export const PLAIN_LOOK: Look = {
   sea: { sight: 34, surface: true, dark: false, clearAbove: 0.5, clearBelow: 0.25 },
 };
 
-/** Share of the usual glow that calm eyes get. */
+/** Strength of bloom with the `calm` setting. */
 const MILD = 0.4;
 const NO_SWAPS: ReadonlyMap<string, string> = new Map();
-/** Layers of figures that are kept; each page holds four. */
+/** Atlas pages for figures, of four layers each. */
 const FIGURE_PAGES = 4;
 const FLAT_PAGES = 16;
-/** Clouds never wait for the clock: a night that passes in sleep does not race them across the sky. */
+/**
+ * The renderer's clock wraps after this many seconds. It counts real time, so that clouds do not race after sleep.
+ */
 const HOUR = 3600;
 
-/** What moves with the origin, comes back after the context was lost, and shows pictures of archives. */
+/**
+ * A part of the renderer. It may follow the floating origin, restore itself after a lost context, and reload its
+ * textures.
+ */
 type Pass = Partial<
   PositionHolder & {
     restore(): void;
     repaint(): Steps<void>;
-    /** Empties the lists of this frame, whether it was drawn or not. */
+    /** Clears the lists of this frame. Also called if it was not drawn. */
     endFrame(): void;
   }
 >;
 
 export class Renderer implements PositionHolder {
   readonly canvas: HTMLCanvasElement;
-  /** Of the canvas: to ask the page for them in each frame would be dear. */
+  /** Size of the canvas, cached: reading it from the page in each frame is slow. */
   #width: number;
   #height: number;
-  /** In the order in which they are made, so that each finds restored what it draws with. */
+  /** In the order of creation, so that each pass finds restored what it depends on. */
   readonly #passes: Pass[] = [];
   readonly #gpu: Gpu;
   readonly #archives = new Archives();
@@ -148,12 +153,12 @@ export class Renderer implements PositionHolder {
   readonly #sky: SkyPass;
   readonly #water: WaterPass;
   readonly #precipitation: Precipitation;
-  /** Made for whoever wants to see the wind. */
+  /** Created when the setting is first on. */
   #wisps: Wisps | null = null;
   readonly #light: FrameLight;
   readonly #shadow: SunShadow;
   readonly #overlay: Overlay;
-  /** Marks on floors and walls, and those on the water: added in each frame that shows them. */
+  /** Decals on floors and walls, and those on water. Add them in each frame. */
   readonly decals: Decals;
   readonly slicks: Decals;
   readonly #telegraphs: Telegraphs;
@@ -221,7 +226,7 @@ export class Renderer implements PositionHolder {
     return this.#look;
   }
 
-  /** Takes effect with the next frame. Soft light costs too much where the processor draws. */
+  /** Takes effect with the next frame. Bloom is always off with a software renderer. */
   setLook(look: Look): void {
     this.#look = { ...look, bloom: look.bloom && !this.#gpu.isSoftware };
     this.#light.calm = look.calm;
@@ -231,18 +236,18 @@ export class Renderer implements PositionHolder {
     this.#view.lookAnew();
   }
 
-  /** The colours that the classic look keeps to. */
+  /** Sets the palette of the classic look. */
   setPalette(palette: Palette): void {
     this.#nearest = nearestColours(palette);
     createLut3d(this.#gpu, this.#nearest);
     this.#bodies.palette = palette;
   }
 
-  /** Size of the canvas in pixels of the screen. */
+  /** `width` and `height` are in pixels of the canvas. */
   resize(width: number, height: number): void {
     this.#width = this.canvas.width = Math.max(1, Math.round(width));
     this.#height = this.canvas.height = Math.max(1, Math.round(height));
-    // What is drawn with small pictures follows from the size of a pixel.
+    // Which models are drawn with small textures depends on the frame's height.
     this.#view.lookAnew();
   }
 
@@ -258,56 +263,56 @@ export class Renderer implements PositionHolder {
     };
   }
 
-  /** Drawn by the processor: what needs many corners or pixels is dear. */
+  /** Rendered by the CPU: many vertices or pixels are expensive. */
   get isSoftware(): boolean {
     return this.#gpu.isSoftware;
   }
 
-  /** The time by which waves run, in seconds. */
+  /** The renderer's clock in seconds, which the waves follow. */
   get waveSeconds(): number {
     return this.#seconds;
   }
 
-  /** The first picture need not wait for the driver. */
+  /** Whether all programs are compiled, so that the next frame need not wait for the driver. */
   get isReady(): boolean {
     return programsReady(this.#gpu.gl);
   }
 
-  /** Of the last whole frame. */
+  /** Of the last complete frame. */
   get figures(): FrameFigures {
     return this.#figures;
   }
 
   // --- Things that stand
 
-  /** Whether an archive was there to be added: a data folder may lack it. */
+  /** Whether an archive was added. A data folder may lack it. */
   knows(archive: number): boolean {
     return this.#archives.has(archive);
   }
 
-  /** Makes an archive's records known, before anything that shows them is made. */
+  /** Call before creating anything that shows the archive. */
   addArchive(archive: TextureArchive): void {
     this.#archives.add(archive);
   }
 
-  /** Lets go of an archive's pictures; false while a figure shows them. */
+  /** Removes an archive. Returns false, and keeps it, while a figure shows it. */
   forgetArchive(archive: number): boolean {
     if (this.#people.shows(archive)) return false;
     this.#archives.delete(archive);
     return true;
   }
 
-  /** Everything that stands shows what its archives hold by now. */
+  /** Reloads the textures of everything from the archives. */
   *repaint(): Steps<void> {
     for (const pass of this.#passes) if (pass.repaint) yield* pass.repaint();
   }
 
-  /** These four ask where the thing stands when it is done: the origin may move meanwhile. */
+  /** The next four call `origin` when they are done, because the floating origin may have moved by then. */
   createGround(picture: GroundPicture, season: Season, origin: () => Vec3): Steps<Standing> {
     return this.#ground.create(picture, season, origin);
   }
 
-  /** The land up to the horizon; `origin` is the south-west corner of its middle map pixel. */
+  /** Shows the land up to the horizon. `origin` is the south-west corner of its middle map pixel. */
   showFarLand(land: FarLand, origin: Vec3): void {
     this.#farLand.show(land, origin);
   }
@@ -324,12 +329,12 @@ export class Renderer implements PositionHolder {
     return this.#flats.create(flats, origin);
   }
 
-  /** `plants` come with the ground; the archive is the nature of its climate and season. */
+  /** `plants` come with the ground; `archive` is the nature archive for its climate and season. */
   createPlants(plants: Float32Array, archive: number, origin: () => Vec3): Steps<Standing> {
     return this.#flats.createPlants(plants, archive, origin);
   }
 
-  /** A still water surface indoors: a rectangle from the origin eastwards and northwards. */
+  /** A still water surface indoors: a rectangle from the origin to the east and north. */
   createPool(width: number, depth: number, origin: Vec3): Standing {
     return this.#water.createPool(width, depth, origin);
   }
@@ -348,12 +353,12 @@ export class Renderer implements PositionHolder {
     return this.#bodies.createMesh(mesh);
   }
 
-  /** Stands as at rest until its `matrices` are changed. */
+  /** The body is in its rest pose until its `matrices` are changed. */
   createBody(mesh: BodyMesh, bones: number): Body {
     return this.#bodies.createBody(mesh, bones);
   }
 
-  /** Flats of one record that the caller steps by hand; for many that stand still, `createFlats` costs less. */
+  /** Flats of one record that the caller animates. For many that never change, `createFlats` is cheaper. */
   createBillboardBatch(
     archive: number,
     record: number,
@@ -373,7 +378,7 @@ export class Renderer implements PositionHolder {
 
   // --- The frame
 
-  /** Camera and environment are read at the end of the frame; the caller keeps and reuses both. */
+  /** Camera and environment are read in `endFrame`. The caller may reuse both objects. */
   beginFrame(camera: Camera, environment: Environment, seconds: number): void {
     this.#startedAt = performance.now();
     this.#step = seconds;
@@ -387,32 +392,32 @@ export class Renderer implements PositionHolder {
     this.#view.set(camera, this.#frame.width / this.#frame.height, far);
   }
 
-  /** Whether anything so near to a point may be seen; between the two, for whoever has many parts to draw. */
+  /** Whether anything within `reach` metres of a point may be in view. Call between `beginFrame` and `endFrame`. */
   sees(point: Vec3, reach: number): boolean {
     return this.#view.seesAround(point, reach, reach, reach);
   }
 
-  /** Between the two; the matrix is column-major. */
+  /** Call between `beginFrame` and `endFrame`. The matrix is column-major. */
   drawMesh(mesh: GpuMesh | null, matrix: ArrayLike<number> | null, extras: MeshExtras | null): void {
     this.#models.queue(mesh, matrix, extras);
   }
 
-  /** Waves that break along the coasts from now on; whoever lays them lets them run. */
+  /** Sets the waves that break on the coasts. The caller animates the object. */
   layBreakers(breakers: Readonly<Breakers> | null): void {
     this.#water.layBreakers(breakers);
   }
 
-  /** Foam behind a boat's stern, in each frame that she is under way; `speed` in metres a second. */
+  /** Adds foam behind a boat's stern. Call in each frame while it moves; `speed` in metres per second. */
   drawWake(stern: Vec3, yaw: number, halfWidth: number, speed: number): void {
     this.#water.addWake(stern, yaw, halfWidth, speed);
   }
 
-  /** Where foes' blows will land. Answers how many are drawn: none until their pass has been fetched. */
+  /** Shows where foes' attacks will land. Returns how many are drawn: none until their pass is loaded. */
   drawFoeTelegraphs(telegraphs: readonly FoeTelegraph[]): number {
     return this.#telegraphs.set(telegraphs);
   }
 
-  /** Where the player's feet are, if they leave prints in the snow. */
+  /** Leaves footprints in the snow. Call in each frame while the player walks. */
   treadSnow(feet: Vec3): void {
     this.#feet = feet;
   }
@@ -434,7 +439,7 @@ export class Renderer implements PositionHolder {
     };
   }
 
-  /** Has the card paint all that was drawn: before the canvas is part of the page nothing else does. */
+  /** Makes the GPU draw the frame. Nothing else does so before the canvas is part of the page. */
   paintUnseen(): void {
     const { gl } = this.#gpu;
     const painted = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0);
@@ -538,7 +543,7 @@ export class Renderer implements PositionHolder {
     block.isLandNew = true;
   }
 
-  // --- A context that goes and comes back
+  // --- Lost and restored context
 
   readonly #onLost = (event: Event): void => {
     event.preventDefault();
@@ -554,7 +559,7 @@ export class Renderer implements PositionHolder {
     this.#lost = false;
   };
 
-  /** Releases everything, the graphics context too. */
+  /** Releases everything, and the graphics context. */
   dispose(): void {
     this.canvas.removeEventListener('webglcontextlost', this.#onLost);
     this.canvas.removeEventListener('webglcontextrestored', this.#onRestored);

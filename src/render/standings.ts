@@ -1,6 +1,6 @@
 /**
- * Things that stand for good, each in a box. The boxes lie side by side, so that a frame looks through all of them in one
- * go and touches only the things that it shows.
+ * Objects that never move, each with a bounding box. The boxes are in one array, so that a frame can check all of
+ * them quickly and touches only the objects in view.
  */
 
 import type { MutableVec3, Vec3 } from '../core/units';
@@ -10,10 +10,10 @@ import { BOX_NUMBERS, type View } from './view';
 
 const ORIGIN: Vec3 = [0, 0, 0];
 
-/** Whoever shows or hides it has the next frame look around anew. */
+/** Changing `visible` makes the next frame search again. */
 export abstract class CullableObject implements Standing {
   readonly origin: MutableVec3;
-  /** Where it is looked for; null until it stands. */
+  /** The set that contains it; null until it is added. */
   among: { invalidate(): void } | null = null;
   #isVisible = true;
 
@@ -34,12 +34,12 @@ export abstract class CullableObject implements Standing {
 }
 
 export class CullingSet<Thing extends CullableObject> {
-  /** Those that the view shows, by their distance on the map or through the air, until `find` says otherwise. */
+  /** Objects in view, sorted by distance on the map or in the air. Valid until the next `find`. */
   readonly inSight = new Nearest<Thing>();
   readonly #things: Thing[] = [];
   readonly #isLevel: boolean;
   #boxes = new Float32Array(32 * BOX_NUMBERS);
-  /** Of the view: the one that `inSight` comes from. */
+  /** `looks` of the view that `inSight` was found for. */
   #look = 0;
 
   constructor(isLevel: boolean) {
@@ -50,7 +50,7 @@ export class CullingSet<Thing extends CullableObject> {
     return this.#things[Symbol.iterator]();
   }
 
-  /** `box` counts from the thing's origin. */
+  /** `box` counts from the object's origin. */
   add(thing: Thing, box: ArrayLike<number>): void {
     thing.among = this;
     this.invalidate();
@@ -65,7 +65,7 @@ export class CullingSet<Thing extends CullableObject> {
     }
   }
 
-  /** False, with a warning, if it was released before. */
+  /** Returns false, with a warning, if it was released before. */
   delete(thing: Thing): boolean {
     const at = this.#things.indexOf(thing);
     if (at < 0) {
@@ -93,12 +93,14 @@ export class CullingSet<Thing extends CullableObject> {
     }
   }
 
-  /** The next `find` looks, wherever the eye is. */
+  /** Makes the next `find` search again, even if the view rests. */
   invalidate(): void {
     this.#look = 0;
   }
 
-  /** Whether it had to look: what it found last holds until the eye has left the view of then. */
+  /**
+   * Updates `inSight`. Returns false if the last result is still valid: it holds until the eye leaves the wide view.
+   */
   find({ wide, looks }: View): boolean {
     if (looks === this.#look) return false;
     this.#look = looks;

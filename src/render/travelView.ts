@@ -9,7 +9,7 @@ export interface ChaseView {
   readonly back: number;
 }
 
-/** `pitch` looks down. */
+/** A positive `pitch` looks down. */
 export function chaseEye(target: Vec3, yaw: number, pitch: number, height: number): ChaseView {
   const back = height / Math.tan(pitch);
   const cos = Math.cos(pitch);
@@ -20,7 +20,7 @@ export function chaseEye(target: Vec3, yaw: number, pitch: number, height: numbe
   };
 }
 
-/** To the right of whoever looks along a yaw. */
+/** The direction to the right of a yaw. */
 export function sideOf(yaw: number): Vec3 {
   return [Math.cos(yaw), 0, -Math.sin(yaw)];
 }
@@ -28,7 +28,7 @@ export function sideOf(yaw: number): Vec3 {
 const TILT_STEP = 0.08;
 const STEEPEST = 1.35;
 
-/** Raises the camera until nothing stands between it and the traveller, or until it looks straight down. */
+/** Raises the camera until it sees the traveller, or looks straight down. */
 export function clearTilt(
   tilt: number,
   view: (tilt: number) => { readonly clear: boolean; readonly height: number },
@@ -43,7 +43,7 @@ export function clearTilt(
 
 const FINEST = 0.25;
 
-/** The smallest of 0.25, 0.5, 1, 2 ... whose multiple of `a` reaches `b`: distances change in steps, not in a creep. */
+/** The smallest of 0.25, 0.5, 1, 2 ... whose product with `a` is at least `b`: so the distance changes in steps. */
 export function quantise(a: number, b: number): number {
   return FINEST * 2 ** Math.max(0, Math.ceil(Math.log2(b / (a * FINEST))));
 }

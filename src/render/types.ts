@@ -1,4 +1,4 @@
-/** What the renderer is handed and what it hands out. Metres and yaws as everywhere; colours from 0 to 1. */
+/** Types that callers of the renderer use. Metres and yaws as everywhere; colours from 0 to 1. */
 
 import type { CpuMesh } from '../assets/records';
 import type { FigurePose, Season } from '../core/codes/textures';
@@ -8,36 +8,36 @@ import type { Air } from '../land/weather/weather';
 // --- The frame
 
 export interface Camera {
-  /** The eye. */
+  /** Of the eye. */
   position: MutableVec3;
   yaw: number;
   /** Positive looks up. */
   pitch: number;
   /** Positive leans to the right. */
   roll: number;
-  /** Height of the view as an angle. */
+  /** Vertical angle in radians. */
   fieldOfView: number;
 }
 
-/** Where the light comes from: the sky, or lamps and what little fills a room or a vault. */
+/** Source of the light: the sky, or lamps and a little ambient light. */
 export type Surroundings =
   | { readonly kind: 'outdoors' }
   | {
       readonly kind: 'indoors';
-      /** Light without a source. Null takes the daylight that falls into a lived-in room at this hour. */
+      /** Ambient light. Null takes the daylight that comes into a house at this hour. */
       readonly ambient: Vec3 | null;
-      /** Metres at which things are lost in the dark. */
+      /** Metres at which things disappear in the dark. */
       readonly visibility: number;
-      /** Metres at which it begins and at which it hides everything. */
+      /** Metres at which fog begins and at which it hides everything. */
       readonly fog?: { readonly start: number; readonly end: number; readonly colour: Vec3 };
-      /** What one sees under water where no daylight reaches: its light, and metres of sight. */
+      /** Under water without daylight: its light, and visibility in metres. */
       readonly water?: { readonly light: Vec3; readonly sight: number };
     };
 
 export interface Environment {
-  /** Game minutes as the clock has them: hour, phases of the moons, clouds and shooting stars follow. */
+  /** Game time in minutes. Gives the hour, moon phases, clouds and shooting stars. */
   minutes: number;
-  /** Real seconds of play; sound asks for lightning by the same ones. */
+  /** Real seconds of play. Lightning follows them, in sound as well. */
   seconds: number;
   season: Season;
   air: Air;
@@ -46,44 +46,44 @@ export interface Environment {
   submerged: boolean;
 }
 
-/** The classic look has few colours and large pixels; the enhanced one full resolution and soft light. */
+/** The classic look has few colours and large pixels; the enhanced one full resolution and bloom. */
 export interface Look {
   readonly style: 'classic' | 'enhanced';
-  /** Share of the canvas's pixels along a side that the world is drawn with; 1 is sharpest. */
+  /** Resolution of the world as a fraction of the canvas's width; 1 is sharpest. */
   readonly scale: number;
   readonly bloom: boolean;
   readonly shadows: boolean;
-  /** Whether the sun's shadows stand still until it has moved on by a step. */
+  /** The sun's shadows move in steps. */
   readonly steadyShadows: boolean;
-  /** Nothing flickers, flashes or dazzles. */
+  /** No flickering, flashing or dazzling light. */
   readonly calm: boolean;
-  /** How thick grass and flowers stand around the feet, from 0 to 1. */
+  /** Density of grass and flowers, 0 to 1. */
   readonly grass: number;
-  /** How its blades and leaves are drawn. */
+  /** Texture filter of grass. */
   readonly grassStyle: 'hard' | 'coarse' | 'soft';
-  /** Map pixels that land is drawn away from the one the eye is in. */
+  /** Map pixels of detailed land in each direction from the eye's own. */
   readonly landDistance: number;
-  /** Lifts what is dark, or sinks it: 1 leaves the picture as it is. */
+  /** Gamma: 1 leaves the frame unchanged, more is brighter. */
   readonly brightness: number;
-  /** Samples that a slanted piece of ground is drawn from: the more, the sharper the distance. */
+  /** Anisotropic filtering of the ground: more samples are sharper far away. */
   readonly groundSamples: number;
-  /** What is held in the hand takes the light of the place. */
+  /** Things in the player's hands take the light of the place. */
   readonly litHands: boolean;
-  /** Whether plants bend with the wind. */
+  /** Plants bend with the wind. */
   readonly sways: boolean;
-  /** Whether faint streaks show the wind. */
+  /** Faint streaks show the wind. */
   readonly wisps: boolean;
-  /** How finely clouds are drawn, from 0 to 2. */
+  /** Detail of clouds, 0 to 2. */
   readonly clouds: number;
-  /** Whether water shows the sky and its glitter. */
+  /** Water reflects the sky and glitters. */
   readonly mirrors: boolean;
-  /** Whether water has waves and foam; else it lies flat, as in the old game. */
+  /** Water has waves and foam; otherwise it is flat, as in the classic look. */
   readonly stirs: boolean;
-  /** Sun, moons, stars and clouds; else the sky is but a colour. */
+  /** Sun, moons, stars and clouds; otherwise the sky is only a colour. */
   readonly heavens: boolean;
   /** High clouds above the others, and long sunsets. */
   readonly deepSky: boolean;
-  /** Haze and fog beside the usual one. */
+  /** Multiplies haze and fog. */
   readonly haze: number;
   readonly falling: Falling;
   readonly sea: SeaLook;
@@ -91,21 +91,21 @@ export interface Look {
 
 /** How clear water is. */
 export interface SeaLook {
-  /** Metres that one sees under water. */
+  /** Visibility under water in metres. */
   readonly sight: number;
   readonly surface: boolean;
   readonly dark: boolean;
-  /** How far the surface lets one look through, from 0 to 1: from above and from below. */
+  /** How transparent the surface is, 0 to 1: from above and from below. */
   readonly clearAbove: number;
   readonly clearBelow: number;
 }
 
-/** What rain and snow are made of. */
+/** Look of rain and snow. */
 export interface Falling {
-  /** More and thinner drops, that gusts drive aslant. */
+  /** More and thinner drops, blown by gusts. */
   readonly fineRain: boolean;
   readonly fineSnow: boolean;
-  /** Snowflakes around the eye when it snows hardest. */
+  /** Number of snowflakes in the heaviest snow. */
   readonly flakes: number;
   /** Half the width of the smallest and the largest, in metres. */
   readonly flakeSize: readonly [smallest: number, largest: number];
@@ -124,45 +124,45 @@ export interface FrameInfo {
 
 export type { FrameFigures } from '../core/shell';
 
-/** What the renderer has put up stays until it is released, once. */
+/** Stays until it is released, once. */
 export interface Releasable {
   release(): void;
 }
 
 // --- Things that stand
 
-/** A model placed by a column-major 4 x 4 matrix, as it goes into a batch that never moves. */
+/** A model in a static batch, placed by a column-major 4 x 4 matrix. */
 export interface PlacedMesh {
   readonly mesh: CpuMesh;
   readonly matrix: ArrayLike<number>;
-  /** What this one alone wears in place of other textures, by `archive_record`. */
+  /** Textures that this model alone replaces, by `archive_record`. */
   readonly swaps?: ReadonlyMap<string, string>;
 }
 
 export interface StaticsOptions {
-  /** Stands on open ground, level with the origin: the foot of its walls lies in soft shade. */
+  /** On open ground, level with the origin: the foot of its walls is darker. */
   readonly grounded?: boolean;
-  /** Textures to wear in place of others, by `archive_record`: a season's, a climate's, lit windows. */
+  /** Textures to replace, by `archive_record`: for a season, a climate, lit windows. */
   readonly swaps?: ReadonlyMap<string, string>;
 }
 
-/** A flat: a picture that stands upright and turns to the eye. Its frames play by themselves. */
+/** A flat: a sprite that stands upright and turns to the eye. Its animation runs automatically. */
 export interface FlatPlacement {
   readonly archive: number;
   readonly record: number;
   /** Middle of the lower edge. */
   readonly position: Vec3;
-  /** 1 is the size that the record gives. */
+  /** 1 is the size of the record. */
   readonly scale?: number;
   /** Bends with the wind. */
   readonly sways?: boolean;
-  /** Hangs or floats: throws no dark patch on the ground. */
+  /** Hangs or floats: has no contact shadow. */
   readonly floats?: boolean;
-  /** Steepness of the ground under it, metres a metre eastwards and northwards. */
+  /** Slope of the ground under it, metres per metre to the east and north. */
   readonly lean?: readonly [number, number];
 }
 
-/** Everything retained is placed by its origin and moves with it; `visible` hides it without cost. */
+/** A retained object. Change its origin or hide it at any time. */
 export interface Standing extends Releasable {
   readonly origin: MutableVec3;
   visible: boolean;
@@ -170,79 +170,84 @@ export interface Standing extends Releasable {
 
 // --- Things that move
 
-/** A model on the graphics card, to be drawn with `drawMesh`. */
+/** A model on the GPU, to be drawn with `drawMesh`. */
 export interface GpuMesh extends Releasable {
   readonly name: string;
   readonly triangles: number;
 }
 
 export interface MeshExtras {
-  /** Share that shines through, 0 opaque. */
+  /** 0 is opaque, 1 invisible. */
   readonly transparency?: number;
   /** Multiplies the colours. */
   readonly tint?: Vec3;
-  /** Shows full colour in the dark. */
+  /** Has its full colours in the dark. */
   readonly glows?: boolean;
 }
 
-/** A person or creature: its side is chosen by where the eye is. Change the fields, the next frame shows it. */
+/**
+ * A person or creature as a sprite. It shows the side that the eye sees. Changed fields take effect in the next
+ * frame.
+ */
 export interface Figure extends Releasable {
   readonly archive: number;
   /** The point between the feet. */
   readonly position: MutableVec3;
   yaw: number;
   pose: FigurePose;
-  /** Seconds since the pose began. Repeating poses run on by the renderer's own time when it is null. */
+  /** Seconds since the pose began. Null for a pose that repeats with the renderer's clock. */
   poseTime: number | null;
   scale: number;
-  /** 1 solid, 0 unseen. */
+  /** 1 opaque, 0 invisible. */
   opacity: number;
-  /** Left and right change places. */
+  /** Left and right are exchanged. */
   mirrored: boolean;
-  /** Only the patch of shade at its feet is drawn. */
+  /** Only the contact shadow is drawn. */
   onlyShade: boolean;
   readonly tint: MutableVec3;
   visible: boolean;
-  /** Whether it stood in the view of the last picture: what nobody sees may cost less. */
+  /** Whether it was in view in the last frame. Others may be updated less often. */
   readonly inSight: boolean;
 }
 
-/** A mesh of a body on the graphics card; all who look alike may share it. */
+/** A body's mesh on the GPU. Bodies that look the same may share it. */
 export interface BodyMesh extends Releasable {
   readonly triangles: number;
 }
 
-/** A person in the round. Change the fields, the next frame shows it. */
+/** A person as a skinned mesh. Changed fields take effect in the next frame. */
 export interface Body extends Releasable {
-  /** May be changed: one has put on something else. */
+  /** May be changed, for example with the clothes. */
   mesh: BodyMesh;
   /** The point between the feet. */
   readonly position: MutableVec3;
   yaw: number;
   scale: number;
-  /** 1 solid, 0 unseen. */
+  /** 1 opaque, 0 invisible. */
   opacity: number;
   readonly tint: MutableVec3;
   visible: boolean;
-  /** Only its shade on the ground is drawn. */
+  /** Only the shadow on the ground is drawn. */
   onlyShade: boolean;
-  /** One's own arms, before the eye: drawn over all that stands there, and without any shade on the ground. */
+  /** The player's own arms: drawn over everything else, without a shadow. */
   held: boolean;
-  /** Light plays on the metal that one bone carries: a colour and how strong it is, 0 to 1. */
+  /** Light on the metal that one bone carries: its colour and strength, 0 to 1. */
   gleam: { readonly colour: Vec3; readonly strength: number; readonly bone: number } | null;
-  /** From rest to how it stands, in the body's own frame: three rows of four numbers for each bone. */
+  /**
+   * Matrices from the rest pose to the current one, in the body's own axes: three rows of four numbers for each bone.
+   */
   readonly matrices: Float32Array;
-  /** Whether it stood in the view of the last picture: what nobody sees need not be posed. */
+  /** Whether it was in view in the last frame. Others need no new pose. */
   readonly inSight: boolean;
 }
 
-/** Flats of one record at many places that the caller steps by hand: `frame` selects the picture. */
+/** Flats of one record at many places that the caller animates: `frame` selects the animation frame. */
 export interface BillboardBatch extends Releasable {
   readonly archive: number;
   readonly record: number;
-  /** Middles of the lower edges; the next frame shows them where they then are. */
+  /** Middles of the lower edges. May be changed; the next frame shows it. */
   readonly positions: readonly MutableVec3[];
-  /** For pictures that differ: each one's share of the size, 0 for none, and its frame. Whoever asks sees to them. */
+  /** For flats that differ: each one's scale (0 hides it) and frame. Once this was read, `frame` has no effect. */
   readonly each: readonly { size: number; frame: number }[];
   frame: number;
   visible: boolean;
@@ -251,35 +256,35 @@ export interface BillboardBatch extends Releasable {
 export interface Light extends Releasable {
   readonly position: MutableVec3;
   readonly colour: MutableVec3;
-  /** Metres it reaches. */
+  /** In metres. */
   radius: number;
   flickers: boolean;
-  /** Held by the player: never left out when there are more lights than can be drawn. */
+  /** Held by the player: never left out if there are more lights than can be drawn. */
   carried: boolean;
 }
 
-// --- Pictures over the world
+// --- Sprites over the frame
 
 export interface OverlayPicture {
   readonly archive: number;
   readonly record: number;
   readonly frame: number;
-  /** Place of the picture's middle lower edge: 0 to 1 from the left and from the bottom of the view. */
+  /** Position of the middle of the lower edge, 0 to 1 from the left and from the bottom of the view. */
   readonly x: number;
   readonly y: number;
-  /** Height as a share of the view's height. */
+  /** Height as a fraction of the view's height. */
   readonly height: number;
   readonly mirrored: boolean;
-  /** Colour of its metal or cloth; its own by default. */
+  /** Replaces the colour of its metal or cloth. */
   readonly dye?: number;
-  /** Its metal gleams, and light plays around it: a colour and how strong it is, 0 to 1. */
+  /** Light on and around its metal: its colour and strength, 0 to 1. */
   readonly gleam?: { readonly colour: Vec3; readonly strength: number } | null;
-  /** Times as much of each colour as its light has. */
+  /** Multiplies the colours. */
   readonly tint?: Vec3;
-  /** How scratched and dented it looks, from 0 to 1. */
+  /** Scratches and dents, 0 to 1. */
   readonly wear?: number;
-  /** It keeps its own colours, whatever light there is. */
+  /** Does not take the light of the place. */
   readonly unlit?: boolean;
-  /** As wide a part of the view as on a screen of four to three. */
+  /** As wide a part of the view as on a 4:3 screen. */
   readonly stretched?: boolean;
 }

@@ -1,26 +1,31 @@
-/** The camera as matrices and planes. The world is left-handed: x right, y up and z ahead of whoever faces north. */
+/**
+ * The camera's matrix and frustum. The world is left-handed: with yaw 0, x is to the right, y up and z ahead (north).
+ */
 
 import type { Vec3 } from '../core/units';
 import type { Camera } from './types';
 
 export const NEAR = 0.12;
-/** Its lowest corner, then its highest. */
+/** Numbers of a box: its lowest corner, then its highest. */
 export const BOX_NUMBERS = 6;
 
-/** Radians that the eye may turn, and metres that it may move, until standing things are looked for again. */
+/** Radians that the eye may turn, and metres that it may move, until static objects are culled again. */
 const [TURNS, MOVES] = [0.08, 0.5];
-/** Beside the planes of the view, a little more: what lies in its corners is further from them than it is from its edges. */
+/**
+ * Angle by which the wide view is larger. More than `TURNS`, because the corners of the view need more than its
+ * edges.
+ */
 const SPARE = TURNS * 1.3;
 
-/** What one sees from a point, between four planes through it. */
+/** What is visible from a point, between four planes through it. */
 export class Frustum {
   readonly eye = new Float32Array(3);
   far = 1000;
-  /** Metres that things may lie beside the planes and still count. */
+  /** Margin in metres outside the planes that still counts as visible. */
   #spare = 0;
   /** Inward normals of the left, right, lower and upper plane. */
   readonly #planes = new Float32Array(12);
-  /** Which numbers of a box are its corner furthest inside each of them. */
+  /** For each plane, the indices of a box's numbers that are its corner farthest inside. */
   readonly #inmost = new Uint8Array(12);
   readonly #around = new Float32Array(6);
 
@@ -49,14 +54,14 @@ export class Frustum {
   }
 
   /**
-   * Whether any of a box may be seen: its lowest and its highest corner, counted from a point of the world. Six
-   * numbers in place of the box would be garbage, for hundreds of things a frame.
+   * Whether a part of the box may be visible. `box` counts from `origin`. Arrays, because separate numbers would be
+   * garbage for hundreds of objects per frame.
    */
   seesBox(box: Float32Array, origin: Vec3): boolean {
     return this.nextInSight(box, 0, 1, origin) === 0;
   }
 
-  /** The next of many boxes, side by side, any of which may be seen; `end` where there is none. */
+  /** Index of the next box that may be visible, or `end`. The boxes are one after the other in `boxes`. */
   nextInSight(boxes: Float32Array, from: number, end: number, origin: Vec3): number {
     const planes = this.#planes;
     const inmost = this.#inmost;
@@ -78,7 +83,7 @@ export class Frustum {
     return end;
   }
 
-  /** In whole metres: a fraction makes a number that is garbage once it has been handed on. */
+  /** In whole metres: a float return value would be allocated. */
   distanceToBox(boxes: Float32Array, origin: Vec3, first = 0): number {
     const y = this.eye[1]! - origin[1];
     const dy = Math.max(boxes[first + 1]! - y, y - boxes[first + 4]!, 0);
@@ -86,7 +91,7 @@ export class Frustum {
     return Math.floor(Math.sqrt(level * level + dy * dy));
   }
 
-  /** As the map shows it, however high the eye is; in whole metres, too. */
+  /** Horizontal distance, in whole metres. */
   levelDistanceToBox(boxes: Float32Array, origin: Vec3, first = 0): number {
     const x = this.eye[0]! - origin[0];
     const z = this.eye[2]! - origin[2];
@@ -95,7 +100,7 @@ export class Frustum {
     return Math.floor(Math.sqrt(dx * dx + dz * dz));
   }
 
-  /** Whether anything may be seen of what reaches so far around a point, and from `below` it up to `above` it. */
+  /** Whether anything may be visible within `reach` of a point, from `below` it to `above` it. */
   seesAround(point: Vec3, reach: number, below: number, above: number): boolean {
     const box = this.#around;
     box[0] = box[2] = -reach;
@@ -106,7 +111,7 @@ export class Frustum {
   }
 }
 
-/** The view a little wider: it holds until the eye has left it, and so does all that was found in it. */
+/** A slightly larger frustum. Results of culling with it are valid until the eye leaves it. */
 class WideFrustum extends Frustum {
   readonly #right = new Float32Array(3);
   readonly #forward = new Float32Array(3);
@@ -135,7 +140,7 @@ class WideFrustum extends Frustum {
   }
 }
 
-/** Whether less than `TURNS` lies between two directions. */
+/** Whether the angle between two directions is less than `TURNS`. */
 function isNear(a: Float32Array, b: Float32Array): boolean {
   return a[0]! * b[0]! + a[1]! * b[1]! + a[2]! * b[2]! > 1 - (TURNS * TURNS) / 2;
 }
@@ -146,10 +151,13 @@ export class View extends Frustum {
   readonly right = new Float32Array(3);
   readonly up = new Float32Array(3);
   readonly forward = new Float32Array(3);
-  /** Of half the view's height and width. */
+  /** Tangents of half the vertical and half the horizontal angle of view. */
   tanY = 1;
   tanX = 1;
-  /** Where standing things are looked for, and how often one has looked: what was found then holds until the next look. */
+  /**
+   * The frustum for culling static objects. `looks` rises whenever it changes: results for the same number are still
+   * valid.
+   */
   readonly wide = new WideFrustum();
   looks = 0;
   readonly #offset = new Float32Array(3);
@@ -192,7 +200,7 @@ export class View extends Frustum {
     m[12] = 0;
     m[13] = 0;
     m[14] = (-2 * far * NEAR) / (far - NEAR);
-    // Never quite 0: some drivers tear a triangle whose corner lies exactly beside the eye.
+    // Not 0: some drivers tear triangles that have a vertex exactly beside the eye.
     m[15] = 0.012;
     this.setPlane(0, r, f, this.tanX, 1);
     this.setPlane(1, r, f, this.tanX, -1);
@@ -201,13 +209,13 @@ export class View extends Frustum {
     if (!this.wide.holds(this)) this.lookAnew();
   }
 
-  /** Whatever has changed besides the eye. */
+  /** Invalidates all culling results. Call when something other than the eye has changed. */
   lookAnew(): void {
     this.wide.take(this);
     this.looks++;
   }
 
-  /** Where a point lies from the eye, as programs ask for it; the next question overwrites the answer. */
+  /** Position of a point relative to the eye. The next call overwrites the result. */
   fromEye(point: Vec3): Float32Array {
     this.#offset[0] = point[0] - this.eye[0]!;
     this.#offset[1] = point[1] - this.eye[1]!;

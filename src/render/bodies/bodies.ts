@@ -1,6 +1,6 @@
 /**
- * People in the round. Whoever poses them says where their bones are; the card bends their meshes. Nothing of this is
- * there before the first body comes: no program, no texture, and no work in the frame.
+ * People drawn as skinned meshes. The caller sets the bones' matrices; the GPU bends the meshes. Programs and
+ * textures are created with the first mesh.
  */
 
 import type { Palette } from '../../assets/records';
@@ -27,18 +27,20 @@ import {
 import { UploadedBody } from './bodyMesh';
 
 const NUMBERS = ROW * 4;
-/** Metres around the feet within which a body of size 1 keeps its limbs and arms, and from its soles to a raised blade. */
+/**
+ * Bounding box of a body of size 1, limbs and weapons included: metres around its feet, below its soles and above them.
+ */
 const [REACH, BELOW, ABOVE] = [1.6, 0.8, 3];
-/** Metres between soles and ground at which a body stands on it, and not on a floor or a deck. */
+/** Metres between soles and ground up to which a body stands on the ground, and not on a floor or a deck. */
 const ON_GROUND = 0.7;
-/** Metres by which the dark lines around a body stand out. */
+/** Thickness of the dark outlines, in metres. */
 const LINE = 0.011;
-/** Metres from which a body is seen as a whole, in a view as high as it is far. */
+/** Distance from which the coarse mesh is drawn without outlines: metres, for a view as high as it is far. */
 const FAR = 9;
 const NO_BONE = -1;
-/** Painted pixels a metre, as in the pictures of people. */
+/** Pixels per metre of the body's surface, as in the sprites of people. */
 const PIXELS = 50;
-/** One's own hands are painted so many times as finely. */
+/** The player's own hands have this many times as many pixels. */
 const FINER = 6;
 const [LINES, NO_LINES] = [[1], [0]] as const;
 
@@ -55,7 +57,7 @@ class StandingBody implements Body {
   gleam: Body['gleam'] = null;
   readonly matrices: Float32Array;
   inSight = true;
-  /** Its lines would be thinner than a pixel. */
+  /** Its outlines would be thinner than a pixel. */
   isFar = false;
   readonly #bodies: Bodies;
 
@@ -98,7 +100,7 @@ export class Bodies {
   #stands = false;
   #ramps: WebGLTexture | null = null;
   #bones: WebGLTexture | null = null;
-  /** Rows of the texture. */
+  /** Rows of the bones' texture. */
   #room = 0;
   #empty: WebGLVertexArrayObject | null = null;
   readonly #first = new Float32Array(1);
@@ -146,7 +148,7 @@ export class Bodies {
     for (const mesh of this.#meshes) mesh.upload();
   }
 
-  /** Programs are built beside the frames: bodies are seen once they stand. */
+  /** The driver compiles programs in the background. Bodies are drawn once all are ready. */
   #begin(): void {
     const { gl } = this.#gpu;
     this.#programs = {
@@ -183,7 +185,7 @@ export class Bodies {
     gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, 256, 1, 0, gl.RGBA, gl.UNSIGNED_BYTE, colours);
   }
 
-  /** Finds who is in sight, those of one mesh side by side, and sends their bones to the card. */
+  /** Finds the bodies in view, sorts them by mesh, and uploads their bones. */
   prepare(view: View, litHands: boolean): void {
     this.#rows = 0;
     if (this.#bodies.length === 0) return;
@@ -199,7 +201,10 @@ export class Bodies {
     if (this.#rows > 0) this.#send();
   }
 
-  /** One's own hands throw no shadow, and of whoever is unseen there is nothing else: they lie at both ends. */
+  /**
+   * Writes the rows in an order in which each draw needs one range: the player's own hands throw no shadow, and
+   * bodies with `onlyShade` have nothing else, so these are at the two ends.
+   */
   #gather(mesh: UploadedBody, litHands: boolean): void {
     const first = this.#rows;
     this.#writeAll(mesh, BODY_KIND.held, false, litHands);
@@ -271,7 +276,7 @@ export class Bodies {
     body.setUniform('lines', NO_LINES);
     this.#drawMeshes(body, 'near', 'whole');
     this.#drawMeshes(body, 'far', 'coarse');
-    // The lines are the far side of a body that is a little larger: they show where nothing else of it does.
+    // Outlines: the back faces of a slightly larger body, which show only around it.
     gl.cullFace(gl.FRONT);
     body.setUniform('lines', LINES);
     this.#drawMeshes(body, 'near', 'whole');
@@ -293,7 +298,7 @@ export class Bodies {
     program.setUniform('first', this.#first);
   }
 
-  /** The patch at their feet, and the shadow in the sun. */
+  /** The dark patch under the feet, and the shadow of the sun. */
   drawShade(isSunny: boolean): void {
     if (this.#rows === 0 || !this.#programs || !this.#stands) return;
     const { gl } = this.#gpu;

@@ -1,18 +1,20 @@
 /**
- * Bodies are lit twice. The light of the painted figures, from the upper left of the picture, chooses the shade on the ramp;
- * the light of the place then falls on that colour. Shades change in steps as large as the pixels of the painted figures,
- * and keep their place on the body.
+ * Bodies are lit twice. First a fixed light from the upper left of the screen, as in the sprites of people, chooses
+ * the shade on the colour ramp. Then the light of the place falls on that colour. Shades change in steps of the
+ * sprites' pixel size, which stay fixed to the body.
  */
 
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { BODY_VERTICES } from './bodyMesh';
 
-/** Texels of a row that tell of one body: where it is, how it looks, and then three for each bone. */
+/** Texels of a row: the header describes the body, then each bone has three. */
 export const ROW = 96;
 export const HEADER = 5;
 export const MOST_BONES = Math.floor((ROW - HEADER) / 3);
 
-/** What is drawn of a body: all of it, its shade on the ground alone, or what is held before the eye over all else. */
+/**
+ * Which parts of a body are drawn: all, only its shade on the ground, or hands that are drawn over everything else.
+ */
 export const BODY_KIND = { stands: 0, onlyShade: 1, held: 2 } as const;
 
 const PLACE_GLSL = `
@@ -28,13 +30,13 @@ struct Stance {
   float size;
   vec3 tint;
   float solid;
-  vec2 way;     // sine and cosine of its yaw
-  vec2 lean;    // of the ground under it, east and north
+  vec2 way; // sine and cosine of its yaw
+  vec2 lean; // slope of the ground under it, east and north
   int kind;
-  float pixels; // painted ones a metre
-  float line;   // metres by which the dark lines around it stand out
-  float lit;    // how far it takes the light of the place
-  vec4 gleam;   // light that plays on the metal of one bone, and which
+  float pixels; // per metre
+  float line; // thickness of the outlines in metres
+  float lit; // how much light of the place it takes
+  vec4 gleam; // colour of the light on the metal of one bone, and which bone
 };
 
 Stance stance() {
@@ -46,7 +48,7 @@ Stance stance() {
     int(manner.x), manner.y, manner.z, manner.w, tells(4));
 }
 
-/** Out of the body's own frame, in which its left is x, into the world's. */
+/** From the body's own axes, in which its left is x, to the world's. */
 vec3 turned(vec3 own, vec2 way) {
   return vec3(own.z * way.x - own.x * way.y, own.y, own.z * way.y + own.x * way.x);
 }
@@ -68,10 +70,10 @@ void bend(out vec3 at, out vec3 facing) {
 `;
 
 export const BODY_VERTEX = `${LIGHT_GLSL}${PLACE_GLSL}${BEND_GLSL}
-uniform float lines; // 1 for the dark lines around it, 0 for the body itself
+uniform float lines; // 1 draws the outlines, 0 the body itself
 out vec3 spot;      // on the body at rest
-out vec3 facing;    // as the viewer's picture has it: right, up, towards the eye
-out vec3 surface;   // shade, how much light counts, how much it shines
+out vec3 facing; // in view space: right, up, towards the eye
+out vec3 surface; // shade, how much light counts, how much it shines
 out vec3 light;
 out vec4 air;
 flat out uint paint;
@@ -85,7 +87,8 @@ void main() {
   vec3 normalThere;
   bend(own, normalThere);
   vec3 normalHere = normalize(turned(normalThere, body.way));
-  vec3 at = body.foot + turned(own, body.way) * body.size + normalHere * (look.z > 64u ? body.line * lines : 0.0); // flames have no lines
+  // flames have no outlines
+  vec3 at = body.foot + turned(own, body.way) * body.size + normalHere * (look.z > 64u ? body.line * lines : 0.0);
   bool isHeld = body.kind == ${BODY_KIND.held};
   if (isHeld) facing = vec3(dot(normalHere, normalize(screenRay[0])), dot(normalHere, normalize(screenRay[1])), -dot(normalHere, screenRay[2]));
   else {
@@ -99,23 +102,23 @@ void main() {
   pixels = body.pixels;
   gleam = int(carriers.x) == int(body.gleam.w) ? body.gleam.rgb : vec3(0.0);
   light = skylightOn(vec3(0.0, normalHere.y * 0.5 + 0.2, 0.0)) * mix(0.68, 1.0, away.w > 0.5 ? sun.w : 1.0);
-  // Lines are dark in any light.
+  // Outlines are dark in any light.
   if (lines < 0.5) {
-    // The form is in the shade already: the sun adds which side it stands on, and softly.
+    // The shape is in the shade already. The sun only adds a soft difference between its two sides.
     float sunny = (dot(normalHere, source.xyz) * 0.42 + 0.58) * mix(0.32, 1.0, sun.w);
     light += sunlight.rgb * sunny * reached(at + source.xyz * 0.3, normalHere)
-      // A light in the other hand would burn out what is so near to it.
+      // Lamps are dimmed: one in the other hand is so near that it would overexpose the hands.
       + (isHeld ? lampsOn(vec3(0.0, -0.3, 0.0), normalHere, 0.7) * 0.8 : lampsOn(at, normalHere, 0.45) * 0.85);
   }
-  // What gives light of its own does so in the dark as well.
+  // Glowing parts are as bright in the dark.
   light = mix(vec3(1.5), mix(vec3(0.9), light, body.lit), smoothstep(0.15, 0.3, surface.y)) * body.tint;
   air = airBefore(at);
   gl_Position = matrix * vec4(at, 1.0);
-  // Nothing of the place is so near that it hides one's own hands.
+  // Moves hands to the front of the depth range, so that nothing hides them.
   if (isHeld) gl_Position.z = gl_Position.z * 0.04 - gl_Position.w * 0.96;
 }`;
 
-/** How each grain breaks the light, in the order of \`GRAINS\`: waves a metre, and shades that they add. */
+/** Noise of each material's grain, in the order of \`GRAINS\`: waves per metre, and the shades that it adds. */
 const GRAIN_GLSL = `
 const vec4 COARSE[10] = vec4[10](
   vec4(0.0), vec4(26.0, 6.0, 26.0, 1.15), vec4(70.0, 26.0, 70.0, 1.5), vec4(38.0, 38.0, 38.0, 0.7),
@@ -171,7 +174,7 @@ const vec3 KEY = vec3(-0.522, 0.623, 0.583);
 const vec3 RIM = vec3(0.78, 0.22, -0.585);
 const vec3 SPARK = vec3(-0.293, 0.35, 0.889);
 
-/** Pixels of the screen from here to the middle of the painted pixel that this is a part of. */
+/** Distance in screen pixels from here to the middle of the surface pixel that this fragment is in. */
 vec2 toMiddle(vec3 middle) {
   vec3 right = dFdx(spot);
   vec3 up = dFdy(spot);
@@ -188,7 +191,7 @@ void main() {
   vec3 middle = (cell + 0.5) / pixels;
   vec2 to = toMiddle(middle);
   vec3 normal = normalize(facing + dFdx(facing) * to.x + dFdy(facing) * to.y);
-  // Only now: whoever is gone can tell their neighbours nothing of what changes between them.
+  // Not before the derivatives above: a discarded fragment would break those of its neighbours.
   if (solid < 1.0 && fract(dot(cell, vec3(7.0, 11.0, 5.0)) * 0.118) >= solid) discard;
   float shade = surface.x;
   if (lines > 0.0) shade = min(2.0, shade * 0.25);
@@ -201,11 +204,11 @@ void main() {
     }
     shade = max(shade, 1.0);
   }
-  // The last shade of the last ramp is no colour.
+  // The last shade of the last ramp is not a colour.
   int index = min(int(paint & 15u) * 16 + int(clamp(shade + 0.5, 0.0, 15.0)), 254);
   vec3 colour = texelFetch(rampsMap, ivec2(index, 0), 0).rgb;
   vec3 lit = colour * colour * light;
-  // Bright waves run over polished metal, one against the other.
+  // Bright waves run over polished metal in two directions.
   if (gleam != vec3(0.0) && surface.z > 0.3) {
     float play = 0.55 + 0.25 * sin(middle.y * 26.0 - eye.w * 5.0 + sin(middle.x * 17.0 + eye.w * 2.0) * 1.6) + 0.2 * sin(middle.z * 22.0 + eye.w * 3.1);
     lit += gleam * (lines > 0.0 ? play : play * play * play * 0.9);
@@ -213,7 +216,7 @@ void main() {
   shownColour = vec4(shown(mix(lit, air.rgb, air.a)), 1.0);
 }`;
 
-/** The soft dark patch that binds a body to the ground under it, as painted figures have it. */
+/** The soft dark patch on the ground under a body, as under sprites. */
 export const BODY_CONTACT_VERTEX = `${LIGHT_GLSL}${PLACE_GLSL}
 out vec2 within;
 out float dark;
@@ -229,10 +232,10 @@ void main() {
   gl_Position = dark > 0.0 ? matrix * vec4(point * (1.0 - min(0.02, 0.05 / far)), 1.0) : vec4(0.0, 0.0, 2.0, 1.0);
 }`;
 
-/** What it keeps from the sun or a moon, laid on the ground as far as that is even. */
+/** The body's shadow, projected onto the ground as a plane. */
 export const BODY_SHADOW_VERTEX = `${LIGHT_GLSL}${PLACE_GLSL}${BEND_GLSL}
 flat out vec3 foot;
-flat out vec3 upwards; // of the ground
+flat out vec3 upwards; // normal of the ground
 flat out float dark;
 out float reach;
 
@@ -242,7 +245,7 @@ void main() {
   vec3 normalThere;
   bend(own, normalThere);
   vec3 at = turned(own, body.way) * body.size;
-  // A low sun would draw it out for ever.
+  // A low sun would stretch it without end.
   float steep = max(source.y - dot(body.lean, source.xz), 0.22);
   reach = max(at.y - dot(body.lean, at.xz), 0.0) / steep;
   at.xz -= source.xz * reach;
@@ -256,7 +259,7 @@ void main() {
   gl_Position = dark > 0.01 ? matrix * vec4(body.foot + at, 1.0) : vec4(0.0, 0.0, 2.0, 1.0);
 }`;
 
-/** Its triangles lie over each other, but a pixel is darkened once: all of them have the same depth there. */
+/** Its triangles overlap, but all write the depth of the ground there, so that each pixel is darkened only once. */
 export const BODY_SHADOW_FRAGMENT = `${LIGHT_GLSL}
 flat in vec3 foot;
 flat in vec3 upwards;
@@ -267,7 +270,7 @@ out vec4 shownColour;
 void main() {
   vec3 ray = screenRay * vec3(gl_FragCoord.xy * screen.zw * 2.0 - 1.0, 1.0);
   vec3 at = ray * (dot(foot, upwards) / dot(ray, upwards));
-  // Above small bumps of the ground.
+  // Slightly towards the eye, so that small bumps of the ground do not hide it.
   vec4 place = matrix * vec4(at * (1.0 - min(0.03, 0.07 / length(at))), 1.0);
   gl_FragDepth = place.z / place.w * 0.5 + 0.5;
   float open = reached(at, vec3(0.0, 1.0, 0.0)) * (1.0 - airBefore(at).a);

@@ -1,4 +1,4 @@
-/** A body's mesh on the card, and who shows it. */
+/** A body's mesh on the GPU, and the rows of the bodies that use it in this frame. */
 
 import type { SkinMesh } from '../../assets/tarnwick/body';
 import { vertexLayout } from '../../core/vertexLayout';
@@ -11,17 +11,17 @@ export const BODY_VERTICES = vertexLayout({
   normal: 'snorm8x4',
   look: 'uint8x4', // ramp + 16 * grain, shade * 16, how much light counts, how much it shines
   carriers: 'uint8x4', // bones
-  shares: 'unorm8x4', // of each of them
+  shares: 'unorm8x4', // weight of each bone
 });
 const { normal: NORMAL, look: LOOK, carriers: BONES, shares: SHARES } = BODY_VERTICES.at;
 
 export class UploadedBody implements BodyMesh {
   readonly triangles: number;
-  /** Rows of the frame's table: who shows it near the eye and far from it, and who throws its shadow. */
+  /** Rows in this frame's bones texture: bodies near the eye, far bodies, and bodies that throw a shadow. */
   readonly near = { first: 0, count: 0 };
   readonly far = { first: 0, count: 0 };
   readonly shaded = { first: 0, count: 0 };
-  /** Indices that show all of it, and as much as one sees from afar or in a shadow. */
+  /** Index ranges of the full mesh, and of the coarse one for far bodies and shadows. */
   readonly whole: { readonly first: number; readonly count: number };
   readonly coarse: { readonly first: number; readonly count: number };
   vao: WebGLVertexArrayObject | null = null;
@@ -31,7 +31,7 @@ export class UploadedBody implements BodyMesh {
   readonly #gpu: Gpu;
   readonly #meshes: Set<UploadedBody>;
 
-  /** Joins `meshes` until it is released. */
+  /** Adds itself to `meshes` until it is released. */
   constructor(gpu: Gpu, meshes: Set<UploadedBody>, mesh: SkinMesh) {
     this.#gpu = gpu;
     this.#meshes = meshes;
@@ -93,16 +93,16 @@ function packCorners({ positions, normals, looks, bones, shares }: SkinMesh): Ar
   return corners;
 }
 
-/** Metres within which corners of one colour and bone are one from afar. */
+/** Grid size in metres: vertices of one colour and bone in the same cell are merged in the coarse mesh. */
 const COARSE = 0.07;
 
-/** The same triangles between fewer corners; those that shrink to nothing are left out. */
+/** The same triangles with merged vertices. Triangles that shrink to nothing are left out. */
 function coarsen({ positions, normals, looks, bones, triangles }: SkinMesh): Uint16Array {
   const corners = new Map<number, number>();
   const meant = Uint16Array.from({ length: positions.length / 3 }, (_, corner) => {
     let place = (looks[corner * 4]! & 15) * 32 + (bones[corner * 4]! & 31);
     for (let at = corner * 3; at < corner * 3 + 3; at++) {
-      // An inside lies close behind its outside.
+      // An inside lies close behind its outside: the direction of the normal keeps them apart.
       const faces = normals[at]! > 0 ? 1 : 0;
       place = place * 256 + (Math.floor(positions[at]! / COARSE) & 127) * 2 + faces;
     }

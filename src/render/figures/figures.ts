@@ -1,4 +1,4 @@
-/** People, creatures and loose flats: written anew each frame, so that anything about them may change. */
+/** People, creatures and billboards that may change. Their vertices are written again in each frame. */
 
 import { FIGURE_POSES, FIGURE_SIDES, type FigurePose } from '../../core/codes/textures';
 import type { MutableVec3, Vec3 } from '../../core/units';
@@ -11,9 +11,9 @@ import type { SpriteProgram } from './spriteProgram';
 import { leanByte, SPRITE, SPRITE_FLAGS, SpriteWriter } from './sprites';
 
 const LEVEL = leanByte(0);
-/** Frames between two looks at where somebody is, as long as the eye rests. */
+/** Frames between two visibility checks of a figure while the view rests. */
 const LOOKED_FOR = 4;
-/** Seconds for which somebody keeps a picture: with 20 in a second, each step and each turn is seen. */
+/** Seconds that a figure keeps its animation frame: about 20 changes a second. */
 const KEPT = 0.045;
 const WHITE = [1, 1, 1] as const;
 
@@ -30,15 +30,15 @@ class StandingFigure implements Figure {
   readonly tint: MutableVec3 = [1, 1, 1];
   visible = true;
   inSight = true;
-  /** What it showed last, until a new side or pose is painted. */
+  /** The record that it shows, until one for a new side or pose is painted. */
   shown: AtlasRecord | null = null;
-  /** Of that, the picture at hand; null while there is none. */
+  /** The current frame of `shown`; null while there is none. */
   rect: AtlasRect | null = null;
-  /** By the count of such moments. */
+  /** Number of the `KEPT` interval in which `rect` was chosen. */
   chosenAt = 0;
-  /** Keeps a crowd from moving in step. */
+  /** 0 to 1. Shifts the animation, so that a crowd does not move in step. */
   readonly phase: number;
-  /** Around its feet; of the scale that it was measured for. */
+  /** Bounding box around its feet, for `#boxScale`. */
   readonly #box = new Float32Array(6);
   #boxScale = 0;
   readonly #figures: Figures;
@@ -69,7 +69,7 @@ class Billboards implements BillboardBatch {
   readonly positions: readonly MutableVec3[];
   frame = 0;
   visible = true;
-  /** Null as long as all pictures are alike. */
+  /** Null while all have the same size and frame. */
   own: { size: number; frame: number }[] | null = null;
 
   get each(): readonly { size: number; frame: number }[] {
@@ -98,7 +98,7 @@ class Billboards implements BillboardBatch {
   }
 }
 
-/** What of an archive's records shows a figure, seen from the eye. */
+/** Number of the side, 0 to 7, that the eye sees of a figure. */
 export function figureSide(yaw: number, towardsEye: number): number {
   const eighth = Math.round((towardsEye - yaw) / (Math.PI / 4));
   return ((eighth % FIGURE_SIDES) + FIGURE_SIDES) % FIGURE_SIDES;
@@ -117,14 +117,14 @@ export class Figures {
   readonly #program: SpriteProgram;
   readonly #figures: StandingFigure[] = [];
   readonly #billboards = new Set<Billboards>();
-  /** By the number of the atlas page that it is drawn from. */
+  /** By the index of the atlas page. */
   #crowds: Crowd[] = [];
   #made = 0;
   #look = 0;
   #frame = 0;
-  /** Of the figures, by their place: who was beside the view. */
+  /** 1 for each figure that was outside the view at its last check, by index. */
   #beside = new Uint8Array(256);
-  /** Of the picture at hand: width, height and opacity. */
+  /** Width, height and opacity for the writer, reused to avoid garbage. */
   readonly #size = new Float32Array(3);
 
   constructor(gpu: Gpu, atlas: Atlas, program: SpriteProgram) {
@@ -146,7 +146,7 @@ export class Figures {
     this.#beside.fill(0);
   }
 
-  /** Whether a figure has an archive's pictures. */
+  /** Whether any figure uses this archive. */
   shows(archive: number): boolean {
     return this.#figures.some((figure) => figure.archive === archive);
   }
@@ -176,7 +176,7 @@ export class Figures {
     for (const { positions } of this.#billboards) positions.forEach(shift);
   }
 
-  /** Chooses every picture and sends all of them to the card. */
+  /** Chooses the animation frame of everything in view, and uploads the vertices. */
   prepare(view: View, seconds: number): void {
     this.#atlas.beginFrame();
     for (const crowd of this.#crowds) crowd.writer.count = 0;
@@ -184,7 +184,7 @@ export class Figures {
     this.#look = view.looks;
     this.#frame++;
     for (let at = 0; at < this.#figures.length; at++) {
-      // Nobody walks into the picture from beside the wider view in so few frames: they are not even touched.
+      // Figures outside the wide view cannot walk into sight within so few frames: skip them.
       const isLookedFor = hasTurned || (this.#frame + at) % LOOKED_FOR === 0;
       if (this.#beside[at] === 1 && !isLookedFor) continue;
       const figure = this.#figures[at]!;
@@ -200,7 +200,7 @@ export class Figures {
   }
 
   #writeFigure(figure: StandingFigure, view: View, seconds: number): void {
-    // Not all of a crowd in the same frame.
+    // `phase` spreads a crowd over several frames.
     const moment = Math.floor(seconds / KEPT + figure.phase);
     if (!figure.rect || moment !== figure.chosenAt) this.#choose(figure, view, seconds);
     figure.chosenAt = moment;
@@ -220,7 +220,7 @@ export class Figures {
     writer.add(figure.position, 0, size, rect, null, flags, LEVEL, LEVEL, figure.tint);
   }
 
-  /** The side that is seen from the eye, and the moment of its pose. */
+  /** Chooses the side that the eye sees, and the frame of its pose. */
   #choose(figure: StandingFigure, view: View, seconds: number): void {
     const { position, poseTime } = figure;
     const towardsEye = Math.atan2(view.eye[0]! - position[0], view.eye[2]! - position[2]);
@@ -233,7 +233,7 @@ export class Figures {
     figure.shown = record;
     const count = record.frames.length;
     const frame = Math.floor((poseTime ?? seconds + figure.phase * 7) * pose.perSecond);
-    // A pose that the caller times runs once and holds its last picture.
+    // A pose that the caller times plays once and stays at its last frame.
     const at = poseTime === null ? frame % count : Math.min(frame, count - 1);
     figure.rect = record.frames[at] ?? record.frames[0]!;
   }

@@ -1,4 +1,4 @@
-/** Flats that stand for good: trees, chests, people at their counters. Those in sight are a draw or two. */
+/** Flats that never move: trees, chests, people at counters. All in view take a draw or two. */
 
 import type { Steps } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
@@ -17,37 +17,37 @@ import type { SpriteProgram } from './spriteProgram';
 import { leanByte, moveSprites, SPRITE, SPRITE_FLAGS, SpriteWriter } from './sprites';
 
 const WHITE = [1, 1, 1] as const;
-/** Contact shadows are drawn up to here. */
+/** Distance up to which contact shadows are drawn. */
 const CONTACT_METRES = 75;
-/** Metres from the eye beyond which only tall things are drawn, and then only some of them. */
+/** Metres from the eye beyond which only tall flats are drawn, and beyond which only some of these. */
 const TALL_ONLY = 330;
 const THINNED = 850;
 const THIN_SHARE = 0.6;
 const TALL_METRES = 3;
-/** What is tall is written first: the rest is left out from afar. */
+/** Tall flats are written first, so that a draw can leave out the rest from afar. */
 const TALL_FIRST = [true, false] as const;
 const PLANT_FLAGS = SPRITE_FLAGS.sways | SPRITE_FLAGS.stands;
-/** Plants that are looked at between two rests. */
+/** Plants per step. */
 const IN_A_STEP = 256;
 
-/** Flats that a field has room for at first, and at most. */
+/** Flats that a field's buffer has room for at first, and at most. */
 const [FIRST_ROOM, MOST_ROOM] = [2048, 65_536];
-/** Metres from a field's origin: further off, places in single precision grow coarse. */
+/** Metres from a field's origin: farther away, single-precision positions are too coarse. */
 const FIELD_REACH = 8000;
 
-/** Flats of one page, from many batches. All in sight of them are one draw. */
+/** Flats of one atlas page, from many batches. All that are in view are one draw. */
 class FlatField {
   readonly page: AtlasPage;
   readonly origin: MutableVec3;
-  /** Of its origin on the card. */
+  /** Slot of its origin in `InstancePositions`. */
   readonly slot: number;
   readonly sprites: SharedBuffer;
   readonly inSight = new DrawList();
-  /** Those near enough for shade at their feet. */
+  /** Those near enough for contact shadows. */
   readonly contacts = new DrawList();
   readonly shadows = new DrawList();
   vao: WebGLVertexArrayObject | null = null;
-  /** What the vertex array reads. */
+  /** The buffer that the vertex array reads. */
   described: WebGLBuffer | null = null;
 
   constructor(page: AtlasPage, origin: Vec3, slot: number, sprites: SharedBuffer) {
@@ -62,14 +62,14 @@ class FlatField {
   }
 }
 
-/** What of a batch lies in one field. */
+/** A batch's flats in one field. */
 interface FlatRun {
   readonly field: FlatField;
-  /** Counted from the field's origin. */
+  /** Positions count from the field's origin. */
   readonly bytes: Uint8Array;
   readonly first: number;
   readonly count: number;
-  /** How many of the first are tall enough to be seen from afar. */
+  /** How many of the first are tall. */
   readonly tall: number;
 }
 
@@ -90,14 +90,14 @@ class FlatBatch extends CullableObject {
   }
 }
 
-/** Collects flats into a run for each page that they are drawn from. */
+/** Collects flats into one run for each atlas page. */
 class FlatMerger {
   readonly box = new Float32Array([Infinity, Infinity, Infinity, -Infinity, -Infinity, -Infinity]);
-  /** Of the flat at hand: width, height and opacity. */
+  /** Width, height and opacity for the writer, reused to avoid garbage. */
   readonly #size = Float32Array.of(0, 0, 1);
   readonly #pages = new Map<AtlasPage, { room: number; writer: SpriteWriter | null; tall: number }>();
 
-  /** Makes room for one flat of this picture: all are expected before the first is added. */
+  /** Reserves room for one flat. Call it for all flats before the first `add`. */
   expect({ frames }: AtlasRecord): void {
     const { page } = frames[0]!;
     const known = this.#pages.get(page);
@@ -148,13 +148,13 @@ export class Flats {
     this.#program = program;
   }
 
-  /** The wild plants of a map pixel, as the ground brings them; thinned out with the distance. */
+  /** The wild plants of a map pixel, from `GroundPicture`. Thinned out with distance. */
   *createPlants(plants: Float32Array, archive: number, origin: () => Vec3): Steps<Standing> {
     const records: AtlasRecord[] = [];
     const merger = new FlatMerger();
     for (let at = 3; at < plants.length; at += PLANT_NUMBERS) {
       const number = plants[at]!;
-      // The first look at a picture paints it.
+      // The first use of a record paints it.
       if (!records[number]) yield;
       records[number] ??= this.#atlas.record(archive, number);
       merger.expect(records[number]);
@@ -175,7 +175,7 @@ export class Flats {
     const records: AtlasRecord[] = [];
     for (const { archive, record } of flats) {
       records.push(this.#atlas.record(archive, record));
-      // The first look at a picture paints it.
+      // The first use of a record paints it.
       yield;
     }
     const merger = new FlatMerger();
@@ -225,7 +225,7 @@ export class Flats {
     return { field, bytes, first, count, tall };
   }
 
-  /** Lets the vertex array read the buffer, which is another one once it has grown. */
+  /** Points the vertex array to the buffer, which is a new one after it has grown. */
   #describe(field: FlatField): void {
     const { gl } = this.#gpu;
     const { buffer, capacity } = field.sprites;
@@ -264,14 +264,14 @@ export class Flats {
     }
   }
 
-  /** After `drawContacts`, which has found them. */
+  /** Call after `drawContacts`, which finds the flats in view. */
   draw(): void {
     if (this.#batches.inSight.count === 0) return;
     this.#program.use('picture');
     this.#drawFields('inSight');
   }
 
-  /** Before the flats themselves, over everything that they may stand on. */
+  /** Draws contact shadows. Call before the flats, and after everything that they may stand on. */
   drawContacts(view: View): void {
     if (this.#batches.find(view)) this.#listInSight();
     const { inSight } = this.#batches;

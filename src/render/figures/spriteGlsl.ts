@@ -5,7 +5,7 @@ import { SPRITE, SPRITE_FLAGS } from './sprites';
 
 const SPRITE_GLSL = `${PLACE_GLSL}${SPRITE.glsl}`;
 
-/** Upright, turned about its foot towards the eye; the corner is the vertex's number. */
+/** An upright quad that turns about its foot towards the eye. The vertex number gives its corner. */
 export const SPRITE_VERTEX = `${LIGHT_GLSL}${SPRITE_GLSL}
 out vec4 air;
 out vec3 texel;
@@ -30,12 +30,12 @@ void main() {
     (float(rect.x) + frame * float(playing.z) * ${ATLAS_GRID}.0 + column * float(rect.z)) / ${ATLAS_SIDE}.0,
     (float(rect.y) + (1.0 - up) * float(rect.w)) / ${ATLAS_SIDE}.0,
     float(kind.x));
-  // Without a shape to light, it takes what falls on a body that stands there: most on the upper part.
+  // Sprites have no normals: they take the light that falls on a body there, most on the upper part.
   vec3 towardsEye = -vec3(way.x, 0.0, way.y);
   vec3 body = base + vec3(0.0, size.y * (0.15 + 0.75 * up), 0.0);
-  // Head and feet may stand in different light. Out of its own shadow, which falls right behind it.
+  // Head and feet may be in different light. Moved towards the light, out of the sprite's own shadow.
   vec3 shaded = base + vec3(0.0, size.y * (0.08 + 0.8 * up), 0.0) + source.xyz * (size.x * 0.55);
-  // The moons are weak and low: what a wall or the ground would not show, leaves do not either.
+  // Moonlight is weak: without this, leaves would be lit more than walls and ground.
   float facing = (dot(towardsEye, source.xyz) * 0.35 + 0.62) * mix(0.32, 1.0, sun.w);
   vec3 light = mix(fromBelow.rgb, fromAbove.rgb, 0.62 + 0.2 * up) * (0.72 + 0.28 * up) * mix(0.68, 1.0, away.w > 0.5 ? sun.w : 1.0)
     + vec3(towards.w) * 0.7 + sunlight.rgb * facing * reached(shaded, towardsEye) + lampsOn(body, towardsEye, 0.5) * 0.8;
@@ -59,7 +59,7 @@ out vec4 shownColour;
 void main() {
   vec4 colour = texture(colourMap, texel);
   if (colour.a < 0.5) discard;
-  // What fades does so pixel by pixel, as things vanish in a world of pixels.
+  // Fades by dropping single pixels.
   if (shade.a < 1.0) {
     ivec2 pixel = ivec2(texel.xy * ${ATLAS_SIDE}.0);
     if (fract(float(pixel.x * 7 + pixel.y * 11) * 0.118) >= shade.a) discard;
@@ -67,7 +67,7 @@ void main() {
   shownColour = vec4(shown(mix(colour.rgb * colour.rgb * shade.rgb, air.rgb, air.a)), 1.0);
 }`;
 
-/** The soft dark patch that binds a thing to the ground under it. */
+/** The soft dark patch on the ground under a sprite. */
 export const CONTACT_VERTEX = `${LIGHT_GLSL}${SPRITE_GLSL}
 out vec2 within;
 out float dark;
@@ -79,7 +79,7 @@ void main() {
   float reach = min(size.x * 0.42, 1.6);
   vec2 lean = (vec2(kind.zw) - 128.0) / 64.0;
   vec2 aside = corner * reach;
-  // Lifted a little, and towards the eye, so that the ground never swallows it.
+  // Lifted a little, and moved towards the eye, so that the ground never hides it.
   vec3 point = base + vec3(aside.x, dot(aside, lean) + 0.03, aside.y);
   point *= 1.0 - min(0.02, 0.05 / far);
   within = corner;
@@ -97,7 +97,7 @@ void main() {
   shownColour = vec4(0.0, 0.0, 0.0, dark * near);
 }`;
 
-/** Turned towards the light, as a shadow falls. */
+/** Turned towards the light, so that its shadow is as wide as it is. */
 export const SPRITE_SHADOW_VERTEX = `${SPRITE_GLSL}
 uniform mat4 lightMatrix;
 uniform vec3 lightSource;

@@ -1,4 +1,4 @@
-/** The programs that draw upright pictures, and the one list of corners that all of them share. */
+/** The programs that draw sprites, and the index buffer that all of them share. */
 
 import type { Gpu } from '../gl/gpu';
 import { Program } from '../gl/program';
@@ -14,7 +14,7 @@ import { spriteIndices } from './sprites';
 
 const FIRST_COUNT = 4096;
 
-/** Themselves, the dark patch under them, or what they keep from the light. */
+/** The sprites themselves, their contact shadows, or their depth in the shadow map. */
 export type SpriteDrawing = 'picture' | 'contact' | 'shadow';
 
 export class SpriteProgram {
@@ -45,7 +45,7 @@ export class SpriteProgram {
     gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, spriteIndices(this.#count), gl.STATIC_DRAW);
   }
 
-  /** A buffer of indices for at least so many sprites; the vertex array to use it with is bound. */
+  /** The shared index buffer, grown to at least `count` sprites. Bind the vertex array that will use it first. */
   indicesFor(count: number): WebGLBuffer {
     if (count > this.#count) {
       while (this.#count < count) this.#count *= 2;

@@ -1,4 +1,4 @@
-/** Upright pictures as the graphics card reads them: four equal vertices each, told apart by their number. */
+/** Vertex format of sprites: four equal vertices each, which the shader tells apart by their number. */
 
 import { vertexLayout } from '../../core/vertexLayout';
 import { ATLAS_GRID, type AtlasRecord, type AtlasRect } from '../textures/atlas';
@@ -7,9 +7,9 @@ export const SPRITE = vertexLayout({
   foot: 'float32x3',
   size: 'float32x2',
   rect: 'uint16x4', // x, y, width, height on its layer
-  playing: 'uint8x4', // frames, frames a second, columns between frames / ATLAS_GRID, unused
+  playing: 'uint8x4', // frames, frames per second, columns between frames / ATLAS_GRID, unused
   kind: 'uint8x4', // layer, flags, lean east, lean north
-  tint: 'unorm8x4', // w: how solid
+  tint: 'unorm8x4', // w: opacity
 });
 const { size: SIZE, rect: RECT, playing: PLAYING, kind: KIND, tint: TINT } = SPRITE.at;
 const WORDS = SPRITE.bytes / 4;
@@ -19,15 +19,15 @@ export const SPRITE_FLAGS = {
   mirrored: 2,
   /** Bends with the wind. */
   sways: 4,
-  /** Touches the ground, and darkens it. */
+  /** Touches the ground, and has a contact shadow. */
   stands: 8,
-  /** Too small to be seen from far off. */
+  /** Too small to be seen from afar. */
   fades: 16,
-  /** Only its shade on the ground is seen. */
+  /** Only its contact shadow is drawn. */
   onlyShade: 32,
 } as const;
 
-/** Steepness of the ground under a foot as a byte: 64 to a metre a metre, level at 128. */
+/** Slope of the ground as a byte: 128 is level, 64 units are a slope of 1. */
 export function leanByte(slope: number): number {
   return Math.min(Math.max(Math.round(slope * 64) + 128, 0), 255);
 }
@@ -49,7 +49,7 @@ export class SpriteWriter {
     return this.bytes.length / (SPRITE.bytes * 4);
   }
 
-  /** Bytes that the sprites written so far take. */
+  /** Bytes of the sprites written so far. */
   get used(): number {
     return this.count * SPRITE.bytes * 4;
   }
@@ -63,8 +63,8 @@ export class SpriteWriter {
   }
 
   /**
-   * `places` has x, y and z from an index on, `size` width, height and opacity: numbers on their own would be garbage for
-   * each person in each frame.
+   * `places` has x, y and z from index `from` on; `size` is width, height and opacity. Typed arrays, because separate
+   * numbers would be garbage for each person in each frame.
    */
   add(
     places: ArrayLike<number>,
@@ -103,7 +103,7 @@ export class SpriteWriter {
   }
 }
 
-/** Lets their feet count from another point. */
+/** Shifts all positions. */
 export function moveSprites(bytes: Uint8Array, dx: number, dy: number, dz: number): void {
   const floats = new Float32Array(bytes.buffer);
   for (let at = 0; at < floats.length; at += WORDS) {

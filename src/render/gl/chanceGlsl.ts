@@ -1,4 +1,4 @@
-/** From 0 to 1, the same for the same number. */
+/** Hash of a number, from 0 to 1. */
 export const CHANCE_GLSL = `
 float chance(uint n) {
   n = (n ^ (n >> 16)) * 0x7feb352du;

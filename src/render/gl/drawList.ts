@@ -1,10 +1,13 @@
-/** Stretches of one index buffer that are drawn together, in the order in which they come. It leaves no garbage. */
+/**
+ * Ranges of one index buffer that are drawn together, in the order in which they were added. Reused, so that it
+ * leaves no garbage.
+ */
 export class DrawList {
   length = 0;
-  /** Of all triangles. */
+  /** Indices of all ranges. */
   corners = 0;
   counts = new Int32Array(16);
-  /** Where each begins, in bytes: indices have 32 bits. */
+  /** Start of each range in bytes. Indices have 32 bits. */
   offsets = new Int32Array(16);
 
   clear(): void {
@@ -12,7 +15,7 @@ export class DrawList {
     this.corners = 0;
   }
 
-  /** What begins where the last one ends belongs to it. */
+  /** Merges the range with the last one if it begins where that ends. */
   add(first: number, count: number): void {
     if (count === 0) return;
     this.corners += count;

@@ -1,59 +1,59 @@
-/** The graphics context, its programs and the counts of what a frame draws. */
+/** The WebGL context with its cached state, and the draw counts of the frame. */
 
 import type { DrawList } from './drawList';
 import { forgetPrograms, TEXTURE_UNIT } from './program';
 
-/** How what is drawn joins the picture. */
+/** Culling, blending and depth state of a draw call. */
 export interface DrawState {
-  /** Triangles that face away are left out. */
   readonly cullsBackFaces: boolean;
-  /** Over what is there by its opacity, or as light that is added. */
+  /** No blending, alpha blending, or additive. */
   readonly blends: 'never' | 'over' | 'added';
-  /** Hides what is drawn later and lies behind it. */
   readonly depthWrite: boolean;
-  /** What stands before it hides it. */
   readonly depthTest: boolean;
 }
 
 export const DRAW_STATES = {
-  /** Closed things: nobody sees their insides. */
+  /** Closed meshes: their back faces are never seen. */
   solid: { cullsBackFaces: true, blends: 'never', depthWrite: true, depthTest: true },
-  /** Pictures and land, which have one side that shows both ways. */
+  /** Sprites and land: one layer, seen from both sides. */
   thin: { cullsBackFaces: false, blends: 'never', depthWrite: true, depthTest: true },
   /** Shade, blood and falling rain. */
   film: { cullsBackFaces: false, blends: 'over', depthWrite: false, depthTest: true },
   /** Ghosts and glass. */
   clear: { cullsBackFaces: true, blends: 'over', depthWrite: false, depthTest: true },
   water: { cullsBackFaces: false, blends: 'over', depthWrite: true, depthTest: true },
-  /** Lies on the ground, and is not laid there twice. */
+  /** Shadows on the ground. Writes depth, so that overlapping triangles darken a pixel only once. */
   shadow: { cullsBackFaces: false, blends: 'over', depthWrite: true, depthTest: true },
   stars: { cullsBackFaces: false, blends: 'added', depthWrite: false, depthTest: true },
-  /** The whole screen, or pictures held before the eye. */
+  /** The whole screen, or sprites in front of the eye. */
   screen: { cullsBackFaces: false, blends: 'never', depthWrite: true, depthTest: false },
   held: { cullsBackFaces: false, blends: 'over', depthWrite: true, depthTest: false },
 } as const satisfies Record<string, DrawState>;
 
-/** As a context begins. */
+/** State of a new context. */
 const FIRST: DrawState = { cullsBackFaces: false, blends: 'never', depthWrite: true, depthTest: false };
 
-/** Draws from which on one call for all of them costs a script less: it is as dear as two or three by themselves. */
+/**
+ * From this many draws on, one multi-draw call is cheaper for the script: it costs as much as two or three single
+ * ones.
+ */
 const MANY = 4;
 
-/** A texture's own size and all smaller versions of it. */
+/** Number of mipmap levels, the full size included. */
 export const levelsOf = (width: number, height: number): number =>
   Math.floor(Math.log2(Math.max(width, height))) + 1;
 
 export class Gpu {
   readonly gl: WebGL2RenderingContext;
-  /** The adapter's name as the browser tells it. */
+  /** The adapter's name as the browser reports it. */
   readonly name: string;
   readonly maxAnisotropy: number;
   drawCalls = 0;
-  /** Of all triangles drawn. */
+  /** Indices of all triangles drawn. */
   corners = 0;
   #anisotropy: EXT_texture_filter_anisotropic | null = null;
   #many: WEBGL_multi_draw | null = null;
-  /** Asked of the context only where it changes: each call costs more than the look at a field. */
+  /** Cached GL state: a GL call costs more than a comparison. */
   #unit = 0;
   #colours: WebGLTexture | null = null;
   #joining = FIRST;
@@ -82,7 +82,7 @@ export class Gpu {
       : 1;
   }
 
-  /** Extensions have to be asked for again after the context was lost. */
+  /** Extensions must be requested again after the context was lost. */
   restore(): void {
     this.#unit = 0;
     this.#colours = null;
@@ -98,12 +98,12 @@ export class Gpu {
     this.#many = this.gl.getExtension('WEBGL_multi_draw');
   }
 
-  /** Drawn by the processor: what needs many pixels is dear. */
+  /** Rendered by the CPU: large numbers of pixels are expensive. */
   get isSoftware(): boolean {
     return /swiftshader|llvmpipe|software|basic render/i.test(this.name);
   }
 
-  /** Whoever draws says how, and need not put back what was before. */
+  /** Sets the state for the next draws. Every draw sets its own, so the old state is not restored. */
   setDrawState(way: DrawState): void {
     const { gl } = this;
     const before = this.#joining;
@@ -124,14 +124,14 @@ export class Gpu {
     else this.gl.disable(ability);
   }
 
-  /** What is drawn, or described, from now on; null before a buffer is bound that belongs to nobody. */
+  /** Binds a vertex array for drawing or setup. Pass null before binding a buffer that belongs to none. */
   bindVertexArray(corners: WebGLVertexArrayObject | null): void {
     if (corners === this.#corners) return;
     this.gl.bindVertexArray(corners);
     this.#corners = corners;
   }
 
-  /** A picture to draw into, or null for the canvas itself. */
+  /** Sets the framebuffer to draw into (null: the canvas) and the viewport. */
   drawInto(target: WebGLFramebuffer | null, width: number, height: number): void {
     const { gl } = this;
     if (target !== this.#target) gl.bindFramebuffer(gl.FRAMEBUFFER, target);
@@ -142,11 +142,11 @@ export class Gpu {
     this.#height = height;
   }
 
-  /** Nothing stands in the picture any more, and it has one colour. */
+  /** Clears colour and depth. */
   clear(red: number, green: number, blue: number): void {
     const { gl } = this;
     const before = this.#emptiness;
-    // The colours of the air change with the hour, by less than a screen shows.
+    // The air's colour changes with the time of day. Differences too small to see need no GL call.
     const change = Math.max(
       Math.abs(red - before[0]!),
       Math.abs(green - before[1]!),
@@ -162,13 +162,13 @@ export class Gpu {
     gl.clear(gl.DEPTH_BUFFER_BIT | gl.COLOR_BUFFER_BIT);
   }
 
-  /** Textures are bound and filled at this unit from now on. */
+  /** Selects the texture unit for the next binds and uploads. */
   activate(unit: number): void {
     if (unit !== this.#unit) this.gl.activeTexture(this.gl.TEXTURE0 + unit);
     this.#unit = unit;
   }
 
-  /** The layers that walls, flats or ground take their colours from. */
+  /** Binds the array texture that walls, flats or ground take their colours from. */
   bindColours(layers: WebGLTexture | null): void {
     if (layers === this.#colours) return;
     this.activate(TEXTURE_UNIT.colour);
@@ -176,13 +176,13 @@ export class Gpu {
     this.#colours = layers;
   }
 
-  /** Binds them in order to fill them. */
+  /** Binds an array texture to upload into it. */
   fillColours(layers: WebGLTexture | null): void {
     this.bindColours(layers);
     this.activate(TEXTURE_UNIT.colour);
   }
 
-  /** Copies layers with all their levels to the layers that are bound, which have the same size. */
+  /** Copies layers with all their mipmap levels into the bound array texture, which must have the same size. */
   copyLayers(from: WebGLTexture, width: number, height: number, count: number): void {
     const { gl } = this;
     const reader = gl.createFramebuffer();
@@ -198,7 +198,7 @@ export class Gpu {
     gl.deleteFramebuffer(reader);
   }
 
-  /** The same triangles once for each of many things, which tell where they are by attributes of their own. */
+  /** Draws the same triangles for each of `things` instances. */
   drawMany(count: number, firstIndex: number, things: number): void {
     const { gl } = this;
     gl.drawElementsInstanced(gl.TRIANGLES, count, gl.UNSIGNED_SHORT, firstIndex * 2, things);

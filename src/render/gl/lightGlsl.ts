@@ -1,9 +1,9 @@
-/** How light falls on things and how the air between changes them: the same for everything in the world. */
+/** Lighting and haze, the same for all programs. */
 
 import { FRAME_GLSL } from '../frameBlock';
 
 export const LIGHT_GLSL = `${FRAME_GLSL}
-/** The sky without sun, clouds and stars; far land takes this colour as it fades. */
+/** The sky without sun, clouds and stars. Far land fades into this colour. */
 vec3 skyColour(vec3 ray) {
   float facing = dot(ray, sun.xyz) * 0.5 + 0.5;
   facing *= facing;
@@ -13,13 +13,13 @@ vec3 skyColour(vec3 ray) {
   return mix(zenith.rgb, horizon, down * down * down);
 }
 
-/** What water shows of the heavens: clouds hide a part of them, and under a roof there are none. */
+/** The sky that water reflects: partly hidden by clouds, and none indoors. */
 vec3 heavensIn(vec3 ray) {
   if (away.w < 0.5) return fromAbove.rgb * 0.5;
   return grades.z > 0.5 ? mix(skyColour(ray), fromAbove.rgb * 0.9, fromAbove.w * 0.4) : fromAbove.rgb * 0.8;
 }
 
-/** The colour of the air before a point, and how much of it there is. Smooth enough for a value at each corner. */
+/** Colour of the haze in front of a point, and its opacity. Smooth enough to be calculated per vertex. */
 vec4 airBefore(vec3 position) {
   float far = length(position);
   float share = 1.0 - exp2(-far * haze.x);
@@ -34,7 +34,7 @@ vec3 throughAir(vec3 colour, vec3 position) {
 
 uniform mediump sampler2DShadow shadowMap;
 
-/** How much of the sun or moon reaches a point: 1 in the open. */
+/** How much of the sun or moon reaches a point: 1 without a shadow. */
 float reached(vec3 position, vec3 normal) {
   if (shading.x < 0.5) return 1.0;
   vec3 place = (shadow * vec4(position + normal * 0.16, 1.0)).xyz;
@@ -47,7 +47,8 @@ vec3 lampsOn(vec3 position, vec3 normal, float wrap) {
   vec3 light = vec3(0.0);
   int count = int(source.w);
   int i = 0;
-  // Where the processor draws, a loop that asks first runs once more than it has to. Without lamps, the first is dark.
+  // do-while: a software renderer runs a loop that tests first once more than necessary. Without lamps, the first one
+  // is dark.
   do {
     vec3 to = lights[i].xyz - position;
     float squared = dot(to, to);
@@ -62,7 +63,7 @@ vec3 skylightOn(vec3 normal) {
   return mix(fromBelow.rgb, fromAbove.rgb, normal.y * 0.5 + 0.5) + vec3(towards.w) * (0.5 + 0.5 * normal.y);
 }
 
-/** Light to what the screen shows: true in the middle, soft where it would burn out. */
+/** Light to screen colour: exact in the middle, compressed where it would be overexposed. */
 vec3 shown(vec3 colour) {
   vec3 over = max(colour - 0.65, 0.0);
   return sqrt(min(colour, 0.65) + over / (1.0 + over / 0.35));

@@ -1,6 +1,6 @@
 /**
- * Where things stand, kept on the card beside their corners: a draw has to tell nobody. All share one buffer, of which
- * each vertex array reads its own numbers.
+ * Positions of retained objects, as instance attributes in one shared buffer. Each vertex array reads its own slot,
+ * so that a draw needs no uniform for the position.
  */
 
 import type { Vec3 } from '../../core/units';
@@ -11,10 +11,10 @@ const NUMBERS = 6;
 const BYTES = NUMBERS * 4;
 const NOTHING: Vec3 = [0, 0, 0];
 
-/** Scene positions; what has no place of its own counts from the origin. */
+/** Scene positions. Objects without a slot count from the origin. */
 export const PLACE_GLSL = `
 layout(location = ${PLACE}) in vec3 stands;
-layout(location = ${BESIDES}) in vec3 besides; // what its program wants to know of a thing
+layout(location = ${BESIDES}) in vec3 besides; // three more numbers for the program
 `;
 
 export class InstancePositions {
@@ -56,7 +56,7 @@ export class InstancePositions {
     this.#free.push(slot);
   }
 
-  /** Lets the vertex array that is bound read a slot. */
+  /** Points the bound vertex array to a slot. */
   describe(slot: number): void {
     const { gl } = this.#gpu;
     gl.bindBuffer(gl.ARRAY_BUFFER, this.#buffer);
@@ -68,12 +68,12 @@ export class InstancePositions {
     }
   }
 
-  /** Where the next things stand that have no slot. */
+  /** Sets the position for the next draws that have no slot. */
   tell(position: Vec3): void {
     this.#gpu.gl.vertexAttrib3f(PLACE, position[0], position[1], position[2]);
   }
 
-  /** Once a frame, before anything is drawn. */
+  /** Uploads changed positions. Call once a frame, before anything is drawn. */
   send(): void {
     if (this.#isSent) return;
     this.#isSent = true;

@@ -1,8 +1,8 @@
-/** A linked pair of shaders and the places of its uniforms. */
+/** A linked vertex and fragment shader, and its uniforms. */
 
-/** Texture units, the same in every program, so that a binding outlives a change of program. */
+/** Texture units. They are the same in every program, so that a texture stays bound when the program changes. */
 export const TEXTURE_UNIT = {
-  /** The material in use: walls, flats or ground. */
+  /** The array texture in use: walls, flats or ground. */
   colour: 0,
   surfaces: 1,
   noise: 2,
@@ -18,22 +18,22 @@ export const TEXTURE_UNIT = {
   climateEdges: 12,
 } as const;
 
-/** Blocks of uniforms that programs share, and where each lies. */
+/** Uniform blocks that programs share, and their binding points. */
 export const BLOCK_BINDING = { Frame: 0, Land: 1 } as const;
 
-/** What the programs of a context know of each other. */
+/** State that all programs of a context share. */
 interface Neighbours {
-  /** Those that nobody has used yet. */
+  /** Programs that were not used yet. */
   readonly waiting: Set<Program>;
   inUse: Program | null;
 }
 
 const neighbours = new WeakMap<WebGL2RenderingContext, Neighbours>();
 
-/** Programs of a lost context never become ready: a restored one begins without them. */
+/** Call after the context was lost: its programs never become ready. */
 export const forgetPrograms = (gl: WebGL2RenderingContext): void => void neighbours.delete(gl);
 
-/** Whether all programs of a context are ready for use. Asking does not wait for the driver, as their first use would. */
+/** Whether all programs of a context are linked. Does not wait for the driver, as their first use would. */
 export function programsReady(gl: WebGL2RenderingContext): boolean {
   const extension = gl.getExtension('KHR_parallel_shader_compile');
   for (const program of neighbours.get(gl)?.waiting ?? []) {
@@ -50,7 +50,10 @@ export class Program {
   readonly #neighbours: Neighbours;
   readonly #places = new Map<string, WebGLUniformLocation | null>();
   readonly #told = new Map<string, Float32Array>();
-  /** Until the first use: drivers build many programs at once, as long as nobody asks how one came out. */
+  /**
+   * Null after the first use. Until then the link status is not read, so that the driver can compile many programs in
+   * parallel.
+   */
   #shaders: readonly WebGLShader[] | null;
 
   constructor(gl: WebGL2RenderingContext, name: string, vertex: string, fragment: string) {
@@ -96,7 +99,7 @@ export class Program {
     this.#neighbours.inUse = this;
   }
 
-  /** Of a program in use; null for a uniform that it does not have: setting it then does nothing. */
+  /** Null if the program has no such uniform; setting that has no effect. */
   place(name: string): WebGLUniformLocation | null {
     let place = this.#places.get(name);
     if (place === undefined) {
@@ -107,8 +110,8 @@ export class Program {
   }
 
   /**
-   * One to four numbers, or nine for a matrix, to a program in use. It keeps what it has been told: the card hears only
-   * what is new to it.
+   * Sets a uniform of the program in use: 1 to 4 floats, or 9 for a mat3. Skips the GL call if the value has not
+   * changed.
    */
   setUniform(name: string, numbers: ArrayLike<number>): void {
     let told = this.#told.get(name);

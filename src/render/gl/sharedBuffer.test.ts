@@ -6,7 +6,7 @@ const gl = new Proxy({}, { get: () => () => ({}) });
 const buffer = (capacity: number, most?: number) =>
   new SharedBuffer({ gl, bindVertexArray: () => {} } as never, 'ARRAY_BUFFER', 4, capacity, most);
 
-test('things never share their room, and what is given back is taken again', () => {
+test('ranges never overlap, and released ones are used again', () => {
   const shared = buffer(8);
   const rooms: { first: number; count: number }[] = [];
   let seed = 7;
@@ -25,18 +25,18 @@ test('things never share their room, and what is given back is taken again', () 
     rooms.push({ first, count });
     if (rooms.length > 40) for (const gone of rooms.splice(0, 20)) shared.release(gone.first, gone.count);
   }
-  // Forty things of up to thirty units each are there at most, with gaps between them.
+  // At most forty ranges of up to thirty units each, with gaps between them.
   expect(shared.capacity).toBeLessThan(4096);
   for (const { first, count } of rooms) shared.release(first, count);
   expect(shared.isEmpty).toBe(true);
 });
 
-test('a full buffer says so, and leaves what it has', () => {
+test('a full buffer returns -1 and keeps what it has', () => {
   const shared = buffer(4, 10);
   expect([shared.take(6), shared.take(5), shared.take(4)]).toEqual([0, -1, 6]);
 });
 
-test('what lies side by side in sight is one draw', () => {
+test('adjacent ranges become one draw', () => {
   const list = new DrawList();
   for (const [first, count] of [
     [6, 6],

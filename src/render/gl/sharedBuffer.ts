@@ -1,6 +1,6 @@
 /**
- * A buffer on the card that many things share, so that one call draws all of them. It grows as they come; room that is
- * given back is taken again.
+ * A GPU buffer that many objects share, so that one call draws all of them. It grows when needed; released ranges are
+ * used again.
  */
 
 import type { Gpu } from './gpu';
@@ -10,19 +10,19 @@ interface Room {
   count: number;
 }
 
-/** Counts in whole units, such as corners or indices. */
+/** Counts in units, such as vertices or indices. */
 export class SharedBuffer {
   readonly #gpu: Gpu;
   readonly #target: 'ARRAY_BUFFER' | 'ELEMENT_ARRAY_BUFFER';
   readonly #unitBytes: number;
-  /** Between things that stand, by their place; never two side by side. */
+  /** Free ranges between used ones, sorted and never adjacent. */
   readonly #free: Room[] = [];
   #end = 0;
   #capacity: number;
   readonly #most: number;
   #buffer: WebGLBuffer;
 
-  /** It takes more than `most` units only from a thing that has them alone. */
+  /** Grows up to `most` units. If `capacity` is larger, the first object may fill it alone. */
   constructor(
     gpu: Gpu,
     target: 'ARRAY_BUFFER' | 'ELEMENT_ARRAY_BUFFER',
@@ -38,7 +38,7 @@ export class SharedBuffer {
     this.#buffer = this.#create();
   }
 
-  /** Another one after each `take` that found no room: whoever reads it looks anew. */
+  /** Replaced when `take` has to grow: vertex arrays must then be pointed to the new one. */
   get buffer(): WebGLBuffer {
     return this.#buffer;
   }
@@ -51,7 +51,7 @@ export class SharedBuffer {
     return this.#end === 0;
   }
 
-  /** Leaves it bound, and no vertex array. */
+  /** Leaves the buffer bound, and no vertex array. */
   #create(): WebGLBuffer {
     const { gl } = this.#gpu;
     const buffer = gl.createBuffer();
@@ -61,12 +61,12 @@ export class SharedBuffer {
     return buffer;
   }
 
-  /** Empty, with all rooms as they were. */
+  /** Creates the buffer again after the context was lost. Ranges stay; their data must be written again. */
   restore(): void {
     this.#buffer = this.#create();
   }
 
-  /** Answers the first unit of the room, or -1 where there is none. */
+  /** Returns the first unit of the new range, or -1 if `most` is reached. */
   take(count: number): number {
     const at = this.#free.findIndex((room) => room.count >= count);
     const room = this.#free[at];

@@ -1,8 +1,8 @@
-/** Builders of shader text for the enhanced light. */
+/** Builders of shader text for the enhanced lighting. */
 
 /**
- * A function that raises a number to a whole power by squaring: `pow` takes ten times as long on plain hardware and
- * is undefined for what is a hair below 0.
+ * A GLSL function that raises a number to an integer power by squaring. `pow` takes ten times as long on slow GPUs
+ * and is undefined for values just below 0.
  */
 export function powChainGlsl(name: string, exponent: number): string {
   if (!Number.isInteger(exponent) || exponent < 1) {

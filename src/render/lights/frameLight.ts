@@ -1,4 +1,4 @@
-/** Fills the frame's block of uniforms with the light of the place: of the sky outdoors, of lamps under a roof. */
+/** Writes the light of the place into the frame's uniforms: from the sky outdoors, from lamps indoors. */
 
 import { mix } from '../../core/maths/scalar';
 import { MAP_PIXEL_METRES, type Vec3 } from '../../core/units';
@@ -12,31 +12,31 @@ import type { Environment, Surroundings } from '../types';
 import type { View } from '../view';
 import { PointLights } from './pointLights';
 
-/** Eyes that are used to the dark see lamps brighter. */
+/** Strength of lamps: eyes used to the dark see them brighter. */
 const LAMPS_INDOORS = 1.25;
 const LAMPS_AT_NIGHT = 1.3;
-/** Halvings of a thing's contrast until it is lost in the haze. */
+/** Things are lost in the haze when their contrast has halved this many times. */
 const LOST = 5.6;
 const NEVER = 1e6;
-/** Game minutes between two frames that nobody has lived through: one has slept, travelled or loaded a game. */
+/** Game minutes: if more pass between two frames, the player has slept, travelled or loaded a game. */
 const LEAP = 5;
-/** Share of a flash of lightning that calm eyes see. */
+/** Fraction of a lightning flash that is left with the `calm` setting. */
 const GLIMMER = 0.2;
-/** Seconds for which the sky keeps its colours: nobody sees it change in less. */
+/** Seconds between updates of the sky's colours: nobody sees it change in less. */
 const OLDEST = 0.1;
 
 type Indoors = Extract<Surroundings, { kind: 'indoors' }>;
 
-/** What a frame's light asks beside the place and the weather. */
+/** What a frame's light depends on besides the place and the weather. */
 export interface Moment {
   readonly seconds: number;
-  /** Since the last frame. */
+  /** Seconds since the last frame. */
   readonly step: number;
-  /** Map pixels to the end of the land. */
+  /** Distance to the end of the land, in map pixels. */
   readonly landDistance: number;
-  /** Haze beside the usual one. */
+  /** Multiplies the usual haze. */
   readonly haze: number;
-  /** Metres that one sees under water. */
+  /** Visibility under water in metres. */
   readonly waterSight: number;
 }
 
@@ -44,17 +44,17 @@ export class FrameLight {
   readonly daylight = new Daylight();
   readonly lamps = new PointLights();
   readonly #sunPlace: [x: number, y: number, strength: number] = [0, 0, 0];
-  /** Flames stand still and lightning only glimmers. */
+  /** Flames are steady and lightning is weak. */
   calm = false;
-  /** As they are drawn; there are none before the first frame. */
+  /** As they are drawn. Null before the first frame. */
   clouds: CloudState | null = null;
   readonly #drawn = noClouds();
   readonly #target = noClouds();
   readonly #drift: [east: number, north: number] = [0, 0];
   #minutes = 0;
-  /** The block still has the sky's colours. */
+  /** The uniforms still have the sky's colours. */
   #isSky = false;
-  /** Seconds since the sky's colours were mixed. */
+  /** Seconds since the sky's colours were updated. */
   #age = 0;
   readonly #block: FrameUniforms;
 
@@ -72,7 +72,7 @@ export class FrameLight {
     const isOld = !this.clouds || hasLeapt || this.#age >= OLDEST;
     if (isOld) {
       this.daylight.set(minutes, air);
-      // Another hour has other clouds, and so has another place.
+      // After a jump in time the clouds do not blend from the old ones.
       this.#changeClouds(hasLeapt ? null : this.clouds, air, this.#age);
       this.#minutes = minutes;
       this.#age = 0;
@@ -94,13 +94,13 @@ export class FrameLight {
     block.lightWindows(outdoors ? litWindows(minutes) : 0);
   }
 
-  /** Colours and shape of the clouds follow the weather softly. */
+  /** Blends colours and shape of the clouds towards the weather. */
   #changeClouds(before: CloudState | null, { cloudCover, cloudDarkness, wind }: Air, step: number): void {
     const { sunlight, fromAbove, zenith } = this.daylight;
     const target = this.#target;
     target.cover = cloudCover;
     target.grey = cloudDarkness;
-    // A lid has no edges.
+    // A closed cloud cover has soft edges.
     target.soft = 0.26 + cloudDarkness * 0.16;
     target.wind[0] = wind * PREVAILING.east;
     target.wind[1] = wind * PREVAILING.north;
@@ -116,14 +116,14 @@ export class FrameLight {
     this.#block.setColour('cloudShade', clouds.shade, 0);
   }
 
-  /** The wind carries them on from where they are. */
+  /** Moves the clouds on with the wind. */
   #driftClouds(step: number): void {
     this.#drift[0]! += this.#drawn.wind[0] * step;
     this.#drift[1]! += this.#drawn.wind[1] * step;
     this.#block.set('drift', this.#drift[0]!, this.#drift[1]!, 0, 0);
   }
 
-  /** Lamps, and what lightning there is. */
+  /** Lamps and lightning. */
   #writeNight(view: View, { air, seconds: played }: Environment, seconds: number): void {
     const block = this.#block;
     block.setLast(
@@ -180,7 +180,7 @@ export class FrameLight {
     this.#block.set('haze', LOST / sight, NEVER, NEVER * 2, 1);
   }
 
-  /** The sun on the screen, from 0 to 1 each way, and how strongly it is seen there. */
+  /** Position of the sun on the screen, 0 to 1, and how strongly it is seen there. */
   sunOn(view: View): readonly [x: number, y: number, strength: number] {
     const { sun, day } = this.daylight;
     const along = (axis: Float32Array) => sun[0] * axis[0]! + sun[1] * axis[1]! + sun[2] * axis[2]!;

@@ -3,7 +3,7 @@ import type { FrameUniforms } from '../frameBlock';
 import type { View } from '../view';
 import { PointLights } from './pointLights';
 
-it('a room with more lamps than can shine at once is lit by the nearest', () => {
+it('a room with more lamps than can be drawn is lit by the nearest', () => {
   const lights = new PointLights();
   for (let lamp = 0; lamp < 30; lamp++) lights.create([lamp * 0.1, 0, 0], [1, 1, 1], 8, false);
   const strengths: number[] = [];

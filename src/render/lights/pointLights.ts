@@ -1,4 +1,4 @@
-/** Lamps, torches and fires: the nearest few light the frame, and one that drops out fades before it goes. */
+/** Lamps, torches and fires. The nearest light the frame; one that drops out of these fades first. */
 
 import { smoothstep } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
@@ -13,7 +13,7 @@ class Lamp implements Light {
   flickers: boolean;
   carried = false;
   readonly phase: number;
-  /** Metres from the eye to where its light begins. */
+  /** Metres from the eye to the edge of its light; -1 for one that the player carries. */
   distance = 0;
   readonly #lights: PointLights;
 
@@ -38,9 +38,9 @@ class Lamp implements Light {
   }
 }
 
-/** Frames after which the lamps are chosen anew, if the eye rests. */
+/** Frames after which the lamps are chosen again if the view rests. */
 const CHOSEN_FOR = 6;
-/** Lamps further off than this share of the way to the first one left out are on their way out too. */
+/** A lamp begins to fade at this fraction of the distance of the first one that is left out. */
 const FADE_FROM = 0.75;
 const AMONG_EQUALS = 0.01;
 
@@ -48,7 +48,7 @@ const DARK: Vec3 = [0, 0, 0];
 
 export class PointLights {
   readonly #lamps = new Set<Lamp>();
-  /** Those that may light what is in sight, the nearest first. */
+  /** Lamps that may light what is in view, nearest first. */
   readonly #near: Lamp[] = [];
   #look = 0;
   #age = 0;
@@ -74,8 +74,8 @@ export class PointLights {
   }
 
   /**
-   * Writes the frame's lamps and answers how many there are; `strength` dims them by day. Without `seconds` flames
-   * stand still.
+   * Writes the frame's lamps and returns their number. `strength` dims them by day. Without `seconds` flames are
+   * steady.
    */
   write(block: FrameUniforms, view: View, seconds: number | null, strength: number): number {
     if (strength < 0.02) return noLamps(block);
@@ -114,7 +114,7 @@ export class PointLights {
       if (!view.wide.seesAround(lamp.position, r, r, r)) continue;
       const [dx, dy, dz] = [x - eye[0]!, y - eye[1]!, z - eye[2]!];
       const away = Math.sqrt(dx * dx + dy * dy + dz * dz);
-      // Among those that shine on the eye the nearest count, too.
+      // Lamps whose light reaches the eye all have distance 0: a small part of the real distance sorts them.
       lamp.distance = lamp.carried ? -1 : Math.max(0, away - r) + away * AMONG_EQUALS;
       near.push(lamp);
     }
@@ -122,13 +122,13 @@ export class PointLights {
   }
 }
 
-/** Programs look at the first lamp, however many there are. */
+/** Programs always read the first lamp, so it must be dark. */
 function noLamps(block: FrameUniforms): number {
   block.setLight(0, 0, 0, 0, 1, DARK, 0);
   return 0;
 }
 
-/** A flame breathes slowly and now and then ducks; it never blinks. */
+/** Brightness of a flame: varies slowly, with short dips, and never goes out. */
 export function flicker(seconds: number, phase: number): number {
   const slow = Math.sin(seconds * 2.1 + phase) * 0.05 + Math.sin(seconds * 5.3 + phase * 1.7) * 0.05;
   const duck = Math.max(0, Math.sin(seconds * 1.3 + phase * 3.1) - 0.9) * Math.sin(seconds * 23 + phase);

@@ -7,13 +7,13 @@ import { SunShadow } from './sunShadow';
 it.each([
   [true, 0],
   [false, 1],
-])('while shadows are steady (%s) a wall keeps its texels, however eye and sun move on', (steady, moves) => {
+])('a wall keeps its texels while eye and sun move only if shadows are steady (%s)', (steady, moves) => {
   const gl = new Proxy({}, { get: () => () => ({}) });
   const gpu = new Proxy({ gl }, { get: (own, key) => (key === 'gl' ? own.gl : () => {}) });
   const shadow = new SunShadow(gpu as unknown as Gpu);
   shadow.steady = steady;
   const wall = [31, 4, -12];
-  /** Where the wall lies within its texel, with the eye and the sun here. */
+  /** Position of the wall within its texel, for this eye and sun. */
   const texelOf = (eye: Vec3, sun: Vec3) => {
     let matrix: Float32Array = new Float32Array(16);
     const setShadow = (told: Float32Array) => {

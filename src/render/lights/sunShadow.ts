@@ -1,6 +1,6 @@
 /**
- * Shadows of the sun and the moons: what stands around the eye, seen from the light, drawn again only when the eye
- * or the light has moved on.
+ * Shadow map of the sun and the moons for the surroundings of the eye. Drawn again only when the eye or the light has
+ * moved enough, or after `OLDEST` seconds.
  */
 
 import type { Vec3 } from '../../core/units';
@@ -11,29 +11,29 @@ import { TEXTURE_UNIT } from '../gl/program';
 /** Texels along a side, and metres from the middle to the edge. */
 const SIDE = 1536;
 export const SHADOW_REACH = 115;
-/** How far above and below the middle things may throw a shadow on what is seen. */
+/** Metres above and below the middle that things may throw a shadow from. */
 const DEPTH = 260;
-/** Metres that the eye, and share that the light's direction, may move before the map is drawn again. */
+/** The map is drawn again when the eye has moved this many metres, or the light's direction by this much. */
 const EYE_STEP = 14;
 const LIGHT_STEP = 0.004;
-/** The same share for steady shadows: they stand still for some twenty seconds. */
+/** The same for steady shadows: about twenty seconds of sun. */
 const STEADY_STEP = 0.02;
-/** Seconds after which things that came or went are noticed. */
+/** Seconds after which the map is drawn again, so that it shows things that came or went. */
 const OLDEST = 2.5;
 
-/** Draws everything that throws shadows within reach of the middle. */
+/** Draws everything that throws shadows near the middle. */
 export type ShadowPainter = (light: ShadowLight) => void;
 
 export interface ShadowLight {
-  /** Metres around the middle to the map, column-major. */
+  /** From metres around the middle to the map, column-major. */
   readonly matrix: Float32Array;
   readonly middle: Vec3;
-  /** Towards the light. */
+  /** Direction to the light. */
   readonly source: Vec3;
 }
 
 export class SunShadow {
-  /** Edges neither creep with the sun nor crawl with the eye: they stand still, and move on in steps. */
+  /** Edges of shadows do not creep with the sun or the eye: they move in steps. */
   steady = false;
   readonly #gpu: Gpu;
   readonly #middle: [number, number, number] = [0, 0, 0];
@@ -73,7 +73,7 @@ export class SunShadow {
     this.#middle[2] += dz;
   }
 
-  /** Brings the map up to date when it must be, and tells the frame's programs where it lies. */
+  /** Draws the map again if necessary, and writes its matrix into the frame's uniforms. */
   update(
     block: FrameUniforms,
     eye: ArrayLike<number>,
@@ -125,7 +125,7 @@ export class SunShadow {
     gl.bindTexture(gl.TEXTURE_2D, this.#texture);
   }
 
-  /** A box around the middle, seen along the light. */
+  /** A box around the middle, seen from the light. */
   #look([x, y, z]: Vec3): void {
     const flat = Math.hypot(x, z) || 1;
     const right = [z / flat, 0, -x / flat];
@@ -143,7 +143,7 @@ export class SunShadow {
     m[15] = 1;
   }
 
-  /** Moves the middle by less than a texel, so that all texels lie where they lay before. */
+  /** Moves the middle by less than a texel, so that the texels stay at the same places in the world. */
   #settle(): void {
     const m = this.#matrix;
     const middle = this.#middle;
@@ -155,7 +155,7 @@ export class SunShadow {
     }
   }
 
-  /** From metres around the eye to 0 to 1 on the map. */
+  /** The matrix from metres around the eye to 0 to 1 on the map. */
   #place(eye: ArrayLike<number>): void {
     const m = this.#matrix;
     const dx = eye[0]! - this.#middle[0];

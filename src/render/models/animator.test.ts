@@ -6,7 +6,7 @@ import { Animator } from './animator';
 const TABLE = readAnimationTable(boats);
 const [OAR, HELM, SAIL] = [1, 3, 4];
 
-/** How a part stands after some seconds. */
+/** Values of a part's attribute now, rounded; `rest` if no curve moves it. */
 function pose(
   animator: Animator,
   path: number,
@@ -20,9 +20,9 @@ function pose(
 
 it.each([
   ['before the first key', -5, 120],
-  ['on its way', 0.5, 97.5],
+  ['between two keys', 0.5, 97.5],
   ['at the next key', 2 / 3, 75],
-  ['after the last', 3, 75],
+  ['after the last key', 3, 75],
 ])('a curve %s', (_, time, value) => {
   const lowest = -3.4028234663852886e38;
   const keys = [
@@ -33,14 +33,14 @@ it.each([
   expect(curveAt(keys, time)).toBeCloseTo(value, 2);
 });
 
-describe('a rig', () => {
-  it('stands for each part that boats are built of, and knows where to begin', () => {
+describe('the animator of a rig', () => {
+  it('exists for each animated part of a boat, and starts in its default state', () => {
     const begins = [...TABLE.rigs.keys()].map((rig) => new Animator(TABLE, rig).state);
     expect(begins).toHaveLength(26);
     expect(new Set(begins)).toEqual(new Set(['Disembarked', 'Stowed', 'Closed']));
   });
 
-  it('turns the wheel with the helm, and leaves it alone at anchor', () => {
+  it('turns the wheel with the helm, and does not move it at anchor', () => {
     const wheel = new Animator(TABLE, 'galleon/Rudder');
     wheel.set('TurnAngle', 1);
     wheel.update(1);
@@ -51,18 +51,18 @@ describe('a rig', () => {
     expect(pose(wheel, HELM, 'euler')).toEqual([0, 0, 0]);
   });
 
-  it('lets a sail belly, hang and blow back', () => {
+  it('lets the wind fill a sail, slacken it or blow it back', () => {
     const sail = new Animator(TABLE, 'Large Square 1');
     sail.play('Unstowed');
     const belly = [1, 0.5, 0, -1].map((wind) => {
       sail.set('Wind', wind);
-      // At rest it hangs nearly flat, and no curve moves it in still air.
+      // At rest the sail hangs nearly flat, and no curve moves it in still air.
       return pose(sail, SAIL, 'scale', [1, 1, 0.2])[2]!;
     });
     expect(belly).toEqual([1, 0.6, 0.2, -0.55]);
   });
 
-  it('dips the oars once a stroke, and goes over to the sails when its turn has come', () => {
+  it('reports an event for each stroke of the oars, and changes to the sails after its exit time', () => {
     const heard: string[] = [];
     const oars = new Animator(TABLE, 'rowboat/Rudder');
     oars.happens = (event) => heard.push(event);

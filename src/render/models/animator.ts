@@ -1,4 +1,4 @@
-/** Plays the movements of one rig: follows its parameters from state to state, and blends what the curves say. */
+/** Plays the animations of one rig: changes states by its parameters, and blends the curves of their clips. */
 
 import {
   type AnimationController,
@@ -11,13 +11,13 @@ import type { MutableVec3 } from '../../core/units';
 
 interface Playing {
   readonly state: AnimationState;
-  /** Cycles since it began. */
+  /** In cycles since the state began. */
   time: number;
 }
 
 const NOTHING: AnimationState = { name: '', speed: 0, speedParam: null, motion: [], transitions: [] };
 
-/** How much each child of a node counts, for two directions with one child at rest in their middle. */
+/** Blend weights of a node with one child at rest in the middle and others in directions around it. */
 function shareInDirections({ positions }: MotionNode, x: number, y: number, shares: number[]): void {
   let towards = 0;
   for (const [child, [px, py]] of positions.entries()) {
@@ -47,13 +47,13 @@ function shareAlong({ thresholds }: MotionNode, value: number, shares: number[])
 const NO_EVENTS = [] as const;
 
 export class Animator {
-  /** Told of each event of a clip as it is passed. */
+  /** Called for each event of a clip when it is passed. */
   happens: (event: string) => void = () => {};
   readonly #controller: AnimationController;
   readonly #clips: ReadonlyMap<string, string>;
   readonly #params: Map<string, number>;
   #now: Playing;
-  /** What is left of the state before, and how much of the change is done. */
+  /** The previous state while it fades out, and how far the transition is, 0 to 1. */
   #before: Playing | null = null;
   #change = 1;
   #changeSeconds = 0;
@@ -86,7 +86,7 @@ export class Animator {
     return this.#params.get(name) ?? 0;
   }
 
-  /** Goes to a state at once, for those that no transition leads to. */
+  /** Changes to a state at once, for states without a transition. */
   play(state: string): void {
     if (this.#now.state.name === state) return;
     this.#now = { state: this.#state(state), time: 0 };
@@ -123,7 +123,7 @@ export class Animator {
     for (let leaf = 0; leaf < count; leaf++) {
       if (this.#weights[leaf]! < 0.5) continue;
       for (const event of this.#clipOf(this.#leaves[leaf]!)?.events ?? NO_EVENTS) {
-        // Its time was passed in this cycle or the one that has just ended.
+        // The event's time was passed in this update, even if a new cycle began.
         if (Math.floor(playing.time - event.time) > Math.floor(time - event.time))
           this.happens(event.functionName);
       }
@@ -134,7 +134,10 @@ export class Animator {
     return clip === null ? undefined : this.table.clips.get(this.#clips.get(clip) ?? clip);
   }
 
-  /** Finds the clips of a state, and how much each counts; the next question overwrites them. */
+  /**
+   * Finds the clips of a state and their weights. Returns their number; the next call overwrites `#leaves` and
+   * `#weights`.
+   */
   #findLeaves({ motion }: AnimationState): number {
     const root = motion[0];
     if (!root) return 0;
@@ -161,8 +164,8 @@ export class Animator {
   readonly #shares: number[] = [];
 
   /**
-   * Writes how a part stands now over how it lies at rest, which counts wherever a clip leaves the part alone; false, and
-   * nothing written, when no curve moves it.
+   * Blends the current pose of a part into `into`, which holds its rest pose. Returns false, and changes nothing, if
+   * no curve moves the part.
    */
   pose(path: number, attribute: string, into: MutableVec3): boolean {
     const moved = this.#moved;
@@ -175,7 +178,7 @@ export class Animator {
   }
   readonly #moved: MutableVec3 = [0, 0, 0];
 
-  /** Answers how much of the pose the clips of a state see to. */
+  /** Adds a state's part of the pose. Returns its total weight. */
   #add(playing: Playing, weight: number, path: number, attribute: string): number {
     let sum = 0;
     const count = this.#findLeaves(playing.state);

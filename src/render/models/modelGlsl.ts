@@ -11,7 +11,7 @@ out vec3 facing;
 out vec2 texel;
 flat out vec2 layerAndGlow;
 out float height;
-flat out float grounded; // 1 where walls stand on open ground
+flat out float grounded; // 1 where walls are on open ground
 out vec4 air;
 
 void main() {
@@ -21,19 +21,20 @@ void main() {
   texel = uv;
   float frame = picture.y > 1u ? mod(floor(eye.w * float(picture.z)), float(picture.y)) : 0.0;
   layerAndGlow = vec2(float(picture.x) + frame, float(picture.w & ${MODEL_FLAGS.glows}u));
-  // Behind some windows people are still up.
+  // A window that is lit now: normal.w is its random number.
   if ((picture.w & ${MODEL_FLAGS.window}u) != 0u && normal.w < shading.y) layerAndGlow = vec2(float(picture.z), 1.0);
-  // All sheets together lie one after the other; by itself, each begins with its first layer.
+  // The texture for far models holds all sheets, one after the other. Otherwise each sheet is bound alone and begins
+  // at layer 0.
   if (textureSize(colourMap, 0).z > ${SHEET_LAYERS}) layerAndGlow.x += float((picture.w >> ${SHEET_SHIFT}u) * ${SHEET_LAYERS}u);
   height = position.y;
   air = airBefore(at);
   gl_Position = matrix * vec4(at, 1.0);
 }`;
 
-/** Only what has holes asks each pixel whether it is one: a card skips hidden pixels of all the rest unseen. */
+/** Only materials with holes use `discard`: without it, the GPU can skip hidden pixels early. */
 export const modelFragment = (holes: boolean) => `${LIGHT_GLSL}
 uniform mediump sampler2DArray colourMap;
-uniform vec4 tint;      // w: how solid; below 0 for what glows
+uniform vec4 tint; // w: opacity; below 0 for things that glow
 in vec3 at;
 in vec3 facing;
 in vec2 texel;
@@ -59,10 +60,10 @@ void main() {
   shownColour = vec4(shown(mix(albedo * light, air.rgb, air.a)), abs(tint.w));
 }`;
 
-/** Seen from the light: only where things are. */
+/** Depth only, seen from the light. */
 export const MODEL_SHADOW_VERTEX = `${PLACE_GLSL}${MODEL_VERTICES.glsl}
 uniform mat4 lightMatrix;
-uniform vec3 middle; // of what the light is seen to fall on
+uniform vec3 middle; // of the shadow map
 
 void main() {
   gl_Position = lightMatrix * vec4(position + (stands - middle), 1.0);

@@ -1,4 +1,4 @@
-/** Draws what is built of triangles: whole blocks that never move, and doors, lifts and ships that do. */
+/** Draws triangle meshes: static batches, and moving things such as doors, lifts and ships. */
 
 import type { CpuMesh } from '../../assets/records';
 import { runToEnd, type Steps } from '../../core/steps';
@@ -24,14 +24,14 @@ class UploadedMesh implements GpuMesh {
   readonly name: string;
   readonly batch: BatchMesh;
   readonly triangles: number;
-  /** Metres from its own origin to its furthest corner. */
+  /** Metres from its origin to its farthest vertex. */
   readonly reach: number;
   vao: WebGLVertexArrayObject | null = null;
   #buffers: WebGLBuffer[] = [];
   readonly #gpu: Gpu;
   readonly #meshes: Set<UploadedMesh>;
 
-  /** Joins `meshes` until it is released. */
+  /** Adds itself to `meshes` until it is released. */
   constructor(gpu: Gpu, meshes: Set<UploadedMesh>, name: string, batch: BatchMesh) {
     this.#gpu = gpu;
     this.#meshes = meshes;
@@ -69,7 +69,7 @@ class UploadedMesh implements GpuMesh {
   }
 }
 
-/** A draw that waits for its turn in the frame; the records are kept and reused. */
+/** A queued draw of this frame. The objects are reused. */
 interface Move {
   mesh: UploadedMesh;
   readonly turn: Float32Array;
@@ -87,12 +87,12 @@ export class Models {
   readonly #warned = new Set<string>();
   #moveCount = 0;
   #translucentCount = 0;
-  /** Something that moves can be seen through. */
+  /** A mesh queued in this frame has textures with holes. */
   #hasHoles = false;
-  /** For what is solid, and for what has holes. */
+  /** For opaque textures, and for those with holes. */
   #programs!: readonly [solid: Program, holed: Program];
   #shadow!: Program;
-  /** Whether a program has been told of what stands, neither turned nor tinted, since it drew something that moves. */
+  /** For each program: whether its uniforms are still those of static models, without turn and tint. */
   readonly #isPlain = [false, false];
 
   constructor(gpu: Gpu, sheets: Sheets, places: InstancePositions) {
@@ -136,7 +136,10 @@ export class Models {
     this.#statics.offsetOrigin(dx, dz);
   }
 
-  /** A fault upstream shows as one warning that names the model, not as a dead frame loop. */
+  /**
+   * Queues a draw. If something is missing, warns once with the model's name, so that a mistake of the caller does
+   * not stop the frame.
+   */
   queue(mesh: GpuMesh | null, matrix: ArrayLike<number> | null, extras: MeshExtras | null): void {
     const reason = missing(mesh, matrix);
     if (reason || !(mesh instanceof UploadedMesh) || !matrix) {
@@ -167,7 +170,7 @@ export class Models {
     if (solid < 1) this.#translucentCount++;
   }
 
-  /** `height` of the picture in pixels. */
+  /** `height` is the frame's height in pixels. */
   drawOpaque(view: View, height: number): void {
     this.#gpu.setDrawState(DRAW_STATES.solid);
     this.#statics.find(view, height);
@@ -185,7 +188,7 @@ export class Models {
     }
   }
 
-  /** After everything solid. */
+  /** Call after everything opaque. */
   drawTranslucent(view: View): void {
     if (this.#translucentCount > 0) {
       this.#gpu.setDrawState(DRAW_STATES.clear);
@@ -218,7 +221,7 @@ export class Models {
     this.#isPlain[program === this.#programs[1] ? 1 : 0] = false;
   }
 
-  /** The runs that a program is for. */
+  /** Draws the mesh's runs for this program. */
   #drawRuns(mesh: UploadedMesh, program: Program): void {
     const holed = program === this.#programs[1];
     this.#gpu.bindVertexArray(mesh.vao);
@@ -251,7 +254,7 @@ export class Models {
   }
 }
 
-/** How many times its own length a thing has at most: sails are drawn larger than they are. */
+/** The largest scale along any axis: some meshes, such as sails, are drawn larger than they are. */
 function stretchOf(turn: Float32Array): number {
   let longest = 0;
   for (let at = 0; at < 9; at += 3) {

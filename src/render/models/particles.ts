@@ -1,4 +1,4 @@
-/** Drops, foam and sparks that spray from a part of a model: born at its node, and on their own from then on. */
+/** Particles such as drops, foam and sparks. They start at a node of a model, and then move on their own. */
 
 import { type mat4, type quat, vec3 } from 'gl-matrix';
 import { copyPoint } from '../../core/maths/points';
@@ -6,7 +6,7 @@ import { clamp, mix } from '../../core/maths/scalar';
 import type { RandomSource } from '../../core/random';
 import type { MutableVec3, Vec3 } from '../../core/units';
 
-/** A value over a life, from 0 to 1: constant, between two constants, or along keys. */
+/** A value over a lifetime from 0 to 1: constant, between two curves, or with keys. */
 export type Curve =
   | number
   | { readonly between: readonly [Curve, Curve] }
@@ -14,31 +14,31 @@ export type Curve =
 
 export interface SizeOverLifetime {
   readonly separateAxes: boolean;
-  /** Along x, or for all axes. */
+  /** For x, or for all axes. */
   readonly curve: Curve;
   readonly y: Curve;
   readonly z: Curve;
 }
 
 export interface Simulation {
-  /** Particles in a second, as long as it emits. */
+  /** Particles per second while it emits. */
   readonly rate: number;
   readonly lifetime: readonly [least: number, most: number];
   readonly startSize: readonly [least: number, most: number];
-  /** Metres a second along the node's own axes, and how far each may differ from that. */
+  /** Metres per second along the node's axes, and the largest random deviation. */
   readonly speed: Vec3;
   readonly spread: Vec3;
-  /** Metres around the node within which they are born. */
+  /** Metres around the node where particles start. */
   readonly around: Vec3;
-  /** Metres a second that each second pulls them down. */
+  /** Gravity in metres per second squared. */
   readonly weight: number;
   readonly size: SizeOverLifetime | null;
   readonly scaling: 'Local' | 'Hierarchy' | 'Shape';
-  /** No more than so many live at once. */
+  /** Most particles at a time. */
   readonly most: number;
 }
 
-/** The part of a model that they spray from. */
+/** The node that particles start from. */
 export interface ParticleSource {
   readonly rotation: quat;
   readonly localScale: Vec3;
@@ -49,7 +49,7 @@ export interface ParticleSource {
 }
 
 export interface Particle {
-  /** In the scene: the node may go on without it. */
+  /** In the scene: particles do not follow the node. */
   readonly position: MutableVec3;
   readonly velocity: MutableVec3;
   readonly rotation: number;
@@ -84,9 +84,9 @@ const within = ([least, most]: readonly [number, number], random: RandomSource) 
 
 export class ParticleSystem {
   readonly subEmitters: { readonly system: ParticleSystem }[] = [];
-  /** Times its own rate at which it emits now. */
+  /** Multiplies `rate`. */
   strength = 1;
-  /** What was drawn of it last, to be written over. */
+  /** The entries of the last `particleDrawList`, which reuses them. */
   readonly drawn: DrawnParticle[] = [];
   #particles: Particle[] = [];
   #emits = true;
@@ -114,7 +114,7 @@ export class ParticleSystem {
     this.#particles = [...particles];
   }
 
-  /** Emits no more; those alive go on. */
+  /** Stops emitting. Existing particles go on. */
   stop(): void {
     this.#emits = false;
   }
@@ -170,11 +170,11 @@ export class ParticleSystem {
   }
 }
 
-/** The share of its life that a particle has behind it. */
+/** The fraction of its lifetime that has passed. */
 export const ageOf = ({ startLifetime, remainingLifetime }: Particle): number =>
   clamp(1 - remainingLifetime / (startLifetime || 1), 0, 1);
 
-/** How large a particle is now. */
+/** The particle's current size, written into `into`. */
 export function particleSizeAt(
   { _sim: { size } }: Pick<ParticleSystem, '_sim'>,
   particle: Particle,
@@ -190,7 +190,7 @@ export function particleSizeAt(
   return into;
 }
 
-/** What of a system is to be drawn in this frame, to be read before the next; nothing of one whose node is hidden. */
+/** The particles to draw in this frame; none if the node is hidden. The next call reuses the entries. */
 export function particleDrawList(system: ParticleSystem): readonly DrawnParticle[] {
   const { node, particles, drawn, _sim } = system;
   drawn.length = node.activeInHierarchy ? Math.min(drawn.length, particles.length) : 0;

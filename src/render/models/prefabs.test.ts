@@ -53,13 +53,13 @@ const context = {
   player: () => ({ position: [1, 2, 3] as Vec3, rotation }),
 };
 
-describe('a model of parts', () => {
-  it('is put up where the player is, whatever it hangs on', () => {
+describe('a prefab instance', () => {
+  it('is placed at the player, whatever its parent is', () => {
     const parent = new SceneNode({ name: 'harbour', position: [10, 0, 0], scale: [2, 2, 2] });
     const root = instantiateReplacement(context, 'skiff', parent)!;
     expect([root.name, root.parent]).toEqual(['Skiff [Replacement]', parent]);
     const lies = (node: SceneNode) => [...node.worldMatrix()].slice(12, 15).map(Math.round);
-    // She looks east, and is as large as she was drawn.
+    // The player looks east, and the size is the prefab's own.
     expect([lies(root), lies(root.children[0]!)]).toEqual([
       [1, 2, 3],
       [3, 2, 3],
@@ -68,7 +68,7 @@ describe('a model of parts', () => {
   });
 });
 
-describe('what sprays from it', () => {
+describe('particles of a node', () => {
   const drop = (startLifetime: number, remainingLifetime: number): Particle => ({
     position: [0, 0, 0],
     velocity: [0, 0, 0],
@@ -79,12 +79,12 @@ describe('what sprays from it', () => {
   });
 
   it.each([
-    ['is born as its curve begins', drop(2, 2), [0, 0, 0]],
-    ['lies between two curves', drop(2, 1), [1, 2, 3]],
-    ['ends as its curve ends', drop(2, 0), [2, 4, 6]],
-    ['is never younger than new', drop(2, 5), [0, 0, 0]],
-    ['has lived if it had no time to', drop(0, 0), [2, 4, 6]],
-  ])('%s', (_, particle, size) => {
+    ["starts with the curve's first value", drop(2, 2), [0, 0, 0]],
+    ['is between two curves', drop(2, 1), [1, 2, 3]],
+    ["ends with the curve's last value", drop(2, 0), [2, 4, 6]],
+    ['is never below age 0', drop(2, 5), [0, 0, 0]],
+    ['is at the end without a lifetime', drop(0, 0), [2, 4, 6]],
+  ])('size of a particle: %s', (_, particle, size) => {
     expect(particleSizeAt({ _sim: DROPS }, particle)).toEqual(size);
   });
 
@@ -92,7 +92,7 @@ describe('what sprays from it', () => {
     ['Local', 3],
     ['Hierarchy', 6],
     ['Shape', 1],
-  ] as const)('is as large as its part makes it: %s', (scaling, share) => {
+  ] as const)('scales particles by the chosen part of the hierarchy: %s', (scaling, share) => {
     const parent = new SceneNode({ name: 'ship', scale: [2, 2, 2] });
     const node = new SceneNode({ name: 'bow', scale: [3, 3, 3] });
     parent.hang(node);
@@ -104,7 +104,7 @@ describe('what sprays from it', () => {
     expect(system.particleCount).toBe(1);
   });
 
-  it('flies on when nothing new does', () => {
+  it('go on when it stops emitting', () => {
     const system = new ParticleSystem(new SceneNode({ name: 'bow' }), DROPS, () => 0.5);
     system.update(0.5);
     system.stop();

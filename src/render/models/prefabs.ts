@@ -1,7 +1,6 @@
 /**
- * Models that are put together from parts which move by themselves. A prefab lists the parts, each where it lies in the
- * one that it hangs on; an instance is a tree of nodes, whose components say what a node draws, what moves it, and what
- * sprays from it.
+ * Models made of parts that move separately. A prefab lists the parts, each relative to its parent. An instance is a
+ * tree of nodes; their components say what a node draws, what moves it, and which particles it emits.
  */
 
 import { mat4, quat, vec3 } from 'gl-matrix';
@@ -14,18 +13,18 @@ import { type TransformCache, transformUnchanged } from './transformCache';
 
 export interface Prefab {
   readonly name: string;
-  /** The number by which curves know the part; left out for parts that no curve moves. */
+  /** The number by which animation curves name the part. Absent if no curve moves it. */
   readonly path?: number;
-  /** Metres from the part that it hangs on, and degrees about x, y and z. */
+  /** Metres from the parent's origin, and degrees about x, y and z. */
   readonly position?: Vec3;
   readonly turned?: Vec3;
   readonly scale?: Vec3;
-  /** Their names in the component table. */
+  /** Names in the component table. */
   readonly components?: readonly string[];
   readonly children?: readonly Prefab[];
 }
 
-/** What a component is, as the table has it. */
+/** A component as it is in the table. */
 export type ComponentSpec =
   | { readonly kind: 'Mesh'; readonly model: number }
   | { readonly kind: 'Animator'; readonly rig: string }
@@ -57,7 +56,7 @@ export class SceneNode {
   readonly position: MutableVec3 = [0, 0, 0];
   readonly rotation = quat.create();
   readonly localScale: MutableVec3 = [1, 1, 1];
-  /** How it lies as long as nothing moves it. */
+  /** Rotation and scale while no animation changes them. */
   readonly rest: { readonly turned: Vec3; readonly scale: Vec3 };
   activeSelf = true;
   parent: SceneNode | null = null;
@@ -77,7 +76,7 @@ export class SceneNode {
     this.turn(this.rest.turned);
   }
 
-  /** Degrees about x, y and z; the turn about the upright comes first. */
+  /** Sets the rotation from degrees about x, y and z. The rotation about y is applied last. */
   turn([x, y, z]: Vec3): void {
     quat.fromEuler(this.rotation, x, y, z, 'yxz');
   }
@@ -93,7 +92,7 @@ export class SceneNode {
     return [x * px, y * py, z * pz];
   }
 
-  /** The node and all below it, depth first. */
+  /** This node and all below it, depth first. */
   *walk(): Generator<SceneNode> {
     yield this;
     for (const child of this.children) yield* child.walk();
@@ -105,7 +104,7 @@ export class SceneNode {
     );
   }
 
-  /** The answer changes with the node. Whoever draws a tree asks from its root down. */
+  /** Recalculates the matrix if the node has moved. The result is reused by the next call. */
   worldMatrix(): mat4 {
     if (!transformUnchanged(this.#lay, this))
       mat4.fromRotationTranslationScale(this.#local, this.rotation, this.position, this.localScale);
@@ -119,7 +118,7 @@ export class SceneNode {
       : quat.clone(this.rotation);
   }
 
-  /** Goes to a point of the scene, whatever it hangs on. */
+  /** Moves the node to a position and rotation in the scene, whatever its parent is. */
   standAt(position: Vec3, rotation: ArrayLike<number>): void {
     vec3.copy(this.position, position);
     quat.set(this.rotation, rotation[0]!, rotation[1]!, rotation[2]!, rotation[3]!);
@@ -135,7 +134,7 @@ export class SceneNode {
     this.children.push(child);
   }
 
-  /** Hangs it on another part, and leaves it where it is. */
+  /** Changes the parent, and keeps the position in the scene. */
   setParentKeepWorld(parent: SceneNode | null): void {
     const lies = mat4.clone(this.worldMatrix());
     const siblings = this.parent?.children;
@@ -163,7 +162,7 @@ function build(prefab: Prefab, components: ModelSet['components']): SceneNode {
   return node;
 }
 
-/** Puts an instance into the scene where the player is; null when there is no such prefab. */
+/** Creates an instance at the player. Returns null if there is no such prefab. */
 export function instantiateReplacement(
   { models, particleRandom, player }: InstanceContext,
   key: string,

@@ -1,4 +1,4 @@
-/** Merges models that never move into one mesh with a run of triangles for every array texture. */
+/** Merges static models into one mesh, with one run of triangles for each array texture. */
 
 import type { CpuMesh, SubMesh } from '../../assets/records';
 import { LIT_WINDOWS } from '../../core/codes/textures';
@@ -10,11 +10,11 @@ import type { PlacedMesh } from '../types';
 
 export const MODEL_VERTICES = vertexLayout({
   position: 'float32x3',
-  normal: 'snorm8x4', // w: a number that the corners of a window's pane share
+  normal: 'snorm8x4', // w: random number, the same for all vertices of a window pane
   uv: 'float32x2',
   /**
-   * Layer, frames, frames a second and flags. A window has the layer of its lit twin in place of the frames a second.
-   * Above the flags stands the sheet's index.
+   * Layer, frames, frames per second and flags. A window has the layer of its lit version instead of the frames per
+   * second. The sheet's index is in the bits above the flags.
    */
   picture: 'uint8x4',
 });
@@ -27,9 +27,9 @@ export interface IndexRange {
   readonly count: number;
 }
 
-/** Triangles by cell: what stands beside the picture is left out. */
+/** Triangles sorted by cell, so that cells outside the view can be left out. */
 export interface CellRange extends IndexRange {
-  /** Where each cell's triangles begin within the range, and where the last one's end. */
+  /** Offsets of each cell's triangles within the range, and the end of the last. */
   readonly cells: readonly number[];
 }
 
@@ -40,17 +40,17 @@ export interface BatchRun extends CellRange {
 
 export interface BatchMesh {
   readonly vertices: ArrayBuffer;
-  /** Those of the runs, then once more all that can be made out from afar. */
+  /** Indices of the runs, followed by the simplified version for far away. */
   readonly indices: Uint32Array;
   readonly runs: readonly BatchRun[];
   readonly far: { readonly solid: CellRange; readonly holed: CellRange };
-  /** Lowest and highest corner. */
+  /** Lowest and highest vertex. */
   readonly box: Float32Array;
-  /** Those of its cells, side by side. */
+  /** Boxes of the cells, one after the other. */
   readonly cells: Float32Array;
 }
 
-/** The key of a texture, after the swaps that a season, a climate or a player's choice asks for. */
+/** Returns the texture key for an archive and record, after the swaps for season, climate or settings. */
 export function pairKeyRemap(
   remap: ReadonlyMap<string, string>,
 ): (archive: number, record: number) => string {
@@ -66,14 +66,14 @@ interface Piece {
   readonly matrix: ArrayLike<number>;
   readonly subMesh: SubMesh;
   readonly place: SheetPlace;
-  /** The same window with a lamp behind it. */
+  /** The lit version of a window. */
   readonly lit: SheetPlace | null;
 }
 
-/** Cells along a side of what is merged: whole models lie in one of them. */
+/** The batch is divided into this many cells along a side. Each model is in one cell. */
 const CELLS = 3;
 
-/** Answers the cell of a model by where it stands among the others. */
+/** Returns a function that finds the cell of a model by its position. */
 function cellsOf(meshes: readonly PlacedMesh[]): (matrix: ArrayLike<number>) => number {
   const along = (axis: 12 | 14) => {
     let [least, most] = [Infinity, -Infinity];
@@ -88,7 +88,7 @@ function cellsOf(meshes: readonly PlacedMesh[]): (matrix: ArrayLike<number>) => 
   return (matrix) => east(matrix) * CELLS + north(matrix);
 }
 
-/** Triangles that are merged between two rests. */
+/** Triangles that are merged in one step. */
 const IN_A_STEP = 1200;
 
 export function* buildBatch(
@@ -113,7 +113,7 @@ export function* buildBatch(
       if (list) list.push(piece);
       else pieces.set(run, [piece]);
       corners += subMesh.primitiveCount * 3;
-      // The first look at a texture decodes it.
+      // The first use of a texture decodes it.
       yield;
     }
   }
@@ -143,16 +143,17 @@ export function* buildBatch(
 }
 
 /**
- * Square metres of a triangle that is left out from afar, where it is smaller than two pixels: the sides of beams and
- * sills. Round things are made of such triangles; where they are more than this share of a surface, all stay.
+ * Square metres: smaller triangles, such as the sides of beams and sills, are left out from afar, where they are
+ * smaller than two pixels. Round shapes consist of such triangles: if they are more than this fraction of a surface,
+ * all stay.
  */
 const DETAIL = 0.1;
 const DETAIL_SHARE = 0.12;
 
-/** Where each vertex of the piece at hand was written. */
+/** For the current piece: the index that each vertex was written to. */
 let written = new Int32Array(1024);
 
-/** What is seen from afar of a cell's triangles in one run. */
+/** The simplified triangles of one cell in one run. */
 interface FarPart {
   readonly cell: number;
   readonly holes: boolean;
@@ -174,7 +175,7 @@ class BatchWriter {
     { length: CELLS * CELLS },
     () => new Float32Array([Infinity, Infinity, Infinity, -Infinity, -Infinity, -Infinity]),
   );
-  /** Of the cell at hand. */
+  /** Box of the current cell. */
   #box = this.#boxes[0]!;
 
   constructor(corners: number) {
@@ -193,7 +194,7 @@ class BatchWriter {
 
   add(piece: Piece): void {
     const { mesh, subMesh } = piece;
-    // Vertices that this sub-mesh shares among its triangles are written once.
+    // Vertices that several triangles of the sub-mesh share are written once.
     const first = this.#vertexCount;
     const vertices = mesh.positions.length / 3;
     if (written.length < vertices) written = new Int32Array(vertices * 2);
@@ -245,7 +246,7 @@ class BatchWriter {
     const indices = new Uint32Array(this.indexCount + this.#farCount);
     indices.set(this.#indices);
     let end = this.indexCount;
-    // From afar all runs are one: cell by cell.
+    // Far away, all runs are drawn as one, cell by cell.
     const gather = (holes: boolean): CellRange => {
       const firstIndex = end;
       const cells = [0];
@@ -275,7 +276,7 @@ class BatchWriter {
   }
 }
 
-/** Square metres below which a triangle of a surface is a detail. */
+/** The area below which a triangle of this surface is left out from afar. */
 function detailOf(mesh: CpuMesh, { startIndex, primitiveCount }: SubMesh): number {
   let all = 0;
   let small = 0;
@@ -287,7 +288,7 @@ function detailOf(mesh: CpuMesh, { startIndex, primitiveCount }: SubMesh): numbe
   return small < all * DETAIL_SHARE ? DETAIL : 0;
 }
 
-/** Of the triangle whose corners' indices begin there. */
+/** Area of the triangle whose indices begin at `first`. */
 function areaAt({ positions: p, indices }: CpuMesh, first: number): number {
   const a = indices[first]! * 3;
   const b = indices[first + 1]! * 3;

@@ -1,6 +1,6 @@
 /**
- * Blocks of a town, rooms and whatever else never moves. They lie in buffers that they share, a quarter of the town (on
- * open ground those of one level), so that all that is in sight of it is a draw for each sheet of textures.
+ * Static models: blocks of a town, rooms and other things that never move. They share buffers by quarter of the town
+ * (on open ground, by height), so that all in view are one draw for each sheet of textures.
  */
 
 import type { MutableVec3, Vec3 } from '../../core/units';
@@ -16,11 +16,11 @@ import type { Standing } from '../types';
 import { BOX_NUMBERS, type Frustum, type View } from '../view';
 import { type BatchMesh, type CellRange, MODEL_VERTICES } from './staticBatch';
 
-/** Metres that a pixel shows of what is drawn with small pictures, all kinds at once: nobody sees a difference. */
+/** Metres that one pixel shows at the distance from which small textures and simplified meshes are used. */
 const FAR_PIXEL = 0.25;
-/** Metres from a quarter's origin: further off, corners in single precision no longer meet. */
+/** Metres from a quarter's origin: farther away, single-precision vertices no longer meet. */
 const QUARTER_REACH = 3000;
-/** Corners and indices that a quarter has room for at first. */
+/** Vertices and indices that a new quarter has room for. */
 const [CORNERS, INDICES] = [4096, 16_384];
 const FLOATS = MODEL_VERTICES.bytes / 4;
 
@@ -31,13 +31,13 @@ interface SheetList {
 
 class Quarter {
   readonly origin: MutableVec3;
-  /** Open ground darkens the foot of its walls. */
+  /** On open ground. The foot of its walls is darker. */
   readonly grounded: boolean;
-  /** Of its origin on the card. */
+  /** Slot of its origin in `InstancePositions`. */
   readonly slot: number;
   readonly corners: SharedBuffer;
   readonly indices: SharedBuffer;
-  /** What is in sight: of solid things and of those with holes, near and far. */
+  /** Draws for what is in view, near and far: opaque textures, then those with holes. */
   readonly near: readonly [solid: SheetList[], holed: SheetList[]] = [[], []];
   readonly far: readonly [solid: DrawList, holed: DrawList] = [new DrawList(), new DrawList()];
   readonly shadows = new DrawList();
@@ -72,15 +72,15 @@ class Quarter {
 }
 
 class StaticBatch extends CullableObject {
-  /** Counted from the quarter's origin; its box from the batch's own. */
+  /** Vertices count from the quarter's origin; the box counts from the batch's own. */
   readonly mesh: BatchMesh;
   readonly quarter: Quarter;
   readonly firstCorner: number;
   readonly firstIndex: number;
-  /** All its sheets are kept in the size for afar. */
+  /** All its textures are also in the texture for far models. */
   readonly hasFarPictures: boolean;
   readonly hasHoles: boolean;
-  /** Its cells that are in sight, a bit for each. */
+  /** Cells in view, one bit each. */
   cellsInSight = 0;
   readonly #statics: Statics;
 
@@ -109,7 +109,7 @@ class StaticBatch extends CullableObject {
 }
 
 export class Statics {
-  /** Something in sight can be seen through: few streets have any of it. */
+  /** Something in view has textures with holes. Most streets have none. */
   hasHoles = false;
   readonly #gpu: Gpu;
   readonly #sheets: Sheets;
@@ -147,7 +147,7 @@ export class Statics {
     quarter.indices.write(firstIndex, mesh.indices);
   }
 
-  /** Again after each thing that came: buffers that have grown are others. */
+  /** Points the vertex array to the buffers. Call after each `add`: buffers that have grown are new ones. */
   #describe(quarter: Quarter): void {
     const { gl } = this.#gpu;
     quarter.vao ??= gl.createVertexArray();
@@ -186,7 +186,10 @@ export class Statics {
     }
   }
 
-  /** Lists what is in sight, nearest first, so that what it hides costs nothing. `height` is the picture's in pixels. */
+  /**
+   * Lists what is in view, nearest first, so that the depth test skips what is hidden. `height` is the frame's height
+   * in pixels.
+   */
   find(view: View, height: number): void {
     if (!this.#batches.find(view)) return;
     const { inSight } = this.#batches;
@@ -202,7 +205,7 @@ export class Statics {
     }
   }
 
-  /** What `find` has listed of solid things, or of those with holes. */
+  /** Draws what `find` has listed: opaque textures (0), or those with holes (1). */
   draw(holes: 0 | 1): void {
     let isFar = false;
     for (let at = 0; at < this.#quarters.length; at++) {
@@ -218,7 +221,7 @@ export class Statics {
       if (far[holes].length > 0) isFar = true;
     }
     if (!isFar) return;
-    // In one draw for all sheets, and without small details.
+    // Far models: one draw for all sheets, without small details.
     this.#sheets.bindFar();
     for (let at = 0; at < this.#quarters.length; at++) {
       const { vao, far } = this.#quarters[at]!;
@@ -228,7 +231,7 @@ export class Statics {
     }
   }
 
-  /** All that may throw a shadow on what lies around a point. */
+  /** Draws everything that may throw a shadow near a point. */
   drawShadows(middle: Vec3): void {
     for (const { origin, mesh, visible, quarter, firstIndex } of this.#batches) {
       const [x, , z] = origin;
@@ -291,7 +294,7 @@ function addCells(list: DrawList, { firstIndex, cellsInSight }: StaticBatch, ran
   }
 }
 
-/** Lets a mesh count from the quarter's origin, and its indices from the quarter's first corner. */
+/** Moves the vertices to the quarter's origin, and the indices to their place in its buffer. */
 function moveMesh(
   { vertices, indices }: BatchMesh,
   dx: number,

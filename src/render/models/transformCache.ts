@@ -1,6 +1,6 @@
-/** Notices whether a part of a model has moved since it was last looked at. */
+/** Detects whether a part of a model has moved since the last check. */
 
-/** Rotation, position and scale: 4, 3 and 3 numbers in that order. */
+/** Rotation, position and scale: 4, 3 and 3 numbers. */
 export type TransformCache = number[];
 
 export interface PartTransform {
@@ -10,7 +10,7 @@ export interface PartTransform {
   readonly localScale: ArrayLike<number>;
 }
 
-/** True when the part lies as the cache has it; else the cache learns how it lies now. */
+/** Returns whether the part is unchanged. If not, updates the cache. */
 export function transformUnchanged(
   cache: TransformCache,
   { rotation, position, localScale }: PartTransform,

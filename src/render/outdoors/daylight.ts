@@ -1,6 +1,6 @@
 /**
- * Light and colour of the open air by the sun's height, the moons and the weather. All colours are squares of what
- * the screen shows, so that lights add up as light does.
+ * Light and colours outdoors, from the height of the sun, the moons and the weather. All colours are linear light:
+ * the square of the screen's value.
  */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -17,7 +17,7 @@ import {
 import type { Air } from '../../land/weather/weather';
 import { moonlightOf } from './enhancedSky';
 
-/** What the air looks like with the sun at a height (the sine of its angle). */
+/** Colours for one height of the sun (the sine of its angle). */
 interface SkyHour {
   readonly sun: number;
   readonly zenith: readonly number[];
@@ -104,7 +104,7 @@ export class Daylight {
   readonly secunda: MutableVec3 = [0, -1, 0];
   masserPhase = 0;
   secundaPhase = 0;
-  /** Where the strongest light comes from: the sun, or at night the larger moon. */
+  /** Direction to the strongest light: the sun, or at night the larger moon. */
   readonly source: MutableVec3 = [0, 1, 0];
   readonly zenith: MutableVec3 = [0, 0, 0];
   readonly away: MutableVec3 = [0, 0, 0];
@@ -112,9 +112,9 @@ export class Daylight {
   readonly sunlight: MutableVec3 = [0, 0, 0];
   readonly fromAbove: MutableVec3 = [0, 0, 0];
   readonly fromBelow: MutableVec3 = [0, 0, 0];
-  /** 0 deep night, 1 day. */
+  /** 0 at night, 1 by day. */
   day = 1;
-  /** Stars come out as it falls. */
+  /** Brightness of the stars, 0 to 1. */
   stars = 0;
 
   set(minutes: number, air: Air): void {
@@ -176,7 +176,7 @@ export class Daylight {
     }
   }
 
-  /** Clouds take the sun's light and give part of it back, grey and from everywhere. */
+  /** Clouds take the sun's direct light, and return part of it as grey light from all sides. */
   #cloud(air: Air): void {
     const cover = smoothstep(0.45, 1, air.cloudCover);
     if (cover === 0) return;
@@ -196,7 +196,7 @@ export class Daylight {
   }
 }
 
-/** Share of windows with a lamp behind them: most in the evening, few after midnight, some before dawn. */
+/** Fraction of windows that are lit: most in the evening, few after midnight, some before dawn. */
 export function litWindows(minutes: number): number {
   const hour = (minutes % MINUTES_PER_DAY) / 60;
   const evening = smoothstep(17, 18.6, hour) * (1 - smoothstep(21, 23.8, hour));

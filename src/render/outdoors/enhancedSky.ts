@@ -1,10 +1,10 @@
-/** What moves in the sky: shooting stars, moonlight and the slow change of the clouds. */
+/** Shooting stars, moonlight and the slow change of the clouds. */
 
 import { clamp, mix } from '../../core/maths/scalar';
 import { seededRandom } from '../../core/random';
 import type { Vec3 } from '../../core/units';
 
-/** Shooting stars an hour, at the curve's height of 1. */
+/** Shooting stars per hour where `rateCurve` is 1. */
 const METEORS_AN_HOUR = 7;
 
 function hashText(text: string): number {
@@ -16,8 +16,8 @@ function hashText(text: string): number {
 }
 
 /**
- * The moments after t0 and up to t1, in hours, at which a star falls. The same seed and hour always give the same
- * ones, so that everyone under one sky sees them together.
+ * Times of shooting stars after t0 and up to t1, in hours. The same seed and hour always give the same times, so that
+ * all players see them together.
  */
 export function meteorTimes(
   seed: string,
@@ -42,9 +42,9 @@ export function meteorTimes(
 export interface MoonState {
   readonly dir: Vec3;
   readonly color: Vec3;
-  /** 0 new, 0.5 full. */
+  /** 0 new moon, 0.5 full. */
   readonly phase: number;
-  /** Share of it that neither horizon nor clouds hide. */
+  /** The fraction that neither the horizon nor clouds hide. */
   readonly visibility: number;
 }
 
@@ -55,17 +55,17 @@ export interface Moonlight {
   readonly ambient: Vec3;
 }
 
-/** Daylight at which the moons give no light any more. */
+/** Daylight from which on the moons give no light. */
 const DAY_FADE = 0.2;
 const MASSER_SCALE = 0.3;
 const SECUNDA_SCALE = 0.16;
 
-/** How much of a moon's face is lit. */
+/** The fraction of a moon's face that is lit. */
 export function phaseCurve(phase: number): number {
   return 0.5 - 0.5 * Math.cos(phase * Math.PI * 2);
 }
 
-/** The larger moon lends direction and colour, the smaller one a soft light from everywhere. */
+/** Light of both moons: the larger one gives the direction and colour, the smaller one ambient light. */
 export function moonlightOf(
   masser: MoonState,
   secunda: MoonState,
@@ -100,8 +100,8 @@ export const noClouds = (): CloudState => ({
 });
 
 /**
- * Moves the clouds from what they were towards what they should be; `tau` seconds bring them most of the way. Whoever
- * asks every frame hands in the answer to fill, which may be what they were.
+ * Blends clouds from their last state towards the target; most of the way in `tau` seconds. Writes into `into`, which
+ * may be `previous`.
  */
 export function smoothCloudState(
   previous: CloudState | null,
@@ -121,7 +121,7 @@ export function smoothCloudState(
   return into;
 }
 
-/** Exactly the second number at the end. */
+/** Returns exactly `b` at the end. */
 function blend(a: number, b: number, k: number): number {
   return k === 1 ? b : mix(a, b, k);
 }

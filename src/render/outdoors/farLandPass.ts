@@ -1,4 +1,4 @@
-/** Draws the land up to the horizon in one colour a climate: the haze leaves little else of it. */
+/** Draws the land up to the horizon, with one colour for each climate: haze hides the rest. */
 
 import { CLIMATE, CLIMATE_COUNT, type Climate, FIRST_CLIMATE } from '../../core/codes/places';
 import type { Season } from '../../core/codes/textures';
@@ -13,7 +13,7 @@ import type { View } from '../view';
 
 type Tint = readonly [red: number, green: number, blue: number];
 
-/** Squares of what the screen shows, as all colours of the air. */
+/** Linear light, as all colours of the air. */
 const SUMMER: Readonly<Record<Climate, Tint>> = {
   [CLIMATE.Sea]: [0.1, 0.14, 0.05],
   [CLIMATE.Desert]: [0.5, 0.36, 0.18],
@@ -27,7 +27,7 @@ const SUMMER: Readonly<Record<Climate, Tint>> = {
   [CLIMATE.Moor]: [0.09, 0.08, 0.045],
 };
 const SNOW: Tint = [0.6, 0.64, 0.72];
-/** How much of the land lies white in winter. */
+/** The fraction of the land that is white in winter. */
 const WHITE: Readonly<Partial<Record<Climate, number>>> = {
   [CLIMATE.Sea]: 0.3,
   [CLIMATE.Mountains]: 0.85,
@@ -41,7 +41,8 @@ const WHITE: Readonly<Partial<Record<Climate, number>>> = {
 const VERTEX = `${LIGHT_GLSL}${FAR_LAND_VERTICES.glsl}
 uniform vec3 offset;
 uniform vec3 tints[${CLIMATE_COUNT}];
-uniform vec3 place; // corner of the middle map pixel, in map pixels; metres from it up to which the land itself stands
+// corner of the middle map pixel, in map pixels; distance in metres up to which the detailed land is drawn
+uniform vec3 place;
 out vec3 at;
 out vec3 facing;
 out vec3 tint;
@@ -52,7 +53,7 @@ out vec2 region;
 void main() {
   region = (place.xy + point.yz / ${MAP_PIXEL_METRES.toFixed(1)}) / 8.0;
   vec2 away = abs(point.yz - ${(MAP_PIXEL_METRES / 2).toFixed(1)});
-  // Where the land itself stands, this lies below it.
+  // Lowered where the detailed land is drawn.
   float sunk = max(away.x, away.y) < place.z ? 40.0 + 0.12 * max(point.x, 0.0) : 0.0;
   elevation = point.x;
   at = offset + vec3(point.y, max(point.x, 0.0) - sunk, point.z);
@@ -90,8 +91,8 @@ void main() {
 }`;
 
 /**
- * Radians beyond the edge of the view in which a sector may still show: the eye is not quite in the middle, and turns a
- * little before one looks again.
+ * Radians beyond the edge of the view in which a sector still counts as visible: the eye is not exactly in the
+ * middle, and turns a little before the next check.
  */
 const MARGIN = Math.PI / FAR_LAND_SECTORS + 0.35;
 
@@ -102,12 +103,12 @@ export class FarLandPass {
   readonly #origin: MutableVec3 = [0, 0, 0];
   #vao: WebGLVertexArrayObject | null = null;
   #buffers: readonly WebGLBuffer[] = [];
-  /** As the program knows it, on its way there. */
+  /** Value of the `place` uniform, reused to avoid garbage. */
   readonly #place = new Float32Array(3);
-  /** Whose colours the program has. */
+  /** The season of the `tints` uniform. */
   #season: Season | null = null;
   readonly #inSight = new DrawList();
-  /** Of the view: the one that they come from. */
+  /** `looks` of the view that `#inSight` was found for. */
   #look = 0;
 
   constructor(gpu: Gpu) {
@@ -127,7 +128,7 @@ export class FarLandPass {
     return this.#land !== null;
   }
 
-  /** `origin` is the south-west corner of the middle map pixel. */
+  /** Shows this land. `origin` is the south-west corner of the middle map pixel. */
   show(land: FarLand, origin: Vec3): void {
     this.#land = land;
     this.#look = 0;
@@ -157,7 +158,7 @@ export class FarLandPass {
     this.#origin[2] += dz;
   }
 
-  /** `near` map pixels around the eye's own stand by themselves. */
+  /** `near`: map pixels around the eye's own that have detailed land. */
   draw(view: View, season: Season, near: number): void {
     const land = this.#land;
     if (!land) return;
@@ -178,7 +179,7 @@ export class FarLandPass {
   #findSectors(land: FarLand, view: View): void {
     this.#look = view.looks;
     const ahead = Math.atan2(view.forward[0]!, view.forward[2]!);
-    // Looking far up or down, one sees all around.
+    // Looking steeply up or down, the view has all directions.
     const wide = Math.abs(view.forward[1]!) > 0.6 ? Math.PI : Math.atan(view.tanX) * 1.15 + MARGIN;
     const inSight = this.#inSight;
     inSight.clear();

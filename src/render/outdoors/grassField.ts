@@ -1,6 +1,6 @@
 /**
- * Grass, flowers and ferns around the feet. The ground near the eye is cut into square cells, each with a slot of its
- * own in one buffer: a cell that falls behind gives its slot to the one that comes up ahead.
+ * Grass, flowers and ferns near the eye. The ground is divided into square cells, each with a slot in one buffer. A
+ * cell that falls behind gives its slot to one ahead.
  */
 
 import { GROUND } from '../../core/codes/ground';
@@ -20,49 +20,52 @@ import { Atlas, type AtlasFilter } from '../textures/atlas';
 import type { View } from '../view';
 import type { GroundPass, GroundPoint } from './groundPass';
 
-/** Metres along a cell's side, and cells from the eye's own to the furthest. */
+/** Side of a cell in metres, and the number of cells from the eye's own to the farthest. */
 const CELL = 6.4;
 const REACH = 5;
 const SIDE = REACH * 2 + 1;
 const MOST_PER_CELL = 26;
-/** Of a cell's triangles, empty places among them: cells side by side are one draw. */
+/** Indices of a cell. Unused plants are included, so that adjacent cells are one draw. */
 const CORNERS = MOST_PER_CELL * 6;
-/** Metres above and below the eye that its grass may stand: whatever is near lies within. */
+/** Metres above and below the eye in which plants may be: enough for all near ground. */
 const HIGH = 100;
-/** Cells sown in one frame; a leap across the land fills up within a blink. */
+/** Cells that are planted in one frame. After a teleport the field fills within a second. */
 const SOWN_AT_ONCE = 8;
 const WHITE = [1, 1, 1] as const;
 
-/** Mostly blades, now and then something that flowers. */
+/** Records of the climate's nature archive: mostly blades, a few flowers. */
 const KINDS = [0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 2, 3, 4, 5, 6, 7] as const;
 
-/** Reeds and marram, in the nature of the sea's own climate. */
+/** Reeds and marram, from the archive of the sea's climate. */
 const DUNE_KINDS = [0, 1, 0, 1, 4, 6, 7] as const;
-/** Metres above the sea up to which bare ground is sand. */
+/** Height in metres above the sea up to which bare ground is sand. */
 const DUNES = 8;
 
-/** Tufts stand together on the crests; the beach below them is bare. */
+/** On sand, tufts grow in groups on the crests. The beach below is bare. */
 function holdsSand(x: number, z: number, elevation: number): boolean {
   return elevation > 0.9 && noiseAt(x / 9, z / 9, 61) * 1.6 - 0.75 > 0.35 - elevation * 0.06;
 }
 
-/** Where the bare earth of dry land has tufts, too: a few together, and a long way to the next. */
+/** Climates whose bare earth has a few groups of tufts, far apart. */
 const DRY: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands];
 const holdsTufts = (x: number, z: number): boolean => noiseAt(x / 11, z / 11, 63) > 0.6;
 
-/** Metres from the origin at which all is sown anew: further off, places in single precision grow coarse. */
+/**
+ * Metres from the origin at which all cells are planted again: farther away, single-precision positions are too
+ * coarse.
+ */
 const FARTHEST = 16_000;
 const NOWHERE = -1e6;
 
 export class GrassField {
   readonly perCell = MOST_PER_CELL;
-  /** Plants that stand in each slot. */
+  /** Number of plants in each slot. */
   readonly slotCount = new Uint8Array(SIDE * SIDE);
-  /** The cell that each slot was sown for. */
+  /** The cell that each slot was planted for. */
   readonly #columns = new Int32Array(SIDE * SIDE);
   readonly #rows = new Int32Array(SIDE * SIDE);
   readonly #sown = new Uint8Array(SIDE * SIDE);
-  /** Height of the ground in the middle of each cell when it was sown. */
+  /** Height of the ground in the middle of each cell when it was planted. */
   readonly #heights = new Float32Array(SIDE * SIDE);
   readonly #gpu: Gpu;
   readonly #ground: GroundPass;
@@ -70,7 +73,7 @@ export class GrassField {
   readonly #atlas: Atlas;
   readonly #program: SpriteProgram;
   readonly #writer = new SpriteWriter(MOST_PER_CELL);
-  /** Where the tuft at hand stands, and its width, height and opacity. */
+  /** Position of the current plant, and its width, height and opacity; reused to avoid garbage. */
   readonly #place = new Float32Array(3);
   readonly #size = Float32Array.of(0, 0, 1);
   readonly #zeros = new Uint8Array(MOST_PER_CELL * SPRITE.bytes * 4);
@@ -82,12 +85,12 @@ export class GrassField {
     climate: 0,
     elevation: 0,
   };
-  /** Where the plants' own positions count from; moves with the floating origin. */
+  /** Origin of the plants' positions. Moves with the floating origin. */
   readonly #origin: MutableVec3 = [0, 0, 0];
   readonly #inSight = new DrawList();
-  /** Of the view: the one that `#inSight` comes from; 0 after anything has grown or gone. */
+  /** `looks` of the view that `#inSight` was found for; 0 after plants have changed. */
   #look = 0;
-  /** Of the cell that is looked at. */
+  /** Middle of the cell that is checked. */
   readonly #middle: MutableVec3 = [0, 0, 0];
   readonly #places: InstancePositions;
   readonly #slot: number;
@@ -95,7 +98,7 @@ export class GrassField {
   #buffer: WebGLBuffer | null = null;
   #season: Season = 'summer';
   #amount = 0;
-  /** Map pixels that had gone when the cells were last looked at. */
+  /** `ground.gone` at the last update. */
   #gone = 0;
 
   constructor(
@@ -110,7 +113,7 @@ export class GrassField {
     this.#slot = places.take(this.#origin);
     this.#ground = ground;
     this.#archives = archives;
-    // One layer holds the low plants of every climate that one meets in a day.
+    // One layer is enough for the low plants of all climates that a player sees in a day.
     this.#atlas = new Atlas(gpu, archives, 1, 1, true);
     this.#program = program;
   }
@@ -136,7 +139,7 @@ export class GrassField {
     this.#places.move(this.#slot, this.#origin);
   }
 
-  /** Sows what has come near; `amount` from 0 to 1. */
+  /** Plants cells that have come near. `amount` is 0 to 1. */
   update(view: View, season: Season, amount: number, style: AtlasFilter): void {
     this.#atlas.filter = style;
     const { gone } = this.#ground;
@@ -160,7 +163,7 @@ export class GrassField {
     }
   }
 
-  /** After a leap across the land other ground lies under the cells: what grew on the old one must not hang in the air. */
+  /** After a teleport there is other ground under the cells: removes plants that would hang in the air. */
   #clearFloating(): void {
     for (let slot = 0; slot < SIDE * SIDE; slot++) {
       if (this.slotCount[slot] === 0) continue;
@@ -169,7 +172,7 @@ export class GrassField {
     }
   }
 
-  /** Height of the ground in the middle of a cell, above the plants' own origin; below everything where none stands. */
+  /** Height of the ground in the middle of a cell, relative to the plants' origin; `NOWHERE` without ground. */
   #middleOf(column: number, row: number): number {
     const [x, y, z] = this.#origin;
     const point = this.#ground.pointAt((column + 0.5) * CELL + x, (row + 0.5) * CELL + z, this.#point);
@@ -234,7 +237,7 @@ export class GrassField {
       );
     }
     this.clearSlot(slot);
-    // Ground or plants that are not there yet are asked for again.
+    // Ground or textures are not loaded yet: try again in the next frame.
     if (!known) return;
     this.#sown[slot] = 1;
     this.#columns[slot] = x;
@@ -250,7 +253,7 @@ export class GrassField {
     );
   }
 
-  /** Leaves nothing standing in a slot; its buffer is bound afterwards. */
+  /** Removes a slot's plants. Leaves the buffer bound. */
   clearSlot(slot: number): void {
     const { gl } = this.#gpu;
     this.#look = 0;

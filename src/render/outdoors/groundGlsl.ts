@@ -5,12 +5,12 @@ import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { POINT_BITS } from './groundMesh';
 import { type LAND_KIND, pieceGlsl } from './groundPieces';
 
-/** Of the surfaces that people have laid; their numbers follow each other, as their records do. */
+/** The first surface that people have built. Their numbers are consecutive, and so are their records. */
 const FIRST_LAID = GROUND.Cobbles;
 
 /**
- * What the card is told of a map pixel beside its place: its page with its place among eight times eight others, then the
- * climates around, each from 0 on.
+ * Numbers of a map pixel for the shader: its page together with its position in a grid of 8 x 8, and the climates
+ * around it, each counted from 0.
  */
 export function groundNumbers(
   page: number,
@@ -18,22 +18,25 @@ export function groundNumbers(
   py: number,
   climates: readonly number[],
 ): readonly [own: number, five: number, four: number] {
-  // Islands lie west of the map, where numbers are below 0.
+  // Islands are west of the map, where x is negative.
   const own = page + ((px & 7) << 8) + ((7 - (py & 7)) << 11);
   const packed = (some: readonly number[]) => some.reduceRight((sum, climate) => sum * 16 + climate, 0);
   return [own, packed(climates.slice(0, 5)), packed(climates.slice(5))];
 }
 
-/** Places a point of a piece by its number; points after the grid hang below it. */
+/** Reads the position of a vertex by its number. Vertices after the grid are the skirt. */
 export const groundPointGlsl = (kind: keyof typeof LAND_KIND) => `${pieceGlsl(kind)}
 uniform highp usampler2DArray heightsMap;
 
-/** Of the map pixel, in map pixels. */
+/** Position in a grid of 8 x 8 map pixels. */
 vec2 cornerOf(uint number) {
   return vec2((number >> 8u) & 7u, number >> 11u);
 }
 
-/** From the eye. The place counts from the corner of the map pixel; slopes are those of the normal. */
+/**
+ * Returns the position relative to the eye. place counts from the corner of the map pixel; slope is x and z of
+ * the normal.
+ */
 vec3 groundPoint(float skirt, out vec2 place, out float height, out vec2 slope) {
   int side = ${HEIGHTS_PER_PIXEL};
   vec4 stands = standing();
@@ -59,7 +62,7 @@ out vec2 place;
 out vec3 facing;
 out float elevation;
 out vec4 air;
-out vec3 wide; // two noises of wide patches, and how much light the clouds let through
+out vec3 wide; // two noises for wide patches, and how much light the clouds let through
 uniform mediump sampler2D noiseMap;
 flat out int page;
 flat out uvec2 climates;
@@ -81,19 +84,17 @@ void main() {
   gl_Position = matrix * vec4(at, 1.0);
 }`;
 
-/**
- * The line where two surfaces meet wavers, and the climates of two map pixels run into each other in patches.
- */
+/** The border between two surfaces is irregular, and the climates of two map pixels blend in patches. */
 export const GROUND_FRAGMENT = `${LIGHT_GLSL}
 uniform mediump sampler2DArray colourMap;
 uniform mediump usampler2DArray surfacesMap;
 uniform mediump sampler2D noiseMap;
 uniform mediump sampler2D climateEdgesMap;
-uniform vec2 layers; // from one climate's first to the next one's; those of the seasons before
+uniform vec2 layers; // layers from one climate to the next; first layer of the season
 flat in int page;
-flat in uvec2 climates; // five and four, in four bits each
+flat in uvec2 climates; // five and four climates, four bits each
 uniform mediump sampler2D printsMap;
-uniform vec3 prints; // corner of the trodden ground around the eye, 1 / its size
+uniform vec3 prints; // corner of the area with footprints, relative to the eye; 1 / its size
 in vec3 at;
 in vec2 place;
 in vec3 facing;
@@ -105,7 +106,7 @@ out vec4 shownColour;
 const float TEXTURE_METRES = ${(TILE_METRES / 2).toFixed(4)};
 const float SIDE = ${MAP_PIXEL_METRES.toFixed(1)};
 
-/** Its own climate's, or in the patches of another that of the neighbour. */
+/** First layer of the pixel's own climate, or in patches near the border that of a neighbour. */
 float climateLayer(vec2 region) {
   vec2 own = texture(climateEdgesMap, region).rg;
   ivec2 way = ivec2(1);
@@ -117,11 +118,14 @@ float climateLayer(vec2 region) {
 }
 
 float recordOf(uint surface) {
-  // The sea's own tile is its water; what lies below is sand.
+  // The sea's own tile is water; the bed below is sand.
   return surface < ${FIRST_LAID}u ? max(float(surface), ${GROUND.Earth}.0) : float(surface) - ${FIRST_LAID - GROUND_SURFACES.indexOf(FIRST_LAID)}.0;
 }
 
-/** Where surfaces meet, the brighter grain of one stands out of the other. The surface at hand has its colour already. */
+/**
+ * Blends the surfaces at a border: brighter grains of one stand out of the other. own is the colour of surface
+ * here, which was read already.
+ */
 vec3 meeting(vec2 wavering, vec2 texel, float first, vec2 along, vec2 across, uint here, vec3 own, vec3 albedo) {
   vec2 cell = floor(wavering);
   vec2 share = wavering - cell;
@@ -143,7 +147,7 @@ vec3 meeting(vec2 wavering, vec2 texel, float first, vec2 along, vec2 across, ui
   return total > 0.0 ? sum / total : albedo;
 }
 
-/** Brooks and rivers are shallow: the sky shines on their ripples, and their bed through them. */
+/** Rivers are shallow: their ripples reflect the sky, and their bed shows through. */
 vec3 flowing(vec3 bed, vec3 light, vec2 region) {
   float drift = eye.w * 0.02;
   float ripple = texture(noiseMap, region * 83.0 + drift).r - texture(noiseMap, region.yx * 61.0 - drift).r;
@@ -177,7 +181,7 @@ void main() {
   vec3 own = textureGrad(colourMap, vec3(texel, first + recordOf(surface)), along, across).rgb;
   vec3 albedo = own;
   vec3 normal = normalize(facing);
-  // A wall of rock shows its texture from the side: from above it would be drawn out into stripes.
+  // Steep rock takes its texture from the side: from above it would be stretched into stripes.
   float wall = smoothstep(0.78, 0.6, normal.y);
   if (wall > 0.0) {
     bool looksEast = abs(normal.x) > abs(normal.z);
@@ -191,16 +195,16 @@ void main() {
       wall
     );
   }
-  // Far off, a pixel holds more than one tile: there is no line to draw.
+  // Far away a pixel covers several tiles, so borders need no blending.
   if (!even && dot(at, at) < 160000.0) albedo = meeting(wavering, texel, first, along, across, surface, own, albedo);
   albedo *= albedo;
-  // What the sea has ground down is sand, whatever soil the country has.
+  // Low ground near the sea is sand, whatever the climate's soil is.
   float sandy = surface <= ${GROUND.Earth}u ? smoothstep(9.0, 4.0, elevation + patches * 3.0) * smoothstep(0.5, 0.3, albedo.b) : 0.0;
   albedo = mix(albedo, vec3(0.34, 0.27, 0.165) * (0.55 + 3.2 * albedo.g), sandy);
-  // Wide patches of drier and lusher ground: no eye finds the repeat of the texture.
+  // Wide patches of dry and lush colour hide the repetition of the texture.
   float lush = wide.g * 0.6 + patches * 0.4;
   vec3 patchTint = mix(vec3(2.05, 1.8, 1.2), vec3(1.15, 1.38, 1.22), lush) * (0.8 + 0.4 * grain);
-  // Snow keeps its white, and what people lay its own colour.
+  // Snow stays white, and built surfaces keep their colour.
   patchTint = surface < ${FIRST_LAID}u ? patchTint : vec3(1.2 + 0.25 * grain);
   albedo *= mix(patchTint, vec3(1.05 + 0.1 * grain), smoothstep(0.2, 0.5, albedo.b));
 
@@ -208,7 +212,7 @@ void main() {
     vec2 trodden = (at.xz - prints.xy) * prints.z;
     if (trodden == clamp(trodden, 0.0, 1.0)) {
       float level = texture(printsMap, trodden).r;
-      // The side of a dent that faces the light is bright, the other lies in shade.
+      // Footprints: the side that faces the light is bright, the other is dark.
       float rim = level - texture(printsMap, trodden + source.xz * 0.0028).r;
       albedo *= mix(vec3(0.3, 0.34, 0.42), vec3(1.0), level) * (1.0 - rim * 0.5);
     }

@@ -1,7 +1,7 @@
 /**
- * One index buffer for the ground of every map pixel. Near the eye a map pixel is drawn in squares, each with the
- * detail that its distance deserves and none behind the eye; further off it is one mesh. Skirts hang from the edges of
- * all of them and hide the cracks between neighbours of different detail.
+ * One index buffer for the ground of all map pixels. Near the eye a map pixel is drawn in squares: only those in
+ * view, each with a detail for its distance. Farther away it is one mesh. Skirts hang from all edges, and hide cracks
+ * between neighbours of different detail.
  */
 
 import { heightIndex } from '../../core/groundGrid';
@@ -15,17 +15,17 @@ export interface IndexRange {
   readonly count: number;
 }
 
-/** A mesh with its skirt, and as much of it as is no skirt: the sea has none. */
+/** Index range of a mesh with its skirt. `surface` is the count without the skirt, as the sea uses it. */
 export interface GroundShape extends IndexRange {
   readonly surface: number;
 }
 
 export interface DetailLevel {
-  /** Tiles from a point to the next. */
+  /** Tiles between two vertices. */
   readonly step: number;
   /** Metres from the eye up to which it is used. */
   readonly upTo: number;
-  /** The south-westernmost of its squares; the points of the others are as many further on. */
+  /** The south-western square. The others use the same indices with an offset. */
   readonly square: GroundShape;
   /** The whole map pixel. */
   readonly whole: GroundShape;
@@ -39,15 +39,17 @@ const LEVELS = [
   { step: 16, upTo: Infinity },
 ] as const;
 
-/** The squares of each level, and the whole map pixels. */
+/** Number of shapes: one square and one whole map pixel for each level. */
 export const SHAPES = LEVELS.length * 2;
-/** Bits of a point in an index; above them stands its shape's place among all, so that a draw tells its program nothing. */
+/**
+ * Low bits of an index, which hold the vertex. The bits above hold the shape, so that a draw needs no uniform for it.
+ */
 export const POINT_BITS = 16;
 
-/** Columns drawn side by side, so that the points of one are still at hand for the next. */
+/** Columns drawn together, so that the GPU's vertex cache still has the last one. */
 const BAND = 4;
 
-/** The first point of a square by its number: column * GROUND_SQUARES + row. */
+/** The first vertex of a square with this number: column * GROUND_SQUARES + row. */
 export function firstPointOf(square: number): number {
   return heightIndex(
     Math.floor(square / GROUND_SQUARES) * SQUARE_TILES,
@@ -92,7 +94,10 @@ function addSurface(indices: number[], step: number, side: number): void {
   }
 }
 
-/** Its face outwards: from outside it closes the crack, from inside it is never seen. Its feet count after all points. */
+/**
+ * The skirt faces outwards: it closes the crack from outside, and is invisible from inside. Its lower vertices are
+ * numbered after the grid.
+ */
 function addSkirt(indices: number[], step: number, side: number): void {
   const hanging = HEIGHTS_PER_PIXEL * HEIGHTS_PER_PIXEL;
   for (let edge = 0; edge < 4; edge++) {

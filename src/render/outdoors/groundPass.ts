@@ -1,6 +1,6 @@
 /**
- * Draws the land with as much detail as its distance deserves. The heights of all map pixels lie in one texture, a page
- * each, so that all of one detail are one draw.
+ * Draws the detailed land. The heights of all map pixels are in one array texture, one layer ("page") each, so that
+ * all pieces of one shape are one draw.
  */
 
 import { GROUND, GROUND_SURFACES } from '../../core/codes/ground';
@@ -24,29 +24,32 @@ import { GROUND_FRAGMENT, GROUND_VERTEX, groundNumbers } from './groundGlsl';
 import { buildGroundIndices, type DetailLevel } from './groundMesh';
 import { GroundPieces, WHOLE } from './groundPieces';
 
-/** Map pixels that may be up at a time: a view of 6 all around, and some that are on their way out. */
+/** The most map pixels at a time: 6 in each direction, and some that are about to be released. */
 const PAGES = 192;
 const SQUARE_METRES = MAP_PIXEL_METRES / GROUND_SQUARES;
 const ALL_SQUARES = (1 << (GROUND_SQUARES * GROUND_SQUARES)) - 1;
 /** Metres from the eye up to which a map pixel is drawn in squares. */
 const SQUARES_UP_TO = 420;
-/** Metres that waves rise over the sea. */
+/** Height of waves above the sea, in metres. */
 const WAVES = 3;
 const SURFACES = GROUND_SURFACES.length;
-/** Along a side of a picture: there are a hundred layers of that size. */
+/** Maximum side of a ground texture in pixels: there are about a hundred layers. */
 const MOST_PIXELS = 512;
 const SEASONS: readonly Season[] = ['summer', 'winter'];
 
 export class GroundPatch extends CullableObject {
   readonly picture: GroundPicture;
   readonly page: number;
-  /** Its place and what the card is told besides. */
+  /** Its origin and the values of `groundNumbers`. */
   readonly numbers: Float32Array;
-  /** With the skirts of its edges. */
+  /** The skirts included. */
   readonly box: Float32Array;
-  /** Flat land needs few triangles: seen along the ground they are thinner than a pixel. */
+  /**
+   * Multiplies the distances of the levels. Flat land needs few triangles: seen along the ground they are thinner
+   * than a pixel.
+   */
   readonly detail: number;
-  /** The squares in sight, a bit for each. */
+  /** Squares in view, one bit each. */
   squaresInSight = 0;
   readonly #pass: GroundPass;
 
@@ -70,48 +73,48 @@ export class GroundPatch extends CullableObject {
   }
 }
 
-/** What the ground is like under a point. */
+/** The ground at a point. */
 export interface GroundPoint {
   height: number;
-  /** Steepness, metres a metre. */
+  /** Slope, metres per metre. */
   east: number;
   north: number;
   surface: number;
   climate: number;
-  /** Above the sea. */
+  /** Height above the sea. */
   elevation: number;
 }
 
-/** What is pressed into the ground: it tells the program where it lies. */
+/** Footprints in the snow. Sets the uniform that says where they are. */
 interface Prints {
   place(program: Program, view: View, shown: boolean): void;
 }
 
 export class GroundPass {
   readonly levels: readonly DetailLevel[];
-  /** Map pixels that have gone so far: other land may lie where they lay. */
+  /** Number of map pixels released so far. If it has changed, there may be other land at the same place. */
   gone = 0;
   readonly #gpu: Gpu;
   readonly #archives: Archives;
   readonly #indices: Uint32Array;
-  /** Metres up to which each of them is used where the land is neither flat nor steep. */
+  /** For each level, the distance up to which it is used on land of average slope. */
   readonly #upTo: Float32Array;
   readonly #patches = new CullingSet<GroundPatch>(true);
-  /** The square that is looked at. */
+  /** Box of the square that is checked. */
   readonly #square = new Float32Array(6);
   readonly #freePages = Array.from({ length: PAGES }, (_, index) => PAGES - 1 - index);
-  /** Pictures by layer; filled when a climate first comes into sight. */
+  /** Textures by layer, added when a climate is first needed. */
   #painted = new Map<number, Pixels>();
-  /** What the land wears; null before any is up. */
+  /** The season that is shown; null before there is any land. */
   #season: Season | null = null;
   #turning: { readonly season: Season; readonly steps: Steps<void> } | null = null;
-  /** First layers of climates whose grass lies under snow. */
+  /** First layers of climates whose grass texture is snow. */
   readonly #snowy = new Set<number>();
   #size: readonly [number, number] = [64, 64];
   #program!: Program;
   #indexBuffer!: WebGLBuffer;
   readonly #pieces: GroundPieces;
-  /** From one climate's first to the next one's; those of the seasons before. */
+  /** Value of the `layers` uniform: layers from one climate to the next, and the first layer of the season. */
   readonly #layers = Float32Array.of(SEASONS.length * SURFACES, 0);
   #colours: WebGLTexture | null = null;
   #samples = 4;
@@ -138,12 +141,12 @@ export class GroundPass {
     this.#createPages(TEXTURE_UNIT.heights, gl.RG32UI, HEIGHTS_PER_PIXEL);
   }
 
-  /** Of all meshes, for the sea as well. */
+  /** Also used for the sea. */
   get indexBuffer(): WebGLBuffer {
     return this.#indexBuffer;
   }
 
-  /** Stays bound to its unit. */
+  /** Leaves the texture bound to its unit. */
   #createPages(unit: number, format: number, side: number): void {
     const { gl } = this.#gpu;
     this.#gpu.activate(unit);
@@ -179,7 +182,7 @@ export class GroundPass {
     this.#fillPage(page, HEIGHTS_PER_PIXEL, gl.RG_INTEGER, gl.UNSIGNED_INT, picture.points);
   }
 
-  /** Of the texture at the unit in use. */
+  /** Fills a layer of the texture at the active unit. */
   #fillPage(page: number, side: number, format: number, type: number, data: ArrayBufferView): void {
     const { gl } = this.#gpu;
     gl.texSubImage3D(gl.TEXTURE_2D_ARRAY, 0, 0, 0, page, side, side, 1, format, type, data);
@@ -190,7 +193,7 @@ export class GroundPass {
     for (const { origin, numbers } of this.#patches) numbers.set(origin);
   }
 
-  /** Whether snow covers the land around a point, as it was last drawn. */
+  /** Whether the land around a point is covered with snow, as it was last drawn. */
   isSnowyAt(x: number, z: number): boolean {
     if (!this.#season || this.#snowy.size === 0) return false;
     for (const patch of this.#patches) {
@@ -202,7 +205,7 @@ export class GroundPass {
     return false;
   }
 
-  /** Null where no ground is up. */
+  /** Writes the ground at a point into `out` and returns it; null where there is no land. */
   pointAt(x: number, z: number, out: GroundPoint): GroundPoint | null {
     for (const { origin, picture } of this.#patches) {
       const lx = x - origin[0];
@@ -234,14 +237,16 @@ export class GroundPass {
     return this.#patches.inSight;
   }
 
-  /** Looks for what is in sight, before the frame's block is sent; false while nothing has changed. */
+  /**
+   * Finds the pieces in view. Call before the frame's uniforms are uploaded. Returns false if nothing has changed.
+   */
   find(view: View): boolean {
     if (!this.#patches.find(view)) return false;
     this.#findPieces(view.wide);
     return true;
   }
 
-  /** The next frame looks, wherever the eye is. */
+  /** Makes the next `find` search again, even if the view rests. */
   lookAnew(): void {
     this.#patches.invalidate();
   }
@@ -277,7 +282,7 @@ export class GroundPass {
     }
   }
 
-  /** Near the eye: only the squares in sight, each with its own detail, and those on the eye's side first. */
+  /** Adds the squares in view of a near map pixel, each with its own detail, nearest first. */
   #addSquares(patch: GroundPatch, view: Frustum): void {
     const { origin, picture } = patch;
     const middle = MAP_PIXEL_METRES / 2;
@@ -303,7 +308,7 @@ export class GroundPass {
     }
   }
 
-  /** Its skirt hides the cracks beside land of another detail. */
+  /** The skirt must cover cracks beside land of another detail. */
   #addPiece(patch: GroundPatch, level: number, square: number): void {
     this.#pieces.add(patch.numbers, level, square, 1 + this.levels[level]!.step * 4);
   }
@@ -314,7 +319,7 @@ export class GroundPass {
     return level;
   }
 
-  /** Paints a layer in each frame; the land changes its looks when all are there. */
+  /** Paints one layer per frame. The land changes to the season when all are painted. */
   #turnTo(season: Season): void {
     if (this.#turning?.season !== season) {
       const climates = new Set([...this.#patches].flatMap(({ picture }) => [...picture.climates]));
@@ -325,7 +330,7 @@ export class GroundPass {
     this.#season = season;
   }
 
-  /** Pictures of the climates that were not painted before, one with each step. */
+  /** Paints the textures of climates that are missing, one with each step. */
   *#paint(climates: Iterable<number>, season: Season): Steps<void> {
     for (const climate of climates) {
       const first = firstLayer(climate, season);
@@ -344,7 +349,7 @@ export class GroundPass {
     return picture;
   }
 
-  /** Shows what the archives hold now. */
+  /** Paints all layers again from the archives. */
   *repaint(): Steps<void> {
     for (const layer of [...this.#painted.keys()]) {
       const [place, record] = [Math.floor(layer / SURFACES), layer % SURFACES];
@@ -355,7 +360,7 @@ export class GroundPass {
     }
   }
 
-  /** All layers have one size, that of the largest picture. */
+  /** All layers have the size of the largest texture: if a larger one comes, all are created again. */
   #paintLayer(layer: number, pixels: Pixels): void {
     const [width, height] = this.#size;
     if (!this.#colours || pixels.width > width || pixels.height > height) {
@@ -388,9 +393,9 @@ export class GroundPass {
     this.#setSamples();
   }
 
-  /** For the texture that is bound. */
+  /** For the bound texture. */
   #setSamples(): void {
-    // Costs a processor that draws by itself a third of its frames.
+    // Anisotropic filtering costs a software renderer a third of its frame rate.
     this.#gpu.setAnisotropy(this.#gpu.gl.TEXTURE_2D_ARRAY, this.#gpu.isSoftware ? 1 : this.#samples);
   }
 
@@ -414,7 +419,7 @@ function climateIndex(climate: number): number {
   return knownClimate(climate) - FIRST_CLIMATE;
 }
 
-/** The first of a climate's texture layers in a season. */
+/** The first texture layer of a climate in a season. */
 function firstLayer(climate: number, season: Season): number {
   return (climateIndex(climate) * SEASONS.length + SEASONS.indexOf(season)) * SURFACES;
 }

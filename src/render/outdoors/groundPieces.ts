@@ -1,16 +1,16 @@
 /**
- * The pieces of land, or of the sea over it, that a frame shows: whole map pixels, and squares of those near the eye.
- * All of one shape are one draw, however many there are.
+ * The pieces of land, or of the sea over it, that a frame shows: whole map pixels, and squares of near ones. All
+ * pieces of one shape are one draw.
  */
 
 import { type FrameUniforms, MOST_PIECES, PIECE_NUMBERS } from '../frameBlock';
 import type { Gpu } from '../gl/gpu';
 import { type DetailLevel, firstPointOf, POINT_BITS, SHAPES } from './groundMesh';
 
-/** Of the numbers of a piece those of its map pixel; then come its first point, and one that its program asks for. */
+/** Numbers of a piece that come from its map pixel. Its first vertex and one value for the program follow. */
 const PIXEL_NUMBERS = 6;
 
-/** Whose pieces they are: where those of each shape begin stands in the block for both. */
+/** Land and sea share a uniform block. Each has its own part of `firsts`, the first piece of each shape. */
 export const LAND_KIND = { ground: 0, sea: 1 } as const;
 const FIRSTS = Math.ceil((SHAPES * 2) / 4);
 
@@ -25,21 +25,21 @@ int pieceAt() {
   return (int(firsts[shape >> 2][shape & 3]) + gl_InstanceID) * 2;
 }
 
-/** Where the map pixel stands, and its own number. */
+/** Position of the map pixel; w: its number. */
 vec4 standing() {
   return pieces[pieceAt()];
 }
 
-/** Climates around, the first point, what the program wants to know besides. */
+/** Climates around it, first vertex, value for the program. */
 vec4 besides() {
   return pieces[pieceAt() + 1];
 }
 `;
 
-/** Both have as much room. */
+/** Land and sea have the same limit. */
 const MOST = MOST_PIECES / 2;
 
-/** In place of a square's number. */
+/** Passed instead of a square's number. */
 export const WHOLE = -1;
 
 export class GroundPieces {
@@ -47,12 +47,12 @@ export class GroundPieces {
   readonly #block: FrameUniforms;
   readonly #levels: readonly DetailLevel[];
   readonly #kind: number;
-  /** By shape. */
+  /** Number of pieces of each shape. */
   readonly #counts = new Uint16Array(SHAPES);
-  /** Where the next one of a shape goes in the frame's block. */
+  /** Index in the frame's block for the next piece of each shape. */
   readonly #next = new Uint16Array(SHAPES);
   readonly #shapes = new Uint8Array(MOST);
-  /** As they came. */
+  /** In the order of `add`. */
   readonly #data = new Float32Array(MOST * PIECE_NUMBERS);
   #count = 0;
   #vao!: WebGLVertexArrayObject;
@@ -88,7 +88,7 @@ export class GroundPieces {
     this.#counts.fill(0);
   }
 
-  /** The nearest first: those of a shape are drawn as they come, and what finds no room is left out. */
+  /** Add the nearest first: pieces of a shape are drawn in this order, and those beyond the limit are left out. */
   add(pixel: Float32Array, level: number, square: number, besides: number): void {
     if (this.#count === MOST) return;
     const shape = level * 2 + Number(square === WHOLE);
@@ -101,7 +101,7 @@ export class GroundPieces {
     this.#data[at + PIXEL_NUMBERS + 1] = besides;
   }
 
-  /** Writes them into the frame's block, by shape. */
+  /** Writes the pieces into the frame's block, sorted by shape. */
   write(): void {
     const { land, firsts } = this.#block;
     for (let shape = 0; shape < SHAPES; shape++) {
@@ -116,7 +116,7 @@ export class GroundPieces {
     }
   }
 
-  /** With their skirts, or the surface alone. */
+  /** `hasSkirts`: false draws the surface only. */
   draw(hasSkirts: boolean): void {
     this.#gpu.bindVertexArray(this.#vao);
     for (let shape = 0; shape < SHAPES; shape++) {

@@ -1,4 +1,4 @@
-/** Rain and snow around the eye: one draw, and nothing for the script to do. */
+/** Rain and snow around the eye, animated by the shader: one draw for each. */
 
 import { type Air, FALLS, type Fall, fallIn } from '../../land/weather/weather';
 import { CHANCE_GLSL } from '../gl/chanceGlsl';
@@ -8,22 +8,22 @@ import { Program } from '../gl/program';
 import type { Falling } from '../types';
 
 const DROPS = 4200;
-/** Fine rain is thinner and longer, and there is so much more of it. */
+/** Fine rain has thinner and longer drops, and this many times as many. */
 const FINER = 2;
 const RAIN = {
   plain: { width: 0.006, length: 0.24, gusts: 0 },
   fine: { width: 0.0035, length: 0.34, gusts: 0.6 },
 } as const;
-/** How far snow drifts aside on its way down. */
+/** How far snowflakes drift sideways. */
 const DRIFT = { plain: 0.5, fine: 1.4 } as const;
 
 interface Grains {
-  /** How many there are when it pours. */
+  /** Number in the heaviest rain or snow. */
   readonly count: number;
   /** Half the width in metres of the smallest and the largest, and half the length of a streak. */
   readonly width: readonly [smallest: number, largest: number];
   readonly length: number;
-  /** Strength of gusts, or for flakes how far they drift aside. */
+  /** Strength of gusts; for flakes how far they drift sideways. */
   readonly aside: number;
   readonly isFlake: boolean;
 }
@@ -43,10 +43,10 @@ const GRAINS: Readonly<Record<Fall, (falling: Falling) => Grains>> = {
   }),
 };
 
-/** Every drop falls through its own column of a box that the eye carries along; what leaves below enters above. */
+/** Each drop falls through a box around the eye. One that leaves at the bottom comes in at the top. */
 const VERTEX = `${LIGHT_GLSL}
 uniform float snowing;
-uniform vec4 grain; // half the width of the smallest and the largest, half a length, gusts or drift
+uniform vec4 grain; // half the width of the smallest and the largest, half the length, gusts or drift
 out vec2 within;
 out float bright;
 
@@ -63,7 +63,7 @@ void main() {
   vec3 way = vec3(weather.x * 0.4 * gust, -fall, weather.y * 0.4 * gust);
   vec3 home = dice * box + way * eye.w;
   home.xz += snowing * sin(eye.w * 0.8 + dice.zx * 40.0) * grain.w;
-  // Fixed in the world, however the eye moves.
+  // Drops keep their place in the world when the eye moves.
   vec3 at = mod(home - eye.xyz, box) - box * 0.5;
   vec3 across = normalize(cross(at, vec3(0.0, 1.0, 0.0)) + 0.0001);
   float wide = mix(grain.x, grain.y, dice.z * dice.x);

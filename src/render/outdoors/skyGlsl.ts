@@ -1,7 +1,7 @@
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { powChainGlsl } from '../lights/enhancedLighting';
 
-/** Beyond the furthest land, and still before the emptiness that a frame begins with. */
+/** Behind the farthest land, and in front of the cleared depth. */
 const DEPTHS_GLSL = `
 const float BEHIND_ALL = 0.9999996;
 const float BEFORE_SKY = 0.9999992;
@@ -28,7 +28,7 @@ ${powChainGlsl('corona', 400)}
 in vec3 towardsPoint;
 out vec4 shownColour;
 
-/** A moon is a ball in the sun's light: its phase follows by itself. One of them at most is seen at a point. */
+/** A moon is a sphere lit by the sun, which gives its phase. At most one moon is at a point. */
 vec4 moonIn(vec3 ray) {
   bool isMasser = dot(ray, masser.xyz) > 1.0 - MASSER_SIZE * MASSER_SIZE * 0.5;
   vec3 direction = isMasser ? masser.xyz : secunda.xyz;
@@ -66,7 +66,7 @@ void main() {
     float thick = cloudsAt(place);
     float from = 0.86 - fromAbove.w * 0.78;
     float body = smoothstep(from, from + cloudLit.w, thick);
-    // Where there is no cloud, nothing lies behind it.
+    // Without a cloud here, the second sample is not needed.
     float behind = body > 0.0 ? cloudsAt(place + sun.xz * 0.012) : thick;
     float bright = clamp(0.55 + (thick - behind) * 3.2 - (thick - from) * 0.5, 0.0, 1.0);
     float glow = max(dot(ray, sun.xyz), 0.0);
@@ -78,14 +78,14 @@ void main() {
 
   float facing = max(dot(ray, sun.xyz), 0.0);
   if (grades.w > 1.5 && ray.y > 0.0) {
-    // High ice clouds, drawn out by the wind; they are the last to catch the sun.
+    // High ice clouds, stretched by the wind. They are the last to catch the sun.
     vec2 high = mat2(0.8, 0.6, -0.6, 0.8) * ray.xz / (ray.y + 0.45) * vec2(0.05, 0.09) + drift.xy * 0.00015;
     float veil = texture(noiseMap, high).r * 0.6 + texture(noiseMap, high * vec2(3.1, 5.3) + 0.4).r * 0.4;
     veil = smoothstep(0.42, 0.82, veil) * smoothstep(0.02, 0.25, ray.y) * (1.0 - smoothstep(0.6, 1.0, fromAbove.w));
     float low = smoothstep(0.34, 0.02, abs(sun.y));
     vec3 afterglow = mix(vec3(0.9, 0.94, 1.0) * (fromAbove.rgb + sunlight.rgb * 0.5), vec3(1.2, 0.34, 0.22), low * (0.35 + 0.5 * facing));
     colour = mix(colour, afterglow * max(sun.w, 0.04), veil * 0.55);
-    // The horizon keeps its fire long after the sun has gone.
+    // The horizon stays red long after sunset.
     colour += vec3(0.5, 0.13, 0.05) * low * sun.w * facing * facing * (1.0 - smoothstep(0.0, 0.5, ray.y)) * (1.0 - fromAbove.w * 0.7);
   }
   float halo = nearSun(facing);
@@ -100,7 +100,7 @@ void main() {
   colour += moon.rgb * moon.a * (1.0 - 0.72 * sun.w);
 
   if (zenith.w > 0.0 && above > 0.0) {
-    // The band of far stars.
+    // The band of distant stars.
     float across = dot(ray, vec3(0.36, 0.48, -0.8));
     float band = exp2(-across * across * 26.0) * texture(noiseMap, ray.xz * 0.6 + 0.2).r;
     colour += vec3(0.016, 0.018, 0.03) * band * zenith.w * smoothstep(0.0, 0.35, above);
@@ -113,7 +113,7 @@ void main() {
 export const STAR_COUNT = 1100;
 
 export const STAR_VERTEX = `${LIGHT_GLSL}${HEAVENS_GLSL}${DEPTHS_GLSL}
-uniform float turned; // of the heavens since midnight
+uniform float turned; // angle of the sky since midnight
 out vec3 starColour;
 
 vec4 chance(int index) {
@@ -128,12 +128,12 @@ void main() {
   float high = dice.x * 2.0 - 1.0;
   float angle = dice.y * 6.2831853;
   vec3 star = vec3(sqrt(1.0 - high * high) * vec2(cos(angle), sin(angle)), high);
-  // Every third gathers in the band.
+  // Every third star is moved towards the band.
   if (gl_VertexID % 3 == 0) {
     vec3 axis = vec3(0.36, 0.48, -0.8);
     star = normalize(star - axis * dot(star, axis) * 0.85);
   }
-  // Around an axis that leans from the north.
+  // Turns about an axis that leans from the north.
   float c = cos(turned);
   float s = sin(turned);
   vec3 pole = vec3(0.0, 0.6, 0.8);
@@ -159,7 +159,7 @@ void main() {
   shownColour = vec4(sqrt(starColour), 1.0);
 }`;
 
-/** A streak across the sky: two triangles between where the star came from and where it is. */
+/** A streak in the sky: two triangles between its tail and its head. */
 export const METEOR_VERTEX = `${LIGHT_GLSL}${DEPTHS_GLSL}
 uniform vec3 head;
 uniform vec3 tail;

@@ -1,4 +1,7 @@
-/** Sun, both moons, stars, clouds and shooting stars, behind everything that was drawn before. */
+/**
+ * Draws the sun, both moons, stars, clouds and shooting stars. Call after everything solid: the sky fills what is
+ * left.
+ */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { noiseAt } from '../../land/ground/noise';
@@ -17,7 +20,7 @@ import {
   STAR_VERTEX,
 } from './skyGlsl';
 
-/** Real seconds that a shooting star is seen. */
+/** Real seconds that a shooting star is visible. */
 const METEOR_SECONDS = 0.9;
 
 export class SkyPass {
@@ -25,7 +28,7 @@ export class SkyPass {
   #sky!: Program;
   #stars!: Program;
   #meteor!: Program;
-  /** The corners of a triangle over the whole view. */
+  /** A triangle over the whole view. */
   #corners!: WebGLVertexArrayObject;
   #checkedUntil = Number.NaN;
   #meteorAge = Infinity;
@@ -53,7 +56,7 @@ export class SkyPass {
   draw({ daylight: light }: FrameLight, minutes: number, seconds: number): void {
     this.#gpu.bindVertexArray(this.#corners);
     this.#sky.use();
-    // Like all the rest: another kind of call costs more than the draw.
+    // Indexed, as most draws: another kind of GL call costs more than this draw.
     this.#gpu.drawIndexedWide(3, 0);
     if (light.stars > 0.01) this.#drawNight(light, minutes, seconds);
   }
@@ -72,7 +75,7 @@ export class SkyPass {
 
   #watchMeteors(minutes: number): void {
     const hour = minutes / 60;
-    // A jump of the clock is no night of watching.
+    // After a jump in time, stars that fell meanwhile are skipped.
     const since = Math.abs(hour - this.#checkedUntil) < 0.25 ? this.#checkedUntil : hour;
     if (hour - since < 0.01 && hour !== since) return;
     const [fall] = meteorTimes('heavens', since, hour);

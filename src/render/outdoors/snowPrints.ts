@@ -1,4 +1,4 @@
-/** The prints that one leaves in the snow. */
+/** The player's footprints in the snow. */
 
 import { GROUND } from '../../core/codes/ground';
 import { lerp4Float32 } from '../../core/maths/mathf';
@@ -13,15 +13,15 @@ import type { GroundPass, GroundPoint } from './groundPass';
 const TEXELS = 320;
 const TEXEL_METRES = 0.055;
 const SIDE_METRES = TEXELS * TEXEL_METRES;
-/** Metres from the middle at which the texels are moved along. */
+/** Metres from the middle at which the area follows the player. */
 const LEASH = 3;
 const STRIDE = 0.78;
-/** Metres between the two feet's tracks. */
+/** Metres between the tracks of the two feet. */
 const GAIT = 0.27;
 const FOOT = 0.125;
-/** Feet higher than this above the ground stand on something else, or jump. */
+/** Metres above the ground: higher feet are on something else, or jump. */
 const TOUCHES = 0.4;
-/** Texels that thick snowfall looks after in a second. */
+/** Texels per second that heavy snowfall fills. */
 const REFILL = 9000;
 
 const SNOW = {
@@ -39,15 +39,15 @@ export class SnowPrints {
   readonly #rings = new DeformationRings(TEXELS, 1);
   readonly #point: GroundPoint = { height: 0, east: 0, north: 0, surface: 0, climate: 0, elevation: 0 };
   #texture: WebGLTexture | null = null;
-  /** South-west corner of the texels. */
+  /** South-west corner of the area. */
   #x = Number.NaN;
   #z = 0;
   #lastX = 0;
   #lastZ = 0;
   #left = false;
-  /** What the last steps went over. */
+  /** Kind of ground under the last steps, blended. */
   #trodden: CarveSample = [0, 0, 0, 0];
-  /** On its way to the program. */
+  /** Value of the `prints` uniform, reused to avoid garbage. */
   readonly #place = new Float32Array(3);
 
   constructor(gpu: Gpu, ground: GroundPass) {
@@ -67,7 +67,7 @@ export class SnowPrints {
     this.#lastZ += dz;
   }
 
-  /** Without `feet` nobody walks, and only snow falls. */
+  /** `feet` is null while the player does not walk: then only falling snow changes the prints. */
   update(feet: Vec3 | null, snowfall: number, seconds: number): void {
     if (feet) this.#walk(feet);
     if (snowfall > 0.1) this.#rings.refill(Math.round(REFILL * snowfall * seconds));
@@ -84,7 +84,7 @@ export class SnowPrints {
     const dz = z - this.#lastZ;
     const gone = Math.hypot(dx, dz);
     if (gone >= STRIDE) {
-      // A leap is no step.
+      // A teleport leaves no footprint.
       if (gone < STRIDE * 3) this.#step(x, y, z, dx / gone, dz / gone);
       this.#lastX = x;
       this.#lastZ = z;
@@ -109,7 +109,7 @@ export class SnowPrints {
     const aside = (this.#left ? -GAIT : GAIT) / 2;
     const road = Number(point.surface === GROUND.Track);
     const settlement = Number(point.surface > GROUND.Track || point.surface === GROUND.Cobbles);
-    // Beside a road the snow is thinner already.
+    // Beside a road the snow is thinner.
     this.#trodden = lerp4Float32(this.#trodden, [settlement, road, 0, 0], 0.7);
     const depth = carveDepth(this.#trodden, 0.95, 0.4, 0.55, SNOW);
     const foot = FOOT / TEXEL_METRES;
@@ -138,7 +138,7 @@ export class SnowPrints {
     this.#rings.local.dirty = false;
   }
 
-  /** Tells the ground's program where the prints lie around the eye; a size of 0 shows none. */
+  /** Sets the `prints` uniform. A size of 0 shows none. */
   place(program: Program, view: View, shown: boolean): void {
     const visible = shown && this.#texture !== null && this.#rings.local.hasDeformation;
     const place = this.#place.fill(0);

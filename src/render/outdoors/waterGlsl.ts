@@ -9,19 +9,19 @@ export const MOST_WAKES = 4;
 
 const SIDE = MAP_PIXEL_METRES.toFixed(1);
 const float = (value: number) => value.toFixed(4);
-/** The same waves that lift boats. */
+/** The same waves that move boats (`SWELL`). */
 const wave = (train: 'east' | 'north', place: string) => {
   const { crests, pace, begins } = SWELL[train];
   return `sin(eye.w * ${float(pace)} + ${place} * ${float(crests * Math.PI * 2)} + ${float(begins)})`;
 };
 
-/** The sea lies over the same points as the ground below it, which tells how deep it is. */
+/** The sea uses the vertices of the ground below it, and so knows its depth. */
 export const SEA_VERTEX = `${LIGHT_GLSL}${groundPointGlsl('sea')}
 out vec3 at;
 out vec2 region;
 out float depth;
-out float falls; // metres that the bed falls in one
-flat out float breaks; // 1 where waves break
+out float falls; // slope of the bed
+flat out float breaks; // 1 if waves may break here
 
 void main() {
   vec2 place;
@@ -33,7 +33,7 @@ void main() {
   float open = smoothstep(${float(SWELL.shallow)}, ${float(SWELL.deep)}, -height) * ${float(SWELL.openByWind)};
   float swell = ${float(SWELL.still)} + length(weather.xy) * (${float(SWELL.byWind)} + open);
   float level = swell * (${wave('east', 'region.x')} + ${wave('north', 'region.y')}) * 0.5;
-  // Neighbours may have fewer points: they meet where the sea lies flat, or waves would tear them apart.
+  // Neighbours may have fewer vertices: the sea is flat at their border, or waves would tear it apart.
   vec2 inward = min(place, ${SIDE} - place);
   level *= smoothstep(0.0, ${float(SWELL.calmBorder)}, min(inward.x, inward.y));
   if (grades.z < 0.0) level = 0.0;
@@ -64,10 +64,10 @@ void main() {
 
 export const WATER_FRAGMENT = `${LIGHT_GLSL}
 uniform mediump sampler2D noiseMap;
-// How soon deep water hides its bed, how much the surface hides from below, how bright its body is.
+// How soon deep water hides its bed, how much the surface hides from below, how bright the water is.
 uniform vec3 surface;
 uniform int wakeCount;
-// Two for each: her stern from the eye and the way ahead; half her width, how far the foam reaches, how thick it is.
+// Two for each boat: stern relative to the eye, and its direction; half the width, length of the foam, density.
 uniform vec4 wakes[${MOST_WAKES * 2}];
 flat in float breaks;
 in vec3 at;
@@ -84,7 +84,7 @@ float waves(vec2 place) {
     + texture(noiseMap, place.yx * 71.0 - drift * 27.0).r * 0.38;
 }
 
-/** Foam behind the boats that are under way: two arms that part, and the churned water between them. */
+/** Foam behind moving boats: two arms that part, and churned water between them. */
 float wakeAt(vec2 place) {
   float foam = 0.0;
   for (int i = 0; i < wakeCount; i++) {
@@ -104,7 +104,7 @@ float wakeAt(vec2 place) {
   return foam;
 }
 
-/** Breakers: the foam of their crests, and how much of their steep sides one sees. */
+/** Breakers: x is the foam of their crests, y how much of their steep sides is visible. */
 vec2 surfAt(float depth) {
   if (breaks == 0.0 || depth <= 0.0) return vec2(0.0);
   float within = 1.0 + ${float(SURF.bank)} - ${float(SURF.bankEnds)} * depth;
@@ -112,7 +112,7 @@ vec2 surfAt(float depth) {
   float high = 1.0 - smoothstep(min(breakers.y, breakers.z - 1.0), breakers.z, metres);
   high *= 1.0 - smoothstep(${float(SURF.steep)}, ${float(SURF.wall)}, falls);
   if (high <= 0.0) return vec2(0.0);
-  // No crest is as long as the coast, and none is straight.
+  // Noise keeps crests from being straight or as long as the coast.
   float wavers = textureLod(noiseMap, region * 3.1, 0.0).r;
   float row = metres / ${float(SURF.apart)} + breakers.x + wavers * 1.6;
   float behind = fract(row);
@@ -121,7 +121,7 @@ vec2 surfAt(float depth) {
   return vec2(crest * broken, smoothstep(0.7, 1.0, behind)) * high;
 }
 
-/** The flat water of the old game: two blues in squares, and nothing that moves but them. */
+/** The flat water of the classic look: squares in two shades of blue. */
 vec3 flatWater() {
   vec2 square = floor(region * 1600.0) / 1600.0;
   float tone = waves(square * 3.0);
@@ -129,7 +129,7 @@ vec3 flatWater() {
 }
 
 void main() {
-  // Seen through where land lies above it: nothing is discarded, so that a card need not shade what hills and houses hide.
+  // Transparent where the land is higher. No discard, so that the GPU can skip water behind hills and houses early.
   float covers = depth < (grades.z < 0.0 ? 0.0 : -0.4) ? 0.0 : 1.0;
   float far = length(at);
   if (grades.z < 0.0) {
@@ -157,7 +157,7 @@ void main() {
   vec3 colour = mix(body, above, mirror) + sunlight.rgb * glint * 2.5;
   float solid = max(mirror, 1.0 - exp2(-max(depth, 0.0) * surface.x));
 
-  // Foam runs up the shore and back.
+  // Foam moves up the shore and back.
   float reach = 0.32 + 0.22 * sin(eye.w * 0.9 + region.x * 50.265);
   float foam = smoothstep(reach, reach * 0.35, depth) * smoothstep(0.35, 0.75, waves(region * 2.3));
   foam = max(foam, smoothstep(0.83, 0.95, here) * min(1.0, length(weather.xy) * 0.08));
@@ -169,7 +169,7 @@ void main() {
   colour = mix(colour, light * 0.8, foam);
   solid = max(solid, foam) * smoothstep(-0.05, 0.04, depth);
   if (under < 0.0) solid = surface.y;
-  // In clear air the open sea ends in a line against the sky.
+  // In clear air the open sea ends in a sharp line against the sky.
   float clear = 1.0 - airBefore(ray * 1200.0).a;
   vec3 seen = throughAir(colour, at) * (1.0 - 0.34 * clear * smoothstep(600.0, 4000.0, far));
   shownColour = vec4(shown(seen), solid * covers);

@@ -1,4 +1,4 @@
-/** The sea along and beyond the shore, and still pools indoors. */
+/** The sea, and still pools indoors. */
 
 import { MAP_PIXEL_METRES, type MutableVec3, type Vec3 } from '../../core/units';
 import { GROUND_SQUARES } from '../../land/ground/ground';
@@ -22,7 +22,7 @@ class Pool implements Standing {
   visible = true;
   readonly #pools: Set<Pool>;
 
-  /** Joins `pools` until it is released. */
+  /** Adds itself to `pools` until it is released. */
   constructor(pools: Set<Pool>, width: number, depth: number, origin: Vec3) {
     this.#pools = pools;
     this.width = width;
@@ -43,12 +43,12 @@ export class WaterPass {
   readonly #pools = new Set<Pool>();
   readonly #wakes = new Float32Array(MOST_WAKES * 8);
   #wakeCount = 0;
-  /** As the program was told last. */
+  /** `#wakeCount` of the last upload. */
   #wakesBefore = 0;
-  /** How clear the water is, on its way to the program. */
+  /** Value of the `surface` uniform, reused to avoid garbage. */
   readonly #surface = new Float32Array(3);
   #breakers: Readonly<Breakers> | null = null;
-  /** Of the sea in sight. */
+  /** The pieces of sea in view. */
   readonly #pieces: GroundPieces;
   #sea!: Program;
   #pool!: Program;
@@ -84,13 +84,13 @@ export class WaterPass {
     }
   }
 
-  /** Null leaves the coasts calm. Those on their way come on by themselves. */
+  /** Sets the waves that break on the coasts; null for none. The caller keeps the object and animates it. */
   layBreakers(breakers: Readonly<Breakers> | null): void {
     this.#breakers = breakers;
     this.#ground.lookAnew();
   }
 
-  /** Foam behind a boat in the next picture; those after the fourth have none. */
+  /** Adds foam behind a boat in the next frame. Only the first four boats have any. */
   addWake([x, , z]: Vec3, yaw: number, halfWidth: number, speed: number): void {
     if (this.#wakeCount === MOST_WAKES) return;
     const at = this.#wakeCount++ * 8;
@@ -104,7 +104,7 @@ export class WaterPass {
     wakes[at + 6] = Math.min(1, speed / 5);
   }
 
-  /** After everything solid and the sky. */
+  /** Call after everything solid and the sky. */
   draw(view: View, outdoors: boolean, look: SeaLook): void {
     if (outdoors && look.surface) this.#drawSea(view, look);
     if (this.#pools.size > 0) this.#drawPools(view, look);
@@ -123,7 +123,7 @@ export class WaterPass {
     this.#pieces.draw(false);
   }
 
-  /** Once the ground has found its own: the sea lies only where it reaches. */
+  /** Finds the sea in view. Call after the ground's `find`. */
   find(view: View): void {
     const { levels, inSight } = this.#ground;
     this.#pieces.clear();
@@ -131,11 +131,12 @@ export class WaterPass {
       const patch = inSight.at(place);
       const shown = patch.picture.wetSquares & patch.squaresInSight;
       if (shown === 0) continue;
-      // The water is smoother than its bed: a quarter of the points do, or half near the eye, where banks are narrow.
+      // The water is smoother than its bed, and needs a quarter of the vertices; near the eye half of them, where
+      // banks are narrow.
       const bed = this.#ground.levelAt(inSight.distanceAt(place), patch);
       const level = Math.min(bed + (bed === 0 ? 1 : 2), levels.length - 1);
       const breaks = Number(this.#hasBreakers(patch.origin, view));
-      // Far off, what lies under the land costs less than a piece for each wet square.
+      // Far away, sea that is hidden under land costs less than one piece for each wet square.
       if (shown === ALL_SQUARES || level === levels.length - 1)
         this.#pieces.add(patch.numbers, level, WHOLE, breaks);
       else {
@@ -158,7 +159,7 @@ export class WaterPass {
     program.setUniform('surface', surface);
   }
 
-  /** Whether waves break on a map pixel: they do around the eye alone. */
+  /** Waves break only near the eye. */
   #hasBreakers(origin: Vec3, { eye }: View): boolean {
     if (!this.#breakers) return false;
     const east = Math.abs(Math.floor((eye[0]! - origin[0]) / MAP_PIXEL_METRES));
@@ -166,7 +167,7 @@ export class WaterPass {
     return Math.max(east, north) <= this.#breakers.around;
   }
 
-  /** For the frame's block. */
+  /** Writes the breakers into the frame's uniforms. */
   tellBreakers(block: FrameUniforms): void {
     const breakers = this.#breakers;
     if (breakers) block.set('breakers', breakers.phase, breakers.full, breakers.reach, 0);
@@ -178,7 +179,7 @@ export class WaterPass {
       this.#wakes[wake * 8]! -= eye[0]!;
       this.#wakes[wake * 8 + 1]! -= eye[2]!;
     }
-    // Without any it is told once.
+    // Without wakes, now or before, the uniforms are unchanged.
     if (this.#wakeCount + this.#wakesBefore === 0) return;
     gl.uniform1i(this.#sea.place('wakeCount'), this.#wakeCount);
     this.#wakesBefore = this.#wakeCount;

@@ -1,4 +1,4 @@
-/** Faint streaks that drift by and show which way the wind blows: one small draw, and nothing for the script to do. */
+/** Faint streaks that show the direction of the wind, animated by the shader: one small draw. */
 
 import { type Air, fallIn } from '../../land/weather/weather';
 import { CHANCE_GLSL } from '../gl/chanceGlsl';
@@ -7,13 +7,13 @@ import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { Program } from '../gl/program';
 
 const WISPS = 30;
-/** Each is a ribbon of so many pieces, so that it can bend. */
+/** Segments of a streak, so that it can bend. */
 const PIECES = 14;
-/** Metres a second below which nobody sees the air move, and from which every wisp is there. */
+/** Wind in metres per second at which the first streak appears, and at which all are shown. */
 const BREEZE = 0.8;
 const GALE = 5;
 
-/** Each lives some seconds in a box that the eye carries along, and begins anew elsewhere in it. */
+/** Each streak lives for some seconds in a box around the eye, and then starts at another place in it. */
 const VERTEX = `${LIGHT_GLSL}
 const float BOX = 26.0;
 out vec2 within;
@@ -38,7 +38,7 @@ void main() {
   float speed = length(weather.xy);
   vec3 way = vec3(weather.x, 0.0, weather.y) / max(speed, 0.01);
   vec3 at = dice * BOX + way * (speed * lasts * age);
-  // Fixed in the world, however the eye moves; as high as it is, give or take a little.
+  // Keeps its place in the world when the eye moves sideways; its height counts from the eye.
   at.xz = mod(at.xz - eye.xz, BOX) - BOX * 0.5;
   at.y = mix(-1.1, 2.6, dice.y);
   float far = length(at);
@@ -80,7 +80,7 @@ export class Wisps {
     this.#empty = this.#gpu.gl.createVertexArray();
   }
 
-  /** Not in rain or snow: they show the wind already. */
+  /** Hidden in rain or snow, which show the wind already. */
   draw(air: Air): void {
     const share = Math.min(1, (air.wind - BREEZE) / (GALE - BREEZE)) * (1 - Math.min(1, fallIn(air) * 4));
     const count = Math.ceil(WISPS * share);

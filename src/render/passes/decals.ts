@@ -1,4 +1,4 @@
-/** Marks that lie on floors and walls: blood, soot, footprints. */
+/** Decals on floors and walls: blood, soot, footprints. */
 
 import type { Vec3 } from '../../core/units';
 import { vertexLayout } from '../../core/vertexLayout';
@@ -11,13 +11,13 @@ import type { View } from '../view';
 
 export interface DecalMark {
   readonly position: Vec3;
-  /** Out of the surface that it lies on, of length 1. */
+  /** Normal of the surface, of length 1. */
   readonly normal: Vec3;
   readonly size: number;
   /** Radians about the normal. */
   readonly turn: number;
   readonly opacity: number;
-  /** Its picture is not drawn out to a square: `size` is its longer side. */
+  /** Keeps the aspect ratio of the texture: `size` is its longer side. */
   readonly keepsShape?: boolean;
 }
 
@@ -101,7 +101,7 @@ export class Decals {
     this.#gpu.bindVertexArray(null);
   }
 
-  /** For this frame; what is more than the buffer holds is left out. */
+  /** Adds decals to this frame. Those beyond the buffer's size are left out. */
   add(marks: readonly DecalMark[], archive: number, record: number): void {
     const rect = this.#atlas.record(archive, record).frames[0]!;
     const first = this.#count;
@@ -117,7 +117,7 @@ export class Decals {
     rect: { x: number; y: number; width: number; height: number; layer: number },
   ): void {
     const [nx, ny, nz] = mark.normal;
-    // Any direction within the surface to begin with, then turned.
+    // Any direction within the surface, which is then turned.
     const flat = Math.abs(ny) > 0.9;
     const [ux, uy, uz] = normalised(flat ? [1 - nx * nx, -nx * ny, -nx * nz] : [nz, 0, -nx]);
     const vx = ny * uz - nz * uy;
@@ -147,7 +147,7 @@ export class Decals {
     this.#count++;
   }
 
-  /** Over what is there, hiding nothing. */
+  /** Blended over the frame, without writing depth. */
   draw(view: View): void {
     if (this.#count === 0) return;
     const { gl } = this.#gpu;

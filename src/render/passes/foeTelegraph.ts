@@ -1,4 +1,4 @@
-/** Shows on the ground where a foe's wound-up blow will land, and how soon. */
+/** Marks on the ground where a foe's attack will land, and how soon. */
 
 import type { Vec3 } from '../../core/units';
 import type { Gpu } from '../gl/gpu';
@@ -10,15 +10,15 @@ export interface FoeTelegraph {
   /** The foe's feet. */
   readonly position: Vec3;
   readonly yaw: number;
-  /** Metres that the blow reaches. */
+  /** Reach of the attack in metres. */
   readonly reach: number;
-  /** Radians that it sweeps; a whole turn is a ring. */
+  /** Angle of the attack in radians; 2π for a ring. */
   readonly sweep: number;
-  /** Metres to the next wall, in as many sectors from the yaw around: nothing is struck behind one. */
+  /** Metres to the next wall in each of `SECTORS` sectors, counted from the yaw: walls stop the attack. */
   readonly reaches?: readonly number[];
-  /** 0 when the foe begins, 1 when the blow falls. */
+  /** 0 when the foe begins, 1 when the attack lands. */
   readonly progress: number;
-  /** Nothing can stop it: drawn red and hatched. */
+  /** It cannot be interrupted: drawn red and hatched. */
   readonly iron?: boolean;
 }
 
@@ -39,7 +39,7 @@ void main() {
 const FRAGMENT = `${LIGHT_GLSL}
 uniform float reach;
 uniform float reaches[${SECTORS}];
-uniform vec4 blow; // yaw, half the sweep, progress, 1 for what cannot be stopped
+uniform vec4 blow; // yaw, half the sweep, progress, 1 if it cannot be interrupted
 in vec3 at;
 in vec2 within;
 out vec4 shownColour;
@@ -51,7 +51,7 @@ void main() {
   if (far * reach > reaches[sector]) discard;
   turn = abs(mod(turn + 3.14159265, 6.2831853) - 3.14159265);
   if (far > 1.0 || turn > blow.y) discard;
-  // Fills from the foe outwards; its rim is there from the start.
+  // Fills outwards from the foe. The rim is visible from the start.
   float filled = smoothstep(blow.z + 0.03, blow.z - 0.03, far);
   float rim = max(smoothstep(0.93, 0.97, far), blow.y < 3.1 ? smoothstep(blow.y - 0.05, blow.y - 0.02, turn) : 0.0);
   vec3 colour = mix(vec3(0.75, 0.2, 0.05), vec3(1.0, 0.45, 0.12), blow.z);
@@ -74,7 +74,7 @@ export class FoeTelegraphPass {
     this.#empty = gpu.gl.createVertexArray();
   }
 
-  /** Blending is on and depth is not written. */
+  /** Call with blending on and depth writes off. */
   draw(telegraphs: readonly FoeTelegraph[], view: View): void {
     const { gl } = this.#gpu;
     const program = this.#program;

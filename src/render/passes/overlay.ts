@@ -1,4 +1,4 @@
-/** Pictures over the world that belong to it: the weapon in hand takes the light of the place. */
+/** Sprites over the frame that belong to the world, such as the weapon in hand: they take its light. */
 
 import { DRAW_STATES, type Gpu } from '../gl/gpu';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
@@ -8,8 +8,8 @@ import type { OverlayPicture } from '../types';
 import type { WorldFrame } from './worldFrame';
 
 const VERTEX = `${LIGHT_GLSL}
-uniform vec4 box;  // middle of the lower edge and half the width, height; in the screen's measure
-uniform vec4 rect; // on its layer
+uniform vec4 box; // middle of the lower edge, half the width, height; in clip space
+uniform vec4 rect; // in pixels of its layer
 uniform float layer;
 uniform float takesLight;
 uniform vec3 tint;
@@ -26,11 +26,11 @@ void main() {
 }`;
 
 const PLAIN = [1, 1, 1] as const;
-/** How far light plays around metal, in pixels of the picture, and in which directions it is looked for. */
+/** Radius of the glow around metal, in texture pixels. */
 const GLEAM_REACH = 4;
-/** Pixels of the picture to each side of a field that may have a scratch. */
+/** Texture pixels along a cell that may have one scratch. */
 const SCRATCH_FIELD = 22;
-/** The screen of the old game. */
+/** Aspect ratio of the classic screen. */
 const OLD_ASPECT = 4 / 3;
 
 const FRAGMENT = `${LIGHT_GLSL}
@@ -48,7 +48,7 @@ float metalAt(vec2 at) {
   return step(0.95, solid) * step(solid, 0.99);
 }
 
-/** Cuts across the picture, one at most in each field of it: dark, with a bright edge. */
+/** Scratches, at most one per cell of the texture: dark, with a bright edge. */
 float scratchAt(vec2 pixel) {
   vec2 field = floor(pixel / ${SCRATCH_FIELD}.0);
   vec3 chance = fract(sin(vec3(dot(field, vec2(127.1, 311.7)), dot(field, vec2(269.5, 183.3)), dot(field, vec2(419.2, 371.9)))) * 43758.5);
@@ -64,12 +64,12 @@ void main() {
   vec4 colour = texture(colourMap, texel);
   vec2 pixel = floor(texel.xy * ${ATLAS_SIDE}.0);
   float seconds = eye.w;
-  // Waves run along the blade, one against the other.
+  // Waves run along the blade in two directions.
   float play = 0.55 + 0.25 * sin(pixel.y * 0.32 - seconds * 5.0 + sin(pixel.x * 0.21 + seconds * 2.0) * 1.6)
     + 0.2 * sin(pixel.x * 0.27 + seconds * 3.1);
   if (colour.a < 0.5) {
     if (gleam.a <= 0.0) discard;
-    // Most of the picture is empty: its small version says so at a glance.
+    // Most of the texture is empty: a small mipmap level shows quickly whether anything is near.
     float anything = 0.0;
     for (int corner = 0; corner < 4; corner++) {
       vec2 beside = vec2(corner & 1, corner >> 1) * 2.0 - 1.0;
@@ -92,7 +92,7 @@ void main() {
   vec3 lit = colour.rgb * colour.rgb * shade;
   if (wear > 0.0) lit *= 1.0 + scratchAt(pixel);
   float metal = step(0.95, colour.a) * step(colour.a, 0.99);
-  // Bright waves run over the metal, and between them it keeps its own colour.
+  // Bright waves run over the metal; between them it keeps its own colour.
   lit += gleam.rgb * (gleam.a * metal * pow(max(play, 0.0), 4.0) * 0.9);
   shownColour = vec4(shown(lit), 1.0);
 }`;

@@ -1,4 +1,4 @@
-/** Glow around what is bright, and rays of the sun through leaves and gates: all at a quarter of the frame's size. */
+/** Bloom around bright pixels, and sun shafts through leaves and gates, both at a quarter of the frame's size. */
 
 import { DRAW_STATES, type Gpu } from '../gl/gpu';
 import { Program, TEXTURE_UNIT } from '../gl/program';
@@ -12,7 +12,7 @@ void main() {
   gl_Position = vec4(point, 0.0, 1.0);
 }`;
 
-/** Takes what is brighter than paper, averaged over the pixels that become one. */
+/** Keeps only bright pixels, averaged over those that become one. */
 const BRIGHT = `
 uniform mediump sampler2D pictureMap;
 uniform vec2 texel;
@@ -44,10 +44,10 @@ void main() {
   shownColour = vec4(sum, 1.0);
 }`;
 
-/** Smears the bright sky away from the sun; whatever stands before it cuts dark rays. */
+/** Smears the bright sky away from the sun. Things in front of it leave dark rays. */
 const SHAFT = `
 uniform mediump sampler2D pictureMap;
-uniform vec3 sunPlace; // on the screen; z: strength
+uniform vec3 sunPlace; // on the screen, 0 to 1; z: strength
 in vec2 place;
 out vec4 shownColour;
 
@@ -83,7 +83,7 @@ export class PostFxPipeline {
   #empty!: WebGLVertexArrayObject;
   #width = 0;
   #height = 0;
-  /** Nothing bright was left in the targets. */
+  /** The targets are black. */
   #blank = false;
 
   constructor(gpu: Gpu) {
@@ -134,7 +134,7 @@ export class PostFxPipeline {
     return { texture, framebuffer };
   }
 
-  /** `sun` is its place on the screen from 0 to 1 and its strength, 0 when it is not in sight. */
+  /** `sun` is its position on the screen, 0 to 1, and its strength: 0 if it is not in view. */
   draw(picture: WebGLTexture, width: number, height: number, sun: readonly [number, number, number]): void {
     const { gl } = this.#gpu;
     this.#fit(width, height);
@@ -169,7 +169,7 @@ export class PostFxPipeline {
     this.#gpu.clear(0, 0, 0);
   }
 
-  /** Leaves nothing that could shine into the next frame. */
+  /** Clears the targets, so that nothing is left for the next frame. */
   blank(width: number, height: number): void {
     this.#fit(width, height);
     if (this.#blank) return;
@@ -178,7 +178,7 @@ export class PostFxPipeline {
     for (const target of [this.#bloom, this.#spare, this.#shaft]) if (target) this.#clear(target);
   }
 
-  /** The glow and the rays, for whoever shows the frame. */
+  /** Binds the results for `WorldFrame.present`. */
   bind(): void {
     const { gl } = this.#gpu;
     this.#gpu.activate(TEXTURE_UNIT.glow);

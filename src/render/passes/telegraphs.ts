@@ -1,4 +1,4 @@
-/** Fetches the pass for foes' telegraphs when the first foe winds up; without it the game goes on. */
+/** Loads the pass for foes' telegraphs when the first one is needed. Without it the game goes on. */
 
 import type { Gpu } from '../gl/gpu';
 import type { View } from '../view';
@@ -21,7 +21,7 @@ export class Telegraphs {
     this.#loading = null;
   }
 
-  /** Answers how many will be drawn: none until the pass is here. */
+  /** Returns how many will be drawn: none until the pass is loaded. */
   set(telegraphs: readonly FoeTelegraph[]): number {
     this.#list = telegraphs;
     if (telegraphs.length === 0) return 0;

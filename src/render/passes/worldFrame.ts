@@ -1,10 +1,10 @@
-/** The picture that the world is drawn into, and how it reaches the canvas. */
+/** The framebuffer that the world is drawn into, and its copy to the canvas. */
 
 import { DRAW_STATES, type Gpu } from '../gl/gpu';
 import { Program, TEXTURE_UNIT } from '../gl/program';
 import type { Look } from '../types';
 
-/** Rows of the classic picture; its columns follow from the window's shape. */
+/** Rows of the classic look; its columns follow from the window's shape. */
 const CLASSIC_ROWS = 240;
 
 const PRESENT_VERTEX = `
@@ -21,7 +21,7 @@ uniform mediump sampler2D pictureMap;
 uniform mediump sampler3D lookupMap;
 uniform mediump sampler2D glowMap;
 uniform mediump sampler2D shaftMap;
-uniform vec3 look; // classic, glow, brightness
+uniform vec3 look; // classic look, bloom, brightness
 in vec2 place;
 out vec4 shownColour;
 
@@ -52,9 +52,9 @@ export class WorldFrame {
   #empty!: WebGLVertexArrayObject;
   #classic = false;
   #brightness = 1;
-  /** Nothing changes the picture on its way: it is drawn where it is seen. */
+  /** Without any effect, the frame is drawn to the canvas directly. */
   #isDirect = false;
-  /** On its way to the program. */
+  /** Value of the `look` uniform, reused to avoid garbage. */
   readonly #look = new Float32Array(3);
 
   constructor(gpu: Gpu) {
@@ -113,7 +113,7 @@ export class WorldFrame {
     gl.framebufferRenderbuffer(gl.FRAMEBUFFER, gl.DEPTH_ATTACHMENT, gl.RENDERBUFFER, this.#depth);
   }
 
-  /** The colour, as the screen shows it, is seen where nothing is drawn. */
+  /** Starts a frame. The colour, as the screen shows it, is the background. */
   begin(red: number, green: number, blue: number): void {
     this.#gpu.drawInto(this.#isDirect ? null : this.#framebuffer, this.width, this.height);
     this.#gpu.clear(red, green, blue);
@@ -123,7 +123,7 @@ export class WorldFrame {
     return this.#colour;
   }
 
-  /** With the glow that is bound, from 0 for none to 1. */
+  /** `glow` is the strength of the bound bloom textures, 0 to 1. */
   present(canvasWidth: number, canvasHeight: number, glow: number): void {
     if (this.#isDirect) return;
     const { gl } = this.#gpu;
@@ -144,7 +144,7 @@ export class WorldFrame {
     this.#gpu.drawTriangles(3);
   }
 
-  /** What nothing changes on its way needs no program. */
+  /** Copies or scales without a program if no effect is on. */
   #copy(canvasWidth: number, canvasHeight: number): void {
     const { gl } = this.#gpu;
     const { width, height } = this;

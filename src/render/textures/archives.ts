@@ -1,4 +1,4 @@
-/** The texture archives that scenes have made known, with a stand-in for every record that fails. */
+/** Texture archives that scenes have added. Records that cannot be read get a fallback texture. */
 
 import type { TextureArchive, TextureRecord } from '../../assets/records';
 

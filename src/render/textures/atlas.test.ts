@@ -3,7 +3,7 @@ import type { Bitmap } from '../../assets/records';
 import { Archives } from './archives';
 import { Atlas } from './atlas';
 
-/** Each look at the clock takes so long that a frame has time for one step. */
+/** Each call takes so long that a frame has time for one step only. */
 const slowClock = () => {
   let now = 0;
   vi.spyOn(performance, 'now').mockImplementation(() => (now += 10));
@@ -31,7 +31,7 @@ function people(side: number, frames: number, sideNow = () => side): Atlas {
   return new Atlas({ gl, fillColours: () => {} } as never, archives, 1, 1);
 }
 
-test('whoever turns shows the side of before until the next one is whole', () => {
+test('a figure that turns shows its old side until the new one is completely painted', () => {
   slowClock();
   const atlas = people(60, 8);
   const before = atlas.record(1, 0);
@@ -44,7 +44,7 @@ test('whoever turns shows the side of before until the next one is whole', () =>
   expect(atlas.recordSoon(1, 1, before)!.frames).toHaveLength(8);
 });
 
-test('nobody is shown with what lies where their own picture lay', () => {
+test('a figure never shows another record that replaced its own in the atlas', () => {
   slowClock();
   // The layer has room for four of these.
   const atlas = people(250, 4);
@@ -53,13 +53,13 @@ test('nobody is shown with what lies where their own picture lay', () => {
     expect(atlas.recordSoon(1, 3, before!)).toBe(before);
     atlas.beginFrame();
   }
-  // Something that cannot wait takes the room of all, and of the side that is half painted.
+  // A record that cannot wait takes the room of all, also of the half-painted side.
   atlas.record(1, 4);
   for (let frame = 0; frame < 12; frame++) atlas.beginFrame();
   expect(atlas.recordSoon(1, 3, before!)).toBeNull();
 });
 
-test('what stands keeps its place when its picture has changed, and whoever comes gets the new size', () => {
+test('after a repaint existing rects keep their size, and new requests get the new size', () => {
   let side = 16;
   const atlas = people(16, 2, () => side);
   const before = atlas.record(1, 0);

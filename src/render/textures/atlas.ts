@@ -1,6 +1,6 @@
 /**
- * Pictures of things that stand upright: plants, people, creatures, things on the ground. All sizes lie side by side
- * on a few large layers, so that a crowd is one draw.
+ * Sprites of upright things: plants, people, creatures, things on the ground. All sizes are packed on a few large
+ * layers, so that a crowd is one draw.
  */
 
 import { runToEnd, type Steps } from '../../core/steps';
@@ -9,20 +9,20 @@ import type { Gpu } from '../gl/gpu';
 import type { Archives } from './archives';
 import { bled, colourPixels, fitted, halved, type Pixels } from './pixels';
 
-/** Pixels of a layer from edge to edge. */
+/** Side of a layer in pixels. */
 export const ATLAS_SIDE = 1024;
-/** Smaller versions of a picture; each begins on a pixel of its own. */
+/** Mipmap levels. In each, a sprite begins on a whole pixel. */
 const LEVELS = 5;
-/** Pictures, and the frames of a row, begin on multiples of so many pixels. */
+/** Sprites, and the frames of a row, begin on multiples of this many pixels. */
 export const ATLAS_GRID = 1 << (LEVELS - 1);
-/** Each record has its share of all layers, but of no more than so many of them. */
+/** A record may take this fraction of all layers, counting at most 16 layers. */
 const SHARES = 64;
 const MOST_SHARED = 16;
-/** Milliseconds of a frame for pictures that can wait, and for those that somebody is not seen without. */
+/** Milliseconds per frame for painting sprites: if all figures have something to show, and if one is missing. */
 const PATIENT = 1;
 const MISSED = 3;
 
-/** A picture's place in pixels of its layer. */
+/** Position of a sprite in pixels of its layer. */
 export interface AtlasRect {
   readonly page: AtlasPage;
   readonly layer: number;
@@ -35,7 +35,7 @@ export interface AtlasRect {
 export interface AtlasRecord {
   readonly key: number;
   readonly frames: readonly AtlasRect[];
-  /** Columns between a frame and the next when they lie in a row; 0 when they do not. */
+  /** Columns from one frame to the next if they are in a row, otherwise 0. */
   readonly stride: number;
   readonly framesPerSecond: number;
   readonly worldWidth: number;
@@ -49,20 +49,20 @@ export interface AtlasPage {
   readonly layers: AtlasLayer[];
 }
 
-/** Every pixel a square, squares of four of them, or none to be seen. */
+/** Sharp pixels, sharp pixels at half the resolution, or smooth. */
 export type AtlasFilter = 'hard' | 'coarse' | 'soft';
 
 interface AtlasLayer {
-  /** Rows of pictures: where they begin, how high they are and how far they are filled. */
+  /** Rows of sprites: where they begin, their height, and how far they are filled. */
   shelves: { y: number; height: number; x: number }[];
   bottom: number;
-  /** Keys of the records that lie here. */
+  /** Keys of the records on this layer. */
   readonly keys: Set<number>;
   lastUsed: number;
   readonly painted: Painted[];
 }
 
-/** What was asked for. */
+/** Arguments of a request. */
 interface Asked {
   readonly key: number;
   readonly archive: number;
@@ -83,19 +83,22 @@ export class Atlas {
   readonly #gpu: Gpu;
   readonly #archives: Archives;
   readonly #records = new Map<number, AtlasRecord>();
-  /** Of those, the ones whose pictures have another size by now: whoever asks anew gets them in that. */
+  /** Records whose textures have changed their size since. The next request paints them again. */
   readonly #outgrown = new Set<number>();
   readonly #maxPages: number;
   readonly #layers: number;
-  /** It may be drawn softly. */
+  /** Fills the colour of transparent pixels, because it may be drawn smoothly. */
   readonly #bleeds: boolean;
   #frame = 0;
-  /** The record that is painted bit by bit, and whether somebody has nothing else to show. */
+  /** The record that is being painted in steps, and whether a figure cannot be shown without it. */
   #begun: { readonly key: number; readonly steps: Steps<AtlasRecord> } | null = null;
   #isMissed = false;
   #filter: AtlasFilter = 'hard';
 
-  /** With a limit of pages, what was not seen for longest makes room: only for pictures asked for or kept in every frame. */
+  /**
+   * When all `maxPages` are full, the layer that was used least recently is cleared. So records must be requested, or
+   * kept with `keep`, in every frame that shows them.
+   */
   constructor(gpu: Gpu, archives: Archives, maxPages: number, layers = 4, bleeds = false) {
     this.#gpu = gpu;
     this.#archives = archives;
@@ -104,7 +107,7 @@ export class Atlas {
     this.#bleeds = bleeds;
   }
 
-  /** How its pictures look close by. */
+  /** How sprites look from nearby. */
   set filter(filter: AtlasFilter) {
     if (filter === this.#filter) return;
     this.#filter = filter;
@@ -114,7 +117,7 @@ export class Atlas {
     }
   }
 
-  /** Paints on at what has been asked for with `recordSoon`. */
+  /** Continues to paint what was requested with `recordSoon`. */
   beginFrame(): void {
     this.#frame++;
     if (!this.#begun) return;
@@ -124,7 +127,7 @@ export class Atlas {
     this.#isMissed = false;
   }
 
-  /** `dye` puts other colours in place of its own. */
+  /** Paints the record at once if necessary. `dye` replaces its colours. */
   record(archive: number, record: number, dye: number = DYES.Unchanged): AtlasRecord {
     const key = keyOf(archive, record, dye);
     return this.#use(this.#known(key) ?? this.#finish({ key, archive, record, dye }));
@@ -136,7 +139,7 @@ export class Atlas {
 
   #use(record: AtlasRecord): AtlasRecord {
     const { frames, stride } = record;
-    // A row lies on one layer.
+    // A row is on one layer.
     const apart = stride > 0 ? 1 : frames.length;
     for (let at = 0; at < apart; at++) {
       const { page, layer } = frames[at]!;
@@ -152,19 +155,21 @@ export class Atlas {
     return runToEnd(steps);
   }
 
-  /** As `record`, for whoever can wait: until it is whole, the answer is what was seen before, or nothing. */
+  /**
+   * Like `record`, but paints over several frames. Until then returns `before`, or null if that has been replaced.
+   */
   recordSoon(archive: number, record: number, before: AtlasRecord | null): AtlasRecord | null {
     const key = keyOf(archive, record);
     const known = this.#known(key);
     if (known) return this.#use(known);
     this.#begun ??= { key, steps: this.#paint({ key, archive, record, dye: DYES.Unchanged }) };
-    // Others may lie by now where it lay.
+    // If `before` was removed, other sprites may be in its place.
     if (before && this.#records.get(before.key) === before) return this.#use(before);
     this.#isMissed = true;
     return null;
   }
 
-  /** Still shown, without being asked for anew. */
+  /** Marks a sprite as still in use, without requesting its record again. */
   keep({ page, layer }: AtlasRect): void {
     page.layers[layer]!.lastUsed = this.#frame;
   }
@@ -182,13 +187,13 @@ export class Atlas {
     }
   }
 
-  /** Shows what the archives hold now, where it lies and as large as it is there. */
+  /** Reloads all sprites from the archives, each at its present place and size. */
   *repaint(): Steps<void> {
     for (const page of this.pages) {
       for (const [index, { painted }] of page.layers.entries()) {
         let asked: Asked | undefined;
         let pictures: readonly Pixels[] = [];
-        // Between two steps the layer may be filled with others.
+        // Between two steps the layer may be cleared and filled with others.
         for (let at = 0; at < painted.length; at++) {
           const place = painted[at]!;
           if (asked !== place.asked) {
@@ -207,7 +212,9 @@ export class Atlas {
     }
   }
 
-  /** One with each step. Pictures of the player's own may be far larger than those that there is room for. */
+  /**
+   * One frame with each step. Textures from the player's packs may be larger than there is room for: they are halved.
+   */
   *#picturesOf({ archive, record, dye }: Asked): Steps<readonly Pixels[]> {
     const { frames } = this.#archives.record(archive, record);
     const room = (ATLAS_SIDE * ATLAS_SIDE * Math.min(MOST_SHARED, this.#maxPages * this.#layers)) / SHARES;
@@ -222,7 +229,7 @@ export class Atlas {
     return pictures;
   }
 
-  /** Half a picture with each step. */
+  /** One frame with each step. */
   *#paint(asked: Asked): Steps<AtlasRecord> {
     const { key, archive, record } = asked;
     const texture = this.#archives.record(archive, record);
@@ -330,7 +337,7 @@ export class Atlas {
       this.#records.delete(key);
       this.#outgrown.delete(key);
     }
-    // Half a record lies there: whoever wants it asks again.
+    // A part of the current record was on this layer: it must be painted again.
     if (this.#begun && oldest.keys.has(this.#begun.key)) this.#begun = null;
     oldest.keys.clear();
     oldest.shelves = [];
@@ -352,7 +359,7 @@ export class Atlas {
   #applyFilter(): void {
     const { gl } = this.#gpu;
     const isSoft = this.#filter === 'soft';
-    // Nearest within a version: a smooth one would let neighbours on the layer shine through at the edges.
+    // Nearest within a mipmap level: linear filtering would mix in neighbours on the layer.
     const [near, far] = isSoft
       ? [gl.LINEAR, gl.LINEAR_MIPMAP_LINEAR]
       : [gl.NEAREST, gl.NEAREST_MIPMAP_NEAREST];
@@ -362,7 +369,7 @@ export class Atlas {
   }
 }
 
-/** Small enough to be no garbage. */
+/** Small enough to be stored without an allocation. */
 function keyOf(archive: number, record: number, dye: number = DYES.Unchanged): number {
   return (archive * 0x400 + record) * 0x80 + dye;
 }

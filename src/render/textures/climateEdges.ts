@@ -1,6 +1,6 @@
 /**
- * How the ground of two climates meets: not in a line, but in patches that grow thicker towards the other side. All map
- * pixels have the same patches, so that those of neighbours meet.
+ * Texture for the border between two climates: patches that become denser towards the other side. All map pixels use
+ * the same texture, so that patches of neighbours fit together.
  */
 
 import { clamp, mix } from '../../core/maths/scalar';
@@ -11,9 +11,9 @@ import { NOISE_SIDE } from './noiseTexture';
 
 const SIDE = 512;
 const HALF_WIDTH_METRES = 95;
-/** Over which one ground gives way to the other before patches break it up. */
+/** Width of the transition in metres, before patches break it up. */
 const BAND_METRES = 70;
-/** What moves the edge itself, in metres, and what makes its patches, as shares: by how often the noise repeats. */
+/** Noise that moves the border (weights in metres), and noise for the patches (weights as fractions). */
 const WARP = [
   { repeats: 1, weight: 34 },
   { repeats: 2, weight: 12 },
@@ -24,10 +24,13 @@ const PATCH = [
 ] as const;
 const STRETCH = 1.5;
 const SOFT_EDGE = 0.16;
-/** Edges to the east and west have other patches than those to the south and north. */
+/** Different noise for borders to the east and west, and for those to the south and north. */
 const SALTS = [11, 31] as const;
 
-/** Two bytes for each point of a map pixel: how much of its ground is its own, beside its neighbours along x and along z. */
+/**
+ * Two bytes for each point of a map pixel: how much of the ground has its own climate, beside its neighbours along x
+ * and along z.
+ */
 export function paintClimateEdges(noise: Uint8Array): Uint8Array {
   const shares = new Uint8Array(SIDE * SIDE * 2).fill(255);
   const width = Math.ceil((HALF_WIDTH_METRES / MAP_PIXEL_METRES) * SIDE);
@@ -60,7 +63,7 @@ function shareAt(noise: Uint8Array, along: number, x: number, z: number, salt: n
   return isLow ? soft : 1 - soft;
 }
 
-/** Its first colour, between the four pixels around a point; the noise repeats at whole numbers. */
+/** First channel of the noise, interpolated. The noise repeats at whole numbers. */
 function noiseAt(noise: Uint8Array, u: number, v: number): number {
   const x = u * NOISE_SIDE - 0.5;
   const y = v * NOISE_SIDE - 0.5;

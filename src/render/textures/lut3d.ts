@@ -1,4 +1,4 @@
-/** A cube of colours that turns each colour of the picture into another: here, into the nearest of the palette. */
+/** A 3D lookup texture that replaces each colour of the frame by the nearest one of the palette. */
 
 import type { Palette } from '../../assets/records';
 import type { Gpu } from '../gl/gpu';
@@ -10,10 +10,10 @@ export interface Lut3dTexture {
 }
 
 const SIZE = 32;
-/** Slices sent at a time. */
+/** Slices per upload. */
 const SLAB = 8;
 
-/** The eye tells greens apart best and blues worst. */
+/** Weights of red, green and blue: the eye distinguishes greens best and blues worst. */
 const WEIGHTS = [3, 4, 2] as const;
 
 export function nearestColours(palette: Palette): Uint8Array {
@@ -26,7 +26,7 @@ export function nearestColours(palette: Palette): Uint8Array {
     const blue = Math.floor(at / (SIZE * SIZE)) * scale;
     let best = 0;
     let least = Infinity;
-    // The last index is see-through and no colour.
+    // The last index is transparent.
     for (let index = 0; index < 255; index++) {
       const r = colours[index * 3]! - red;
       const g = colours[index * 3 + 1]! - green;

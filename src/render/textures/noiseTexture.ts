@@ -1,4 +1,4 @@
-/** A tile of smooth noise that repeats without a seam: patches on the ground, clouds, waves. */
+/** Smooth noise that repeats without a seam, for patches on the ground, clouds and waves. */
 
 import { hashPoint } from '../../land/ground/noise';
 import type { Gpu } from '../gl/gpu';
@@ -12,10 +12,10 @@ const OCTAVES = [
   { cells: 64, share: 0.1 },
 ] as const;
 
-/** Where the other three colours read the same noise: far enough off to have nothing in common. */
+/** Offsets at which the four channels read the same noise: far enough apart to be independent. */
 const SHIFTS = [0, 83 * NOISE_SIDE + 41, 157 * NOISE_SIDE + 139, 211 * NOISE_SIDE + 201] as const;
 
-/** Four independent noises, one in each colour. */
+/** Four independent noises, one in each channel. */
 export function paintNoise(): Uint8Array {
   const sum = new Float32Array(NOISE_SIDE * NOISE_SIDE);
   for (const { cells, share } of OCTAVES) {
@@ -33,7 +33,7 @@ export function paintNoise(): Uint8Array {
       }
     }
   }
-  // Stretched, so that every value from 0 to 1 is about as frequent.
+  // Stretched, so that all values from 0 to 1 are about equally frequent.
   const noise = Uint8Array.from(sum, (value) => Math.min(Math.max((value - 0.5) * 1.9 + 0.5, 0), 1) * 255);
   return Uint8Array.from({ length: noise.length * 4 }, (_, at) => {
     const y = Math.floor(at / 4 / NOISE_SIDE);

@@ -1,21 +1,21 @@
-/** Pictures with a palette as colours for the graphics card, and their smaller versions for the distance. */
+/** Palette images as RGBA for the GPU, and their mipmap levels. */
 
 import { type Bitmap, MASK_INDEX } from '../../assets/records';
 import { METAL_RAMP, SHADES } from '../../core/codes/ramps';
 import { DYES, dyePicture } from '../../rules/items/dyes';
 
-/** Four bytes a pixel, rows downwards. */
+/** RGBA, rows from top to bottom. */
 export interface Pixels {
   readonly width: number;
   readonly height: number;
   readonly data: Uint8Array;
 }
 
-/** Metal is a touch less than solid: by that a shader tells what can gleam. */
+/** Metal has slightly less alpha: shaders use it to find what can gleam. */
 const METAL_ALPHA = 250;
 const PALETTE_BYTES = 256 * 4;
 
-/** `dye` puts other colours in place of its cloth or its metal. */
+/** `dye` replaces the colours of cloth or metal. */
 export function colourPixels(bitmap: Bitmap, dye: number = DYES.Unchanged): Pixels {
   const { width, height, data: plain, palette } = bitmap;
   const { data: indices, colours: own } = dyePicture(bitmap, dye);
@@ -30,7 +30,7 @@ export function colourPixels(bitmap: Bitmap, dye: number = DYES.Unchanged): Pixe
     colours[at + 2] = rgb[index * 3 + 2]!;
     solid[at + 3] = Math.floor(index / SHADES) === METAL_RAMP ? METAL_ALPHA : 255;
   }
-  // Whole pixels: people come into sight while one plays, and a byte at a time takes several times as long.
+  // A whole pixel at a time: people are painted during play, and single bytes take several times as long.
   const colourOf = new Uint32Array(colours.buffer);
   const solidOf = new Uint32Array(solid.buffer);
   const out = new Uint32Array(width * height);
@@ -41,7 +41,7 @@ export function colourPixels(bitmap: Bitmap, dye: number = DYES.Unchanged): Pixe
   return { width, height, data: new Uint8Array(out.buffer) };
 }
 
-/** Lets the colours run out over what shines through, so that a soft look at the edge finds no black there. */
+/** Copies colours into transparent neighbours, so that linear filtering finds no black at the edges. */
 export function bled({ width, height, data }: Pixels): Pixels {
   const out = data.slice();
   for (let y = 0; y < height; y++) {
@@ -75,7 +75,7 @@ export function hasHoles({ data }: Pixels): boolean {
   return false;
 }
 
-/** What stands for a picture that is missing: a quiet grey board that nobody takes for art. */
+/** Fallback for a missing image: a plain grey checkerboard. */
 export const STAND_IN: Pixels = (() => {
   const side = 64;
   const data = new Uint8Array(side * side * 4);
@@ -86,10 +86,10 @@ export const STAND_IN: Pixels = (() => {
   return { width: side, height: side, data };
 })();
 
-/** Thin things keep their substance in the distance: what is see-through only in part counts a little more. */
+/** Partly transparent pixels count a little more, so that thin things stay visible far away. */
 const ALPHA_GAIN = 1.25;
 
-/** Half the size a side. Light is averaged as light, and see-through pixels lend no colour. */
+/** Half the width and height. Averages linear light, and ignores colours of transparent pixels. */
 export function halved({ width, height, data }: Pixels): Pixels {
   const newWidth = Math.max(1, width >> 1);
   const newHeight = Math.max(1, height >> 1);
@@ -116,14 +116,14 @@ export function halved({ width, height, data }: Pixels): Pixels {
   return { width: newWidth, height: newHeight, data: out };
 }
 
-/** The picture in another size; much smaller ones keep something of every pixel. */
+/** The image in another size. Halves it first if it is much larger, so that every pixel counts. */
 export function fitted(pixels: Pixels, width: number, height: number): Pixels {
   let nearer = pixels;
   while (nearer.width >= width * 2 && nearer.height >= height * 2) nearer = halved(nearer);
   return resized(nearer, width, height);
 }
 
-/** Cuts or repeats a picture into another size by its nearest pixels. */
+/** Scales by taking the nearest pixels. */
 function resized(pixels: Pixels, width: number, height: number): Pixels {
   if (pixels.width === width && pixels.height === height) return pixels;
   const from = new Uint32Array(pixels.data.buffer, pixels.data.byteOffset, pixels.width * pixels.height);

@@ -1,7 +1,6 @@
 /**
- * Textures that repeat over walls, roofs and floors. Those of one size share an array texture, a layer each, so
- * that a whole street is drawn with a call for every size instead of one for every texture, and a distant one with
- * a single call.
+ * Textures that repeat over walls, roofs and floors. Those of one size share an array texture ("sheet"), so that a
+ * street is one draw for each size instead of one for each texture, and a far one is a single draw.
  */
 
 import type { TextureRecord } from '../../assets/records';
@@ -11,12 +10,12 @@ import type { Archives } from './archives';
 import { colourPixels, fitted, halved, hasHoles, type Pixels } from './pixels';
 
 export const SHEET_LAYERS = 128;
-/** Layers of a new sheet, and how many times as many it gets when they are full: few sizes have many pictures. */
+/** Layers of a new sheet, and the factor by which a full one grows: most sizes have few textures. */
 const FIRST_LAYERS = 8;
 const GROWS = 4;
-/** Sheets of larger pictures have fewer layers, so that none takes more of the card than this. */
+/** Pixels of a sheet: those of larger textures have fewer layers, to limit the memory. */
 const SHEET_PIXELS = 128 * 256 * 256;
-/** Pixels along the side of a picture from afar, and sheets whose pictures are kept in that size. */
+/** Side of a texture in the far version, and the number of sheets that have one. */
 const FAR_SIDE = 32;
 const FAR_SHEETS = 8;
 
@@ -25,10 +24,10 @@ export interface Sheet {
   readonly width: number;
   readonly height: number;
   texture: WebGLTexture;
-  /** How many layers there are, and how many there can be. */
+  /** Existing layers, and the most that there can be. */
   room: number;
   readonly most: number;
-  /** What fills them, for a context that comes back. */
+  /** Contents of the layers, to restore them after a lost context. */
   readonly layers: SheetLayer[];
 }
 
@@ -44,7 +43,7 @@ export interface SheetPlace {
   readonly frames: number;
   readonly framesPerSecond: number;
   readonly glows: boolean;
-  /** Something can be seen through it: a portcullis, a web. */
+  /** Some pixels are transparent: a portcullis, a web. */
   readonly holes: boolean;
 }
 
@@ -53,7 +52,7 @@ export class Sheets {
   readonly #archives: Archives;
   readonly #sheets: Sheet[] = [];
   readonly #places = new Map<string, SheetPlace>();
-  /** The layers of the first sheets once more, one sheet's after the other's: far away, one size does for all. */
+  /** Small copies of the first sheets' layers, one sheet after the other: all sizes in one texture for far models. */
   #far: WebGLTexture | null = null;
   readonly #farSheets: number;
 
@@ -64,7 +63,7 @@ export class Sheets {
     this.#farSheets = Math.min(FAR_SHEETS, Math.floor(most / SHEET_LAYERS));
   }
 
-  /** By the texture's key: archive, underscore, record. */
+  /** `key` is the archive, an underscore and the record. */
   place(key: string): SheetPlace {
     let place = this.#places.get(key);
     if (!place) {
@@ -86,11 +85,11 @@ export class Sheets {
     return { texture, frames: texture.frames.map((frame) => colourPixels(frame)) };
   }
 
-  /** Shows what the archives hold now: on what stands in the size that it has there, on what comes in its own. */
+  /** Reloads all textures from the archives. Existing models keep the old size; new ones get the new size. */
   *repaint(): Steps<void> {
     for (const sheet of this.#sheets) {
       for (const [at, layer] of sheet.layers.entries()) {
-        // A picture that moves fills several layers at once.
+        // An animated texture fills several layers at once.
         if (layer.frame > 0) continue;
         const { key } = layer;
         const { texture, frames } = this.#read(key);
@@ -112,12 +111,12 @@ export class Sheets {
     this.#gpu.bindColours(sheet.texture);
   }
 
-  /** Whether a sheet's pictures are also there in the size for afar. */
+  /** Whether the sheet's textures have a small copy for far models. */
   isKeptFar({ index }: Sheet): boolean {
     return index < this.#farSheets;
   }
 
-  /** A sheet's first layer is there at its index times `SHEET_LAYERS`. */
+  /** In this texture a sheet's first layer is at its index times `SHEET_LAYERS`. */
   bindFar(): void {
     this.#gpu.bindColours(this.#far);
   }
@@ -178,7 +177,7 @@ const placeOf = (
   holes: frames.some(hasHoles),
 });
 
-/** An array texture of colours, bound to the colour unit: hard pixels near, smooth ones far. */
+/** Creates an array texture and binds it to the colour unit. Sharp pixels near, smooth far away. */
 export function createLayers(gpu: Gpu, width: number, height: number, layers: number): WebGLTexture {
   const { gl } = gpu;
   const texture = gl.createTexture();
@@ -189,7 +188,7 @@ export function createLayers(gpu: Gpu, width: number, height: number, layers: nu
   return texture;
 }
 
-/** Fills a layer of the bound array texture, with every smaller version. */
+/** Fills a layer of the bound array texture, with all mipmap levels. */
 export function uploadLayer(gpu: Gpu, layer: number, picture: Pixels): void {
   const { gl } = gpu;
   let pixels = picture;
