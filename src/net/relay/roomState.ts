@@ -81,7 +81,13 @@ export class RoomState {
   on<Kind extends MessageKind>(kind: Kind, take: (from: string, body: Body<Kind>) => void): () => void {
     const emitter = this.#messages.get(kind) ?? new Emitter();
     this.#messages.set(kind, emitter);
-    return emitter.on(take);
+    return emitter.on((from, body: Body<Kind>) => {
+      try {
+        take(from, body);
+      } catch (error) {
+        this.contain(kind, error);
+      }
+    });
   }
 
   protected hear(kind: string, frame: UnknownRecord): void {

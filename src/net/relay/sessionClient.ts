@@ -298,8 +298,12 @@ export class RareziSessionClient extends RoomState {
       work();
     } catch (error) {
       this.contain(kind, error);
-      this.#calmLater();
     }
+  }
+
+  protected override contain(kind: string, error: unknown): void {
+    super.contain(kind, error);
+    this.#calmLater();
   }
 
   #greeted(line: RelayLine, frame: UnknownRecord): void {
