@@ -1,6 +1,6 @@
 /**
- * Trades, purchases and saves go on while the service and its database are killed again and again. Whatever breaks,
- * every coin and every thing is there once at the end: a count over all players and the market proves it.
+ * Trades, purchases and saves go on while the service and its database are killed again and again. At the
+ * end, a count over all players and the market proves that every coin and every item is there exactly once.
  */
 
 import { readFileSync, rmSync } from 'node:fs';
@@ -47,7 +47,7 @@ const freePort = () =>
     });
   });
 
-/** A player with a pack: what the game does with deals and saves, without its pictures. */
+/** A player without the game: takes part in deals and saves as the game does. */
 class Trader {
   entity: Entity = testCharacter({ gold: GOLD, items: Array.from({ length: THINGS }, () => ({ ...THING })) });
   settled: string[] = [];
@@ -73,7 +73,7 @@ class Trader {
     await this.keeper?.settled();
   }
 
-  /** Comes back as after a crash of one's own: with what the service has, and what this device has kept. */
+  /** Restarts as after a crash of the game: with the service's data and this device's stored saves. */
   async open(): Promise<void> {
     const { service, character, storage } = this.player;
     const opened = await openCharacter(service, character, storage);
@@ -109,7 +109,7 @@ async function swap(one: Trader, other: Trader, no: number): Promise<void> {
   ];
   await Promise.all(
     sides.map(async ({ who, with: partner, gives, gets }) => {
-      // As the trade's window does: it asks until the service has said how it ends.
+      // As the trade window does: it asks until the service has decided.
       for (;;) {
         const facts = { trade: id, with: partner.player.character };
         const { state } = await who.request('commitTrade', { ...facts, gives, gets });
@@ -145,14 +145,14 @@ function killDatabase(): boolean {
     const lock = readFileSync(path.join(folder, 'database', 'data', 'postmaster.pid'), 'utf8');
     process.kill(Number(lock.split('\n')[0]), 'SIGKILL');
   } catch (error) {
-    // It is on its way up just now.
+    // It is starting just now.
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
     return false;
   }
   return true;
 }
 
-test('nothing is lost and nothing doubled, whichever process is killed at whatever moment', async () => {
+test('no item or coin is lost or doubled, whichever process is killed at any moment', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const port = String(await freePort());
   const start = () => host(folder, [...args, '--port', port]);
@@ -168,7 +168,7 @@ test('nothing is lost and nothing doubled, whichever process is killed at whatev
   let [kills, databases] = [0, 0];
   const killer = (async () => {
     while (goesOn) {
-      // It works for a moment each time, or nothing would ever be under way.
+      // Waits until the service works, or no deal would ever be in progress.
       await vi.waitFor(() => ask(traders[0]!.player.service, 'characters'), 60_000);
       await pause(Math.random() * 1500);
       kills++;
@@ -191,7 +191,7 @@ test('nothing is lost and nothing doubled, whichever process is killed at whatev
 
   let [gold, things, bought] = [0, 0, 0];
   for (const trader of traders) {
-    // A database that was killed last answers for a moment more, and only then is away.
+    // A database that was just killed may still answer once before it is gone: retry.
     const page = await vi.waitFor(
       async () => {
         await trader.open();
@@ -211,7 +211,7 @@ test('nothing is lost and nothing doubled, whichever process is killed at whatev
   expect({ gold: gold + bought * tax, things }).toEqual({ gold: PLAYERS * GOLD, things: PLAYERS * THINGS });
 }, 300_000);
 
-test('whoever loses their relay stands on another within ten seconds', async () => {
+test('a player whose relay dies is on another one within ten seconds', async () => {
   const [first, second] = [await host(folder, args), await host(folder, args)];
   const [ann, ben] = [await newPlayer(first, 'Ann'), await newPlayer(second, 'Ben')];
   ann.client.enter('land.40', LOOK);

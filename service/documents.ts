@@ -1,4 +1,6 @@
-/** What one agrees to with an account: texts that come with the service, or those of whoever hosts. */
+/**
+ * Terms and privacy notice that a player accepts: the texts that come with the service, or the host's own.
+ */
 
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';

@@ -1,4 +1,7 @@
-/** Guilds of players: who belongs to one hears it, nothing that it holds is lost, and its Charter is fought for. */
+/**
+ * Guilds of players: members are notified, nothing that a guild owns is lost, and its Charter can be won in a
+ * battle.
+ */
 
 import { expect, test } from 'vitest';
 import { recordOf, recordsOf, textOf, type UnknownRecord } from '../src/core/loose';
@@ -22,7 +25,7 @@ const logs = readItemRecord(makeItem(material, 30))!;
 const dagger = readItemRecord(makeByName('Dagger'))!;
 let founded = 0;
 
-/** Somebody with a name, a purse and a pack, of whom one has heard. */
+/** A registered player with gold, items and some renown. */
 async function comes(name: string, where?: Parameters<typeof join>[1]): Promise<Player> {
   const player = await join(name, where);
   await register(player);
@@ -48,7 +51,7 @@ async function found(player: Player): Promise<string> {
   return readGuildNews(news).guild!.id;
 }
 
-test('a guild takes in who asks, speaks among itself, and hands on what it holds', async () => {
+test('a guild accepts members, has its own channel, and gives its goods to the last member', async () => {
   const [ann, ben, cid] = [await comes('Ann'), await comes('Ben'), await join('Cid')];
   const guild = await found(ann);
   expect(await refused(cid, 'askGuild', { guild })).toBe('guildsNeedAccount');
@@ -94,7 +97,7 @@ test('a guild takes in who asks, speaks among itself, and hands on what it holds
   ]);
 });
 
-test('no more is taken from the vault than a day allows, however much is asked for at once', async () => {
+test('parallel requests cannot take more pieces from the vault than a day allows', async () => {
   const [ann, ben] = [await comes('Ann'), await comes('Ben')];
   await as(ben, 'askGuild', { guild: await found(ann) });
   await as(ann, 'inviteToGuild', { to: ben.character });
@@ -105,7 +108,7 @@ test('no more is taken from the vault than a day allows, however much is asked f
   expect(took.sort()).toEqual(['guildVaultLimit', null]);
 });
 
-test('a Charter is held, fought for, and goes to whoever is left standing', async () => {
+test('a Charter is bought, fought for, and goes to the side that is left standing', async () => {
   let ahead = 0;
   const { place } = await start({ now: () => Date.now() + ahead });
   const [ann, ben] = [await comes('Ann', place), await comes('Ben', place)];
@@ -135,7 +138,7 @@ test('a Charter is held, fought for, and goes to whoever is left standing', asyn
   const [honour] = readDeals((await ask(ben.service, 'deals', { id: ben.character }))['deals']).slice(-1);
   expect(honour?.gets.gold).toBe(250);
 
-  // Nobody comes to the next one: it stays where it is.
+  // No fighter comes to the next one: the Charter stays where it is.
   ahead += 2 * 3_600_000;
   await as(ann, 'callBattle', here);
   ahead += GATHERS_FOR + FIGHTS_FOR;
@@ -144,7 +147,7 @@ test('a Charter is held, fought for, and goes to whoever is left standing', asyn
   expect(recordsOf((await as(ann, 'charter', here))['past'])).toHaveLength(2);
 });
 
-test('bouts in a capital make a ladder, and the best of a week has the prize once', async () => {
+test('bouts in a capital make a ladder, and the best of a week gets the prize once', async () => {
   let ahead = 0;
   const { place } = await start({ now: () => Date.now() + ahead });
   const players = [await comes('Ann', place), await comes('Ben', place), await comes('Cid', place)];

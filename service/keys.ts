@@ -1,4 +1,4 @@
-/** Certificate and key of the service: one's own from files, or one that it makes for itself and keeps. */
+/** Certificate and key of the service: the host's own files, or a self-signed pair, made once and stored. */
 
 import { createHash, X509Certificate } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
@@ -16,7 +16,9 @@ export function keysFrom(certFile: string, keyFile: string): Keys {
   return { cert: readFileSync(certFile, 'utf8'), key: readFileSync(keyFile, 'utf8') };
 }
 
-/** No authority knows this key: a game trusts it because the address that a friend enters names it. */
+/**
+ * Self-signed: a game trusts it because the address that the player enters contains the key's fingerprint.
+ */
 export async function ownKeys(folder: string): Promise<Keys> {
   const files = [path.join(folder, 'cert.pem'), path.join(folder, 'key.pem')] as const;
   if (!files.every(existsSync)) {
@@ -43,7 +45,7 @@ export async function ownKeys(folder: string): Promise<Keys> {
   return keysFrom(...files);
 }
 
-/** What a game is told to trust: this key alone. */
+/** The fingerprint that a game trusts, and no other key. */
 export function fingerprint({ cert }: Keys): string {
   const spki = new X509Certificate(cert).publicKey.export({ type: 'spki', format: 'der' });
   return createHash('sha256').update(spki).digest('base64url');

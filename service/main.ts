@@ -11,10 +11,10 @@ import { fingerprint, keysFrom, ownKeys } from './keys';
 import { Service } from './service';
 
 const { values } = parseArgs(online);
-/** In the environment nobody else on the machine reads its password. */
+/** From the environment: other users of the machine can read a command line, and with it the password. */
 const database = values.database ?? process.env['CORVEL_DATABASE'] ?? '';
 
-/** This machine's number in its own network; a friend elsewhere needs the one that `--public` names. */
+/** This machine's address in its local network. Friends elsewhere need the one that `--public` names. */
 function ownNumber(): string {
   const known = Object.values(networkInterfaces()).flatMap((list) => list ?? []);
   return known.find(({ family, internal }) => family === 'IPv4' && !internal)?.address ?? '127.0.0.1';
@@ -42,7 +42,8 @@ async function begin(): Promise<void> {
     ...(values.public === undefined ? {} : { address: hasPort ? name : `${name}:${values.port}` }),
   });
   const place = `https://${hasPort ? name : `${name}:${service.port}`}`;
-  // Real certificates are trusted anyway; one's own is, because the address names its key.
+  // A certificate from an authority is trusted anyway. A self-signed one needs its fingerprint in the
+  // address.
   const address = cert ? place : `${place}/#${fingerprint(keys)}`;
   process.send?.({ address });
   console.log(
@@ -58,7 +59,7 @@ async function begin(): Promise<void> {
     process.exit();
   };
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => void end());
-  // Whoever started it has gone.
+  // The parent process has gone.
   process.once('disconnect', () => void end());
 }
 

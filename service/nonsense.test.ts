@@ -1,4 +1,7 @@
-/** Ten thousand damaged, oversized and untimely frames and requests: each is refused, and nobody else notices. */
+/**
+ * Ten thousand damaged, oversized and untimely frames and requests: each is refused, and other players do not
+ * notice.
+ */
 
 import { rmSync } from 'node:fs';
 import path from 'node:path';
@@ -87,7 +90,7 @@ function damaged(): string {
   return chance < 0.2 ? pick(['', '[]', '7', '{{{']) : text;
 }
 
-/** Sends until the line is closed or all is said; answers how many went out. */
+/** Sends until the connection is closed or `frames` are sent. Returns how many went out. */
 async function babble(join: object | null, frames: number): Promise<number> {
   const socket = new WebSocket(`${place.address.replace('https', 'wss')}/relay`, { ca: place.cert });
   let sent = 0;
@@ -117,7 +120,7 @@ const SHEET = sheetOf(testCharacter());
 const SPOT = { s: 'point', c: [1, 2, 3], p: 'land.1' } as const;
 const SPELL = spellOf(64)!;
 const [SOME, TERMS] = ['ann', { season: 3 }];
-/** One sound body of every kind. */
+/** One valid body for each kind. */
 const SOUND: { readonly [K in FrameKind]: Body<K> } = {
   world: { foes: [], moved: [{ key: 'door', state: 'end', currentLockValue: 3 }], whole: true },
   foes: { foes: [] },
@@ -172,10 +175,10 @@ const SOUND: { readonly [K in FrameKind]: Body<K> } = {
   renown: {},
   table: { op: 'ready', table: 'gambit:1:2', setup: ['rat'], crown: 1 },
 };
-/** Their own readers mend what is wrong inside, or leave it out. */
+/** Their readers repair wrong parts or leave them out, so that such frames are not refused. */
 const MENDED: readonly unknown[] = [LOOK, SPELL, SPOT];
 
-/** Text that JSON reads, and that breaks what takes it for text, writes it again or stores it. */
+/** Valid JSON that breaks code which expects text, writes it again or stores it. */
 const HOSTILE = {
   number: '1e300',
   list: '[true]',
@@ -184,7 +187,9 @@ const HOSTILE = {
   null: '"\\u0000"',
 };
 
-/** The value with each of its parts in turn replaced by `@`; what is in `done` is replaced as a whole alone. */
+/**
+ * The value with each of its parts in turn replaced by `@`. What is in `done` is only replaced as a whole.
+ */
 function* spoilt(value: unknown, done: Set<unknown>): Generator<unknown> {
   yield '@';
   if (typeof value !== 'object' || value === null || done.has(value)) return;
@@ -194,7 +199,7 @@ function* spoilt(value: unknown, done: Set<unknown>): Generator<unknown> {
       yield Array.isArray(value) ? value.with(Number(name), worse) : { ...value, [name]: worse };
 }
 
-test('a hostile value in any field of any frame is refused, and nobody else notices', async () => {
+test('a hostile value in any field of any frame is refused, and other players do not notice', async () => {
   const errors = vi.spyOn(console, 'error');
   const [ann, ben, dan] = await Promise.all(['Ann', 'Ben', 'Dan'].map((name) => newPlayer(place, name)));
   if (!ann || !ben || !dan) throw new Error('nobody there');
@@ -202,7 +207,7 @@ test('a hostile value in any field of any frame is refused, and nobody else noti
   const data = { token, character: dan.character, room: 'dungeon.7', look: null, halo: false };
   const join = JSON.stringify({ t: 'join', protocol: PROTOCOL, data });
 
-  /** How many of these frames the relay refuses, of somebody who hosts a dungeon. */
+  /** Counts how many of these frames the relay refuses. The sender hosts a dungeon. */
   const refusals = async (frames: readonly string[]): Promise<number> => {
     const socket = new WebSocket(`${place.address.replace('https', 'wss')}/relay`, { ca: place.cert });
     let refused = 0;
@@ -213,7 +218,7 @@ test('a hostile value in any field of any frame is refused, and nobody else noti
       if (String(text) === '{"t":"error","code":"refused"}') refused++;
     });
     for (const frame of frames) socket.send(frame);
-    // Answered once everything before it was taken.
+    // The pong comes after all frames before it were handled.
     socket.ping();
     await new Promise((resolve) => socket.once('pong', resolve).once('close', resolve));
     socket.terminate();
@@ -237,7 +242,7 @@ test('a hostile value in any field of any frame is refused, and nobody else noti
       ...[...spoilt(SOUND[kind], done)].map((body) => frameOf(kind, body)),
       ...(isMessageKind(kind) && messageOf(kind).to === 'one' ? [frameOf(kind, SOUND[kind], '@')] : []),
     ]);
-    // A line bears some refusals, and few frames of one kind at once.
+    // A connection is closed after too many refusals, or too many frames of one kind at once.
     const lines = Array.from({ length: Math.ceil(frames.length / 20) }, (_, line) =>
       frames.filter((_frame, at) => at % Math.ceil(frames.length / 20) === line),
     );
@@ -249,14 +254,14 @@ test('a hostile value in any field of any frame is refused, and nobody else noti
     await vi.waitFor(() => expect(ann.client.sendRoll({ n: 1, m: 6, k: 0 })).toBe(true), 5000);
     await vi.waitFor(() => expect(rolls, what).toBeGreaterThan(before), 5000);
   }
-  // Nor is the place closed to whoever comes after them.
+  // The dungeon is not blocked for players who come later.
   ben.client.enter('dungeon.7', LOOK);
   await vi.waitFor(() => expect(ben.client.status).toBe('open'), 5000);
   for (const { client } of [ann, ben]) client.leave();
   expect(errors).not.toHaveBeenCalled();
 }, 120_000);
 
-test('whoever sends nonsense is refused, and two who walk beside them go on seeing each other', async () => {
+test('a client that sends nonsense is refused, and two players beside it still see each other', async () => {
   const errors = vi.spyOn(console, 'error');
   const [ann, ben, cid] = await Promise.all(['Ann', 'Ben', 'Cid'].map((name) => newPlayer(place, name)));
   if (!ann || !ben || !cid) throw new Error('nobody there');
@@ -350,6 +355,6 @@ test('whoever sends nonsense is refused, and two who walk beside them go on seei
   expect([...codes]).not.toContain('server');
   expect(errors).not.toHaveBeenCalled();
   expect(ben.client.stats.threw).toBe(0);
-  // Half a second by itself; the other cases keep the machine busy meanwhile.
+  // Half a second if this test runs alone; others keep the machine busy.
   expect(longest).toBeLessThan(1500);
 }, 120_000);

@@ -1,4 +1,4 @@
-/** What players look for and what they sell to the highest bid: no thing and no coin is lost on the way. */
+/** Buy orders, auctions and commissions: no item and no coin is lost. */
 
 import { expect, test } from 'vitest';
 import { numberOf, recordOf, recordsOf, textOf, type UnknownRecord } from '../src/core/loose';
@@ -29,7 +29,7 @@ async function with_(
   return player;
 }
 
-/** What has come to them and left them since the save. */
+/** What deals have brought and taken since the save. */
 async function purse({ service, character: id }: Player) {
   const deals = readDeals((await ask(service, 'deals', { id }))['deals']);
   return {
@@ -38,7 +38,7 @@ async function purse({ service, character: id }: Player) {
   };
 }
 
-test('whoever looks for something pays once, and has it once it is brought', async () => {
+test('a buy order is paid once, and its item is delivered once', async () => {
   const [ann, ben] = [await with_('Ann', 100, []), await with_('Ben', 0, [dagger, dagger])];
   const region = `r${ann.character}`;
   const as = ({ character }: Player) => ({ character, region, item: dagger, map: 5 });
@@ -65,7 +65,7 @@ test('whoever looks for something pays once, and has it once it is brought', asy
   ]);
 });
 
-test('an auction goes to the highest bid when its time is up, and the others have their gold', async () => {
+test('an auction goes to the highest bid when its time is up, and the others get their gold back', async () => {
   let later = 0;
   const { place } = await start({ now: () => Date.now() + later });
   const ann = await with_('Ann', 0, [dagger, finest], place);
@@ -90,7 +90,7 @@ test('an auction goes to the highest bid when its time is up, and the others hav
   expect(await bid(cid, 120)).toMatchObject({ ok: true });
   expect(await purse(ben)).toEqual({ gold: 0, items: 0 });
   expect(numberOf((await look())['price'])).toBe(120);
-  // Nobody's gold is lost with a character.
+  // A character with a running auction cannot be deleted: the bidder's gold would be lost.
   expect(await ann.service.ask('delete', { id: ann.character })).toMatchObject({ code: 'bidStanding' });
   later = 13 * 3_600_000;
   expect(await look()).toEqual({});
@@ -98,7 +98,7 @@ test('an auction goes to the highest bid when its time is up, and the others hav
   expect(await purse(ann)).toEqual({ gold: 114, items: -1 });
 });
 
-test('a commissioned piece is paid once, and whoever is asked by name may say no', async () => {
+test('a commissioned piece is paid once, and a crafter asked by name may decline', async () => {
   const made: ItemRecord = readItemRecord({
     ...makeByName('Short Bow'),
     made: { by: 'Eve', quality: 1 },

@@ -1,4 +1,4 @@
-/** Who keeps the peace: moderators silence others and read reports, developers call events, and nobody else does. */
+/** Moderators mute players and read reports, developers start events, and other players can do neither. */
 
 import { expect, test } from 'vitest';
 import { recordsOf } from '../src/core/loose';
@@ -9,7 +9,7 @@ import { databaseUrl, join, place, register, start, until } from './testing/real
 
 const TOWN = 'land.17';
 
-/** Everything that the relay tells somebody by itself. */
+/** Collects all notices that the relay sends to the player. */
 function heard({ client }: Player): string[] {
   const told: string[] = [];
   client.notice.on((kind, args) => told.push([kind, args['kind'] ?? args['name'] ?? ''].join(' ').trim()));
@@ -35,7 +35,7 @@ async function give(glyph: 'mod' | 'dev', ...players: readonly Player[]): Promis
   await sql.end();
 }
 
-test('a moderator silences those who are there and those who are not, and both hear when it is over', async () => {
+test('a moderator mutes players online and offline, and both are notified when it ends', async () => {
   let ahead = 0;
   const { place: realm } = await start({ now: () => Date.now() + ahead });
   const [mod, loud, away] = [await named('Moa', realm), await join('Lou', realm), await join('Abe', realm)];
@@ -59,7 +59,7 @@ test('a moderator silences those who are there and those who are not, and both h
   await until(() => toldLoud.includes('chatAgain') && toldAway.includes('chatAgain'));
 });
 
-test('a report reaches every moderator as a letter, and nobody writes one after the other for ever', async () => {
+test('a report reaches every moderator as a letter, and a player can only send a few an hour', async () => {
   const [mod, plaintiff, pest] = [await named('Mia'), await join('Paul'), await join('Pest')];
   await give('mod', mod);
   const report = () =>
@@ -76,7 +76,7 @@ test('a report reaches every moderator as a letter, and nobody writes one after 
   expect(await report()).toMatchObject({ code: 'rate' });
 });
 
-test('a developer calls an event for all who are there and all who come, and nobody else can', async () => {
+test('a developer starts an event for all players in the room and all who come, and nobody else can', async () => {
   const [dev, friend, late] = [await named('Dee'), await join('Fae'), await join('Lea')];
   await give('dev', dev);
   const [toldFriend, toldLate] = [heard(friend), heard(late)];

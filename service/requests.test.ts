@@ -1,4 +1,4 @@
-/** Every request of the table, with bodies that are wrong and from those who may not ask. */
+/** Every request of the table, with wrong bodies and from callers without the right. */
 
 import { expect, test, vi } from 'vitest';
 import { recordOf, textOf, type UnknownRecord } from '../src/core/loose';
@@ -10,7 +10,7 @@ import { FIRST_ARMS } from '../src/rules/online/guilds/heraldry';
 import { REQUESTS, type RequestName, type Right } from '../src/rules/online/requests';
 import { fetchOver } from '../tools/drive/onlineLine';
 import { type Player, ask as request } from '../tools/drive/onlinePlayer';
-import { Answering } from './accounts/answering';
+import { RequestHandler } from './accounts/requestHandler';
 import { digest } from './accounts/secrets';
 import { openDatabase } from './database/database';
 import { documentsFrom } from './documents';
@@ -18,7 +18,7 @@ import { databaseUrl, join, place } from './testing/realm';
 
 const item = readItemRecord(makeItem(templateNamed('Dagger').index));
 const goods = { items: [item], gold: 1 };
-/** A sound value for every field that any request has; what a request does not have is not read. */
+/** A valid value for every field of any request. Fields that a request does not have are not read. */
 const SOUND: UnknownRecord = {
   ...{ name: 'Ann', password: 'long enough', old: 'long enough', code: 'ABCD', documents: '1' },
   ...{
@@ -73,12 +73,12 @@ const soundFor = (name: RequestName, character: string): UnknownRecord => ({
 });
 const NAMES = Object.keys(REQUESTS) as RequestName[];
 
-/** Asks without the limits that a line has. */
+/** Sends requests without the rate limits. */
 async function asking(
   run: (ask: (name: RequestName, body: UnknownRecord, player?: Player) => Promise<string>) => Promise<void>,
 ): Promise<void> {
   const database = await openDatabase(databaseUrl());
-  const answering = new Answering(database, Date.now);
+  const answering = new RequestHandler(database, Date.now);
   await run(async (name, body, player) => {
     const device = player ? digest(player.service.session?.token ?? '') : '';
     const reply = await answering.answer(name, body, { device, relay: '', documents: documentsFrom() });
@@ -88,7 +88,7 @@ async function asking(
   await database.end();
 }
 
-test('a request with any field spoiled is refused, and the next one is answered', async () => {
+test('a request with any field spoiled is refused, and the next one works', async () => {
   const errors = vi.spyOn(console, 'error');
   const ann = await join('Ann');
   await asking(async (ask) => {
@@ -126,9 +126,9 @@ const REFUSED: Readonly<Record<Right, readonly string[]>> = {
   player: ['auth', 'noRealmCharacter', 'lease'],
 };
 
-test('each request is refused to whoever its row does not allow', async () => {
+test('each request is refused to callers whom its row does not allow', async () => {
   const [ann, ben] = [await join('Ann'), await join('Ben')];
-  // Nobody plays this one.
+  // No device plays this one.
   const idle = textOf(recordOf((await request(ann.service, 'create', { name: 'Cid' }))['character'])['id']);
   await asking(async (ask) => {
     for (const name of NAMES) {

@@ -1,4 +1,4 @@
-/** Players of the shared world against its service and a real database, over real sockets. */
+/** Players of the shared world with its service and a real database, over real sockets. */
 
 import { expect, test, vi } from 'vitest';
 import { recordOf, recordsOf, textOf, type UnknownRecord } from '../src/core/loose';
@@ -30,7 +30,7 @@ async function meet(room = 'land.1', where = place): Promise<[Player, Player]> {
   return [ann, ben];
 }
 
-test('two players in a room see each other walk, hear each other and see the same dice', async () => {
+test("two players in a room see each other walk, read each other's lines and see the same dice", async () => {
   const [ann, ben] = await meet();
   expect(ben.client.peers.get(ann.character)?.name).toMatch(/^Ann/);
   expect(ben.client.peers.get(ann.character)?.look).toEqual(LOOK);
@@ -53,7 +53,7 @@ test('two players in a room see each other walk, hear each other and see the sam
   expect(rolls[0]?.dice).toHaveLength(3);
 });
 
-test('only the host tells the state of a room, and whoever plays on follows one that has gone or fallen silent', async () => {
+test('only the host sends the state of a room, and another player follows a host that left or fell silent', async () => {
   const [ann, ben] = await meet('dungeon.7');
   const cid = await join('Cid');
   cid.client.enter('dungeon.7', LOOK);
@@ -66,7 +66,7 @@ test('only the host tells the state of a room, and whoever plays on follows one 
   expect(ann.client.send('world', world)).toBe(true);
   await until(() => told.length === 1);
   expect(told).toEqual([world]);
-  // Ann's game hangs: her line stands, and nothing comes over it. Only Cid's goes on.
+  // Ann's game hangs: her connection is open, but sends nothing. Only Cid's goes on.
   const playing = setInterval(() => cid.client.move(at(Math.random())), 100);
   await until(() => cid.client.isHost());
   clearInterval(playing);
@@ -75,13 +75,13 @@ test('only the host tells the state of a room, and whoever plays on follows one 
   await until(() => ann.client.isHost() !== ben.client.isHost());
 });
 
-test('frames that waited on a line and come at once are no fault of their sender', async () => {
+test('frames that were delayed and arrive all at once are not refused', async () => {
   const ann = await join('Ann');
   const { service, character } = ann;
   const client = new RareziSessionClient({
     seat: () => service.session && { relay: service.session.relay, token: service.session.token, character },
     openSocket: socketOver(place.cert),
-    // Its clock runs so fast that its own limits hold nothing back.
+    // Its clock runs so fast that the client's own limits hold nothing back.
     now: () => performance.now() * 1000,
   });
   client.enter('land.11', LOOK);
@@ -96,7 +96,7 @@ test('frames that waited on a line and come at once are no fault of their sender
   client.leave();
 });
 
-test('whoever comes back finds a place as the last ones left it, and strangers find it settled anew', async () => {
+test('a returning player finds a dungeon as the last ones left it, and a stranger finds it fresh', async () => {
   const [ann, ben] = await meet('dungeon.8');
   const left = { foes: [{ name: 'rat', health: 0 }], moved: [], chests: [] };
   expect([ann.client.keep(left), ben.client.keep(left)]).toEqual([true, false]);
@@ -105,7 +105,7 @@ test('whoever comes back finds a place as the last ones left it, and strangers f
     await until(() => client.status === 'open');
     return client.kept;
   };
-  // Ben's game breaks down, and Ann falls before he is back.
+  // Ben's game crashes, and Ann leaves before he is back.
   ben.client.leave();
   await until(() => ann.client.peers.size === 0);
   ann.client.leave();
@@ -115,7 +115,7 @@ test('whoever comes back finds a place as the last ones left it, and strangers f
   expect(await comes(ben)).toEqual(left);
 });
 
-test('across a border players are seen, heard and reached, and meet when they cross it', async () => {
+test('players across a border see, hear and reach each other, and meet when they cross it', async () => {
   const [ann, ben] = [await join('Ann'), await join('Ben')];
   ben.client.enter('land.2', LOOK, ['land.1']);
   ann.client.enter('land.1', LOOK, ['land.2']);
@@ -137,7 +137,7 @@ test('across a border players are seen, heard and reached, and meet when they cr
   expect(ben.client.reachesPeer(ann.character)).toBe(true);
 });
 
-test('deeds make a character known as far as an hour allows, and the room sees it', async () => {
+test("deeds raise a character's renown up to an hourly limit, and the room sees it", async () => {
   const [ann, ben] = await meet();
   const tell = (deeds: UnknownRecord) => ask(ann.service, 'deeds', { character: ann.character, ...deeds });
   expect(await tell({ felled: 10, duels: 1, duelsWon: 1 })).toMatchObject({
@@ -145,7 +145,7 @@ test('deeds make a character known as far as an hour allows, and the room sees i
     level: 1,
     capped: false,
   });
-  // No game has that many to tell of, and an hour has an end.
+  // One report counts only so many foes, and an hour has a limit.
   expect(await tell({ felled: 1e6, raids: 1 })).toMatchObject({ xp: 285, level: 2 });
   for (let more = 0; more < 4; more++) await tell({ gates: 1 });
   expect(await tell({ raids: 1 })).toMatchObject({ xp: 900, capped: true });
@@ -156,14 +156,14 @@ test('deeds make a character known as far as an hour allows, and the room sees i
   expect(record).toMatchObject({ deeds: { duels: 1, gates: 4, raids: 2 }, renown: [{ xp: 900 }] });
 });
 
-test('renown lights stars, one a level and along their lines, and a character keeps them', async () => {
+test('renown lights stars, one a level and along their lines, and the service stores them', async () => {
   const ann = await join('Anja');
   const sky = (request: 'stars' | 'lightStar' | 'putOutStars', star = '') =>
     askAsPlayer(ann, request, { star });
   expect(await sky('lightStar', 'plough1')).toMatchObject({ code: 'firmPoints' });
   await ask(ann.service, 'deeds', { character: ann.character, gates: 1 });
   expect(await sky('lightStar', 'plough2')).toMatchObject({ code: 'firmStart' });
-  // Asked for at once, one level lights no two stars.
+  // Two parallel requests cannot light two stars with one level.
   const lit = await Promise.all(['plough1', 'heron1'].map((star) => sky('lightStar', star)));
   expect(lit.filter(({ ok }) => ok)).toHaveLength(1);
   expect(await sky('stars')).toMatchObject({ renown: 2, stars: [expect.stringMatching(/1$/)] });
@@ -171,7 +171,7 @@ test('renown lights stars, one a level and along their lines, and a character ke
   expect(await sky('putOutStars')).toMatchObject({ code: 'firmRespecEmpty' });
 });
 
-test('three bouts a day count between the same two, however many are told at once', async () => {
+test('only three bouts a day count between the same two players, also if reported at once', async () => {
   const [ann, ben] = [await join('Anna'), await join('Benn')];
   for (const player of [ann, ben]) await register(player);
   const bout = { character: ann.character, to: ben.character };
@@ -182,7 +182,7 @@ test('three bouts a day count between the same two, however many are told at onc
   ]);
 });
 
-test('a letter reaches whoever is away, and nobody is buried under them', async () => {
+test('a letter reaches a player who is offline, and a writer can only send a few an hour', async () => {
   const [ann, ben] = [await join('Anna'), await join('Benn')];
   const [peer] = recordsOf((await ask(ben.service, 'characters'))['characters']);
   const letter = { to: textOf(peer?.['name']), subject: 'Rats', body: 'Two of them.\nBring <b>cheese</b>.' };
@@ -198,13 +198,13 @@ test('a letter reaches whoever is away, and nobody is buried under them', async 
   const [first, ...more] = readLetters(recordOf(await askAsPlayer(ben, 'letters'))['letters']);
   expect(first).toMatchObject({ subject: 'Rats', body: letter.body, read: false });
   expect(more).toHaveLength(5);
-  // Nobody else opens or burns it.
+  // Other players can neither open nor burn it.
   expect(await askAsPlayer(ann, 'openLetter', { letter: first!.id })).toMatchObject({ code: 'noLetter' });
   await askAsPlayer(ann, 'burnLetter', { letter: first!.id });
   expect(await askAsPlayer(ben, 'openLetter', { letter: first!.id })).toMatchObject({ ok: true });
 });
 
-test('a party is entered by invitation or code, hears its members wherever they are, and keeps others out', async () => {
+test('a party is joined by invitation or code, its members talk from anywhere, and others are kept out', async () => {
   const [ann, ben, cid] = [await join('Ann'), await join('Ben'), await join('Cid')];
   const invited: UnknownRecord[] = [];
   ben.client.notice.on((kind, args) => kind === 'invited' && invited.push(args));
@@ -218,7 +218,7 @@ test('a party is entered by invitation or code, hears its members wherever they 
   expect(joined).toMatchObject({ id: party, leader: ann.character });
   expect(joined?.members.map(({ id }) => id)).toEqual([ann.character, ben.character]);
 
-  // A second line of each: the first ones stand in the world.
+  // A second connection for each: the first ones are in the world.
   const lineOf = ({ service, character }: Player) =>
     new RareziSessionClient({
       seat: () =>
@@ -243,7 +243,7 @@ test('a party is entered by invitation or code, hears its members wherever they 
   annSays.sendChat('Where are you?', { ch: 'party' });
   await until(() => heard.includes('party Where are you?'));
 
-  // Her own dungeon is open to the party alone.
+  // Her own dungeon is open to the party only.
   ben.client.enter(`own.${ann.character}.7`, LOOK);
   cid.client.notice.on((kind) => heard.push(`cid ${kind}`));
   cid.client.enter(`own.${ann.character}.7`, LOOK);
@@ -260,14 +260,36 @@ test('a party is entered by invitation or code, hears its members wherever they 
   for (const line of [annSays, benHears, cidTries]) line.leave();
 });
 
-test('a room lives on one of several relays, and on another soon after that one is gone', async () => {
+test('a player gets the lines of a joined channel until they leave', async () => {
+  const [ann, ben] = await meet('land.21');
+  let joined = 0;
+  for (const { client } of [ann, ben]) {
+    client.notice.on((kind) => kind === 'joined' && joined++);
+    client.joinChannel('trade', true);
+  }
+  await until(() => joined === 2);
+  const heard: string[] = [];
+  ben.client.line.on(({ text }) => heard.push(text));
+  ann.client.sendChat('Rope!', { ch: 'trade' });
+  await until(() => heard.length === 1);
+  ben.client.leave();
+  await until(() => ann.client.peers.size === 0);
+  ben.client.enter('land.21', LOOK);
+  await until(() => ben.client.status === 'open');
+  ann.client.sendChat('Ropes!', { ch: 'trade' });
+  ann.client.sendChat('Bye', { ch: 'world' });
+  await until(() => heard.includes('Bye'));
+  expect(heard).toEqual(['Rope!', 'Bye']);
+});
+
+test('a room is on one of several relays, and moves to another soon after that one is gone', async () => {
   const [one, two] = [await start(), await start()];
   const ann = await join('Ann', one.place);
   const ben = await join('Ben', two.place);
   ann.client.enter('land.5', LOOK);
   ben.client.enter('land.5', LOOK);
   await until(() => ann.client.reachesPeer(ben.character) && ben.client.reachesPeer(ann.character));
-  // Said to the whole world, it is heard wherever one is.
+  // A line for the whole world is received anywhere.
   const cid = await join('Cid');
   cid.client.enter('dungeon.1', LOOK);
   await until(() => cid.client.status === 'open');
@@ -280,7 +302,7 @@ test('a room lives on one of several relays, and on another soon after that one 
   for (const { client } of [ann, ben]) client.notice.on((kind) => notices.push(kind));
   await one.service.stop();
   running.splice(running.indexOf(one.service), 1);
-  // Ann's address has gone with it; Ben's has not.
+  // Ann's address is gone with it; Ben's is not.
   await until(() => ben.client.status === 'open');
   ann.client.leave();
 });
@@ -306,7 +328,7 @@ test('an account plays in one place, and signing out everywhere ends every sessi
   expect(performance.now() - begun).toBeLessThan(1000);
 });
 
-test('a relay that is full or wrong about the year is told from one that works', async () => {
+test('a client can tell a full relay from one with a wrong clock', async () => {
   const full = await start({ mostInRoom: 0 });
   const ann = await join('Ann', full.place);
   ann.client.enter('land.9', LOOK);
@@ -317,7 +339,7 @@ test('a relay that is full or wrong about the year is told from one that works',
   await until(() => ben.client.status === 'open' && ben.client.trouble === 'clock');
 });
 
-test('a game that is older or newer than the service reads which of the two it is', async () => {
+test('a game with another protocol version learns whether it is older or newer than the service', async () => {
   for (const [protocol, code] of [
     [PROTOCOL - 1, 'olderGame'],
     [PROTOCOL + 1, 'newerGame'],
@@ -338,7 +360,7 @@ test('a game that is older or newer than the service reads which of the two it i
   }
 });
 
-test('a frame that cannot be taken is dropped, and the session stands', async () => {
+test('a frame whose handler throws is dropped, and the session stays open', async () => {
   const [ann, ben] = await meet();
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
   const stop = ben.client.on('gateOpened', () => {
@@ -361,7 +383,7 @@ test('a request whose answer is lost counts once', async () => {
   expect((await ask(service, 'characters'))['characters']).toHaveLength(2);
 });
 
-test('two of one name are told apart, also when the second writes theirs with hidden signs', async () => {
+test('characters with the same name get different numbers, also if one has hidden characters', async () => {
   const { service } = await join('Anselm');
   const named = async (name: string) =>
     recordOf((await ask(service, 'create', { name }))['character'])['name'];
@@ -374,15 +396,15 @@ test('two of one name are told apart, also when the second writes theirs with hi
 
 const thing = (name: string): ItemRecord => readItemRecord(makeItem(templateNamed(name).index))!;
 
-/** A save in which the character owns this. */
+/** A save in which the character owns these. */
 const saveWith = (gold: number, items: readonly ItemRecord[], deals: readonly string[] = []) => ({
   info: { stamp: `${Math.random()}`, level: 4, place: 'Aldwick' },
   sections: { character: { gold, items }, online: { deals } },
 });
 
-test('a save is kept only by the device that plays, on top of the one before it', async () => {
+test('a save is accepted only from the device that plays, based on the last one', async () => {
   const { service, character: id } = await join('Ann');
-  // Players write what they like into their notes.
+  // Players may write any characters into their notes.
   const save = { ...saveWith(0, []), notes: ['C:\\u0000', 'nul \u0000', 'half a letter \ud83d'] };
   expect(await service.ask('save', { id, save, seq: 0 })).toMatchObject({ ok: true, seq: 1 });
   expect(await ask(service, 'copy', { id })).toMatchObject({ save });
@@ -391,7 +413,7 @@ test('a save is kept only by the device that plays, on top of the one before it'
   expect(await other.service.ask('save', { id, save, seq: 1 })).toMatchObject({ code: 'noRealmCharacter' });
 });
 
-test('everybody sees what stands in a yard, and nobody what lies in its chests', async () => {
+test('everybody sees the things in a yard, but not what is inside its chests', async () => {
   const [ann, ben] = [await join('Ann'), await join('Ben')];
   const chest = { key: 'chest', position: [4, 0, 9], holds: [{ name: 'Ring', templateIndex: 1 }] };
   const sign = { key: 'sign \u0000', position: [5, 0, 9] };
@@ -419,7 +441,7 @@ test('everybody sees what stands in a yard, and nobody what lies in its chests',
   expect(await ben.service.read('yards/4071')).toBeNull();
 });
 
-test('copies of a player’s own saves are theirs alone, one for each slot, until they are deleted', async () => {
+test('backups of a player’s own saves are private, one for each slot, until they are deleted', async () => {
   const [ann, ben] = [await join('Ann'), await join('Ben')];
   const save = (stamp: string) => ({ format: 1, info: { stamp, savedAt: 5 }, sections: { chests: [stamp] } });
   const listed = async () => (await ask(ann.service, 'backups'))['backups'];
@@ -433,7 +455,7 @@ test('copies of a player’s own saves are theirs alone, one for each slot, unti
   expect(await listed()).toEqual([]);
 });
 
-test('no save is lost to a broken line, and none is put over one from another device', async () => {
+test('no save is lost to a broken connection, and none replaces one from another device', async () => {
   const { service, character: id, storage, trouble } = await join('Ann');
   const open = async () => {
     const opened = await openCharacter(service, id, storage);
@@ -446,7 +468,7 @@ test('no save is lost to a broken line, and none is put over one from another de
   const summary = (level: number) => ({ name: 'Ann', level, place: 'Aldwick', gold: 0, minutes: 0 });
 
   const first = await keeper();
-  // The service takes it, and the answer never comes back; neither does the one to the second try.
+  // The service stores it, but its answer is lost; so is the answer to the retry.
   trouble.lostReplies = 2;
   first.keep(summary(2), {});
   await first.settled();
@@ -454,7 +476,7 @@ test('no save is lost to a broken line, and none is put over one from another de
   await first.settled();
   expect((await open()).save?.info.level).toBe(3);
 
-  // The line breaks before the service hears of it: the next session begins with it all the same.
+  // The connection breaks before the service gets it: the next session still begins with it.
   trouble.isDown = true;
   first.keep(summary(4), {});
   await first.settled();
@@ -462,14 +484,14 @@ test('no save is lost to a broken line, and none is put over one from another de
   trouble.isDown = false;
   expect((await open()).save?.info.level).toBe(4);
 
-  // One leaves and comes back at once: the last save is not overtaken.
+  // A player who leaves and comes back at once gets the last save.
   const brief = await keeper();
   brief.keep(summary(6), {});
   brief.end();
   const back = await open();
   expect([back.save?.info.level, lost]).toEqual([6, []]);
 
-  // The same character is played on elsewhere: what lies here is older now.
+  // The same character was played on another device since: the save here is older now.
   const { seq } = back.online;
   const save = { ...back.save, info: { ...back.save?.info, stamp: 'elsewhere', level: 9 } };
   await ask(service, 'save', { id, save, seq });
@@ -483,7 +505,7 @@ test('no save is lost to a broken line, and none is put over one from another de
 const dealsOf = async ({ service, character: id }: Player) =>
   readDeals((await ask(service, 'play', { id }))['deals']);
 
-test('goods change hands in the service, and each side hears of it until its save says so', async () => {
+test('a trade is carried out by the service, and each side gets the deal until its save has it', async () => {
   const [ann, ben] = [await join('Ann'), await join('Ben')];
   const trade = `trade-${ann.character}`;
   const sword = { items: [thing('Dagger')], gold: 0 };
@@ -526,7 +548,7 @@ test('goods change hands in the service, and each side hears of it until its sav
 });
 const NONE = { items: [], gold: 0 };
 
-test('a piece lies with the market until it is bought once, and its gold until it is collected once', async () => {
+test('a listed piece is bought once, and its gold is collected once', async () => {
   const [ann, ben, cid] = [await join('Ann'), await join('Ben'), await join('Cid')];
   const region = `r${ann.character}`;
   const item = thing('Dagger');
@@ -545,7 +567,7 @@ test('a piece lies with the market until it is bought once, and its gold until i
     who.service.ask('buy', { character: who.character, listing: row!.id, price });
   expect(await buy(ann, 100)).toMatchObject({ code: 'marketOwn' });
   expect(await buy(ben, 90)).toMatchObject({ code: 'marketPriceMoved' });
-  // Both press at the same moment.
+  // Both buy at the same moment.
   const answers = await Promise.all([buy(ben, 100), buy(cid, 100)]);
   expect(answers.map((answer) => (answer.ok ? 'ok' : answer.code)).sort()).toEqual(['marketGone', 'ok']);
   const collect = () => ann.service.ask('collectGold', { character: ann.character, region });
@@ -553,7 +575,7 @@ test('a piece lies with the market until it is bought once, and its gold until i
   expect(await collect()).toMatchObject({ code: 'marketGoldNone' });
 });
 
-test('an account is made, recovered once a code, and its password opens nothing afterwards', async () => {
+test('an account can be recovered once with each code, and the old password stops working', async () => {
   const { service, character: id } = await join('Ann');
   const silver = { info: {}, sections: { work: { goods: { silver: 35 } } } };
   await ask(service, 'save', { id, save: silver, seq: 0 });

@@ -1,6 +1,6 @@
 /**
- * The service of the shared world: accounts over HTTPS and a relay over secure sockets, at one address. All that must
- * last lies in the database, so any number of these may run beside each other.
+ * The service of the shared world: accounts over HTTPS and a relay over secure sockets, at one address.
+ * Everything that must last is in the database, so any number of these processes may share it.
  */
 
 import type { IncomingMessage, ServerResponse } from 'node:http';
@@ -10,13 +10,13 @@ import { WebSocketServer } from 'ws';
 import { parseRecord, type UnknownRecord } from '../src/core/loose';
 import { versionFault } from '../src/rules/online/frames';
 import { isRequest } from '../src/rules/online/requests';
-import { Answering, longestBody } from './accounts/answering';
 import { appoint } from './accounts/reports';
+import { maxBodyBytes, RequestHandler } from './accounts/requestHandler';
 import type { Documents, Reply } from './accounts/requests';
 import { digest } from './accounts/secrets';
 import { type Database, openDatabase, subscribe } from './database/database';
 import type { Keys } from './keys';
-import { LONGEST_FRAME } from './relay/limits';
+import { MAX_FRAME_BYTES } from './relay/limits';
 import { Relay } from './relay/relay';
 
 export interface ServiceOptions {
@@ -24,21 +24,24 @@ export interface ServiceOptions {
   readonly keys: Keys;
   readonly documents: Documents;
   readonly port?: number;
-  /** This machine alone by default. */
+  /** Default: only this machine can connect. */
   readonly host?: string;
-  /** Name and port by which players reach this process, when it is not the only one. */
+  /** Name and port at which players reach this process, if there are several. */
   readonly address?: string;
   readonly build?: string;
   readonly mostInRoom?: number;
   readonly now?: () => number;
-  /** Usernames of those who may silence others, and of those who may call events; without a list they stay as they are. */
+  /**
+   * Usernames of moderators, who may mute others, and of developers, who may start events. Without a list
+   * nothing changes.
+   */
   readonly moderators?: readonly string[] | undefined;
   readonly developers?: readonly string[] | undefined;
 }
 
-const MOST_IN_ROOM = 250;
-/** Levels to which a request may be nested; a save has about ten. */
-const MOST_LEVELS = 100;
+const MAX_PLAYERS_PER_ROOM = 250;
+/** Nesting of a request. A save has about ten levels. */
+const MAX_DEPTH = 100;
 
 export class Service {
   private constructor(
@@ -46,7 +49,7 @@ export class Service {
     private readonly server: Server,
     private readonly sockets: WebSocketServer,
     private readonly database: Database,
-    private readonly answering: Answering,
+    private readonly requests: RequestHandler,
     private readonly relay: Relay,
   ) {}
 
@@ -55,11 +58,11 @@ export class Service {
     const database = await openDatabase(options.database);
     if (options.moderators) await appoint(database, 'mod', options.moderators);
     if (options.developers) await appoint(database, 'dev', options.developers);
-    const answering = new Answering(database, now);
+    const answering = new RequestHandler(database, now);
     const server = createServer(keys, (request, response) => {
       answer(request, response, answering, documents).catch(() => response.destroy());
     });
-    // A game that saves every other minute need not shake hands anew for each question in between.
+    // Longer than the usual pause between two requests, so that a client seldom needs a new TLS handshake.
     server.keepAliveTimeout = 65_000;
     await new Promise<void>((resolve, reject) => {
       server.once('error', reject);
@@ -69,20 +72,20 @@ export class Service {
     const relay = new Relay(database, {
       url: `wss://${options.address ?? `127.0.0.1:${at}`}/relay`,
       now,
-      mostInRoom: options.mostInRoom ?? MOST_IN_ROOM,
+      mostInRoom: options.mostInRoom ?? MAX_PLAYERS_PER_ROOM,
       build: options.build ?? 'dev',
     });
-    await subscribe(database, (message) => relay.hear(message));
+    await subscribe(database, (message) => relay.receive(message));
     await relay.begin();
-    const sockets = new WebSocketServer({ server, path: '/relay', maxPayload: LONGEST_FRAME });
+    const sockets = new WebSocketServer({ server, path: '/relay', maxPayload: MAX_FRAME_BYTES });
     sockets.on('connection', (socket) => relay.attach(socket));
     return new Service(at, server, sockets, database, answering, relay);
   }
 
-  /** True when no other process uses the database. */
+  /** Returns true if no other process uses the database. */
   async stop(): Promise<boolean> {
     await this.relay.end();
-    this.answering.end();
+    this.requests.end();
     for (const socket of this.sockets.clients) socket.terminate();
     this.sockets.close();
     this.server.close();
@@ -96,10 +99,11 @@ export class Service {
 async function answer(
   request: IncomingMessage,
   response: ServerResponse,
-  answering: Answering,
+  answering: RequestHandler,
   documents: Documents,
 ): Promise<void> {
-  // The game's page has an origin of its own; what opens an account is no cookie, so any page may ask.
+  // The game's page has another origin. Accounts are opened by a header, not by a cookie, so any page may
+  // ask.
   response.setHeader('Access-Control-Allow-Origin', '*');
   response.setHeader('Access-Control-Allow-Headers', 'Authorization, Content-Type');
   response.setHeader('Access-Control-Allow-Private-Network', 'true');
@@ -109,40 +113,44 @@ async function answer(
     return;
   }
   const reply = await replyTo(request, answering, documents);
-  // Whoever only reads a text looks at the status; requests say in their answer what went wrong.
+  // Readers of plain documents look at the status; answers to requests have their own `code`.
   const status = reply.ok || request.method !== 'GET' ? 200 : 404;
   response.writeHead(status, { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' });
   response.end(JSON.stringify(reply));
 }
 
-interface Asked {
+interface Address {
   readonly name: string;
-  /** What the address says already; such a request is only read, and brings nothing. */
+  /** Values from the address. Such a request only reads, and has no body. */
   readonly told?: UnknownRecord;
 }
 
-function askedAt(url: string): Asked {
+function askedAt(url: string): Address {
   const town = /^\/yards\/(\d{1,10})$/.exec(url)?.[1];
   if (town !== undefined) return { name: 'yards', told: { town: Number(town) } };
   return { name: /^\/account\/(\w+)$/.exec(url)?.[1] ?? '' };
 }
 
-async function replyTo(request: IncomingMessage, answering: Answering, documents: Documents): Promise<Reply> {
+async function replyTo(
+  request: IncomingMessage,
+  answering: RequestHandler,
+  documents: Documents,
+): Promise<Reply> {
   const { name, told } = askedAt(request.url ?? '');
   if (!isRequest(name)) return { ok: false, code: 'notFound' };
   if (request.method !== (told ? 'GET' : 'POST')) return { ok: false, code: 'method' };
   const token = /^Bearer (\S+)$/.exec(request.headers.authorization ?? '')?.[1];
   const device = token === undefined ? '' : digest(token);
-  if (!answering.takeTurn(name, device, request.socket.remoteAddress ?? ''))
+  if (!answering.countRequest(name, device, request.socket.remoteAddress ?? ''))
     return { ok: false, code: 'rate' };
   const length = told ? 0 : Number(request.headers['content-length'] ?? Number.POSITIVE_INFINITY);
-  if (length > longestBody(name)) return { ok: false, code: 'body' };
-  if (!(await answering.maySend(device, length))) return { ok: false, code: 'auth' };
+  if (length > maxBodyBytes(name)) return { ok: false, code: 'body' };
+  if (!(await answering.maySendBody(device, length))) return { ok: false, code: 'auth' };
   const body = told ?? (await readBody(request, length));
   if (!body) return { ok: false, code: 'body' };
   const fault = told ? null : versionFault(body['protocol']);
   if (fault) return { ok: false, code: fault };
-  // Whoever has found the service has found the relay: it is at the same address.
+  // The relay is at the same address as the service.
   const relay = `wss://${request.headers.host ?? ''}/relay`;
   return answering.answer(name, body, { device, relay, documents });
 }
@@ -155,5 +163,5 @@ async function readBody(request: IncomingMessage, longest: number): Promise<Unkn
     if (length > longest) return null;
     parts.push(part);
   }
-  return parseRecord(Buffer.concat(parts).toString('utf8'), MOST_LEVELS);
+  return parseRecord(Buffer.concat(parts).toString('utf8'), MAX_DEPTH);
 }

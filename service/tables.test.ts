@@ -1,4 +1,4 @@
-/** Card tables at which players sit: the gold on them, whoever wins, leaves, or loses their line. */
+/** Card tables with players: the gold stays right, whoever wins, leaves or loses the connection. */
 
 import { expect, test, vi } from 'vitest';
 import { numberOf, recordOf, recordsOf, textOf, type UnknownRecord } from '../src/core/loose';
@@ -19,7 +19,7 @@ import {
 import { memoryStorage } from '../src/systems/pageStorage';
 import { fetchOver } from '../tools/drive/onlineLine';
 import { ask, askAsPlayer, LOOK, type Player } from '../tools/drive/onlinePlayer';
-import { crown, rate } from './accounts/stakes';
+import { rate, updateGrandmaster } from './accounts/stakes';
 import { openDatabase } from './database/database';
 import { databaseUrl, join, place as realm, register, start, until } from './testing/realm';
 
@@ -77,7 +77,7 @@ async function playersWith(
   return [await sitDown(ann, table), await sitDown(ben, table)];
 }
 
-test('two play for gold, the winner has the pot, and nobody stakes what they do not have', async () => {
+test('the winner of a game gets the pot, and no player can stake gold that they do not have', async () => {
   const both = await playersWith(100);
   const [ann, ben] = both;
   const { service, character } = ann.player;
@@ -85,7 +85,7 @@ test('two play for gold, the winner has the pot, and nobody stakes what they do 
   const paper = await stake(ann, 40);
   ann.send('ready', { setup: army(), stake: paper, crown: 2 });
   await until(() => ben.state?.seats.some((seat) => seat?.ready));
-  // Ben puts down another amount, and then Ann's own paper.
+  // Ben puts down another amount, and then Ann's own stake.
   ben.send('ready', { setup: army(), stake: await stake(ben, 30) });
   await until(() => ben.refused.includes('stakeDiffers'));
   expect(await goldOf(ben)).toBe(30);
@@ -93,7 +93,7 @@ test('two play for gold, the winner has the pot, and nobody stakes what they do 
   await until(() => ben.refused.includes('stake'));
   ben.send('ready', { setup: army(), stake: await stake(ben, 40) });
   await until(() => ann.state?.playing && ben.state?.playing);
-  // Each sees the king of their own choice at their own side.
+  // Each sees the king that they chose at their own side.
   const lands = both.map(({ state }) => state && crownsOf(state).map(({ land }) => land));
   expect(lands).toEqual([
     ['Sentinel', 'Corvelline'],
@@ -107,16 +107,16 @@ test('two play for gold, the winner has the pot, and nobody stakes what they do 
     }
     const before = next.state;
     next.send('act', { action: { ...regularActs(readBattle(next.state.view), 0, random) } });
-    // The relay takes four a second; nobody plays faster for long.
+    // The relay accepts only four a second in the long run.
     await until(() => next.state !== before || next.refused.includes('stale'));
     if (acts > 4) break;
   }
-  // Ben has had enough: who stands up has lost.
+  // Ben gives up: a player who gets up loses.
   ben.send('away');
   await until(() => ann.state?.end);
   expect(ann.state?.end).toMatchObject({ by: 'left', winner: ann.state?.you, pot: 80 });
   await vi.waitFor(async () => expect(await goldOf(ann)).toBe(80));
-  // Whoever wants another game is back among the seats.
+  // A player who wants another game is back among the seats.
   ann.send('unready');
   await until(() => ann.state?.end === null && ann.state.seats.filter(Boolean).length === 1);
   expect(await goldOf(ben)).toBe(0);
@@ -124,7 +124,7 @@ test('two play for gold, the winner has the pot, and nobody stakes what they do 
   expect(recordsOf(recordOf(board['data'])['rows'])).toEqual([]);
 });
 
-test("who gets up from a hand of Hold'em takes along what is not in the pot", async () => {
+test("a player who leaves a hand of Hold'em keeps the gold that is not in the pot", async () => {
   const both = await playersWith(100, undefined, 'holdem:1:1');
   const [ann, ben] = both;
   for (const one of both) one.send('ready', { setup: [], stake: await stake(one, 40) });
@@ -136,7 +136,7 @@ test("who gets up from a hand of Hold'em takes along what is not in the pot", as
   expect(home[0]! + home[1]!).toBe(80);
 });
 
-test("when both let the clock run out it is nobody's game, and each has their stake back, wherever they are", async () => {
+test('if both players let the time run out, nobody wins and both get their stake back, wherever they are', async () => {
   let ahead = 0;
   const { place } = await start({ now: () => Date.now() + ahead });
   const both = await playersWith(100, place, 'nimbrel:1:1');
@@ -160,7 +160,7 @@ test("when both let the clock run out it is nobody's game, and each has their st
   expect([await goldOf(both[0]), await goldOf(both[1])]).toEqual([40, 40]);
 });
 
-test('a line that breaks costs nobody their seat, and a relay that goes sends every stake home', async () => {
+test('a lost connection costs no seat, and a relay that ends pays every stake back', async () => {
   const { service, place } = await start();
   const [ann, ben] = await playersWith(100, place);
   for (const one of [ann, ben]) one.send('ready', { setup: army(), stake: await stake(one, 50) });
@@ -174,7 +174,7 @@ test('a line that breaks costs nobody their seat, and a relay that goes sends ev
   await until(() => ben.state?.playing && ben.state.you !== null);
   expect(await goldOf(ann)).toBe(0);
   await service.stop();
-  // Another process answers for the same realm.
+  // Another process of the same service.
   const { storage, character } = ann.player;
   const session = storage.getItem(SESSION_KEY) ?? '';
   const elsewhere = new AccountClient(
@@ -187,7 +187,7 @@ test('a line that breaks costs nobody their seat, and a relay that goes sends ev
   expect(await ask(elsewhere, 'cashOut', { character })).toMatchObject({ gold: 50 });
 });
 
-test('a game of Nimbrel Hand counts for the season once the realm has vouched for both decks', async () => {
+test('a game of Nimbrel Hand is rated once the service has approved both decks', async () => {
   const { deck } = new CardCollection();
   const both: Sitting[] = [];
   for (const name of ['Rana', 'Rolf']) {
@@ -212,13 +212,13 @@ test('a game of Nimbrel Hand counts for the season once the realm has vouched fo
   expect(rana.state?.end).toMatchObject({ winner: 0, season: { kept: 'counted', rating: 1516 } });
 });
 
-test('whoever leads the army game is Grandmaster after enough games against enough others, for that season', async () => {
+test("the leader of the army game's board is Grandmaster for the season after enough games and opponents", async () => {
   const players = await Promise.all(['Gwen', 'Hal', 'Ida', 'Jon'].map((name) => join(name)));
   for (const player of players) await register(player);
   const [gwen, ...others] = players as [Player, ...Player[]];
   const sql = await openDatabase(databaseUrl(), 2);
   const [january, february] = [Date.UTC(2041, 0, 5), Date.UTC(2041, 1, 5)];
-  const crowned = (at: number) => sql.begin((work) => crown(work, at));
+  const crowned = (at: number) => sql.begin((work) => updateGrandmaster(work, at));
   const titles = async () => recordOf((await ask(gwen.service, 'record'))['held'])['titles'];
   for (const { client } of [gwen, others[0]!]) client.enter(TAVERN, LOOK);
   const seen = () => others[0]!.client.peers.get(gwen.character)?.honours.title;
@@ -227,7 +227,7 @@ test('whoever leads the army game is Grandmaster after enough games against enou
     sql.begin((work) => rate(work, 'gambit', [gwen.character, foe.character], at));
   for (const foe of others) for (let game = 0; game < 3; game++) await win(foe, january);
   expect(await crowned(january)).toBeNull();
-  // The fourth game of a day against the same player is kept, and does not count.
+  // The fourth game of a day against the same player does not count.
   expect((await win(others[0]!, january)).get(gwen.character)?.kept).toBe('kept');
   await win(others[0]!, january + 25 * 3_600_000);
   expect(await crowned(january)).toBe(gwen.character);
@@ -239,7 +239,7 @@ test('whoever leads the army game is Grandmaster after enough games against enou
   await sql.end();
 });
 
-test('at one table one game is played at a time, and nobody sits at two', async () => {
+test('only one game at a time is played at a table, and a player cannot sit at two', async () => {
   const both = await playersWith(0);
   for (const sitting of both) sitting.send('ready', { setup: army() });
   const [ann, ben] = both;

@@ -1,4 +1,4 @@
-/** Accounts: sign-in, passwords, recovery codes, and what an account wears. */
+/** Accounts: sign-in, passwords, recovery codes, and the glyphs, aura and title that an account shows. */
 
 import { randomInt } from 'node:crypto';
 import {
@@ -13,11 +13,11 @@ import { publish } from '../database/database';
 import { type Account, type Answers, type Call, findAccount, Refusal } from './requests';
 import { digest, hashPassword, isPassword, nameKey, newId, newSecret } from './secrets';
 
-const CODES = 8;
-const CODE_SIGNS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
+const RECOVERY_CODES = 8;
+const CODE_LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
 
 const newCode = (): string =>
-  Array.from({ length: 12 }, () => CODE_SIGNS[randomInt(CODE_SIGNS.length)])
+  Array.from({ length: 12 }, () => CODE_LETTERS[randomInt(CODE_LETTERS.length)])
     .join('')
     .replace(/(.{4})(?=.)/g, '$1-');
 const codeDigest = (code: string): string => digest(code.toUpperCase().replaceAll(/[^A-Z0-9]/g, ''));
@@ -49,12 +49,12 @@ function checkPassword(password: string): void {
 }
 
 async function setCodes({ sql }: Call, { id }: Account): Promise<readonly string[]> {
-  const codes = Array.from({ length: CODES }, newCode);
+  const codes = Array.from({ length: RECOVERY_CODES }, newCode);
   await sql`update accounts set codes = ${codes.map(codeDigest)} where id = ${id}`;
   return codes;
 }
 
-/** Returns how many are left. */
+/** Returns the number of codes left. */
 async function useCode({ sql }: Call, account: Account, code: string): Promise<number> {
   const used = codeDigest(code);
   if (!account.codes.includes(used)) throw new Refusal('badCode');
@@ -110,7 +110,8 @@ export const ACCOUNTS: Answers<
 
   async signIn(call, { name, password }) {
     const account = await lockNamed(call, name);
-    // An unknown name takes the same time and gets the same refusal.
+    // An unknown name takes the same time and gets the same refusal, so that nobody can find out which names
+    // exist.
     const isRight = await isPassword(password, account?.password);
     if (!account || !isRight) throw new Refusal('badLogin');
     return signIn(account, call);
@@ -202,7 +203,7 @@ export const ACCOUNTS: Answers<
     }
     await sql`
       update accounts set aura = ${aura}, title = ${title}, shown = ${[...shown]} where id = ${account.id}`;
-    // The client merges these into the session that it has: only it knows the secret.
+    // The client merges these into its session: only the client knows the secret.
     return { shown, aura, title };
   },
 };

@@ -1,12 +1,12 @@
-/** Backups of the player's own saves. The service stores them and reads only what the list of backups shows. */
+/** Backups of the player's own saves. The service reads only `info`, which the list of backups shows. */
 
 import { recordOf } from '../../src/core/loose';
 import { packSave, unpackSave } from './packing';
 import { type Answers, Refusal } from './requests';
 
-const MOST = 60;
-/** Characters of JSON that the list may show of a save. */
-const LONGEST_INFO = 4000;
+const MAX_BACKUPS = 60;
+/** Characters of JSON in `info`. */
+const MAX_INFO_LENGTH = 4000;
 
 export const BACKUPS: Answers<'backups' | 'backup' | 'backUp' | 'deleteBackup'> = {
   async backups({ sql, account }) {
@@ -24,9 +24,9 @@ export const BACKUPS: Answers<'backups' | 'backup' | 'backUp' | 'deleteBackup'> 
 
   async backUp({ sql, account: { id }, now }, { key, save }) {
     const info = recordOf(save['info']);
-    if (JSON.stringify(info).length > LONGEST_INFO) throw new Refusal('body');
+    if (JSON.stringify(info).length > MAX_INFO_LENGTH) throw new Refusal('body');
     const others = await sql`select from backups where account = ${id} and key <> ${key}`;
-    if (others.length >= MOST) throw new Refusal('tooManyBackups', { n: MOST });
+    if (others.length >= MAX_BACKUPS) throw new Refusal('tooManyBackups', { n: MAX_BACKUPS });
     const packed = await packSave(save);
     await sql`
       insert into backups (account, key, info, at, body)

@@ -1,21 +1,24 @@
-/** Characters of the shared world. One device plays a character at a time, and a save must follow the last one. */
+/**
+ * Characters of the shared world. Only one device plays a character at a time, and each save must be based on
+ * the last one.
+ */
 
 import { intUpTo, plainText, recordOf, type UnknownRecord } from '../../src/core/loose';
 import { isPeerId } from '../../src/rules/online/frames';
 import { type Deal, readDeals } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
 import { afterSave, newCredit, silverInSave } from './goods';
-import { goFromGuild } from './guilds/members';
+import { leaveGuild } from './guilds/members';
 import { packSave, savedBody } from './packing';
-import { goFromParty } from './parties';
+import { leaveParty } from './parties';
 import { ladderOf } from './renown';
 import { type Answers, type Call, type Character, lock, Refusal } from './requests';
 import { nameKey, newId } from './secrets';
-import { keepYards } from './yards';
+import { storeYards } from './yards';
 
-const MOST = 12;
-/** Milliseconds: a longer gap between two saves does not count as time played. */
-const LONGEST_PLAY = 15 * 60_000;
+const MAX_CHARACTERS = 12;
+/** A longer gap between two saves does not count as time played. */
+const MAX_SAVE_GAP_MS = 15 * 60_000;
 const NUMERALS = ['', ' II', ' III', ' IV', ' V', ' VI', ' VII', ' VIII', ' IX', ' X'];
 
 const entryOf = ({ id, name, level, place, savedAt, origin }: Character): UnknownRecord => ({
@@ -36,7 +39,7 @@ async function create(
   const own = await sql<
     Pick<Character, 'origin'>[]
   >`select origin from characters where account = ${account.id}`;
-  if (own.length >= MOST) throw new Refusal('tooManyCharacters');
+  if (own.length >= MAX_CHARACTERS) throw new Refusal('tooManyCharacters');
   if (origin !== null && own.some((one) => one.origin === origin)) throw new Refusal('customsAlready');
   const wished = plainText(wish.name, 40).trim() || '?';
   const { credit, creditAt } = newCredit(now);
@@ -54,7 +57,7 @@ async function create(
 
 const stampOf = (save: UnknownRecord): string => plainText(recordOf(save['info'])['stamp'], 100);
 
-async function keepSave(sql: Query, character: string, save: UnknownRecord): Promise<void> {
+async function storeSave(sql: Query, character: string, save: UnknownRecord): Promise<void> {
   const body = await packSave(save);
   await sql`
     insert into saves (character, stamp, body) values (${character}, ${stampOf(save)}, ${body})
@@ -68,8 +71,8 @@ async function unsavedDeals({ sql }: Pick<Call, 'sql'>, character: string): Prom
 
 /** Takes the character out of its party and its guild first. */
 async function remove(call: Pick<Call, 'sql'>, character: string): Promise<void> {
-  await goFromParty(call, character);
-  await goFromGuild(call, character);
+  await leaveParty(call, character);
+  await leaveGuild(call, character);
   await call.sql`delete from characters where id = ${character}`;
 }
 
@@ -82,7 +85,7 @@ export const CHARACTERS: Answers<
     return { characters: own.map(entryOf) };
   },
 
-  /** For the player's own saves. */
+  /** Copies a character into the player's own saves. */
   async copy(call) {
     const save = await savedBody(call, call.character.id);
     if (!save) throw new Refusal('noData');
@@ -105,10 +108,10 @@ export const CHARACTERS: Answers<
 
   create: async (call, wish) => ({ character: entryOf(await create(call, wish, null)) }),
 
-  /** An offline character may be brought in once. */
+  /** Brings an offline character into the shared world. Each may be brought in once. */
   async bring(call, { save, origin, ...wish }) {
     const character = await create(call, wish, origin);
-    await keepSave(call.sql, character.id, save);
+    await storeSave(call.sql, character.id, save);
     return { character: entryOf(character) };
   },
 
@@ -140,7 +143,7 @@ export const CHARACTERS: Answers<
       >`select stamp from saves where character = ${character.id}`;
       throw new Refusal('seq', { seq: character.seq, stamp: kept?.stamp ?? '' });
     }
-    // A save names the deals that are in it. They need not be sent again.
+    // A save lists the deals that it contains. They need not be sent again.
     const known = recordOf(recordOf(save['sections'])['online'])['deals'];
     const named = Array.isArray(known) ? known.filter(isPeerId) : [];
     if (named.length > 0)
@@ -154,12 +157,12 @@ export const CHARACTERS: Answers<
         seq = seq + 1, saved_at = ${now},
         level = ${intUpTo(info['level'], 999) ?? character.level},
         place = ${plainText(info['place'], 200)},
-        minutes_played = minutes_played + ${pause < LONGEST_PLAY ? Math.round(pause / 60_000) : 0},
+        minutes_played = minutes_played + ${pause < MAX_SAVE_GAP_MS ? Math.round(pause / 60_000) : 0},
         gold = ${owned.gold}, silver = ${silverInSave(save)}, goods = ${sql.typed.json(owned.goods)},
         credit = ${owned.credit}, credit_at = ${owned.creditAt},
         champions = ${ladder.champions}, bouts_won = ${ladder.boutsWon}
       where id = ${character.id}`;
-    await Promise.all([told, keepSave(sql, character.id, save), keepYards(sql, character.id, save, now)]);
+    await Promise.all([told, storeSave(sql, character.id, save), storeYards(sql, character.id, save, now)]);
     return { seq: character.seq + 1 };
   },
 };

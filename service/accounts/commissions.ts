@@ -11,8 +11,8 @@ import { checkPrice, gold, goods, refuseUnlisted, send, settle } from './counter
 import { type Answers, type Call, lock, Refusal } from './requests';
 import { nameKey, newId } from './secrets';
 
-const MOST_WAITING = 10;
-const LASTS = HELD_DAYS * 24 * 3_600_000;
+const MAX_PER_CRAFTER = 10;
+const LIFETIME_MS = HELD_DAYS * 24 * 3_600_000;
 
 interface Commission {
   readonly id: string;
@@ -25,7 +25,7 @@ interface Commission {
   readonly pay: number;
 }
 
-/** Pays back commissions that have run out. */
+/** Pays back commissions that have expired. */
 export async function endCommissions(sql: Query, now: number): Promise<void> {
   const over = await sql<Commission[]>`
     delete from commissions where id in (
@@ -41,7 +41,7 @@ async function lockCommission({ sql, now }: Pick<Call, 'sql' | 'now'>, id: strin
   return found;
 }
 
-const takeDown = ({ sql }: Pick<Call, 'sql'>, { id }: Commission) =>
+const removeCommission = ({ sql }: Pick<Call, 'sql'>, { id }: Commission) =>
   sql`delete from commissions where id = ${id}`;
 
 /** The crafter that the commission names; null if any player may fill it. */
@@ -57,14 +57,15 @@ async function findCrafter(
     from characters where key = ${nameKey(name)}`;
   if (!crafter) throw new Refusal('noPlayer');
   if (crafter.id === character) throw new Refusal('commissionSelf');
-  if (crafter.waiting >= MOST_WAITING) throw new Refusal('commissionsCrafterMax', { max: MOST_WAITING });
+  if (crafter.waiting >= MAX_PER_CRAFTER)
+    throw new Refusal('commissionsCrafterMax', { max: MAX_PER_CRAFTER });
   return crafter.id;
 }
 
 export const COMMISSIONS: Answers<
   'commissions' | 'commission' | 'fillCommission' | 'declineCommission' | 'withdrawCommission'
 > = {
-  /** The character's own, those that name them, and all open ones of this region. */
+  /** The character's own commissions, those that name the character, and all open ones of this region. */
   async commissions({ sql, now, character: { id } }, { region }) {
     const rows = await sql`
       select commissions.id, region, recipe, quality, pay, poster.name as poster, crafter.name as crafter,
@@ -91,7 +92,7 @@ export const COMMISSIONS: Answers<
     if (own.length >= MOST_ASKED) throw new Refusal('commissionsMax', { max: MOST_ASKED });
     const settled = await settle(call, character, gold(pay), NO_GOODS, 'realmGold');
     const wish = { character, region, recipe: recipe.key, quality, pay, named: crafter !== null, crafter };
-    await sql`insert into commissions ${sql({ ...wish, id: newId(), ends: now + LASTS })}`;
+    await sql`insert into commissions ${sql({ ...wish, id: newId(), ends: now + LIFETIME_MS })}`;
     return settled;
   },
 
@@ -105,7 +106,7 @@ export const COMMISSIONS: Answers<
     const recipe = recipeOf(wanted);
     const would = recipe ? madeFor({ recipe, quality: wanted.quality }, [piece], name) : [];
     if (would.length === 0) throw new Refusal('commissionPiece');
-    await takeDown(call, wanted);
+    await removeCommission(call, wanted);
     const settled = await settle(call, id, goods(piece), gold(afterTax(wanted.pay)), 'badHeld');
     await send(call, wanted.character, goods(piece));
     return settled;
@@ -115,7 +116,7 @@ export const COMMISSIONS: Answers<
   async declineCommission(call, { commission }) {
     const asked = await lockCommission(call, commission);
     if (asked.crafter !== call.character.id) throw new Refusal('commissionNotYours');
-    await takeDown(call, asked);
+    await removeCommission(call, asked);
     await send(call, asked.character, gold(asked.pay));
     return {};
   },
@@ -124,7 +125,7 @@ export const COMMISSIONS: Answers<
     const { id } = call.character;
     const own = await lockCommission(call, commission);
     if (own.character !== id) throw new Refusal('commissionNotYours');
-    await takeDown(call, own);
+    await removeCommission(call, own);
     return settle(call, id, NO_GOODS, gold(own.pay), 'busy');
   },
 };

@@ -1,4 +1,6 @@
-/** Deals between a player and the service, which holds goods for the market, the guilds and the card tables. */
+/**
+ * Deals between a player and the service, which holds goods for the market, the guilds and the card tables.
+ */
 
 import type { ItemRecord } from '../../src/rules/items/item';
 import { inItemSet } from '../../src/rules/online/market';
@@ -8,12 +10,15 @@ import { type Call, Refusal } from './requests';
 import { newId } from './secrets';
 import { carryOut } from './trades';
 
-export const DEAREST = 10_000_000;
+export const MAX_PRICE = 10_000_000;
 
 export const gold = (amount: number): Goods => ({ items: [], gold: amount });
 export const goods = (item: ItemRecord): Goods => ({ items: [item], gold: 0 });
 
-/** Gives a character something without a request of theirs. Their game fetches it now, or when they play next. */
+/**
+ * Gives a character something that it did not request. If the player is online, the game fetches it now,
+ * otherwise at the next start.
+ */
 export async function send({ sql }: Pick<Call, 'sql'>, character: string, gets: Goods): Promise<void> {
   const deal: Deal = { id: newId(), gives: NO_GOODS, gets };
   if (await carryOut({ sql }, new Map([[character, deal]]))) await notify(sql, character, 'deals');
@@ -33,10 +38,10 @@ export async function settle(
 }
 
 export function checkPrice(price: number): void {
-  if (price < 1 || price > DEAREST) throw new Refusal('badPrice', { max: DEAREST });
+  if (price < 1 || price > MAX_PRICE) throw new Refusal('badPrice', { max: MAX_PRICE });
 }
 
-/** Refuses kinds that are never listed: money, and what belongs to one person. */
+/** Refuses items that may not be listed: money, and things that belong to one person. */
 export function refuseUnlisted(item: ItemRecord): void {
   if (inItemSet(item)) throw new Refusal('marketNotListable');
 }

@@ -1,7 +1,7 @@
 /**
- * What a character owns as far as the service believes it. A save tells what the player has found, earned and spent:
- * losses are believed at once, gains as long as their worth is what somebody can come by in that time. What is beyond
- * stays the player's own in the game, but buys nothing and is sold to nobody.
+ * What the service believes that a character owns, read from its saves.
+ * Losses are believed at once, gains only up to a credit that grows with time. The player keeps the rest in
+ * the game, but can neither spend nor sell it to others.
  */
 
 import { isRecord, numberOf, recordOf, recordsOf, type UnknownRecord } from '../../src/core/loose';
@@ -11,13 +11,13 @@ import { readItemRecord } from '../../src/rules/items/readItem';
 import { countOf } from '../../src/rules/items/stacks';
 import type { Deal } from '../../src/rules/online/trade';
 
-/** Gold's worth that a character may come by: so much at once, and so much more with each minute. */
-const MOST_CREDIT = 250_000;
-const CREDIT_A_MINUTE = 5000;
+/** Credit in gold: its maximum, and how fast it grows. */
+const MAX_CREDIT = 250_000;
+const CREDIT_PER_MINUTE = 5000;
 
 export interface Owned {
   readonly gold: number;
-  /** Each kind once, with its number. */
+  /** One record for each kind of item, with its count. */
   readonly goods: readonly ItemRecord[];
 }
 
@@ -26,17 +26,17 @@ export interface Credit {
   readonly creditAt: number;
 }
 
-export const newCredit = (now: number): Credit => ({ credit: MOST_CREDIT, creditAt: now });
+export const newCredit = (now: number): Credit => ({ credit: MAX_CREDIT, creditAt: now });
 
-/** Changes with use, and does not make it a different item. */
-const PASSING = fieldsThat('state');
+/** Fields that change with use and do not make it a different item. */
+const STATE_FIELDS = fieldsThat('state');
 
 function kindOf(item: ItemRecord): string {
-  const lasting = Object.entries(item).filter(([field]) => !PASSING.includes(field as keyof ItemRecord));
+  const lasting = Object.entries(item).filter(([field]) => !STATE_FIELDS.includes(field as keyof ItemRecord));
   return JSON.stringify(lasting.sort(([one], [other]) => (one < other ? -1 : 1)));
 }
 
-/** Kinds and their numbers; the record is that of the first one. */
+/** Items by kind, with counts. The first record of each kind stands for all. */
 class Store {
   readonly #kinds = new Map<string, { readonly item: ItemRecord; count: number }>();
 
@@ -55,7 +55,7 @@ class Store {
     return this.#kinds.get(kindOf(item))?.count ?? 0;
   }
 
-  /** False, and nothing taken, when there are fewer. */
+  /** Returns false, and takes nothing, if there are fewer. */
   take(item: ItemRecord, count: number): boolean {
     const kind = kindOf(item);
     const known = this.#kinds.get(kind);
@@ -76,7 +76,7 @@ class Store {
 const itemsOf = (list: unknown): readonly ItemRecord[] =>
   recordsOf(list).flatMap((item) => readItemRecord(item) ?? []);
 
-/** All that a save says its character owns: on their back, in the wagon, at home and in the bank. */
+/** Everything that a character owns in a save: carried, in the wagon, in houses and in the bank. */
 export function ownedInSave(save: UnknownRecord): Owned {
   const sections = recordOf(save['sections']);
   const character = recordOf(sections['character']);
@@ -91,11 +91,11 @@ export function ownedInSave(save: UnknownRecord): Owned {
   return { gold: Math.min(gold, Number.MAX_SAFE_INTEGER), goods };
 }
 
-/** What the crafts have brought in: it buys at their counters alone, and changes no hands. */
+/** Silver that the crafts have earned. It cannot be traded. */
 export const silverInSave = (save: UnknownRecord): number =>
   Math.max(0, numberOf(recordOf(recordOf(recordOf(save['sections'])['work'])['goods'])['silver']));
 
-/** After a deal; null when the goods to give are not there. */
+/** The goods after a deal; null if the goods to give are missing. */
 export function afterDeal(owned: Owned, { gives, gets }: Pick<Deal, 'gives' | 'gets'>): Owned | null {
   const store = new Store(owned.goods);
   if (owned.gold < gives.gold || !gives.items.every((item) => store.take(item, countOf(item)))) return null;
@@ -103,7 +103,7 @@ export function afterDeal(owned: Owned, { gives, gets }: Pick<Deal, 'gives' | 'g
   return { gold: owned.gold - gives.gold + gets.gold, goods: store.list() };
 }
 
-/** What is believed after a save. `unsaved` are deals that it does not know of yet. */
+/** What the service believes after a save. `unsaved` are deals that the save does not contain yet. */
 export function afterSave(
   believed: Owned & Credit,
   save: UnknownRecord,
@@ -111,7 +111,7 @@ export function afterSave(
   now: number,
 ): Owned & Credit {
   const minutes = Math.max(0, now - believed.creditAt) / 60_000;
-  let credit = Math.min(MOST_CREDIT, believed.credit + minutes * CREDIT_A_MINUTE);
+  let credit = Math.min(MAX_CREDIT, believed.credit + minutes * CREDIT_PER_MINUTE);
   const told = ownedInSave(save);
   const has = new Store(told.goods);
   let { gold } = told;

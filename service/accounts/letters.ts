@@ -1,4 +1,4 @@
-/** Letters between characters. They are stored until their reader burns them. */
+/** Letters between characters. They are stored until the reader burns them. */
 
 import { plainText } from '../../src/core/loose';
 import { BODY_MOST, LINES_MOST, SUBJECT_MOST } from '../../src/rules/online/letters';
@@ -6,10 +6,10 @@ import { notify } from '../database/database';
 import { type Answers, Refusal } from './requests';
 import { nameKey, newId } from './secrets';
 
-const MOST = 60;
+const MAX_LETTERS = 60;
 const [HOUR, PER_HOUR, PER_PLAYER] = [3_600_000, 30, 6];
 
-/** The text of a letter without hidden characters; refuses one that is too long or empty. */
+/** The text of a letter without hidden characters. Refuses if it is too long or empty. */
 export function bodyOf(written: string): string {
   const lines = written.replace(/\r\n?/g, '\n').trim().split('\n');
   if (lines.length > LINES_MOST) throw new Refusal('bodyLines', { max: LINES_MOST });
@@ -43,7 +43,7 @@ export const LETTERS: Answers<'letters' | 'sendLetter' | 'openLetter' | 'burnLet
     if (!reader) throw new Refusal('noPlayer');
     if (reader.id === id) throw new Refusal('toSelf');
     if (reader.guest) throw new Refusal('readerGuest');
-    if (reader.letters >= MOST) throw new Refusal('inboxFull');
+    if (reader.letters >= MAX_LETTERS) throw new Refusal('inboxFull');
     const [sent] = await sql<{ all: number; one: number }[]>`
       select count(*)::int as all, count(*) filter (where reader = ${reader.id})::int as one
       from letters where writer = ${account} and at > ${now - HOUR}`;

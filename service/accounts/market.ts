@@ -1,4 +1,7 @@
-/** The market. The service holds listed pieces until they are sold or taken back, and the gold until it is collected. */
+/**
+ * The market. The service holds listed pieces until they are sold or withdrawn, and the gold until it is
+ * collected.
+ */
 
 import type { ItemRecord } from '../../src/rules/items/item';
 import { afterTax, viewOf } from '../../src/rules/online/market';
@@ -8,9 +11,9 @@ import { auctionsPage, ordersPage } from './orders';
 import { type Answers, type Call, lock, Refusal } from './requests';
 import { newId } from './secrets';
 
-const MOST = 20;
-/** Rows of a page. */
-const PAGE = 300;
+const MAX_LISTINGS = 20;
+/** Rows on a page. */
+const PAGE_ROWS = 300;
 
 interface Listing {
   readonly id: string;
@@ -28,7 +31,8 @@ async function lockListing({ sql }: Pick<Call, 'sql'>, id: string): Promise<List
   return listing;
 }
 
-const takeDown = ({ sql }: Pick<Call, 'sql'>, { id }: Listing) => sql`delete from listings where id = ${id}`;
+const removeListing = ({ sql }: Pick<Call, 'sql'>, { id }: Listing) =>
+  sql`delete from listings where id = ${id}`;
 
 export const MARKET: Answers<'market' | 'sell' | 'buy' | 'withdraw' | 'collectGold'> = {
   async market(call, { region, view, family }) {
@@ -45,7 +49,7 @@ export const MARKET: Answers<'market' | 'sell' | 'buy' | 'withdraw' | 'collectGo
     const rows = await sql<(Listing & { readonly owner: string; readonly mine: boolean })[]>`
       select listings.*, characters.name as owner, account = ${character.account} as mine
       from listings join characters on characters.id = listings.character
-      where region = ${region} and ${page} order by listings.at desc limit ${PAGE}`;
+      where region = ${region} and ${page} order by listings.at desc limit ${PAGE_ROWS}`;
     return {
       rows: rows.map(({ id, item, owner, map, price, mine }) => ({
         id,
@@ -69,7 +73,7 @@ export const MARKET: Answers<'market' | 'sell' | 'buy' | 'withdraw' | 'collectGo
     const [own] = await sql<
       { count: number }[]
     >`select count(*) from listings where character = ${character}`;
-    if ((own?.count ?? 0) >= MOST) throw new Refusal('marketListingsMax', { max: MOST });
+    if ((own?.count ?? 0) >= MAX_LISTINGS) throw new Refusal('marketListingsMax', { max: MAX_LISTINGS });
     const settled = await settle(call, character, goods(item), NO_GOODS, 'badHeld');
     await sql`
       insert into listings (id, character, region, map, item, view, family, price, at)
@@ -84,7 +88,7 @@ export const MARKET: Answers<'market' | 'sell' | 'buy' | 'withdraw' | 'collectGo
     const { price, region, item, character: seller } = listing;
     if (seller === character.id) throw new Refusal('marketOwn');
     if (asked.price !== price) throw new Refusal('marketPriceMoved');
-    await takeDown(call, listing);
+    await removeListing(call, listing);
     await sql`
       insert into held_gold (character, region, gold)
       values (${seller}, ${region}, ${afterTax(price)})
@@ -96,7 +100,7 @@ export const MARKET: Answers<'market' | 'sell' | 'buy' | 'withdraw' | 'collectGo
     const { character } = call;
     const listing = await lockListing(call, asked.listing);
     if (listing.character !== character.id) throw new Refusal('marketNotYours');
-    await takeDown(call, listing);
+    await removeListing(call, listing);
     return settle(call, character.id, NO_GOODS, goods(listing.item), 'busy');
   },
 

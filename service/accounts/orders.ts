@@ -11,10 +11,10 @@ import { checkPrice, gold, goods, refuseUnlisted, send, settle } from './counter
 import { type Answers, type Call, lock, Refusal } from './requests';
 import { newId } from './secrets';
 
-const MOST_ORDERS = 10;
+const MAX_ORDERS = 10;
 const MASTERWORK = QUALITIES.indexOf('masterwork');
-/** Milliseconds that an auction lasts, and the factor by which a bid must exceed the last one. */
-const [LASTS, MORE] = [12 * 3_600_000, 1.05];
+/** Duration of an auction, and the factor by which a bid must exceed the last one. */
+const [AUCTION_MS, MIN_RAISE] = [12 * 3_600_000, 1.05];
 
 interface Order {
   readonly id: string;
@@ -34,7 +34,7 @@ interface Auction {
   readonly ends: number;
 }
 
-async function only<Row extends object>(rows: Promise<readonly Row[]>): Promise<Row> {
+async function firstOrGone<Row extends object>(rows: Promise<readonly Row[]>): Promise<Row> {
   const [row] = await rows;
   if (!row) throw new Refusal('marketGone');
   return row;
@@ -87,7 +87,7 @@ export const ORDERS: Answers<OrderRequest> = {
     if (count < 1 || count > MOST_ORDERED) throw new Refusal('badQty', { max: MOST_ORDERED });
     await lock(call, character);
     const own = await sql`select from orders where character = ${character} and count > 0`;
-    if (own.length >= MOST_ORDERS) throw new Refusal('marketOrdersMax', { max: MOST_ORDERS });
+    if (own.length >= MAX_ORDERS) throw new Refusal('marketOrdersMax', { max: MAX_ORDERS });
     const settled = await settle(call, character, gold(price * count), NO_GOODS, 'realmGold');
     await sql`
       insert into orders (id, character, region, map, item, family, count, price, at)
@@ -100,7 +100,7 @@ export const ORDERS: Answers<OrderRequest> = {
   async deliver(call, { listing, item }) {
     const { sql } = call;
     const character = call.character.id;
-    const order = await only(sql<Order[]>`select * from orders where id = ${listing} for update`);
+    const order = await firstOrGone(sql<Order[]>`select * from orders where id = ${listing} for update`);
     refuseUnlisted(item);
     const brought = countOf(item);
     if (order.character === character) throw new Refusal('marketOwn');
@@ -115,7 +115,7 @@ export const ORDERS: Answers<OrderRequest> = {
 
   async withdrawOrder(call, { listing }) {
     const character = call.character.id;
-    const { count, price } = await only(call.sql<Order[]>`
+    const { count, price } = await firstOrGone(call.sql<Order[]>`
       delete from orders where id = ${listing} and character = ${character} returning *`);
     return settle(call, character, NO_GOODS, gold(count * price), 'busy');
   },
@@ -130,18 +130,18 @@ export const ORDERS: Answers<OrderRequest> = {
     await sql`
       insert into auctions (id, character, region, map, item, family, least, ends)
       values (${newId()}, ${character}, ${region}, ${map},
-        ${sql.typed.json(item)}, ${item.group}, ${least}, ${now + LASTS})`;
+        ${sql.typed.json(item)}, ${item.group}, ${least}, ${now + AUCTION_MS})`;
     return settled;
   },
 
   async bid(call, { listing, price: offer }) {
     const { sql, now } = call;
     const character = call.character.id;
-    const auction = await only(sql<Auction[]>`
+    const auction = await firstOrGone(sql<Auction[]>`
       select * from auctions where id = ${listing} and ends > ${now} for update`);
     if (auction.character === character) throw new Refusal('marketOwn');
     if (auction.bidder === character) throw new Refusal('auctionLeading');
-    if (offer < (auction.bid === null ? auction.least : Math.ceil(auction.bid * MORE)))
+    if (offer < (auction.bid === null ? auction.least : Math.ceil(auction.bid * MIN_RAISE)))
       throw new Refusal('auctionLow');
     checkPrice(offer);
     const settled = await settle(call, character, gold(offer), NO_GOODS, 'realmGold');
@@ -153,7 +153,7 @@ export const ORDERS: Answers<OrderRequest> = {
   async withdrawAuction(call, { listing }) {
     const { sql } = call;
     const character = call.character.id;
-    const auction = await only(sql<Auction[]>`
+    const auction = await firstOrGone(sql<Auction[]>`
       select * from auctions where id = ${listing} and character = ${character} for update`);
     if (auction.bid !== null) throw new Refusal('auctionBidStanding');
     await sql`delete from auctions where id = ${auction.id}`;

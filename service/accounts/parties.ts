@@ -1,15 +1,15 @@
 /**
- * Parties: members, leader and invitations. They outlive a lost connection. What members say to each other goes through
- * a room of their own on a relay.
+ * Parties: members, leader and invitations. They outlive a lost connection. Messages between members go
+ * through a room of their own on a relay.
  */
 
 import { publish } from '../database/database';
 import { type Answers, type Call, Refusal } from './requests';
 import { nameKey, newId } from './secrets';
 
-const MOST = 8;
+const MAX_MEMBERS = 8;
 /** Milliseconds that an invitation is valid, and until a repeated one notifies the player again. */
-const [STANDS, AGAIN_AFTER] = [10 * 60_000, 20_000];
+const [INVITATION_TTL_MS, RENOTIFY_AFTER_MS] = [10 * 60_000, 20_000];
 
 interface Party {
   readonly id: string;
@@ -41,11 +41,11 @@ async function stateOf(call: Pick<Call, 'sql' | 'now'>, character: string) {
   const invitations = await sql`
     select party, characters.id as inviter, characters.name from party_invitations
     join characters on characters.id = inviter
-    where character = ${character} and at > ${now - STANDS} order by at`;
+    where character = ${character} and at > ${now - INVITATION_TTL_MS} order by at`;
   return { party: party && { ...party, members: await matesOf(call, party) }, invitations };
 }
 
-/** Notifies all members of a change, and the relay who may stay in the party's room. */
+/** Notifies all members of a change, and tells the relay who may stay in the party's room. */
 async function announce(call: Pick<Call, 'sql'>, party: Party): Promise<void> {
   const members = (await matesOf(call, party)).map(({ id }) => id);
   await publish(call.sql, { k: 'party', party: party.id, members });
@@ -59,8 +59,8 @@ async function found(call: Pick<Call, 'sql'>, leader: string): Promise<Party> {
   return party;
 }
 
-/** Removes a member. The longest member leads next; an empty party is deleted. */
-async function part(call: Pick<Call, 'sql'>, party: Party, character: string): Promise<void> {
+/** Removes a member. The member who joined first leads next; an empty party is deleted. */
+async function removeMember(call: Pick<Call, 'sql'>, party: Party, character: string): Promise<void> {
   const { sql } = call;
   await sql`delete from party_members where character = ${character}`;
   const [next] = await matesOf(call, party);
@@ -70,13 +70,13 @@ async function part(call: Pick<Call, 'sql'>, party: Party, character: string): P
   await announce(call, party);
 }
 
-/** For a character that is deleted. */
-export async function goFromParty(call: Pick<Call, 'sql'>, character: string): Promise<void> {
+/** Takes a deleted character out of its party. */
+export async function leaveParty(call: Pick<Call, 'sql'>, character: string): Promise<void> {
   const party = await lockParty(call, character);
-  if (party) await part(call, party, character);
+  if (party) await removeMember(call, party, character);
 }
 
-/** Locks the caller's party. Refuses everybody but its leader. */
+/** Locks the caller's party. Refuses if the caller does not lead it. */
 async function lockLed(call: Pick<Call, 'sql'>, character: string): Promise<Party> {
   const party = await lockParty(call, character);
   if (!party) throw new Refusal('noParty');
@@ -84,7 +84,7 @@ async function lockLed(call: Pick<Call, 'sql'>, character: string): Promise<Part
   return party;
 }
 
-/** Locks the party that the invitation or the code is for. */
+/** Locks the party that the invitation or the code belongs to. */
 async function lockOpenParty(
   { sql, now }: Pick<Call, 'sql' | 'now'>,
   character: string,
@@ -93,7 +93,7 @@ async function lockOpenParty(
   const [party] = await sql<Party[]>`
     select * from parties where code = ${code} or id in (
       select party from party_invitations
-      where character = ${character} and party = ${asked} and at > ${now - STANDS})
+      where character = ${character} and party = ${asked} and at > ${now - INVITATION_TTL_MS})
     for update`;
   if (!party) throw new Refusal('noInvite');
   return party;
@@ -119,11 +119,11 @@ export const PARTIES: Answers<
     const party = (await lockParty(call, id)) ?? (await found(call, id));
     const mates = await matesOf(call, party);
     if (mates.some((mate) => mate.id === other.id)) throw new Refusal('partyAlready', { name: other.name });
-    if (mates.length >= MOST) throw new Refusal('partyFull', { max: MOST });
+    if (mates.length >= MAX_MEMBERS) throw new Refusal('partyFull', { max: MAX_MEMBERS });
     const asked = await sql`
       insert into party_invitations (character, party, inviter, at) values (${other.id}, ${party.id}, ${id}, ${now})
       on conflict (character, party) do update set inviter = excluded.inviter, at = excluded.at
-        where party_invitations.at < ${now - AGAIN_AFTER} returning party`;
+        where party_invitations.at < ${now - RENOTIFY_AFTER_MS} returning party`;
     if (asked.length > 0) {
       const args = { party: party.id, inviter: id, name };
       await publish(sql, {
@@ -141,8 +141,9 @@ export const PARTIES: Answers<
     const party = await lockOpenParty(call, id, asked);
     const before = await lockParty(call, id);
     if (before?.id !== party.id) {
-      if ((await matesOf(call, party)).length >= MOST) throw new Refusal('partyFull', { max: MOST });
-      if (before) await part(call, before, id);
+      if ((await matesOf(call, party)).length >= MAX_MEMBERS)
+        throw new Refusal('partyFull', { max: MAX_MEMBERS });
+      if (before) await removeMember(call, before, id);
       await sql`insert into party_members (character, party) values (${id}, ${party.id})`;
     }
     await sql`delete from party_invitations where character = ${id} and party = ${party.id}`;
@@ -160,7 +161,7 @@ export const PARTIES: Answers<
         await sql`update parties set code = ${newId()} where id = ${party.id}`;
         await sql`delete from party_invitations where character = ${who} and party = ${party.id}`;
       }
-      await part(call, party, who);
+      await removeMember(call, party, who);
     }
     return stateOf(call, id);
   },

@@ -29,7 +29,7 @@ export function ladderOf(save: UnknownRecord): { readonly champions: number; rea
 }
 
 export const RENOWN: Answers<'arenaHall' | 'boutLost' | 'deeds'> = {
-  /** Registered players by the number of champions they have beaten. */
+  /** Registered players, ordered by the number of champions they have beaten. */
   async arenaHall({ sql, character }) {
     const hall = await sql`
       select characters.name, champions, bouts_won, characters.id = ${character.id} as mine

@@ -23,7 +23,7 @@ export const REPORTS: Answers<'report'> = {
     if ((sent?.lately ?? 0) >= PER_HOUR) throw new Refusal('rate');
     await sql`insert into reports ${sql({ id: newId(), writer, about: about.id, words, at: now })}`;
     const subject = plainText(title, SUBJECT_MOST);
-    // It goes to the character that the moderator has played last.
+    // The letter goes to the character that the moderator has played last.
     const moderators = await sql<{ id: string }[]>`
       select distinct on (account) characters.id from characters join accounts on accounts.id = account
       where 'mod' = any(glyphs) order by account, saved_at desc nulls last`;
@@ -36,7 +36,7 @@ export const REPORTS: Answers<'report'> = {
   },
 };
 
-/** Gives a glyph, and the rights that come with it, to these accounts, and takes it from all others. */
+/** Gives a glyph, and the rights that come with it, to these accounts only: all others lose it. */
 export async function appoint(
   database: Database,
   glyph: 'mod' | 'dev',

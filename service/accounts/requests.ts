@@ -1,4 +1,4 @@
-/** The types of answers to requests, and the check of who may ask. */
+/** Types of the request handlers, and the check of the caller's rights. */
 
 import type { UnknownRecord } from '../../src/core/loose';
 import type { ItemRecord } from '../../src/rules/items/item';
@@ -9,7 +9,7 @@ export type Reply =
   | (UnknownRecord & { readonly ok: true })
   | { readonly ok: false; readonly code: string; readonly args?: Readonly<Record<string, string | number>> };
 
-/** Thrown by an answer. Rolls the request's transaction back. */
+/** Thrown by a handler. Rolls the request's transaction back and sends `code` to the client. */
 export class Refusal extends Error {
   constructor(
     readonly code: string,
@@ -19,7 +19,7 @@ export class Refusal extends Error {
   }
 }
 
-/** The texts that the player agrees to. The revision changes with either. */
+/** The texts that a player agrees to. The revision changes with either of them. */
 export interface Documents {
   readonly terms: string;
   readonly privacy: string;
@@ -56,7 +56,7 @@ export interface Character {
   readonly savedAt: number | null;
 }
 
-/** A character with its goods, which may be thousands of items. */
+/** A character with its goods, which may be thousands of items. Only `lock` reads them. */
 export interface Bearer extends Character {
   readonly gold: number;
   readonly goods: readonly ItemRecord[];
@@ -72,7 +72,7 @@ export interface Caller {
   readonly documents: Documents;
 }
 
-/** What the check of a right looks up. */
+/** What the check of each right looks up. */
 interface Found {
   readonly anyone: object;
   readonly account: { readonly account: Account };
@@ -81,7 +81,7 @@ interface Found {
   readonly player: { readonly character: Character };
 }
 
-/** What an answer gets, by the right of its request. */
+/** What a handler gets, depending on the right of its request. */
 export type Call<R extends Right = 'anyone'> = Caller & {
   /** The request's transaction. */
   readonly sql: Query;
@@ -107,8 +107,8 @@ export async function findAccount(
 }
 
 /**
- * Refuses callers without the right; otherwise returns their account or character. An account is locked for a change, so
- * that parallel requests cannot pass a limit.
+ * Refuses callers without the right; otherwise returns their account or character. An account is locked for a
+ * change, so that parallel requests cannot pass a limit.
  */
 export async function checkRight(call: Call, { by, once }: Row, body: UnknownRecord): Promise<Found[Right]> {
   if (by === 'anyone') return {};
@@ -129,8 +129,8 @@ export async function checkRight(call: Call, { by, once }: Row, body: UnknownRec
 }
 
 /**
- * Locks characters until the request ends, and returns their current state. Always in the order of their ids, so that two
- * requests cannot deadlock.
+ * Locks characters until the request ends, and returns their current state. Locks in the order of their ids,
+ * so that two requests cannot deadlock.
  */
 export async function lock(
   { sql }: Pick<Call, 'sql'>,

@@ -16,11 +16,11 @@ export async function hashPassword(password: string): Promise<string> {
   return `${salt.toString('base64url')}.${(await derive(password, salt, 32)).toString('base64url')}`;
 }
 
-const nobody = hashPassword(newSecret());
+const missingPassword = hashPassword(newSecret());
 
 /** Takes the same time if there is no password to compare with. */
 export async function isPassword(password: string, kept: string | null | undefined): Promise<boolean> {
-  const [salt = '', hash = ''] = (kept ?? (await nobody)).split('.');
+  const [salt = '', hash = ''] = (kept ?? (await missingPassword)).split('.');
   const given = await derive(password, Buffer.from(salt, 'base64url'), 32);
   return timingSafeEqual(given, Buffer.from(hash, 'base64url')) && typeof kept === 'string';
 }

@@ -1,4 +1,4 @@
-/** Gold that is staked at card tables, and the boards of a season's rated games. */
+/** Gold staked at card tables, and the season boards of rated games. */
 
 import { recordOf, type UnknownRecord } from '../../src/core/loose';
 import { cardsInSave, copiesIn, isDeck } from '../../src/rules/cards/nimbrel/collection';
@@ -12,15 +12,15 @@ import { newId } from './secrets';
 import { carryOut } from './trades';
 
 /** Open stakes of a character, and gold of one stake. */
-const [MOST, DEAREST] = [6, 100_000];
+const [MAX_STAKES, MAX_STAKE_GOLD] = [6, 100_000];
 /** Rated games against the same opponent in a day, a week and a season. */
-const COUNTED = { day: 3, week: 9, season: 24 } as const;
+const RATED_PER_PAIR = { day: 3, week: 9, season: 24 } as const;
 const DAY = 24 * 3_600_000;
-/** Points by which one game changes a rating at most. */
-const SWING = 32;
-const ON_BOARD = 10;
-/** Number of the database lock under which the title is given. */
-const CROWNING = 4190;
+/** The most points that one game can change a rating by. */
+const MAX_RATING_CHANGE = 32;
+const BOARD_ROWS = 10;
+/** Id of the advisory lock that `crown` takes. */
+const TITLE_LOCK = 4190;
 
 const seasonAt = (now: number): number => {
   const date = new Date(now);
@@ -32,7 +32,7 @@ const isFree = (sql: Query) => sql`
   (pays is not null or relay is null or not exists (select from relays where relays.id = relay and until > now()))`;
 
 /** Binds a stake to a table. Returns its gold, or null if the character has no such stake. */
-export async function putDown(
+export async function claimStake(
   sql: Query,
   stake: string,
   character: string,
@@ -48,14 +48,14 @@ export const payOut = (sql: Query, stake: string, pays: number) =>
   sql`update stakes set pays = ${pays} where id = ${stake} and pays is null`;
 
 export interface Rated {
-  /** Whether it counts, or why not: the end of a text key. */
+  /** Whether it counts, or why not. The client makes a text key from it. */
   readonly kept: 'counted' | 'guest' | 'foeGuest' | 'kept' | 'keptPair' | 'keptSeason';
   readonly rating: number;
   readonly change: number;
 }
 
-/** Takes the deck that was approved under this id; null if there is none. */
-export async function vouchedDeck(sql: Query, order: string, character: string): Promise<string | null> {
+/** Takes the deck that was approved under this id. Returns null if there is none. */
+export async function takeApprovedDeck(sql: Query, order: string, character: string): Promise<string | null> {
   const [voucher] = await sql<{ deck: string }[]>`
     delete from vouchers where id = ${order} and character = ${character} returning deck`;
   return voucher?.deck ?? null;
@@ -69,7 +69,7 @@ export async function rate(
   now: number,
 ): Promise<ReadonlyMap<string, Rated>> {
   const season = seasonAt(now);
-  // Always locked in the same order.
+  // Rows are always locked in the same order, so that two games cannot deadlock.
   const both = [winner, loser].sort();
   const guests = await sql<{ id: string }[]>`
     select characters.id from characters join accounts on accounts.id = account
@@ -83,17 +83,17 @@ export async function rate(
   const rows = await sql<{ character: string; rating: number }[]>`
     select character, rating from ratings where season = ${season} and game = ${game} and character in ${sql(both)}
     order by character for update`;
-  const [before] = await sql<Record<keyof typeof COUNTED, number>[]>`
+  const [before] = await sql<Record<keyof typeof RATED_PER_PAIR, number>[]>`
     select count(*) filter (where at > ${now - DAY})::int as day,
       count(*) filter (where at > ${now - 7 * DAY})::int as week, count(*)::int as season
     from matches where season = ${season} and game = ${game} and winner in ${sql(both)} and loser in ${sql(both)}`;
   await sql`insert into matches ${sql({ season, game, winner, loser, at: now })}`;
-  if (before && before.season >= COUNTED.season) return not(() => 'keptSeason');
-  if (before && before.week >= COUNTED.week) return not(() => 'keptPair');
-  if (before && before.day >= COUNTED.day) return not(() => 'kept');
+  if (before && before.season >= RATED_PER_PAIR.season) return not(() => 'keptSeason');
+  if (before && before.week >= RATED_PER_PAIR.week) return not(() => 'keptPair');
+  if (before && before.day >= RATED_PER_PAIR.day) return not(() => 'kept');
   const ratingOf = (id: string) => rows.find(({ character }) => character === id)?.rating ?? 1500;
   const expected = 1 / (1 + 10 ** ((ratingOf(loser) - ratingOf(winner)) / 400));
-  const by = Math.max(1, Math.round(SWING * (1 - expected)));
+  const by = Math.max(1, Math.round(MAX_RATING_CHANGE * (1 - expected)));
   await sql`
     update ratings set rating = rating + ${by}, wins = wins + 1
     where season = ${season} and game = ${game} and character = ${winner}`;
@@ -106,7 +106,7 @@ export async function rate(
   ]);
 }
 
-/** The leader of the army game's board, or null until they have played enough games and opponents. */
+/** The leader of the season's gambit board; null until they have played enough games and opponents. */
 async function grandmaster(
   sql: Query,
   season: number,
@@ -121,10 +121,10 @@ async function grandmaster(
   return met && met.foes >= GRANDMASTER.foes ? best : null;
 }
 
-/** Gives the title to the current leader. Returns their character if the title is new to them. */
-export async function crown(sql: Query, now: number): Promise<string | null> {
-  // One at a time: two could deadlock on each other's accounts.
-  await sql`select pg_advisory_xact_lock(${CROWNING})`;
+/** Gives the title to the season's leader. Returns their character if the title is new to them. */
+export async function updateGrandmaster(sql: Query, now: number): Promise<string | null> {
+  // One at a time: two transactions could deadlock on each other's accounts.
+  await sql`select pg_advisory_xact_lock(${TITLE_LOCK})`;
   const best = await grandmaster(sql, seasonAt(now));
   const before = await sql`
     update accounts set titles = array_remove(titles, 'grandmaster'), title = nullif(title, 'grandmaster')
@@ -145,12 +145,12 @@ export const STAKES: Answers<'board' | 'vouch' | 'stake' | 'cashOut'> = {
         select rank() over (order by rating desc, wins desc)::int as rank, name, rating, wins, losses,
           character = ${character.id} as mine
         from ratings join characters on characters.id = character where season = ${season} and game = ${game}
-      ) places where rank <= ${ON_BOARD} or mine order by rank`;
+      ) places where rank <= ${BOARD_ROWS} or mine order by rank`;
     const champion = game === 'gambit' ? await grandmaster(sql, season) : null;
     return { data: { season, rows, champion: champion?.name ?? null } };
   },
 
-  /** Approves a deck for a ranked game: the character's last save must hold all its cards. */
+  /** Approves a deck for a ranked game. The character's last save must hold all its cards. */
   async vouch(call, { deck }) {
     const { sql, now } = call;
     const { id: character, account } = call.character;
@@ -169,11 +169,11 @@ export const STAKES: Answers<'board' | 'vouch' | 'stake' | 'cashOut'> = {
   async stake(call, { gold }) {
     const { sql, now } = call;
     const character = call.character.id;
-    if (gold < 1 || gold > DEAREST) throw new Refusal('badStakes');
+    if (gold < 1 || gold > MAX_STAKE_GOLD) throw new Refusal('badStakes');
     await lock(call, character);
     const [waiting] = await sql<{ count: number }[]>`
       select count(*)::int as count from stakes where character = ${character}`;
-    if ((waiting?.count ?? 0) >= MOST) throw new Refusal('cardsKeptFull');
+    if ((waiting?.count ?? 0) >= MAX_STAKES) throw new Refusal('cardsKeptFull');
     const deal = { id: newId(), gives: { items: [], gold }, gets: NO_GOODS };
     if (!(await carryOut(call, new Map([[character, deal]])))) throw new Refusal('cardsStakeFailed');
     const id = newId();
@@ -181,7 +181,7 @@ export const STAKES: Answers<'board' | 'vouch' | 'stake' | 'cashOut'> = {
     return { deal, stake: id };
   },
 
-  /** Pays out all stakes of finished games. */
+  /** Pays out all stakes that are free. */
   async cashOut(call) {
     const { sql } = call;
     const character = call.character.id;

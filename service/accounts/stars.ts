@@ -17,7 +17,7 @@ async function skyOf({ sql, character }: Call<'character'>, use: 'read' | 'chang
   return { stars: sky!.stars, renown: renownLevel(sky!.renown) };
 }
 
-const keep = async ({ sql, character }: Call<'player'>, stars: readonly string[]) => {
+const storeStars = async ({ sql, character }: Call<'player'>, stars: readonly string[]) => {
   await sql`update characters set stars = ${[...stars]} where id = ${character.id}`;
   return { stars };
 };
@@ -29,12 +29,12 @@ export const STARS: Answers<'stars' | 'lightStar' | 'putOutStars'> = {
     const { stars, renown } = await skyOf(call, 'change');
     const refusal = starRefusal(stars, star, renown);
     if (refusal) throw new Refusal(refusal);
-    return keep(call, [...stars, star]);
+    return storeStars(call, [...stars, star]);
   },
 
   async putOutStars(call) {
     const { stars } = await skyOf(call, 'change');
     if (stars.length === 0) throw new Refusal('firmRespecEmpty');
-    return keep(call, []);
+    return storeStars(call, []);
   },
 };

@@ -1,6 +1,6 @@
 /**
- * Trades between players. Each side sends what it gives and gets. If both agree, the goods change hands in one
- * transaction, and both sides may ask for the result as often as they like.
+ * Trades between players. Each side sends what it gives and gets. If both agree, the goods change hands in
+ * one transaction. Both sides may ask for the result as often as they like.
  */
 
 import { isDeepStrictEqual } from 'node:util';
@@ -8,8 +8,8 @@ import type { Deal, Goods } from '../../src/rules/online/trade';
 import { afterDeal } from './goods';
 import { type Answers, type Call, lock, Refusal } from './requests';
 
-/** Milliseconds after which a trade that only one side has agreed to is cancelled. */
-const PATIENCE = 20_000;
+/** Milliseconds after which a trade that was not carried out is cancelled. */
+const TRADE_TIMEOUT_MS = 20_000;
 
 interface Trade {
   readonly id: string;
@@ -24,8 +24,8 @@ interface Trade {
 }
 
 /**
- * Carries out a deal for all sides or for none. Returns false, and changes nothing, if a side does not have what it
- * gives.
+ * Carries out a deal for all sides or for none. Returns false, and changes nothing, if a side does not have
+ * what it gives.
  */
 export async function carryOut(call: Pick<Call, 'sql'>, deals: ReadonlyMap<string, Deal>): Promise<boolean> {
   const { sql } = call;
@@ -47,8 +47,8 @@ export async function carryOut(call: Pick<Call, 'sql'>, deals: ReadonlyMap<strin
 }
 
 /**
- * Locks the trade until the request ends. The first request creates it; one that has waited too long is cancelled.
- * Refuses everybody but its two sides.
+ * Locks the trade until the request ends. The first request creates it; one that has waited too long is
+ * cancelled. Refuses callers who are not one of its two sides.
  */
 async function lockTrade(
   call: Call<'player'>,
@@ -66,10 +66,12 @@ async function lockTrade(
   // Ids of trades are not secret.
   const pair = [trade.one, trade.other];
   if (!pair.includes(character) || !pair.includes(other)) throw new Refusal('badEntry');
-  return trade.state !== 'waiting' || now - trade.at <= PATIENCE ? trade : end(call, trade, 'cancelled');
+  return trade.state !== 'waiting' || now - trade.at <= TRADE_TIMEOUT_MS
+    ? trade
+    : endTrade(call, trade, 'cancelled');
 }
 
-async function end({ sql }: Pick<Call, 'sql'>, trade: Trade, state: Trade['state']): Promise<Trade> {
+async function endTrade({ sql }: Pick<Call, 'sql'>, trade: Trade, state: Trade['state']): Promise<Trade> {
   await sql`update trades set state = ${state}, gives = null, gets = null where id = ${trade.id}`;
   return { ...trade, state };
 }
@@ -96,12 +98,12 @@ export const TRADES: Answers<'askTrade' | 'commitTrade' | 'cancelTrade'> = {
       [agreed, { id, gives: gets, gets: gives }],
     ]);
     const done = agree && (await carryOut(call, deals));
-    return { state: (await end(call, trade, done ? 'committed' : 'cancelled')).state };
+    return { state: (await endTrade(call, trade, done ? 'committed' : 'cancelled')).state };
   },
 
   /** Has no effect on a trade that was carried out. */
   async cancelTrade(call, asked) {
     const trade = await lockTrade(call, asked);
-    return { state: (trade.state === 'waiting' ? await end(call, trade, 'cancelled') : trade).state };
+    return { state: (trade.state === 'waiting' ? await endTrade(call, trade, 'cancelled') : trade).state };
   },
 };

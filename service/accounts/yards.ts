@@ -1,11 +1,11 @@
-/** Yards of players, copied from their saves and shown to everybody in the town. */
+/** Yards of players' houses, copied from their saves. Everybody in the town can see them. */
 
 import type { UnknownRecord } from '../../src/core/loose';
 import { yardsIn } from '../../src/rules/online/yards';
 import type { Query } from '../database/database';
 import type { Answers } from './requests';
 
-export async function keepYards(
+export async function storeYards(
   sql: Query,
   character: string,
   save: UnknownRecord,

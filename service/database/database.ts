@@ -1,23 +1,23 @@
 /**
- * The database keeps all that must last and decides who may do what at the same moment. Any number of processes share
- * it; what one of them tells the others goes through it, too.
+ * The database stores everything that must last, and its locks order concurrent changes. Any number of
+ * processes share it; they also send each other messages through it.
  */
 
 import postgres from 'postgres';
 import { isRecord, recordOf, textOf, type UnknownRecord } from '../../src/core/loose';
-import { contain } from '../contain';
+import { catchErrors } from '../catchErrors';
 
 type Types = { readonly bigint: number; readonly json: unknown };
 export type Database = postgres.Sql<Types>;
-/** A transaction, or the database itself for a single question. */
+/** A transaction, or the database itself for a single statement. */
 export type Query = postgres.ISql<Types>;
 
 const CHANNEL = 'shared_world';
-/** Any two that migrate at once wait for each other; the number is this program's own. */
-const MIGRATING = 7_304_211;
+/** Id of the advisory lock that makes concurrent migrations wait for each other. */
+const MIGRATION_LOCK = 7_304_211;
 
-/** Seconds between two looks whether a database that went away is back. */
-const RECONNECTS_AFTER = 0.5;
+/** Seconds between attempts to reconnect. */
+const RECONNECT_DELAY_S = 0.5;
 
 const MIGRATIONS = import.meta.glob<string>('./migrations/*.sql', {
   query: '?raw',
@@ -28,16 +28,16 @@ const MIGRATIONS = import.meta.glob<string>('./migrations/*.sql', {
 export async function openDatabase(url: string, connections = 10): Promise<Database> {
   const database = postgres(url, {
     max: connections,
-    // Names of columns alone: what players own keeps the names of its fields.
+    // Only names of columns are transformed: JSON that players store keeps its field names.
     transform: { column: { from: postgres.toCamel, to: postgres.fromCamel } },
     onnotice: () => {},
     connect_timeout: 10,
-    // By itself the driver waits up to 20 seconds, and players with it, when the database has long come back.
-    backoff: () => RECONNECTS_AFTER,
+    // The driver's default waits up to 20 seconds, long after the database is back.
+    backoff: () => RECONNECT_DELAY_S,
     // Milliseconds and gold stay below 2^53.
     types: {
       bigint: { to: 20, from: [20], parse: Number, serialize: String },
-      // `sql.json` sends jsonb, which refuses a NUL and half a surrogate pair: a player may have written either.
+      // Sent as json: jsonb refuses NUL and unpaired surrogates, and a player may have written either.
       json: { to: 114, from: [114, 3802], parse: JSON.parse, serialize: JSON.stringify },
     },
   });
@@ -50,10 +50,10 @@ export async function openDatabase(url: string, connections = 10): Promise<Datab
   return database;
 }
 
-/** Each migration runs once, in the order of the numbers, and whole or not at all. */
+/** Runs each migration once, in the order of their numbers, all in one transaction. */
 async function migrate(database: Database): Promise<void> {
   await database.begin(async (sql) => {
-    await sql`select pg_advisory_xact_lock(${MIGRATING})`;
+    await sql`select pg_advisory_xact_lock(${MIGRATION_LOCK})`;
     await sql`create table if not exists migrations (name text primary key)`;
     const done = new Set(
       (await sql<{ name: string }[]>`select name from migrations`).map(({ name }) => name),
@@ -67,25 +67,27 @@ async function migrate(database: Database): Promise<void> {
   });
 }
 
-/** Nobody has done anything wrong: the database is on its way up, or cannot be reached. */
+/**
+ * Whether the database is starting or cannot be reached. Then the request is not at fault and can be retried.
+ */
 export function isUnavailable(error: unknown): boolean {
   const code = textOf(recordOf(error)['code']);
   return /^(08|57P0|ECONN|CONNECTION_|CONNECT_)/.test(code);
 }
 
-/** Tells every process, this one too. */
+/** Sends a message to every process, including this one. */
 export async function publish(sql: Query, message: UnknownRecord): Promise<void> {
   await sql`select pg_notify(${CHANNEL}, ${JSON.stringify(message)})`;
 }
 
-/** Tells somebody who plays, wherever they are. */
+/** Notifies a player who is online, on any relay. */
 export const notify = (sql: Query, to: string, kind: string, args: UnknownRecord = {}): Promise<void> =>
   publish(sql, { k: 'tell', to, frame: { t: 'notice', kind, args } });
 
-/** Settles when it listens; comes back by itself after the line to the database broke. */
+/** Resolves once subscribed. Resubscribes after a lost connection. */
 export async function subscribe(database: Database, heard: (message: UnknownRecord) => void): Promise<void> {
   await database.listen(CHANNEL, (text) =>
-    contain('a notification', () => {
+    catchErrors('a notification', () => {
       const message: unknown = JSON.parse(text);
       if (isRecord(message)) heard(message);
     }),

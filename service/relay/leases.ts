@@ -1,69 +1,69 @@
 /**
- * Which relay holds which room. A relay says every second that it lives; one that is silent for five has lost its
- * rooms, and whoever asks next takes them over. The database's clock decides, nobody else's.
+ * Which relay holds which room. Each relay renews its lease every second; after 5 seconds without a renewal
+ * another relay may take its rooms. Only the database's clock counts, so clocks of machines may differ.
  */
 
-import { contain } from '../contain';
+import { catchErrors } from '../catchErrors';
 import type { Database } from '../database/database';
 
-const BEATS_EVERY = 1000;
-const LASTS = 5;
-/** Milliseconds without an answer after which this relay itself believes no longer that it holds anything. */
-const DOUBTS_AFTER = 4000;
-/** So many players fewer make another relay the better place for a new room. */
-const SPREAD = 20;
-/** Players whom a room that was just given away will soon have. */
-const A_ROOM = 10;
+const RENEW_INTERVAL_MS = 1000;
+const LEASE_S = 5;
+/** A relay that cannot reach the database for this long gives up its rooms. */
+const GIVE_UP_AFTER_MS = 4000;
+/** Players that another relay must have less to be chosen for a new room. */
+const MIN_DIFFERENCE = 20;
+/** Players that a room is counted as when it was just given to a relay. */
+const PLAYERS_PER_NEW_ROOM = 10;
 
 export class Leases {
   readonly #held = new Set<string>();
-  #beatAt = 0;
+  #renewedAt = 0;
   #timer: ReturnType<typeof setInterval> | undefined;
-  #beating = false;
+  #renewing = false;
 
   constructor(
     private readonly database: Database,
     private readonly id: string,
     private readonly url: string,
     private readonly players: () => number,
-    /** The rooms are somebody else's now. */
-    private readonly lost: () => void,
+    /** Called when the rooms may belong to another relay. */
+    private readonly onLost: () => void,
   ) {}
 
   async begin(): Promise<void> {
-    await this.#beat();
+    await this.#renew();
     this.#timer = setInterval(() => {
-      void this.#beat().catch(() => contain('the leases', () => this.#doubt()));
-    }, BEATS_EVERY);
+      void this.#renew().catch(() => catchErrors('the leases', () => this.#checkExpiry()));
+    }, RENEW_INTERVAL_MS);
   }
 
-  async #beat(): Promise<void> {
-    this.#doubt();
-    if (this.#beating) return;
-    this.#beating = true;
+  async #renew(): Promise<void> {
+    this.#checkExpiry();
+    if (this.#renewing) return;
+    this.#renewing = true;
     const asked = performance.now();
     try {
       const [row] = await this.database<{ fresh: boolean }[]>`
         insert into relays (id, url, until, players)
-        values (${this.id}, ${this.url}, now() + ${LASTS} * interval '1 second', ${this.players()})
+        values (${this.id}, ${this.url}, now() + ${LEASE_S} * interval '1 second', ${this.players()})
         on conflict (id) do update set until = excluded.until, players = excluded.players
         returning xmax = 0 as fresh`;
-      // Somebody has cleared us away while we slept.
-      if (row?.fresh) this.#drop();
-      this.#beatAt = asked;
+      // The row was new: others have deleted the old one, and with it our rooms.
+      if (row?.fresh) this.#giveUp();
+      this.#renewedAt = asked;
     } finally {
-      this.#beating = false;
+      this.#renewing = false;
     }
   }
 
-  #doubt(): void {
-    if (this.#held.size > 0 && performance.now() - this.#beatAt > DOUBTS_AFTER) this.#drop();
+  #checkExpiry(): void {
+    if (this.#held.size > 0 && performance.now() - this.#renewedAt > GIVE_UP_AFTER_MS) this.#giveUp();
   }
 
-  #drop(): void {
+  #giveUp(): void {
     if (this.#held.size === 0) return;
     this.#held.clear();
-    this.lost();
+    this.onLost();
   }
 
   /**
@@ -80,8 +80,8 @@ export class Leases {
     const [holder] = await this.database<{ id: string; url: string }[]>`
       with best as (
         select id from relays where until > now()
-        order by players + ${A_ROOM} * (select count(*) from rooms where relay = id)
-          + case when id = ${this.id} then 0 else ${SPREAD} end limit 1
+        order by players + ${PLAYERS_PER_NEW_ROOM} * (select count(*) from rooms where relay = id)
+          + case when id = ${this.id} then 0 else ${MIN_DIFFERENCE} end limit 1
       ), taken as (
         insert into rooms (name, relay) values (${room}, coalesce((select id from best), ${this.id}))
         on conflict (name) do update set relay =
@@ -95,7 +95,7 @@ export class Leases {
     return null;
   }
 
-  /** Nobody is there any more: the next relay that is asked may have it. */
+  /** Call when a room is empty: the next relay that claims it may have it. */
   release(room: string): void {
     if (!this.#held.delete(room)) return;
     void this.database`delete from rooms where name = ${room} and relay = ${this.id}`.catch(() => {});

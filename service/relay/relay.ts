@@ -1,9 +1,10 @@
 /**
  * The relay lets players into the rooms that it holds, and passes on what they send to each other.
  *
- * - The database says who somebody is, never a frame.
- * - A frame passes only if its row in the table of messages allows it, and what passes was read by that row's schema.
- * - A frame that is refused or fails costs its sender the connection at most. Nobody else notices.
+ * - The database says who a player is, never a frame.
+ * - A frame passes only if its row in the table of messages allows it. What is passed on was read by that
+ * row's schema.
+ * - A frame that is refused or fails costs its sender the connection at most. Other players do not notice.
  */
 
 import type { WebSocket } from 'ws';
@@ -24,12 +25,12 @@ import {
 import { type Room as PlaceInWorld, parseRoom, roomName } from '../../src/rules/online/rooms';
 import { worldMinutesAt } from '../../src/rules/online/worldTime';
 import { digest, newId } from '../accounts/secrets';
-import { contain } from '../contain';
+import { catchErrors } from '../catchErrors';
 import { type Database, isUnavailable, publish } from '../database/database';
-import { KeptPlaces, keepsPlace, type LeftPlace } from './keptPlaces';
 import { Leases } from './leases';
 import { ConnectionLimits } from './limits';
 import { Member, type Player, Room } from './room';
+import { type LeftPlace, StoredPlaces, storesPlace } from './storedPlaces';
 import { Tables } from './tables';
 import { Talk } from './talk';
 
@@ -45,29 +46,31 @@ const rightsOf = ({ guild, moderates }: Player): Rights => ({
   muteOk: moderates,
 });
 /** Levels of nesting in a frame. */
-const MOST_LEVELS = 20;
-/** A null character or half of a surrogate pair, as JSON writes them: the database takes no text with either. */
+const MAX_DEPTH = 20;
+/**
+ * A null character or half of a surrogate pair, as JSON writes them. The database refuses text with either.
+ */
 const UNSTORABLE = /(?<!\\)(?:\\\\)*\\u(?:0000|d[89a-f])/i;
-/** Regions across the nearest borders that one may look into. */
-const MOST_OUTSIDE = 8;
-/** Refusals after which a line is ended, and how fast they are forgiven. */
-const [MOST_REFUSALS, FORGIVEN_A_SECOND] = [30, 1];
-/** Pings that may go unanswered: a busy machine, or a train in a tunnel, is back in a moment. */
-const PATIENCE = 3;
+/** Neighbouring regions that a player may look into at a time. */
+const MAX_NEIGHBOUR_ROOMS = 8;
+/** Refusals after which a connection is ended, and how fast they are forgiven. */
+const [MAX_REFUSALS, FORGIVEN_PER_SECOND] = [30, 1];
+/** Pings that may go unanswered, for a busy machine or a short loss of the network. */
+const MAX_MISSED_PINGS = 3;
 
 export interface RelayOptions {
-  /** The address by which players reach this very relay. */
+  /** The address at which players reach this relay. */
   readonly url: string;
   readonly now: () => number;
   readonly mostInRoom: number;
   readonly build: string;
 }
 
-/** One socket, whoever sits at its other end. */
-class Line {
+/** One socket, and the player at its other end. */
+class Connection {
   member: Member | null = null;
-  readonly allowance = new ConnectionLimits();
-  /** Rises with every wish to enter a room: only the last one counts. */
+  readonly limits = new ConnectionLimits();
+  /** Rises with each request to enter a room: only the last one counts. */
   joins = 0;
   unanswered = 0;
   #refusals = 0;
@@ -76,27 +79,30 @@ class Line {
   constructor(readonly socket: WebSocket) {}
 
   refuse(code: string, now: number): void {
-    const forgiven = ((now - this.#refusedAt) / 1000) * FORGIVEN_A_SECOND;
+    const forgiven = ((now - this.#refusedAt) / 1000) * FORGIVEN_PER_SECOND;
     this.#refusals = Math.max(0, this.#refusals - forgiven) + 1;
     this.#refusedAt = now;
-    if (this.#refusals > MOST_REFUSALS) this.socket.terminate();
-    else this.tell({ t: 'error', code });
+    if (this.#refusals > MAX_REFUSALS) this.socket.terminate();
+    else this.send({ t: 'error', code });
   }
 
-  tell(frame: UnknownRecord): void {
+  send(frame: UnknownRecord): void {
     if (this.socket.readyState === this.socket.OPEN) this.socket.send(JSON.stringify(frame));
   }
 }
 
 export class Relay {
-  readonly #lines = new Set<Line>();
+  readonly #connections = new Set<Connection>();
   readonly #rooms = new Map<string, Room>();
   readonly #id = newId();
   readonly #tables = new Map<Room, Tables>();
-  /** The room that a player is entering. It stays, even if their old connection was the last one in it. */
+  /**
+   * The room that a player is entering. It is not deleted, even if their old connection was the last one in
+   * it.
+   */
   #entering: Room | null = null;
   readonly #leases: Leases;
-  readonly #places: KeptPlaces;
+  readonly #places: StoredPlaces;
   readonly #talk: Talk;
   readonly #pings: ReturnType<typeof setInterval>;
 
@@ -108,12 +114,12 @@ export class Relay {
       database,
       this.#id,
       options.url,
-      () => this.#lines.size,
-      () => this.#endAll(),
+      () => this.#connections.size,
+      () => this.#disconnectAll(),
     );
-    this.#places = new KeptPlaces(database, options.now);
+    this.#places = new StoredPlaces(database, options.now);
     this.#talk = new Talk(database, options.now, () => this.#players());
-    this.#pings = setInterval(() => contain('the pings', () => this.#ping()), RELAY_BEAT_MS);
+    this.#pings = setInterval(() => catchErrors('the pings', () => this.#ping()), RELAY_BEAT_MS);
   }
 
   begin(): Promise<void> {
@@ -121,54 +127,55 @@ export class Relay {
   }
 
   *#players(): Iterable<Member> {
-    for (const { member } of this.#lines) if (member?.seated) yield member;
+    for (const { member } of this.#connections) if (member?.seated) yield member;
   }
 
   attach(socket: WebSocket): void {
-    const line = new Line(socket);
-    this.#lines.add(line);
+    const connection = new Connection(socket);
+    this.#connections.add(connection);
     socket.on('pong', () => {
-      line.unanswered = 0;
+      connection.unanswered = 0;
     });
     socket.on('message', (data, isBinary) => {
-      const isDone = contain('a frame', () => {
+      const isDone = catchErrors('a frame', () => {
         const text = isBinary ? '' : String(data);
-        const frame = UNSTORABLE.test(text) ? null : parseRecord(text, MOST_LEVELS);
-        if (!frame || !this.#take(line, frame, text.length)) line.refuse('refused', this.options.now());
+        const frame = UNSTORABLE.test(text) ? null : parseRecord(text, MAX_DEPTH);
+        if (!frame || !this.#handleFrame(connection, frame, text.length))
+          connection.refuse('refused', this.options.now());
       });
       if (!isDone) socket.terminate();
     });
     socket.on('close', () => {
-      contain('a closed line', () => this.#quit(line));
-      this.#lines.delete(line);
+      catchErrors('a closed connection', () => this.#leaveRoom(connection));
+      this.#connections.delete(connection);
     });
     socket.on('error', () => socket.terminate());
   }
 
-  /** A line that has broken without a word is ended, or its player would stand there for ever. */
+  /** Ends connections that broke without a close frame, and keeps the others alive. */
   #ping(): void {
-    for (const line of this.#lines) {
-      if (++line.unanswered > PATIENCE) line.socket.terminate();
-      line.socket.ping();
-      if (line.member) line.tell({ t: 'beat' });
+    for (const connection of this.#connections) {
+      if (++connection.unanswered > MAX_MISSED_PINGS) connection.socket.terminate();
+      connection.socket.ping();
+      if (connection.member) connection.send({ t: 'beat' });
     }
     this.#talk.expireMutes();
   }
 
   // --- Rooms
 
-  #join(line: Line, { protocol, data }: UnknownRecord): boolean {
+  #join(connection: Connection, { protocol, data }: UnknownRecord): boolean {
     const fault = versionFault(protocol);
     if (fault) {
-      line.tell({ t: 'error', code: fault });
-      line.socket.close();
+      connection.send({ t: 'error', code: fault });
+      connection.socket.close();
       return true;
     }
     const wanted = readStrict(RELAY_REQUESTS.join.body, data);
     const room = parseRoom(wanted?.room);
     if (!wanted || !room || (wanted.halo && room.kind !== 'land')) return false;
     const { token, character, room: name, halo, look } = wanted;
-    const wish = ++line.joins;
+    const wish = ++connection.joins;
     void (async () => {
       const [player, isOpen, elsewhere, left] = await Promise.all([
         this.#playerOf(token, character),
@@ -176,21 +183,21 @@ export class Relay {
         this.#leases.claimRoom(name),
         this.#places.find(name, character),
       ]);
-      if (line.joins !== wish || !this.#lines.has(line)) return;
+      if (connection.joins !== wish || !this.#connections.has(connection)) return;
       if (typeof player === 'string') {
-        line.tell({ t: 'error', code: player });
-        line.socket.close();
-      } else if (!isOpen) line.tell({ t: 'error', code: 'closed' });
-      else if (elsewhere !== null) line.tell({ t: 'moved', relay: elsewhere });
-      else this.#enter(line, player, name, look, halo, left);
+        connection.send({ t: 'error', code: player });
+        connection.socket.close();
+      } else if (!isOpen) connection.send({ t: 'error', code: 'closed' });
+      else if (elsewhere !== null) connection.send({ t: 'moved', relay: elsewhere });
+      else this.#enter(connection, player, name, look, halo, left);
     })().catch((error: unknown) => {
       if (!isUnavailable(error)) console.error('[relay] somebody could not be let in:', error);
-      line.socket.close();
+      connection.socket.close();
     });
     return true;
   }
 
-  /** A party's room is for its members, and somebody's own dungeon for them and their party. */
+  /** A party's room is open to its members, a player's own dungeon to the player and their party. */
   async #isOpenTo(room: PlaceInWorld, character: string): Promise<boolean> {
     if (room.kind === 'party') {
       const found = await this.database`
@@ -204,7 +211,7 @@ export class Relay {
     return found.length > 0;
   }
 
-  /** Who has this secret, or why they may not play the character. */
+  /** The player with this secret, or the reason why they may not play the character. */
   async #playerOf(token: string, character: string): Promise<Player | 'auth' | 'seat'> {
     const device = digest(token);
     const [player] = await this.database<(Player & { readonly isElsewhere: boolean })[]>`
@@ -226,7 +233,7 @@ export class Relay {
   }
 
   #enter(
-    line: Line,
+    connection: Connection,
     player: Player,
     name: string,
     look: Member['look'],
@@ -237,26 +244,26 @@ export class Relay {
     const room = this.#rooms.get(name) ?? new Room(name, now, left);
     const isFull = room.inside.size >= mostInRoom && !room.inside.has(player.id);
     if (isFull || (outside && !this.#mayLookIn(player))) {
-      line.tell({ t: 'error', code: 'busy' });
-      line.socket.close();
+      connection.send({ t: 'error', code: 'busy' });
+      connection.socket.close();
       return;
     }
     this.#entering = room;
     if (!outside && !room.isParty) {
-      this.#takeSeat(line, player);
-      // On whichever relay they were before.
+      this.#takeSeat(connection, player);
+      // Ends the account's seats on all other relays.
       const seat = { k: 'seat', account: player.account, relay: this.#id, at: now() };
-      if (!line.member) void publish(this.database, seat).catch(() => {});
+      if (!connection.member) void publish(this.database, seat).catch(() => {});
     }
-    this.#quit(line);
+    this.#leaveRoom(connection);
     this.#entering = null;
-    // One that ended while they were away is nothing to tell of.
+    // A mute that ended while they were away needs no notice.
     if (player.mutedUntil <= now()) player.mutedUntil = 0;
     this.#rooms.set(name, room);
-    const member = new Member(line.socket, player, room, look, outside, now());
-    line.member = member;
+    const member = new Member(connection.socket, player, room, look, outside, now());
+    connection.member = member;
     room.enter(member);
-    member.tell({
+    member.send({
       t: 'welcome',
       id: member.id,
       room: name,
@@ -265,47 +272,51 @@ export class Relay {
       peers: outside ? [] : room.peersOf(member),
       now: now(),
       build,
-      ...(room.kept ? { kept: room.kept } : {}),
+      ...(room.lastState ? { kept: room.lastState } : {}),
     });
-    if (room.event && !outside) member.tell(room.event);
+    if (room.event && !outside) member.send(room.event);
   }
 
   #mayLookIn({ id }: Player): boolean {
-    let lines = 0;
-    for (const { member } of this.#lines) if (member?.outside && member.id === id) lines++;
-    return lines < MOST_OUTSIDE;
+    let connections = 0;
+    for (const { member } of this.#connections) if (member?.outside && member.id === id) connections++;
+    return connections < MAX_NEIGHBOUR_ROOMS;
   }
 
-  /** An account plays in one place: whoever comes last has the seat. */
+  /**
+   * An account plays in one place: the newest connection takes the seat. `before` spares connections that are
+   * newer than the message.
+   */
   #takeSeat(
-    line: Line | null,
+    connection: Connection | null,
     { account }: Pick<Player, 'account'>,
     before = Number.POSITIVE_INFINITY,
   ): void {
-    for (const other of this.#lines) {
+    for (const other of this.#connections) {
       const { member } = other;
-      if (other === line || member?.player.account !== account || !member.seated) continue;
-      if (member.since < before) this.#end(other, 'seat');
+      if (other === connection || member?.player.account !== account || !member.seated) continue;
+      if (member.since < before) this.#disconnect(other, 'seat');
     }
   }
 
-  #end(line: Line, code: string): void {
-    line.tell({ t: 'error', code });
-    this.#quit(line);
-    line.socket.close();
+  #disconnect(connection: Connection, code: string): void {
+    connection.send({ t: 'error', code });
+    this.#leaveRoom(connection);
+    connection.socket.close();
   }
 
-  #quit(line: Line): void {
-    const { member } = line;
-    line.member = null;
+  #leaveRoom(connection: Connection): void {
+    const { member } = connection;
+    connection.member = null;
     if (!member) return;
     const { room } = member;
     room.leave(member);
+    if (![...this.#connections].some((other) => other.member?.id === member.id)) this.#talk.forget(member.id);
     if (!room.isEmpty || room === this.#entering) return;
     void this.#tables.get(room)?.stop();
     this.#tables.delete(room);
     this.#rooms.delete(room.name);
-    this.#places.keep(room);
+    this.#places.store(room);
     this.#leases.release(room.name);
   }
 
@@ -315,166 +326,167 @@ export class Relay {
     return tables;
   }
 
-  // --- What other processes tell
+  // --- Messages from other processes
 
-  hear(message: UnknownRecord): void {
+  receive(message: UnknownRecord): void {
     const { k, frame, account, kept, device } = message;
-    if (k === 'line' && isRecord(frame)) this.#talk.hear(frame, textOf(message['guild']));
+    if (k === 'line' && isRecord(frame)) this.#talk.receive(frame, textOf(message['guild']));
     else if (k === 'seat' && message['relay'] !== this.#id)
       this.#takeSeat(null, { account: textOf(account) }, Number(message['at']));
-    else if (k === 'muted') this.#talk.hearMute(message);
-    else if (k === 'mutedHere') this.#talk.hearMutedHere(message);
-    else if (k === 'grandmaster') this.#crown(account);
+    else if (k === 'muted') this.#talk.receiveMute(message);
+    else if (k === 'mutedHere') this.#talk.receiveMutedHere(message);
+    else if (k === 'grandmaster') this.#setGrandmaster(account);
     else if (k === 'tell' && isRecord(frame)) {
-      for (const member of this.#players()) if (member.id === message['to']) member.tell(frame);
-    } else if (k === 'toGuilds' && isRecord(frame)) this.#tellGuilds(message['guilds'], frame);
-    else if (k === 'guild') void this.#learnGuild(message).catch(() => {});
-    else if (k === 'party') this.#hearParty(textOf(message['party']), message['members']);
+      for (const member of this.#players()) if (member.id === message['to']) member.send(frame);
+    } else if (k === 'toGuilds' && isRecord(frame)) this.#notifyGuilds(message['guilds'], frame);
+    else if (k === 'guild') void this.#reloadGuild(message).catch(() => {});
+    else if (k === 'party') this.#updateParty(textOf(message['party']), message['members']);
     else if (k === 'signedOut') {
-      for (const line of this.#lines) {
-        const player = line.member?.player;
+      for (const connection of this.#connections) {
+        const player = connection.member?.player;
         if (player && (player.device === device || (player.account === account && player.device !== kept)))
-          this.#end(line, 'auth');
+          this.#disconnect(connection, 'auth');
       }
     }
   }
 
-  /** Whoever stands around sees at once who wears the season's title now, and who does not any more. */
-  #crown(account: unknown): void {
-    for (const { member } of this.#lines) {
+  /** Players nearby see at once who has gained or lost the season's title. */
+  #setGrandmaster(account: unknown): void {
+    for (const { member } of this.#connections) {
       if (!member) continue;
       const { player, room } = member;
       const isBest = player.account === account;
       if (isBest === (player.title === 'grandmaster')) continue;
       player.title = isBest ? 'grandmaster' : null;
-      room.tell({ t: 'peer', peer: member.news }, member);
+      room.broadcast({ t: 'peer', peer: member.peerInfo }, member);
     }
   }
 
-  #tellGuilds(guilds: unknown, frame: UnknownRecord): void {
+  #notifyGuilds(guilds: unknown, frame: UnknownRecord): void {
     if (!Array.isArray(guilds)) return;
-    for (const member of this.#players()) if (guilds.includes(member.player.guild?.id)) member.tell(frame);
+    for (const member of this.#players()) if (guilds.includes(member.player.guild?.id)) member.send(frame);
   }
 
-  /** Somebody has come or gone, or the guild is called something else, or holds another Charter. */
-  async #learnGuild({ guild: id, character }: UnknownRecord): Promise<void> {
+  /** A member has joined or left, or the guild has a new name or another Charter. */
+  async #reloadGuild({ guild: id, character }: UnknownRecord): Promise<void> {
     for (const member of [...this.#players()]) {
       const { player, room } = member;
       if (player.guild?.id !== id && player.id !== character) continue;
       const before = JSON.stringify([player.guild, player.seat]);
       Object.assign(player, await this.#guildOf(player.id));
       if (before !== JSON.stringify([player.guild, player.seat])) {
-        member.tell({ t: 'rights', rights: rightsOf(player) });
-        room.tell({ t: 'peer', peer: member.news }, member);
+        member.send({ t: 'rights', rights: rightsOf(player) });
+        room.broadcast({ t: 'peer', peer: member.peerInfo }, member);
       }
-      member.tell({ t: 'notice', kind: 'guild' });
+      member.send({ t: 'notice', kind: 'guild' });
     }
   }
 
-  /** Whoever belongs to the party no more hears nothing of it from now on. */
-  #hearParty(id: string, members: unknown): void {
+  /** Closes the connections of players who no longer belong to the party. */
+  #updateParty(id: string, members: unknown): void {
     const room = this.#rooms.get(roomName({ kind: 'party', id }));
     if (!room || !Array.isArray(members)) return;
-    for (const line of this.#lines)
-      if (line.member?.room === room && !members.includes(line.member.id)) this.#end(line, 'closed');
-    room.tell({ t: 'notice', kind: 'party' });
+    for (const connection of this.#connections)
+      if (connection.member?.room === room && !members.includes(connection.member.id))
+        this.#disconnect(connection, 'closed');
+    room.broadcast({ t: 'notice', kind: 'party' });
   }
 
   // --- Frames
 
-  /** False for a frame that may not pass. */
-  #take(line: Line, frame: UnknownRecord, length: number): boolean {
+  /** Returns false for a frame that is refused. */
+  #handleFrame(connection: Connection, frame: UnknownRecord, length: number): boolean {
     const { t: kind } = frame;
     const now = this.options.now();
     if (!isFrameKind(kind)) return false;
     const { body: schema, repeats } = frameOf(kind);
-    const answer = line.allowance.take(kind, length, now);
+    const answer = connection.limits.take(kind, length, now);
     if (answer !== 'passes') return answer === 'tooFast' && repeats === true;
-    if (kind === 'join') return this.#join(line, frame);
-    const { member } = line;
-    // Across the border one is seen, and nothing else.
+    if (kind === 'join') return this.#join(connection, frame);
+    const { member } = connection;
+    // Players who look in from across the border only send their pose.
     if (!member || (member.outside && kind !== 'pose')) return false;
     const body = readStrict(schema, frame['data']);
     if (body === undefined) return false;
-    member.heardAt = now;
+    member.lastFrameAt = now;
     if (isMessageKind(kind)) return this.#passOn(member, kind, frame['to'], body);
-    return this.#answers[kind](member, body as never) !== false;
+    return this.#handlers[kind](member, body as never) !== false;
   }
 
-  /** Passes a message on as its row says. */
+  /** Passes a message on as its row says. Returns false if the row forbids it. */
   #passOn(member: Member, kind: MessageKind, named: unknown, data: unknown): boolean {
     const { room, id: from } = member;
     const { by, to, reach } = messageOf(kind);
     if (by === 'mate' && !room.isParty) return false;
-    // Whoever hosted until a moment ago has not heard yet that another does.
+    // The sender was host until a moment ago, and does not know yet that another player is.
     if (by === 'host' && room.host !== member) return true;
     const message = { t: kind, from, data };
     if (to === 'all') {
-      if (reach === 'room') room.tell(message, member);
-      else room.tellNear(message, member, reach, member);
+      if (reach === 'room') room.broadcast(message, member);
+      else room.broadcastNear(message, member, reach, member);
       return true;
     }
     if (to === 'one' && !isPeerId(named)) return false;
     const other = to === 'host' ? room.host : room.find(named);
-    // Somebody who has just left, or gone too far, is nobody's fault.
+    // The other player may just have left or gone too far away: no fault of the sender.
     if (other && other !== member && (reach === 'room' || other.distanceTo(member) <= reach))
-      other.tell(message);
+      other.send(message);
     return true;
   }
 
-  /** What the relay does itself; false for what a player may not ask. */
-  readonly #answers: {
+  /** Handlers of requests to the relay itself. They return false to refuse. */
+  readonly #handlers: {
     readonly [K in Exclude<RelayRequest, 'join'>]: (member: Member, body: Body<K>) => unknown;
   } = {
     pose: (member, pose) => member.room.move(member, pose),
     beat: () => {},
     look: (member, look) => {
       member.look = look;
-      member.room.tell({ t: 'peer', peer: member.news }, member);
+      member.room.broadcast({ t: 'peer', peer: member.peerInfo }, member);
     },
     keep: (member, left) => {
       const { room } = member;
-      if (!keepsPlace(parseRoom(room.name))) return false;
-      if (room.host === member) room.kept = left;
+      if (!storesPlace(parseRoom(room.name))) return false;
+      if (room.host === member) room.lastState = left;
       return true;
     },
-    table: (member, message) => this.#tablesOf(member.room).hear(member, message),
-    renown: (member) => void this.#learnRenown(member).catch(() => {}),
-    chat: (member, line) => this.#talk.chat(member, line),
+    table: (member, message) => this.#tablesOf(member.room).receive(member, message),
+    renown: (member) => void this.#reloadRenown(member).catch(() => {}),
+    chat: (member, message) => this.#talk.chat(member, message),
     roll: (member, roll) => this.#talk.roll(member, roll),
     channel: (member, wish) => this.#talk.channel(member, wish),
     mute: (member, order) => this.#talk.mute(member, order),
     event: (member, { kind }) => {
-      if (member.player.develops) member.room.call(kind, worldMinutesAt(this.options.now()));
-      else member.tell({ t: 'notice', kind: 'notDeveloper' });
+      if (member.player.develops) member.room.setEvent(kind, worldMinutesAt(this.options.now()));
+      else member.send({ t: 'notice', kind: 'notDeveloper' });
     },
   };
 
-  /** They have risen: the database says how far, and the room hears of it. */
-  async #learnRenown(member: Member): Promise<void> {
+  /** Reloads the player's renown from the database, and shows it to the room. */
+  async #reloadRenown(member: Member): Promise<void> {
     const { player, room } = member;
     const [known] = await this.database<Pick<Player, 'renown'>[]>`
       select renown from characters where id = ${player.id}`;
     player.renown = known?.renown ?? player.renown;
-    room.tell({ t: 'peer', peer: member.news }, member);
+    room.broadcast({ t: 'peer', peer: member.peerInfo }, member);
   }
 
   // --- The end
 
-  #endAll(): void {
-    for (const line of this.#lines) {
-      this.#quit(line);
-      line.socket.close();
+  #disconnectAll(): void {
+    for (const connection of this.#connections) {
+      this.#leaveRoom(connection);
+      connection.socket.close();
     }
   }
 
-  /** Tells everybody that it comes back, as after an update. */
+  /** Notifies all players that the relay restarts, then closes it. */
   async end(): Promise<void> {
     clearInterval(this.#pings);
-    for (const line of this.#lines) line.tell({ t: 'notice', kind: 'relayRestart' });
-    // Stakes that are not paid out by then come home because this relay is gone.
+    for (const connection of this.#connections) connection.send({ t: 'notice', kind: 'relayRestart' });
+    // Stakes that are not paid out by then are free again because this relay is gone.
     await Promise.all([...this.#tables.values()].map((tables) => tables.stop()));
-    this.#endAll();
+    this.#disconnectAll();
     await this.#leases.end();
   }
 }

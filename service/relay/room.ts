@@ -1,6 +1,6 @@
 /**
- * One room: who is in it, who hosts it, and where everybody is. Poses go out in bundles, ten a second, written once for
- * all; where it is crowded, everybody gets those who are nearest.
+ * One room: who is in it, who hosts it, and where everybody is. Poses are sent in bundles, ten a second. A
+ * bundle is written once for all, but in a crowd each player gets the nearest only.
  */
 
 import type { WebSocket } from 'ws';
@@ -14,20 +14,22 @@ import type { PeerLook } from '../../src/rules/online/looks';
 import { type Body, RELAY_REQUESTS } from '../../src/rules/online/messages';
 import { renownLevel } from '../../src/rules/online/renown';
 import { parseRoom } from '../../src/rules/online/rooms';
-import { contain } from '../contain';
-import type { LeftPlace } from './keptPlaces';
+import { catchErrors } from '../catchErrors';
+import type { LeftPlace } from './storedPlaces';
 
-const BUNDLES_EVERY = 100;
-/** Players whose moves one is told of. */
-export const NEAREST = 50;
-/** Bundles between two that tell of those who stand still, too: somebody may have come near them. */
-const TELLS_ALL = 40;
+const BUNDLE_INTERVAL_MS = 100;
+/** Players whose moves a client receives. */
+export const MAX_POSES = 50;
+/** Every 40th bundle also has those who stand still: a player may have come near them. */
+const BUNDLES_PER_FULL_ONE = 40;
 
-/** Bytes that wait for a slow line: poses are left out first, and then the line is ended. */
-const [LATE, LOST] = [200_000, 8_000_000];
+/**
+ * Bytes waiting on a slow connection: from the first limit on it gets no poses, at the second it is ended.
+ */
+const [SKIP_POSES_BYTES, DISCONNECT_BYTES] = [200_000, 8_000_000];
 
 export interface Player extends Honours {
-  /** The character's id is the peer's. */
+  /** Id of the character, and of the peer. */
   readonly id: string;
   readonly name: string;
   readonly account: string;
@@ -35,22 +37,22 @@ export interface Player extends Honours {
   readonly moderates: boolean;
   readonly develops: boolean;
   title: Honours['title'];
-  /** Experience, as the database had it last. */
+  /** Experience, as last read from the database. */
   renown: number;
   mutedUntil: number;
   guild: GuildBadge | null;
-  /** The town whose Charter their guild holds, by its number on the map. */
+  /** Map id of the town whose Charter the guild holds. */
   seat: number | null;
 }
 
-/** Somebody who stands in a room, or looks into it from across its border. */
+/** A connection in a room: a player inside, or one who looks in from across the border. */
 export class Member {
   pose: Pose | null = null;
-  /** The pose as it stands in bundles; written once, however many read it. */
+  /** The pose as it is written in bundles, as JSON. Written once for all readers. */
   row = '';
   /** It has moved since the last bundle. */
   moved = false;
-  heardAt: number;
+  lastFrameAt: number;
 
   constructor(
     readonly socket: WebSocket,
@@ -59,44 +61,44 @@ export class Member {
     public look: PeerLook | null,
     /** Looks in from across the border. */
     readonly outside: boolean,
-    /** When they came in. */
+    /** When the player came in. */
     readonly since: number,
   ) {
-    this.heardAt = since;
+    this.lastFrameAt = since;
   }
 
   get id(): string {
     return this.player.id;
   }
 
-  /** Their character stands here, and not only their voice. */
+  /** Whether the character is here: not across the border, and not in a party's voice room. */
   get seated(): boolean {
     return !this.outside && !this.room.isParty;
   }
 
-  get news(): UnknownRecord {
+  get peerInfo(): UnknownRecord {
     const { id, name, renown, glyphs, aura, title, guild, seat } = this.player;
     const charter = seat === null ? [] : [glyphOfCharter(crownAt(seat)?.name ?? '')];
     const honours = { glyphs: [...glyphs, ...charter], aura, title };
     return { id, name, look: this.look, pose: this.pose, renown: renownLevel(renown), honours, guild };
   }
 
-  tell(frame: UnknownRecord): void {
-    this.post(JSON.stringify(frame));
+  send(frame: UnknownRecord): void {
+    this.sendText(JSON.stringify(frame));
   }
 
-  post(text: string | Buffer): void {
+  sendText(text: string | Buffer): void {
     const { socket } = this;
     if (socket.readyState !== socket.OPEN) return;
-    if (socket.bufferedAmount > LOST) socket.terminate();
+    if (socket.bufferedAmount > DISCONNECT_BYTES) socket.terminate();
     else socket.send(text, { binary: false });
   }
 
-  get isLate(): boolean {
-    return this.socket.bufferedAmount > LATE;
+  get isSlow(): boolean {
+    return this.socket.bufferedAmount > SKIP_POSES_BYTES;
   }
 
-  /** Metres between two. A place that is not known yet is out of everybody's reach. */
+  /** Distance in metres; infinite while either place is unknown. */
   distanceTo(other: Member): number {
     if (other === this) return 0;
     const { pose } = other;
@@ -105,14 +107,14 @@ export class Member {
 }
 
 export class Room {
-  /** In the order in which they came; by the character's id. */
+  /** By character id, in the order of their arrival. */
   readonly inside = new Map<string, Member>();
   readonly outside = new Map<string, Member>();
   host: Member | null = null;
-  /** What was called for here, as whoever comes in is told of it. */
+  /** The current event, as a frame for players who come in. */
   event: UnknownRecord | null = null;
-  /** How the place stands, as its host has said last, and who has been there to see it. */
-  kept: Body<'keep'> | null = null;
+  /** The last state that the host has sent, and the players who have been here. */
+  lastState: Body<'keep'> | null = null;
   readonly seenBy = new Set<string>();
   #timer: ReturnType<typeof setInterval> | undefined;
   #bundle = 0;
@@ -122,7 +124,7 @@ export class Room {
     private readonly now: () => number,
     left: LeftPlace | null = null,
   ) {
-    this.kept = readStrict(RELAY_REQUESTS.keep.body, left?.state) ?? null;
+    this.lastState = readStrict(RELAY_REQUESTS.keep.body, left?.state) ?? null;
     for (const id of left?.seenBy ?? []) this.seenBy.add(id);
   }
 
@@ -134,7 +136,7 @@ export class Room {
     return this.inside.size === 0 && this.outside.size === 0;
   }
 
-  /** Somebody by their id, on whichever side of the border. */
+  /** Finds a member by id, on either side of the border. */
   find(id: unknown): Member | undefined {
     return isPeerId(id) ? (this.inside.get(id) ?? this.outside.get(id)) : undefined;
   }
@@ -146,16 +148,16 @@ export class Room {
       this.host ??= member;
       this.seenBy.add(member.id);
     }
-    if (!isKnown) this.tell({ t: 'peer', peer: member.news }, member);
-    this.#timer ??= setInterval(() => contain('a room', () => this.#tick()), BUNDLES_EVERY);
+    if (!isKnown) this.broadcast({ t: 'peer', peer: member.peerInfo }, member);
+    this.#timer ??= setInterval(() => catchErrors('a room', () => this.#tick()), BUNDLE_INTERVAL_MS);
   }
 
   leave(member: Member): void {
     const side = member.outside ? this.outside : this.inside;
-    // Another line of the same character may stand here since.
+    // A newer connection of the same character may have replaced this one.
     if (side.get(member.id) === member) side.delete(member.id);
-    if (!this.find(member.id)) this.tell({ t: 'gone', id: member.id });
-    if (this.host === member) this.#handOver();
+    if (!this.find(member.id)) this.broadcast({ t: 'gone', id: member.id });
+    if (this.host === member) this.#chooseHost();
     if (!this.isEmpty) return;
     clearInterval(this.#timer);
     this.#timer = undefined;
@@ -164,7 +166,7 @@ export class Room {
   peersOf(member: Member): readonly UnknownRecord[] {
     const peers = new Map([...this.outside, ...this.inside]);
     peers.delete(member.id);
-    return [...peers.values()].map(({ news }) => news);
+    return [...peers.values()].map(({ peerInfo: news }) => news);
   }
 
   move(member: Member, pose: Pose): void {
@@ -173,50 +175,50 @@ export class Room {
     member.moved = true;
   }
 
-  /** Tells everybody inside. */
-  tell(frame: UnknownRecord, but?: Member): void {
+  /** Sends to everybody inside. */
+  broadcast(frame: UnknownRecord, but?: Member): void {
     const text = Buffer.from(JSON.stringify(frame));
-    for (const member of this.inside.values()) if (member.id !== but?.id) member.post(text);
+    for (const member of this.inside.values()) if (member.id !== but?.id) member.sendText(text);
   }
 
-  /** Tells those within earshot, across the border, too. */
-  tellNear(frame: UnknownRecord, speaker: Member, reach: number, but?: Member): void {
+  /** Sends to everybody within `reach` metres, also across the border. */
+  broadcastNear(frame: UnknownRecord, speaker: Member, reach: number, but?: Member): void {
     const text = JSON.stringify(frame);
     for (const member of new Map([...this.outside, ...this.inside]).values())
-      if (member.id !== but?.id && member.distanceTo(speaker) <= reach) member.post(text);
+      if (member.id !== but?.id && member.distanceTo(speaker) <= reach) member.sendText(text);
   }
 
-  /** An empty kind ends what was called for before. */
-  call(kind: string, at: number): void {
+  /** Starts an event; an empty kind ends the current one. */
+  setEvent(kind: string, at: number): void {
     const frame = { t: 'notice', kind: 'event', args: { kind, at: Math.floor(at) } };
     this.event = kind === '' ? null : frame;
-    this.tell(frame);
+    this.broadcast(frame);
   }
 
-  #handOver(): void {
+  #chooseHost(): void {
     const inside = [...this.inside.values()];
-    const awake = inside.find((one) => one !== this.host && this.now() - one.heardAt < HOST_SILENT_MS);
+    const awake = inside.find((one) => one !== this.host && this.now() - one.lastFrameAt < HOST_SILENT_MS);
     const next = awake ?? inside[0] ?? null;
     if (next === this.host) return;
     this.host = next;
-    if (next) this.tell({ t: 'host', id: next.id });
+    if (next) this.broadcast({ t: 'host', id: next.id });
   }
 
   #tick(): void {
-    if (this.host && this.now() - this.host.heardAt > HOST_SILENT_MS) this.#handOver();
-    const all = this.#bundle++ % TELLS_ALL === 0;
+    if (this.host && this.now() - this.host.lastFrameAt > HOST_SILENT_MS) this.#chooseHost();
+    const all = this.#bundle++ % BUNDLES_PER_FULL_ONE === 0;
     const moved = [...this.inside.values(), ...this.outside.values()].filter(
       (member) => member.row !== '' && (member.moved || all),
     );
     for (const member of moved) member.moved = false;
     if (moved.length === 0) return;
-    if (moved.length <= NEAREST) {
+    if (moved.length <= MAX_POSES) {
       const text = bundleOf(moved);
-      for (const member of this.inside.values()) if (!member.isLate) member.post(text);
+      for (const member of this.inside.values()) if (!member.isSlow) member.sendText(text);
       return;
     }
     for (const member of this.inside.values())
-      if (!member.isLate) member.post(bundleOf(nearest(member, moved)));
+      if (!member.isSlow) member.sendText(bundleOf(nearest(member, moved)));
   }
 }
 
@@ -224,10 +226,10 @@ const bundleOf = (members: readonly Member[]): Buffer =>
   Buffer.from(`{"t":"poses","rows":[${members.map(({ row }) => row).join(',')}]}`);
 
 function nearest(member: Member, moved: readonly Member[]): readonly Member[] {
-  if (!member.pose) return moved.slice(0, NEAREST);
+  if (!member.pose) return moved.slice(0, MAX_POSES);
   return moved
     .map((other) => ({ other, away: member.distanceTo(other) }))
     .sort((one, two) => one.away - two.away)
-    .slice(0, NEAREST)
+    .slice(0, MAX_POSES)
     .map(({ other }) => other);
 }

@@ -1,6 +1,7 @@
 /**
- * The card tables of a room. The relay keeps each game: it holds the cards, tells each player only what they may see,
- * and says at the end where the gold goes. Whoever's line breaks finds their seat again as long as the others wait.
+ * The card tables of a room. The relay runs each game: it holds the cards, shows each player only what they
+ * may see, and pays out the gold at the end. A player whose connection breaks gets the seat back as long as
+ * the others wait.
  */
 
 import { randomInt } from 'node:crypto';
@@ -9,27 +10,34 @@ import { type Referee, SEATS, type TableGame } from '../../src/rules/cards/onlin
 import { beginGame, readSetup } from '../../src/rules/cards/online/referee';
 import type { Body } from '../../src/rules/online/messages';
 import { gameOfTable, IDLE_TURNS, readCrown, TURN_SECONDS } from '../../src/rules/online/tables';
-import { crown, payOut, putDown, type Rated, rate, vouchedDeck } from '../accounts/stakes';
-import { contain } from '../contain';
+import {
+  claimStake,
+  payOut,
+  type Rated,
+  rate,
+  takeApprovedDeck,
+  updateGrandmaster,
+} from '../accounts/stakes';
+import { catchErrors } from '../catchErrors';
 import { type Database, publish } from '../database/database';
 import type { Member, Room } from './room';
 
-/** Milliseconds for which a seat waits for somebody who is not in the room, while no game is on. */
-const WAITS = 30_000;
-const MOST_TABLES = 64;
+/** Milliseconds that a seat is held for a player who is not in the room, while no game runs. */
+const EMPTY_SEAT_TIMEOUT_MS = 30_000;
+const MAX_TABLES = 64;
 
 interface Seat {
   readonly id: string;
   readonly name: string;
   setup: readonly string[] | null;
-  /** The deck that the realm has vouched for, if they want the game to count. */
-  vouched: string | null;
-  /** Whose king leads their army. */
+  /** The deck that the service has approved, if the player wants the game to count. */
+  approvedDeck: string | null;
+  /** The king that leads their army. */
   crown: number;
-  /** The stake that lies on the table, and its gold. */
+  /** The stake on the table, and its gold. */
   stake: string | null;
   gold: number;
-  /** The realm is asked about their stake. */
+  /** The database is being asked for the stake: no second one may be put down meanwhile. */
   staking: boolean;
   idle: number;
   awaySince: number | null;
@@ -39,18 +47,18 @@ class Table {
   readonly seats: (Seat | null)[];
   readonly watching = new Set<string>();
   referee: Referee | null = null;
-  /** Who plays, by the referee's seats. */
+  /** The players of the game, in the referee's order. */
   players: readonly Seat[] = [];
   dueAt = 0;
-  /** The clock has ended it. */
+  /** A player has lost because they did not move in time. */
   idled = false;
-  /** It is over, and the gold is being paid out. */
+  /** The game is over, and the gold is being paid out. */
   ending = false;
   end: { readonly by: string; readonly winner: number | null; readonly pot: number } | null = null;
-  /** What each of the players has brought, as one text. */
+  /** What each player has brought, as one text. */
   decks: readonly string[] = [];
   season: ReadonlyMap<string, Rated> = new Map();
-  /** How each of the players has last seen a game that is over, and who is done with looking at it. */
+  /** Each player's last view of a finished game, and who no longer looks at it. */
   last: readonly UnknownRecord[] = [];
   readonly done = new Set<string>();
 
@@ -65,12 +73,12 @@ class Table {
     return this.seats.find((seat) => seat?.id === id) ?? null;
   }
 
-  /** What somebody takes home if nobody plays on. */
+  /** What the player gets back if the game stops now. */
   shareOf(seat: Seat): number {
     return this.referee?.payouts[this.players.indexOf(seat)] ?? seat.gold;
   }
 
-  /** Nobody looks at the last game any more. */
+  /** Removes the last game. */
   clear(): void {
     this.end = null;
     this.players = [];
@@ -83,8 +91,8 @@ class Table {
   }
 }
 
-/** Where in the room it stands: one plays one game at a time there. */
-const standsAt = ({ name, game }: Table): string => name.slice(game.length);
+/** The table's place in the room: only one game at a time is played there. */
+const spotOf = ({ name, game }: Table): string => name.slice(game.length);
 
 const random = (): number => randomInt(2 ** 32) / 2 ** 32;
 
@@ -99,7 +107,7 @@ export class Tables {
     private readonly now: () => number,
   ) {}
 
-  hear(member: Member, message: Body<'table'>): void {
+  receive(member: Member, message: Body<'table'>): void {
     const { op, table: name } = message;
     const known = this.#tables.get(name);
     const game = gameOfTable(name);
@@ -107,13 +115,13 @@ export class Tables {
       this.#refuse(member, 'noTable');
       return;
     }
-    if (!known && this.#tables.size >= MOST_TABLES) {
+    if (!known && this.#tables.size >= MAX_TABLES) {
       this.#refuse(member, 'busy');
       return;
     }
     const table = known ?? new Table(name, game);
     this.#tables.set(table.name, table);
-    this.#timer ??= setInterval(() => contain('the card tables', () => this.#tick()), 1000);
+    this.#timer ??= setInterval(() => catchErrors('the card tables', () => this.#tick()), 1000);
     switch (op) {
       case 'look': {
         table.watching.add(member.id);
@@ -123,7 +131,7 @@ export class Tables {
       }
       case 'away':
         table.watching.delete(member.id);
-        this.#getUp(table, member.id);
+        this.#freeSeat(table, member.id);
         break;
       case 'sit':
         if (!this.#sit(table, member)) return;
@@ -142,11 +150,11 @@ export class Tables {
         this.#refuse(member, table.referee ? 'stale' : 'noGame');
         return;
     }
-    this.#tell(table);
+    this.#sendState(table);
   }
 
   #refuse(member: Member, code: string): false {
-    member.tell({ t: 'table', op: 'refused', code });
+    member.send({ t: 'table', op: 'refused', code });
     return false;
   }
 
@@ -158,7 +166,7 @@ export class Tables {
     for (const other of this.#tables.values()) {
       if (other === table) continue;
       if (other.seatOf(member.id)) return this.#refuse(member, 'accountSeated');
-      if (other.referee && standsAt(other) === standsAt(table)) return this.#refuse(member, 'otherGame');
+      if (other.referee && spotOf(other) === spotOf(table)) return this.#refuse(member, 'otherGame');
     }
     const free = table.seats.indexOf(null);
     if (free < 0) return this.#refuse(member, 'full');
@@ -166,7 +174,7 @@ export class Tables {
     const { id, name } = member.player;
     const fresh = {
       setup: null,
-      vouched: null,
+      approvedDeck: null,
       crown: 0,
       stake: null,
       gold: 0,
@@ -179,14 +187,14 @@ export class Tables {
   }
 
   async #vouch(table: Table, member: Member, order: string): Promise<void> {
-    const deck = await vouchedDeck(this.database, order, member.id);
+    const deck = await takeApprovedDeck(this.database, order, member.id);
     const seat = table.seatOf(member.id);
     if (!seat) return;
-    seat.vouched = deck;
-    this.#tell(table);
+    seat.approvedDeck = deck;
+    this.#sendState(table);
   }
 
-  /** Brings an army or a deck to the table, and the gold that one plays for. */
+  /** Puts down an army or a deck, and the gold to play for. */
   async #ready(
     table: Table,
     member: Member,
@@ -201,7 +209,7 @@ export class Tables {
     let gold = 0;
     if (stake !== undefined) {
       seat.staking = true;
-      const put = await putDown(this.database, stake, member.id, this.relay).catch(() => null);
+      const put = await claimStake(this.database, stake, member.id, this.relay).catch(() => null);
       seat.staking = false;
       if (put === null) {
         this.#refuse(member, 'stake');
@@ -209,15 +217,15 @@ export class Tables {
       }
       gold = put;
       seat.stake = stake;
-      // They have got up meanwhile, or everybody has gone.
+      // The player has got up meanwhile, or the table is gone.
       if (table.seatOf(member.id) !== seat || this.#tables.get(table.name) !== table) {
-        await this.#goHome(seat, gold);
+        await this.#payBack(seat, gold);
         return;
       }
     }
     const other = table.seats.find((one) => one !== seat && one?.setup);
     if (other && other.gold !== gold) {
-      await this.#goHome(seat, gold);
+      await this.#payBack(seat, gold);
       this.#refuse(member, gold === 0 ? 'stakeNeeded' : 'stakeDiffers');
       return;
     }
@@ -226,35 +234,35 @@ export class Tables {
     seat.setup = setup;
     seat.crown = readCrown(king) ?? 0;
     this.#deal(table);
-    this.#tell(table);
+    this.#sendState(table);
   }
 
   #unready(table: Table, member: Member): void {
     const seat = table.seatOf(member.id);
     if (!seat || table.referee) return;
-    void this.#goHome(seat);
+    void this.#payBack(seat);
     seat.setup = null;
-    seat.vouched = null;
+    seat.approvedDeck = null;
     table.done.add(member.id);
   }
 
-  /** So much of the stake comes back, or all of it. */
-  async #goHome(seat: Seat, gold = seat.gold): Promise<void> {
+  /** Pays back `gold` of the stake, by default all of it. */
+  async #payBack(seat: Seat, gold = seat.gold): Promise<void> {
     const { stake } = seat;
     seat.stake = null;
     seat.gold = 0;
     if (stake === null) return;
     try {
       await payOut(this.database, stake, gold);
-      if (gold > 0) this.#tellOfGold(seat.id);
+      if (gold > 0) this.#notifyPaidBack(seat.id);
     } catch (error) {
-      // It comes home when this relay is gone.
+      // The stake is free again when this relay is gone.
       console.error('[relay] a stake could not be paid out:', error);
     }
   }
 
-  /** They may have gone to another room, or to another relay: the gold waits for them with the realm. */
-  #tellOfGold(to: string): void {
+  /** The player may be in another room or on another relay by now: the gold waits at the service. */
+  #notifyPaidBack(to: string): void {
     void publish(this.database, { k: 'tell', to, frame: { t: 'table', op: 'home' } }).catch(() => {});
   }
 
@@ -283,17 +291,17 @@ export class Tables {
     const place = players.findIndex(({ id }) => id === member.id);
     if (!referee || place < 0 || !referee.act(place, action)) return false;
     players[place]!.idle = 0;
-    this.#follow(table);
+    this.#afterMove(table);
     return true;
   }
 
-  /** Somebody else's turn, or the end. */
-  #follow(table: Table): void {
+  /** After a move: the next turn, or the end. */
+  #afterMove(table: Table): void {
     table.dueAt = this.now();
     if (table.referee?.end) this.#finish(table);
   }
 
-  /** The gold is on its way home before anybody hears that it is over. */
+  /** Pays out the gold before the players learn that the game is over. */
   #finish(table: Table): void {
     const { referee, players } = table;
     if (!referee?.end || table.ending) return;
@@ -301,9 +309,9 @@ export class Tables {
     const { how, winner } = referee.end;
     const { payouts } = referee;
     const pot = payouts.reduce((sum, gold) => sum + gold, 0);
-    void Promise.all(players.map((seat, place) => this.#goHome(seat, payouts[place] ?? 0))).then(() => {
+    void Promise.all(players.map((seat, place) => this.#payBack(seat, payouts[place] ?? 0))).then(() => {
       table.end = { by: table.idled && how === 'left' ? 'idle' : how, winner, pot };
-      // The board stays as it was, until somebody is ready for another game.
+      // The board stays as it was until a player is ready for another game.
       table.last = players.map((_, place) => referee.view(place));
       table.referee = null;
       table.ending = false;
@@ -311,45 +319,46 @@ export class Tables {
         seat.setup = null;
         seat.idle = 0;
       }
-      this.#tell(table);
+      this.#sendState(table);
       this.#rate(table);
-      // For the next game they choose anew whether it counts.
-      for (const seat of players) seat.vouched = null;
+      // Whether the next game counts is a new choice.
+      for (const seat of players) seat.approvedDeck = null;
     });
   }
 
-  /** What the season's board makes of it. */
+  /** Rates the game for the season's board. */
   #rate(table: Table): void {
     const { players, game, end, decks } = table;
     const [one, other] = players;
     const counts =
       game === 'gambit' ||
-      (game === 'nimbrel' && players.every(({ vouched }, at) => vouched !== null && vouched === decks[at]));
+      (game === 'nimbrel' &&
+        players.every(({ approvedDeck }, at) => approvedDeck !== null && approvedDeck === decks[at]));
     if (!one || !other || !counts || !end || end.winner === null) return;
     const pair = end.winner === 0 ? ([one.id, other.id] as const) : ([other.id, one.id] as const);
     void this.database
       .begin((sql) => rate(sql, game, pair, this.now()))
       .then((season) => {
         table.season = season;
-        this.#tell(table);
-        return game === 'gambit' ? this.database.begin((sql) => crown(sql, this.now())) : null;
+        this.#sendState(table);
+        return game === 'gambit' ? this.database.begin((sql) => updateGrandmaster(sql, this.now())) : null;
       })
       .then((crowned) => {
-        if (crowned) this.room.inside.get(crowned)?.tell({ t: 'notice', kind: 'grandmaster' });
+        if (crowned) this.room.inside.get(crowned)?.send({ t: 'notice', kind: 'grandmaster' });
       })
       .catch((error: unknown) => console.error('[relay] a game could not be rated:', error));
   }
 
-  /** Somebody stands up: of a game that is on, they lose their part. */
-  #getUp(table: Table, id: string): void {
+  /** Frees the player's seat. In a running game this loses their part. */
+  #freeSeat(table: Table, id: string): void {
     const at = table.seats.findIndex((seat) => seat?.id === id);
     const seat = table.seats[at];
     if (!seat) return;
     const place = table.players.indexOf(seat);
     if (table.referee && place >= 0) {
-      void this.#goHome(seat, table.referee.leave(place));
-      this.#follow(table);
-    } else void this.#goHome(seat);
+      void this.#payBack(seat, table.referee.leave(place));
+      this.#afterMove(table);
+    } else void this.#payBack(seat);
     table.seats[at] = null;
   }
 
@@ -361,11 +370,11 @@ export class Tables {
         const isHere = this.room.inside.has(seat.id);
         if (isHere) seat.awaySince = null;
         else seat.awaySince ??= now;
-        if (!table.referee && seat.awaySince !== null && now - seat.awaySince > WAITS)
-          this.#getUp(table, seat.id);
+        if (!table.referee && seat.awaySince !== null && now - seat.awaySince > EMPTY_SEAT_TIMEOUT_MS)
+          this.#freeSeat(table, seat.id);
       }
       for (const id of table.watching) if (!this.room.inside.has(id)) table.watching.delete(id);
-      this.#clock(table, now);
+      this.#checkTurnTime(table, now);
       if (table.isEmpty) this.#tables.delete(table.name);
     }
     if (this.#tables.size > 0) return;
@@ -373,7 +382,7 @@ export class Tables {
     this.#timer = undefined;
   }
 
-  #clock(table: Table, now: number): void {
+  #checkTurnTime(table: Table, now: number): void {
     const { referee, players } = table;
     if (!referee || now - table.dueAt < TURN_SECONDS * 1000) return;
     const late = referee.due.flatMap((place) => players[place] ?? []);
@@ -385,14 +394,14 @@ export class Tables {
         if (seat.idle < IDLE_TURNS) referee.lapse(players.indexOf(seat));
         else {
           table.idled = true;
-          this.#getUp(table, seat.id);
+          this.#freeSeat(table, seat.id);
         }
       }
-    this.#follow(table);
-    this.#tell(table);
+    this.#afterMove(table);
+    this.#sendState(table);
   }
 
-  #tell(table: Table): void {
+  #sendState(table: Table): void {
     const { referee, players, seats, done } = table;
     const now = this.now();
     for (const id of table.watching) {
@@ -404,7 +413,7 @@ export class Tables {
       const view = referee
         ? referee.view(place < 0 ? null : place)
         : ((end && table.last[Math.max(0, place)]) ?? null);
-      member.tell({
+      member.send({
         t: 'table',
         op: 'state',
         state: {
@@ -416,7 +425,7 @@ export class Tables {
                 name: one.name,
                 ready: one.setup !== null,
                 gold: one.gold,
-                ranked: one.vouched !== null,
+                ranked: one.approvedDeck !== null,
                 crown: one.crown,
                 away: one.awaySince !== null || !seats.includes(one),
               },
@@ -432,13 +441,13 @@ export class Tables {
     }
   }
 
-  /** Nobody is here any more, or the relay goes: everybody has what is theirs by now. */
+  /** Pays out all stakes when the room is empty or the relay ends. */
   async stop(): Promise<void> {
     clearInterval(this.#timer);
     const tables = [...this.#tables.values()];
     this.#tables.clear();
     await Promise.all(
-      tables.flatMap((table) => table.seats.map((seat) => seat && this.#goHome(seat, table.shareOf(seat)))),
+      tables.flatMap((table) => table.seats.map((seat) => seat && this.#payBack(seat, table.shareOf(seat)))),
     );
   }
 }

@@ -1,4 +1,7 @@
-/** Lines, dice and channels. What is meant for the whole world goes to every relay; the rest stays in the room. */
+/**
+ * Chat lines, dice and channels. What is meant for the whole world goes to every relay; the rest stays in the
+ * room.
+ */
 
 import { randomInt } from 'node:crypto';
 import { textOf, type UnknownRecord } from '../../src/core/loose';
@@ -8,32 +11,33 @@ import { nameKey } from '../accounts/secrets';
 import { type Database, publish } from '../database/database';
 import type { Member } from './room';
 
-/** Metres from which a voice is heard. */
-const EARSHOT = 60;
-/** Milliseconds in which the relay of a muted player answers: after that they are not connected. */
-const ANSWERS_WITHIN = 1500;
-/** Heard by everybody, or by whoever has joined. */
-const WIDE: readonly unknown[] = ['world', 'lang', ...JOINED_CHANNELS];
+/** Metres from which a line without a channel is received. */
+const EARSHOT_M = 60;
+/** Milliseconds in which the relay of a muted player must answer; otherwise the player counts as offline. */
+const MUTE_REPLY_TIMEOUT_MS = 1500;
+/** Channels that reach all relays. */
+const WORLD_CHANNELS: readonly unknown[] = ['world', 'lang', ...JOINED_CHANNELS];
 
 export class Talk {
-  /** Channels that a character has joined; they last as long as its line. */
+  /** Channels that a character has joined. Its client joins them again in each room. */
   readonly #joined = new Map<string, Set<string>>();
-  /** Accounts just muted, until a relay says that they are connected there. */
-  readonly #looksFor = new Map<string, (isHere: boolean) => void>();
+  /** Accounts just muted, until a relay reports that they are connected there. */
+  readonly #pendingMutes = new Map<string, (isHere: boolean) => void>();
 
   constructor(
     private readonly database: Database,
     private readonly now: () => number,
-    /** Everybody who stands in a room of this relay. */
-    private readonly all: () => Iterable<Member>,
+    /** All players of this relay. */
+    private readonly players: () => Iterable<Member>,
   ) {}
 
+  /** Call when the character's last connection leaves its room. */
   forget(id: string): void {
     this.#joined.delete(id);
   }
 
   #mayTalk({ id, room, player }: Member, channel: ChatChannel | undefined): boolean {
-    // A party is spoken to in its own room, and nobody else is there.
+    // A party talks in its own room, and nobody else is there.
     if (room.isParty) return channel === 'party';
     if (channel === 'party') return false;
     if (channel === undefined) return true;
@@ -44,28 +48,28 @@ export class Talk {
 
   #spread(member: Member, frame: UnknownRecord): boolean {
     const { ch } = frame;
-    if (ch === undefined) member.room.tellNear(frame, member, EARSHOT);
+    if (ch === undefined) member.room.broadcastNear(frame, member, EARSHOT_M);
     else if (ch === 'guild')
       void publish(this.database, { k: 'line', frame, guild: member.player.guild?.id }).catch(() => {});
-    else if (WIDE.includes(ch)) void publish(this.database, { k: 'line', frame }).catch(() => {});
-    else member.room.tell(frame);
+    else if (WORLD_CHANNELS.includes(ch)) void publish(this.database, { k: 'line', frame }).catch(() => {});
+    else member.room.broadcast(frame);
     return true;
   }
 
-  /** What somebody has said to the whole world or to their guild, maybe by another relay. */
-  hear(frame: UnknownRecord, guild: string): void {
+  /** A line for the whole world or for a guild. It may come from another relay. */
+  receive(frame: UnknownRecord, guild: string): void {
     const channel = textOf(frame['ch']);
     const isJoined = JOINED_CHANNELS.some((joined) => joined === channel);
     const hears = ({ id, player }: Member) =>
       channel === 'guild' ? player.guild?.id === guild : !isJoined || this.#joined.get(id)?.has(channel);
     const text = JSON.stringify(frame);
-    for (const member of this.all()) if (hears(member)) member.post(text);
+    for (const member of this.players()) if (hears(member)) member.sendText(text);
   }
 
-  /** True when the player reads why nobody hears them. */
+  /** Whether the player is muted. If so, they are told for how long. */
   #isMuted(member: Member): boolean {
     const left = Math.ceil((member.player.mutedUntil - this.now()) / 60_000);
-    if (left > 0) member.tell({ t: 'notice', kind: 'mutedFor', args: { left } });
+    if (left > 0) member.send({ t: 'notice', kind: 'mutedFor', args: { left } });
     return left > 0;
   }
 
@@ -77,7 +81,7 @@ export class Talk {
       ...line,
       ...(ch === undefined ? {} : { ch }),
       ...(me ? { me } : {}),
-      // Read by those who have the same.
+      // Clients show it to players of the same language.
       ...(ch === 'lang' ? { lang } : {}),
     });
   }
@@ -95,12 +99,12 @@ export class Talk {
     this.#joined.set(member.id, joined);
     if (on) joined.add(id);
     else joined.delete(id);
-    member.tell({ t: 'notice', kind: on ? 'joined' : 'left', args: { id } });
+    member.send({ t: 'notice', kind: on ? 'joined' : 'left', args: { id } });
   }
 
-  /** Moderators wear their glyph, and cannot be muted themselves. */
+  /** Only moderators may mute, and they cannot be muted themselves. */
   mute(member: Member, { name, minutes }: Body<'mute'>): void {
-    const answer = (kind: string) => member.tell({ t: 'notice', kind, args: { name, minutes } });
+    const answer = (kind: string) => member.send({ t: 'notice', kind, args: { name, minutes } });
     if (!member.player.moderates) answer('notModerator');
     else void this.#mute(name, minutes ?? 0).then(answer, () => answer('nobody'));
   }
@@ -114,37 +118,37 @@ export class Talk {
     if (muted.moderates) return 'protected';
     await this.database`update accounts set muted_until = ${until} where id = ${muted.id}`;
     const isHere = new Promise<boolean>((resolve) => {
-      this.#looksFor.set(muted.id, resolve);
-      setTimeout(() => resolve(false), ANSWERS_WITHIN);
+      this.#pendingMutes.set(muted.id, resolve);
+      setTimeout(() => resolve(false), MUTE_REPLY_TIMEOUT_MS);
     });
     await publish(this.database, { k: 'muted', account: muted.id, until });
     if (minutes === 0) return 'unmuted';
     const kind = (await isHere) ? 'muted' : 'mutedLater';
-    this.#looksFor.delete(muted.id);
+    this.#pendingMutes.delete(muted.id);
     return kind;
   }
 
-  /** A moderator has spoken, maybe on another relay. */
-  hearMute({ account, until }: UnknownRecord): void {
-    for (const member of this.all()) {
+  /** A mute by a moderator, maybe on another relay. */
+  receiveMute({ account, until }: UnknownRecord): void {
+    for (const member of this.players()) {
       if (member.player.account !== account) continue;
       member.player.mutedUntil = Number(until);
-      if (until === 0) member.tell({ t: 'notice', kind: 'chatAgain' });
+      if (until === 0) member.send({ t: 'notice', kind: 'chatAgain' });
       else void publish(this.database, { k: 'mutedHere', account }).catch(() => {});
     }
   }
 
-  hearMutedHere({ account }: UnknownRecord): void {
-    this.#looksFor.get(textOf(account))?.(true);
+  receiveMutedHere({ account }: UnknownRecord): void {
+    this.#pendingMutes.get(textOf(account))?.(true);
   }
 
-  /** Now and then: whoever's time is over is told. */
+  /** Ends mutes whose time is over, and notifies the players. */
   expireMutes(): void {
-    for (const member of this.all()) {
+    for (const member of this.players()) {
       const { player } = member;
       if (player.mutedUntil === 0 || player.mutedUntil > this.now()) continue;
       player.mutedUntil = 0;
-      member.tell({ t: 'notice', kind: 'chatAgain' });
+      member.send({ t: 'notice', kind: 'chatAgain' });
     }
   }
 }

@@ -1,4 +1,4 @@
-/** A realm for cases: a service with a real database, and players who come and go with each case. */
+/** A service with a real database for tests, and players who leave after each test. */
 
 import { rmSync } from 'node:fs';
 import path from 'node:path';
@@ -21,7 +21,7 @@ export let place: Place;
 export const running: Service[] = [];
 const players: Player[] = [];
 
-/** Another database may stand in for the one that comes with the service. */
+/** CORVEL_DATABASE replaces the database that comes with the service. */
 export const databaseUrl = (): string => process.env['CORVEL_DATABASE'] ?? own?.url ?? '';
 
 export async function start(more: Partial<ServiceOptions> = {}): Promise<{ service: Service; place: Place }> {
@@ -46,7 +46,10 @@ afterAll(async () => {
 
 export const until = (look: () => unknown) => vi.waitFor(() => expect(look()).toBeTruthy(), 15_000);
 
-/** One address may bring only so many newcomers in a while; where this machine has more than one, all come from theirs. */
+/**
+ * The service limits new accounts from one address, so each player gets a loopback address of their own.
+ * macOS has only one.
+ */
 const homeOf = (number: number): string | undefined =>
   process.platform === 'darwin' ? undefined : `127.0.2.${(number % 250) + 1}`;
 let joined = 0;
@@ -57,7 +60,7 @@ export async function join(name: string, where = place): Promise<Player> {
   return player;
 }
 
-/** Gives a guest an account with a name, and their character back to them. */
+/** Registers a guest, and lets the new session play their character. */
 export async function register({ service, character }: Player): Promise<void> {
   const documents = textOf((await ask(service, 'documents')).revision);
   const account = { name: `U${character.replace(/\W/g, '').slice(-12)}`, password: 'long enough' };

@@ -1,6 +1,6 @@
 /**
- * Charters of towns and the battles that guilds fight for them. Players report their own arrival and their own fall; the
- * service decides who has won, and pays the rewards.
+ * Charters of towns and the battles that guilds fight for them. Players report their own arrival and their
+ * own fall; the service decides the winner and pays the rewards.
  */
 
 import type { UnknownRecord } from '../../../src/core/loose';
@@ -19,14 +19,14 @@ import { notify, type Query } from '../../database/database';
 import { send } from '../counter';
 import { type Answers, type Call, Refusal } from '../requests';
 import { newId } from '../secrets';
-import { findGuild, isAtWar, lockGuildFor, spend, tellMembers, tellOfGuild } from './guild';
+import { findGuild, isAtWar, lockGuildFor, notifyGuildChange, notifyGuilds, spend } from './guild';
 import { tourneyAt } from './tourney';
 
 const [HOUR, DAY] = [3_600_000, 24 * 3_600_000];
-/** An Honour also brings one item. */
+/** Reward of a fighter. An Honour also brings one item. */
 const HONOUR = { gold: 250, xp: 300 } as const;
 /** Past battles that a town's board shows. */
-const REMEMBERED = 5;
+const PAST_BATTLES = 5;
 
 interface Battle {
   readonly id: string;
@@ -60,7 +60,7 @@ function isDecided({ begins, ends }: Battle, fighters: readonly BattleFighter[],
   return now >= ends || (isOver && (!stands(true) || !stands(false)));
 }
 
-/** Two guilds earn Honours against each other once a month. */
+/** Two guilds earn Honours against each other only once a month. */
 async function isSpent(sql: Query, { id, attacker, defender, ends }: Battle): Promise<boolean> {
   const month = new Date(ends);
   const since = Date.UTC(month.getUTCFullYear(), month.getUTCMonth());
@@ -86,8 +86,8 @@ async function honour(sql: Query, battle: Battle, fighters: readonly BattleFight
   }
 }
 
-/** Ends the battle if it is decided; false if it goes on. */
-async function judge(sql: Query, battle: Battle, now: number): Promise<boolean> {
+/** Ends the battle if it is decided. Returns false if it goes on. */
+async function endIfDecided(sql: Query, battle: Battle, now: number): Promise<boolean> {
   const fighters = await fightersOf(sql, battle);
   if (!isDecided(battle, fighters, now)) return false;
   const standing = (attacks: boolean) =>
@@ -100,16 +100,16 @@ async function judge(sql: Query, battle: Battle, now: number): Promise<boolean> 
     await sql`update charters set guild = ${attacker}, paid_at = ${now} where seat = ${seat} and guild = ${defender}`;
   await honour(sql, battle, fighters);
   const [winner] = await sql`select name from guilds where id = ${taken ? attacker : defender}`;
-  await tellMembers(sql, [attacker, defender], 'battleOver', { town, winner: winner?.['name'] });
-  for (const guild of [attacker, defender]) await tellOfGuild(sql, guild);
+  await notifyGuilds(sql, [attacker, defender], 'battleOver', { town, winner: winner?.['name'] });
+  for (const guild of [attacker, defender]) await notifyGuildChange(sql, guild);
   return true;
 }
 
 /** Ends battles whose time is up, and pays guilds for each day that they hold a Charter. */
-export async function tendCharters(sql: Query, now: number): Promise<void> {
+export async function runCharters(sql: Query, now: number): Promise<void> {
   const over = await sql<Battle[]>`
     select * from battles where taken is null and ends <= ${now} order by id limit 20 for update skip locked`;
-  for (const battle of over) await judge(sql, battle, now);
+  for (const battle of over) await endIfDecided(sql, battle, now);
   const due = await sql<{ seat: number; guild: string; paidAt: number }[]>`
     select seat, guild, paid_at from charters join guilds on id = guild
     where paid_at <= ${now - DAY} order by seat limit 50 for update skip locked`;
@@ -128,7 +128,7 @@ async function lockBattle({ sql }: Pick<Call, 'sql'>, id: string): Promise<Battl
   return battle;
 }
 
-/** The battle as the game shows it. */
+/** The battle as the client reads it. */
 async function stateOf(sql: Query, battle: Battle): Promise<UnknownRecord> {
   const fighters = await fightersOf(sql, battle);
   const roll = fighters.map(({ character, attacks, down }) => [
@@ -152,7 +152,7 @@ async function pastOf(sql: Query, seat: number): Promise<readonly UnknownRecord[
   const past = await sql<(Battle & { readonly attackers: string; readonly defenders: string })[]>`
     select battles.*, one.name as attackers, other.name as defenders
     from battles join guilds one on one.id = attacker join guilds other on other.id = defender
-    where seat = ${seat} and taken is not null order by ends desc limit ${REMEMBERED}`;
+    where seat = ${seat} and taken is not null order by ends desc limit ${PAST_BATTLES}`;
   return past.map(({ attacker, defender, taken, town, begins, ends, attackers, defenders }) => {
     const i = Math.floor(begins / 1000);
     const record: GuildBattleRecord = {
@@ -166,7 +166,7 @@ async function pastOf(sql: Query, seat: number): Promise<readonly UnknownRecord[
   });
 }
 
-/** All that a town's board shows of its Charter. */
+/** Everything that a town's board shows of its Charter. */
 async function charterOf({ sql, now }: Pick<Call, 'sql' | 'now'>, seat: number) {
   const [holder] = await sql`
     select id, name, tag, arms from charters join guilds on id = guild where seat = ${seat}`;
@@ -184,14 +184,14 @@ export const CHARTERS: Answers<
 > = {
   charter: (call, { seat }) => charterOf(call, seat),
 
-  /** The battle of the character's guild, in any town. */
+  /** The battle of the character's guild, in any town. Ends it first if its time is up. */
   async ownBattle(call) {
     const { sql, now, character } = call;
     const guild = await findGuild(call, character.id);
     if (!guild) return { battle: null, town: '' };
     const [battle] = await sql<Battle[]>`
       select * from battles where taken is null and ${guild.id} in (attacker, defender) for update`;
-    if (!battle || (await judge(sql, battle, now))) return { battle: null, town: '' };
+    if (!battle || (await endIfDecided(sql, battle, now))) return { battle: null, town: '' };
     return { battle: await stateOf(sql, battle), town: battle.town };
   },
 
@@ -205,7 +205,7 @@ export const CHARTERS: Answers<
     const [taken] = await sql`
       insert into charters ${sql({ seat, guild: guild.id, paidAt: now })} on conflict do nothing returning seat`;
     if (!taken) throw new Refusal('seatsSettling');
-    await tellOfGuild(sql, guild.id);
+    await notifyGuildChange(sql, guild.id);
     return charterOf(call, seat);
   },
 
@@ -216,7 +216,7 @@ export const CHARTERS: Answers<
     const [gone] = await sql`
       delete from charters where seat = ${seat} and guild = ${guild.id} returning seat`;
     if (!gone) throw new Refusal('seatNotHeld');
-    await tellOfGuild(sql, guild.id);
+    await notifyGuildChange(sql, guild.id);
     return charterOf(call, seat);
   },
 
@@ -240,11 +240,11 @@ export const CHARTERS: Answers<
     const battle = { id: newId(), seat, town, attacker: guild.id, defender: held.guild, begins };
     await sql`insert into battles ${sql({ ...battle, ends: begins + FIGHTS_FOR })}`;
     const args = { town, guild: guild.name, minutes: GATHERS_FOR / 60_000 };
-    await tellMembers(sql, [guild.id, held.guild], 'battleCalled', args);
+    await notifyGuilds(sql, [guild.id, held.guild], 'battleCalled', args);
     return charterOf(call, seat);
   },
 
-  /** Sent when a member of either guild has arrived. */
+  /** Sent by a member of either guild on arrival. */
   async joinBattle(call, asked) {
     const { sql, now } = call;
     const character = call.character.id;
@@ -270,7 +270,7 @@ export const CHARTERS: Answers<
     await sql`
       update battle_fighters set felled = felled + 1
       where battle = ${battle.id} and character = ${asked.by} and attacks <> ${fallen.attacks}`;
-    const isOver = await judge(sql, battle, now);
+    const isOver = await endIfDecided(sql, battle, now);
     return { battle: isOver ? null : await stateOf(sql, battle) };
   },
 };

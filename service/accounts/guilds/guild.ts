@@ -1,4 +1,4 @@
-/** Guilds: looking one up, the rights of ranks, and notifications to members. */
+/** Guilds: lookup, rights of ranks, notifications to members. */
 
 import type { UnknownRecord } from '../../../src/core/loose';
 import { type GuildDeed, MASTER, mayDo } from '../../../src/rules/online/guilds/guild';
@@ -17,7 +17,7 @@ export interface Guild {
   readonly namedAt: number;
 }
 
-/** A guild with the standing of one of its members. */
+/** A guild with the rank of one of its members. */
 export interface OwnGuild extends Guild {
   readonly rank: number;
   readonly taken: number;
@@ -36,8 +36,8 @@ export async function findGuild({ sql }: Pick<Call, 'sql'>, character: string): 
 }
 
 /**
- * The same, locked until the request ends. It is read after it is locked: a second request sees what the first has
- * changed, such as the number of pieces taken today.
+ * Like `findGuild`, but locked until the request ends. Reads after locking, so that a second request sees
+ * what the first has changed, such as the number of pieces taken today.
  */
 export async function lockGuild(call: Pick<Call, 'sql'>, character: string): Promise<OwnGuild | null> {
   await call.sql`
@@ -52,7 +52,7 @@ const WHY_NOT: Readonly<Partial<Record<GuildDeed, string>>> = {
   takeStores: 'guildStores',
 };
 
-/** Locks the caller's guild. Refuses ranks that may not do this. */
+/** Locks the caller's guild. Refuses if the caller's rank may not do this. */
 export async function lockGuildFor(deed: GuildDeed, call: Call<'player'>): Promise<OwnGuild> {
   const guild = await lockGuild(call, call.character.id);
   if (!guild) throw new Refusal('noGuild');
@@ -60,7 +60,7 @@ export async function lockGuildFor(deed: GuildDeed, call: Call<'player'>): Promi
   return guild;
 }
 
-/** Pays from the treasury. */
+/** Pays from the treasury. Refuses if there is too little gold. */
 export async function spend(
   { sql }: Pick<Call, 'sql'>,
   { id }: Pick<Guild, 'id'>,
@@ -75,20 +75,20 @@ export async function spend(
 export const isAtWar = async (sql: Query, { id }: Pick<Guild, 'id'>): Promise<boolean> =>
   (await sql`select from battles where taken is null and ${id} in (attacker, defender)`).length > 0;
 
-/** Makes relays reload the members, and notifies these of a change. */
-export const tellOfGuild = (sql: Query, guild: string, character = ''): Promise<void> =>
+/** Makes relays reload the members' guild data, and notifies the members. */
+export const notifyGuildChange = (sql: Query, guild: string, character = ''): Promise<void> =>
   publish(sql, { k: 'guild', guild, character });
 
 /** Notifies all members who are online. */
-export const tellMembers = (
+export const notifyGuilds = (
   sql: Query,
   guilds: readonly string[],
   kind: string,
   args: UnknownRecord,
 ): Promise<void> => publish(sql, { k: 'toGuilds', guilds, frame: { t: 'notice', kind, args } });
 
-/** The new leader is the highest member, and of several the one who joined first. */
-export async function crownNext({ sql }: Pick<Call, 'sql'>, guild: string): Promise<void> {
+/** Makes the highest member the new leader; of several, the one who joined first. */
+export async function promoteNextLeader({ sql }: Pick<Call, 'sql'>, guild: string): Promise<void> {
   await sql`
     update guild_members set rank = ${MASTER} where character = (
       select character from guild_members where guild = ${guild} order by rank, no limit 1)`;

@@ -7,19 +7,20 @@ import { readItemRecord } from '../../../src/rules/items/readItem';
 import { countOf, sameKind } from '../../../src/rules/items/stacks';
 import { GUILD_STORES_HOLD, mayDo, VAULT_SLOTS } from '../../../src/rules/online/guilds/guild';
 import { MOST_GOODS, NO_GOODS } from '../../../src/rules/online/trade';
-import { DEAREST, gold, goods, refuseUnlisted, send, settle } from '../counter';
+import { gold, goods, MAX_PRICE, refuseUnlisted, send, settle } from '../counter';
 import { type Answers, type Call, Refusal } from '../requests';
 import { newId } from '../secrets';
 import { dayOf, type Guild, lockGuildFor, spend } from './guild';
-import { newsOf } from './news';
+import { guildWindowData } from './news';
 
-/** The Stores only count materials. One with anything special about it belongs in the vault. */
-const isStuff = (item: ItemRecord): boolean =>
-  MATERIALS_OF_WORK.has(item.templateIndex) && sameKind(stuff(item.templateIndex, 1), item);
-/** In the form in which items are compared. */
-const stuff = (material: number, count: number): ItemRecord => readItemRecord(makeItem(material, count))!;
+/** The Stores only count materials. One with any special property goes into the vault. */
+const isPlainMaterial = (item: ItemRecord): boolean =>
+  MATERIALS_OF_WORK.has(item.templateIndex) && sameKind(materialItem(item.templateIndex, 1), item);
+/** In the form that items are compared in. */
+const materialItem = (material: number, count: number): ItemRecord =>
+  readItemRecord(makeItem(material, count))!;
 
-/** Gives everything to the last member. */
+/** Gives everything to the last member, in deals of limited size. */
 export async function emptyHoard(call: Pick<Call, 'sql'>, guild: Guild, heir: string): Promise<void> {
   const { sql } = call;
   const pieces = await sql<{ item: ItemRecord }[]>`
@@ -28,7 +29,7 @@ export async function emptyHoard(call: Pick<Call, 'sql'>, guild: Guild, heir: st
     select material, sum(count)::int as count from guild_materials where guild = ${guild.id} group by material`;
   const items = [
     ...pieces.map(({ item }) => item),
-    ...materials.filter(({ count }) => count > 0).map(({ material, count }) => stuff(material, count)),
+    ...materials.filter(({ count }) => count > 0).map(({ material, count }) => materialItem(material, count)),
   ];
   const [treasury] = await sql<{ gold: number }[]>`select gold from guilds where id = ${guild.id}`;
   if (treasury && treasury.gold > 0) await send(call, heir, gold(treasury.gold));
@@ -37,7 +38,7 @@ export async function emptyHoard(call: Pick<Call, 'sql'>, guild: Guild, heir: st
 }
 
 function checkGold(amount: number): void {
-  if (amount < 1 || amount > DEAREST) throw new Refusal('badGold', { max: DEAREST });
+  if (amount < 1 || amount > MAX_PRICE) throw new Refusal('badGold', { max: MAX_PRICE });
 }
 
 export const HOARD: Answers<'payGuild' | 'drawGold' | 'giveGuild' | 'takePiece' | 'takeStores'> = {
@@ -47,7 +48,7 @@ export const HOARD: Answers<'payGuild' | 'drawGold' | 'giveGuild' | 'takePiece' 
     checkGold(amount);
     const settled = await settle(call, character.id, gold(amount), NO_GOODS, 'realmGold');
     await call.sql`update guilds set gold = gold + ${amount} where id = ${guild.id}`;
-    return { ...settled, ...(await newsOf(call, character.id)) };
+    return { ...settled, ...(await guildWindowData(call, character.id)) };
   },
 
   async drawGold(call, { gold: amount }) {
@@ -56,7 +57,7 @@ export const HOARD: Answers<'payGuild' | 'drawGold' | 'giveGuild' | 'takePiece' 
     checkGold(amount);
     await spend(call, guild, amount);
     const settled = await settle(call, character.id, NO_GOODS, gold(amount), 'busy');
-    return { ...settled, ...(await newsOf(call, character.id)) };
+    return { ...settled, ...(await guildWindowData(call, character.id)) };
   },
 
   /** Pieces go to the vault, materials to the Stores. */
@@ -64,7 +65,7 @@ export const HOARD: Answers<'payGuild' | 'drawGold' | 'giveGuild' | 'takePiece' 
     const { sql, character } = call;
     const guild = await lockGuildFor('give', call);
     refuseUnlisted(item);
-    if (isStuff(item)) {
+    if (isPlainMaterial(item)) {
       const { templateIndex: material } = item;
       const count = countOf(item);
       const [kept] = await sql<{ count: number }[]>`
@@ -85,7 +86,7 @@ export const HOARD: Answers<'payGuild' | 'drawGold' | 'giveGuild' | 'takePiece' 
         values (${newId()}, ${guild.id}, ${sql.typed.json(item)}, ${character.name})`;
     }
     const settled = await settle(call, character.id, goods(item), NO_GOODS, 'badHeld');
-    return { ...settled, ...(await newsOf(call, character.id)) };
+    return { ...settled, ...(await guildWindowData(call, character.id)) };
   },
 
   async takePiece(call, { piece: wanted }) {
@@ -100,7 +101,7 @@ export const HOARD: Answers<'payGuild' | 'drawGold' | 'giveGuild' | 'takePiece' 
     await sql`
       update guild_members set taken = ${taken + 1}, taken_on = ${today} where character = ${character.id}`;
     const settled = await settle(call, character.id, NO_GOODS, goods(piece.item), 'busy');
-    return { ...settled, ...(await newsOf(call, character.id)) };
+    return { ...settled, ...(await guildWindowData(call, character.id)) };
   },
 
   /** Takes the member's own materials first. Only leaders may take those of others. */
@@ -123,7 +124,7 @@ export const HOARD: Answers<'payGuild' | 'drawGold' | 'giveGuild' | 'takePiece' 
     }
     const lies = shelves.reduce((sum, shelf) => sum + shelf.count, 0);
     if (count < 1 || left > 0) throw new Refusal(lies < count ? 'guildStoresShort' : 'guildStoresMine');
-    const settled = await settle(call, character.id, NO_GOODS, goods(stuff(material, count)), 'busy');
-    return { ...settled, ...(await newsOf(call, character.id)) };
+    const settled = await settle(call, character.id, NO_GOODS, goods(materialItem(material, count)), 'busy');
+    return { ...settled, ...(await guildWindowData(call, character.id)) };
   },
 };

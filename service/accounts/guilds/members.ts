@@ -27,22 +27,22 @@ import { notify } from '../../database/database';
 import { type Answers, type Call, Refusal } from '../requests';
 import { nameKey, newId } from '../secrets';
 import {
-  crownNext,
   findGuild,
   type Guild,
   isAtWar,
   lockGuild,
   lockGuildFor,
+  notifyGuildChange,
+  promoteNextLeader,
   spend,
-  tellOfGuild,
 } from './guild';
 import { emptyHoard } from './hoard';
-import { newsOf, STANDS } from './news';
+import { guildWindowData, WISH_TTL_MS } from './news';
 
-/** Guilds that a character can ask at a time. */
-const MOST_WISHES = 5;
+/** Guilds that a character may have asked at a time. */
+const MAX_REQUESTS = 5;
 /** Milliseconds until a repeated request or invitation notifies the other side again. */
-const AGAIN_AFTER = 20_000;
+const RENOTIFY_AFTER_MS = 20_000;
 
 async function isAskedIn(
   { sql, now }: Pick<Call, 'sql' | 'now'>,
@@ -51,11 +51,11 @@ async function isAskedIn(
 ): Promise<boolean> {
   const asked = await sql`
     select from guild_wishes
-    where guild = ${guild} and character = ${character} and by_guild and at > ${now - STANDS}`;
+    where guild = ${guild} and character = ${character} and by_guild and at > ${now - WISH_TTL_MS}`;
   return asked.length > 0;
 }
 
-/** Stores a request or an invitation; false if the other side was notified a moment ago. */
+/** Stores a request or an invitation. Returns false if the other side was notified a moment ago. */
 async function wish(
   { sql, now }: Pick<Call, 'sql' | 'now'>,
   guild: string,
@@ -65,12 +65,11 @@ async function wish(
   const told = await sql`
     insert into guild_wishes ${sql({ guild, character, byGuild, at: now })}
     on conflict (guild, character) do update set at = excluded.at, by_guild = excluded.by_guild
-    where guild_wishes.by_guild <> excluded.by_guild or guild_wishes.at < ${now - AGAIN_AFTER} returning guild`;
+    where guild_wishes.by_guild <> excluded.by_guild or guild_wishes.at < ${now - RENOTIFY_AFTER_MS} returning guild`;
   return told.length > 0;
 }
 
-/** Adds a member. */
-async function takeIn(call: Pick<Call, 'sql'>, guild: string, character: string): Promise<void> {
+async function addMember(call: Pick<Call, 'sql'>, guild: string, character: string): Promise<void> {
   const { sql } = call;
   // Locked, so that parallel requests cannot pass the limit of members.
   await sql`select from guilds where id = ${guild} for no key update`;
@@ -85,22 +84,22 @@ async function takeIn(call: Pick<Call, 'sql'>, guild: string, character: string)
   if (members >= MEMBERS_MOST) throw new Refusal('guildFull', { max: MEMBERS_MOST });
   await sql`insert into guild_members ${sql({ character, guild, rank: LOWEST_RANK })}`;
   await sql`delete from guild_wishes where character = ${character}`;
-  await tellOfGuild(sql, guild, character);
+  await notifyGuildChange(sql, guild, character);
 }
 
 /** Removes a member. The last one takes all that the guild owns, and the guild is deleted. */
-export async function goFromGuild(call: Pick<Call, 'sql'>, character: string): Promise<void> {
+export async function leaveGuild(call: Pick<Call, 'sql'>, character: string): Promise<void> {
   const { sql } = call;
   const guild = await lockGuild(call, character);
   if (!guild) return;
   await sql`delete from guild_members where character = ${character}`;
   const [next] = await sql`select from guild_members where guild = ${guild.id} limit 1`;
-  if (next && guild.rank === MASTER) await crownNext(call, guild.id);
+  if (next && guild.rank === MASTER) await promoteNextLeader(call, guild.id);
   if (!next) {
     await emptyHoard(call, guild, character);
     await sql`delete from guilds where id = ${guild.id}`;
   }
-  await tellOfGuild(sql, guild.id, character);
+  await notifyGuildChange(sql, guild.id, character);
 }
 
 function readName(wished: string): { readonly name: string; readonly key: string } {
@@ -109,13 +108,13 @@ function readName(wished: string): { readonly name: string; readonly key: string
   return { name, key: nameKey(name) };
 }
 
-function lawfulArms(drawn: unknown): Arms {
+function checkArms(drawn: unknown): Arms {
   const arms = readArms(drawn);
   if (!arms) throw new Refusal('badHeraldry');
   return arms;
 }
 
-/** Guests may neither found a guild nor join one. */
+/** Refuses guests, who may neither found nor join a guild. */
 async function checkMayBelong(
   { sql }: Pick<Call, 'sql'>,
   character: string,
@@ -126,7 +125,7 @@ async function checkMayBelong(
   return known;
 }
 
-/** Another member of the guild; refuses if there is none of that id. */
+/** Finds another member of the guild. Refuses if there is none with this id. */
 async function findMember(
   { sql }: Pick<Call, 'sql'>,
   { id }: Guild,
@@ -153,7 +152,7 @@ export const GUILDS: Answers<
   | 'renameGuild'
   | 'setArms'
 > = {
-  guild: (call) => newsOf(call, call.character.id),
+  guild: (call) => guildWindowData(call, call.character.id),
 
   async foundGuild(call, wish) {
     const { sql, now } = call;
@@ -165,17 +164,17 @@ export const GUILDS: Answers<
     const tag = wish.tag.trim().toUpperCase();
     if (!isGuildTag(tag)) throw new Refusal('badGuild', { min: NAME_LEAST, max: NAME_MOST });
     const id = newId();
-    const arms = lawfulArms(wish.arms);
+    const arms = checkArms(wish.arms);
     await sql`
       insert into guilds (id, name, key, tag, arms, grants, since, named_at)
       values (${id}, ${name}, ${key}, ${tag}, ${sql.typed.json(arms)}, ${[...FIRST_GRANTS]}, ${now}, ${now})`;
     await sql`insert into guild_members ${sql({ character, guild: id, rank: MASTER })}`;
     await sql`delete from guild_wishes where character = ${character}`;
-    await tellOfGuild(sql, id, character);
-    return newsOf(call, character);
+    await notifyGuildChange(sql, id, character);
+    return guildWindowData(call, character);
   },
 
-  /** Asks to be let in, or accepts an invitation. */
+  /** Asks to join, or accepts an invitation. */
   async askGuild(call, asked) {
     const { sql, now } = call;
     const { id: character, name } = call.character;
@@ -185,52 +184,52 @@ export const GUILDS: Answers<
     if (!guild) throw new Refusal('noGuild');
     const [own] = await sql<{ wishes: number }[]>`
       select count(*)::int as wishes from guild_wishes
-      where character = ${character} and not by_guild and at > ${now - STANDS}`;
-    if ((own?.wishes ?? 0) >= MOST_WISHES) throw new Refusal('rate');
+      where character = ${character} and not by_guild and at > ${now - WISH_TTL_MS}`;
+    if ((own?.wishes ?? 0) >= MAX_REQUESTS) throw new Refusal('rate');
     if (await isAskedIn(call, guild.id, character)) {
-      await takeIn(call, guild.id, character);
-      return newsOf(call, character);
+      await addMember(call, guild.id, character);
+      return guildWindowData(call, character);
     }
     const isNews = await wish(call, guild.id, character, false);
     const openers = await sql<{ character: string }[]>`
       select character from guild_members
       where ${isNews} and guild = ${guild.id} and rank in ${sql([...ranksHoldingPower(GUILD_DEEDS.invite)])}`;
     for (const { character: to } of openers) await notify(sql, to, 'guildAsked', { name });
-    return newsOf(call, character);
+    return guildWindowData(call, character);
   },
 
-  /** Invites a character, or accepts one who has asked. */
+  /** Invites a character, or accepts one that has asked. */
   async inviteToGuild(call, { to, name: named }) {
     const { sql, now, character } = call;
     const guild = await lockGuildFor('invite', call);
     const [guest] = await sql<{ id: string; wishes: boolean }[]>`
       select id, exists (select from guild_wishes where guild = ${guild.id} and character = characters.id
-        and not by_guild and at > ${now - STANDS}) as wishes
+        and not by_guild and at > ${now - WISH_TTL_MS}) as wishes
       from characters where ${to === '' ? sql`key = ${nameKey(named.trim())}` : sql`id = ${to}`}`;
     if (!guest) throw new Refusal('noPlayer');
     await checkMayBelong(call, guest.id);
-    if (guest.wishes) await takeIn(call, guild.id, guest.id);
+    if (guest.wishes) await addMember(call, guild.id, guest.id);
     else {
       if (await findGuild(call, guest.id)) throw new Refusal('guildAlready');
       const args = { guild: guild.id, name: guild.name, by: character.name, inviter: character.id };
       if (await wish(call, guild.id, guest.id, true)) await notify(sql, guest.id, 'guildInvites', args);
     }
-    return newsOf(call, character.id);
+    return guildWindowData(call, character.id);
   },
 
   async joinGuild(call, { guild }) {
     const character = call.character.id;
     await checkMayBelong(call, character);
     if (!(await isAskedIn(call, guild, character))) throw new Refusal('noInvite');
-    await takeIn(call, guild, character);
-    return newsOf(call, character);
+    await addMember(call, guild, character);
+    return guildWindowData(call, character);
   },
 
-  /** Declines a character who has asked. */
+  /** Declines a character that has asked to join. */
   async refuseMember(call, { who }) {
     const guild = await lockGuildFor('invite', call);
     await call.sql`delete from guild_wishes where guild = ${guild.id} and character = ${who}`;
-    return newsOf(call, call.character.id);
+    return guildWindowData(call, call.character.id);
   },
 
   async leaveGuild(call) {
@@ -240,16 +239,16 @@ export const GUILDS: Answers<
     const others = await call.sql`
       select from guild_members where guild = ${guild.id} and character <> ${character}`;
     if (guild.rank === MASTER && others.length > 0) throw new Refusal('guildMasterLeaves');
-    await goFromGuild(call, character);
-    return newsOf(call, character);
+    await leaveGuild(call, character);
+    return guildWindowData(call, character);
   },
 
   async sendFromGuild(call, { who }) {
     const guild = await lockGuildFor('setRanks', call);
     const member = await findMember(call, guild, who);
     if (member.rank <= guild.rank) throw new Refusal('guildRank');
-    await goFromGuild(call, member.id);
-    return newsOf(call, call.character.id);
+    await leaveGuild(call, member.id);
+    return guildWindowData(call, call.character.id);
   },
 
   /** A Guildmaster who hands over the first rank becomes an officer. */
@@ -261,14 +260,14 @@ export const GUILDS: Answers<
     if (!isHandedOver && !maySetRank(guild.rank, member.rank, rank)) throw new Refusal('guildRank');
     await sql`update guild_members set rank = ${rank} where character = ${member.id}`;
     if (isHandedOver) await sql`update guild_members set rank = ${OFFICER} where character = ${character.id}`;
-    await tellOfGuild(sql, guild.id);
-    return newsOf(call, character.id);
+    await notifyGuildChange(sql, guild.id);
+    return guildWindowData(call, character.id);
   },
 
   async setGuildWords(call, { words }) {
     const guild = await lockGuildFor('settings', call);
     await call.sql`update guilds set words = ${plainText(words, WORDS_MOST).trim()} where id = ${guild.id}`;
-    return newsOf(call, call.character.id);
+    return guildWindowData(call, call.character.id);
   },
 
   /** Pieces that each rank may take from the vault in a day. */
@@ -277,7 +276,7 @@ export const GUILDS: Answers<
     if (grants.length !== GUILD_RANKS.length || grants.some((pieces) => pieces > GRANTS_MOST))
       throw new Refusal('badVaultGrant');
     await call.sql`update guilds set grants = ${[...grants]} where id = ${guild.id}`;
-    return newsOf(call, call.character.id);
+    return guildWindowData(call, call.character.id);
   },
 
   async renameGuild(call, wish) {
@@ -289,17 +288,17 @@ export const GUILDS: Answers<
     if (await isAtWar(sql, guild)) throw new Refusal('guildRenameSiege');
     await spend(call, guild, PRICES.name, 'guildRenameGold');
     await sql`update guilds set name = ${name}, key = ${key}, named_at = ${now} where id = ${guild.id}`;
-    await tellOfGuild(sql, guild.id);
-    return newsOf(call, call.character.id);
+    await notifyGuildChange(sql, guild.id);
+    return guildWindowData(call, call.character.id);
   },
 
   async setArms(call, wish) {
     const { sql } = call;
     const guild = await lockGuildFor('settings', call);
-    const arms = lawfulArms(wish.arms);
+    const arms = checkArms(wish.arms);
     if (JSON.stringify(arms) === JSON.stringify(readArms(guild.arms))) throw new Refusal('heraldrySame');
     await spend(call, guild, PRICES.arms);
     await sql`update guilds set arms = ${sql.typed.json(arms)} where id = ${guild.id}`;
-    return newsOf(call, call.character.id);
+    return guildWindowData(call, call.character.id);
   },
 };

@@ -1,4 +1,4 @@
-/** What the guild window shows: members see their guild, others a list of guilds. */
+/** Data of the guild window: members see their guild, others a list of guilds. */
 
 import type { UnknownRecord } from '../../../src/core/loose';
 import { mayDo } from '../../../src/rules/online/guilds/guild';
@@ -6,21 +6,21 @@ import type { Call } from '../requests';
 import { dayOf, findGuild, type OwnGuild } from './guild';
 
 /** Milliseconds that a request or an invitation is valid. */
-export const STANDS = 7 * 24 * 3_600_000;
+export const WISH_TTL_MS = 7 * 24 * 3_600_000;
 /** Guilds in the list. */
-const LISTED = 40;
+const LIST_ROWS = 40;
 
-export async function newsOf(call: Pick<Call, 'sql' | 'now'>, character: string) {
+export async function guildWindowData(call: Pick<Call, 'sql' | 'now'>, character: string) {
   const { sql, now } = call;
   const own = await findGuild(call, character);
   if (own) return { guild: await detailsOf(call, own, character), invitations: [], guilds: [] };
   const invitations = await sql`
     select id, name, tag, arms from guild_wishes join guilds on id = guild
-    where character = ${character} and by_guild and at > ${now - STANDS} order by at`;
+    where character = ${character} and by_guild and at > ${now - WISH_TTL_MS} order by at`;
   const guilds = await sql`
     select guilds.id, name, tag, arms, words, (select count(*)::int from guild_members where guild = guilds.id) as members,
       exists (select from guild_wishes where guild = guilds.id and character = ${character} and not by_guild) as asked
-    from guilds order by members desc, since limit ${LISTED}`;
+    from guilds order by members desc, since limit ${LIST_ROWS}`;
   return { guild: null, invitations: [...invitations], guilds: [...guilds] };
 }
 
@@ -36,7 +36,7 @@ async function detailsOf(
     where guild = ${id} order by rank, no`;
   const wishes = await sql`
     select id, name, level from guild_wishes join characters on id = character
-    where guild = ${id} and not by_guild and at > ${now - STANDS} order by at`;
+    where guild = ${id} and not by_guild and at > ${now - WISH_TTL_MS} order by at`;
   const [charter] = await sql<{ seat: number }[]>`select seat from charters where guild = ${id}`;
   const left = Math.max(0, (grants[rank] ?? 0) - (own.takenOn === dayOf(now) ? own.taken : 0));
   return {

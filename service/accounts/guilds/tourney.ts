@@ -8,8 +8,8 @@ import { notify, type Query } from '../../database/database';
 import { gold, send } from '../counter';
 import { type Call, Refusal } from '../requests';
 
-/** Bouts between the same two that count in a week, and places on the ladder. */
-const [MOST_OF_PAIR, ON_LADDER] = [3, 10];
+/** Bouts that count between the same two players in a week, and rows of the ladder. */
+const [MAX_PER_PAIR, LADDER_ROWS] = [3, 10];
 
 const gameAt = (seat: number): string => `tourney ${seat}`;
 
@@ -24,7 +24,7 @@ const ladderOf = (sql: Query, seat: number, week: number) => sql<Place[]>`
   select id, name, count(*) filter (where winner = id)::int as wins, count(*) filter (where loser = id)::int as losses
   from matches join characters on id in (winner, loser)
   where season = ${week} and game = ${gameAt(seat)}
-  group by id, name order by wins desc, losses, name limit ${ON_LADDER}`;
+  group by id, name order by wins desc, losses, name limit ${LADDER_ROWS}`;
 
 export async function tourneyAt(sql: Query, seat: number, now: number): Promise<UnknownRecord> {
   const ladder = await ladderOf(sql, seat, weekOf(now));
@@ -48,12 +48,12 @@ export async function countBout(
   const before = await sql`
     select from matches where season = ${season} and game = ${game}
       and winner in (${winner}, ${loser}) and loser in (${winner}, ${loser})`;
-  const counts = before.length < MOST_OF_PAIR;
+  const counts = before.length < MAX_PER_PAIR;
   for (const to of [winner, loser]) await notify(sql, to, 'tourney', { counts });
   if (counts) await sql`insert into matches ${sql({ season, game, winner, loser, at: now })}`;
 }
 
-/** Gives last week's champions their prize and their title, once. */
+/** Gives last week's champions their prize and their title, once: the row in `tourneys` is the mark. */
 export async function crownChampions(sql: Query, now: number): Promise<void> {
   const week = weekOf(now) - 1;
   for (const crown of CROWNS) {

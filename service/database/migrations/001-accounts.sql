@@ -1,9 +1,9 @@
--- Times are milliseconds of the wall clock. Secrets stand here as digests only.
+-- Times are Unix times in milliseconds. Secrets are stored as digests only.
 
 create table accounts (
   id text primary key,
   name text not null,
-  -- The name in the form by which it is told from others.
+  -- The name in the form that must be unique.
   key text not null,
   guest boolean not null,
   password text,
@@ -32,18 +32,18 @@ create table characters (
   key text not null,
   level integer not null,
   place text not null default '',
-  -- The offline character that it came from, so that it comes in once.
+  -- The offline character that it was made from, so that each comes in only once.
   origin text,
   -- The device that plays it now.
   device text,
-  -- Rises with every save: one that is based on an older one is refused.
+  -- Rises with every save. A save that is based on an older one is refused.
   seq integer not null default 0,
   saved_at bigint,
   minutes_played integer not null default 0,
-  -- What it owns as far as the service believes it; all that changes hands comes from here.
+  -- What the service believes that the character owns. Only this can be traded.
   gold bigint not null default 0 check (gold >= 0),
   goods json not null default '[]',
-  -- Gold's worth of finds and wages that the next save may bring, and since when it grows.
+  -- Gold's worth of new things that the next save may bring, and the time when it was calculated.
   credit double precision not null,
   credit_at bigint not null
 );
@@ -58,7 +58,7 @@ create table saves (
 -- It is compressed already.
 alter table saves alter column body set storage external;
 
--- Goods that have changed hands and are not in the character's save yet.
+-- Deals that were carried out and are not in the character's save yet.
 create table deals (
   character text not null references characters on delete cascade,
   id text not null,
@@ -68,7 +68,8 @@ create table deals (
   primary key (character, id)
 );
 
--- Requests that have changed something, so that a repeat counts once. Only who knows the request can read its answer.
+-- Replies to requests that changed something, so that a repeated request counts once. Encrypted with a key
+-- made from the request.
 create table answers (
   request text primary key,
   reply bytea not null,

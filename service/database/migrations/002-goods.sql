@@ -4,7 +4,7 @@ create table trades (
   one text not null,
   other text not null,
   state text not null check (state in ('waiting', 'committed', 'cancelled')),
-  -- Who has agreed first, and to what.
+  -- The side that agreed first, and to what.
   agreed text,
   gives json,
   gets json

@@ -1,4 +1,5 @@
--- A relay that does not say in time that it lives has lost its rooms. Nothing here outlives a crash, so it is not logged.
+-- A relay that does not renew its row in time loses its rooms. Nothing here needs to survive a crash, so it
+-- is not logged.
 create unlogged table relays (
   id text primary key,
   url text not null,

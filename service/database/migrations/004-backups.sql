@@ -1,6 +1,6 @@
 create table backups (
   account text not null references accounts on delete cascade,
-  -- The character's life and the slot, so that the same save of two computers is one.
+  -- The character's life and the slot, so that the same save on two computers has one backup.
   key text not null,
   info json not null,
   at bigint not null,

@@ -1,7 +1,7 @@
 create table parties (
   id text primary key,
   leader text not null,
-  -- Whoever was handed it may join. It changes when somebody is sent away.
+  -- Invitation code. It changes when a member is removed.
   code text not null unique
 );
 
@@ -15,7 +15,6 @@ create index members_of_party on party_members (party, no);
 create table party_invitations (
   character text not null references characters on delete cascade,
   party text not null references parties on delete cascade,
-  -- Who asks.
   inviter text not null references characters on delete cascade,
   at bigint not null,
   primary key (character, party)

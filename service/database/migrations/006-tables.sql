@@ -1,4 +1,5 @@
--- Gold that lies at a card table. The relay that keeps the table says what comes back; when that relay is gone, all of it does.
+-- Gold at card tables. The relay that runs the table writes what is paid back; if that relay is gone, all of
+-- it is.
 create table stakes (
   id text primary key,
   character text not null references characters on delete cascade,

@@ -1,4 +1,4 @@
--- What somebody looks for; the gold for all of it lies with the market.
+-- Buy orders. The service holds the gold for all pieces.
 create table orders (
   id text primary key,
   character text not null references characters on delete cascade,

@@ -1,4 +1,4 @@
--- Decks of Nimbrel Hand that the realm knows to be somebody's own.
+-- Decks of Nimbrel Hand that the service has approved: the character owns all their cards.
 create table vouchers (
   id text primary key,
   character text not null references characters on delete cascade,

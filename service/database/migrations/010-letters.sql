@@ -1,8 +1,8 @@
--- Letters between characters. Whoever wrote one may be gone before it is read.
+-- Letters between characters. The writer may be deleted before a letter is read.
 create table letters (
   id text primary key,
   reader text not null references characters on delete cascade,
-  -- The writer's account, for the limits, and the name that stands under the letter.
+  -- The writer's account, for the limits, and the name under the letter.
   writer text not null,
   name text not null,
   subject text not null,

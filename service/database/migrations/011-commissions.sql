@@ -1,9 +1,9 @@
--- Pieces that players ask other players to make; their pay lies with the boards meanwhile.
+-- Pieces that players order from other players. The service holds the pay.
 create table commissions (
   id text primary key,
   character text not null references characters on delete cascade,
   region text not null,
-  -- Whoever shall make it. Of somebody who was named and is gone only the poster hears.
+  -- If a crafter was named and has been deleted since, only the poster sees the commission.
   named boolean not null,
   crafter text references characters on delete set null,
   recipe text not null,

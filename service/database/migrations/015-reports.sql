@@ -1,4 +1,4 @@
--- What players tell of others to whoever keeps this world. It stays when the one who wrote it is gone.
+-- Players' reports about other players. They stay if the writer is deleted.
 create table reports (
   id text primary key,
   writer text not null,

@@ -1,4 +1,4 @@
--- How dungeons and houses were left by the last ones in them, for those who were there.
+-- State of dungeons and houses when the last player left, for players who were there.
 create table kept_places (
   room text primary key,
   seen_by text[] not null,

@@ -1,4 +1,4 @@
--- Guilds of players, and what they hold in common.
+-- Guilds of players, and what they own together.
 create table guilds (
   id text primary key,
   name text not null,
@@ -21,13 +21,13 @@ create table guild_members (
   -- 0 leads the guild.
   rank integer not null,
   no bigint generated always as identity,
-  -- Pieces taken from the vault, and on which day of the clock.
+  -- Pieces taken from the vault on the day `taken_on`, counted from 1970.
   taken integer not null default 0,
   taken_on integer not null default 0
 );
 create index members_of_guild on guild_members (guild, rank, no);
 
--- Who was asked in, and who asks to be let in.
+-- Invitations, and requests to join.
 create table guild_wishes (
   guild text not null references guilds on delete cascade,
   character text not null references characters on delete cascade,
@@ -46,7 +46,7 @@ create table guild_pieces (
 );
 create index pieces_of_guild on guild_pieces (guild, no);
 
--- Materials by who has brought them: members take back their own.
+-- Materials by the member who brought them: members may take back their own.
 create table guild_materials (
   guild text not null references guilds on delete cascade,
   material integer not null,
@@ -55,7 +55,7 @@ create table guild_materials (
   primary key (guild, material, giver)
 );
 
--- Who holds the Charter of a town, by the town's number on the map, and until when it has paid for that.
+-- Guilds that hold the Charter of a town, by the town's map id, and when they were last paid for it.
 create table charters (
   seat integer primary key,
   guild text not null references guilds on delete cascade,
@@ -87,7 +87,7 @@ create table battle_fighters (
   primary key (battle, character)
 );
 
--- Weeks of the Royal Tourney that were paid for; nobody may have won one.
+-- Weeks of the Royal Tourney that were paid out. `champion` is null if nobody won enough.
 create table tourneys (
   week integer not null,
   seat integer not null,
@@ -95,7 +95,7 @@ create table tourneys (
   primary key (week, seat)
 );
 
--- What characters have done for the classic guilds, week by week; only those of high rank may win a chair with it.
+-- Merit that characters earned for the classic guilds, by week. Only high ranks may win a chair with it.
 create table merits (
   week integer not null,
   guild text not null,

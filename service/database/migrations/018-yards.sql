@@ -1,2 +1,2 @@
--- Texts of players may hold characters that jsonb refuses; the save with them would never be taken.
+-- Players' texts may hold characters that jsonb refuses, and the service would refuse every save with them.
 alter table yards alter column pieces type json using pieces::json;

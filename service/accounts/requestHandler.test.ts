@@ -1,14 +1,14 @@
-/** What the service does by itself, with a database that fails. */
+/** Background jobs of the service with a database that fails. */
 
 import { expect, test, vi } from 'vitest';
 import type { Database } from '../database/database';
-import { Answering } from './answering';
+import { RequestHandler } from './requestHandler';
 
 test('a background job that fails is logged by its name, and the others run', async () => {
   vi.useFakeTimers();
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
   const begin = vi.fn().mockRejectedValue(new Error('disk full'));
-  const answering = new Answering({ begin } as unknown as Database, () => 0);
+  const answering = new RequestHandler({ begin } as unknown as Database, () => 0);
   await vi.advanceTimersByTimeAsync(60_000);
   answering.end();
   vi.useRealTimers();

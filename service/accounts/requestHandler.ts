@@ -12,7 +12,7 @@ import { BACKUPS } from './backups';
 import { CHARACTERS } from './characters';
 import { COMMISSIONS, endCommissions } from './commissions';
 import { CHAPTERS } from './guilds/chapters';
-import { CHARTERS, tendCharters } from './guilds/charters';
+import { CHARTERS, runCharters } from './guilds/charters';
 import { HOARD } from './guilds/hoard';
 import { GUILDS } from './guilds/members';
 import { crownChampions } from './guilds/tourney';
@@ -24,7 +24,7 @@ import { RENOWN } from './renown';
 import { REPORTS } from './reports';
 import { type Answers, type Caller, checkRight, Refusal, type Reply } from './requests';
 import { digest } from './secrets';
-import { crown, STAKES } from './stakes';
+import { STAKES, updateGrandmaster } from './stakes';
 import { STARS } from './stars';
 import { TRADES } from './trades';
 import { YARDS } from './yards';
@@ -51,16 +51,16 @@ const ANSWERS: Answers<RequestName> = {
 };
 
 /** Bytes of a body. The largest saves have a few megabytes. */
-const LONGEST_SAVE = 8 * 1024 * 1024;
-const LONGEST = 256 * 1024;
-/** Milliseconds that an answer is stored for a repeated request. */
-const KEPT = 10 * 60_000;
-const JOBS_EVERY = 60_000;
+const MAX_SAVE_BYTES = 8 * 1024 * 1024;
+const MAX_BODY_BYTES = 256 * 1024;
+/** Milliseconds that a reply is stored for a repeated request. */
+const REPLY_TTL_MS = 10 * 60_000;
+const JOBS_INTERVAL_MS = 60_000;
 
 async function deleteExpired(sql: Query, now: number): Promise<void> {
-  await sql`delete from answers where at < ${now - KEPT}`;
-  // Those that still wait were cancelled long ago: a side waits 20 seconds.
-  await sql`delete from trades where at < ${now - KEPT}`;
+  await sql`delete from answers where at < ${now - REPLY_TTL_MS}`;
+  // A trade that still waits is long over: a side waits 20 seconds.
+  await sql`delete from trades where at < ${now - REPLY_TTL_MS}`;
   await sql`delete from relays where until < now() - interval '1 minute'`;
 }
 
@@ -68,16 +68,16 @@ async function deleteExpired(sql: Query, now: number): Promise<void> {
 const JOBS: Readonly<Record<string, (sql: Query, now: number) => Promise<unknown>>> = {
   endAuctions,
   endCommissions,
-  // The title ends with its season, even if no further game is played.
-  crown,
-  tendCharters,
+  // The title ends with its season, even if no rated game is played afterwards.
+  crown: updateGrandmaster,
+  tendCharters: runCharters,
   crownChampions,
   deleteExpired,
 };
 
 /**
- * Limits for all requests of a device and of an address, behind which a whole school may be; for guessed passwords and
- * codes from an address; for new accounts from an address.
+ * Request limits: per device, per address (a whole school may share one), for guessed passwords and codes,
+ * and for new accounts.
  */
 const RULES = {
   device: bucketOf(60, 10),
@@ -86,8 +86,8 @@ const RULES = {
   newcomer: bucketOf(40, 0.5),
 } as const;
 
-/** Refusals for violated constraints of the database. */
-const BROKEN: Readonly<Partial<Record<string, string>>> = {
+/** Refusal codes for violated constraints of the database. */
+const CONSTRAINT_REFUSALS: Readonly<Partial<Record<string, string>>> = {
   username: 'handleTaken',
   character_origin: 'customsAlready',
   guild_name: 'guildNameTaken',
@@ -95,16 +95,20 @@ const BROKEN: Readonly<Partial<Record<string, string>>> = {
   guild_members_pkey: 'guildAlready',
   charter_of_guild: 'guildSeat',
 };
-/** Another transaction came first: a second try succeeds, or finds the stored answer. */
-const TRY_AGAIN = ['40001', '40P01'];
-const REPEATED = 'answers_pkey';
+/**
+ * Serialization failure and deadlock: another transaction came first. A second try succeeds, or finds the
+ * stored reply.
+ */
+const RETRY_CODES = ['40001', '40P01'];
+const SAME_REQUEST = 'answers_pkey';
 
-export const longestBody = (name: RequestName): number => (rowOf(name).holdsSave ? LONGEST_SAVE : LONGEST);
+export const maxBodyBytes = (name: RequestName): number =>
+  rowOf(name).holdsSave ? MAX_SAVE_BYTES : MAX_BODY_BYTES;
 
-export class Answering {
+export class RequestHandler {
   readonly #buckets = new Map<string, Bucket>();
   readonly #timer: ReturnType<typeof setInterval>;
-  #isAway = false;
+  #isDown = false;
 
   constructor(
     private readonly database: Database,
@@ -112,9 +116,10 @@ export class Answering {
   ) {
     this.#timer = setInterval(() => {
       const now = this.now();
-      for (const [who, { at }] of this.#buckets) if (now - (at ?? 0) > KEPT) this.#buckets.delete(who);
+      for (const [who, { at }] of this.#buckets)
+        if (now - (at ?? 0) > REPLY_TTL_MS) this.#buckets.delete(who);
       void this.#runJobs();
-    }, JOBS_EVERY);
+    }, JOBS_INTERVAL_MS);
   }
 
   async #runJobs(): Promise<void> {
@@ -122,14 +127,14 @@ export class Answering {
       try {
         await this.database.begin((sql) => job(sql, this.now()));
       } catch (error) {
-        // The database is down: the next minute tries again.
+        // The database is down: the next run tries again.
         if (isUnavailable(error)) return;
         console.error(`[service] job ${name} failed:`, error);
       }
     }
   }
 
-  /** Counts one more request; false if the limit is reached. */
+  /** Counts one more request. Returns false if the limit is reached. */
   #take(rule: keyof typeof RULES, who: string): boolean {
     const key = `${rule} ${who}`;
     const { pass, bucket } = RULES[rule](this.#buckets.get(key) ?? FULL_BUCKET, this.now());
@@ -137,16 +142,16 @@ export class Answering {
     return pass;
   }
 
-  /** Counts the request against all its limits, before its body is read. */
-  takeTurn(name: RequestName, device: string, address: string): boolean {
+  /** Counts the request against all its limits, before its body is read. Returns false if one is reached. */
+  countRequest(name: RequestName, device: string, address: string): boolean {
     const { limit } = rowOf(name);
     if (!this.#take('address', address) || (limit && !this.#take(limit, address))) return false;
     return device === '' || this.#take('device', device);
   }
 
-  /** Long bodies are read only from devices that are signed in. */
-  async maySend(device: string, length: number): Promise<boolean> {
-    if (length <= LONGEST) return true;
+  /** Only devices that are signed in may send long bodies. */
+  async maySendBody(device: string, length: number): Promise<boolean> {
+    if (length <= MAX_BODY_BYTES) return true;
     const known = await this.database`select from devices where secret = ${device}`;
     return known.length > 0;
   }
@@ -155,34 +160,34 @@ export class Answering {
     const row = rowOf(name);
     const body = readStrict(row.body, sent);
     if (body === undefined) return { ok: false, code: 'badEntry' };
-    // `Answers` ties each answer to its row. TypeScript cannot follow a name that is known only now.
+    // `Answers` ties each handler to its row. TypeScript cannot follow a name that is known only at run time.
     const answerTo = ANSWERS[name] as (call: unknown, body: unknown) => Promise<UnknownRecord>;
     const rid = row.once ? textOf(sent['rid']) : '';
-    const memory = rid === '' ? null : new Memory(`${caller.device} ${name} ${rid}`);
+    const memory = rid === '' ? null : new StoredReply(`${caller.device} ${name} ${rid}`);
     for (let tries = 3; ; tries--) {
       try {
         const answer = await this.database.begin(async (sql): Promise<Reply> => {
-          const before = await memory?.recall(sql);
+          const before = await memory?.read(sql);
           if (before) return before;
           const call = { ...caller, sql, now: this.now() };
           const found = await checkRight(call, row, recordOf(body));
           const reply: Reply = { ...(await answerTo({ ...call, ...found }, body)), ok: true };
-          await memory?.keep(sql, reply, this.now());
+          await memory?.write(sql, reply, this.now());
           return reply;
         });
-        this.#isAway = false;
+        this.#isDown = false;
         return answer;
       } catch (error) {
         if (error instanceof Refusal) return { ok: false, code: error.code, args: error.args };
         const { code = '', constraint_name: broken = '' } =
           error instanceof postgres.PostgresError ? error : {};
-        if (tries > 1 && (TRY_AGAIN.includes(code) || broken === REPEATED)) continue;
-        const refusal = BROKEN[broken];
+        if (tries > 1 && (RETRY_CODES.includes(code) || broken === SAME_REQUEST)) continue;
+        const refusal = CONSTRAINT_REFUSALS[broken];
         if (refusal !== undefined) return { ok: false, code: refusal };
         if (isUnavailable(error)) {
-          if (!this.#isAway)
+          if (!this.#isDown)
             console.error('[service] the database cannot be reached; players are asked to wait');
-          this.#isAway = true;
+          this.#isDown = true;
           return { ok: false, code: 'maintenance' };
         }
         console.error(`[service] ${name} failed:`, error);
@@ -196,8 +201,10 @@ export class Answering {
   }
 }
 
-/** The stored answer to one request. It may hold a secret, so it is encrypted with a key made from the request. */
-class Memory {
+/**
+ * The stored reply to one request. It may hold a secret, so it is encrypted with a key made from the request.
+ */
+class StoredReply {
   readonly #id: string;
   readonly #key: Buffer;
 
@@ -206,7 +213,7 @@ class Memory {
     this.#key = createHash('sha256').update(`key ${request}`).digest();
   }
 
-  async recall(sql: Query): Promise<Reply | null> {
+  async read(sql: Query): Promise<Reply | null> {
     const [kept] = await sql<{ reply: Buffer }[]>`select reply from answers where request = ${this.#id}`;
     if (!kept) return null;
     const opened = createDecipheriv('aes-256-gcm', this.#key, kept.reply.subarray(0, 12));
@@ -215,7 +222,7 @@ class Memory {
     return JSON.parse(text) as Reply;
   }
 
-  async keep(sql: Query, reply: UnknownRecord, now: number): Promise<void> {
+  async write(sql: Query, reply: UnknownRecord, now: number): Promise<void> {
     const salt = randomBytes(12);
     const closed = createCipheriv('aes-256-gcm', this.#key, salt);
     const body = Buffer.concat([closed.update(JSON.stringify(reply), 'utf8'), closed.final()]);

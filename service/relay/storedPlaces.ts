@@ -1,6 +1,6 @@
 /**
- * How dungeons and houses were left that nobody is in any more. Whoever was there finds them so, also when they are the
- * first to come back; for everybody else others have moved in.
+ * Last state of dungeons and houses that all players have left. Players who were there find them as they
+ * were, even if they are the first to come back; for others the place begins fresh.
  */
 
 import { FORGOTTEN_DAYS } from '../../src/core/clock';
@@ -14,49 +14,49 @@ export interface LeftPlace {
   readonly seenBy: readonly string[];
 }
 
-const KEPT_FOR = FORGOTTEN_DAYS * DAY_MS;
+const PLACE_TTL_MS = FORGOTTEN_DAYS * DAY_MS;
 
-export const keepsPlace = (room: PlaceInWorld | null): boolean =>
+export const storesPlace = (room: PlaceInWorld | null): boolean =>
   room !== null && room.kind !== 'land' && room.kind !== 'party';
 
-export class KeptPlaces {
-  /** Whoever leaves and comes back at once is not quicker than this. */
-  #written: Promise<unknown> = Promise.resolve();
+export class StoredPlaces {
+  /** Writes run one after the other, and reads wait for them: a player may come back at once. */
+  #lastWrite: Promise<unknown> = Promise.resolve();
 
   constructor(
     private readonly database: Database,
     private readonly now: () => number,
   ) {}
 
-  /** The last one has left. */
-  keep({
+  /** Called when the last player has left the room. */
+  store({
     name,
-    kept,
+    lastState,
     seenBy,
   }: {
     readonly name: string;
-    readonly kept: UnknownRecord | null;
+    readonly lastState: UnknownRecord | null;
     readonly seenBy: ReadonlySet<string>;
   }): void {
-    if (!kept) return;
+    if (!lastState) return;
     const { database } = this;
     const now = this.now();
-    this.#written = this.#written
+    this.#lastWrite = this.#lastWrite
       .then(async () => {
-        await database`delete from kept_places where at < ${now - KEPT_FOR}`;
+        await database`delete from kept_places where at < ${now - PLACE_TTL_MS}`;
         await database`
           insert into kept_places (room, seen_by, state, at)
-          values (${name}, ${[...seenBy]}, ${database.typed.json(kept)}, ${now})
+          values (${name}, ${[...seenBy]}, ${database.typed.json(lastState)}, ${now})
           on conflict (room) do update set seen_by = excluded.seen_by, state = excluded.state, at = excluded.at`;
       })
-      .catch((error: unknown) => console.error('[relay] a place could not be kept as it was left:', error));
+      .catch((error: unknown) => console.error('[relay] the state of a place could not be stored:', error));
   }
 
   async find(name: string, character: string): Promise<LeftPlace | null> {
-    await this.#written;
+    await this.#lastWrite;
     const [left] = await this.database<LeftPlace[]>`
       select state, seen_by from kept_places
-      where room = ${name} and ${character} = any(seen_by) and at > ${this.now() - KEPT_FOR}`;
+      where room = ${name} and ${character} = any(seen_by) and at > ${this.now() - PLACE_TTL_MS}`;
     return left && isRecord(left.state) ? left : null;
   }
 }
