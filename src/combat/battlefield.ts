@@ -1,4 +1,4 @@
-/** What a fight asks of the place that it is in, and what everybody in it is to the others. */
+/** What a fight needs from its scene, and how the fighters relate to each other. */
 
 import type { RandomSource } from '../core/random';
 import type { MutableVec3, Vec3 } from '../core/units';
@@ -9,51 +9,51 @@ import type { ItemRecord } from '../rules/items/item';
 
 export type FightCollider = ColliderQueries & NearbyTriangles;
 
-/** Whoever can be fought: the player and every foe. */
+/** The player or a foe. */
 export interface Fighter {
   readonly entity: Entity;
-  /** Between the feet. */
+  /** Position on the ground. */
   readonly feet: Vec3;
   readonly radius: number;
   readonly height: number;
-  /** Metres a second, for whoever aims ahead of it. */
+  /** Metres per second, for leading a shot. */
   readonly velX: number;
   readonly velZ: number;
   /** Fights for the player. */
   readonly ourSide?: boolean;
-  /** Goes with the player, who cannot hurt them by accident; nobody lays a hand on the unarmed. */
+  /** Accompanies the player, who cannot hurt them. Nobody attacks an unarmed companion. */
   readonly companion?: 'armed' | 'unarmed' | null;
-  /** Stands by those of this number, and not by its kind. */
+  /** Allied with fighters of the same team number instead of with its kind. */
   readonly team?: number | null;
-  /** Fights every other team, whatever the rules of the place. */
+  /** Fights every other team, even without infighting. */
   readonly feuds?: boolean;
-  /** Whom it strikes at now: only a few strike at one target at a time. */
+  /** The target it is attacking now: only a few fighters attack the same target at a time. */
   readonly turnOn?: Fighter | null;
 }
 
-/** Whoever leads, or where they lead to. */
+/** The one that a follower follows, or a place to go to. */
 export type Leader = Pick<Fighter, 'feet'>;
 
-/** What of its usual distance a foe sees and hears the player from, by light, gait and skill. */
+/** Factors on the distances at which foes see and hear the player, by light, gait and skill. */
 export interface Noticeable extends Fighter {
   readonly seen: number;
   readonly heard: number;
 }
 
-/** A blow that a foe has just dealt: the place settles whom it hurts and what is heard of it. */
+/** A blow that a foe has struck. The scene applies the damage and plays the sounds. */
 export interface DealtBlow {
   readonly weapon: ItemRecord | null;
-  /** Times the usual damage: a blow that took long to wind up falls harder. */
+  /** Damage factor: higher for a long windup. */
   readonly force: number;
 }
 
 export interface WayFinder {
   /**
-   * Writes the corners of the way into `corners` (three numbers each), the nearest first, and answers how many.
-   * 0: there is no way, or none is known yet.
+   * Writes the way's waypoints into `corners` (three numbers each, nearest first) and returns their number.
+   * 0 means that there is no way, or that none is known yet.
    */
   findWay(from: Vec3, to: Vec3, corners: Float32Array): number;
-  /** Whether one who stands there gets anywhere, for whoever knows. */
+  /** Whether a position is connected to the rest of the walkable ground, if known. */
   isWalkable?(x: number, z: number): boolean;
 }
 
@@ -61,34 +61,36 @@ export interface Battlefield {
   readonly collider: FightCollider;
   readonly random: RandomSource;
   readonly player: Noticeable;
-  /** Everybody who lives and could be fought, the player left out. */
+  /** All living fighters except the player. */
   readonly fighters: readonly Fighter[];
-  /** Seconds that this place has been fought in: blows are timed by it. */
+  /** Seconds since the fight scene began. Blows are timed by it. */
   readonly seconds: number;
-  /** Foes take turns, announce their blows, keep their distance and flee. Off: they fight as foes always did. */
+  /**
+   * Foes take turns, telegraph blows, keep their distance and flee. If off, the classic behaviour applies.
+   */
   readonly enhanced: boolean;
-  /** Monsters fight everything that they are not allied with. */
+  /** Foes of different kinds fight each other. */
   readonly infighting: boolean;
   readonly ways: WayFinder | null;
-  /** Height of the water's surface over a point, or null. */
+  /** Height of the water surface at a position, or null. */
   waterAt(x: number, z: number): number | null;
-  /** A foe's blow reaches somebody, or with `target` null nobody. */
+  /** Called when a foe has struck; `target` is null if it missed. */
   strike(attacker: Fighter, target: Fighter | null, blow: DealtBlow): void;
-  /** A foe looses an arrow. */
+  /** A foe shoots an arrow. */
   shoot(attacker: Fighter, from: Vec3, direction: Vec3, bow: ItemRecord): void;
-  /** A foe casts at somebody; `from` and `direction` only count for spells that fly. */
+  /** A foe casts a spell. `from` and `direction` only matter for projectiles. */
   cast(attacker: Fighter, target: Fighter, spell: SpellRecord, from: Vec3, direction: Vec3): void;
-  /** A foe has just noticed the player: whether a word in its tongue calms it. */
+  /** A foe has just noticed the player. Returns true if the player calms it by talking. */
   parley(foe: Fighter): boolean;
-  /** A foe is beaten and throws down its arms before the player; false where nobody hopes for mercy any more. */
+  /** A beaten foe surrenders to the player; false if surrender is not possible. */
   yields(foe: Fighter): boolean;
-  /** One of the three voices of a foe: from afar, near by, and when it strikes. */
+  /** Plays one of the foe's three voices: 0 from a distance, 1 when it notices a target, 2 when it attacks. */
   cry(foe: Fighter, voice: 0 | 1 | 2): void;
 }
 
 export const isDown = ({ entity }: Fighter): boolean => entity.health <= 0;
 
-/** Where blows land. */
+/** The point that blows hit. */
 export const middleOf = ({ feet, height }: Fighter): MutableVec3 => [
   feet[0],
   feet[1] + height * 0.55,

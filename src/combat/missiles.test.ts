@@ -3,7 +3,7 @@ import { makeByName } from '../rules/items/makeItem';
 import { testFight } from '../scenes/foes/testFights';
 import type { MissileHit } from './missiles';
 
-it('what is thrown falls, and whoever threw it learns what it struck and how that lies', () => {
+it('a thrown item falls, and its callback receives what it hit and the surface normal', () => {
   const { stage, player, pass } = testFight(1, [
     [
       [-5, 0, 6],
@@ -23,7 +23,7 @@ it('what is thrown falls, and whoever threw it learns what it struck and how tha
   fling(20);
   fling(3);
   pass(1);
-  // Without weight it would fly for ever.
+  // Without gravity it would fly for ever.
   fling(-3, 0);
   pass(9);
   expect(

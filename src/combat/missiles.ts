@@ -1,4 +1,4 @@
-/** Arrows and spells on their way: they fly, drop a little, and meet whoever or whatever is in the way. */
+/** Arrows, spells and thrown items in flight: movement and hits. */
 
 import type { PositionHolder } from '../core/floatingOrigin';
 import type { MutableVec3, Vec3 } from '../core/units';
@@ -8,13 +8,13 @@ import { type Fighter, isDown } from './battlefield';
 
 export interface Missile {
   readonly position: MutableVec3;
-  /** Metres a second. */
+  /** Metres per second. */
   readonly velocity: MutableVec3;
   readonly owner: Fighter;
   readonly load:
     | { readonly kind: 'arrow'; readonly bow: ItemRecord; readonly arrow: ItemRecord; readonly draw: number }
     | { readonly kind: 'spell'; readonly spell: SpellRecord }
-    /** It falls so many metres a second faster each second. It always lands: whoever threw it sees to the rest. */
+    /** `falls` is its downward acceleration in m/s². `lands` is called once, at the latest after 8 s. */
     | {
         readonly kind: 'thrown';
         readonly item: ItemRecord;
@@ -25,11 +25,11 @@ export interface Missile {
   spent: boolean;
 }
 
-/** What a missile met, as the scene is told. */
+/** What a missile hit. */
 export interface MissileHit {
   readonly missile: Missile;
   readonly target: Fighter | null;
-  /** Key of the solid thing that it struck, if that has one, and the way in which its face looks. */
+  /** Key of the object that was hit, if it has one, and the normal of its surface. */
   readonly key: string | null;
   readonly normal: Vec3 | null;
 }
@@ -40,16 +40,16 @@ interface Surface {
   readonly normal?: Vec3 | null;
 }
 
-/** Metres a second that an arrow sinks, each second. */
+/** Downward acceleration of an arrow in m/s². */
 export const ARROW_DROP = 3.5;
-/** Whatever ends its step this near to a face has met it, or it would begin the next one behind it. */
+/** A missile this close to a surface counts as a hit; otherwise it could start the next step behind it. */
 const SKIN = 0.01;
 const dropOf = ({ load }: Missile): number =>
   load.kind === 'thrown' ? load.falls : load.kind === 'arrow' ? ARROW_DROP : 0;
-/** Seconds after which whatever still flies is out of the world. */
+/** Maximum flight time in seconds. */
 const LONGEST_FLIGHT = 8;
 
-/** Distance along a flight at which it enters an upright body, or Infinity. */
+/** Distance along the flight to an upright body, or Infinity. */
 export function meetsBody(
   from: Vec3,
   direction: Vec3,
@@ -76,7 +76,7 @@ export function meetsBody(
 export class Missiles implements PositionHolder {
   readonly flying: Missile[] = [];
 
-  /** `harms` tells whether a missile of one can hurt the other; it flies past whom it cannot. */
+  /** `harms` decides whether a missile can hurt a target; otherwise it passes through. */
   constructor(private readonly harms: (owner: Fighter, target: Fighter) => boolean = () => true) {}
 
   add(missile: Missile): void {
@@ -90,7 +90,7 @@ export class Missiles implements PositionHolder {
     }
   }
 
-  /** Whom a flight of this step meets first, up to a distance. */
+  /** The first fighter on the way, within a distance. */
   #firstMet(
     missile: Missile,
     direction: Vec3,
@@ -99,7 +99,7 @@ export class Missiles implements PositionHolder {
   ): Fighter | null {
     let nearest = distance;
     let found: Fighter | null = null;
-    // A spell is as wide as a fist with flames around it.
+    // Additional radius in metres.
     const extra = missile.load.kind === 'spell' ? 0.2 : 0.05;
     for (const fighter of fighters) {
       if (fighter === missile.owner || isDown(fighter) || !this.harms(missile.owner, fighter)) continue;
@@ -113,14 +113,14 @@ export class Missiles implements PositionHolder {
   }
   #metAt = 0;
 
-  /** Moves everything by a frame; `surface` answers the distance to the next solid thing along a way. */
+  /** Moves all missiles. `surface` returns the next solid surface in a direction. */
   step(
     seconds: number,
     fighters: () => Iterable<Fighter>,
     surface: (from: Vec3, direction: Vec3, distance: number) => Surface,
     hit: (hit: MissileHit) => void,
   ): void {
-    // What springs off a wall meanwhile flies on in the next step.
+    // Missiles that are added meanwhile, for example by ricochets, move in the next step.
     const { length } = this.flying;
     for (let index = 0; index < length; index++) {
       const missile = this.flying[index]!;

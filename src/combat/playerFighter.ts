@@ -1,11 +1,11 @@
-/** The player as foes meet him: where he stands, and how easily he is seen and heard. */
+/** The player as a fighter: position, and how easily foes see and hear them. */
 
 import type { Vec3 } from '../core/units';
 import { heardFrom, type Showing, seenFrom } from '../rules/character/stealth';
 import type { Entity } from '../rules/entity';
 import type { Noticeable } from './battlefield';
 
-/** The part of the player's body that fights need. */
+/** The part of the player's body that fights use. */
 export interface FightingBody {
   readonly pos: Vec3;
   readonly velocity: Vec3;
@@ -17,13 +17,13 @@ export interface FightingBody {
 const STILL = 0.4;
 const SNEAKING = 2;
 const WALKING = 4.2;
-/** Part of a noise that is left after a second. */
+/** Fraction of a noise that is left after a second. */
 const FADES = 0.3;
 
 export class PlayerFighter implements Noticeable {
   seen = 1;
   heard = 1;
-  /** A noise that everybody around hears, whoever creeps; it dies away within moments. */
+  /** A noise that foes hear even if the player sneaks. It fades within seconds. */
   #noise = 0;
 
   constructor(
@@ -60,7 +60,7 @@ export class PlayerFighter implements Noticeable {
     return this.look();
   }
 
-  /** Weighs anew how much he shows; `light` from 0 pitch dark to 1 broad day. */
+  /** Updates visibility and noise; `light` goes from 0 (dark) to 1 (daylight). */
   notice(light: number, seconds: number): void {
     const speed = Math.hypot(this.velX, this.velZ);
     const gait: Showing['gait'] =

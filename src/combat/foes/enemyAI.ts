@@ -1,7 +1,8 @@
 /**
- * The mind of one foe, in steps of one length whatever the frame rate. Its one idea is the `Intent`: what it is about
- * and all that it needs for that, so that nothing of it is left behind when it is about something else. `FightStage`
- * lets it live; `FoeWalker` is its legs, `EnemyAttack` and `EnemyCaster` its arms, `enemyTargets` says whom it fights.
+ * The AI of one foe. It runs in steps of fixed length, independent of the frame rate. Its state is the
+ * `Intent`: what it is doing, with all data for that, so that nothing is left over when it changes.
+ * `FightStage` updates it, `FoeWalker` moves it, `EnemyAttack` and `EnemyCaster` attack, and `enemyTargets`
+ * chooses its target.
  */
 
 import type { PositionHolder } from '../../core/floatingOrigin';
@@ -32,45 +33,54 @@ import { FoeWalker, WAITING_RING } from './enemyWalk';
 import { LeaderTrack } from './leaderTrack';
 
 export const AI_TICK_SECONDS = 1 / 30;
-/** However long a frame took, no more than this is made up for. */
+/** Maximum time that one frame can advance the AI. */
 export const AI_FRAME_CAP_SECONDS = 0.1;
 
-/** Archers and casters keep their distance between these. */
+/** Archers and casters keep a distance to the target between these. */
 const MIN_RANGED_DISTANCE = 4.5;
 const MAX_RANGED_DISTANCE = 22;
-/** They shoot from a little nearer and farther than they like to stand. */
+/** Minimum and maximum distance for shooting, slightly beyond the preferred range. */
 const SHOOTS = [MIN_RANGED_DISTANCE * 0.7, MAX_RANGED_DISTANCE * 1.3] as const;
 const AIMS_WITHIN_DEG = 20;
 
-/** Foes that strike at one and the same target at a time; the others wait around it. */
+/** Maximum number of foes that attack the same target at a time; others wait around it. */
 const AT_ONCE = 2;
-/** Vermin below this height strikes from where it can be seen, and not between one's feet. */
+/** Foes below this height keep `VERMIN_ROOM` metres away, so that the player can see them. */
 const VERMIN = 1;
 const VERMIN_ROOM = 1.5;
-/** Metres from which a swimmer comes up to whoever it hunts. */
+/** Distance in metres at which a swimming foe comes to the surface. */
 const BREACHES_FROM = 9;
-/** Below this part of its health a foe that knows fear may run, for so long, unless it is cornered. */
+/**
+ * Fleeing: fraction of health, chance, duration in seconds, and the distance at which a cornered foe fights
+ * again.
+ */
 const AFRAID = { below: 0.22, chance: 0.6, seconds: 6, cornered: 2.5 } as const;
-/** Whoever has run already and is struck down to this part of its health may throw down its arms. */
+/** Surrender of a foe that has fled before: fraction of health, and chance. */
 const BEATEN = { below: 0.16, chance: 0.5 } as const;
-/** A blow is hard that takes so much, or this part of one's health: it spoils what one was about to do. */
+/**
+ * A hit is hard from this many points and this fraction of the maximum health. It interrupts a foe for some
+ * seconds.
+ */
 const HARD = { points: 3, share: 0.14, seconds: 0.28 } as const;
-/** Whoever follows somebody keeps this near, and runs when left farther behind; at home one stands closer. */
+/**
+ * Metres to the leader at which a follower stops, and beyond which it runs. `HOME_SLACK` is the same for its
+ * home position.
+ */
 const FOLLOW = { slack: 2.5, runs: 6 } as const;
 const HOME_SLACK = 0.6;
-/** Shares of its full speed, and how far it looks about where it lost somebody. */
+/** Speed factors, and the radius in metres of a search around the last seen position. */
 const PACE = { closingIn: 0.8, searching: 0.75 } as const;
 const SEARCHES_WITHIN = 10;
-/** How much of the player's showing counts for whoever is not the player, and how much more the wary notice. */
+/** Factors on the sight radius: for targets other than the player, and once the foe has a target. */
 const SEEN = { others: 0.6, awake: 1.5 } as const;
 
-/** What it is about. */
+/** The state of the AI. */
 type Intent =
   | { readonly kind: 'rest' }
-  /** `unseen` counts its looks since it last saw the target, which it then seeks where that was. */
+  /** `unseen` counts checks since it last saw the target. It then goes to where the target was last seen. */
   | { readonly kind: 'fight'; readonly target: Fighter; readonly lastSeen: MutableVec3; unseen: number }
   | { readonly kind: 'flee'; from: Fighter; secondsLeft: number }
-  /** It was let go, and wants nothing but to be away. */
+  /** Released: it walks away and does nothing else. */
   | { readonly kind: 'leave'; readonly from: Fighter };
 
 const REST: Intent = { kind: 'rest' };
@@ -82,17 +92,17 @@ export interface Seat {
 
 export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   _acc = 0;
-  /** Where it is held, without a will of its own: another player's game moves it. */
+  /** Position set from outside, for foes that another player's game controls. */
   seat: Seat | null = null;
   sightRadius = SIGHT_RADIUS;
-  /** The door that it stands at and would go through. */
+  /** Key of a closed door in its way. */
   doorKey: string | null = null;
-  /** It fights by itself whomever the rules of the scene let it. */
+  /** Chooses its own targets by the rules of the scene. */
   _armedTargeting = true;
 
-  /** A champion of its kind strikes sooner, and each rank a little sooner still. */
+  /** Elite foes strike faster, and each rank a little faster. */
   elite = false;
-  /** How one strikes who has come back for the player. */
+  /** Changes to the blows of revenants. */
   revenant: NonNullable<TellingFoe['revenant']> = {};
   get rank(): number {
     return this.entity.rank ?? 0;
@@ -103,20 +113,20 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   _blowWind = false;
   publishedBlow: TelegraphedBlow | null = null;
 
-  /** It fights for the player: a guard, a companion. */
+  /** Fights for the player, as a guard or companion. */
   ourSide = false;
   companion: NonNullable<Fighter['companion']> | null = null;
   team: number | null = null;
   feuds = false;
-  /** The player's words have calmed it, until he strikes. */
+  /** Calmed by the player's words until the player attacks. */
   calmed = false;
   readonly attack: EnemyAttack;
   readonly caster: EnemyCaster;
-  /** Seconds for which it still reels from a blow. */
+  /** Seconds left in which it is staggered. */
   hurtTime = 0;
   #intent: Intent = REST;
   #grudge: Fighter | null = null;
-  /** Words are tried once, and so is flight. */
+  /** Talking and fleeing are tried only once. */
   #met = false;
   #fled = false;
   #untilLook: number;
@@ -138,13 +148,13 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     this.caster = new EnemyCaster(this);
   }
 
-  /** Whom it is after, or runs from. */
+  /** The fighter that it attacks or flees from. */
   get target(): Fighter | null {
     const intent = this.#intent;
     return intent.kind === 'fight' ? intent.target : intent.kind === 'flee' ? intent.from : null;
   }
 
-  /** It has lost sight of whom it is after, and looks for them. */
+  /** It has lost sight of its target and is searching. */
   get searches(): boolean {
     return this.#intent.kind === 'fight' && this.#intent.unseen > LAST_HAD_LOS_TICKS;
   }
@@ -164,9 +174,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     if (this.#intent.kind === 'fight') shiftPoint(this.#intent.lastSeen, dx, 0, dz);
   }
 
-  /**
-   * Lets a frame pass. `leader` is whom it follows; `held` keeps it where it is, `calm` keeps it from fighting.
-   */
+  /** Updates the foe. `leader` is whom it follows; `held` stops it from moving, `calm` from fighting. */
   update(
     seconds: number,
     field: Battlefield,
@@ -178,10 +186,10 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
       this.#sit(this.seat);
       return;
     }
-    // A frame time that is no number would stop this foe for good.
+    // A frame time of NaN would stop this foe for good.
     const passed = Number.isFinite(seconds) ? clamp(seconds, 0, AI_FRAME_CAP_SECONDS) : 0;
     this._acc = (this._acc || 0) + passed;
-    // A frame is rarely a whole number of steps to the last digit.
+    // The tolerance is for rounding errors in the sum of frame times.
     while (this._acc >= AI_TICK_SECONDS - 1e-9) {
       this._acc -= AI_TICK_SECONDS;
       this._step(AI_TICK_SECONDS, field, leader, held, calm);
@@ -222,7 +230,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
       } else this.#act(seconds, leader, field);
     }
     moveBody(this, seconds, field);
-    // Without wings it falls; with them it hangs where it is.
+    // Does not apply to flying foes, which keep their animation while hovering.
     if (this.moving && Math.hypot(this.velX, this.velZ) < 0.12 && !this.flies) this.moving = false;
   }
 
@@ -254,7 +262,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     return this.collidedSides && this.distanceTo(feet) < AFRAID.cornered;
   }
 
-  // --- Noticing
+  // // --- Perception
 
   #notices(candidate: Fighter, field: Battlefield): boolean {
     const isPlayer = isPlayerTarget(candidate);
@@ -292,7 +300,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     if (!this.attack.busy && !this.caster.busy && this.hurtTime === 0) this.#consider(found, field);
   }
 
-  /** It fights somebody, whom it has before its eyes. */
+  /** Attacks a target that it can see. */
   #goFor(target: Fighter): void {
     const intent = this.#intent;
     if (intent.kind === 'fight' && intent.target === target) {
@@ -304,7 +312,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     this.#intent = { kind: 'fight', target, lastSeen: [...target.feet], unseen: 0 };
   }
 
-  /** Its target is out of sight: it knows for a moment where they must be, and searches then. */
+  /** The target is out of sight: its position is still known for a short time, then the foe searches. */
   #lose(fight: Intent & { kind: 'fight' }): void {
     fight.unseen++;
     if (isDown(fight.target) || fight.unseen > GIVE_UP_TICKS) this.#forget();
@@ -312,7 +320,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     else this.turnOn = null;
   }
 
-  /** Begins a shot or a spell when there is a chance for one. */
+  /** Starts a shot or spell if possible. */
   #consider(target: Fighter, field: Battlefield): void {
     const distance = this.distanceTo(target.feet);
     this.caster.consider(target, distance, field);
@@ -330,7 +338,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     if (this.#intent.kind !== 'leave') this.#intent = REST;
   }
 
-  /** Somebody has hurt it: it turns on them, whoever they are. */
+  /** It was hit: attacks the attacker. */
   struckBy(attacker: Fighter, lost: number, field: Battlefield): void {
     if (this.seat || this.#intent.kind === 'leave') return;
     if (!isDown(attacker) && attacker !== this && mayHarm(attacker, this, field)) {
@@ -345,7 +353,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     if (lost > 0) this.#loseHeart(attacker, field);
   }
 
-  /** Spoils what it was about to do, unless nothing can stop that. */
+  /** Interrupts its current action, unless that cannot be interrupted. */
   reel(): void {
     if (!this.attack.stagger()) return;
     this.turnOn = null;
@@ -357,7 +365,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     if (lost >= Math.max(HARD.points, this.entity.maxHealth * HARD.share)) this.reel();
   }
 
-  /** It may run once, and then beg. */
+  /** May flee once, and later surrender. */
   #loseHeart(attacker: Fighter, field: Battlefield): void {
     const { health, maxHealth, careerIndex } = this.entity;
     const { fearless, yields } = enemyBasics[careerIndex]!;
@@ -373,7 +381,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     this.panic(target);
   }
 
-  /** It runs, and thinks of nothing else for a while. */
+  /** Flees for some seconds. */
   panic(from: Fighter): void {
     this.#fled = true;
     this.turnOn = null;
@@ -381,7 +389,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     this.#intent = { kind: 'flee', from, secondsLeft: AFRAID.seconds };
   }
 
-  // --- Fighting
+  // // --- Attacking
 
   #fight(
     seconds: number,
@@ -401,7 +409,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     else this.#close(seconds, target, field);
   }
 
-  /** Comes as near as it strikes from, and strikes when it is its turn. */
+  /** Moves into reach, and strikes when it is its turn. */
   #close(seconds: number, target: Fighter, field: Battlefield): void {
     const distance = this.distanceTo(target.feet);
     this.breaches = this.swims && distance < BREACHES_FROM;
@@ -418,7 +426,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     else this.faceOnly(seconds, target.feet, field);
   }
 
-  /** Begins a blow if it can. */
+  /** Starts a blow if possible. */
   #strikes(target: Fighter, field: Battlefield): boolean {
     const { attack } = this;
     const isReady = attack.meleeTimer <= 0 && attack.reaches(target);
@@ -434,7 +442,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     return true;
   }
 
-  /** It follows its target while the arm rises, and no more once the blow is on its way. */
+  /** Turns towards the target during the windup, but no longer once the blow falls. */
   #holdAim(seconds: number, target: Fighter, field: Battlefield): void {
     const { attack } = this;
     const isLate =
@@ -451,7 +459,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     } else this.faceOnly(seconds, target.feet, field);
   }
 
-  /** It may go, and does. */
+  /** Releases the foe: it walks away. */
   leave(from: Fighter): void {
     this.#forget();
     this.#intent = { kind: 'leave', from };
@@ -462,7 +470,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
       this.goTo(seconds, lastSeen, PACE.searching, field);
       return;
     }
-    // Nobody here: it looks about and tries places near by.
+    // Nobody is here: search nearby.
     lastSeen[0] += (field.random() - 0.5) * SEARCHES_WITHIN;
     lastSeen[2] += (field.random() - 0.5) * SEARCHES_WITHIN;
   }
@@ -476,7 +484,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     else this.goTo(seconds, leader ? this.#after(leader, field) : place, pace, field);
   }
 
-  /** Towards whoever leads: along the ways of the scene, straight, or in their footsteps. */
+  /** The next point towards the leader: along the scene's ways, straight ahead, or on the leader's track. */
   #after(leader: Leader, field: Battlefield): Vec3 {
     const [x, , z] = leader.feet;
     const isClear = () =>
@@ -484,13 +492,13 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     return this.#track.next(leader, this.feet, field.ways !== null || isClear());
   }
 
-  /** Lets go of a fighter who is no longer in the fight. */
+  /** Removes all references to a fighter who has left the fight. */
   dropFighter(fighter: Fighter): void {
     if (this.#grudge === fighter) this.#grudge = null;
     if (this.target === fighter || this.turnOn === fighter) this.#forget();
   }
 
-  /** Ends its own part in the fight. `FightStage.endFight` also takes it out of everybody else's. */
+  /** Ends its own part in the fight. `FightStage.endFight` also removes it from all others. */
   end(): void {
     this.#forget();
     this.#intent = REST;

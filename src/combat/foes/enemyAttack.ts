@@ -1,4 +1,4 @@
-/** A foe's blows and shots: it lifts its arm, holds its aim, strikes where it aimed, and needs a breath after. */
+/** Blows and shots of foes: windup, strike in the direction aimed at, and a pause. */
 
 import { yawBetween } from '../../core/maths/scalar';
 import type { RandomSource } from '../../core/random';
@@ -29,35 +29,37 @@ export const MELEE_TIMER_MIN_MS = 350;
 export const MELEE_TIMER_MAX_MS = 1100;
 /** Milliseconds that each level takes off the pause. */
 export const MELEE_TIMER_LEVEL_MS = 15;
-/** How far off its line a target may stand when a blow begins. */
+/** Maximum angle in degrees to the target at the start of a blow. */
 export const ATTACK_YAW_DEG = 32;
-/** Share of the windup after which a foe no longer follows its target: from here on one can step aside. */
+/**
+ * Fraction of the windup after which a foe stops turning towards its target. From then on the target can step
+ * aside.
+ */
 export const BLOW_SWING_LATE = 0.55;
-/** Chance that an archer with a clear sight shoots at a look. */
+/** Chance per check that an archer with a clear line shoots. */
 export const BOW_SHOT_CHANCE = 0.3;
 
-/** Seconds of the picture from the raised arm to the blow, and to its end. */
+/** Seconds in the attack animation from the raised arm to the hit, and from there to the end. */
 const STRIKE_PICTURE = 0.3;
 const AFTER_BLOW = 0.32;
 const DRAW_SECONDS = 0.95;
 export const ARROW_SPEED = 32;
-/** A blow that is announced on the ground takes longer, reaches further and hurts more. */
+/** Factors for telegraphed blows: windup, damage, additional reach in metres, and arc in radians. */
 const HEAVY_WINDUP = 1.7;
 const HEAVY_FORCE = 1.6;
 const HEAVY_REACH = 0.8;
 const HEAVY_SWEEP = 2.4;
 const RING_FORCE = 1.4;
-/** Foes of this weight strike all around them when they are beset. */
+/** Foes from this level can strike all around them, most often if the target is behind. */
 const RING_WEIGHT_LEVEL = 11;
 
-/** Whose arms these are: one who fights, and whose blows can be announced. */
 interface StrikingFoe extends Fighter, TellingFoe {
   readonly _tac: TacticalState;
 }
 
 export type AttackPhase = 'ready' | 'windup' | 'after';
 
-/** Seconds until the next blow may begin. */
+/** Seconds until the next blow. */
 export function resetMeleeTimer(entity: Entity, random: RandomSource): number {
   const span = MELEE_TIMER_MAX_MS - MELEE_TIMER_MIN_MS;
   const pause = MELEE_TIMER_MIN_MS + random() * span - entity.level * MELEE_TIMER_LEVEL_MS;
@@ -66,10 +68,10 @@ export function resetMeleeTimer(entity: Entity, random: RandomSource): number {
 
 export class EnemyAttack {
   phase: AttackPhase = 'ready';
-  /** Seconds into the phase, and how long it takes. */
+  /** Seconds since the start of the phase, and its duration. */
   time = 0;
   length = 0;
-  /** Seconds until it may strike again. */
+  /** Seconds until the next blow is possible. */
   meleeTimer = 0;
   readonly #bow: ItemRecord | null;
   #shoots = false;
@@ -85,28 +87,28 @@ export class EnemyAttack {
     return this.phase !== 'ready';
   }
 
-  /** What it strikes with at arm's length. */
+  /** Melee weapon; null for bare hands. */
   get weapon(): ItemRecord | null {
     return this.#bow ? null : (this.foe.entity.equip.slots[SLOT.RightHand] ?? null);
   }
 
-  /** What it shoots with, as long as it has an arrow: then it comes with bare hands. */
+  /** The bow, while there are arrows. An archer's melee blows are always with bare hands. */
   get bow(): ItemRecord | null {
     return this.foe.entity.items.some(isArrow) ? this.#bow : null;
   }
 
-  /** Share of the windup that has passed, for its mark on the ground. */
+  /** Fraction of the windup that has passed. */
   get progress(): number {
     return this.phase === 'windup' ? Math.min(1, this.time / this.length) : 1;
   }
 
-  /** Seconds into the picture of a blow: slow while the arm rises, quick as it falls. */
+  /** Time in the attack animation, which is slow during the windup and fast during the strike. */
   get pictureTime(): number {
     if (this.phase === 'windup') return this.progress * STRIKE_PICTURE * 0.98;
     return STRIKE_PICTURE + this.time * 0.62;
   }
 
-  /** Whether a target stands where a blow would reach it. */
+  /** Whether a blow would reach the target. */
   reaches(target: Fighter): boolean {
     const { feet, entity } = this.foe;
     const dx = target.feet[0] - feet[0];
@@ -150,7 +152,7 @@ export class EnemyAttack {
     this.#heavy = true;
   }
 
-  /** Draws the bow. */
+  /** Starts drawing the bow. */
   beginShot(): void {
     this.phase = 'windup';
     this.time = 0;
@@ -159,7 +161,7 @@ export class EnemyAttack {
     this.#heavy = false;
   }
 
-  /** A hard hit spoils what it was about to do, unless nothing can stop it. */
+  /** Interrupts the current action; false if that is not possible. */
   stagger(): boolean {
     if (this.phase === 'windup' && this.foe._tac.blow?.guard === 'iron') return false;
     this.cancel();
@@ -183,7 +185,7 @@ export class EnemyAttack {
     foe._blowWind = false;
   }
 
-  /** Lets time pass; answers true in the step in which a blow or shot has ended. */
+  /** Advances the time. Returns true in the step in which a blow or shot ends. */
   step(seconds: number, target: Fighter | null, field: Battlefield): boolean {
     if (this.phase === 'ready') {
       this.meleeTimer -= seconds;
@@ -227,7 +229,7 @@ export class EnemyAttack {
     const from = enemyArrowOrigin(foe, foe.yaw);
     const lead = Math.min(0.9, 0.3 + foe.entity.level * 0.04);
     const direction = missileAimDirection(from, target, ARROW_SPEED, lead, ARROW_DROP);
-    // Nobody's hand is quite still.
+    // Random spread, smaller for higher levels.
     const spread = 0.05 / (1 + foe.entity.level * 0.1);
     direction[0] += (field.random() - 0.5) * spread;
     direction[1] += (field.random() - 0.5) * spread;

@@ -1,4 +1,4 @@
-/** What each kind of foe can do with its body, by its number. */
+/** Physical traits of each foe, by foe id. */
 
 import { FOE } from '../../core/codes/foes';
 import { FOES, type FoeRow } from '../../rules/foes/foeTable';
@@ -8,22 +8,22 @@ export interface EnemyBasics {
   readonly canFly: boolean;
   readonly canSwim: boolean;
   readonly radius: number;
-  /** The dead and the summoned know no fear, and neither do machines of magic. */
+  /** Never flees: undead, summoned and magical creatures. */
   readonly fearless: boolean;
-  /** Asks for its life when it is beaten: people, and whoever else fights as they do. */
+  /** Surrenders when beaten: humans and similar foes. */
   readonly yields: boolean;
-  /** Bones, stone and fire do not. */
+  /** False for skeletons, stone and elemental creatures. */
   readonly bleeds: boolean;
-  /** Seconds from the lifted claw or blade to the blow. */
+  /** Seconds from the start of a blow to the hit. */
   readonly windup: number;
-  /** Metres from its middle that its arm, weapon or jaw reaches. */
+  /** Reach in metres from its centre. */
   readonly reach: number;
 }
 
-/** Whoever weighs more than this is slow to strike, and sees it land all around. */
+/** Kilograms from which a foe has the longest windup. */
 const HEAVY = 200;
 
-/** Metres of somebody whose arm is as long as a person's; taller ones have longer arms. */
+/** Height in metres of a foe with the reach of a human; taller ones reach farther. */
 const PERSON = 1.9;
 
 const BLOODLESS: readonly number[] = [

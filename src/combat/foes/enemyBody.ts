@@ -1,4 +1,4 @@
-/** A foe's body: its measures, how it is pushed, thrown back and driven, and how it ducks. */
+/** A foe's body: size, movement, collisions with others, knockback and crouching. */
 
 import { clamp } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
@@ -11,20 +11,20 @@ import { CLASSIC_UPDATE_INTERVAL } from './enemySenses';
 import { withinYaw, yawOf } from './enemySteering';
 
 export const KNOCKBACK_DECAY_PER_CLASSIC = 0.55;
-/** A foe thrown back faster than this can do nothing else. */
+/** Metres per second above which a knocked back foe can do nothing else. */
 export const KNOCKBACK_HURT_THRESHOLD = 0.9;
 export const KNOCKBACK_MOTION_CAP = 7;
 export const KNOCKBACK_STORE_CAP = 9;
 
-/** Foes taller than this duck under a lintel that they run into. */
+/** Foes taller than this crouch when they run into a low door. */
 const DUCKS_FROM = 1.65;
 export const DOOR_CROUCHING_HEIGHT = 1.55;
 export const HEIGHT_CHANGE_SECONDS = 1.2;
 
-/** Metres between two foes' shoulders, and how hard they push each other away when there are none left. */
+/** Minimum distance between two foes in metres, and the speed that pushes them apart. */
 const ELBOW_ROOM = 0.3;
 const PUSHED = 9;
-/** Written anew by whoever is pushed. */
+/** Reused for every result. */
 const PUSH: [x: number, z: number] = [0, 0];
 const STILL = [0, 0] as const;
 
@@ -46,7 +46,7 @@ export class FoeBody implements Fighter, MovedBody {
   breaches = false;
   _resetHeight = false;
   _heightChangeTimer = 0;
-  /** Height of the body's middle, where blows land. */
+  /** Height of the body's centre, where blows hit. */
   readonly centreOffset: number;
   knockbackSpeed = 0;
   readonly knockbackDir: MutableVec3 = [0, 0, 0];
@@ -80,7 +80,7 @@ export class FoeBody implements Fighter, MovedBody {
     if (this._resetHeight && this._heightChangeTimer > 0) this._heightChangeTimer -= seconds;
   }
 
-  /** Throws it back; the harder of two pushes counts. */
+  /** Knocks the foe back. The stronger of two pushes counts. */
   push(speed: number, x: number, z: number): void {
     const pushed = Math.min(KNOCKBACK_STORE_CAP, speed);
     if (pushed <= this.knockbackSpeed) return;
@@ -128,7 +128,7 @@ export class FoeBody implements Fighter, MovedBody {
     if (this.flies || this.swims) this.velY = Math.abs(this.velY) < 0.02 ? 0 : this.velY * left;
   }
 
-  /** Nobody stands in anybody else: the speed at which it is pushed aside. */
+  /** The velocity that moves overlapping foes apart. */
   protected pushFrom(field: Battlefield): readonly [x: number, z: number] {
     PUSH[0] = 0;
     PUSH[1] = 0;

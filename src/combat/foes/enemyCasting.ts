@@ -1,4 +1,4 @@
-/** Which of its spells a foe casts, and when it can. */
+/** Which spells a foe casts, and when. */
 
 import type { RandomSource } from '../../core/random';
 import { type Entity, RANGE, type SpellRecord } from '../../rules/entity';
@@ -10,15 +10,15 @@ import { hasLineOfSight } from './enemySenses';
 import { withinYaw, yawOf } from './enemySteering';
 import { enemyArrowOrigin, missileAimDirection } from './enemyTargets';
 
-/** Chance that a caster with a clear sight casts at a look. */
+/** Chance per check that a caster with a clear line casts. */
 export const RANGED_SPELL_CHANCE = 0.16;
 export const SPELL_YAW_DEG = 25;
 export const SPELL_SPEED = 16;
-/** An area spell is cast when somebody stands this near. */
+/** Maximum distance in metres for area and touch spells. */
 const AREA_NEAR = 4;
 const HEAL_BELOW = 0.45;
 const HEAL_CHANCE = 0.1;
-/** Seconds of gathering before a spell leaves the hand. */
+/** Seconds of casting before the spell is released. */
 const GATHER = 0.8;
 
 const spellsOf = (entity: Entity, range: number) =>
@@ -35,14 +35,14 @@ const pickOne = (spells: readonly SpellRecord[], random: RandomSource): SpellRec
 export const pickRangedSpell = (entity: Entity, random: RandomSource): SpellRecord | null =>
   pickOne(spellsOf(entity, RANGE.target), random);
 
-/** What it casts at whoever stands before it. */
+/** A touch or area spell. */
 export const pickTouchSpell = (entity: Entity, random: RandomSource): SpellRecord | null =>
   pickOne([...spellsOf(entity, RANGE.touch), ...spellsOf(entity, RANGE.around)], random);
 
 const helps = (spell: SpellRecord): boolean =>
   spell.effects.every((effect) => EFFECTS[effect.type]?.helps === true);
 
-/** Nobody throws fire into a wall or into a friend's back. */
+/** Whether neither a wall nor another fighter is in the way of a projectile. */
 export function clearPathToShootSpell(foe: Fighter, target: Fighter, field: Battlefield): boolean {
   if (!hasLineOfSight(field.collider, foe, target)) return false;
   const dx = target.feet[0] - foe.feet[0];
@@ -58,7 +58,7 @@ export function clearPathToShootSpell(foe: Fighter, target: Fighter, field: Batt
   });
 }
 
-/** Lets the spell go: pays for it is the place's to do, with everything that follows. */
+/** Releases the spell. The scene takes the spell points and applies the effects. */
 export function castEnemySpell(foe: FoeBody, target: Fighter, spell: SpellRecord, field: Battlefield): void {
   const from = enemyArrowOrigin(foe, foe.yaw);
   const direction = missileAimDirection(from, target, SPELL_SPEED, 0.6);
@@ -66,7 +66,7 @@ export function castEnemySpell(foe: FoeBody, target: Fighter, spell: SpellRecord
 }
 
 export class EnemyCaster {
-  /** The spell that is being gathered. */
+  /** The spell that is being cast. */
   spell: SpellRecord | null = null;
   time = 0;
 
@@ -84,7 +84,7 @@ export class EnemyCaster {
     this.spell = null;
   }
 
-  /** Asked at each look around: may begin a spell. */
+  /** Called at each check: may start a spell. */
   consider(target: Fighter, distance: number, field: Battlefield): void {
     const { entity } = this.foe;
     const { random } = field;

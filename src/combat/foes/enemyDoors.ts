@@ -1,4 +1,4 @@
-/** Foes with hands open the doors that stand between them and whom they want. */
+/** Foes with hands open closed doors in their way. */
 
 import type { Vec3 } from '../../core/units';
 
@@ -11,7 +11,7 @@ export interface DoorAhead {
   readonly center: Vec3;
 }
 
-/** Opens a closed and unlocked door within reach; answers whether it did. */
+/** Opens a closed and unlocked door within reach; true if it did. */
 export function openDoorsStep(feet: Vec3, canOpen: boolean, door: DoorAhead, toggle: () => void): boolean {
   const { state, currentLockValue, center } = door;
   if (!canOpen || state !== 'start' || currentLockValue > 0) return false;

@@ -1,24 +1,24 @@
-/** Moves a foe's body through the solid things of its scene: on foot, on wings, in water. */
+/** Moves a foe's body with collisions: walking, flying or swimming. */
 
 import type { MutableVec3 } from '../../core/units';
 import { BodySpace } from '../../physics/bodySpace';
 import type { Battlefield } from '../battlefield';
 
-/** A flyer keeps this far above the floor, and is lifted at this speed when it comes nearer. */
+/** Minimum distance of a flying foe to the ground, and the speed at which it rises to keep it. */
 export const FLYER_FLOOR_CLEARANCE = 0.7;
 export const FLYER_FLOOR_LIFT = 2.2;
-/** A swimmer's back stays this far below the surface. */
+/** Metres that a swimming foe stays below the surface. */
 export const WATER_HEAD_MARGIN = 0.15;
-/** Part of a body that stays under the water while it breaches. */
+/** Fraction of the body that stays under water while it is at the surface. */
 const BREACHING = 0.45;
 
-/** Ledges up to this height are stepped onto. */
+/** Maximum height of a step. */
 const STEP = 0.45;
 const FOLLOW_DOWN = 0.5;
 const WALKABLE = 0.6;
 const GRAVITY = 17;
 const FASTEST_FALL = 40;
-/** A body moves no further at once, so that it cannot pass through a wall. */
+/** Maximum distance per collision test, so that a body cannot pass through a wall. */
 const LONGEST_MOVE = 0.22;
 
 export interface MovedBody {
@@ -27,21 +27,21 @@ export interface MovedBody {
   readonly flies: boolean;
   readonly swims: boolean;
   readonly controllerHeight: number;
-  /** A swimmer shows its back: one has to see what bites. */
+  /** A swimming foe that attacks comes to the surface, so that it can be seen. */
   readonly breaches: boolean;
   velX: number;
   velY: number;
   velZ: number;
   isGrounded: boolean;
-  /** The solid thing underfoot, which takes the body along when it moves. */
+  /** Key of the moving object that it stands on and moves with. */
   groundKey: string | null;
   collidedSides: boolean;
 }
 
-/** Foes move one after the other, so they share what is around them. */
+/** Shared by all foes, because they move one after the other. */
 const space = new BodySpace();
 
-/** Takes away the part of the speed that leads into what was touched. */
+/** Removes the part of the velocity that points into touched surfaces. */
 function slide(body: MovedBody): void {
   for (let i = 0; i < space.contactCount; i++) {
     const { x, y, z } = space.contacts[i]!;
@@ -54,7 +54,7 @@ function slide(body: MovedBody): void {
   }
 }
 
-/** Moves by the body's present speed for one step. */
+/** Moves the body by its velocity for one step. */
 export function moveBody(body: MovedBody, seconds: number, field: Battlefield): void {
   const { feet, radius } = body;
   body.collidedSides = false;
@@ -170,7 +170,7 @@ function float(body: MovedBody, seconds: number, moves: number, top: number, fie
   }
 }
 
-/** Settles a body on what lies below it, as it is put into the scene. */
+/** Puts a new body on the ground below it. */
 export function settleBody(body: MovedBody, field: Pick<Battlefield, 'collider'>): void {
   if (body.flies || body.swims) return;
   const { feet, radius } = body;

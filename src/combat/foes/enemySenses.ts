@@ -1,38 +1,38 @@
-/** What a foe sees and hears. Metres and degrees. */
+/** Sight and hearing of foes. Metres and degrees. */
 
 import type { Vec3 } from '../../core/units';
 import type { ColliderQueries } from '../../physics/collider';
 import { isAffected } from '../../rules/character/attributes';
 import type { Fighter } from '../battlefield';
 
-/** Seconds of the classic game's updates: habits of foes are counted in them. */
+/** Seconds. Some values are counted in updates of this length. */
 export const CLASSIC_UPDATE_INTERVAL = 1 / 16;
-/** Classic updates from one look around to the next. */
+/** Such updates between two checks of the surroundings. */
 export const SENSES_INTERVAL_UNITS = 3;
 
 export const SIGHT_RADIUS = 26;
 export const HEARING_RADIUS = 11;
-/** In the corner of the eye one sees no shapes, but what moves. */
+/** Wider than a human's, because movement is noticed from the side. */
 export const FIELD_OF_VIEW = 190;
-/** Height of the eyes as a share of the foe's own. */
+/** Eye height as a fraction of the foe's height. */
 export const EYE_FRAC = 0.88;
-/** Looks for which a foe still knows where somebody is who has just gone out of its sight. */
+/** Checks for which a foe still knows the position of a target that is out of sight. */
 export const LAST_HAD_LOS_TICKS = 8;
-/** Looks after which it stops searching. */
+/** Checks without sight of the target after which a foe stops searching. */
 export const GIVE_UP_TICKS = 70;
-/** So near nobody hides. */
+/** At this distance in metres, stealth has no effect. */
 export const STEALTH_MAX_DISTANCE = 1.6;
 
-/** Walls take this part of a sound. */
+/** Factor on the hearing distance through walls. */
 const THROUGH_WALLS = 0.5;
 
 export const eyeHeight = ({ feet, height }: Fighter): number => feet[1] + height * EYE_FRAC;
 
-/** Whoever is unseen by magic is not looked for. */
+/** Foes do not search for invisible targets. */
 export const blockedByIllusionEffect = (target: Fighter): boolean =>
   isAffected(target.entity, 'invisibility');
 
-/** Whether somebody stands with the back to a point. */
+/** Whether somebody faces away from a point. */
 export function isBackFacing(yaw: number, feet: Vec3, from: Vec3): boolean {
   return Math.sin(yaw) * (from[0] - feet[0]) + Math.cos(yaw) * (from[2] - feet[2]) < 0;
 }
@@ -40,7 +40,7 @@ export function isBackFacing(yaw: number, feet: Vec3, from: Vec3): boolean {
 const eye: [number, number, number] = [0, 0, 0];
 const way: [number, number, number] = [0, 0, 0];
 
-/** Whether nothing solid stands between two fighters: one sees a head over a wall, or a chest under a beam. */
+/** Whether one fighter can see the head or the chest of another. */
 export function hasLineOfSight(
   collider: Pick<ColliderQueries, 'raycast'>,
   from: Fighter,
@@ -59,7 +59,7 @@ export function hasLineOfSight(
   return false;
 }
 
-/** `radius` is how far the foe sees this target now. */
+/** `radius` is the distance at which the foe can see this target now. */
 export function canSeeTarget(
   collider: Pick<ColliderQueries, 'raycast'>,
   foe: Fighter & { readonly yaw: number },
@@ -77,7 +77,7 @@ export function canSeeTarget(
   return (inView || distance <= STEALTH_MAX_DISTANCE) && hasLineOfSight(collider, foe, target);
 }
 
-/** `noise` is the part of the usual distance from which the target is heard. */
+/** `noise` is a factor on the distance at which the target can be heard. */
 export function canHearTarget(
   collider: Pick<ColliderQueries, 'raycast'>,
   foe: Fighter,

@@ -1,4 +1,4 @@
-/** How foes turn, how fast they go, and how they find their way around what stands before them. */
+/** Turning, speed and obstacle avoidance of foes. */
 
 import { clamp, yawBetween } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
@@ -8,29 +8,32 @@ import { foeRow } from '../../rules/foes/foeTable';
 import type { Battlefield } from '../battlefield';
 import { CLASSIC_UPDATE_INTERVAL } from './enemySenses';
 
-/** Degrees that a foe turns in one of the classic game's updates. */
+/** Degrees per classic update. */
 export const CLASSIC_TURN_DEG = 22;
-/** A foe sets out once it faces its way this well. */
+/** Maximum angle to the direction of travel at which a foe starts walking. */
 export const MOVE_YAW_GATE_DEG = 50;
-/** Share of its full speed at which a foe goes when nothing presses. */
+/** Speed factor without a target. */
 export const CORV_WALK_BASE = 0.42;
-/** So near to a place one has arrived. */
+/** Distance in metres at which a place is reached. */
 export const WALK_ARRIVE_M = 0.45;
 
-/** A foe looks this far ahead of its feet for ground, and goes no further where it lies this much deeper. */
+/** How far ahead a foe checks for ground, and the maximum drop in metres. */
 export const FALL_CHECK_AHEAD = 0.8;
 export const FALL_CHECK_DROP = 2.4;
 
-/** What stands in the way is felt for at this height and distance. */
+/**
+ * Height below the body's centre and distance of the obstacle check; and the distance that must be free on a
+ * detour.
+ */
 export const OBSTACLE_P1_BELOW_CENTRE = 0.35;
 export const OBSTACLE_CHECK_DISTANCE = 1.1;
 export const CLEAR_PATH_DEFAULT_DIST = 2.4;
 
-/** Around an obstacle: seconds on one way round, degrees from one try to the next, and how many there are. */
+/** Detours: duration in seconds, degrees between two attempts, and their number. */
 export const DETOUR_TIMER = 0.9;
 export const DETOUR_SWEEP_STEP_DEG = 35;
 export const DETOUR_SWEEP_MAX_TRIES = 4;
-/** Seconds after which a foe tries the other side first. */
+/** Seconds after which the other side is tried first. */
 export const DETOUR_CLOCKWISE_TIMER = 5;
 
 const RADIANS = Math.PI / 180;
@@ -43,13 +46,13 @@ export function withinYaw(yaw: number, wanted: number, degrees: number): boolean
   return Math.abs(yawBetween(yaw, wanted)) <= degrees * RADIANS;
 }
 
-/** The yaw after turning for some seconds; `quick` is 1 for a foe that is free to turn. */
+/** The yaw after turning for some seconds. `quick` is a factor on the speed. */
 export function turnTowards(yaw: number, wanted: number, seconds: number, quick = 1): number {
   const most = ((CLASSIC_TURN_DEG * RADIANS) / CLASSIC_UPDATE_INTERVAL) * seconds * quick;
   return yaw + clamp(yawBetween(yaw, wanted), -most, most);
 }
 
-/** Metres a second at a run: what its kind does, less what works on it. */
+/** Running speed in metres per second, with active effects. */
 export function enemyMoveSpeed(entity: Entity): number {
   const born = entity.attributes.speed || 50;
   return foeRow(entity.careerIndex).speed * clamp(attributeOf(entity, 'speed') / born, 0.3, 1.6);
@@ -66,7 +69,7 @@ export interface Steered {
 const from: MutableVec3 = [0, 0, 0];
 const way: MutableVec3 = [0, 0, 0];
 
-/** Whether a body's width is free for some way, and there is ground to go on. */
+/** Whether the way is free for the whole width of the body, and has ground. */
 export function isFree(body: Steered, yaw: number, distance: number, { collider }: Battlefield): boolean {
   const sin = Math.sin(yaw);
   const cos = Math.cos(yaw);
@@ -89,14 +92,14 @@ export function isFree(body: Steered, yaw: number, distance: number, { collider 
 
 const DOWN: Vec3 = [0, -1, 0];
 
-/** Where a foe goes whose straight way is closed: it keeps to one side for a while, as a hand on a wall would. */
+/** Avoids an obstacle by staying on one side of it for a while. */
 export class Detour {
   #left = 0;
   #yaw = 0;
   #side = 1;
   #sideLeft = DETOUR_CLOCKWISE_TIMER;
 
-  /** The yaw to go by, at best the wanted one. */
+  /** The yaw to use; `wanted` if that way is free. */
   choose(body: Steered, wanted: number, seconds: number, field: Battlefield): number {
     this.#left -= seconds;
     this.#sideLeft -= seconds;

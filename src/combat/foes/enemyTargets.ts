@@ -1,10 +1,10 @@
-/** Whom a foe fights: the player, whoever has struck it, and with infighting on everybody of another kind. */
+/** Target selection: the player, attackers, and with infighting also foes of other kinds. */
 
 import { FOE, isHumanFoe } from '../../core/codes/foes';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { type Battlefield, type Fighter, isDown } from '../battlefield';
 
-/** Who stands by each other. A foe that no list names fights alone, beside its own kind. */
+/** Allied kinds of foes. A kind that is not listed is only allied with itself. */
 export const MOBILE_TEAMS: Readonly<Record<string, readonly number[]>> = Object.freeze({
   vermin: [FOE.GiantRat, FOE.GiantBat],
   crawlers: [FOE.Spider, FOE.GiantScorpion],
@@ -38,13 +38,16 @@ export const isPlayerTarget = (fighter: Fighter | null): boolean => fighter?.ent
 
 const teamOf = ({ entity, team }: Fighter): number | string => team ?? mobileTeamOf(entity.careerIndex);
 
-/** Of one side: nobody turns on whoever strikes them by mistake. */
+/** Allies do not fight back if they hit each other by accident. */
 export const areAllies = (a: Fighter, b: Fighter): boolean =>
   a.entity.isPlayer === b.entity.isPlayer && teamOf(a) === teamOf(b);
 
 export const fightsOurSide = ({ entity, ourSide }: Fighter): boolean => entity.isPlayer || ourSide === true;
 
-/** Whether one may hurt the other: foes only when they fight among themselves, the player whomever he strikes. */
+/**
+ * Whether `a` can hurt `b`. The player can hurt everybody except companions; foes hurt each other only with
+ * infighting or a feud.
+ */
 export const mayHarm = (a: Fighter, b: Fighter, { infighting }: Pick<Battlefield, 'infighting'>): boolean =>
   !(b.companion === 'unarmed' || (a.entity.isPlayer && b.companion)) &&
   (a.entity.isPlayer ||
@@ -54,11 +57,11 @@ export const mayHarm = (a: Fighter, b: Fighter, { infighting }: Pick<Battlefield
 const away = (a: Fighter, b: Fighter): number =>
   Math.hypot(a.feet[0] - b.feet[0], (a.feet[1] - b.feet[1]) * 2, a.feet[2] - b.feet[2]);
 
-/** The player is worth a longer way, and whoever is fought already is not left for a little less of it. */
+/** Metres taken off the distance of the player, and of the current target. */
 const PLAYER_PRIORITY = 3;
 const LOYALTY = 4;
 
-/** The smaller, the sooner it is fought. */
+/** Lower values are attacked first. */
 export function targetPriority(foe: Fighter, candidate: Fighter, current: Fighter | null): number {
   return (
     away(foe, candidate) -
@@ -67,7 +70,7 @@ export function targetPriority(foe: Fighter, candidate: Fighter, current: Fighte
   );
 }
 
-/** The fighter that a foe would turn on next, as far as it notices it. */
+/** The best target that the foe can notice. */
 export function chooseTarget(
   foe: Fighter,
   current: Fighter | null,
@@ -89,19 +92,19 @@ export function chooseTarget(
   return best;
 }
 
-/** Foes that strike at a target now, so that others wait for their turn. */
+/** Number of foes that are attacking a target. */
 export function attackersOf(target: Fighter, { fighters }: Pick<Battlefield, 'fighters'>): number {
   let count = 0;
   for (const { turnOn } of fighters) if (turnOn === target) count++;
   return count;
 }
 
-// --- Aiming
+// // --- Aiming
 
 export const ARROW_ORIGIN_FORWARD = 0.45;
 export const ARROW_ORIGIN_HEIGHT_DIVISOR = 1.35;
 
-/** Where an arrow leaves a foe's hands. */
+/** Start position of a foe's arrow. */
 export function enemyArrowOrigin({ feet, height, radius }: Fighter, yaw: number): MutableVec3 {
   const ahead = radius + ARROW_ORIGIN_FORWARD;
   return [
@@ -111,7 +114,7 @@ export function enemyArrowOrigin({ feet, height, radius }: Fighter, yaw: number)
   ];
 }
 
-/** One aims at the chest: whoever ducks in time lets it pass overhead. */
+/** Height of the aim point as a fraction of the target's height: a crouching target can be missed. */
 const CHEST = 0.74;
 const targetAimPoint = ({ feet, height }: Fighter): MutableVec3 => [
   feet[0],
@@ -120,8 +123,8 @@ const targetAimPoint = ({ feet, height }: Fighter): MutableVec3 => [
 ];
 
 /**
- * Direction of a shot at somebody who may be moving: good archers lead their target, but never by all of it. What
- * `falls` on its way, in metres a second each second, is aimed higher.
+ * Direction of a shot at a moving target. `lead` is the fraction of its movement that is taken into account,
+ * and `falls` the projectile's acceleration downwards in m/s².
  */
 export function missileAimDirection(
   from: Vec3,

@@ -1,4 +1,4 @@
-/** A foe on the move: towards somebody, away from them, around them, and never through what stands in the way. */
+/** Movement of a foe: towards a target, away from it or around it, avoiding obstacles. */
 
 import { copyPoint, shiftPoint } from '../../core/maths/points';
 import { clamp } from '../../core/maths/scalar';
@@ -9,15 +9,15 @@ import { FoeBody } from './enemyBody';
 import { enemyMoveSpeed, MOVE_YAW_GATE_DEG, turnTowards, withinYaw } from './enemySteering';
 import { FoeWay } from './enemyWay';
 
-/** Shares of its full speed at which it draws back and sidles. */
+/** Speed factors for stepping back and for circling. */
 const PACE = { back: 0.55, around: 0.4 } as const;
-/** Metres from whoever it waits to strike. */
+/** Distance in metres to a target while waiting for a turn to attack. */
 export const WAITING_RING = 3.1;
-/** Whoever flies aims for the chest of those who walk; a swimmer comes up when it means to be seen. */
+/** Metres above the target's feet. Flying foes aim at the chest; swimming ones come up to attack. */
 const RISE = { flying: 0.5, swimming: 0.4, breaching: 1.6 } as const;
 
 export class FoeWalker extends FoeBody {
-  /** Where its picture stands between two steps. */
+  /** Position for rendering, interpolated between two steps. */
   readonly shown: MutableVec3;
   protected readonly before: MutableVec3;
   protected readonly home: MutableVec3;
@@ -38,12 +38,12 @@ export class FoeWalker extends FoeBody {
     this.#way.offsetOrigin(dx, dz);
   }
 
-  /** Takes it along with the lift or deck that it stands on. */
+  /** Moves it with the lift or deck that it stands on. */
   carry(dx: number, dy: number, dz: number): void {
     for (const point of [this.feet, this.shown, this.before, this.home]) shiftPoint(point, dx, dy, dz);
   }
 
-  /** It stands there now, and means to stay. */
+  /** Moves it to a new position, which becomes its home. */
   place(feet: Vec3): void {
     for (const point of [this.feet, this.shown, this.before, this.home]) copyPoint(point, feet);
     this.isGrounded = false;
@@ -60,7 +60,7 @@ export class FoeWalker extends FoeBody {
     this.stop(seconds, field);
   }
 
-  /** Goes to a place by the way that it knows; `share` of its full speed. */
+  /** Goes towards a place; `share` is a factor on its speed. */
   protected goTo(seconds: number, place: Vec3, share: number, field: Battlefield): void {
     const next = this.#way.next(place, seconds, field);
     const yaw = this.#way.freeYaw(this.yawTo(next), seconds, field);
@@ -76,14 +76,14 @@ export class FoeWalker extends FoeBody {
     return this.swims ? above + (this.breaches ? RISE.breaching : RISE.swimming) : 0;
   }
 
-  /** Steps back with the eyes on the target. */
+  /** Steps back while facing the target. */
   protected backOff(seconds: number, { feet }: Fighter, field: Battlefield): void {
     this.turnTo(feet, seconds);
     const free = this.#way.freeYaw(this.yawTo(feet) + Math.PI, seconds, field);
     this.drive(seconds, free, enemyMoveSpeed(this.entity) * PACE.back, 0, field);
   }
 
-  /** Waits for its turn, sidling around the target. */
+  /** Circles around the target while waiting for its turn. */
   protected circle(seconds: number, { feet }: Fighter, field: Battlefield): void {
     const towards = this.yawTo(feet);
     this.turnTo(feet, seconds);

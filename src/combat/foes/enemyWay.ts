@@ -1,15 +1,15 @@
-/** The way that a foe takes to a place: straight when it is free, along the ways of the scene, or by feeling. */
+/** Pathfinding of a foe: straight if the way is free, along the scene's ways, or by avoiding obstacles. */
 
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Battlefield } from '../battlefield';
 import { Detour, isFree, type Steered, yawOf } from './enemySteering';
 
-/** Corners of a way that are remembered. */
+/** Maximum number of stored waypoints. */
 const MOST_CORNERS = 24;
-/** Seconds after which a way is thought over. */
+/** Seconds between two path searches. */
 const RETHINK = 0.7;
 const REACHED = 0.55;
-/** Straight ways up to this long are tried first. */
+/** Up to this distance in metres the straight way is tried first. */
 const STRAIGHT = 9;
 
 export class FoeWay {
@@ -30,7 +30,7 @@ export class FoeWay {
     }
   }
 
-  /** The point to go to next. */
+  /** The next waypoint. */
   next(goal: Vec3, seconds: number, field: Battlefield): Vec3 {
     this.#untilThought -= seconds;
     if (this.#untilThought <= 0) {
@@ -66,7 +66,7 @@ export class FoeWay {
     this.#count = field.ways.findWay(feet, goal, this.#corners);
   }
 
-  /** The nearest free yaw to a wanted one; on a known way none is felt for. */
+  /** The free yaw that is closest to `yaw`. On a known path it is always `yaw`. */
   freeYaw(yaw: number, seconds: number, field: Battlefield): number {
     if (this.#straight || this.#at < this.#count) return yaw;
     return this.#detour.choose(this.body, yaw, seconds, field);

@@ -2,12 +2,12 @@ import { expect, it } from 'vitest';
 import type { MutableVec3 } from '../../core/units';
 import { LeaderTrack } from './leaderTrack';
 
-it('whoever has lost sight of the leader goes round the same corner', () => {
+it('a follower who has lost sight of the leader takes the same way around a corner', () => {
   const track = new LeaderTrack();
   const leader = { feet: [0, 0, 0] as MutableVec3 };
   const feet: MutableVec3 = [0, 0, -3];
   const walked: [x: number, z: number][] = [];
-  // Ten metres ahead, then ten to the right: the straight way would lead through the wall between.
+  // Ten metres ahead, then ten to the right. A wall blocks the direct way.
   for (let step = 0; step < 90; step++) {
     if (step < 40) leader.feet[step < 20 ? 2 : 0] += 0.5;
     const next = track.next(leader, feet, step < 2);

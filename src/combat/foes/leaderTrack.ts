@@ -1,16 +1,16 @@
-/** The track of whoever leads: where no ways are known, one follows in their footsteps and round the same corners. */
+/** The leader's track: without known ways, followers take the same way around corners. */
 
 import { copyPoint, shiftPoint } from '../../core/maths/points';
 import type { MutableVec3, Vec3 } from '../../core/units';
 
-/** Metres between two footprints, from which one counts as reached, and how many are remembered. */
+/** Metres between two stored positions, distance at which one counts as reached, and their maximum number. */
 const FOLLOW_CRUMB_FAR = 1.6;
 const FOLLOW_CRUMB_REACH = 0.9;
 const REMEMBERED = 24;
 
 export class LeaderTrack {
   readonly #prints: MutableVec3[] = [];
-  /** Footprints that are used again, so that walking makes no garbage. */
+  /** Reused positions, so that walking allocates no memory. */
   readonly #spare: MutableVec3[] = [];
   #leader: object | null = null;
 
@@ -18,7 +18,7 @@ export class LeaderTrack {
     for (const print of this.#prints) shiftPoint(print, dx, 0, dz);
   }
 
-  /** Where to go next for somebody who sees the leader (`sees`) or has only the track. */
+  /** The next position for a follower who sees the leader (`sees`) or follows the track. */
   next(leader: { readonly feet: Vec3 }, feet: Vec3, sees: boolean): Vec3 {
     if (leader !== this.#leader || sees) this.#forget();
     this.#leader = leader;

@@ -1,10 +1,10 @@
-/** Where hands in the round are in each moment of what they do: one turning point of a blow flows into the next. */
+/** Keyframes of the first-person arms for blows, shots, spells and shields. */
 
 import { mix } from '../../core/maths/scalar';
 import type { Swing } from '../../rules/combat/blow';
 import type { HandHold } from './fpArm';
 
-/** Place of the hand, which way it points, and the elbow as seen from the hand: three numbers each. */
+/** Position of the hand, direction of the weapon's tip, and the elbow relative to the hand. */
 export type Moment = readonly [
   right: number,
   above: number,
@@ -17,7 +17,7 @@ export type Moment = readonly [
   elbowAhead: number,
 ];
 
-/** Ready, and for each blow: lifted, coming, landing, spent. */
+/** The ready pose, and four keyframes for each blow: raised, moving, hitting, finished. */
 export interface Moves extends Readonly<Record<Swing, readonly Moment[]>> {
   readonly ready: Moment;
 }
@@ -50,7 +50,7 @@ export const BLADE: Moves = {
   ],
 };
 
-/** One sees the backs of one's fists. */
+/** The backs of the hands face the player. */
 export const FISTS: Moves = {
   ready: [0.17, -0.17, 0.46, -0.98, 0.12, 0.05, 0.09, -0.24, -0.05],
   side: [
@@ -80,25 +80,28 @@ export const FISTS: Moves = {
 };
 export const LEFT_FIST: Moment = [-0.18, -0.19, 0.49, 0.98, 0.12, 0.05, -0.09, -0.24, -0.05];
 
-/** A light in the left hand, a little low, so that one sees past its flame. */
+/** A light in the left hand, held low to leave the view free. */
 export const LIGHT: Moment = [-0.24, -0.24, 0.5, 0.06, 1, 0.02, -0.14, -0.18, -0.12];
-/** It hangs from the hand. */
+/** It hangs below the hand. */
 export const LANTERN: Moment = [-0.27, -0.02, 0.52, 0, 1, 0, -0.16, -0.2, -0.06];
-/** The right hand beside the fire that it calls up: as it gathers, and as it is let go. */
+/** The right hand while casting: gathering and releasing. */
 export const GATHERS: Moment = [0.13, -0.24, 0.46, -0.95, 0.3, 0.1, 0.12, -0.2, -0.1];
 export const LETS_GO: Moment = [0.12, -0.11, 0.56, -0.9, 0.45, 0.1, 0.12, -0.18, -0.16];
 
-/** The left hand with a bow at rest, and as it aims; the string lies so far before it, and is drawn back so far. */
+/**
+ * The left hand with the bow at rest and aiming. Below: distance of the string from the hand, and how far it
+ * is drawn, in metres.
+ */
 export const BOW_LOW: Moment = [-0.06, -0.25, 0.62, 0.6, 0.78, 0, -0.2, -0.08, -0.16];
 export const BOW_AIMS: Moment = [0.05, -0.18, 0.74, 0.4, 0.9, 0, -0.22, -0.06, -0.18];
-/** Its place is the string's. */
+/** Its position follows the string. */
 export const STRING_HAND: Moment = [0, 0, 0, -0.5, 0.85, 0, 0.19, -0.2, -0.06];
 export const [STRING_AT, STRING_DRAWN] = [0.16, 0.27] as const;
 
-/** Both hands on an edge above the eyes: the right one's place. */
+/** The right hand on a ledge above eye level. */
 export const LEDGE: Moment = [0.2, 0.12, 0.45, -1, 0.05, 0, 0.05, -0.26, 0.02];
 
-/** A shield on the left arm: carried, and raised. What it hides of the view is the low left of it. */
+/** The left arm with a shield, carried and raised. It only covers the lower left of the view. */
 export const SHIELD_CARRIED: Moment = [-0.2, -0.37, 0.56, 0, 1, 0, -0.24, -0.07, 0.02];
 export const SHIELD_RAISED: Moment = [-0.06, -0.19, 0.56, 0, 1, 0, -0.25, -0.03, 0.01];
 
@@ -113,7 +116,7 @@ export function setHold(hold: HandHold, at: (number: number) => number): void {
 export const between = (from: Moment, to: Moment, share: number) => (number: number) =>
   mix(from[number]!, to[number]!, share);
 
-/** `at` runs from 0, ready, over the turning points of a blow to 5, ready again. */
+/** Poses a hand at a point of a blow: `at` goes from 0 (ready) over the four keyframes to 5 (ready again). */
 export function strikeAt(hold: HandHold, moves: Moves, swing: Swing, at: number): void {
   const points = moves[swing];
   const step = Math.floor(at);
@@ -122,7 +125,7 @@ export function strikeAt(hold: HandHold, moves: Moves, swing: Swing, at: number)
   const [before, from, to, after] = [point(step - 1), point(step), point(step + 1), point(step + 2)];
   setHold(hold, (number) => {
     const [a, b, c, d] = [before[number]!, from[number]!, to[number]!, after[number]!];
-    // Through both points, with the direction from each one's neighbours.
+    // Catmull-Rom spline through the keyframes.
     return b + 0.5 * share * (c - a + share * (2 * a - 5 * b + 4 * c - d + share * (3 * (b - c) + d - a)));
   });
 }

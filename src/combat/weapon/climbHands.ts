@@ -1,16 +1,16 @@
-/** The hands of somebody who hangs from a ledge: one holds while the other reaches on. */
+/** Hands while hanging from a ledge: one holds on while the other moves. */
 
 import { clamp, mix } from '../../core/maths/scalar';
 import type { Vec3 } from '../../core/units';
 
-/** Metres of one hand's step along the ledge. */
+/** Metres that a hand moves per step. */
 export const SHIMMY_SPAN = 0.42;
-/** How far ahead a hand reaches, as a share of both hands' steps together. */
+/** How far a hand reaches ahead, as a fraction of both hands' steps. */
 export const SHIMMY_REACH = 1;
-/** Heights of the view for each metre along the ledge, and by how many of them a moving hand is lifted. */
+/** View heights per metre along the ledge, and how far a moving hand is lifted. */
 export const GAIT_VIEW = 0.3;
 export const SHIMMY_LIFT = 0.07;
-/** Seconds in which a hand finds its hold again once the body stops. */
+/** Seconds in which a hand finishes its movement after the body stops. */
 const SETTLES = 0.18;
 
 const ease = (share: number) => share * share * (3 - 2 * share);
@@ -21,20 +21,20 @@ export interface HandOffset {
 }
 
 export class ClimbHands {
-  /** Metres moved along the ledge since the hands caught it. */
+  /** Metres along the ledge since the start. */
   travel = 0;
   readonly right: HandOffset = { x: 0, y: 0 };
   readonly left: HandOffset = { x: 0, y: 0 };
   readonly #steps = { right: 0, left: 0 };
 
-  /** Catches a ledge with both hands apart. */
+  /** Starts hanging with both hands apart. */
   begin(): void {
     this.travel = -SHIMMY_SPAN / 2;
   }
 
-  /** `motion` is how the body has moved in this frame. */
+  /** `motion` is the body's movement in this frame. */
   hang(seconds: number, normal: Vec3, motion: Vec3): void {
-    // To the right of somebody who looks into the wall.
+    // Movement to the right, seen facing the wall.
     const along = normal[0] * motion[2] - normal[2] * motion[0];
     this.travel += along;
     const moves = Math.abs(along) > 0.00001;
@@ -47,7 +47,7 @@ export class ClimbHands {
     const gait = (this.travel + phase) / period;
     const anchor = Math.floor(gait) * period - phase + SHIMMY_SPAN / 2;
     const next = anchor + period * SHIMMY_REACH;
-    // It holds for half of its gait and reaches on in the other.
+    // The hand holds on in the first half of its cycle and moves in the second.
     const wanted = clamp((gait - Math.floor(gait)) * 2 - 1, 0, 1);
     const before = this.#steps[hand];
     const step = moves ? wanted : mix(before, Math.round(wanted), 1 - Math.exp(-seconds / SETTLES));

@@ -1,6 +1,7 @@
 /**
- * One's own arms before the eye, out of the body's own mesh. A blow says where the hands are and which way they point what
- * they hold; forearms and elbows follow. Places are metres to the right of the eye, above it and ahead of it.
+ * First-person arms, made from the body's mesh. The caller sets the position of the hands and the direction
+ * of what they hold; forearms and elbows follow. Positions are in metres to the right of the eye, above it
+ * and ahead of it.
  */
 
 import { quat, vec3 } from 'gl-matrix';
@@ -8,26 +9,26 @@ import type { Skeleton } from '../../assets/tarnwick/body';
 import { MATRIX, type Pose, restBones, restPose, standBones } from '../../assets/tarnwick/tarnSkin';
 import type { MutableVec3, Vec3 } from '../../core/units';
 
-/** Height of the view in which the places are meant; whoever sees more or less of the world sees the same of the hands. */
+/** Vertical field of view for which the positions are defined. `lookFrom` compensates for other values. */
 export const FP_FIELD_OF_VIEW = 1.1;
 
 export const SIDES = ['right', 'left'] as const;
 export type Side = (typeof SIDES)[number];
 
-/** One hand: where its grip is, and which way that points. */
+/** One hand: position of its grip, and direction of what it holds. */
 export interface HandHold {
   readonly place: MutableVec3;
   readonly tip: MutableVec3;
-  /** Where the elbow comes from, seen from the hand. */
+  /** Direction from the hand to the elbow. */
   readonly elbow: MutableVec3;
-  /** Where a shield on the forearm faces; null turns the hand by what it holds. */
+  /** Direction in which a shield on the forearm faces; null without a shield. */
   faces: Vec3 | null;
   isSeen: boolean;
-  /** What it has gripped, or the shield on its arm, is put away. */
+  /** Hides what the hand or the arm holds. */
   isEmpty: boolean;
 }
 
-/** The eye's turns that the body's own yaw does not make. */
+/** View rotation other than yaw, which the body already has. */
 export interface ArmView {
   readonly pitch: number;
   readonly roll: number;
@@ -35,7 +36,7 @@ export interface ArmView {
 }
 
 const SHOULDERS: Readonly<Record<Side, Vec3>> = { right: [0.19, -0.3, -0.02], left: [-0.19, -0.3, -0.02] };
-/** Of the arm's own frame; its joints bend about the first. */
+/** Axes of the arm's own frame. The joints bend around the first. */
 const ACROSS = vec3.fromValues(1, 0, 0);
 const ALONG = vec3.fromValues(0, 1, 0);
 const AHEAD = vec3.fromValues(0, 0, 1);
@@ -46,7 +47,7 @@ interface Arm {
   readonly hand: number;
   readonly grip: number;
   readonly shield: number;
-  /** What moves with the arm. */
+  /** Bones that move with the arm. */
   readonly chain: ReadonlySet<number>;
 }
 
@@ -84,7 +85,7 @@ export class FpArm {
     this.#rest = restBones(skeleton);
   }
 
-  /** Writes where all bones are, as seen from the eye; what is no part of an arm that is seen shrinks to nothing. */
+  /** Writes all bone matrices relative to the eye. Everything except visible arms is shrunk to a point. */
   pack(out: Float32Array, view: ArmView): void {
     for (const side of SIDES) if (this.hands[side].isSeen) this.#bend(side);
     standBones(this.skeleton, this.#pose, out);
@@ -92,7 +93,7 @@ export class FpArm {
       const { chain, grip, shield } = this.#arms[side];
       const { place, isSeen, isEmpty } = this.hands[side];
       for (let axis = 0; axis < 3; axis++) {
-        // The body has its left where the eye has its right.
+        // The body's x axis points the other way.
         const wished = axis === 0 ? -place[0] : place[axis]!;
         const moved = wished - placed(out, this.#rest, grip, axis);
         for (const bone of chain) out[bone * MATRIX + axis * 4 + 3]! += moved;
@@ -108,8 +109,8 @@ export class FpArm {
   }
 
   /**
-   * Where a thing of the game's own is that a hand holds, upright towards its tip. Its second bone is a flame, which grows
-   * and bends by shares of its height, or a string that is drawn towards the eye.
+   * Writes the matrices of a held object, upright towards its tip. Its second bone is a flame that grows and
+   * bends, by fractions of its height, or a bowstring that is drawn towards the eye.
    */
   packThing(
     out: Float32Array,
@@ -123,7 +124,7 @@ export class FpArm {
     for (const bone of [0, 1]) {
       const at = bone * MATRIX;
       for (let row = 0; row < 3; row++) {
-        // The frame has what points up first, then what points ahead.
+        // `frame` returns the up axis first, then the forward axis.
         const [up, ahead, aside] = [to[row]! * size, to[3 + row]! * size, to[6 + row]! * size];
         const more = bone === 0 ? 0 : up * second.grows + aside * second.bends;
         out[at + row * 4] = aside;
@@ -138,7 +139,7 @@ export class FpArm {
     }
   }
 
-  /** Turns an arm's bones, as each is seen from the one that carries it. */
+  /** Calculates the rotations of an arm's bones, each relative to its parent. */
   #bend(side: Side): void {
     const { bones } = this.skeleton;
     const { upper, forearm, hand, grip, shield } = this.#arms[side];
@@ -164,15 +165,15 @@ export class FpArm {
       turnOver(foreTurn, bones[hand]!.position, own, fore, pointing);
       quat.copy(handTurn, foreTurn);
     } else {
-      // The grip points where it must; the hand goes on from the forearm as far as that lets it.
+      // The grip must point in the given direction; the hand continues the forearm as far as possible.
       vec3.transformQuat(own, ALONG, bones[grip]!.turn as unknown as quat);
       turnOver(handTurn, own, bones[grip]!.position, pointing, fore);
-      // Half of a wrist's turn is the forearm's.
+      // The forearm takes half of the wrist's twist.
       vec3.transformQuat(own, ACROSS, handTurn);
       vec3.add(own, own, hinge);
       turnOver(foreTurn, bones[hand]!.position, ACROSS, fore, own);
     }
-    // Upper arm and forearm turn about themselves as one: sleeves would be wrung at the elbow.
+    // Upper arm and forearm have the same twist, so that sleeves are not distorted at the elbow.
     vec3.transformQuat(own, ACROSS, foreTurn);
     turnOver(upperTurn, bones[forearm]!.position, ACROSS, above, own);
 
@@ -201,7 +202,7 @@ const [first, second, third] = [vec3.create(), vec3.create(), vec3.create()];
 const [from, to] = [new Float32Array(9), new Float32Array(9)];
 const turning = new Float32Array(9);
 
-/** The turn that takes one direction to another, and a second one as near to its own aim as that allows. */
+/** The rotation that maps one direction to another, and a second one as closely as possible. */
 function turnOver(
   out: quat,
   fromFirst: Vec3 | vec3,
@@ -220,7 +221,7 @@ function turnOver(
   quat.normalize(out, out);
 }
 
-/** Three axes, one after the other. */
+/** Writes an orthonormal basis as three axes. */
 function frame(axes: Float32Array, along: Vec3 | vec3, aside: Vec3 | vec3): void {
   vec3.normalize(first, along as vec3);
   vec3.scaleAndAdd(second, aside as vec3, first, -vec3.dot(first, aside as vec3));
@@ -231,7 +232,7 @@ function frame(axes: Float32Array, along: Vec3 | vec3, aside: Vec3 | vec3): void
   axes.set(third, 6);
 }
 
-/** Where a bone's own place has come to, along one axis. */
+/** Position of a bone along one axis. */
 function placed(matrices: Float32Array, rest: Float32Array, bone: number, axis: number): number {
   const at = bone * MATRIX + axis * 4;
   const home = bone * MATRIX + 3;
@@ -243,14 +244,17 @@ function placed(matrices: Float32Array, rest: Float32Array, bone: number, axis: 
   );
 }
 
-/** To a point behind the eye and below it: skin that goes on from an arm is drawn away there. */
+/**
+ * Collapses a bone to a point behind and below the eye, where the skin that connects it to an arm is not
+ * visible.
+ */
 function shrink(out: Float32Array, at: number): void {
   out.fill(0, at, at + MATRIX);
   out[at + 7] = -0.4;
   out[at + 11] = -0.3;
 }
 
-/** From what the eye sees to the body's frame, which only turns about the upright. */
+/** Transforms from the eye's frame to the body's, which only has yaw. */
 function lookFrom({ pitch, roll, fieldOfView }: ArmView, out: Float32Array, at: number): void {
   const wide = Math.tan(fieldOfView / 2) / Math.tan(FP_FIELD_OF_VIEW / 2);
   const [sinPitch, cosPitch] = [Math.sin(pitch), Math.cos(pitch)];

@@ -1,20 +1,20 @@
-/** How a hand and what it holds are laid over the world, in a view of any width. */
+/** Placement of hand sprites in a view of any width. */
 
 import { VIEW_BEYOND, WEAPON_VIEW_ARCHIVE } from '../../core/codes/textures';
 import type { OverlayPicture } from '../../render/types';
 import type { HandView } from './handSway';
 
 export interface RigView extends HandView {
-  /** Width of the view beside its height. */
+  /** Width of the view divided by its height. */
   readonly aspect: number;
 }
 
 export type HandPicture = { -readonly [field in keyof OverlayPicture]: OverlayPicture[field] };
 
-/** A picture of the hands is a third wider than the view is high. */
+/** Half the width of a hand sprite in view heights. */
 export const HALF_WIDTH = 2 / 3;
 const VIEW_HEIGHT = 1 + VIEW_BEYOND * 2;
-/** Heights of the view from its middle to a hand at rest: from there a picture grows and shrinks. */
+/** Distance in view heights from the centre to a resting hand: the sprite is scaled around it. */
 const HAND_ASIDE = 0.3;
 
 export const handPicture = (): HandPicture => ({
@@ -27,7 +27,7 @@ export const handPicture = (): HandPicture => ({
   mirrored: false,
 });
 
-/** Draws what the left hand holds so many times as large as usual, without moving the hand. */
+/** Scales what the left hand holds without moving the hand. */
 export function sizeLeftHand(hand: HandPicture, size: number, aspect: number): void {
   hand.height = VIEW_HEIGHT * size;
   hand.x += ((size - 1) * HAND_ASIDE) / aspect;

@@ -13,7 +13,7 @@ const bob = {
   idle: true,
 } as const;
 
-/** How far a hand goes in ten seconds: to the left, to the right, down and up. */
+/** How far a hand moves in ten seconds: left, right, down and up. */
 function reach(style: SwayStyle, view = walk) {
   const hand = new HandSway();
   hand.style = style;
@@ -28,7 +28,7 @@ function reach(style: SwayStyle, view = walk) {
   return far;
 }
 
-it('follows the head, or draws its own figure as wide as one likes', () => {
+it('follows the head, or moves in its own figure of any size', () => {
   expect(reach(USUAL_SWAY)).toEqual({ left: 0, right: 0.005, down: 0, up: 0.01 });
   const own = reach({ ...USUAL_SWAY, bob });
   expect(own.left).toBeCloseTo(-own.right, 2);
@@ -40,7 +40,7 @@ it('follows the head, or draws its own figure as wide as one likes', () => {
   expect(reach({ ...USUAL_SWAY, bob: { ...bob, idle: false } }, still).right).toBe(0);
 });
 
-it('jumps from row to row for whoever likes old screens, and always if told so', () => {
+it('moves in steps only while the arm is busy, if its style says so', () => {
   const hand = new HandSway();
   hand.style = { ...USUAL_SWAY, step: 0.1, stepsBusy: true };
   expect([hand.snap(0.17, false), hand.snap(0.17, true)]).toEqual([0.17, 0.2]);

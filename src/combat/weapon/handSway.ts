@@ -1,6 +1,6 @@
 /**
- * How what one holds sways with one's steps and lags behind one's look. Each hand has a style of its own; the game's own
- * follows the head, a mod's may draw another figure.
+ * Sway of held items while walking, and their lag when the view turns. Each hand has its own style: it
+ * follows the head, or a mod defines another movement.
  */
 
 import { clamp, yawBetween } from '../../core/maths/scalar';
@@ -8,28 +8,28 @@ import { clamp, yawBetween } from '../../core/maths/scalar';
 export type BobShape = 'u' | 'invertedU' | 'sideways8';
 
 export interface SwayStyle {
-  /** The figure that a hand draws with each stride; null: it follows the head. */
+  /** The movement with each stride; null if it follows the head. */
   readonly bob: {
     readonly shape: BobShape;
-    /** Beside the usual: strides for each figure, its width and its height. */
+    /** Factors: strides per cycle, width and height. */
     readonly length: number;
     readonly sizeX: number;
     readonly sizeY: number;
-    /** Where in its figure it begins, from 0 to 1. */
+    /** Start of the cycle, from 0 to 1. */
     readonly offset: number;
-    /** How fast it goes round, and how fast it gets going and stops. */
+    /** Factors on the speed of the cycle, and on how fast it starts and stops. */
     readonly speedMove: number;
     readonly speedState: number;
     readonly idle: boolean;
   } | null;
-  /** How far it lags behind, and how fast it catches up; the same for steps forwards. 1 is the usual. */
+  /** Factors: amount of lag and speed of recovery, when turning and when walking forwards. 1 is normal. */
   readonly lag: number;
   readonly lagSpeed: number;
   readonly depth: number;
   readonly depthSpeed: number;
-  /** Heights of the view in which it jumps from place to place; 0: it flows. */
+  /** Step size in view heights for a stepped movement; 0 for a smooth one. */
   readonly step: number;
-  /** It jumps only while the arm is busy or the weapon is drawn or put away. */
+  /** Steps only while the arm is busy or the weapon is being drawn or put away. */
   readonly stepsBusy: boolean;
 }
 
@@ -44,26 +44,26 @@ export const USUAL_SWAY: SwayStyle = {
 };
 
 export interface HandView {
-  /** Sway of the head, in metres. */
+  /** Head bob in metres. */
   readonly bobRight: number;
   readonly bobUp: number;
   readonly yaw: number;
   readonly pitch: number;
-  /** Metres a second over the ground. */
+  /** Metres per second over the ground. */
   readonly speed: number;
 }
 
 const STRIDE = 2.7;
-/** Heights of the view to each side and upwards, at a run. */
+/** Amplitude in view heights at a run, sideways and upwards. */
 const [WIDE, HIGH] = [0.022, 0.016];
 const RUN = 5;
-/** Breathing moves a hand that rests: its share of a run's sway, and rounds a second. */
+/** Breathing while standing: fraction of the running amplitude, and cycles per second. */
 const BREATH = { share: 0.2, pace: 0.22 } as const;
 const LAG = { share: 0.28, fades: 9, most: 0.06 } as const;
-/** How far a hand is left behind at a run. */
+/** Lag at a run in view heights. */
 const LEFT_BEHIND = 0.035;
 
-/** Height of the figure at a point of its round, from -1 to 1; `across` is how far it is to the side there. */
+/** Height of the movement at a point of its cycle, from -1 to 1. `across` is the sideways position there. */
 const HEIGHT_OF: Readonly<Record<BobShape, (round: number, across: number) => number>> = {
   u: (_, across) => across * across,
   invertedU: (_, across) => -across * across,
@@ -71,7 +71,7 @@ const HEIGHT_OF: Readonly<Record<BobShape, (round: number, across: number) => nu
 };
 
 export class HandSway {
-  /** Heights of the view to the right and upwards. */
+  /** View heights to the right and upwards. */
   x = 0;
   y = 0;
   style = USUAL_SWAY;
@@ -83,7 +83,7 @@ export class HandSway {
   #strength = 0;
   #behind = 0;
 
-  /** `follows` is its share of the head's sway, for a hand that follows the head. */
+  /** `follows` is the fraction of the head bob for a hand that follows the head. */
   update(seconds: number, view: HandView, follows: number): void {
     const { bob, lag, lagSpeed, depth, depthSpeed } = this.style;
     const turned = yawBetween(this.#yaw, view.yaw);
@@ -113,7 +113,7 @@ export class HandSway {
     this.y += HEIGHT_OF[bob.shape](round, across) * HIGH * bob.sizeY * this.#strength;
   }
 
-  /** A place of the hand as it is shown: whoever likes the old screens sees it jump. */
+  /** Rounds a position to the style's steps. */
   snap(place: number, busy: boolean): number {
     const { step, stepsBusy } = this.style;
     return step === 0 || (stepsBusy && !busy) ? place : Math.round(place / step) * step;

@@ -1,4 +1,4 @@
-/** The light that is held up in a free hand, as its bearer sees it. */
+/** The light that the player holds in a free hand. */
 
 import { VIEW_BEYOND } from '../../core/codes/textures';
 import { clamp } from '../../core/maths/scalar';
@@ -11,15 +11,15 @@ import type { PlayerArm } from './playerArm';
 
 export interface LightStyle {
   readonly shown: boolean;
-  /** Its size, and how fast its flame moves, beside the usual. */
+  /** Factors on its size and on the speed of its flame. */
   readonly size: number;
   readonly flicker: number;
   readonly stretched: boolean;
-  /** The hand has the colour of the light around it. */
+  /** The hand has the colour of the surrounding light. */
   readonly tinted: boolean;
-  /** It is held in the right hand while the left one leads. */
+  /** The right hand holds it while the left one has the weapon. */
   readonly changesHands: boolean;
-  /** Template of a light that hangs at the belt, whatever the hands do. */
+  /** Template of a light that is worn at the belt and never in a hand. */
   readonly atBelt: number | null;
 }
 
@@ -33,14 +33,14 @@ export const USUAL_LIGHT: LightStyle = {
   atBelt: null,
 };
 
-/** Seconds in which a light is taken up, and pictures a second of its flame. */
+/** Seconds for raising a light, and animation frames per second of its flame. */
 const RAISING = 0.3;
 const FLICKERS = 9;
 const LIGHT_FRAMES = 4;
-/** Held a little low, so that one sees past the flame. */
+/** View heights below the usual position, to leave the view free. */
 const LOW = 0.2;
 
-/** Whether one hand has nothing else to do than to hold a light. */
+/** Whether a hand is free to hold a light. */
 export function hasHandFree(
   { drawn, casts, weapon }: Pick<PlayerArm, 'drawn' | 'casts' | 'weapon'>,
   left: ItemRecord | null,
@@ -58,7 +58,7 @@ export interface HeldLight {
 export class LightHand {
   readonly sway = new HandSway();
   style = USUAL_LIGHT;
-  /** Template of the light that burns and is held; null for one at the belt, or none. */
+  /** Template of the burning light; null without one. */
   light: number | null = null;
   readonly #hand = handPicture();
   #up = 0;
@@ -75,7 +75,7 @@ export class LightHand {
     if (this.light !== null) this.#hand.record = this.light;
   }
 
-  /** For arms in the round: the template of what is held, and heights of the view from its place; null while it is away. */
+  /** For 3D arms: template of the light, and its offset in view heights; null while no light is held. */
   get held(): HeldLight | null {
     if (this.#up <= 0) return null;
     const { sway } = this;

@@ -1,4 +1,4 @@
-/** The player's weapon arm: drawing and sheathing, the lifted arm, the blow, the way back; and the bow. */
+/** State machine of the player's weapon arm: drawing and sheathing, blows, bow shots and spells. */
 
 import { clamp } from '../../core/maths/scalar';
 import type { Swing } from '../../rules/combat/blow';
@@ -10,22 +10,22 @@ import { isBow, isShield } from '../../rules/items/weapons';
 
 export type ArmPhase = 'sheathed' | 'ready' | 'lifting' | 'striking' | 'returning' | 'drawing' | 'casting';
 
-/** Parts of the time between two blows: the arm lifts, strikes, and comes back. */
+/** Phases of a blow as fractions of the time between two blows. */
 const LIFT = 0.26;
 const STRIKE = 0.16;
-/** A blow asked for this late in the last one follows it at once. */
+/** An attack pressed up to this many seconds before the end of the last one still follows it. */
 const REMEMBERED = 0.45;
-/** Seconds for a whole draw of the bow, at its tempo. */
+/** Seconds for fully drawing a bow with a tempo of 1, and the minimum fraction for a shot. */
 const FULL_DRAW = 0.75;
 const LEAST_DRAW = 0.35;
 export const CAST_SECONDS = 0.7;
-/** Share of the gesture after which the spell leaves the hand. */
+/** Fraction of the gesture after which the spell is released. */
 const CAST_AT = 0.5;
 const SHOWING = 0.25;
-/** Seconds that a blow is held where it has landed: that is how one feels it. */
+/** Seconds for which the arm stops on a hit, for the feeling of impact. */
 const BITES = 0.07;
 
-/** What the arm does in this frame that the world has to answer. */
+/** Actions in this frame that the caller has to carry out. */
 export type ArmDeed =
   | { readonly kind: 'swing' }
   | { readonly kind: 'strike'; readonly weapon: ItemRecord | null; readonly swing: Swing }
@@ -33,23 +33,23 @@ export type ArmDeed =
   | { readonly kind: 'cast' };
 
 export interface ArmWish {
-  /** A blow that was asked for in this frame. */
+  /** A blow requested in this frame. */
   swing: Swing | null;
-  /** The attack button is down: a bow stays drawn. */
+  /** The attack button is held, which keeps the bow drawn. */
   held: boolean;
 }
 
 export class PlayerArm {
   phase: ArmPhase = 'sheathed';
-  /** Seconds into the phase. */
+  /** Seconds since the start of the phase. */
   time = 0;
   swing: Swing = 'side';
-  /** 0 hidden to 1 held up, for the picture. */
+  /** From 0, hidden, to 1, raised. */
   raised = 0;
   usingRightHand = true;
-  /** The hands show a spell, and not what they hold. */
+  /** The hands show a spell instead of the weapon. */
   casts = false;
-  /** Metres to the right of the eyes and above them at which shots begin, for whoever looks over the shoulder. */
+  /** Metres to the right of and above the eyes at which shots start, for the view over the shoulder. */
   beside: readonly [right: number, up: number] = [0, 0];
   #length = 1;
   #asked: { swing: Swing; left: number } | null = null;
@@ -66,10 +66,10 @@ export class PlayerArm {
     return this.phase !== 'sheathed' && this.phase !== 'ready';
   }
 
-  /** What strikes: a weapon in the leading hand, or the fist. */
+  /** The weapon in the leading hand; null for a fist. */
   get weapon(): ItemRecord | null {
     const { equip, racialOverride } = this.character();
-    // A beast's paw holds nothing.
+    // A character in beast form holds nothing.
     if (racialOverride?.transformed) return null;
     const { slots } = equip;
     const right = slots[SLOT.RightHand] ?? null;
@@ -78,7 +78,7 @@ export class PlayerArm {
     return held && !isShield(held) ? held : null;
   }
 
-  /** Share of the phase that has passed. */
+  /** Progress of the phase, from 0 to 1. */
   get share(): number {
     if (this.phase === 'lifting') return Math.min(1, this.time / (this.#length * LIFT));
     if (this.phase === 'striking') return Math.min(1, this.time / (this.#length * STRIKE));
@@ -89,7 +89,7 @@ export class PlayerArm {
     return this.phase === 'drawing' ? this.draw : 0;
   }
 
-  /** How far the bow is drawn, 0 to 1. */
+  /** How far the bow is drawn, from 0 to 1. */
   get draw(): number {
     return this.phase === 'drawing' ? Math.min(1, this.time / (FULL_DRAW * this.#length)) : 0;
   }
@@ -103,7 +103,7 @@ export class PlayerArm {
     this.#turnTo('sheathed');
   }
 
-  /** A gesture of the hand; false while the hand has something else to do. */
+  /** Starts the casting gesture; false if the hand is busy. */
   beginCast(): boolean {
     if (this.busy) return false;
     this.#before = this.phase;
@@ -113,7 +113,7 @@ export class PlayerArm {
     return true;
   }
 
-  /** The blow has bitten into somebody: the arm is held for a moment before it comes back. */
+  /** The blow has hit a target: stops the arm for a moment. */
   bite(): void {
     if (this.phase === 'returning') this.time = -BITES;
   }
@@ -123,12 +123,12 @@ export class PlayerArm {
     this.time = 0;
   }
 
-  /** Lets a frame pass; answers what has happened in it, or null. */
+  /** Advances the arm. Returns the action that results, or null. */
   update(seconds: number, wish: ArmWish): ArmDeed | null {
     this.time += seconds;
     const step = seconds / SHOWING;
     this.raised = clamp(this.raised + (this.drawn ? step : -step), 0, 1);
-    // Hands that were down go down again as they came up.
+    // Hands that were only raised for a spell stay in that pose until they are lowered.
     if (this.phase !== 'casting' && (this.drawn || this.raised === 0)) this.casts = false;
     if (wish.swing) this.#asked = { swing: wish.swing, left: REMEMBERED };
     else if (this.#asked) {
@@ -174,7 +174,7 @@ export class PlayerArm {
     return null;
   }
 
-  /** The arrow flies when the string is let go, no sooner than it has some force behind it. */
+  /** Shoots when the button is released, but not before the minimum draw. */
   #hold(wish: ArmWish): ArmDeed | null {
     const bow = this.weapon;
     if (!bow || !isBow(bow)) {

@@ -11,7 +11,7 @@ import { WeaponRig } from './weaponRig';
 
 const still = [0, 0, 0, 1] as const;
 const forwards = [Math.SQRT1_2, 0, 0, Math.SQRT1_2] as const;
-/** A chest at shoulder height and two hanging arms, whose fists hold things that point ahead. */
+/** A torso at shoulder height with two hanging arms. The hands hold items that point ahead. */
 const bones: readonly Bone[] = [
   { name: 'chest', parent: -1, position: [0, 1.3, 0], turn: still },
   ...(['left', 'right'] as const).flatMap((side, at): Bone[] => {
@@ -31,9 +31,9 @@ const view = { pitch: 0, roll: 0, fieldOfView: FP_FIELD_OF_VIEW };
 
 it.each([
   { looks: 'ahead', pitch: 0, place: [-0.2, -0.3, 0.5], tip: [0.6, 0.8, 0] },
-  // What was ahead of the eye is then above it.
+  // What was ahead of the eye is now above it.
   { looks: 'straight up', pitch: Math.PI / 2, place: [-0.2, 0.5, 0.3], tip: [0.6, 0, -0.8] },
-])('holds a blade where the blow has it, for an eye that looks $looks', ({ pitch, place, tip }) => {
+])('positions a blade correctly for an eye that looks $looks', ({ pitch, place, tip }) => {
   const arms = new FpArm(skeleton);
   const { right } = arms.hands;
   Object.assign(right, {
@@ -61,7 +61,7 @@ it.each([
   }
 });
 
-it('takes the place of painted hands, but for what is better seen as a picture', () => {
+it('3D arms replace hand sprites, except for items that look better as sprites', () => {
   const shown = (thing: string | null, casts = false) => {
     const entity = testCharacter();
     if (thing) {

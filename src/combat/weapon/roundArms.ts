@@ -1,4 +1,4 @@
-/** The player's arms in the round: takes what the rig knows of the hands, and says where each of them is. */
+/** The player's 3D arms: poses them from the state of the weapon rig. */
 
 import type { Skeleton } from '../../assets/tarnwick/body';
 import { flameFoot, flicker, hasOwnModel } from '../../assets/tarnwick/ownTarnAssets';
@@ -35,39 +35,39 @@ import type { HeldLight } from './lightHand';
 import type { HeldShield } from './shieldHand';
 
 export interface HandsNow {
-  /** Null is a fist. */
+  /** Null for a fist. */
   readonly weapon: ItemRecord | null;
-  /** The hand that strikes is not down. */
+  /** The weapon hand is visible. */
   readonly isUp: boolean;
   readonly swing: Swing;
-  /** From 0, ready, over the turning points of a blow to 5, ready again. */
+  /** From 0 (ready) over the keyframes of a blow to 5 (ready again). */
   readonly moment: number;
-  /** What moves the hand beside its blow, in heights of the view. */
+  /** Additional offset of the hand in view heights. */
   readonly x: number;
   readonly y: number;
-  /** Null while none is seen. */
+  /** Null if no shield is visible. */
   readonly shield: HeldShield | null;
   readonly light: HeldLight | null;
-  /** How far a bow is drawn, 0 to 1; null for all else. */
+  /** How far a bow is drawn, 0 to 1; null for other weapons. */
   readonly draw: number | null;
-  /** A spell that gathers between the hands: its element, and how far it is. */
+  /** A spell being cast: its element and progress. */
   readonly spell: { readonly element: number; readonly share: number } | null;
 }
 
-/** Metres at a hand's distance that the view is high. */
+/** Height of the view in metres at the distance of the hands. */
 const HIGH = 0.66;
-/** Both hands share a long grip nearer to the middle; metres between them. */
+/** Two-handed weapons: factor on the right hand's distance to the centre, and metres between the hands. */
 const [INWARDS, APART] = [0.78, 0.17];
 const SECOND_ELBOW: Vec3 = [-0.2, -0.14, -0.13];
-/** Lights leave most of the view free. */
+/** Lights are drawn smaller to leave the view free. */
 const LIGHT_SIZE = 0.85;
 const UP: Vec3 = [0, 1, 0];
 const SHIELD_FACES: Vec3 = [0.05, 0.1, 1];
 
 export class RoundArms {
-  /** One of the game's own models that the hands hold. */
+  /** Name of a built-in model that the hands hold. */
   thing: string | null = null;
-  /** Carries what the leading hand holds. */
+  /** Bone of the item in the leading hand. */
   readonly weaponBone: number;
   readonly #arms: FpArm;
   readonly #thing: HandHold;
@@ -80,7 +80,7 @@ export class RoundArms {
     this.#thing = { ...this.#arms.hands.left, place: [0, 0, 0], tip: [0, 1, 0] };
   }
 
-  /** Something of them is to be seen. */
+  /** Poses both arms. */
   pose(now: HandsNow): void {
     const { weapon, isUp, swing, moment, x, y, shield, light, draw, spell } = now;
     const { right, left } = this.#arms.hands;
@@ -127,7 +127,7 @@ export class RoundArms {
     this.#second.foot = flameFoot(thing);
   }
 
-  /** The left hand holds the bow out, the right one has the string. */
+  /** The left hand holds the bow, the right one the string. */
   #draw(draw: number, x: number, y: number): void {
     const { right, left } = this.#arms.hands;
     left.isSeen = true;
@@ -142,7 +142,7 @@ export class RoundArms {
     right.place[2] -= STRING_AT + this.#second.drawn;
   }
 
-  /** Fire grows between both hands, and goes with them as they push it off. */
+  /** The spell grows between both hands and moves forward with them. */
   #cast(element: number, share: number, x: number, y: number): void {
     const { right, left } = this.#arms.hands;
     const pushed = smoothstep(0.25, 0.6, share);
@@ -159,7 +159,7 @@ export class RoundArms {
     if (size > 0) this.#hold(`spell${element}`, middle, UP, size);
   }
 
-  /** Both hands hold an edge: where each is from its place, in heights of the view. */
+  /** Both hands hold a ledge. `hands` has their offsets in view heights. */
   hang(hands: Readonly<Record<Side, HandOffset>>, risen: number): void {
     this.thing = null;
     for (const side of SIDES) {

@@ -1,4 +1,4 @@
-/** The raised shield: what comes from in front stops there, and costs breath. */
+/** Blocking with a shield: stops blows from the front and costs fatigue. */
 
 import { SOUND } from '../../core/codes/sounds';
 import { yawBetween } from '../../core/maths/scalar';
@@ -27,17 +27,17 @@ const BLOCKS = [
   SOUND.SwordBlock3,
 ] as const;
 
-/** Radians to either side that each shield covers, from the buckler to the tower shield. */
+/** Radians to either side that each shield covers, by template. */
 const ARCS: Readonly<Record<number, number>> = { 109: 0.5, 110: 0.7, 111: 0.9, 112: 1.2 };
-/** Fatigue for each point of damage that is stopped; a large shield spreads the shock. */
+/** Fatigue per point of blocked damage; less for large shields. */
 const FATIGUE = 0.9;
 const KNOCK_PER_POINT = 0.16;
 const MOST_KNOCK = 3;
 
-/** Kite and tower shields are heavy enough to strike with. */
+/** Shields that are heavy enough for a bash. */
 const BASHES: readonly number[] = [111, 112];
 export const BASH = {
-  /** Seconds between two, metres that one reaches, fatigue that it costs, and how hard it throws. */
+  /** Seconds between two bashes, reach in metres, fatigue, and knockback speed. */
   every: 1.1,
   reach: 1.9,
   fatigue: 9,
@@ -48,13 +48,13 @@ export const canBash = (shield: ItemRecord | null): boolean =>
 
 export interface GuardAnswer {
   readonly blocked: boolean;
-  /** Damage that comes through the shield all the same. */
+  /** Damage that gets through. */
   readonly through: number;
   readonly knock: number;
   readonly fatigue: number;
 }
 
-/** Whoever can be thrown back by a shield. */
+/** A target that a shield can knock back. */
 export interface Knocked {
   readonly feet: readonly [number, number, number];
   push(speed: number, x: number, z: number): void;
@@ -66,12 +66,12 @@ export interface GuardHost {
   lookYaw(): number | null;
   feet(): readonly [number, number, number];
   attackerOf(entity: Entity): Knocked | null;
-  /** A blow has met the shield, with this sound. */
+  /** A blow was blocked; plays this sound. */
   stopped(sound: number): void;
   readonly random: RandomSource;
 }
 
-/** What a shield does with a blow of some damage from some side. */
+/** The result of a blow against the shield, by its direction. */
 export function guardAgainst(
   player: Entity,
   {
@@ -102,7 +102,7 @@ export class ShieldGuard implements PlayerGuard {
     const lookYaw = host.lookYaw() ?? 0;
     const from = attacker && host.attackerOf(attacker);
     const [x, , z] = host.feet();
-    // Whoever cannot be made out counts as standing behind.
+    // An unknown attacker counts as being behind the player.
     const fromYaw = from ? yawOf(from.feet[0] - x, from.feet[2] - z) : lookYaw + Math.PI;
     const answer = guardAgainst(host.player, { damage, lookYaw, fromYaw });
     if (!answer.blocked) return damage;

@@ -1,4 +1,4 @@
-/** The shield on the left arm, as its bearer sees it: where it is held, how it is raised, what blows do to it. */
+/** The shield on the left arm in the first-person view. */
 
 import { VIEW_BEYOND } from '../../core/codes/textures';
 import type { OverlayPicture } from '../../render/types';
@@ -11,26 +11,26 @@ import { HandSway } from './handSway';
 import type { PlayerArm } from './playerArm';
 
 export type ShieldPlace = 'ready' | 'corner' | 'hide' | 'offScreen';
-/** What has come of a blow at the player, and whether the shield was in its way. */
+/** Result of a blow at the player, and whether it hit the shield. */
 export type ShieldMet = 'hitOnShield' | 'missOnShield' | 'hit' | 'miss';
 
 export interface ShieldStyle {
-  /** Where it goes while the arm strikes or casts, and when the weapon is put away. */
+  /** Its position while the arm attacks or casts, and while the weapon is sheathed. */
   readonly places: Readonly<Record<'attacking' | 'casting' | 'sheathed', ShieldPlace>>;
-  /** How fast it gets there, and how fast it is raised, beside the usual. */
+  /** Factors on the speed of moving and of raising it. */
   readonly speed: number;
   readonly raising: number;
-  /** On its way up or down it jumps from picture to picture, and does not slide. */
+  /** Whether it changes position at once instead of sliding. */
   readonly jumps: { readonly up: boolean; readonly down: boolean };
-  /** Widths and heights of the view by which it is moved, and its size beside the usual. */
+  /** Offset in view widths and heights, and a factor on its size. */
   readonly aside: number;
   readonly above: number;
   readonly size: number;
-  /** As wide a part of the view as on an old screen. */
+  /** As wide as on a 4:3 screen. */
   readonly stretched: boolean;
-  /** Percent of its condition below which it looks worn, and battered. */
+  /** Condition in percent below which it looks worn, and battered. */
   readonly worn: readonly [worn: number, battered: number];
-  /** Which blows rock it, how far, and how fast it is still again. */
+  /** Which blows shake it, how far, and how fast it recovers. */
   readonly rocks: ReadonlySet<ShieldMet>;
   readonly rockSize: number;
   readonly rockSpeed: number;
@@ -51,19 +51,19 @@ export const USUAL_SHIELD: ShieldStyle = {
   rockSpeed: 1,
 };
 
-/** Heights of the view to the right and upwards at each place, from where it is held ready. */
+/** Offset of each position in view heights, to the right and upwards. */
 const PLACES: Readonly<Record<ShieldPlace, readonly [x: number, y: number]>> = {
   ready: [0, 0],
   corner: [-0.2, -0.24],
   hide: [0, -0.7],
   offScreen: [0, -0.7],
 };
-/** How far a stopped blow throws it back, in heights of the view. */
+/** Maximum shake in view heights. */
 const KNOCKED = 0.07;
-/** Rates at which it takes its place, is raised, and rests after a blow. */
+/** Rates per second of moving, raising and recovering. */
 const RATES = { place: 14, raise: 16, rock: 9 } as const;
 
-/** Heights of the view, and a share. */
+/** Offset in view heights, and how far it is raised, from 0 to 1. */
 export interface HeldShield {
   readonly x: number;
   readonly y: number;
@@ -77,7 +77,7 @@ export class ShieldHand {
   readonly #at: [x: number, y: number] = [...PLACES.offScreen];
   #up = 0;
   #rises = false;
-  /** A jolt that fades: a blow has met it. */
+  /** Current shake after a blow, fading to 0. */
   #knocked = 0;
 
   constructor(private readonly arm: PlayerArm) {}
@@ -111,7 +111,7 @@ export class ShieldHand {
     return isShield(shield) && !isBow(arm.weapon) && !isAway;
   }
 
-  /** For arms in the round: how far it is from where it is carried, and how far it is raised. */
+  /** For 3D arms: offset from the carried position, and how far it is raised. */
   held(shield: ItemRecord | null): HeldShield | null {
     if (!this.#shows(shield)) return null;
     const rocked = this.#knocked * KNOCKED * this.style.rockSize;
@@ -142,7 +142,7 @@ export class ShieldHand {
     show(hand);
   }
 
-  /** How battered it looks, from 0 to 1. */
+  /** Visible damage, from 0 to 1. */
   #wearOf({ currentCondition = 0, maxCondition }: ItemRecord): number {
     if (!maxCondition) return 0;
     const percent = (currentCondition / maxCondition) * 100;

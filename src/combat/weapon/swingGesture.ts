@@ -1,17 +1,17 @@
-/** Reads a blow's direction from the mouse: one draws the stroke while the button is down. */
+/** Recognises the direction of a blow from mouse movement while the button is held. */
 
 import type { Swing } from '../../rules/combat/blow';
 
-/** Radians that the view has to turn before it counts as a stroke. */
+/** Minimum turn of the view in radians. */
 const STROKE = 0.09;
-/** A stroke that is drawn slower than this many radians a second is only looking around. */
+/** Radians per second below which the movement is only looking around. */
 const SLOWEST = 0.7;
 
 export class SwingGesture {
   #yaw = 0;
   #pitch = 0;
 
-  /** `yaw` and `pitch` are how far the view turned in this frame. */
+  /** `yaw` and `pitch` are the view's rotation in this frame. */
   read(held: boolean, yaw: number, pitch: number, seconds: number): Swing | null {
     if (!held) {
       this.#yaw = this.#pitch = 0;

@@ -1,4 +1,4 @@
-/** What one hears of people who fight: a cry when they are hurt, a grunt behind a heavy blow. */
+/** Voices of people in a fight. */
 
 import { SOUND } from '../../core/codes/sounds';
 import { pick, type RandomSource } from '../../core/random';

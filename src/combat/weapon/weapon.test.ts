@@ -16,7 +16,7 @@ function armed(...names: string[]) {
   return entity;
 }
 
-it('strikes some time after the press, once for each; a press during a blow brings the next one', () => {
+it('strikes once per press with a delay; a press during a blow starts the next one', () => {
   const entity = armed('Broadsword');
   const arm = new PlayerArm(() => entity);
   const deeds: ArmDeed['kind'][] = [];
@@ -39,7 +39,7 @@ it('strikes some time after the press, once for each; a press during a blow brin
   expect(deeds).toHaveLength(4);
 });
 
-it('a weapon that comes up slowly is as high in the end, and a slow blow goes all the way', () => {
+it('a weapon that is raised slowly ends at the same height, and a slow blow is completed', () => {
   const entity = armed('Broadsword');
   const view = { aspect: 1.6, bobRight: 0, bobUp: 0, yaw: 0, pitch: 0, speed: 0 };
   const arm = new PlayerArm(() => entity);
@@ -64,7 +64,7 @@ it('a weapon that comes up slowly is as high in the end, and a slow blow goes al
   expect([...ended]).toEqual(['lifting', 'striking']);
 });
 
-it('draws a bow for as long as the button is down, and looses when it is let go', () => {
+it('draws a bow while the button is held, and shoots when it is released', () => {
   const entity = armed('Short Bow');
   const arm = new PlayerArm(() => entity);
   arm.toggle();
@@ -104,7 +104,7 @@ it.each([
   expect([player.fatigue < fatigue, pushed.length > 0]).toEqual([through === 0, through === 0]);
 });
 
-it('shows a miss before the wall that it struck, and nowhere behind the eye', () => {
+it('shows a miss effect in front of the wall that was hit, and never behind the camera', () => {
   expect(missVfxPosition([0, 0, 2], [0, 0, 0])).toEqual([0, 0, 1.25]);
   expect(missVfxPosition([0, 0, 0.1], [0, 0, 0])[2]).toBeGreaterThan(0);
   expect(missVfxPosition([1, 2, 3], null)).toEqual([1, 2, 3]);

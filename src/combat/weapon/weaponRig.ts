@@ -1,6 +1,7 @@
 /**
- * What the player sees of his own hands: which picture, where, and how it moves with every blow and step. The rig has
- * the weapon and the hands on a ledge; `ShieldHand` and `LightHand` have what the left hand holds.
+ * The player's hands in the first-person view: which sprite, where, and how it moves with blows and steps.
+ * The rig has the weapon and the hands on a ledge; `ShieldHand` and `LightHand` have what the left hand
+ * holds.
  */
 
 import {
@@ -33,12 +34,12 @@ import type { PlayerArm } from './playerArm';
 import type { RoundArms } from './roundArms';
 import { ShieldHand } from './shieldHand';
 
-/** A miss is shown this far before the wall that it struck, or it would be lost in it. */
+/** Metres in front of a wall at which a miss effect is drawn, so that the wall does not hide it. */
 const MISS_BEFORE = 0.75;
 
 /**
- * Where the effect of a blow that met nothing but stone, or another blade, is drawn: before what it met, or along the
- * look of whoever struck.
+ * Position of the effect for a blow that hit a wall or was parried: in front of what it hit, or along the
+ * attacker's view direction.
  */
 export function missVfxPosition(point: Vec3, camera: Vec3 | null, look: Vec3 | null = null): MutableVec3 {
   if (!camera) return [...point];
@@ -49,20 +50,20 @@ export function missVfxPosition(point: Vec3, camera: Vec3 | null, look: Vec3 | n
   return [point[0] + way[0] * share, point[1] + way[1] * share, point[2] + way[2] * share];
 }
 
-/** What a blow of one's own met. */
+/** What the player's blow hit. */
 export type Met = 'foe' | 'parry' | 'wall' | 'nothing';
 
-/** How a blow looks; its timing is the arm's. */
+/** Look of a blow; `PlayerArm` decides its timing. */
 export interface SwingStyle {
-  /** Pictures alone, as on the old screen: the hand is not moved between them. */
+  /** Shows the sprite frames without moving the hand between them. */
   readonly still: boolean;
-  /** What is shown of such a blow once it has landed. */
+  /** What such a blow shows after the hit. */
   readonly afterStill: 'idle' | 'firstFrame' | 'lastFrame' | 'hide';
   readonly speed: number;
-  /** Parts of lifting and returning for which the weapon is held back, and stays down. */
+  /** Fractions of the first and last phase in which the weapon is held back, and stays down. */
   readonly windup: number;
   readonly recovery: number;
-  /** How fast it comes up when it is drawn; 0 is at once. */
+  /** Speed of raising a drawn weapon; 0 for at once. */
   readonly drawing: number;
 }
 
@@ -75,7 +76,7 @@ export const USUAL_SWING: SwingStyle = {
   drawing: 1,
 };
 
-/** How far a movement looks done that is faster or slower than the arm's, but ends with it. */
+/** Progress of a faster or slower movement that still ends at the same time. */
 const paced = (share: number, speed: number): number => share ** (1 / speed);
 
 export class WeaponRig {
@@ -85,30 +86,30 @@ export class WeaponRig {
   readonly shield: ShieldHand;
   readonly lamp: LightHand;
   swings = USUAL_SWING;
-  /** What throws the weapon back. */
+  /** Hits that make the weapon recoil. */
   kicks: ReadonlySet<Met> = new Set(['wall']);
-  /** Sparks tell a blow that was turned away; they may lie along the look. */
+  /** Sparks on parried blows and walls; `alongLook` draws them in the view direction. */
   sparks = { foes: true, walls: true, alongLook: false };
   /** Whether a weapon is drawn in the left hand. */
   isMirrored: (weapon: ItemRecord) => boolean = () => false;
-  /** A jolt that fades: the blow has met something hard. */
+  /** Current recoil, fading to 0. */
   #recoil = 0;
   #recoilSize = 1;
 
-  /** Both hands hold on to a ledge: how far each is from its place, in heights of the view. */
+  /** Offsets of both hands on a ledge in view heights; null while not climbing. */
   climbing: { readonly right: HandOffset; readonly left: HandOffset } | null = null;
-  /** Metres that the eye has risen since the hands caught the ledge: they sink out of sight. */
+  /** Metres that the eye has risen since the ledge was grabbed: the hands move down by it. */
   climbed = 0;
-  /** How the weapon gleams, if it does. */
+  /** Glow of an enchanted weapon. */
   gleam: NonNullable<OverlayPicture['gleam']> | null = null;
 
-  /** Element of the spell that gathers. */
+  /** Element of the spell being cast. */
   element = 0;
-  /** Draws arms and what they hold in place of pictures; null where the player has no such arms, or wants none. */
+  /** 3D arms that replace the sprites; null if there are none or the player has turned them off. */
   round: RoundArms | null = null;
-  /** Whether it does so now. */
+  /** Whether the 3D arms are shown now. */
   isRound = false;
-  /** Record of the hands without a weapon: a beast's have claws. */
+  /** Sprite record of empty hands; beasts have claws. */
   claws: number = HANDS_VIEW.fists;
 
   constructor(private readonly arm: PlayerArm) {
@@ -116,7 +117,7 @@ export class WeaponRig {
     this.lamp = new LightHand(arm);
   }
 
-  /** One feels in one's arm what the blow met; `size` is the player's share of the jolt. */
+  /** Starts a recoil; `size` is a factor from the player's settings. */
   feel(met: Met, size: number): void {
     if (!this.kicks.has(met)) return;
     this.#recoil = 1;
@@ -130,7 +131,7 @@ export class WeaponRig {
     this.lamp.update(seconds, view, !this.climbing && hasHandFree(this.arm, left));
   }
 
-  /** The pictures of this moment; hands that are down have none. */
+  /** Draws the sprites of visible hands. */
   draw(left: ItemRecord | null, view: RigView, show: (picture: OverlayPicture) => void): void {
     const { arm } = this;
     this.isRound = false;
@@ -158,7 +159,7 @@ export class WeaponRig {
     else {
       if (this.#hidesSpent) return;
       this.#swing(hand, view.aspect);
-      // One hand keeps to its side of a wide view.
+      // In a wide view, a weapon stays at the side.
       if (weapon) hand.x += (0.5 - HALF_WIDTH / view.aspect) * 0.9;
     }
     hand.dye = casts ? DYES.Unchanged : itemDyeColor(weapon);
@@ -171,7 +172,7 @@ export class WeaponRig {
     show(hand);
   }
 
-  /** How far hands are from where they are held ready, while they are drawn or put away. */
+  /** Vertical offset while the hands are raised or lowered. */
   get #down(): number {
     const { drawing } = this.swings;
     const up = drawing === 0 ? Number(this.arm.drawn) : paced(this.arm.raised, drawing);
@@ -182,7 +183,7 @@ export class WeaponRig {
     return Math.sin(this.#recoil * Math.PI) * 0.05 * this.#recoilSize;
   }
 
-  /** A weapon in the other hand and what is unlike all else are better seen as pictures. */
+  /** Left-handed weapons and those without a 3D model are drawn as sprites. */
   #isBetterPainted(weapon: ItemRecord): boolean {
     return !isBow(weapon) && (this.isMirrored(weapon) || layerOf(weapon) === null);
   }
@@ -233,7 +234,7 @@ export class WeaponRig {
     return still && afterStill === 'hide' && this.arm.phase === 'returning';
   }
 
-  /** From 0, ready, over the turning points of a blow to 5, ready again. */
+  /** Point of the blow, from 0 (ready) over the keyframes to 5 (ready again). */
   #moment(): number {
     const { phase, share } = this.arm;
     const { speed, windup, recovery } = this.swings;
@@ -244,7 +245,7 @@ export class WeaponRig {
     return back < 0.35 ? 3.4 + (back / 0.35) * 0.9 : 4.3 + smooth((back - 0.35) / 0.65) * 0.7;
   }
 
-  /** Chooses the nearest picture of a blow, and moves it so that the hand never jumps. */
+  /** Chooses the nearest sprite frame of a blow, and moves it so that the hand does not jump. */
   #swing(hand: HandPicture, aspect: number): void {
     const { phase, swing, weapon } = this.arm;
     const { still, afterStill } = this.swings;
@@ -266,7 +267,7 @@ export class WeaponRig {
       hand.frame = spent[afterStill] + (afterStill === 'lastFrame' ? SWING_MOMENTS.length - 1 : 0);
       return;
     }
-    // A spent arm comes back out of sight; of two fists one stays up.
+    // A weapon returns below the edge of the view; a fist stays visible.
     const sunk = at > 4 && weapon ? Math.sin((at - 4) * Math.PI) * 0.3 : 0;
     const places = SWING_HANDS[swing];
     const moved = (axis: number) =>

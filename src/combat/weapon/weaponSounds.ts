@@ -1,4 +1,4 @@
-/** What is heard of a swing, a hit and a miss. */
+/** Sounds of swings, hits and parries. */
 
 import { SOUND } from '../../core/codes/sounds';
 import { weaponSkillOf } from '../../rules/combat/hitRules';
@@ -10,7 +10,7 @@ const PARRIES = [SOUND.Parry1, SOUND.Parry2, SOUND.Parry3, SOUND.Parry4, SOUND.P
 export const parrySound = (roll: number): number =>
   PARRIES[Math.floor(roll * PARRIES.length)] ?? SOUND.Parry1;
 
-/** A weapon that bites into somebody; bare hands, claws and teeth too. */
+/** Sound of a hit by weapon; null for bare hands, claws and teeth. */
 export function hitSoundFor(weapon: ItemRecord | null): number {
   switch (weaponSkillOf(weapon)) {
     case 'HandToHand':
@@ -24,7 +24,7 @@ export function hitSoundFor(weapon: ItemRecord | null): number {
   }
 }
 
-/** The air that it cuts: heavy things hum lower. */
+/** Sound of a swing: lower for heavy weapons. */
 export function swingSoundFor(weapon: ItemRecord | null): number {
   if (!weapon) return SOUND.SwingHighPitch;
   if (isTwoHanded(weapon)) return SOUND.SwingLowPitch;
