@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { type MessageBoxRequest, messageBox, onHudText, registerPresenter } from './notify';
 
-it('a message without a place to show it becomes one line on the HUD', async () => {
+it('without a presenter a message becomes one line on the HUD', async () => {
   const lines: string[] = [];
   const stop = onHudText((text) => lines.push(text));
   const box = messageBox(['The gate is shut.', 'Come back at dawn.']).addNext('Or climb.');
@@ -10,7 +10,7 @@ it('a message without a place to show it becomes one line on the HUD', async () 
   expect(lines).toEqual(['The gate is shut. Come back at dawn.']);
 });
 
-it('boxes follow each other, and the first one tells the answer', async () => {
+it('follow-up boxes appear one after another, and the promise has the first answer', async () => {
   const shown: MessageBoxRequest[] = [];
   const stop = registerPresenter((request) => shown.push(request) > 0);
   const box = messageBox('Rest here?', { buttons: ['Yes', 'No'] })

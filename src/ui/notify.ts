@@ -1,28 +1,28 @@
-/** How the game tells the player things: a line on the HUD, or a box that waits for an answer. */
+/** Messages to the player: lines on the HUD, and boxes that wait for an answer. */
 
 import { Emitter } from '../core/emitter';
 
 export interface MessageBoxOptions {
-  /** Labels of the buttons, in order; without any, the box closes with a press. */
+  /** Button labels in order. Without any, a press closes the box. */
   readonly buttons?: readonly string[];
   readonly title?: string;
-  /** The first button destroys something: the last one, which does nothing, has the light at first. */
+  /** The first button destroys something, so the last one, which does nothing, has the focus. */
   readonly destroys?: boolean;
 }
 
 export interface MessageBoxRequest extends MessageBoxOptions {
   readonly rows: readonly string[];
-  /** The button's place in the list, or -1 for a box that was closed. */
+  /** Called with the button's index, or -1 if the box was closed. */
   answer(button: number): void;
 }
 
-/** Shows message boxes; false when there is nowhere to show one. */
+/** Shows message boxes. Returns false if it cannot show one now. */
 export type BoxPresenter = (request: MessageBoxRequest) => boolean;
 
 const hudLines = new Emitter<[text: string]>();
 let presenter: BoxPresenter | undefined;
 
-/** A text or a list of texts as the rows of a message. */
+/** A text's lines as rows of a message. */
 export function toRows(text: string | readonly string[]): readonly string[] {
   return typeof text === 'string' ? text.split('\n') : text;
 }
@@ -32,22 +32,25 @@ export function hudText(text: string): void {
   hudLines.emit(text);
 }
 
-/** As `hudText`; the name by which scenes are handed it. */
+/** Alias of `hudText` for scenes. */
 export const say = hudText;
 
 export const onHudText = (show: (text: string) => void): (() => void) => hudLines.on(show);
 
-/** A message box that was shown. Awaited, it is the button that the player chose. */
+/** An open message box. Await it for the index of the chosen button. */
 export interface MessageBoxHandle extends Promise<number> {
-  /** Shows more when this box is closed; calls chain. */
+  /** Shows another box after this one. Calls can be chained. */
   addNext(text: string | readonly string[]): MessageBoxHandle;
-  /** Whether the player has closed the box and all that follow it. */
+  /** Whether this box and all that follow it have been closed. */
   readonly done: boolean;
-  /** Whether there was a place to show it. */
+  /** False if the box could not be shown. */
   readonly mounted: boolean;
 }
 
-/** Shows a box over the game. One that cannot be shown becomes a line on the HUD, and is done at once. */
+/**
+ * Shows a message box over the game. If that is not possible, the text becomes a line on the HUD, and the box
+ * counts as closed.
+ */
 export function messageBox(
   text: string | readonly string[],
   options: MessageBoxOptions = {},

@@ -1,4 +1,4 @@
-/** A newer version is ready, or out: one line over whatever is on the screen, which goes by itself. */
+/** A line about a new version that is ready or available. It disappears after a while. */
 
 import './updateLine.css';
 import type { UpdateLine } from '../core/shell';

@@ -1,4 +1,4 @@
-/** Ties the game's words to what shows them: a component that asks for a text is drawn anew when the language changes. */
+/** Connects texts with the UI: a component that looks up a text is redrawn when the language changes. */
 
 import { effect, signal } from '@preact/signals';
 import { languageChanged } from '../systems/language/language';
@@ -12,5 +12,8 @@ languageChanged.on(() => {
 });
 onTextAsked(() => void language.value);
 
-/** For what is written by hand: writes now and after every change of the language, until the answer is called. */
+/**
+ * For text written directly to elements: runs `write` now and after every change of language. Returns the
+ * unsubscribe function.
+ */
 export const inEveryLanguage = (write: () => void): (() => void) => effect(write);

@@ -1,4 +1,4 @@
-/** The arena's board: where one stands on the ladder, who holds its places, and the next bout. */
+/** The arena window: the player's place on the ladder, the champions of each tier, and the next bout. */
 
 import { useEffect, useState } from 'preact/hooks';
 import type { ArenaProgress, Bout } from '../../rules/arena/ladder';
@@ -21,11 +21,11 @@ export interface ArenaHost {
   readonly progress: ArenaProgress;
   readonly bout: Bout | null;
   readonly foe: string;
-  /** Who has held each tier before the player came. */
+  /** The champion of each tier before the player won it. */
   readonly holders: readonly string[];
   readonly you: string;
   readonly gold: number;
-  /** What is told of other players; nothing where one plays alone. */
+  /** Cards about other players; empty in the offline game. */
   readonly others: Promise<readonly HallCard[]>;
   fight(): void;
 }

@@ -20,6 +20,6 @@ test.each([
     CHAMPION,
     ['Ann, champion of Copper', tally(9, 2), '', t('arena.hallTheirs'), 'Wilda, champion of Iron'],
   ],
-])('the hall tells of whoever is %s', (_what, others, ladder, lines) => {
+])("the hall's lines for %s", (_what, others, ladder, lines) => {
   expect(arenaHallLines({ hall: others, me: { ladder } }, 'Ann')).toEqual(lines);
 });

@@ -1,10 +1,10 @@
-/** What one is told in the town hall of who holds the arena's places: one's own first, then everybody else's. */
+/** Lines in the town hall about the arena's champions: the player first, then the others. */
 
 import { numberOf, recordOf, recordsOf, textOf, type UnknownRecord } from '../../core/loose';
 import { readArenaProgress } from '../../rules/arena/ladder';
 import { t } from '../../text/textManager';
 
-/** The name of a tier, by its place in the ladder. */
+/** The name of a tier; `tier` is an index into the ladder. */
 export const tierName = (tier: number): string => t(`arena.tier.${tier}`);
 
 const placeOf = (name: string, champions: number): string =>
@@ -21,7 +21,7 @@ function ladderLines(stored: unknown, you: string): readonly string[] {
   ];
 }
 
-/** `hall` names others by the champions that they have beaten; `me.ladder` is the player's own climb. */
+/** `hall` lists other players with the champions that they beat; `me.ladder` is the player's own progress. */
 export function arenaHallLines({ hall, me }: UnknownRecord, you: string): readonly string[] {
   const { ladder } = recordOf(me);
   const own = ladder === undefined ? [] : ladderLines(ladder, you);

@@ -1,4 +1,4 @@
-/** Putting an army together, unit by unit. */
+/** Picks the units of an army. */
 
 import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
@@ -24,7 +24,7 @@ const key = (name: string, args?: Parameters<typeof t>[1]): string => t(`cards.k
 const unitText = ({ level, health, attack, reach }: Unit): string =>
   key(`unit.${reach}`, { level, hp: health, attack, range: RANGE });
 
-/** Whose king leads it: a place in CROWNS. */
+/** `crown` is an index into CROWNS. */
 export const CrownRow = ({ crown, change }: { readonly crown: number; change(crown: number): void }) => (
   <ChoiceRow
     label={key('head.crown')}
@@ -41,12 +41,12 @@ export const CrownRow = ({ crown, change }: { readonly crown: number; change(cro
 export function ArmyPicker(props: {
   readonly army: readonly string[];
   change(army: readonly string[]): void;
-  /** What to see to before the army. */
+  /** Shown above the army until it is ready. */
   readonly advice?: string;
-  /** What the button says that ends the choice. */
+  /** The label of the button that confirms the army. */
   readonly begin: string;
   onBegin(): void;
-  /** What else is to be chosen. */
+  /** More choices, shown with the army. */
   readonly children?: ComponentChildren;
 }) {
   const { army, change, advice, begin, onBegin, children } = props;

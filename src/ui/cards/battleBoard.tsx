@@ -1,4 +1,4 @@
-/** The board of the army game: one chooses a piece, then a lit cell or a ringed foe. */
+/** The board of the army game. The player selects a piece, then a lit cell or a ringed foe. */
 
 import { useEffect, useRef, useState } from 'preact/hooks';
 import { foeArchive } from '../../core/codes/textures';
@@ -40,15 +40,15 @@ type NameOf = (fighter: Fighter) => string;
 
 export function BattleBoard(props: {
   readonly battle: Battle;
-  /** The player's, and the other's. */
+  /** The player's crown, then the opponent's. */
   readonly crowns?: readonly [Crown, Crown];
-  /** Whom one plays against. */
+  /** The opponent's name. */
   readonly foe: string;
-  /** Does it, or says why not. */
+  /** Carries out the action, or returns why it is not allowed. */
   play(action: Action): Refusal | null;
-  /** What became of the stakes, once the battle is over. */
+  /** What happened to the stakes; null until the battle is over. */
   readonly result: string | null;
-  /** How long the turn still lasts, where it has an end. */
+  /** Time left in this turn, if turns are timed. */
   readonly clock?: string | null;
 }) {
   const { battle, crowns = PLAIN_CROWNS, foe, play, result, clock } = props;
@@ -57,7 +57,7 @@ export function BattleBoard(props: {
   const board = useRef<HTMLDivElement>(null);
   const [unfolded, unfold] = useState(false);
   const { turn, actions, round, winner, potions } = battle;
-  // One of them has got up, or the clock has ended it.
+  // A player left the table, or the clock ended the battle: there is a result but no winner on the board.
   const isBrokenOff = result !== null && winner === null;
   const mine = turn === 0 && winner === null && !isBrokenOff;
   const piece = battle.fighters.find(({ id, side }) => id === chosen && side === 0) ?? null;
@@ -208,7 +208,7 @@ export function BattleBoard(props: {
   );
 }
 
-/** Who still stands, one's own side first. */
+/** Lists the surviving fighters of both sides, the player's first. */
 const Armies = ({ battle, nameOf }: { readonly battle: Battle; readonly nameOf: NameOf }) => (
   <div class="armies">
     {([0, 1] as const).map((side) => (
@@ -235,10 +235,10 @@ function fighterText({ unit, side, health }: Fighter, name: string, regular: str
   return `${whose}. ${key('info.health', { hp: health, max: unit.health })}. ${key(`unit.${reach}`, { level, hp: unit.health, attack, range: RANGE })}.${moves}${king}`;
 }
 
-/** The last things that happened, told under the board. */
+/** The number of latest events that are listed under the board. */
 const TOLD = 3;
 
-/** As a round begins in which warnings have turned: what bites now, and what is coming. */
+/** In rounds in which warnings become hazards: the hazards now active, and the next warnings. */
 function groundNews({ round, hazards, warnings }: Battle): readonly string[] {
   if (round === 1 || round % HAZARD_ROUNDS !== 1) return [];
   const coming = [...new Set(warnings.map(({ kind }) => kind))].map((kind) =>
@@ -247,7 +247,7 @@ function groundNews({ round, hazards, warnings }: Battle): readonly string[] {
   return [...(hazards.length > 0 ? [key('log.armed', { n: hazards.length })] : []), ...coming];
 }
 
-/** What the player's side did, and what the regular's. */
+/** Text keys of each event: for the player's side, then for the opponent's. */
 const LINES = {
   end: ['log.endMine', 'log.endTheirs'],
   late: ['log.timeoutMine', 'log.timeoutTheirs'],

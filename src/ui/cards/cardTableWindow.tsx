@@ -1,4 +1,4 @@
-/** A game of cards: first what one plays for and with whom, then the table itself. */
+/** The card table's window: the choice of game, stakes and opponents, then the table itself. */
 
 import { useEffect, useState } from 'preact/hooks';
 import { PERSON_LOOKS } from '../../core/codes/people';
@@ -24,25 +24,25 @@ import type { Opponent } from './opponent';
 
 export interface Seating {
   readonly table: CardTable;
-  /** Of everyone but the player. */
+  /** One for each player but the user, in seat order. */
   readonly faces: readonly Person[];
 }
 
 export interface CardsHost {
-  /** Sits down with other players; null where one plays alone. */
+  /** Sits down with other players; null in the offline game. */
   readonly withOthers: ((game: TableGame) => void) | null;
-  /** Other players who sit here for a game. */
+  /** Names of other players who are seated here for a game. */
   playersAt(game: TableGame): readonly string[];
-  /** The army game, laid on this table. */
+  /** The army game at this table. */
   gambit(): GambitSetup;
   readonly you: string;
-  /** Else the gold on the table is only counted. */
+  /** If false, the gold on the table is only counted, not paid. */
   readonly forGold: boolean;
   gold(): number;
   offers(): readonly {
     readonly bigBlind: number;
     readonly with: readonly string[];
-    /** Gold without which nobody sits down, and what the player would play with. */
+    /** The least gold needed to sit down, and what the player would bring. */
     readonly least: number;
     readonly cost: number;
   }[];
@@ -52,14 +52,14 @@ export interface CardsHost {
   readonly collection: CardCollection;
 }
 
-/** Milliseconds that a regular thinks. */
+/** Thinking time of a computer opponent in milliseconds. */
 const THINKS = 850;
 
 export function showCardTable(host: CardsHost, gotUp: () => void = () => {}): void {
   let seated: Seating | null = null;
   showWindow(
     (close) => <Cards host={host} sat={(seating) => (seated = seating)} close={close} />,
-    // Whatever ends the game: the hand is played out, and everyone has what is theirs.
+    // However the window closes, the hand is played to its end and the gold is paid out.
     () => {
       seated?.table.playOut();
       gotUp();
@@ -105,7 +105,7 @@ function Cards(props: { readonly host: CardsHost; sat(seating: Seating | null): 
   );
 }
 
-/** The games that one can play with others at this table. */
+/** Games that can be played with other players at this table. */
 const GAMES = [
   ['holdem', 'cards.holdem.name'],
   ['nimbrel', 'cards.nimbrel.title'],

@@ -1,4 +1,4 @@
-/** Decks of Nimbrel Hand: those of the house, and the player's own, which they put together here. */
+/** Decks of Nimbrel Hand: the house's decks, and the player's own, which is built here. */
 
 import { useState } from 'preact/hooks';
 import { cardName, DECKS, nimbrelCard } from '../../rules/cards/nimbrel/cardSet';

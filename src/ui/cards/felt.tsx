@@ -1,4 +1,4 @@
-/** The felt of a Hold'em table: faces, cards, gold, and what one can say. */
+/** The felt of a Hold'em table: faces, cards, gold and the buttons for the next move. */
 
 import type { ComponentChildren } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
@@ -19,9 +19,9 @@ interface Sight {
 
 export function Felt(
   props: Sight & {
-    /** Of everyone but the player. */
+    /** One for each player but the user, in seat order. */
     readonly faces: readonly ComponentChildren[];
-    /** What can be said now. */
+    /** The buttons for the next move. */
     readonly children: ComponentChildren;
   },
 ) {
@@ -71,7 +71,7 @@ export function Moves({ hand, play }: { readonly hand: Hand; play(move: Move): v
   const waits = hand.turn !== YOU;
   const { call, raise } = choicesOf(hand, YOU);
   const { stack, bet } = hand.seats[YOU]!;
-  // One raises a little, by the pot, or by everything one has.
+  // Offers a small raise, a raise by the pot, and all-in.
   const steps = [hand.bet + potOf(hand) + call];
   const raises = raise
     ? [...new Set([raise.least, ...steps])].filter((to) => to >= raise.least && to < raise.most)
@@ -105,7 +105,9 @@ function seatClass({ seats, turn, won }: Hand, seat: number): string {
   return turn === seat ? 'turn' : '';
 }
 
-/** Cards, gold and the last word of a seat: no component, which would not notice that the table changes in itself. */
+/**
+ * A plain function instead of a component: the table is changed in place, which would not redraw a component.
+ */
 function placeOf({ hand, players }: Sight, seat: number) {
   const { cards, folded } = hand.seats[seat]!;
   const { said, stack } = players[seat]!;

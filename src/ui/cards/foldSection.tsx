@@ -1,4 +1,4 @@
-/** A part of the card table's window that folds away: what it shows next is the window's choice. */
+/** A section of the card table's window that folds. The window decides which one is open. */
 
 import type { ComponentChildren } from 'preact';
 import { t } from '../words';
@@ -6,7 +6,7 @@ import './gambit.css';
 
 const PRESSES = ['Enter', ' '];
 
-/** `toggle` is told which section is to be open from now on, or shut. */
+/** Calls `toggle` with the section's id and whether it is to be open. */
 export const foldSection =
   (toggle: (id: string, open: boolean) => void) =>
   (id: string, title: string, open: boolean, children: ComponentChildren) => {
@@ -19,7 +19,7 @@ export const foldSection =
         {/* biome-ignore lint/a11y/noStaticElementInteractions: a summary is pressed like a button */}
         <summary
           class="choosable"
-          // By which the light finds it: arrows and pads go from one such control to the next.
+          // Makes it focusable: arrow keys and pads move between such controls.
           tabIndex={0}
           data-focus={`fold-${id}`}
           title={t(open ? 'cards.table.fold.hide' : 'cards.table.fold.show')}

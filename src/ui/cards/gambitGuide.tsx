@@ -1,4 +1,4 @@
-/** How the army game is played, and what its words mean. */
+/** The rules and terms of the army game. */
 
 import { useSignal } from '@preact/signals';
 import { MOST_UNITS, OWN_ARMY, RANGED_MORE } from '../../rules/cards/gambit/army';
@@ -14,16 +14,15 @@ const PARTS = {
   regular: ['regular', 'stake', 'army', 'turn', 'strike', 'ground', 'win'],
   players: ['rarezi', 'rareziFun', 'rareziGold', 'army', 'turn', 'strike', 'ground', 'win'],
 } as const;
-/** Whom one plays against. */
 type Against = keyof typeof PARTS;
 
-/** Words that one meets first, by whom one plays against. */
+/** Terms that are explained first, by the kind of opponent. */
 const OPENING = {
   regular: ['regular', 'tier', 'blunder', 'leastStake', 'stake', 'forFun', 'forfeit'],
   players: ['ready', 'clock', 'stake', 'pot', 'forFun', 'forfeit', 'rated', 'season', 'grandmaster'],
 } as const;
 
-/** And those of every game, as they come up. */
+/** Terms of every game, in the order in which players meet them. */
 const TERMS = [
   'army',
   'points',
@@ -48,7 +47,7 @@ const TERMS = [
   'fallen',
 ] as const;
 
-/** What players can put down against each other. */
+/** Stakes in gold for games between players. */
 export const PLAYERS_STAKES = [25, 100, 500] as const;
 
 const percent = (share: number) => Math.round(share * 100);

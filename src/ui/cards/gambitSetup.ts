@@ -1,4 +1,4 @@
-/** What one settles before a battle with a regular: whom one challenges, for how much, and whose king leads the army. */
+/** Setup of a battle with a computer opponent: who, for how much, and the king that leads the army. */
 
 import { Emitter } from '../../core/emitter';
 import { CROWNS, type Crown, PLAIN_CROWNS } from '../../rules/cards/gambit/army';
@@ -7,32 +7,32 @@ import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
 import type { Opponent } from './opponent';
 
-/** The multiples of a regular's least stake that one can put down. */
+/** Possible stakes, as multiples of the opponent's base stake. */
 export const STAKES = [1, 2, 4] as const;
 
 export abstract class GambitSetup {
-  /** The place of the one who is challenged. */
+  /** Index into `regs` of the chosen opponent. */
   regular = 0;
-  /** Null for fun. */
+  /** Null if played for fun. */
   stakeMult: number | null = null;
-  /** The place in CROWNS. */
+  /** An index into CROWNS. */
   crown = CROWNS.indexOf(PLAIN_CROWNS[0]);
   phase: 'setup' | 'army' = 'setup';
-  /** What the regular has said last. */
+  /** The opponent's last line. */
   said = '';
   readonly changed = new Emitter();
 
   constructor(readonly regs: readonly Opponent[]) {}
 
   abstract gold(): number;
-  /** Shows those around what stands on the board. */
+  /** Shows a battle on the table in the world. */
   abstract lay(battle: Battle, crowns: readonly [Crown, Crown]): void;
 
   get foe(): Opponent | undefined {
     return this.regs[this.regular];
   }
 
-  /** The multiples that the player can pay, and the regular can pay out. */
+  /** The multiples that both the player and the opponent can pay. */
   get stakes(): readonly number[] {
     const { foe } = this;
     return foe ? STAKES.filter((times) => foe.stake * times <= Math.min(this.gold(), foe.purse())) : [];
@@ -47,7 +47,7 @@ export abstract class GambitSetup {
     return this.foe !== undefined && (this.stakeMult === null || this.stakes.includes(this.stakeMult));
   }
 
-  /** Applies one choice; what cannot be chosen changes nothing. */
+  /** Applies one choice. Invalid choices are ignored. */
   chooseSetup(kind: 'regular' | 'stake' | 'crown' | 'next', value = -1): void {
     if (kind === 'regular' && this.regs[value] && value !== this.regular) {
       this.regular = value;
@@ -59,13 +59,16 @@ export abstract class GambitSetup {
       playUiSound('CoinsDrop');
     } else if (kind === 'crown' && CROWNS[value]) {
       this.crown = value;
-      // Before the battle only the kings face each other.
+      // Until the battle starts, only the kings are on the board.
       this.lay(emptyBoard(), [CROWNS[value], PLAIN_CROWNS[1]]);
     } else if (kind === 'next' && this.#canPlay) this.phase = 'army';
     this.changed.emit();
   }
 
-  /** Back to the choice of whom to challenge; the last game may have cost what would be staked. */
+  /**
+   * Returns to the choice of opponent. After a loss the player may not be able to pay the last stake any
+   * more.
+   */
   chooseAnew(): void {
     this.phase = 'setup';
     this.said = '';

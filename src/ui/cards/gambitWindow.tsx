@@ -1,4 +1,4 @@
-/** The army game: whom one challenges and for how much, the army, and the battle on the board. */
+/** The army game against a computer opponent: setup, army and battle. */
 
 import { useEffect, useState } from 'preact/hooks';
 import { pick } from '../../core/random';
@@ -19,21 +19,21 @@ import { showGambitGuide } from './gambitGuide';
 import type { GambitSetup } from './gambitSetup';
 import type { Opponent } from './opponent';
 
-/** Milliseconds between the actions of a regular. */
+/** Milliseconds between the opponent's actions. */
 const ACTS = 800;
 
 interface Game {
   readonly battle: Battle;
-  /** Whose king leads the player's army, and the regular's. */
+  /** The player's crown, then the opponent's. */
   readonly crowns: readonly [Crown, Crown];
   readonly foe: Opponent;
   /** 0 for fun. */
   readonly stake: number;
-  /** The gold has changed hands. */
+  /** Whether the stake has been paid. */
   settled: boolean;
 }
 
-/** Gold goes from one purse to the other once, when the battle is over or the player gives it up. */
+/** Pays the stake once, when the battle is over or the player leaves. */
 function settle(game: Game | null): void {
   if (!game || game.settled) return;
   game.settled = true;
@@ -158,7 +158,7 @@ function Gambit(props: { readonly table: GambitSetup; plays(game: Game | null): 
   );
 }
 
-/** Whom one challenges, for how much, and whose king leads. */
+/** The choice of opponent, stake and king. */
 function Setup({ table, foe }: { readonly table: GambitSetup; readonly foe: Opponent }) {
   const { regs, regular, stakes, stakeMult, stake, crown, said } = table;
   const { name } = foe;
@@ -205,14 +205,14 @@ const BARKS = {
   lost: ['bark.lost1', 'bark.lost2', 'bark.lost3'],
 } as const;
 
-/** What became of the gold, and what the regular has to say to it. */
+/** The gold won or lost, and the opponent's comment. */
 function resultText({ battle, foe, stake }: Game): string {
   const hasWon = battle.winner === 0;
   const gold =
     stake === 0
       ? key('result.fun')
       : key(hasWon ? 'result.collect' : 'result.keeps', { stake, name: foe.name });
-  // Of the three things to say, the one that belongs to this battle's end.
+  // Each outcome has three comments; the number of rounds picks one.
   const bark = key(BARKS[hasWon ? 'lost' : 'won'][battle.round % 3]!);
   const spent =
     stake > 0 && foe.purse() < foe.stake ? ` ${key('result.nightSpent', { name: foe.name })}` : '';

@@ -1,4 +1,4 @@
-/** The table of Nimbrel Hand: four holdings between two hands. */
+/** The board of Nimbrel Hand: four holdings between the two hands. */
 
 import type { ComponentChildren } from 'preact';
 import { useEffect, useRef, useState } from 'preact/hooks';
@@ -24,29 +24,29 @@ import { t } from '../words';
 import './nimbrel.css';
 
 export const [YOU, FOE]: readonly [Side, Side] = [0, 1];
-/** Milliseconds in which one can see what a card has done. */
+/** Milliseconds for which the effect of a card is shown. */
 export const SHOWN = 900;
 
 const rulesOf = (id: string): string => t(`cards.nimbrelSet.${id}.rules`);
 
-/** A card's place in the hand when it was laid, and the holding that it went to. */
+/** The card's index in the hand when it was played, and the holding. */
 export type Laying = readonly [inHand: number, at: number];
 
 export function NimbrelBoard(props: {
   readonly game: NimbrelGame;
   readonly you: string;
   readonly foe: string;
-  /** The face of whoever sits across the table. */
+  /** The opponent's face. */
   readonly face: ComponentChildren;
-  /** Nothing can be laid: cards are being turned up, or the other still thinks. */
+  /** Input is blocked: cards are being revealed, or the opponent is choosing. */
   readonly waits: boolean;
-  /** The other has laid their cards for this turn. */
+  /** The opponent has chosen their cards for this turn. */
   readonly committed: boolean;
-  /** How long the player has left, where a clock runs. */
+  /** The player's time left, if turns are timed. */
   readonly clock?: string;
-  /** The player has laid their cards, in this order. */
+  /** Ends the turn with these cards, in order. */
   end(lays: readonly Laying[]): void;
-  /** What can be done once the game is over. */
+  /** Buttons shown after the game. */
   readonly after: ComponentChildren;
 }) {
   const { game, you, foe, face, waits, committed, clock, end, after } = props;
@@ -57,7 +57,7 @@ export function NimbrelBoard(props: {
   const body = useRef<HTMLDivElement>(null);
   const known = useRef(game);
   if (known.current !== game) {
-    // Another sight of the same turn, as when the other is done: what was laid lies there again.
+    // The same turn was sent again, for example because the opponent is ready: play the chosen cards again.
     if (known.current.turn !== game.turn) lays.current = [];
     for (const [inHand, at] of lays.current) lay(game, YOU, inHand, at);
     known.current = game;
@@ -191,7 +191,7 @@ export function NimbrelBoard(props: {
 const waitingText = (name: string, committed: boolean): string =>
   committed ? t('cards.nimbrel.next.reveal') : t('cards.nimbrel.next.waits', { name });
 
-/** What one can do now. */
+/** A hint for the next move. */
 function nextText(game: NimbrelGame, chosen: number | null, lays: readonly Laying[]): string {
   const { hand } = game.players[YOU];
   const id = chosen === null ? undefined : hand[chosen];

@@ -1,4 +1,4 @@
-/** Nimbrel Hand: a deck and somebody to play against, then the holdings round the table. */
+/** Nimbrel Hand against a computer opponent: the choice of deck and opponent, then the board. */
 
 import { useEffect, useRef, useState } from 'preact/hooks';
 import { PERSON_LOOKS } from '../../core/codes/people';
@@ -28,11 +28,11 @@ import type { Opponent } from './opponent';
 interface Played {
   readonly game: NimbrelGame;
   readonly foe: Opponent;
-  /** The loser pays a card; null once one is paid, or when they play for nothing. */
+  /** The loser still has to pay a card. False once it is paid, and in games for fun. */
   keeps: boolean;
 }
 
-/** Whoever gets up from a game that is on has lost it. */
+/** Pays the loser's card. A player who leaves an unfinished game has lost it. */
 function payCard(played: Played | null, collection: CardCollection): string | null {
   if (!played?.keeps) return null;
   played.keeps = false;

@@ -1,15 +1,15 @@
 import type { Person } from '../../life/towns/resident';
 import type { CardPlayer } from '../../rules/cards/regulars';
 
-/** One of the house, as the player meets them over a game for two. */
+/** A computer opponent in games for two. */
 export interface Opponent extends Person, Omit<CardPlayer, 'purse'> {
-  /** Their cards of Nimbrel Hand. */
+  /** Their deck of Nimbrel Hand. */
   readonly deck: readonly string[];
-  /** They play for a card once an evening. */
+  /** They pay at most one card per evening. */
   hasPaidCard(): boolean;
   payCard(): void;
-  /** What they can still lose tonight; nothing where all play for fun. */
+  /** Gold that they can still lose tonight; 0 in games for fun. */
   purse(): number;
-  /** A game is over: so much goes from them to the player, or the other way when it is less than nothing. */
+  /** Ends a game: pays `gold` to the player, or takes it if negative. */
   settle(gold: number): void;
 }

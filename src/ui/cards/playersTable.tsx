@@ -1,4 +1,4 @@
-/** A card table at which players sit against each other: seats, stakes, the game itself, and the season's board. */
+/** A card table for games between players: seats, stakes, the game, and the season's ranking. */
 
 import { useEffect, useRef, useState } from 'preact/hooks';
 import type { Emitter } from '../../core/emitter';
@@ -30,13 +30,13 @@ import { PLAYERS_STAKES, showGambitGuide } from './gambitGuide';
 import { FOE, NimbrelBoard, SHOWN } from './nimbrelBoard';
 import { gambitPotText, gambitSeatText, tableEndText } from './seatWords';
 
-/** What somebody plays with, and for how much. */
+/** The deck or army and the stake of a player. */
 export interface Brought {
   readonly setup: readonly string[];
   readonly gold: number;
-  /** The realm vouches that the cards are the player's own, and the game counts. */
+  /** A ranked game: the service checks that the cards belong to the player. */
   readonly ranked: boolean;
-  /** Whose king leads the army. */
+  /** The king that leads the army: an index into CROWNS. */
   readonly crown: number;
 }
 
@@ -44,7 +44,7 @@ export interface PlayersTableHost {
   readonly game: TableGame;
   readonly changed: Emitter;
   readonly state: TableState | null;
-  /** Why the table would not do something; null once it has. */
+  /** Why the table refused the last request; null if it succeeded. */
   readonly refusal: string | null;
   readonly gold: number;
   /** The player's own cards of Nimbrel Hand. */
@@ -54,9 +54,9 @@ export interface PlayersTableHost {
   ready(brought: Brought): void;
   unready(): void;
   act(action: UnknownRecord): void;
-  /** What one has brought, and the season's board. */
+  /** The player's setup, and the season's ranking. */
   readonly seat: TableSeat;
-  /** The realm is asked about the deck or the stake. */
+  /** The service is checking the deck or the stake. */
   readonly staking: boolean;
   toggleBoard(): void;
 }
@@ -120,7 +120,7 @@ function PlayersTable({ host, close }: { readonly host: PlayersTableHost; close(
   );
 }
 
-/** What it costs to get up now; null when it costs nothing. */
+/** What the player loses by leaving now; null if nothing. */
 function lossOf(game: TableGame, state: TableState | null): { text: string; stand: string } | null {
   if (!state?.playing || state.you === null) return null;
   const stake = state.seats[state.you]?.gold ?? 0;
@@ -136,7 +136,7 @@ function lossOf(game: TableGame, state: TableState | null): { text: string; stan
 
 // --- Before the game
 
-/** What to do before the game. */
+/** A hint before the game. */
 function nextText(game: TableGame, { seats, you }: TableState): string {
   const own = you === null ? null : seats[you];
   const others = seats.flatMap((seat, at) => (seat && at !== you ? [seat] : []));
@@ -154,7 +154,7 @@ function nextText(game: TableGame, { seats, you }: TableState): string {
 function Seats({ host, state }: { readonly host: PlayersTableHost; readonly state: TableState }) {
   const { seats, you } = state;
   const head = useRef<HTMLDivElement>(null);
-  // The table has answered, or one has sat down: what comes next has the light.
+  // After taking or leaving a seat, focus moves to the next step.
   useEffect(() => focusFirst(head.current), [you === null]);
   const own = you === null ? null : seats[you];
   const others = seats.flatMap((seat, at) => (seat && at !== you ? [seat] : []));
@@ -187,14 +187,14 @@ function Seats({ host, state }: { readonly host: PlayersTableHost; readonly stat
   );
 }
 
-/** Somebody waits for the player to be ready as well. */
+/** The opponent is ready and waits for the player. */
 const readyText = (game: TableGame, name: string): string =>
   game === 'gambit' ? key('rarezi.next.theirReady', { name }) : t(`cards.${game}.theirReady`, { name });
 
 function Setup(props: {
   readonly host: PlayersTableHost;
   readonly seat: number;
-  /** What the other has put down. */
+  /** The opponent's stake; null if they have not chosen one. */
   readonly wanted: number | null;
 }) {
   const { host, seat, wanted } = props;
@@ -204,9 +204,9 @@ function Setup(props: {
   const [deck, setDeck] = useState(OWN_DECK);
   const [ranked, setRanked] = useState(false);
   const [stake, setStake] = useState<number>(wanted ?? 0);
-  // Two who leave it at that have different kings.
+  // Different defaults, so that two players who change nothing have different kings.
   const [crown, setCrown] = useState(CROWNS.indexOf(PLAIN_CROWNS[seat === 0 ? 0 : 1]));
-  // Both stake the same: whoever comes second takes what lies there.
+  // Both pay the same stake: the second player starts with the first one's.
   useEffect(() => {
     if (wanted !== null && wanted <= gold) setStake(wanted);
   }, [wanted]);
@@ -348,7 +348,7 @@ function Game(props: {
   );
 }
 
-/** What was turned up is shown card by card, as if one sat beside it. */
+/** Revealed cards are shown one by one, also to spectators. */
 function NimbrelTable(props: {
   readonly view: UnknownRecord;
   readonly names: readonly [string, string];
@@ -396,7 +396,7 @@ function HoldemTable(props: {
 }) {
   const { view, names, faceOf, mine, act, after } = props;
   const hand = view as unknown as Hand;
-  // Seats as they lie round one's own.
+  // Seats in table order, starting with the player's.
   const order = view['order'] as readonly number[];
   const stacks = view['stacks'] as readonly number[];
   const said = (view['said'] ?? []) as readonly TablePlayer['said'][];

@@ -1,4 +1,4 @@
-/** A playing card, open or with its back up. */
+/** A playing card, face up or face down. */
 
 import type { Card, Suit } from '../../rules/cards/deck';
 import { t } from '../words';

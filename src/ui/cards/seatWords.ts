@@ -1,4 +1,4 @@
-/** Lines about the seats and the pot of a table at which players sit. */
+/** Texts about seats and pots at a table of players. */
 
 import { IDLE_TURNS, type TableEnd } from '../../rules/online/tables';
 import { t } from '../../text/textManager';
@@ -28,7 +28,7 @@ export function gambitPotText(
   return key('rarezi.watchGold.pot', { name: names[winner] ?? '', pot });
 }
 
-/** Why a game of two is over before its time, and who has won it for whoever watches: `you` is null then. */
+/** Why a game for two ended early, and who won. `you` is null for spectators. */
 export function tableEndText(
   { by, winner }: Pick<TableEnd, 'by' | 'winner'>,
   you: number | null,

@@ -1,4 +1,4 @@
-/** Who one is and where one comes from: the questions, and what people make of the answers. */
+/** Gender and background: the questions, and the reputation that follows from the answers. */
 
 import { bodyLayer } from '../inventory/paperDoll';
 import { Button } from '../parts/button';

@@ -1,4 +1,4 @@
-/** The character sheet: who one is, what one can do, what works on one, and what people think. */
+/** The character sheet: stats, skills, effects and reputation. */
 
 import { useSignal } from '@preact/signals';
 import { PlayerWindow } from '../classic/playerWindow';

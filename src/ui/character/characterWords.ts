@@ -1,4 +1,4 @@
-/** What windows call things of a character: attributes, skills and what a class can do. */
+/** Texts about attributes, skills and classes. */
 
 import { ABILITIES, hasAbility, spellPointMultiplier } from '../../rules/character/careerBits';
 import { skillName } from '../../rules/character/skills';
@@ -13,7 +13,7 @@ export const signed = (value: number): string => (value > 0 ? `+${value}` : valu
 
 const BURDENS: readonly string[] = ['StuntedMagicka', 'LowTolerance', 'CriticalWeakness'];
 
-/** What comes with a class, each in a few words: its pools, its gifts and its burdens. */
+/** A class's multipliers, gifts and burdens in a few words each. */
 export function careerTraits(career: Career): Record<'pools' | 'gifts' | 'burdens', readonly string[]> {
   const multiplier = spellPointMultiplier(career.abilityFlagsAndSpellPointsBitfield);
   const traits = [

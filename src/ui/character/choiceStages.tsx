@@ -1,4 +1,4 @@
-/** Screens on which one thing is chosen from many: a people, a class, a face. */
+/** Screens that choose one of many entries: race, class, face. */
 
 import { FACES } from '../../rules/character/chargen';
 import { CLASSES, classAbout, className } from '../../rules/character/classes';

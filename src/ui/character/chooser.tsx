@@ -1,4 +1,4 @@
-/** A choice from many: cards at one side, and at the other whatever is to know about the one that has the light. */
+/** A list of cards at one side, and the details of the focused entry at the other. */
 
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
@@ -6,13 +6,13 @@ import type { ComponentChildren } from 'preact';
 export interface ChooserProps<Entry extends object | number> {
   readonly entries: readonly Entry[];
   readonly keyOf: (entry: Entry) => string;
-  /** The one that the window begins at. */
+  /** The entry that has the focus at first. */
   readonly chosen?: Entry | undefined;
   readonly card: (entry: Entry) => ComponentChildren;
   readonly about: (entry: Entry) => ComponentChildren;
-  /** More cards, after the entries. */
+  /** More cards after the entries. */
   readonly children?: ComponentChildren;
-  /** Least width of a card in rem. */
+  /** Minimum width of a card in rem. */
   readonly width?: number;
   onChoose(entry: Entry): void;
 }

@@ -1,4 +1,4 @@
-/** What one's weapon does against somebody of one's own level, and how well one is covered: the back of the figure. */
+/** Attack and defence figures against a foe of the player's own level. */
 
 import { FOE } from '../../core/codes/foes';
 import { seededRandom } from '../../core/random';
@@ -12,13 +12,13 @@ import { t } from '../words';
 import { signed, skillName } from './characterWords';
 import './character.css';
 
-/** What the figures are reckoned against: somebody of one's own level with a sword. */
+/** The figures are calculated against this foe, at the player's level. */
 const SPARRING_PARTNER = FOE.Warrior;
 
 export const percent = (value: number): string => `${Math.round(value)} %`;
 export const span = (min: number, max: number): string => `${min}–${max}`;
 
-/** Null for a character from whom nothing can be reckoned. */
+/** Null if the calculation fails. */
 export function cardOf(entity: Entity, weapon: ItemRecord | null): (CombatCard & { foe: Entity }) | null {
   try {
     const foe = createFoe(SPARRING_PARTNER, entity.level, seededRandom(1));

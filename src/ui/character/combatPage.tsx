@@ -8,7 +8,7 @@ import { attributeName, signed, skillName } from './characterWords';
 import { CombatFigures, cardOf, percent, span } from './combatFigures';
 import type { SheetPageProps } from './sheetHost';
 
-/** What of oneself a fight calls for, beside the skill of the weapon in hand. */
+/** Attributes and skills that matter in a fight, besides the weapon's skill. */
 const IN_PLAY = {
   attributes: ['strength', 'agility', 'speed', 'luck'] satisfies Attribute[],
   skills: ['Dodging', 'CriticalStrike', 'Backstabbing'] satisfies Skill[],

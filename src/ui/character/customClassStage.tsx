@@ -1,4 +1,4 @@
-/** A class of one's own: skills in three tiers, attributes, and gifts that burdens pay for. */
+/** A custom class: skills in three tiers, attributes, and gifts that burdens pay for. */
 
 import { useSignal } from '@preact/signals';
 import { ABILITIES, ENEMY_GROUPS, type EnemyGroup } from '../../rules/character/careerBits';
@@ -31,7 +31,7 @@ type Tier = keyof typeof SKILLS_OF;
 const TIERS = ['primary', 'major', 'minor'] as const;
 const TAKES: readonly Tolerance[] = ['CriticalWeakness', 'LowTolerance', 'normal', 'Resistant', 'Immune'];
 const MULTIPLIERS = [0.5, 1, 1.5, 1.75, 2, 3];
-/** What a class may forswear: the heavy things that others live by. */
+/** Equipment and skills that a class can give up. */
 const FORSWORN = [
   'Leather',
   'Chain',
@@ -53,7 +53,7 @@ const ARMS = SKILL_TABLE.filter(({ family }) => family === 'arms')
   .map(({ key }) => key)
   .slice(0, 6);
 
-/** A plain wanderer, from whom one makes what one likes. */
+/** The plan that the player starts from. */
 const firstPlan = (): ClassPlan => ({
   name: t('chargen.own.name'),
   attributes: Object.fromEntries(ATTRIBUTES.map((attribute) => [attribute, 50])) as Attributes,
@@ -200,7 +200,7 @@ function GiftsPage({ plan, change }: PageProps) {
 const PAGES = { skills: SkillsPage, attributes: AttributesPage, gifts: GiftsPage } as const;
 type PageId = keyof typeof PAGES;
 
-/** How far the plan is, in one line: skills chosen, points left, what gifts and burdens weigh. */
+/** The plan in one line: chosen skills, points left, and the balance of gifts and burdens. */
 function planState(plan: ClassPlan): string {
   const left = ATTRIBUTE_SUM - Object.values(plan.attributes).reduce((sum, value) => sum + value, 0);
   const skills = TIERS.map((tier) => `${plan[tier].length}/${SKILLS_OF[tier]}`).join(' ');

@@ -1,4 +1,4 @@
-/** The creation screens: each shows the state of `CharacterCreation`, sends it one choice, and shows it again. */
+/** The creation screens. Each shows the state of `CharacterCreation` and sends it the player's choices. */
 
 import type { JSX } from 'preact';
 import { useState } from 'preact/hooks';
@@ -20,7 +20,7 @@ import type { StageProps } from './stageProps';
 import { NameStage, SummaryStage } from './summaryStage';
 import './character.css';
 
-/** Puts what is left of the points where they do the most good: on what the class lives by. */
+/** Spends the remaining points on the highest attributes and the skills of the class. */
 export function spendRest(creation: CharacterCreation): void {
   const { career, stats } = creation;
   if (!career || !stats) return;
@@ -36,7 +36,7 @@ export function spendRest(creation: CharacterCreation): void {
   }
 }
 
-/** Someone to play at once, whom the player may still change. */
+/** Creates a random character, which the player may still change. */
 export function drawSomeone(creation: CharacterCreation, random: RandomSource = Math.random): void {
   const races = RACES.filter(({ kind }) => kind === 'humanoid');
   creation.applyHit({ setRace: pick(random, races).key });
@@ -63,7 +63,7 @@ const STAGE_VIEWS: Readonly<Partial<Record<Stage, (props: StageProps) => JSX.Ele
   name: NameStage,
   summary: SummaryStage,
 };
-/** Stages that are left with a button rather than by choosing. */
+/** Stages that end with a button instead of a choice. */
 const GO_ON: readonly Stage[] = ['attributes', 'skills', 'face', 'name'];
 
 interface CreationProps {
@@ -137,11 +137,14 @@ function CreationWindow({ creation, onDone, onLeave }: CreationProps) {
 }
 
 const ITEMS_MOD = 'roleplayRealismItems';
-/** Whether the player wants arms and spells that suit the class, as the game gives them by itself. */
+/** Whether the player wants starting equipment and spells that suit the class. This is the default. */
 const suits = (setting: string) =>
   !modEnabled(ITEMS_MOD) || readModSetting<boolean>(ITEMS_MOD, setting, true);
 
-/** Shows the creation screens; answers the finished character, or null when the player goes back to the menu. */
+/**
+ * Shows the creation screens. Resolves with the finished character, or null if the player returns to the
+ * menu.
+ */
 export function mountEnhancedChargen(creation = new CharacterCreation()): Promise<Entity | null> {
   creation.suited = { arms: suits('skillBasedStartingEquipment'), spells: suits('skillBasedStartingSpells') };
   return new Promise((answer) => {

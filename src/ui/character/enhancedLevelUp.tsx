@@ -1,4 +1,4 @@
-/** A new level: what it brought, and points to put on attributes. */
+/** Level-up: the gains, and points to spend on attributes. */
 
 import { useSignal } from '@preact/signals';
 import { useMemo } from 'preact/hooks';
@@ -36,7 +36,7 @@ function LevelUpWindow({ entity, brought, close }: LevelUpProps) {
   return (
     <Window
       title={t('sheet.level', { level: entity.level })}
-      // Points that are not spent now wait on the character sheet.
+      // Unspent points stay available on the character sheet.
       onClose={close}
       footer={
         <Button main disabled={!spent} onPress={close}>
@@ -77,7 +77,7 @@ function LevelUpWindow({ entity, brought, close }: LevelUpProps) {
   );
 }
 
-/** Lets the player spend what the last level has left, or else takes the one that waits. */
+/** Spends the points left from the last level-up, otherwise starts the pending one. */
 export function mountEnhancedLevelUp(entity: Entity, onClose?: () => void): () => void {
   const brought = nextLevel(entity, Math.random);
   if (brought) playUiSound('LevelUpChoir');

@@ -1,4 +1,4 @@
-/** What a guild asks of whoever wants to belong to it or to rise in it, in words. */
+/** Texts about a guild's requirements for membership and ranks. */
 
 import type { Entity } from '../../rules/entity';
 import { type GuildRow, lacksForRank, membershipIn } from '../../rules/guilds/guilds';
@@ -7,7 +7,7 @@ import { nameOf } from '../../rules/tableNames';
 import { t } from '../words';
 import { skillName, skillNames } from './characterWords';
 
-/** What a character is short of for a rank; an empty text for whoever has earned it. */
+/** What a character lacks for a rank; empty if they qualify. */
 export function missingForRank(character: Entity, guild: GuildRow, rank: number): string {
   const lacks = lacksForRank(character, guild, rank) ?? [];
   const words = lacks.map(({ what, need, have, skill }) => {
@@ -23,7 +23,7 @@ export function missingForRank(character: Entity, guild: GuildRow, rank: number)
   return words.map((word) => `${word}.`).join(' ');
 }
 
-/** What the next review will bring as one stands today; null when it changes nothing. */
+/** The result of the next review as things are today; null if the rank will not change. */
 export function reviewWords(member: Entity, guild: GuildRow, now: number): string | null {
   const membership = membershipIn(member, guild.key);
   const verdict = verdictOn(member, guild);

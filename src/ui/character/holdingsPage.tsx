@@ -2,7 +2,7 @@ import { ActionRow } from '../parts/rows';
 import { t } from '../words';
 import type { Holding, SheetPageProps } from './sheetHost';
 
-/** Something that one has, and can do nothing with from afar. */
+/** A holding that cannot be used from here. */
 const Known = ({ label, note, value }: Holding) => (
   <div class="row">
     <span class="label">{label}</span>
@@ -11,7 +11,7 @@ const Known = ({ label, note, value }: Holding) => (
   </div>
 );
 
-/** What belongs to one in the land: gold at banks, a house, a ship, a horse. */
+/** The player's property: gold in banks, houses, ships, horses. */
 export const HoldingsPage = ({ host, close }: SheetPageProps) => (
   <Lines lines={host.holdings()} none={t('holdings.none')} close={close} />
 );

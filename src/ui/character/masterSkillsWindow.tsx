@@ -1,4 +1,4 @@
-/** The few skills that may rise past 100: one turns that on here, and chooses them, each for good. */
+/** Chooses the few skills that may rise past 100. Each choice is permanent. */
 
 import { useSignal } from '@preact/signals';
 import {
@@ -27,14 +27,14 @@ import { skillName } from './characterWords';
 
 export const SKILL_TIERS: readonly SkillTier[] = ['primary', 'major', 'minor', 'misc'];
 
-/** What the door to this window is called: with the masteries that are taken, while they count. */
+/** The label of the button that opens this window; it counts the chosen skills if masteries are on. */
 export function masterSkillsLabel(entity: Entity): string {
   if (!entity.masterSkills?.on) return t('pause.master.title');
   const n = SKILL_TIERS.reduce((sum, tier) => sum + masteriesOf(entity, tier).used, 0);
   return t('pause.door.masterCount', { n });
 }
 
-/** What a skill's mastery has come to, in a word or two. */
+/** A short note on a skill's mastery; empty if it has none. */
 export function masteryWord(entity: Entity, skill: Skill): string {
   if (!isMastered(entity, skill)) return '';
   return t(entity.skills[skill] >= MASTERED_CEILING ? 'pause.master.masteredFull' : 'pause.master.mastered');

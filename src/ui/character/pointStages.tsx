@@ -1,4 +1,4 @@
-/** Points to put on attributes and skills. */
+/** Points to spend on attributes and skills. */
 
 import { skillHelp } from '../../rules/character/skills';
 import { ATTRIBUTES } from '../../rules/entity';

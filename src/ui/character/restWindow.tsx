@@ -1,4 +1,4 @@
-/** Resting and waiting: what it will give, how long, and the hours as they pass. */
+/** Resting and waiting: a preview, the choice of hours, and the progress. */
 
 import { useSignal } from '@preact/signals';
 import { useEffect, useMemo } from 'preact/hooks';
@@ -11,25 +11,24 @@ import { t } from '../words';
 import './character.css';
 
 export interface RestHost {
-  /** What so many hours of sleep will give. */
+  /** What `hours` of sleep would restore. */
   preview(hours: number): RestPreview | null;
   /** Hours of sleep until everything is restored. */
   hoursUntilWell(): number;
   hoursUntilMorning(): number;
-  /** Why one cannot sleep here, though one may wait; null when one can. */
+  /** Why the player cannot sleep here, only wait; null if they can. */
   readonly noSleep: string | null;
-  /** Begins; false when it is refused. */
   begin(mode: RestKind, hours: number): void;
-  /** Lets an hour pass; answers the lines to read when the rest is over by itself, null while it goes on. */
+  /** Advances by an hour. Returns the closing lines if the rest ended early, or null if it continues. */
   hour(): readonly string[] | null;
   healed(): boolean;
-  /** The player has had enough, or all hours are over. */
+  /** Ends the rest: the player stopped it, or all hours have passed. */
   finish(): readonly string[];
   vitals(): { readonly health: number; readonly fatigue: number; readonly magicka: number };
   clock(): string;
 }
 
-/** Real time that an hour takes. */
+/** Real milliseconds per hour of rest. */
 const HOUR_MS = 220;
 const MOST_HOURS = 24;
 
@@ -168,6 +167,6 @@ function RestWindow(props: {
   );
 }
 
-/** With `asleep`, one lies down at once for so many hours. */
+/** With `asleep`, starts to sleep at once for that many hours. */
 export const showRestWindow = (host: RestHost, onClose: () => void, asleep?: number): (() => void) =>
   showWindow((close) => <RestWindow host={host} close={close} asleep={asleep} />, onClose);

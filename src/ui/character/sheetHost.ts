@@ -1,10 +1,10 @@
-/** What the character sheet asks of the world, and hands to each of its pages. */
+/** What the character sheet needs from the world; shared by its pages. */
 
 import type { ActiveEffect, Entity, SpellRecord } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
 import type { QuickShelf } from '../hud/quickKeys';
 
-/** What the law of a region thinks of one. */
+/** The player's legal standing in a region. */
 export interface LawLine {
   readonly region: string;
   readonly word: string;
@@ -15,32 +15,32 @@ export interface Holding {
   readonly label: string;
   readonly note?: string;
   readonly value?: string;
-  /** What one can do with it from afar; the sheet is closed by then. */
+  /** Uses it from afar. The sheet closes first. */
   readonly act?: () => void;
 }
 
 export interface SheetHost {
   readonly entity: Entity;
-  /** What they strike with now, in whichever hand leads; null for the fist. */
+  /** The weapon in the leading hand; null for bare fists. */
   readonly weapon: ItemRecord | null;
   readonly quick: QuickShelf;
-  /** Begins to cast; the window is closed by then. */
+  /** Starts to cast. The window closes first. */
   cast(spell: SpellRecord): void;
-  /** The character's own time. */
+  /** The character's game time in minutes. */
   minutes(): number;
-  /** The highest rank that a guild gives by itself. */
+  /** The highest rank that guilds give automatically. */
   highestRank(): number;
-  /** The regions that have an opinion, the present one first. */
+  /** Regions in which the player has a reputation, the current one first. */
   law(): readonly LawLine[];
-  /** How the air feels, in words; nothing where nobody minds. */
+  /** How warm or cold it feels; null if temperature is off. */
   felt(): string | null;
-  /** Gold, houses and beasts that one has in the land. */
+  /** Gold, houses and animals that the player owns. */
   holdings(): readonly Holding[];
-  /** Who waits at home, and who does not come home any more. */
+  /** The household, the heirs, and companions who have died. */
   family(): readonly Holding[];
   endEffect(effect: ActiveEffect): void;
   levelUp(): void;
-  /** A pad has fewer buttons than there are things to do: these open from the sheet, too. */
+  /** Also opened from the sheet, because a pad has too few buttons. */
   rest(): void;
   useMagicItem(): void;
 }

@@ -1,4 +1,4 @@
-/** Spells in a line of words. */
+/** One-line descriptions of spells. */
 
 import type { Entity, SpellEffect, SpellRecord } from '../../rules/entity';
 import { chanceAt, durationAt, EFFECTS, effectName, magnitudeAt } from '../../rules/magic/effects';
@@ -7,7 +7,7 @@ import { nameOf } from '../../rules/tableNames';
 import { t } from '../words';
 import { skillName } from './characterWords';
 
-/** What an effect does when this character casts it. */
+/** An effect with the figures that it has for this caster. */
 export function effectLine(caster: Entity, effect: SpellEffect): string {
   const row = EFFECTS[effect.type];
   const { min, max } = magnitudeAt(effect, caster.level);
@@ -20,7 +20,7 @@ export function effectLine(caster: Entity, effect: SpellEffect): string {
   return `${nameOf('effect', effectName(effect))}${parts.length > 0 ? `: ${parts.join(', ')}` : ''}`;
 }
 
-/** How an effect grows with its caster, figure by figure. */
+/** How each figure of an effect grows with the caster's level. */
 export function growthLines(effect: SpellEffect): string[] {
   const { durationBase: length = 0, chanceBase: chance, magnitudeMax: most = 0 } = effect;
   return [
@@ -56,7 +56,7 @@ export function growthLines(effect: SpellEffect): string[] {
   ];
 }
 
-/** What one buys with a spell: its school, whom it reaches, what it does and what it costs. */
+/** For a spell on sale: school, target, effects and casting cost. */
 export function spellLine(caster: Entity, spell: SpellRecord): string {
   const school = EFFECTS[spell.effects[0]?.type ?? -1]?.school;
   return [

@@ -1,6 +1,6 @@
 import type { CharacterCreation, Hit } from '../../rules/character/chargen';
 
-/** What every stage of character creation is handed: the state to show, and where its choices go. */
+/** Props of every creation stage: the state, and where choices are sent. */
 export interface StageProps {
   readonly creation: CharacterCreation;
   readonly send: (...hits: Hit[]) => void;

@@ -8,7 +8,7 @@ import { signed } from './characterWords';
 import { missingForRank, reviewWords } from './guildWords';
 import type { SheetPageProps } from './sheetHost';
 
-/** How one stands with each guild: what it still asks for the next rank, and what it will soon say of this one. */
+/** For each guild: the requirements of the next rank, and the likely result of the next review. */
 const prospects = (member: Entity, now: number, highest: number): readonly string[] =>
   (member.guilds ?? []).flatMap(({ guild, rank }) => {
     const row = GUILDS.find(({ key }) => key === guild);
@@ -25,7 +25,7 @@ const prospects = (member: Entity, now: number, highest: number): readonly strin
     return lines.length > 0 ? [`${nameOf('guild', row.name)}. ${lines.join(' ')}`] : [];
   });
 
-/** What people think of one, what one belongs to, and the story that led here. */
+/** Reputation, memberships and the character's background. */
 export function StandingPage({ host }: SheetPageProps) {
   const { reputation = {}, backStory = [] } = host.entity;
   return (

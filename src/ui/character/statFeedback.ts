@@ -1,16 +1,16 @@
-/** What a row of a stat answers to a press: it rises, sinks, or shakes its head. */
+/** The animation of a stat's row after a press: raised, lowered or refused. */
 
 const EFFECTS = ['up', 'down', 'no'] as const;
 export type StatEffect = (typeof EFFECTS)[number];
 
-/** Milliseconds for which the mark of a change is seen. */
+/** Milliseconds for which the mark of a change is shown. */
 const STAYS = 700;
 
-/** Begins anew however quickly one presses; every change leaves its own mark. */
+/** Restarts the animation on every press, and adds a mark for each change. */
 export function statFeedback(row: HTMLElement | null, effect: StatEffect): void {
   if (!row) return;
   row.classList.remove(...EFFECTS);
-  // Reading a length lets the browser forget the effect that was there.
+  // Reading a length forces a reflow; without it the browser would not restart the animation.
   void row.offsetWidth;
   row.classList.add(effect);
   if (effect === 'no') return;

@@ -41,7 +41,7 @@ export function kindLine({ race, career, level }: Entity): string {
     : t('pause.stats.kind', { race: name, level });
 }
 
-/** What works on somebody goes by the name of its spell, its illness or what it does. */
+/** An effect is shown by the name of its spell, disease or potion, otherwise by what it does. */
 const effectOrSpell = (name: string): string => {
   for (const family of ['spell', 'disease', 'potion'] as const) {
     const own = nameOf(family, name);
@@ -50,7 +50,7 @@ const effectOrSpell = (name: string): string => {
   return nameOf('effect', name);
 };
 
-/** Minutes from which an effect lasts hours or days instead of rounds. */
+/** From this many minutes on, the time left is shown in hours or days instead of rounds. */
 const LONG = 180;
 
 function timeLeft({ minutesLeft, source }: ActiveEffect): string {
@@ -63,7 +63,7 @@ function timeLeft({ minutesLeft, source }: ActiveEffect): string {
     : leftText(minutesLeft / 60);
 }
 
-/** What an illness feels like, and who helps. */
+/** The symptoms of a disease, and who cures it. */
 function illnessNote(effect: ActiveEffect): string | undefined {
   if (effect.kind === 'infection') return t('life.infected');
   const disease = diseaseOf(effect);
@@ -76,7 +76,7 @@ export function StatsPage({ host, close }: SheetPageProps) {
   void redraw.value;
   const race = raceOf(entity);
   const curse = entity.racialOverride;
-  // A need or a curse works in several ways under one name.
+  // Needs and curses have several effects under one name: show each name once.
   const effects = entity.activeEffects.filter(
     ({ ended, minutesLeft, source, name }, place, all) =>
       !ended &&

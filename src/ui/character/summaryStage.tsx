@@ -1,4 +1,4 @@
-/** The last screens of the creation: a name, and everything once more before the story begins. */
+/** The last creation screens: the name, and a summary before the game starts. */
 
 import { className } from '../../rules/character/classes';
 import { raceName } from '../../rules/character/races';

@@ -1,6 +1,6 @@
 /**
- * A window of the old game: one picture of the data folder, with what changes laid over it. Where everything lies
- * stands in `data/layouts/windows.csv`, by which the picture was painted as well.
+ * A window of the classic skin: one image of the data folder with the changing parts on top. The positions
+ * are in `data/layouts/windows.csv`, from which the sample province paints its images too.
  */
 
 import type { ComponentChildren } from 'preact';
@@ -33,7 +33,7 @@ function placeOf(window: string, part: string) {
 export function ArtWindow(props: {
   readonly art: string;
   readonly title: string;
-  /** The action whose key opened the window; the same key closes it. */
+  /** The action that opened the window; its key also closes it. */
   readonly action?: Action;
   onClose(): void;
   readonly children: ComponentChildren;
@@ -61,7 +61,7 @@ export function ArtWindow(props: {
   );
 }
 
-/** What lies in one of the window's places. */
+/** The content of one of the window's places. */
 export function Place(props: {
   readonly art: string;
   readonly part: string;
@@ -75,7 +75,7 @@ export function Place(props: {
   );
 }
 
-/** A place whose content is longer than it: it turns by wheel, by keys, and by the thumb in the bar beside it. */
+/** A place with scrolling content: by wheel, by keys, and by the thumb of its scroll bar. */
 export function ScrolledPlace(props: {
   readonly art: string;
   readonly part: string;
@@ -128,11 +128,11 @@ export function ArtButton(props: {
   readonly art: string;
   readonly part: string;
   readonly label: string;
-  /** Its picture says it all. */
+  /** The label is part of the window's image. */
   readonly isDrawn?: boolean;
-  /** The address of a picture of its own, over that of the window. */
+  /** URL of the button's own image, drawn over the window's. */
   readonly image?: string;
-  /** Pressed in: the one of several that counts. */
+  /** The selected one of several buttons. */
   readonly chosen?: boolean;
   readonly disabled?: boolean;
   readonly first?: boolean;

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { type BankArt, loadBankWindowArt } from './bankArt';
 
-test('what the folder lacks of the bank is told and asked for again, until the window has its background', async () => {
+test('missing bank images are logged and requested again until the background is loaded', async () => {
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const folder = new Set<string>();
   const asked: string[] = [];

@@ -1,15 +1,15 @@
-/** The pictures of the window in which a bank of the old game sells houses and ships. */
+/** Images of the classic bank window that sells houses and ships. */
 
 export const BANK_ART = 'BANK01I0';
 const [GREEN, RED] = ['BANK01I1', 'BANK01I2'];
 
 export interface BankArt<Picture> {
   background: Picture | null;
-  /** Beside the list: the green one turns it up, the red one down. */
+  /** The scroll arrows: green is up, red is down. */
   arrows: { readonly green: Picture; readonly red: Picture } | null;
 }
 
-/** Reads what is not there yet, and never fails: `read` throws for a picture that the data folder lacks. */
+/** Loads what is still missing. Does not throw: images that `read` cannot load are logged. */
 export async function loadBankWindowArt<Picture>(
   art: BankArt<Picture>,
   read: (name: string) => Promise<Picture>,

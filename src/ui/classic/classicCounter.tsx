@@ -1,4 +1,4 @@
-/** A bank's counter as the old game drew it: what one can do at the left, what one would get at the right. */
+/** A bank's counter in the classic skin: the services at the left, the details at the right. */
 
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
@@ -12,13 +12,13 @@ import { BANK_ART } from './bankArt';
 import { bankArt } from './folderArt';
 
 const ART = BANK_ART;
-/** Share of the list that an arrow turns. */
+/** Fraction of the visible list that an arrow scrolls. */
 const TURN = 0.5;
 
 export function ClassicCounter<Page extends string>(props: {
   readonly host: CounterHost<Page>;
   readonly close: () => void;
-  /** Stands in where the data folder lacks the window's picture. */
+  /** Shown if the data folder lacks the window's image. */
   readonly otherwise: ComponentChildren;
 }) {
   const { host, close, otherwise } = props;
@@ -102,7 +102,7 @@ function Purchases<Page extends string>(props: {
   );
 }
 
-/** A list's arrow; where its own picture is missing, the background has one. */
+/** A scroll arrow. If its own image is missing, the one in the background is visible. */
 function ListArrow(props: {
   readonly part: 'listUp' | 'listDown';
   readonly way: 1 | -1;

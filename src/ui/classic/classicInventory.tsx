@@ -1,4 +1,6 @@
-/** The inventory as the old game drew it: two shelves of pictures, the figure between them, and what a press does. */
+/**
+ * The inventory in the classic skin: two shelves, the figure between them, and buttons for what a click does.
+ */
 
 import { useSignal } from '@preact/signals';
 import { entityMaxEncumbrance } from '../../rules/combat/characterValues';
@@ -17,7 +19,7 @@ import { t } from '../words';
 import { ArtButton, ArtWindow, Place } from './artWindow';
 import { firstKind, KindButtons, ofKind, SHELVES_ART, Shelf } from './shelf';
 
-/** What a press on a thing does. */
+/** What a click on an item does. */
 const MODES = ['equip', 'remove', 'use', 'info'] as const;
 type Mode = (typeof MODES)[number];
 

@@ -1,4 +1,4 @@
-/** A conversation as the old game drew it: what one may ask at the left, what was said on the page at the right. */
+/** A conversation in the classic skin: the topics at the left, the answers at the right. */
 
 import { PERSON_LOOKS } from '../../core/codes/people';
 import { PORTRAITS_ARCHIVE } from '../../core/codes/textures';
@@ -8,7 +8,7 @@ import { t } from '../words';
 import { ArtButton, ArtWindow, Place, ScrolledPlace } from './artWindow';
 
 const ART = 'TALK01I0';
-/** What one may ask at first stands on the buttons above the list. */
+/** The first topics, which are buttons above the list. */
 const ROOTS = [
   'tellMeAbout',
   'whereIs',

@@ -1,4 +1,4 @@
-/** A counter as the old game drew it: one's own things on the left shelf, the shop's on the right one. */
+/** A shop in the classic skin: the player's items on the left shelf, the shop's on the right. */
 
 import { useSignal } from '@preact/signals';
 import type { ItemRecord } from '../../rules/items/item';

@@ -1,4 +1,4 @@
-/** The classic skin wears what the data folder brings: its letters, its frames and its windows. */
+/** Fonts, frames and windows of the classic skin, taken from the data folder. */
 
 import { CORVPalette, PALETTE_FILE } from '../../assets/classic/corvPalette';
 import { FntFile } from '../../assets/classic/fntFile';
@@ -9,8 +9,8 @@ import { compositeLayers } from '../../systems/data/pictures';
 import { type BankArt, loadBankWindowArt } from './bankArt';
 
 /**
- * The folder's fonts by the part they play. The large ones know more alphabets, and are written so that the size of
- * common text on a common screen shows each of their pixels as one.
+ * The folder's fonts by role. The large ones cover more alphabets. `rows` is chosen so that common text sizes
+ * show each font pixel as one screen pixel.
  */
 const FACES = {
   heading: { file: 'FONT0000.FNT', rows: 18 },
@@ -20,7 +20,7 @@ const FACES = {
 
 const pictures = new Map<string, Promise<HTMLCanvasElement | null>>();
 
-/** A picture by the name of its file, without the ending. */
+/** Reads an image; `name` is the file name without its extension. */
 async function readPicture(name: string): Promise<HTMLCanvasElement> {
   const [bytes, palette] = await Promise.all([getBytes(`${name}.IMG`), getBytes(PALETTE_FILE)]);
   const image = compositeLayers([new ImgFile(name, bytes, new CORVPalette(palette)).getBitmap()]);
@@ -30,13 +30,13 @@ async function readPicture(name: string): Promise<HTMLCanvasElement> {
 
 const bank: BankArt<HTMLCanvasElement> = { background: null, arrows: null };
 
-/** The window of the old bank; without a background it cannot be shown. */
+/** The images of the classic bank window. Without a background the window cannot be shown. */
 export async function bankArt(): Promise<Readonly<BankArt<HTMLCanvasElement>>> {
   await loadBankWindowArt(bank, readPicture);
   return bank;
 }
 
-/** The same for a window; null, with one warning, when the folder lacks it. */
+/** An image of the data folder, cached. Null, with one warning, if it is missing. */
 export function folderPicture(name: string): Promise<HTMLCanvasElement | null> {
   let reading = pictures.get(name);
   if (!reading) {
@@ -73,11 +73,13 @@ async function wearFace(role: keyof typeof FACES): Promise<void> {
   }
 }
 
-/** Pixels of the frame's border in the picture that it is cut from, and of the wood within that is repeated. */
+/** The frame's border in pixels of the source image, and the part of the wood that is repeated. */
 const BORDER = 12;
 const WOOD = { left: 14, top: 82, width: 60, height: 52 } as const;
 
-/** Cuts a frame that fits any window out of a small one: its corners, its sides, and a piece of its wood. */
+/**
+ * Builds a frame for windows of any size from a small image: its corners, its sides and a piece of its wood.
+ */
 function cutFrame(picture: HTMLCanvasElement): string {
   const { left, top, width, height } = WOOD;
   const right = picture.width - BORDER;
@@ -102,7 +104,7 @@ function cutFrame(picture: HTMLCanvasElement): string {
 
 let worn: Promise<void> | undefined;
 
-/** Puts on the folder's letters and frames; what it lacks, the skin has of its own. */
+/** Applies the folder's fonts and frames. What is missing keeps the skin's own look. */
 export function wearFolderArt(): Promise<void> {
   worn ??= (async () => {
     const { style } = document.documentElement;
@@ -110,7 +112,7 @@ export function wearFolderArt(): Promise<void> {
       folderPicture('ITEM00I0'),
       folderPicture('INVE01I0'),
       ...Object.keys(FACES).map((role) => wearFace(role as keyof typeof FACES)),
-      // A window that is one picture would open empty if it were only read then.
+      // Loaded early: otherwise the bank window would open empty.
       bankArt(),
     ]);
     if (frame) style.setProperty('--folder-frame', cutFrame(frame));

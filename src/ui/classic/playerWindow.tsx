@@ -1,6 +1,6 @@
 /**
- * The player's own windows in both skins: a sheet of vellum, or a window of the old game with its list at the left and its
- * view at the right. Whoever opens one says once what stands in it.
+ * The player's windows in both skins: a sheet of vellum, or a classic window with a list at the left and the
+ * content at the right. Both are built from the same props.
  */
 
 import type { ComponentChildren } from 'preact';
@@ -19,13 +19,15 @@ const ART = 'BANK01I0';
 
 interface PlayerWindowProps<Id extends string> extends WindowProps<Id> {
   readonly onClose: () => void;
-  /** What one chooses from, where there are no tabs. */
+  /** The list to choose from, if there are no tabs. */
   readonly list?: ComponentChildren;
-  /** What stands at the left of the old window where there is nothing to choose; the other skin shows it elsewhere. */
+  /**
+   * The left side of the classic window if there is nothing to choose. The enhanced skin does not show it.
+   */
   readonly aside?: ComponentChildren;
-  /** Another window that one often wants next: the old ones have a button for it. */
+  /** A related window, for which the classic window has a button. */
   readonly next: Action;
-  /** Maps can be those of the old game in either skin. */
+  /** Maps can use the classic look in either skin. */
   readonly isMap?: true;
 }
 

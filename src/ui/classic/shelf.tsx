@@ -1,4 +1,4 @@
-/** The old windows' shelves: two columns of pictures, of one of four kinds of things at a time. */
+/** The shelves of the classic windows: two columns of items, filtered by one of four kinds. */
 
 import type { ItemRecord } from '../../rules/items/item';
 import { countOf } from '../../rules/items/stacks';
@@ -8,10 +8,10 @@ import { itemName } from '../inventory/itemWords';
 import { t } from '../words';
 import { ArtButton, ScrolledPlace } from './artWindow';
 
-/** The window that has the shelves, whoever owns what lies on them. */
+/** The window image that contains the shelves. */
 export const SHELVES_ART = 'INVE00I0';
 
-/** The four kinds by which the old window lists things. */
+/** The four filters of the classic window. */
 export type Kind = 'tabArms' | 'tabMagic' | 'tabClothes' | 'tabIngredients';
 const KINDS: Readonly<Record<Kind, readonly ItemTab[]>> = {
   tabArms: ['weapons', 'armor'],
@@ -23,7 +23,7 @@ const KINDS: Readonly<Record<Kind, readonly ItemTab[]>> = {
 export const ofKind = (items: readonly ItemRecord[], kind: Kind): readonly ItemRecord[] =>
   items.filter((item) => KINDS[kind].includes(tabOf(item)));
 
-/** The kind that one sees first: one of which there is something. */
+/** The kind shown at first: one that has items. */
 export const firstKind = (items: readonly ItemRecord[]): Kind =>
   (Object.keys(KINDS) as Kind[]).find((kind) => ofKind(items, kind).length > 0) ?? 'tabArms';
 

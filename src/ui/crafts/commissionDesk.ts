@@ -1,14 +1,14 @@
-/** Where pieces are commissioned: with the crafters of the region, or with other players. */
+/** Commissions for crafted pieces, either with the region's crafters or with other players. */
 
 import type { Recipe } from '../../rules/crafts/recipes';
 import type { ItemRecord } from '../../rules/items/item';
 
 export interface CommissionWish {
   readonly recipe: Recipe;
-  /** The place in QUALITIES. */
+  /** An index into QUALITIES. */
   readonly quality: number;
   readonly pay: number;
-  /** Who shall make it; empty for anybody. */
+  /** The crafter's name; empty for anyone. */
   readonly crafter: string;
 }
 
@@ -18,31 +18,31 @@ export interface Commissioned {
   readonly quality: number;
   readonly pay: number;
   readonly isMine: boolean;
-  /** Whoever makes it or has made it, or whoever asks for it; empty for nobody in particular. */
+  /** The crafter, or the customer if the player is the crafter; empty if open to anyone. */
   readonly other: string;
   readonly state: 'open' | 'filled' | 'withdrawn' | 'declined' | 'expired';
   readonly hoursLeft: number;
-  /** The region on whose boards it hangs; empty for this one. */
+  /** The region in which it is posted; empty for this one. */
   readonly where: string;
-  /** It was asked of the player by name, who may say no. */
+  /** The customer asked for the player by name; the player may decline. */
   readonly isForMe: boolean;
-  /** Its pay is still on the way back to whoever asked for it. */
+  /** The pay is still being refunded to the customer. */
   readonly isReturning?: boolean;
-  /** It was asked of somebody who is no more. */
+  /** The crafter who was asked has been deleted. */
   readonly isCrafterGone?: boolean;
 }
 
-/** Whether it was done, and the line that the player reads. */
+/** Whether it succeeded, and the text for the player. */
 export interface Posted {
   readonly ok: boolean;
   readonly told: string;
 }
 
-/** Every other deed answers the line alone. */
+/** All other actions return only the text. */
 export interface CommissionDesk {
-  /** Whether one can ask a crafter by name. */
+  /** Whether a crafter can be asked by name. */
   readonly takesNames: boolean;
-  /** How many one may have there at a time, and the tax on their pay in percent. */
+  /** The limit of open commissions, and the tax on their pay in percent. */
   readonly most: number;
   readonly tax: number;
   money(amount: number): string;

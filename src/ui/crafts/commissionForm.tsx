@@ -1,4 +1,4 @@
-/** Asking for a piece: what it is, how good it has to be, who shall make it, and what one pays. */
+/** The form for a commission: piece, quality, crafter and pay. */
 
 import { useSignal } from '@preact/signals';
 import { COMMISSIONED, fairPay } from '../../rules/crafts/commissions';
@@ -14,7 +14,7 @@ import type { CommissionDesk } from './commissionDesk';
 import { recipeName } from './stationWords';
 
 const KINDS = FAMILIES.filter((family) => COMMISSIONED.some((recipe) => recipe.family === family));
-/** What a name may be made of, as the service has it. */
+/** Valid names; must match the service's rule. */
 const NAME = /^[\p{L}\p{N}][\p{L}\p{N}' _-]{1,29}$/u;
 
 interface FormProps {
@@ -31,7 +31,7 @@ function CommissionForm({ desk, ownName, region, told, close }: FormProps) {
   const quality = useSignal(0);
   const crafter = useSignal('');
   const isNamed = useSignal(false);
-  /** Null for a fair one. */
+  /** Null for the suggested pay. */
   const wished = useSignal<number | null>(null);
   const notice = useSignal('');
   const isBusy = useSignal(false);

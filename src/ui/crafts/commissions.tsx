@@ -1,4 +1,4 @@
-/** Pieces that are asked for by name and pay: the player's own wishes, and those of other players. */
+/** The player's commissions, and those of other players. */
 
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
@@ -22,7 +22,7 @@ interface Props {
   tell(line: string): void;
 }
 
-/** Asks which piece of one's own make is handed over. */
+/** Asks which of the player's own pieces to deliver. */
 export function choosePiece(
   poster: string,
   pieces: readonly ItemRecord[],

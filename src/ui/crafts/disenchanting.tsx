@@ -1,4 +1,4 @@
-/** The enchanting table: pieces of one's own make that hold enough to break, twice pressed and gone. */
+/** The enchanting table: breaks down enchanted pieces of the player's own make. Takes two presses. */
 
 import { useSignal } from '@preact/signals';
 import { disenchant, type Essence, essenceIn, essenceRoom } from '../../rules/crafts/disenchant';
@@ -12,7 +12,7 @@ import { t } from '../words';
 
 export function Disenchanting(props: {
   readonly bench: Bench;
-  /** Lets a moment of work pass. */
+  /** Runs `act` after a short delay. */
   wait(act: () => void): void;
   tell(line: string): void;
 }) {

@@ -1,4 +1,7 @@
-/** What the player posts in the name of a guild that they are high in: writs for materials, and pay for a region's defenders. */
+/**
+ * Orders that the player posts as a high-ranking guild member: writs for materials, and contracts for a
+ * region's defence.
+ */
 
 import { useSignal } from '@preact/signals';
 import {
@@ -33,9 +36,9 @@ import { goalText, guildName, leftText, materialName, silverText } from './stati
 export interface OfficesHost {
   readonly work: WorkRecord;
   readonly player: Entity;
-  /** The region's number, its name, and that of its first town. */
+  /** The region's index, its name, and the name of its first town. */
   readonly here: { readonly region: number; readonly name: string; readonly seat: string };
-  /** Of the world. */
+  /** The world's day. */
   readonly day: number;
   regionName(region: number): string;
 }
@@ -126,7 +129,7 @@ const stateOf = ({ state, day, done, units }: GuildOrder, today: number): string
 
 interface FormProps extends Pick<OfficesHost, 'here' | 'day'> {
   readonly kind: GuildOrder['kind'];
-  /** As the player reads it. */
+  /** The guild's displayed name. */
   readonly guild: string;
   readonly office: Office;
   readonly budget: number | null;

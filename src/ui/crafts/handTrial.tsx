@@ -1,4 +1,4 @@
-/** The hand at its work in a window: what it works on, the moment that it has to meet, and a button that Space presses. */
+/** The timing game of crafting: the workpiece, the target to hit, and a button for Space. */
 
 import { useSignal } from '@preact/signals';
 import { useEffect, useRef, useState } from 'preact/hooks';
@@ -16,10 +16,10 @@ import { useFrames } from './useFrames';
 import './work.css';
 
 interface TrialProps {
-  /** What is made. */
+  /** The product's name. */
   readonly name: string;
   readonly strokes: number;
-  /** The right tool widens the window. */
+  /** Factor by which the right tool widens the target. */
   readonly wider?: number;
   done(end: 'clean' | 'plain'): void;
   setDown(): void;
@@ -32,7 +32,7 @@ export function HandTrial({ control, ...props }: TrialProps & { readonly control
 
 type Struck = 'right' | 'wrong';
 
-/** A mark for each stroke: how those that are done went, and how many are left. */
+/** A mark for each stroke: those done, with their result, and those left. */
 function Strokes({ all, struck }: { readonly all: number; readonly struck: readonly Struck[] }) {
   return (
     <p class="strokes" role="img" aria-label={`${struck.length} / ${all}`}>
@@ -50,7 +50,7 @@ function TimedTrial(props: TrialProps & { readonly control: TimedControl }) {
   useFrames((seconds) => {
     timing.step(seconds);
     const { end } = timing;
-    // What stayed over the fire too long was struck by nobody.
+    // Strokes that ran out of time count as missed.
     while (struck.value.length < strokes - timing.view().left) struck.value = [...struck.value, 'wrong'];
     if (end) done(end);
     return end !== null;
@@ -121,7 +121,7 @@ function ChiselTrial({ name, strokes, done, setDown }: TrialProps) {
             tabIndex={-1}
             class={line === chisel.marked ? 'marked' : ''}
             aria-label={t('prof.page.chisel.line', { n: line + 1 })}
-            // Where a pad's cross leads, the chisel goes.
+            // Focus moves the chisel, so that a pad's arrows work.
             onFocus={() => chisel.set(line)}
             onClick={() => strike(line)}
           />
@@ -141,7 +141,7 @@ function ChiselTrial({ name, strokes, done, setDown }: TrialProps) {
 function PlaneTrial({ name, strokes, done, setDown }: TrialProps) {
   const [plane] = useState(() => new Plane(strokes));
   const board = useRef<HTMLDivElement>(null);
-  /** The pad's button is down; the press that began the work is none of the plane's. */
+  /** Starts as true, so that the press that started the work does not also push the plane. */
   const padDown = useRef(true);
   useFrames((seconds) => {
     const isDown = navigator.getGamepads().some((pad) => pad?.buttons[0]?.pressed);

@@ -1,4 +1,4 @@
-/** What one is good at, and what one has gathered: a page for each profession, and the Stores. */
+/** Professions and gathered materials: a page for each profession, and the Stores. */
 
 import { useSignal } from '@preact/signals';
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -199,7 +199,7 @@ function todayText(work: WorkRecord, id: Profession, today: number): string {
   return t('prof.page.today.hides', { hides: n, high, highCap: GREAT_BEASTS.most });
 }
 
-/** What a master chooses to be best at; a change takes two presses. */
+/** A master's specialisation. Changing it takes two presses. */
 function Paths({
   id,
   host,

@@ -1,4 +1,4 @@
-/** What a recipe needs, how it may turn out, what it teaches, and whatever else one should know before the work. */
+/** A recipe's materials, odds and experience, and notes on it. */
 
 import { useMemo } from 'preact/hooks';
 import { craftXpText } from '../../rules/crafts/craftXp';
@@ -34,7 +34,7 @@ const SKILLET = templateNamed('Skillet').index;
 const SILK = templateNamed("Spider's Silk").index;
 const CAN: Partial<Record<StationId, string>> = { fire: 'fire.canCook', alchemy: 'alchemy.canBrew' };
 
-/** Work that turns one material into another. */
+/** Recipes that turn one material into another. */
 const RAW = (['forge', 'bench', 'loom', 'mason'] as const)
   .flatMap(recipesAt)
   .filter(({ family }) => family === 'materials')
@@ -48,7 +48,7 @@ const POTENCY = {
 
 const nameAt = (index: number): string => thingName(templateOf(index)?.name ?? '');
 
-/** Whether it can be made now, or after some sawing, smelting or tanning. */
+/** Whether it can be made now, or after its materials have been processed. */
 export function stateText(recipe: Recipe, bench: Bench): string {
   const refusal = makeRefusal(recipe, { ...bench, fee: 0 });
   const needs = needsOf(recipe, bench.work);
@@ -68,14 +68,14 @@ export function stateText(recipe: Recipe, bench: Bench): string {
   return t(recipe.station === 'alchemy' ? 'prof.page.alchemy.wants' : 'prof.page.craft.wants');
 }
 
-/** Leather and clothes have masters of their own. */
+/** Leather and clothes have their own specialisations. */
 function oddsKey({ station, family }: Recipe, { work }: Bench): string {
   if (station === 'loom' && family === 'armour' && hasPath(work, 'leatherworker')) return 'loom.oddsLeather';
   if (station === 'loom' && family === 'clothing' && hasPath(work, 'tailor')) return 'loom.oddsTailor';
   return `${station}.odds`;
 }
 
-/** Small print, for this recipe and whoever makes it. */
+/** Notes on this recipe for this crafter. */
 function notesOf(recipe: Recipe, bench: Bench): readonly string[] {
   const { makes, act, station, family, needs } = recipe;
   const { work, pack, apothecary = 0 } = bench;
@@ -120,7 +120,7 @@ function notesOf(recipe: Recipe, bench: Bench): readonly string[] {
   return [...made, say('alchemy.potentLine', { potent, gathered, unbruised: UNBRUISED })];
 }
 
-/** How much enchantment a piece of jewellery can carry, and what the maker's path adds. */
+/** The enchantment capacity of a piece of jewellery, and the bonus of the crafter's path. */
 function pointsText(recipe: Recipe, work: WorkRecord): string {
   const item = sampleOf(recipe)!;
   const usual = templateOf(item.templateIndex)?.enchantmentPoints ?? 0;

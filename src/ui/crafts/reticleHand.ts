@@ -1,4 +1,4 @@
-/** What the hand does while one gathers, drawn around the crosshair: angles become places in the view. */
+/** The gathering minigame around the crosshair. Angles are converted to screen positions. */
 
 import type { HandView, Mark } from '../../rules/crafts/hands/hand';
 import { readBindings } from '../../systems/input/bindings';
@@ -10,14 +10,14 @@ import './reticle.css';
 
 const SVG = 'http://www.w3.org/2000/svg';
 const PROGRESS = { radius: 54, whole: Math.PI * 2 * 54 };
-/** The band that one raises stands beside the crosshair; in pixels. */
+/** The vertical gauge beside the crosshair, in pixels. */
 const BAND = { left: 90, wide: 18, high: 180 };
 
-/** Pixels that a degree has in the middle of the view. */
+/** Pixels per degree at the centre of the view. */
 const degreeOf = (height: number, fieldOfView: number): number =>
   (height / 2 / Math.tan(fieldOfView / 2)) * Math.tan(Math.PI / 180);
 
-/** The key that uses things, as the player reads it. */
+/** The displayed name of the key for "use". */
 export function nameOfUseKey(): string {
   if (input.device === 'pad') return keyOf('activate');
   const { primary, secondary } = readBindings().activate;
@@ -40,7 +40,10 @@ export class ReticleHand {
     stage.append(this.#element);
   }
 
-  /** `look` is where one looks, in degrees from the middle of what one works at: its own marks stay where they are. */
+  /**
+   * `look` is the view direction in degrees from the centre of the target, so that marks on the target stay
+   * in place.
+   */
   show(view: HandView | null, fieldOfView = 1, look: Look = [0, 0]): void {
     this.#element.hidden = view === null;
     if (!view) return;
@@ -66,7 +69,7 @@ function shape(name: string, className: string, attributes: Readonly<Record<stri
   return element;
 }
 
-/** Something that glitters: four points, and nothing round that could be taken for the crosshair. */
+/** A glint: a four-pointed star, because a round mark could be mistaken for the crosshair. */
 function star(x: number, y: number, isLit: boolean): SVGElement {
   const element = shape('path', isLit ? 'glint lit' : 'glint', {});
   const [long, short] = isLit ? [26, 6] : [20, 4];

@@ -1,4 +1,7 @@
-/** A station: at the left what can be made there, at the right the piece that was chosen, and the hand at work on it. */
+/**
+ * A crafting station: recipes at the left, the chosen recipe at the right, and the timing game while
+ * crafting.
+ */
 
 import { useSignal } from '@preact/signals';
 import { useMemo } from 'preact/hooks';
@@ -41,21 +44,21 @@ import '../inventory/inventory.css';
 import './work.css';
 
 export interface StationHost {
-  /** Those that stand here. */
+  /** The stations at this place. */
   readonly stations: readonly StationId[];
   readonly at: 'shop' | 'home' | 'here';
-  /** Whose bench it is, where several trades have one. */
+  /** The owner's name, if several trades have such a bench. */
   readonly who: string;
-  /** Whoever works here, with what is at hand now. */
+  /** The crafter's skills, materials and fee as they are now. */
   bench(station: StationId): Bench;
-  /** What was made goes where it belongs. */
+  /** Stores the finished product. */
   finished(recipe: Recipe, made: Made): void;
 }
 
 const HEARTWOOD = templateNamed('Heartwood').index;
 const SKILLET = templateNamed('Skillet').index;
 const WIDER = 1.5;
-/** What a smith's fire, a table or a pan is told to need, in small print. */
+/** Notes on what a station needs. */
 const NOTES: Partial<Record<StationId, string>> = {
   forge: 'forge.charcoal',
   mason: 'mason.works',
@@ -63,18 +66,18 @@ const NOTES: Partial<Record<StationId, string>> = {
   alchemy: 'alchemy.sources',
   fire: 'fire.sources',
 };
-/** What stands over a family of pieces. */
+/** Notes above a group of recipes. */
 const NOTES_OVER: Partial<Record<Family, string>> = {
   sculptor: 'mason.decor',
   transmuter: 'alchemy.transmuter',
 };
-/** Purses that are told of under another name than the station's. */
+/** Text keys of the purse, where they differ from the station's id. */
 const PURSES: Partial<Record<StationId, string>> = {
   bench: 'workbench',
   jewel: 'jeweller',
   enchant: 'enchanter',
 };
-/** Pieces that a counter sells at a time, and silver from which on it sells them singly. */
+/** Items are sold in lots of GOODS, but one at a time from a price of DEAR silver on. */
 const GOODS = 5;
 const DEAR = 20;
 
@@ -92,7 +95,7 @@ function Station({
   const heartwood = useSignal(false);
   const dye = useSignal(0);
   const notice = useSignal('');
-  /** The hand is at work: with a control, or for a moment without one. */
+  /** The running work: with a timing game, or quick without one. */
   const busy = useSignal<Control | 'quick' | null>(null);
   const redraw = useSignal(0);
   void redraw.value;
@@ -101,7 +104,7 @@ function Station({
   const station = stationOf(at.value);
   const bench = host.bench(at.value);
   const recipes = recipesAt(at.value);
-  // Whoever comes sees first what they have the stuff for.
+  // Starts with the first recipe that can be made now.
   const usual = useMemo(() => recipes.find((row) => makeRefusal(row, bench) === null), [at.value]);
   const recipe = recipes.find((row) => row === chosen.value) ?? usual ?? recipes[0] ?? null;
 
@@ -246,7 +249,7 @@ function Station({
   );
 }
 
-/** What can be made here, under its headings. */
+/** The recipes of this station, grouped under headings. */
 function RecipeList(props: {
   readonly recipes: readonly Recipe[];
   readonly chosen: Recipe | null;
@@ -277,7 +280,7 @@ function RecipeList(props: {
   });
 }
 
-/** What the keeper sells for silver to whoever runs short. */
+/** Materials that the station's keeper sells for silver. */
 function Goods(props: { readonly station: StationRow; readonly bench: Bench; tell(line: string): void }) {
   const { station, bench, tell } = props;
   const { work, maker } = bench;
@@ -308,7 +311,7 @@ function Goods(props: { readonly station: StationRow; readonly bench: Bench; tel
   );
 }
 
-/** What cloth can be dyed, by the words for it; the first leaves it as it is. */
+/** Dyes for cloth by their text keys; the first leaves it undyed. */
 const CLOTH_COLOURS: readonly (readonly [word: string, dye?: number])[] = [
   ['loom.undyed'],
   ['dye.red', DYES.Red],

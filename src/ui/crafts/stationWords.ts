@@ -1,4 +1,4 @@
-/** What stations say: the words of each kind of work and of each control of the hand. */
+/** Texts of the stations, for each kind of work and each timing game. */
 
 import type { Goal } from '../../rules/crafts/guildOffice';
 import type { Made } from '../../rules/crafts/making';
@@ -14,7 +14,7 @@ import { POTIONS } from '../../rules/magic/potions';
 import { nameOf, thingName } from '../../rules/tableNames';
 import { t } from '../words';
 
-/** Keys below `prof.page`: what the button says, and what is said while it goes on. */
+/** Text keys below `prof.page`: the button's label, and the text while the work goes on. */
 export const ACT_WORDS = {
   make: ['craft.go', 'craft.atBench'],
   smelt: ['forge.smelt', 'forge.smelting'],
@@ -32,10 +32,10 @@ export const ACT_WORDS = {
 interface ControlWords {
   readonly how: string;
   readonly busy: string;
-  /** The button that Space presses; the plane is pushed instead. */
+  /** The label of the button for Space. The plane is pushed instead. */
   readonly press: string;
   readonly setDown: string;
-  /** Told after the tool was put down. */
+  /** Shown after the player has stopped the work. */
   readonly down: string;
 }
 
@@ -84,7 +84,7 @@ export const CONTROL_WORDS = {
   },
 } as const satisfies Record<Control, ControlWords>;
 
-/** Where a quick piece of work is called by a name of its own. */
+/** The text key for quick work. Some stations have their own. */
 export const quickWord = (station: StationId): string =>
   station === 'mason' || station === 'fire' ? `prof.page.${station}.quick` : 'prof.page.craft.quick';
 
@@ -99,7 +99,10 @@ export const guildName = (name: string): string => (name ? nameOf('guild', name)
 export const materialName = (index: number): string => thingName(templateOf(index)?.name ?? '');
 export const silverText = (n: number): string => t('prof.silver', { n });
 
-/** Whose the units of a writ will be: the guild's, or what the region's first town keeps, which may have no name. */
+/**
+ * Who receives the materials of a writ: the guild, or the region's first town. `seat` is empty if there is
+ * none.
+ */
 export function goalText(goal: Goal, seat: string, begins: boolean): string {
   if (goal === 'stores') return t('prof.work.writ.guildStores');
   if (!seat) return t(begins ? `prof.work.seat.${goal}NoneCap` : `prof.work.seat.${goal}None`);
@@ -107,7 +110,7 @@ export function goalText(goal: Goal, seat: string, begins: boolean): string {
   return t('prof.work.seat.stockpile', { name: seat, endsInS: seat.endsWith('s') ? 'yes' : 'no' });
 }
 
-/** "Plain 80%, Fine 18%": what may come of it, best last. */
+/** "Plain 80%, Fine 18%": the possible qualities, best last. */
 export const oddsText = (margin: number, steps: number): string =>
   oddsOf(margin, steps)
     .flatMap((percent, place) =>
@@ -117,7 +120,7 @@ export const oddsText = (margin: number, steps: number): string =>
 
 export const qualityText = (quality: number): string => t(`prof.quality.${QUALITIES[quality] ?? 'plain'}`);
 
-/** A piece as it is asked for, with its article. */
+/** A piece with its article and quality, as in a commission. */
 export function pieceText({
   recipe,
   quality,
@@ -126,13 +129,13 @@ export function pieceText({
   readonly quality: number;
 }): string {
   const name = recipeName(recipe);
-  // Boots and trousers come in pairs.
+  // Plurals such as boots and trousers have no article.
   const article = /[^s]s$/i.test(name) ? 'none' : /^[aeiou]/i.test(name) ? 'an' : 'a';
   if (quality === 0) return t('prof.work.comm.piece', { article, name });
   return t('prof.work.comm.pieceQuality', { article, name, quality: qualityText(quality) });
 }
 
-/** How long work hangs on a board. */
+/** The time left for posted work. */
 export function leftText(hours: number): string {
   if (hours <= 0) return t('prof.work.left.ended');
   if (hours < 1) return t('prof.work.left.underHour');
@@ -141,11 +144,11 @@ export function leftText(hours: number): string {
     : t('prof.work.left.days', { n: Math.floor(hours / 24) });
 }
 
-/** What one can pay with where materials are traded. */
+/** The player's means of payment for materials. */
 export const purseText = ({ goods: { silver } }: WorkRecord, { gold }: Entity): string =>
   t('prof.page.buy.hold', { balance: t('prof.silverGold', { n: silver, gold }) });
 
-/** What was struck to the player's account, and what a crown has kept of it. */
+/** The silver that was paid, and the tax. */
 export const paidText = ({ silver, tax }: Paid): string =>
   tax > 0
     ? t('prof.work.paidTax', { pay: silverText(silver), tax: silverText(tax) })

@@ -1,4 +1,6 @@
-/** The Stores and the Materials Bag: what lies there, by name, number or tier, and how it comes into the pack. */
+/**
+ * The Stores and the Materials Bag: their content sorted by name, count or tier, and moving it to the pack.
+ */
 
 import { useSignal } from '@preact/signals';
 import { staysAtBench } from '../../rules/crafts/making';
@@ -38,7 +40,7 @@ const ORDERS: Readonly<Record<Order, (a: Lying, b: Lying) => number>> = {
 const lying = (shelf: Shelf): Lying[] =>
   [...shelf].map(([index, kept]) => ({ material: MATERIALS_OF_WORK.get(index)!, kept }));
 
-/** Where they came from, as far as that makes a difference. */
+/** How many were gathered, bought or taken from the pack. Empty for those parts that are 0. */
 const originText = ({ own, bought, loose }: Kept): string =>
   [
     own > 0 && (bought + loose === 0 ? t('prof.page.stores.ownOnly') : t('prof.page.stores.own', { n: own })),

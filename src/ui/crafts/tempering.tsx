@@ -1,4 +1,4 @@
-/** Pieces in the pack that anvil or loom can make one step better. */
+/** Pieces in the pack that can be improved by one step at the anvil or loom. */
 
 import type { Bench } from '../../rules/crafts/making';
 import { QUALITIES } from '../../rules/crafts/professions';

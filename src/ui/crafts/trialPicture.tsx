@@ -1,10 +1,10 @@
-/** What lies before one at a station while the hand is at work: the bar that glows, the needle that dips, the stone that turns. */
+/** The drawing of the workpiece during the timing game. */
 
 import type { TimedControl, TimingView } from '../../rules/crafts/hands/timing';
 
 interface PictureProps {
   readonly view: TimingView;
-  /** Strokes that are done, and all of them. */
+  /** Strokes done, and the total. */
   readonly done: number;
   readonly strokes: number;
 }

@@ -3,7 +3,10 @@ import { useEffect, useRef } from 'preact/hooks';
 
 const LONGEST = 0.1;
 
-/** Calls `step` with the seconds of every frame, and draws the component anew, until the answer is `true` or it goes. */
+/**
+ * Calls `step` with the seconds since the last frame and redraws the component, until `step` returns true or
+ * the component unmounts.
+ */
 export function useFrames(step: (seconds: number) => boolean): void {
   const latest = useRef(step);
   latest.current = step;

@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'preact/hooks';
 
 const MOMENT = 700;
 
-/** Does each thing after a moment's work; nothing at all when the window closes before. */
+/** Runs each action after a short delay. Pending actions are cancelled when the window closes. */
 export function useMoment(): (act: () => void) => void {
   const timers = useRef<readonly number[]>([]);
   useEffect(() => () => timers.current.forEach(clearTimeout), []);

@@ -1,4 +1,6 @@
-/** The Work page of a town's board: what guilds, townspeople and the afraid ask for this week, and what one has done of it. */
+/**
+ * The Work page of a town's board: this week's writs, commissions and contracts, with the player's progress.
+ */
 
 import { useSignal } from '@preact/signals';
 import { isOfficerOf } from '../../rules/crafts/guildOffice';
@@ -40,10 +42,10 @@ import './work.css';
 
 export interface WorkBoardHost extends OfficesHost {
   readonly posted: readonly PostedWork[];
-  /** Until the week's work is taken down. */
+  /** Hours until this week's work is removed. */
   readonly hoursLeft: number;
   readonly commissions: CommissionDesk;
-  /** Goods are carried about; else all of them lie in the Stores. */
+  /** If true, materials are carried in the pack; otherwise all of them are in the Stores. */
   readonly carrying: boolean;
 }
 
@@ -119,7 +121,7 @@ function titleOf(row: PostedWork, { here }: WorkBoardHost, n = row.kind === 'wri
 
 interface CardProps {
   readonly host: WorkBoardHost;
-  /** Shows all that is asked for, and how one comes by it. */
+  /** Shows the full description, and how to get the goods. */
   open(row: PostedWork): void;
   tell(line: string): void;
 }

@@ -1,4 +1,4 @@
-/** What the pages of professions and Stores are handed. */
+/** What the pages of professions and Stores need from the world. */
 
 import type { WorkRecord } from '../../rules/crafts/workRecord';
 import type { Entity } from '../../rules/entity';
@@ -6,11 +6,11 @@ import type { Entity } from '../../rules/entity';
 export interface WorkPagesHost {
   readonly work: WorkRecord;
   readonly player: Entity;
-  /** The player's own day, and whether a town keeps the Stores here. */
+  /** The player's own day, and whether the Stores can be used here. */
   readonly today: number;
   readonly inTown: boolean;
-  /** Goods are carried about; else they go to the Stores and come from there by themselves. */
+  /** If true, materials are carried in the pack; otherwise they move to and from the Stores automatically. */
   readonly carrying: boolean;
-  /** Steps that a good apothecary of the town lends. */
+  /** Bonus steps from a good apothecary in this town. */
   readonly apothecary: number;
 }

@@ -1,4 +1,4 @@
-/** What a posted piece of work asks for in full, and how somebody comes by it who has never done the like. */
+/** The full description of posted work, and how a beginner gets the goods. */
 
 import { HIDES } from '../../rules/crafts/catches';
 import { NODES } from '../../rules/crafts/nodes';
@@ -15,7 +15,7 @@ import { goalText, guildName, materialName, qualityText, recipeName } from './st
 export interface SheetHost {
   readonly row: PostedWork;
   readonly region: string;
-  /** The region's first town; empty where there is none. */
+  /** The region's first town; empty if there is none. */
   readonly seat: string;
 }
 
@@ -50,7 +50,7 @@ function factsOf({ row, region, seat }: SheetHost): readonly Fact[] {
   ];
 }
 
-/** Where one works at it, and what that takes. */
+/** Where a recipe is made, with its materials, rank and fee. */
 function makingText(recipe: Recipe): string {
   const { station, fee } = stationOf(recipe.station);
   const needs = recipe.needs.map(({ index, count }) =>
@@ -60,7 +60,7 @@ function makingText(recipe: Recipe): string {
   return `${asked}. ${t(`prof.page.${station}.away`, { fee })}`;
 }
 
-/** How a material is gathered, or what it is made of. */
+/** How a material is gathered or made. */
 function sourceText(index: number): string {
   const node = NODES.find(({ gives, clean }) => [...gives, ...clean].some((found) => found.index === index));
   if (node) return t(`prof.page.how.${node.profession}`);

@@ -1,4 +1,4 @@
-/** The horse's breath, beside the rider's own vials. */
+/** The horse's stamina bar, beside the player's own bars. */
 
 import { placeHud } from '../hud/hudPlacer';
 import { t } from '../words';
@@ -17,7 +17,7 @@ export class BreathBar {
     placeHud({ piece: 'saddle', element: this.#element });
   }
 
-  /** In each frame; null hides it. */
+  /** Called every frame; null hides it. */
   show(breath: number | null): void {
     const percent = breath === null ? -1 : Math.round(breath * 100);
     if (percent === this.#shown) return;

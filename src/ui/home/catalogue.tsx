@@ -1,4 +1,4 @@
-/** The catalogue of furniture, to look through and to take a piece from. */
+/** The furniture catalogue: browse it and take a piece. */
 
 import { useSignal } from '@preact/signals';
 import type { CpuMesh } from '../../assets/records';
@@ -11,35 +11,35 @@ import './home.css';
 
 const PIECE_USES = ['light', 'storage', 'station'] as const;
 export type PieceUse = (typeof PIECE_USES)[number];
-/** What a piece is good for beside being sat and lain on. */
+/** What a piece does besides being furniture. */
 export const useOf = ({ gives }: Furnishing): PieceUse | null =>
   PIECE_USES.find((use) => use === gives?.kind) ?? null;
 
 export interface Offer {
   readonly piece: Furnishing;
   readonly name: string;
-  /** Gold for one more; pieces that the joiner keeps cost nothing. */
+  /** Gold for one more. Pieces that the joiner stores for the player are free. */
   readonly price: number;
   readonly kept: number;
-  /** Metres of its longer side. */
+  /** Length of its longer side in metres. */
   readonly size: number;
-  /** Null for a piece that is a picture. */
+  /** Null for a flat piece, which is shown as a sprite. */
   readonly mesh: CpuMesh | null;
-  /** What it is good for where one furnishes. */
+  /** What it can be used for in this place; null for nothing. */
   readonly use: PieceUse | null;
 }
 
 export interface CatalogueHost {
   gold(): number;
   offers(): readonly Offer[];
-  /** Takes one into the hands, and pays for it if it must be bought; says why not, or null. */
+  /** Takes a piece in hand, and pays for it if necessary. Returns why it failed, or null. */
   take(offer: Offer): string | null;
 }
 
 const SIZES = ['all', 'small', 'large'] as const;
 const SORTS = ['type', 'price', 'name'] as const;
 const HAS = ['all', 'kept', ...PIECE_USES] as const;
-/** Metres from which a piece is a large one. */
+/** Metres from which a piece counts as large. */
 const LARGE = 1.2;
 
 interface Filter {
@@ -64,7 +64,7 @@ const ORDERS: Readonly<Record<string, (a: Offer, b: Offer) => number>> = {
   name: (a, b) => a.name.localeCompare(b.name),
 };
 
-/** A choice that goes on to the next with each press, so that mouse, keys and pad all reach it. */
+/** A button that steps through its choices, so that mouse, keys and pad can all use it. */
 function Turning(props: {
   readonly label: string;
   readonly value: string;
@@ -83,7 +83,7 @@ function Turning(props: {
 
 interface CatalogueProps {
   readonly host: CatalogueHost;
-  /** Hears why a piece was not to be had; null when it was taken. */
+  /** Called with the reason if a piece could not be taken, or null on success. */
   after(said: string | null): void;
 }
 

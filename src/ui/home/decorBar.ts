@@ -1,4 +1,4 @@
-/** The keys that work while one furnishes a house: with a piece in hand there is more to do. */
+/** The keys of the furnishing mode; there are more while a piece is held. */
 
 import { input } from '../../systems/input/input';
 import type { KeyRow } from '../hud/keyBar';

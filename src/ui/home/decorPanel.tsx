@@ -1,4 +1,6 @@
-/** Furnishing a house: pieces to choose from, things of one's own to lay out, paint, and what the whole room is for. */
+/**
+ * Furnishing a house: the catalogue, the player's own items, wall paint, and what the whole room is used for.
+ */
 
 import { useSignal } from '@preact/signals';
 import type { ItemRecord } from '../../rules/items/item';
@@ -17,7 +19,7 @@ import { t } from '../words';
 import { Catalogue, type CatalogueHost } from './catalogue';
 import './home.css';
 
-/** A piece of the room that the player looks at. */
+/** The placed piece that the player is looking at. */
 export interface ChosenPiece {
   readonly name: string;
   takeUp(): void;
@@ -26,7 +28,7 @@ export interface ChosenPiece {
 
 export interface DecorHost extends CatalogueHost {
   readonly title: string;
-  /** Only rooms have walls to paint and a bed to let. */
+  /** Only rooms have walls to paint and a bed to rent out. */
   readonly ground: 'room' | 'yard' | 'deck';
   readonly chosen: ChosenPiece | null;
   things(): readonly ItemRecord[];
@@ -35,16 +37,16 @@ export interface DecorHost extends CatalogueHost {
   putAllAway(): void;
   readonly bare: boolean;
   emptyHouse(): void;
-  /** How many pieces there are, and how many of them shine and hold something. */
+  /** The number of pieces, and how many of them are lights and containers. */
   readonly uses: { readonly pieces: number; readonly lights: number; readonly storage: number };
-  /** Null without a cauldron. */
+  /** Brews in the player's cauldron; null without one. */
   readonly brew: (() => void) | null;
   readonly style: Style;
-  /** What new walls cost; the house is put up anew with them. */
+  /** Pays for new walls, and rebuilds the house. Returns why it failed, or null. */
   paint(wish: Style): string | null;
   readonly rent: number;
   readonly rentHeld: number;
-  /** The share of nights on which somebody would take the room at that price. */
+  /** Fraction of nights for which the room would be rented at that price. */
   taken(price: number): number;
   letRoom(price: number): void;
   collect(): void;
@@ -57,7 +59,7 @@ const pagesOf = ({ ground }: DecorHost): readonly Page[] =>
 
 interface PageProps {
   readonly host: DecorHost;
-  /** Shows a line, or closes the window when there is nothing to say. */
+  /** Shows a line, or closes the window if it is null. */
   after(said: string | null): void;
   redraw(): void;
 }
@@ -130,7 +132,7 @@ function Paint({ host, after }: PageProps) {
   );
 }
 
-/** Only what changes is paid for; the house's own look costs nothing. */
+/** The price of the surfaces that change; the house's original look is free. */
 export const paintPrice = (now: Style, wish: Style): number =>
   SURFACES.reduce((sum, surface) => {
     const letter = letterOf(surface);
@@ -172,7 +174,7 @@ function Room({ host, after, redraw }: PageProps) {
   );
 }
 
-/** What is done with a house as it was bought, and with a bed that nobody sleeps in. */
+/** Removes or restores the house's original furniture, and rents out the spare bed. */
 function Rooms({ host, after, redraw }: PageProps) {
   const { rent, rentHeld } = host;
   return (

@@ -1,4 +1,4 @@
-/** A small picture of a model, as it stands in the joiner's book: seen from above, and lit from the left. */
+/** A small picture of a model for the catalogue: seen from above, lit from the left. */
 
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { CpuMesh } from '../../assets/records';
@@ -6,7 +6,7 @@ import { knownArchive, pictureArchive } from '../../systems/data/pictures';
 
 const [WIDTH, HEIGHT] = [150, 110] as const;
 const MARGIN = 6;
-/** Turned to show its front and a side, and tilted to show its top. */
+/** Radians: turned to show the front and a side, tilted to show the top. */
 const [TURN, TILT] = [0.6, 0.45] as const;
 const SAMPLES = 97;
 
@@ -14,7 +14,7 @@ type Colour = readonly [red: number, green: number, blue: number];
 
 const colours = new Map<string, Colour>();
 
-/** What a texture looks like from afar. */
+/** A texture's average colour. */
 function colourOf(archive: number, record: number): Colour {
   const key = `${archive}_${record}`;
   const known = colours.get(key);
@@ -42,7 +42,7 @@ function facesOf({ positions, normals, indices, subMeshes }: CpuMesh): Face[] {
   const [sin, cos, up, level] = [Math.sin(TURN), Math.cos(TURN), Math.sin(TILT), Math.cos(TILT)];
   const seen = (at: number): readonly [x: number, y: number, depth: number] => {
     const [x, y, z] = [positions[at]!, positions[at + 1]!, positions[at + 2]!];
-    // The eye stands before the piece, which looks north.
+    // The camera is in front of the piece, which faces north.
     const [right, away] = [-x * cos + z * sin, -(x * sin + z * cos)];
     return [right, -y * level + -away * up, away * level - y * up];
   };
@@ -81,7 +81,7 @@ function paint(canvas: HTMLCanvasElement, mesh: CpuMesh): void {
     context.fillStyle = fill;
     context.strokeStyle = fill;
     context.fill();
-    // Neighbours meet without a light line between them.
+    // The stroke closes the light gaps between neighbouring faces.
     context.stroke();
   }
 }

@@ -1,4 +1,4 @@
-/** What one's horse is like, how it and the wagon are, and what can be done with them from here. */
+/** The horse's qualities, the state of horse and wagon, and what can be done with them. */
 
 import { GIFTS, type HorseGifts } from '../../rules/property/horse';
 import { ActionRow } from '../parts/rows';
@@ -13,7 +13,7 @@ export interface SaddleDeed {
 }
 
 export interface SaddleHost {
-  /** Null while nobody cares for such things, or without a horse. */
+  /** Null if the setting is off, or without a horse. */
   readonly gifts: HorseGifts | null;
   readonly breath: number;
   /** From 0 to 100. */

@@ -1,4 +1,4 @@
-/** A quiet line in the corner of the screen, which comes and goes slowly. */
+/** A discreet line in the corner of the screen that fades in and out slowly. */
 
 import './hud.css';
 

@@ -1,4 +1,4 @@
-/** What one would hear, in words: for whoever plays without sound. */
+/** Captions for sounds, for players without sound. */
 
 import { setOneShotObserver } from '../../audio/audio';
 import { SOUND } from '../../core/codes/sounds';
@@ -9,7 +9,7 @@ import { watchSetting } from '../../systems/settings/settings';
 import { hudText } from '../notify';
 import { t } from '../words';
 
-/** Sounds that tell the player something; steps, blows and birds do not. */
+/** Sounds that give the player information. Steps, blows and birds have no caption. */
 const TOLD: Readonly<Record<number, string>> = {
   [SOUND.Halt]: 'halt',
   [SOUND.BellTower]: 'bell',
@@ -24,7 +24,7 @@ const TOLD: Readonly<Record<number, string>> = {
   [SOUND.ScreamFemale1]: 'scream',
   [SOUND.ScreamFemale2]: 'scream',
 };
-/** Nothing is told again within this many milliseconds. */
+/** The same caption is not repeated within this many milliseconds. */
 const QUIET_MS = 6000;
 
 export function tellSounds(): () => void {

@@ -1,4 +1,4 @@
-/** The compass strip: directions that slide by, and marks at the places that matter. */
+/** The compass strip: directions that scroll by, and marks for important places. */
 
 import { DIRECTIONS, type Vec3 } from '../../core/units';
 import { t } from '../words';
@@ -9,16 +9,16 @@ export type GroundPoint = readonly [x: number, z: number];
 export interface CompassMark {
   readonly xz: GroundPoint;
   readonly mark: 'gate' | 'quest' | 'goal' | 'fire' | 'sd' | 'foe' | 'spot' | 'mate' | 'horse';
-  /** Opacity. */
+  /** Opacity, 0 to 1. */
   readonly a: number;
-  /** What a map writes beside it. */
+  /** The label on a map. */
   readonly name?: string;
 }
 
-/** How much of the horizon the strip shows. */
+/** The angle that the strip covers. */
 const SPAN = (Math.PI * 2) / 3;
 
-/** Where a target lies on the strip, from 0 at its left end to 1. */
+/** The target's position on the strip, from 0 at the left end to 1. */
 export function bearingShare(target: GroundPoint, eye: GroundPoint, yaw: number): number {
   const bearing = Math.atan2(target[0] - eye[0], target[1] - eye[1]) - yaw;
   const turn = Math.atan2(Math.sin(bearing), Math.cos(bearing));
@@ -68,7 +68,10 @@ export class Compass {
   }
 }
 
-/** A mark's element, and what it shows: writing the same again costs as much as writing something else. */
+/**
+ * A mark's element and what it shows. Unchanged values are not written, because each write costs as much as a
+ * change.
+ */
 class Mark {
   private readonly element = document.createElement('i');
   private kind: CompassMark['mark'] | null = null;
@@ -79,7 +82,7 @@ class Mark {
     parent.append(this.element);
   }
 
-  /** `share` of the strip, from its left end. */
+  /** `share` is the position on the strip: 0 is its left end, 1 its right end. */
   show({ mark, a }: CompassMark, share: number): void {
     const { element } = this;
     if (mark !== this.kind) {
@@ -101,9 +104,9 @@ class Mark {
   }
 }
 
-/** Fires are marks as far as this, in metres, and fade towards it. */
+/** Range in metres within which fires are marked. The marks fade towards it. */
 const FIRE_RADIUS = 120;
-/** Fires that burn this near to each other, in metres, are one place and have one mark. */
+/** Fires closer to each other than this, in metres, share one mark. */
 const SAME_PLACE = 20;
 const firePool: { readonly xz: [number, number]; readonly mark: 'fire'; a: number }[] = [];
 const scratch: CompassMark[] = [];
@@ -113,7 +116,7 @@ function isMarked(x: number, z: number): boolean {
   return false;
 }
 
-/** The marks with those of near fires ahead of them. The answer is used again by the next call. */
+/** Returns the marks with those of nearby fires in front. The array is reused by the next call. */
 export function addFireMarks(
   marks: readonly CompassMark[],
   fires: Iterable<Vec3> | null,

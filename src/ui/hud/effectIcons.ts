@@ -1,4 +1,4 @@
-/** What works on the player just now, as small pictures that blink before they end. */
+/** The player's active effects as small icons, which blink before they end. */
 
 import type { ActiveEffect, SpellRecord } from '../../rules/entity';
 import type { EffectKey, EffectKind } from '../../rules/magic/effectKeys';
@@ -48,7 +48,7 @@ const GLYPHS: Readonly<Record<EffectKey, GlyphName> & Partial<Record<EffectKind,
   tongues: 'star',
 };
 
-/** What one's own body asks for, by the source of its effects. */
+/** Icons of hunger, thirst and the like, by the source of the effect. */
 const NEEDS: Readonly<Partial<Record<string, GlyphName>>> = {
   'needs:food': 'bread',
   'needs:water': 'drop',
@@ -57,17 +57,17 @@ const NEEDS: Readonly<Partial<Record<string, GlyphName>>> = {
   'needs:heat': 'sun',
 } satisfies Readonly<Record<`needs:${Need}`, GlyphName>>;
 
-/** What harms shows its element: fire, cold, poison, shock, magic. */
+/** Damage spells by element: fire, cold, poison, shock, magic. */
 const HARMS: readonly GlyphName[] = ['flame', 'frost', 'drop', 'bolt', 'skull'];
 
-/** The sign of a spell: that of its first effect. */
+/** A spell's icon: that of its first effect. */
 export function spellGlyph({ effects, element }: SpellRecord): GlyphName {
   const kind = EFFECTS[effects[0]?.type ?? -1]?.key;
   if (kind === 'damage' || kind === 'continuousDamage') return HARMS[element] ?? 'skull';
   return (kind && GLYPHS[kind]) ?? 'star';
 }
 
-/** Minutes of game time before its end from which an effect blinks. */
+/** An effect blinks for its last minutes of game time. */
 const BLINKS_FROM = 2;
 const SIZE = 32;
 const GAP = 6;
@@ -78,7 +78,9 @@ export interface EffectIcon {
   readonly blinks: boolean;
 }
 
-/** What lasts shows once, however many ways it works in; that one has eaten shows not at all. */
+/**
+ * Shows each permanent effect once, even if it has several parts. The bonus of being well fed is not shown.
+ */
 function withoutNoise(effects: readonly ActiveEffect[]): readonly ActiveEffect[] {
   return effects.filter(
     ({ source, kind, minutesLeft }, place) =>
@@ -88,7 +90,10 @@ function withoutNoise(effects: readonly ActiveEffect[]): readonly ActiveEffect[]
   );
 }
 
-/** Draws the icons in rows from the right; what others laid on the player stands apart, in another colour. */
+/**
+ * Draws the icons in two rows from the right: the player's own effects, then those caused by others in
+ * another colour.
+ */
 export function drawHudEffectIcons(
   context: CanvasRenderingContext2D,
   width: number,

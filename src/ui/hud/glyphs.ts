@@ -1,4 +1,4 @@
-/** Small pictures drawn with lines: each fills a unit square around the origin, y downwards. */
+/** Icons drawn with lines. Each fills a unit square around the origin; y points down. */
 
 export type GlyphPainter = (context: CanvasRenderingContext2D) => void;
 
@@ -244,7 +244,7 @@ const MARKER_COLOUR = '#e8c168';
 const MARKER = 'M8 1 13 6 8 15 3 6Z';
 const markers = new Map<string, string>();
 
-/** The address of the marker's picture in a colour given as # and six digits; others give the usual one. */
+/** URL of the marker's icon. Colours other than `#` with six digits give the default colour. */
 export function markerIconSvg(colour?: string | null): string {
   const fill = /^#[0-9a-f]{6}$/i.test(colour ?? '') ? colour!.toLowerCase() : MARKER_COLOUR;
   let address = markers.get(fill);
@@ -258,7 +258,7 @@ export function markerIconSvg(colour?: string | null): string {
   return address;
 }
 
-/** Two or three letters that stand for a name on a badge. */
+/** Two or three initials for a badge. */
 export function initialsBadge(name?: string | null): string {
   const parts = (name ?? '')
     .replace(/['’]s\b/gi, '')

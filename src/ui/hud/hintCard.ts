@@ -1,4 +1,4 @@
-/** A line at the edge of the screen: the keys that one needs now, and what they do. */
+/** A line at the edge of the screen: the keys needed now, and what they do. */
 
 import './hud.css';
 

@@ -1,6 +1,6 @@
 /**
- * What the player sees over the world. The scene calls `update` once a frame; every part writes straight to its
- * elements, and only when what it shows has changed.
+ * The HUD. The scene calls `update` once a frame; every part writes to its elements directly, and only if a
+ * value has changed.
  */
 
 import { hourText } from '../../core/clock';
@@ -25,22 +25,22 @@ import './hud.css';
 export interface HudView {
   readonly player: Entity;
   readonly eye: GroundPoint;
-  /** Where the player looks: 0 is north, a quarter turn east. */
+  /** View direction in radians: 0 is north, a quarter turn is east. */
   readonly yaw: number;
   readonly marks: readonly CompassMark[];
   /** Game minutes, for the clock. */
   readonly minutes: number;
-  /** What the air feels like, for whoever wants to read it beside the clock. */
+  /** Temperature to show beside the clock; null if hidden. */
   degrees?(): number | null;
-  /** The name of what the player looks at and could use, or an empty text. */
+  /** The name of the object that the player could use, or an empty text. */
   readonly target: string;
-  /** What the player does with it instead of using it, or an empty text. */
+  /** The current mode of the use key, such as stealing; empty for the normal one. */
   readonly manner?: string;
-  /** Whom the player fights. */
+  /** The player's current foe. */
   readonly foe?: { readonly name: string; readonly about: string; readonly share: number } | null;
-  /** Share of a diver's breath that is left. */
+  /** Remaining air under water, 0 to 1. */
   readonly breath?: number | null;
-  /** Who goes with the player. */
+  /** The player's companions. */
   readonly party?: readonly PartyMember[];
 }
 
@@ -53,7 +53,7 @@ function part(className: string, parent: HTMLElement, tag = 'div'): HTMLElement 
   return element;
 }
 
-/** Writes a text or a style only when it is another one. */
+/** Writes a text or a style only if it differs. */
 function setText(element: HTMLElement, text: string): void {
   if (element.textContent !== text) element.textContent = text;
 }
@@ -62,7 +62,7 @@ function setHidden(element: HTMLElement, hidden: boolean): void {
   if (element.hidden !== hidden) element.hidden = hidden;
 }
 
-/** Not everybody tells the three bars apart by their colours. */
+/** Icons for players who cannot tell the bars apart by colour. */
 const SIGNS = { Magic: 'star', Health: 'heart', Fatigue: 'bolt' } as const satisfies Record<
   VialName,
   GlyphName
@@ -113,12 +113,12 @@ class Vial {
   }
 }
 
-/** Share of health from which the screen's edge pulses, and from which it pulses fast. */
+/** Fractions of health below which the screen's edge pulses, and pulses fast. */
 const LOW_HEALTH = 0.4;
 const LOWEST_HEALTH = 0.2;
 const BLINK_MS = 400;
 const ICONS_WIDTH = 380;
-/** Game minutes between two changes of the clock: it need not hurry anyone. */
+/** The clock advances in steps of this many game minutes. */
 const CLOCK_STEP = 5;
 
 export class Hud {
@@ -144,7 +144,7 @@ export class Hud {
   private warns = true;
   private calm = false;
   private iconsShown = '';
-  /** When the icons were last looked at, and how many effects there were. */
+  /** When the icons were last drawn, and the number of effects then. */
   private blinked = -1;
   private effectsShown = 0;
   private hourShown = -1;
@@ -201,7 +201,7 @@ export class Hud {
         this.vials.magic.element.ariaLabel = t('hud.magic');
       }),
       () => places.end(),
-      // What is set in a window shows as it closes.
+      // Settings changed in a window apply when it closes.
       input.windowsChanged.on(() => {
         this.hourShown = -1;
       }),

@@ -1,9 +1,9 @@
-/** Lines of text that tell what just happened, and go by themselves. */
+/** Short messages about recent events, which disappear after a while. */
 
 import { onHudText } from '../notify';
 
 const MOST_LINES = 5;
-/** A line stays as long as it takes to read. */
+/** Milliseconds for which a line stays: long enough to read it. */
 const stay = (text: string) => 2600 + text.length * 45;
 
 interface Line {
@@ -39,7 +39,7 @@ export class HudLines {
     if (this.lines.length > MOST_LINES) this.lines.shift()!.element.remove();
   }
 
-  /** Once a frame. */
+  /** Call once a frame. */
   update(): void {
     const first = this.lines[0];
     if (!first || this.now() < first.endsAt) return;

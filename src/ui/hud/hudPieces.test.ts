@@ -9,13 +9,13 @@ describe('the compass', () => {
     [[10, 10], 0, 0.875],
     [[-10, 10], 0, 0.125],
     [[0, -10], 0, 1],
-    // Just past north seen from just before it: the short way round.
+    // Across north, the shorter way round.
     [[1, 100], Math.PI * 2 - 0.01, 0.5095],
-  ] as const)('puts %j, seen at a yaw of %f, at %f', (target, yaw, share) => {
+  ] as const)('a target at %j is, at a yaw of %f, at %f on the strip', (target, yaw, share) => {
     expect(bearingShare(target, [0, 0], yaw)).toBeCloseTo(share, 3);
   });
 
-  it('shows fires within reach ahead of the other marks, and those of one place as one', () => {
+  it('fires in range come before the other marks, and those close together share one', () => {
     const marks: CompassMark[] = [{ xz: [1, 1], mark: 'quest', a: 1 }];
     const shown = addFireMarks(
       marks,
@@ -40,9 +40,9 @@ describe('badges', () => {
     ['brenna', 'Br'],
     ['Order of the Hour', 'OOT'],
     [null, '?'],
-  ])('%j becomes %s', (name, badge) => expect(initialsBadge(name)).toBe(badge));
+  ])('the badge for %j is %s', (name, badge) => expect(initialsBadge(name)).toBe(badge));
 
-  it('take a colour only as six digits', () => {
+  it('marker icons accept only colours with six digits', () => {
     expect(markerIconSvg('#ABCDEF')).toBe(markerIconSvg('#abcdef'));
     expect(markerIconSvg('#abc')).toBe(markerIconSvg());
     expect(markerIconSvg('"/><script>')).toBe(markerIconSvg());

@@ -1,4 +1,4 @@
-/** Pieces of the HUD that a feature brings along, so that the player can move them like the others. */
+/** HUD parts that belong to a feature and can be moved like the built-in ones. */
 
 export interface HudPlacement {
   readonly piece: 'helm' | 'ship' | 'saddle';
@@ -8,12 +8,12 @@ export interface HudPlacement {
 type Placer = (placement: HudPlacement) => void;
 let placer: Placer | null = null;
 
-/** Whoever places the HUD hears of every such piece; anything but a function ends that. */
+/** Sets the callback for every such part. Anything but a function removes it. */
 export function setHudPlacer(callback: Placer | null): void {
   placer = typeof callback === 'function' ? callback : null;
 }
 
-/** A piece that cannot be placed stays where it is. */
+/** Passes a part to the HUD. If it cannot be placed, it stays where it is. */
 export function placeHud(placement: HudPlacement): void {
   try {
     placer?.(placement);

@@ -29,7 +29,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-it('moves a piece, never off the page, and keeps where it was dropped', () => {
+it('a moved part stays on the page and keeps its place', () => {
   const { pieces, places } = hud();
   const move = places.grab(places.at(500, 15)!);
   move(100, 50);
@@ -41,7 +41,7 @@ it('moves a piece, never off the page, and keeps where it was dropped', () => {
   expect(pieces.compass.style.transform).toBe('');
 });
 
-it('has a feature’s own piece where the player wants it, once there is one', () => {
+it('a part that a feature adds later appears at its stored place', () => {
   setPref('hudPlaces', { helm: [0.1, 0] });
   const { places } = hud();
   const helm = Object.assign(piece(0, 400, 60, 60), { dataset: {} as DOMStringMap });
@@ -53,14 +53,14 @@ it('has a feature’s own piece where the player wants it, once there is one', (
   expect(helm.dataset).toEqual({});
 });
 
-it('takes the bars as one unless they move separately', () => {
+it('the bars move as one part unless they are split', () => {
   const { places } = hud();
   expect(places.at(320, 460)).toBe('vials');
   setPref('splitBars', true);
   expect(places.at(320, 460)).toBe('magic');
 });
 
-it('leaves a piece at home whose stored place makes no sense', () => {
+it('a part with an invalid stored place stays at its default', () => {
   setPref('hudPlaces', { compass: [Number.NaN, 1], foe: 'left' as unknown as number[] });
   const { pieces } = hud();
   expect(pieces.compass.style.transform + pieces.foe.style.transform).toBe('');

@@ -1,4 +1,7 @@
-/** Where the player wants the pieces of the HUD: each keeps its way from its usual place, in shares of the page. */
+/**
+ * Positions of the HUD's parts. Each is stored as an offset from its default place, in fractions of the
+ * page's size.
+ */
 
 import { getPref, setPref, watchPref } from '../../systems/settings/uiPrefs';
 import { t } from '../../text/textManager';
@@ -7,7 +10,7 @@ import { type HudPlacement, setHudPlacer } from './hudPlacer';
 type OwnPiece = 'compass' | 'foe' | 'vials' | 'magic' | 'health' | 'fatigue' | 'effects' | 'party';
 export type HudPiece = OwnPiece | HudPlacement['piece'];
 
-/** What is seen only at times says what it is while the pieces are moved. */
+/** Labels for parts that are usually hidden, shown while the player moves the parts. */
 const PREVIEWS: Readonly<Record<HudPlacement['piece'], string>> = {
   helm: 'menu.hud.piece.helm',
   ship: 'menu.hud.preview.helm',
@@ -18,7 +21,7 @@ type Way = readonly [x: number, y: number];
 
 const HOME: Way = [0, 0];
 
-/** What is stored may be of an older build, or written by hand. */
+/** The stored value may be from an older version or edited by hand. */
 function wayOf(piece: string): Way {
   const way = getPref('hudPlaces')[piece];
   return Array.isArray(way) && way.length === 2 && way.every(Number.isFinite)
@@ -46,7 +49,7 @@ export class HudPlaces {
     setHudPlacer(null);
   }
 
-  /** Shows what is hidden just now, for as long as the player moves the pieces. */
+  /** Shows hidden parts while the player moves them. */
   preview(on: boolean): void {
     for (const [piece, text] of Object.entries(PREVIEWS)) {
       const element = this.pieces.get(piece as HudPiece);
@@ -55,7 +58,7 @@ export class HudPlaces {
     }
   }
 
-  /** The piece at a point of the page; the bars are one piece unless they move separately. */
+  /** The part at a point of the page. The bars are one part unless they are split. */
   at(x: number, y: number): HudPiece | undefined {
     const whole = getPref('splitBars') ? ['vials'] : ['magic', 'health', 'fatigue'];
     for (const [piece, element] of this.pieces) {
@@ -66,7 +69,10 @@ export class HudPlaces {
     return undefined;
   }
 
-  /** Takes a piece along; the answer moves it by so many pixels, never off the page, and the last call stores it. */
+  /**
+   * Starts to move a part. The returned function moves it by pixels and keeps it on the page; pass `drop` in
+   * the last call to store the place.
+   */
   grab(piece: HudPiece): (dx: number, dy: number, drop?: boolean) => void {
     const element = this.pieces.get(piece)!;
     const { left, right, top, bottom } = element.getBoundingClientRect();

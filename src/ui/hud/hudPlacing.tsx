@@ -1,4 +1,4 @@
-/** Moving the pieces of the HUD: with the interface unlocked, the pointer is free in play and takes them along. */
+/** Moving the HUD's parts. While the interface is unlocked, the pointer is free and drags them. */
 
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { input } from '../../systems/input/input';
@@ -36,7 +36,7 @@ function Placing({ places, close }: { readonly places: HudPlaces; close(): void 
       onPointerMove={(event) => follow(event, false)}
       onPointerUp={(event) => follow(event, true)}
       onPointerCancel={(event) => follow(event, true)}
-      // A pad's pointer only presses: once to take a piece along, and once more to set it down.
+      // A pad's pointer only clicks: the first click picks a part up, the second drops it.
       onClick={(event) => {
         if (event.isTrusted) return;
         if (held) follow(event, true);
@@ -56,7 +56,10 @@ function Placing({ places, close }: { readonly places: HudPlaces; close(): void 
   );
 }
 
-/** Lets the player move the pieces whenever the interface is unlocked and no window lies over the game. */
+/**
+ * Lets the player move the parts while the interface is unlocked and no window is open. Returns the
+ * unsubscribe function.
+ */
 export function watchHudLock(hud: HTMLElement, places: HudPlaces): () => void {
   let close: (() => void) | undefined;
   const look = () => {
@@ -81,7 +84,7 @@ export function watchHudLock(hud: HTMLElement, places: HudPlaces): () => void {
     input.takeKey(event);
     setPref('hudLocked', !getPref('hudLocked'));
   };
-  // Before the world hears it, for which the key alone means something else.
+  // Before the world's own listener, for which this key has another meaning.
   window.addEventListener('keydown', turn, { capture: true, signal: stop.signal });
   const stops = [watchPref('hudLocked', look), input.windowsChanged.on(look)];
   return () => {

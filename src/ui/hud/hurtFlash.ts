@@ -1,11 +1,11 @@
-/** The edge of the picture reddens when the player is hurt, and an arc points to whoever did it. */
+/** The screen's edge flashes red when the player is hurt, and an arc points to the attacker. */
 
 import { readSetting } from '../../systems/settings/settings';
 
 const SECONDS = 0.55;
-/** One has to find who it was, so the arc stays longer. */
+/** The arc stays longer, so that the player has time to find the attacker. */
 const ARC_SECONDS = 1.4;
-/** Part of the whole health that a blow takes to splash the picture. */
+/** Fraction of maximum health that a blow must take to leave drops on the screen. */
 const SPLASHES = 0.2;
 const DROPS = 9;
 const DRIES_MS = 2600;
@@ -28,8 +28,8 @@ export class HurtFlash {
   }
 
   /**
-   * `share` is the part of the whole health that the blow took; `turn` how far to the right of the look it came from,
-   * in radians, null when it came from nobody.
+   * `share` is the fraction of maximum health that was lost. `turn` is the attacker's direction in radians to
+   * the right of the view, or null if there is none.
    */
   show(share: number, turn: number | null): void {
     if (turn !== null) {
@@ -48,7 +48,7 @@ export class HurtFlash {
     });
   }
 
-  /** A heavy blow leaves drops on the picture, which run down and fade. */
+  /** A heavy blow leaves drops of blood on the screen, which run down and fade. */
   #splash(): void {
     const drops = document.createElement('div');
     const blots = Array.from({ length: DROPS }, () => {

@@ -1,4 +1,7 @@
-/** What the keys do just now, in a list at the edge of the view: for whoever moves furniture, or goes a long way. */
+/**
+ * The keys that work in the current mode, such as furnishing or travelling, as a list at the edge of the
+ * screen.
+ */
 
 import './hud.css';
 

@@ -1,4 +1,4 @@
-/** What lies in the heap or chest that one looks at, beside the crosshair: quick loot needs no window. */
+/** Quick loot: the content of the heap or chest under the crosshair, without opening a window. */
 
 import { signal } from '@preact/signals';
 import { render } from 'preact';
@@ -15,7 +15,7 @@ export interface LootView {
   readonly lit: number;
 }
 
-/** So many things are seen at once; the list turns under the light. */
+/** Rows shown at once; the list scrolls with the selection. */
 const ROWS = 6;
 
 function List({ items, lit }: LootView) {

@@ -1,4 +1,6 @@
-/** Tells a player whose picture has been slow for a while what makes it faster; once. */
+/**
+ * Shows a hint about faster settings after the frame rate has been low for a while. At most once per session.
+ */
 
 import type { SecondFigures } from '../../systems/pageReport';
 import { hudText } from '../notify';

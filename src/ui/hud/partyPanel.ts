@@ -1,28 +1,28 @@
-/** Who goes with the player, in a column at the left: companions and friends alike, each with a portrait and health. */
+/** Companions and party members in a column at the left, each with a portrait and health. */
 
 import { PLAYER_ID } from '../../life/family/family';
 import { faceDescriptor, faceKeyOf, type PartyEntry } from '../../rules/character/facePose';
 import { createFaceLoader, type FaceBox, type FaceLoader, Portraits } from './portraits';
 import './partyPanel.css';
 
-/** One record for as long as somebody is there; the player's own, in a party of friends, has the id `PLAYER_ID`. */
+/** Keep one record per member while they are in the party. The player's own id is `PLAYER_ID`. */
 export interface PartyMember extends PartyEntry {
   readonly name: string;
-  /** Share of their health; null while nobody knows it. */
+  /** Fraction of their health; null if unknown. */
   readonly health: number | null;
-  /** Where or how they are, when it is not here and well. */
+  /** Their place or state, unless they are here and well. */
   readonly note?: string;
   readonly leads?: boolean;
 }
 
 export interface PartyPanel {
   readonly element: HTMLElement;
-  /** Once a frame. */
+  /** Call once a frame. */
   update(members: readonly PartyMember[]): void;
   end(): void;
 }
 
-/** Shares of health are told in steps that one can see. */
+/** Health is shown in this many steps, because smaller changes are not visible. */
 const STEPS = 50;
 
 class MemberBox implements FaceBox {
@@ -51,7 +51,7 @@ class MemberBox implements FaceBox {
     this.#portrait.getContext('2d')?.putImageData(art, 0, 0);
   }
 
-  /** Whoever was shown before leaves no face. */
+  /** Removes the previous member's face. */
   clear(): void {
     this.#portrait.width = this.#portrait.height = 1;
   }

@@ -1,4 +1,4 @@
-/** What the player has just taken, as small cards at the side of the picture that fade by themselves. */
+/** Items that the player has just taken, as small cards at the screen's side that disappear after a while. */
 
 import { signal } from '@preact/signals';
 import { render } from 'preact';
@@ -46,7 +46,7 @@ function mount(): void {
   mounted = true;
 }
 
-/** False tells the caller to say in lines what was taken. */
+/** Returns false if the cards cannot be shown; the caller then shows text lines. */
 export function showPickupFeedCards(haul: readonly HaulEntry[]): boolean {
   const entries = haul.filter(({ key, haul: item, count }) => key && item && count > 0);
   if (!enhancedSkinOn() || entries.length === 0) return false;

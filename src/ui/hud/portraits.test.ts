@@ -13,7 +13,7 @@ it.each([
   ['a resident', { ...resident, residentFace: 0, residentId: 7 }, 'b', { common: 0, resident: '7' }],
   ['a resident without an id', { ...resident, residentFace: 4 }, 'b', { common: 4 }],
   ['a resident whose face is no number of one', { ...resident, residentFace: 2.5, residentId: 7 }, 'b', {}],
-])('%s has a face of their own', (_, entry, currentId, more) => {
+])('the face of %s', (_, entry, currentId, more) => {
   expect(faceDescriptor(entry, { currentId })).toEqual({ race: 'nord', gender: 'male', face: 3, ...more });
 });
 
@@ -22,7 +22,7 @@ const box = () => ({ faceKey: '', paint: vi.fn() }) satisfies FaceBox;
 const face = faceDescriptor(friend, { currentId: null });
 const settle = () => new Promise((done) => setTimeout(done));
 
-it('reads a face once for all who show it, and paints nobody over another', async () => {
+it('a face is loaded once for all boxes, and a late one does not replace a newer face', async () => {
   const load = vi.fn(async () => art);
   const portraits = new Portraits(load);
   const [first, second, moved] = [box(), box(), box()];
@@ -33,7 +33,7 @@ it('reads a face once for all who show it, and paints nobody over another', asyn
   expect([first, second, moved].map(({ paint }) => paint.mock.calls.length)).toEqual([1, 1, 0]);
 });
 
-it('warns once of faces that cannot be read, and does not try them again', async () => {
+it('unreadable faces cause one warning and are not requested again', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const load = vi.fn(() => {
     throw new Error('no art');

@@ -1,4 +1,4 @@
-/** Portraits for small boxes on the screen: each face is read once, whoever shows it. */
+/** Loads portraits for small boxes on the screen. Each face is loaded once and shared. */
 
 import { faceArchive, PORTRAITS_ARCHIVE } from '../../core/codes/textures';
 import { inCoat } from '../../life/towns/coats';
@@ -8,7 +8,7 @@ import { compositeLayers, pictureArchive } from '../../systems/data/pictures';
 export type FaceLoader = (face: FaceDescriptor) => Promise<ImageData | null>;
 
 export interface FaceBox {
-  /** The face that it shows now: a portrait that comes late must not cover another one. */
+  /** The face that the box shows now: a portrait that loads late must not replace a newer one. */
   faceKey: string;
   paint(art: ImageData): void;
 }
@@ -23,7 +23,7 @@ export const createFaceLoader =
   };
 
 export class Portraits {
-  /** Null for a face that has no picture: it is not looked for again. */
+  /** Null if a face has no portrait; it is not requested again. */
   readonly #settled = new Map<string, ImageData | null>();
   readonly #underWay = new Map<string, Promise<ImageData | null>>();
   #warned = false;
@@ -44,7 +44,7 @@ export class Portraits {
   #read(faceKey: string, face: FaceDescriptor): Promise<ImageData | null> {
     const underWay = this.#underWay.get(faceKey);
     if (underWay) return underWay;
-    // Behind the running code, so that a reader that throws at once has failed like any other.
+    // Called in a microtask, so that a synchronous error of the loader becomes a rejection.
     const reading = Promise.resolve()
       .then(() => this.load(face))
       .catch((error: unknown) => {

@@ -1,4 +1,4 @@
-/** What the quick keys hold, over the world: a row above the bars, or a diamond of what one has in hand. */
+/** The quick slots over the world: a row above the bars, or a diamond with what the player holds. */
 
 import { signal } from '@preact/signals';
 import { render } from 'preact';
@@ -15,31 +15,30 @@ import { quickAction } from './quickKeys';
 import './quickBar.css';
 
 export interface QuickView {
-  /** Its number, for a finger on it; null for what is only shown. */
+  /** The slot's index for touch; null if it is only shown. */
   readonly slot: number | null;
   readonly key: string;
   readonly thing: ItemRecord | SpellRecord | null;
   readonly name: string;
-  /** How many are left, or how often it still works. */
+  /** Items or charges left. */
   readonly left: number | null;
-  /** In hand, burning, or worn. */
+  /** Whether it is held, lit or worn. */
   readonly on: boolean;
-  /** Nothing comes of it now. */
+  /** It would have no effect now. */
   readonly faint: boolean;
 }
 
 export interface QuickBarView {
-  /** The pad's arrows and faces use the slots just now. */
+  /** The pad's arrows and face buttons currently use the slots. */
   readonly crossed: boolean;
   readonly slots: readonly QuickView[];
-  /** What each hand holds. */
   readonly hands: readonly [right: QuickView, left: QuickView];
-  /** For the bow in hand; null without one. */
+  /** Ammunition of the bow in hand; null without a bow. */
   readonly arrows: { readonly thing: ItemRecord | null; readonly left: number } | null;
 }
 
 const ICON = 48;
-/** Fire, cold, poison, shock, magic. */
+/** By element: fire, cold, poison, shock, magic. */
 const ELEMENT_INKS = ['#f08a3c', '#9fd8e6', '#9cc86a', '#f0e27a', '#d9c3f5'];
 
 function SpellPicture({ spell }: { readonly spell: SpellRecord }) {
@@ -88,7 +87,7 @@ function Slot({ view }: { readonly view: QuickView }) {
   );
 }
 
-/** The slots as they lie under the thumbs. */
+/** The slots, arranged like the pad's buttons. */
 function Crossbar({ slots }: { readonly slots: readonly QuickView[] }) {
   return (
     <div class="quick-cross">
@@ -138,7 +137,7 @@ export class QuickBar {
     render(<Bar />, this.#element);
   }
 
-  /** Draws anew only what has changed. */
+  /** Redraws only if something has changed. */
   update(view: QuickBarView): void {
     const brief = JSON.stringify(view, (key, value) => (key === 'thing' ? undefined : value));
     if (brief === this.#shown) return;

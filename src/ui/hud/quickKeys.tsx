@@ -1,4 +1,4 @@
-/** The quick keys as other windows know them: whatever is lit there can be laid on one. */
+/** Quick slots as other windows use them: the selected item or spell can be assigned to a slot. */
 
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { QUICK_SLOTS } from '../../rules/character/quickSlots';
@@ -13,7 +13,7 @@ import { onShortcut } from '../parts/uiKeys';
 import { t } from '../words';
 
 export interface QuickShelf {
-  /** What each slot holds, by name; null for an empty one. */
+  /** The names of what is in the slots; null for an empty one. */
   names(): readonly (string | null)[];
   put(slot: number, thing: ItemRecord | SpellRecord): void;
 }
@@ -22,7 +22,7 @@ export const quickAction = (slot: number): Action => `quick${slot + 1}` as Actio
 
 const SLOTS = Array.from({ length: QUICK_SLOTS }, (_, slot) => slot);
 
-/** A number for a number key: on so small a sign nothing more has room. */
+/** Only the digit of a number key, because there is no room for more. */
 export function quickKeyName(slot: number): string {
   const { primary, secondary } = readBindings()[quickAction(slot)];
   const code = primary ?? secondary;
@@ -31,9 +31,9 @@ export function quickKeyName(slot: number): string {
 
 interface Laying {
   readonly shelf: QuickShelf;
-  /** What the keys lay: whatever is lit; null for nothing of one's own. */
+  /** The selected item or spell; null if it is not the player's. */
   readonly thing: ItemRecord | SpellRecord | null;
-  /** Told in words what lies where now. */
+  /** Called with a message after each change. */
   told(line: string): void;
 }
 
@@ -43,7 +43,7 @@ function lay({ shelf, thing, told }: Laying, slot: number): void {
   told(t('quick.laid', { name: shelf.names()[slot] ?? thing.name, key: quickKeyName(slot) }));
 }
 
-/** In a window that shows what is one's own, each quick key lays what is lit on itself. */
+/** In windows that show the player's things, each quick key assigns the selected one to its slot. */
 export function QuickKeys(props: Laying) {
   const latest = useRef(props);
   latest.current = props;
@@ -61,7 +61,7 @@ export function QuickKeys(props: Laying) {
   return <span ref={place} />;
 }
 
-/** The same from a list, for pads and fingers. */
+/** The same as a list, for pads and touch. */
 export function QuickKeyButton(props: Laying) {
   const choose = () => {
     const names = props.shelf.names();

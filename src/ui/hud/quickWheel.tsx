@@ -1,6 +1,6 @@
 /**
- * The quick slots in a ring, for as long as the button is held: the right stick or the mouse points at one, and letting
- * go uses it. After a short press the ring stays until something is chosen.
+ * The quick slots in a ring, shown while the button is held. The right stick or the mouse points at a slot,
+ * and releasing the button uses it. After a short press the ring stays open until the player chooses.
  */
 
 import { useSignal } from '@preact/signals';
@@ -11,7 +11,7 @@ import { useWindowKeys } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { QuickPicture, type QuickView } from './quickBar';
 
-/** Milliseconds up to which a press is short. */
+/** A press up to this many milliseconds is a short one. */
 const SHORT_PRESS = 250;
 const POINTS_FROM = 0.5;
 
@@ -21,7 +21,9 @@ interface WheelProps {
   choose(slot: number): void;
 }
 
-/** The place in a ring to which a stick points, the first at the top; null at rest. */
+/**
+ * The index of the ring's place that a stick points at, the first at the top; null if the stick is at rest.
+ */
 export function ringPlace(x: number, y: number, places: number): number | null {
   if (Math.hypot(x, y) < POINTS_FROM) return null;
   const turns = Math.atan2(x, -y) / (2 * Math.PI);
@@ -79,7 +81,7 @@ function Wheel({ slots, close, choose }: WheelProps) {
   );
 }
 
-/** Shows the slots that hold something; the chosen one is used once the ring is gone. */
+/** Shows the filled slots. The chosen one is used after the ring has closed. */
 export function showQuickWheel(slots: readonly QuickView[], use: (slot: number) => void): void {
   showWindow((close) => (
     <Wheel

@@ -1,4 +1,7 @@
-/** An eye under the crosshair for whoever sneaks: shut while nobody knows, half open while somebody wonders. */
+/**
+ * An eye under the crosshair while the player sneaks: shut while undetected, half open while a foe is
+ * suspicious.
+ */
 
 import { inEveryLanguage, t } from '../words';
 import './sneakEye.css';

@@ -1,7 +1,7 @@
 /**
- * Playing with the fingers: the left thumb walks on a stick that stands where it lands, the right one looks around,
- * a short touch uses what one looks at, two fingers draw the eye back and near again, and buttons do the rest. They appear
- * with the first touch.
+ * Touch controls. The left thumb walks with a stick that appears where it touches, the right one looks
+ * around. A tap uses the object in view, pinching moves the camera back and forth, and buttons do the rest.
+ * The controls appear after the first touch.
  */
 
 import type { Action } from '../../systems/input/actions';
@@ -11,7 +11,7 @@ import { input } from '../../systems/input/input';
 import { onSettingChanged, readSetting } from '../../systems/settings/settings';
 import { inEveryLanguage } from '../words';
 
-/** The last ones are the player's own choice, from the corner in. */
+/** The last three are chosen by the player, in order towards the corner. */
 const buttonsNow = (): readonly Action[] => [
   'pause',
   'inventory',
@@ -20,12 +20,12 @@ const buttonsNow = (): readonly Action[] => [
   readSetting('Touch', 'CornerButton'),
 ];
 const STICK_REACH = 60;
-/** Where a stick that stays in its place stands, from the corner at the lower left. */
+/** Distance of a fixed stick from the lower left corner in pixels. */
 const STICK_CORNER = 130;
-/** A touch this short that stays in its place is a press. */
+/** A touch shorter than this that hardly moves is a tap. */
 const TAP_MS = 250;
 const TAP_SLOP = 12;
-/** Pixels that two fingers part or close for one step of the eye. */
+/** Pixels by which the distance of two fingers changes for one step of the camera. */
 const PINCH_STEP = 45;
 
 interface Finger {
@@ -57,14 +57,14 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
   const lean = ({ from, at }: Finger) => {
     const [dx, dy] = [at[0] - from[0], at[1] - from[1]];
     const length = Math.hypot(dx, dy);
-    // Without the analog stick any push is a full step.
+    // Without the analog stick every push counts as full.
     const full = readSetting('Touch', 'Analog') ? STICK_REACH : TAP_SLOP;
     const far = Math.max(full, length);
     input.lean(dx / far, dy / far);
     stick?.style.setProperty('--thumb', `${(dx / far) * STICK_REACH}px ${(dy / far) * STICK_REACH}px`);
   };
 
-  /** How far apart the two fingers were that look around, when the eye last took a step. */
+  /** Distance between the two looking fingers at the camera's last step. */
   let apart: number | null = null;
   const pinch = ([one, other]: readonly Finger[]) => {
     const now = Math.hypot(one!.at[0] - other!.at[0], one!.at[1] - other!.at[1]);
@@ -77,7 +77,7 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
   };
 
   stage.style.touchAction = 'none';
-  // Without this the browser adds mouse clicks of its own.
+  // Otherwise the browser adds mouse clicks.
   stage.addEventListener('touchstart', (event) => event.preventDefault(), { signal, passive: false });
   stage.addEventListener(
     'pointerdown',
@@ -121,7 +121,7 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
     ({ rotationRate, interval }) => {
       if (!input.playing || !rotationRate || !readSetting('Touch', 'Gyro')) return;
       const degrees = (interval / 1000) * readSetting('Touch', 'GyroSensitivity');
-      // Held across, as one plays: turning it about the long side looks up and down.
+      // The device is held in landscape: rotating it about the long side looks up and down.
       const [across, along] = [rotationRate.alpha ?? 0, rotationRate.beta ?? 0];
       input.tilt(-across * degrees, along * degrees);
     },
@@ -131,7 +131,7 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
     const finger = fingers.get(event.pointerId);
     if (!finger) return;
     fingers.delete(event.pointerId);
-    // Browsers give the whole screen to a finger that is lifted, not to one that comes down.
+    // Browsers allow full screen only when a finger is lifted, not when it touches.
     if (readSetting('Touch', 'Fullscreen') && !document.fullscreenElement)
       void document.documentElement.requestFullscreen().catch(() => {});
     apart = null;

@@ -1,15 +1,15 @@
-/** At the helm: where the wind blows to, how the yard stands, and how fast she goes. */
+/** At the helm: wind direction, sail position and speed. */
 
 import { t } from '../words';
 import { placeHud } from './hudPlacer';
 import './windDial.css';
 
 export interface WindDialView {
-  /** Radians from the way ahead to where the wind blows. */
+  /** The direction in which the wind blows, in radians from the ship's heading. */
   readonly wind: number;
   /** Metres a second. */
   readonly strength: number;
-  /** The yard's turn; null while no sail is set. */
+  /** The yard's angle in radians; null while no sail is set. */
   readonly trim: number | null;
   /** Metres a second. */
   readonly speed: number;
@@ -57,13 +57,13 @@ export class WindDial {
     this.#speed.textContent = t('sea.knots', { speed: knots });
   }
 
-  /** In which corner it sits, and in what colour it is drawn. */
+  /** Sets the corner of the screen and the colour. */
   place(corner: string, colour: string): void {
     this.#element.dataset['corner'] = corner;
     this.#element.dataset['colour'] = colour;
   }
 
-  /** How large it is, and whether that grows with the screen. */
+  /** Sets the size, and whether it grows with the screen. */
   resize(scale: number, by: string): void {
     const sizes: Readonly<Record<string, string>> = {
       doNotScale: `${16 * scale}px`,

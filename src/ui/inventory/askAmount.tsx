@@ -1,4 +1,4 @@
-/** How many of a stack, or how much gold? */
+/** Asks for an amount: items of a stack, or gold. */
 
 import { useSignal } from '@preact/signals';
 import { Button } from '../parts/button';
@@ -7,11 +7,11 @@ import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 
-/** Up to here the slider knows every number; beyond, it goes by round ones. */
+/** Up to this amount the slider has every number; beyond it, only round ones. */
 const COUNTED = 100;
 const STEPS = 50;
 
-/** The amounts that one can choose from: never more than a key can walk through. */
+/** The slider's amounts. Their number is limited so that keys can step through all of them. */
 export function amountsUpTo(most: number): readonly number[] {
   if (most <= COUNTED) return Array.from({ length: Math.max(1, most) }, (_, index) => index + 1);
   const rough = most / STEPS;
@@ -24,22 +24,22 @@ export function amountsUpTo(most: number): readonly number[] {
 function Amount(props: {
   readonly name: string;
   readonly most: number;
-  /** What is done with them. */
+  /** The label of the button that confirms. */
   readonly deed: string;
   readonly question: string;
-  /** Whoever does not choose means all of them, and not about half. */
+  /** The default is all of them instead of about half. */
   readonly all: boolean;
-  /** What stands there at first, instead of about half. */
+  /** The initial amount, instead of about half. */
   readonly first: number | undefined;
   close(): void;
   answer(n: number): void;
 }) {
   const { name, most, deed, question, all, first, close, answer } = props;
   const amounts = amountsUpTo(most);
-  // Digits as they are written: a field that is empty for a moment is no 1.
+  // Kept as text, so that a field that is empty for a moment does not become 1.
   const written = useSignal(String(first ?? ((!all && amounts[Math.ceil(amounts.length / 2) - 1]) || most)));
   const wished = Math.min(most, Math.max(1, Number(written.value)));
-  // The slider stands at the round number below whatever was written.
+  // The slider shows the nearest amount below the typed one.
   const at = amounts.findLastIndex((amount) => amount <= wished);
   const choose = () => {
     close();

@@ -1,4 +1,4 @@
-/** The codex: every line that rare things may bear, the gems, and the sets with what their pieces do together. */
+/** The codex: all possible properties of rare items, the gems, and the sets with their bonuses. */
 
 import { powerType } from '../../rules/items/artifacts';
 import { templateOf } from '../../rules/items/templates';

@@ -1,4 +1,7 @@
-/** What changes for the player who wears a thing, beside what the thing itself is: in the pack, a shop or a chest. */
+/**
+ * How equipping an item would change the player's figures. Shown next to the item in the pack, in shops and
+ * in chests.
+ */
 
 import { useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
@@ -38,12 +41,12 @@ const Line = ({ change: { figure, now, then } }: { readonly change: Change }) =>
 const NoChange = () => <li>{t('gear.noChange')}</li>;
 
 /**
- * Things change in place, at a smith's as in the pack. So this asks for no text itself: whatever follows the language is
- * drawn anew only for other things.
+ * Items are changed in place, for example at a smith's. So this component must not look up texts itself: a
+ * component that depends on the language is redrawn only if its props change.
  */
 export function Comparison({ item, wearer }: { readonly item: ItemRecord; readonly wearer: Entity }) {
   const changes = compareWorn(wearer, item, held(wearer));
-  // Nobody puts on a shirt to fight better.
+  // For other items the figures matter only if something changes.
   if (!changes || (changes.length === 0 && !FIGHTS.includes(item.group))) return null;
   return (
     <ul class="comparison">
@@ -55,11 +58,11 @@ export function Comparison({ item, wearer }: { readonly item: ItemRecord; readon
   );
 }
 
-/** The pointer rests this long on a thing before its card comes up. */
+/** Milliseconds for which the pointer must rest on an item before its card appears. */
 const RESTS = 220;
 const ASIDE = 18;
 
-/** A card beside the pointer for the thing under it, among those that a window shows. */
+/** A card beside the pointer for the item under it. */
 export function HoverCard(props: { readonly items: readonly ItemRecord[]; readonly wearer: Entity }) {
   const shown = useSignal<{ readonly item: ItemRecord; readonly x: number; readonly y: number } | null>(null);
   const items = useRef(props.items);
@@ -91,7 +94,7 @@ export function HoverCard(props: { readonly items: readonly ItemRecord[]; readon
     };
   }, []);
   const at = shown.value;
-  // Beside the pointer, and whole on the screen.
+  // Keeps the card beside the pointer and on the screen.
   useLayoutEffect(() => {
     const { current: element } = card;
     if (!element || !at) return;

@@ -8,6 +8,6 @@ it.each([
   ['at the right edge', 790, 300, SCREEN, { left: 760, top: 300 }],
   ['at the bottom', 400, 595, SCREEN, { left: 400, top: 584 }],
   ['on a screen without a size', 5, 5, { width: 0, height: 0 }, { left: 5, top: 5 }],
-])('what one drags stays in sight %s', (_, x, y, screen, place) => {
+])('the dragged item stays on the screen %s', (_, x, y, screen, place) => {
   expect(ghostPlace(x, y, screen)).toEqual(place);
 });

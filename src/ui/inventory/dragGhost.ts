@@ -1,14 +1,14 @@
-/** A thing on its way under the pointer: its picture follows, and says what letting go would do. */
+/** Dragging an item: its picture follows the pointer, with a label that says what dropping it would do. */
 
-/** Pixels that it keeps from the edges of the screen, so that it is never out of sight. */
+/** Minimum distance from the screen's edges in pixels. */
 const SIDE = 40;
 const BOTTOM = 16;
-/** A finger covers what lies under it. */
+/** Raised above the finger, which would cover it. */
 const TOUCH_LIFT = 56;
-/** Less than this is a click with an unsteady hand. */
+/** Pixels that the pointer may move during a click. */
 const STEADY = 6;
 
-/** Where the ghost stands for a pointer; a screen without a size does not hold it. */
+/** The position of the dragged picture for a pointer. A screen size of 0 means no limits. */
 export function ghostPlace(
   x: number,
   y: number,
@@ -23,12 +23,12 @@ export function ghostPlace(
 }
 
 export interface DragWishes {
-  /** What letting go at a place would do; null when it would be refused, undefined where nothing happens. */
+  /** What dropping on a zone would do: null if it would be refused, undefined if nothing happens there. */
   actionAt(zone: string | undefined): string | null | undefined;
   drop(zone: string | undefined): void;
 }
 
-/** Follows the pointer from its press on a thing to its release. */
+/** Follows the pointer from pressing an item to releasing it. */
 export function beginDrag(press: PointerEvent, { actionAt, drop }: DragWishes): void {
   if (press.button !== 0) return;
   const picture = (press.currentTarget as Element).querySelector('canvas');
@@ -67,7 +67,7 @@ export function beginDrag(press: PointerEvent, { actionAt, drop }: DragWishes): 
     stop.abort();
     if (!ghost) return;
     ghost.remove();
-    // The release is no press on what lies under it.
+    // Keeps the release from clicking the element under the pointer.
     const swallow = (click: Event) => click.stopImmediatePropagation();
     window.addEventListener('click', swallow, { capture: true, once: true });
     setTimeout(() => window.removeEventListener('click', swallow, { capture: true }));

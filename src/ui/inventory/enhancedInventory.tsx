@@ -1,4 +1,4 @@
-/** The inventory: the figure and what it wears, what one carries, and what lies at the other side. */
+/** The inventory: the figure with its equipment, the pack, and the other container. */
 
 import { useSignal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
@@ -66,10 +66,11 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
     some,
   } = deeds;
   const lists = useRef<HTMLDivElement>(null);
-  /** The figure shows its back: what it does in a fight. */
+  /** The figure's back side, with combat figures. */
   const turned = useSignal(false);
 
-  // The light stays with its thing wherever the list has moved it; if it is gone, whatever took its place gets it.
+  // Focus follows an item to its new place in the list. If the item is gone, the one that replaced it gets
+  // the focus.
   useLayoutEffect(() => {
     const { current: element } = lists;
     const at = lit.value;
@@ -145,7 +146,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
           )}
           <QuickKeyButton shelf={host.quick} thing={isOwn ? at.item : null} told={did} />
           <KeyButton
-            // The key that opened a chest also empties it.
+            // The key that opens a container also takes everything from it.
             code={host.looting ? 'KeyE' : 'KeyR'}
             pad="Pad8"
             disabled={other.items.length === 0}

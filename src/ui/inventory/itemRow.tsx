@@ -1,4 +1,4 @@
-/** A thing as a row of a list: picture, name, how whole it is and what it weighs. */
+/** An item as a row in a list: picture, name, condition and weight. */
 
 import type { ComponentChildren } from 'preact';
 import { isArrow } from '../../rules/items/condition';
@@ -24,7 +24,9 @@ export function ItemPicture({ item }: { readonly item: ItemRecord }) {
 const ids = new WeakMap<ItemRecord, number>();
 let nextId = 1;
 
-/** Names a thing for as long as it lives, so that its row is the same wherever the list puts it. */
+/**
+ * An id that stays the same for an item object, so that its row keeps its identity when the list is sorted.
+ */
 export function itemId(item: ItemRecord): number {
   const known = ids.get(item);
   if (known !== undefined) return known;
@@ -34,15 +36,15 @@ export function itemId(item: ItemRecord): number {
 
 export interface ItemRowProps {
   readonly item: ItemRecord;
-  /** At the right, in place of the weight: a price. */
+  /** Shown at the right instead of the weight, for example a price. */
   readonly value?: ComponentChildren;
   readonly first?: boolean;
-  /** In the basket. */
+  /** It is in the basket. */
   readonly staged?: boolean;
   onPress(): void;
   onSecond?(): void;
   onLight?(): void;
-  /** The mouse or a finger takes hold of it. */
+  /** Starts to drag it. */
   onGrab?(press: PointerEvent): void;
 }
 

@@ -1,4 +1,4 @@
-/** The kinds by which things are listed. */
+/** The filter tabs for items. */
 
 import type { ItemGroup, ItemRecord } from '../../rules/items/item';
 import { drinkable } from '../../rules/magic/potions';
@@ -42,7 +42,7 @@ export function tabOf(item: ItemRecord): ItemTab {
   return INGREDIENTS.includes(group) ? 'ingredients' : 'misc';
 }
 
-/** A list as the player reads it: by kind, worn things first, then by name. */
+/** Sorted for display: by kind, worn items first, then by name. */
 export function sorted(items: readonly ItemRecord[]): ItemRecord[] {
   const worn = (item: ItemRecord) => (typeof item.equipSlot === 'number' ? 0 : 1);
   return [...items].sort(

@@ -1,4 +1,4 @@
-/** What the player reads about a thing. */
+/** Texts about items. */
 
 import { baseDamageMax, baseDamageMin } from '../../rules/combat/damageRules';
 import type { Entity } from '../../rules/entity';
@@ -24,7 +24,7 @@ import { nameOf, thingName } from '../../rules/tableNames';
 import { skillName } from '../character/characterWords';
 import { t } from '../words';
 
-/** Nobody can read from a strange thing what it can do: it goes by the name of its kind. */
+/** The name for display. An unidentified item shows only its kind. */
 export function itemName(item: ItemRecord): string {
   const soul = soulIn(item);
   if (soul) return t('gear.soul', { name: thingName(item.name), soul: nameOf('foe', soul.name) });
@@ -34,7 +34,7 @@ export function itemName(item: ItemRecord): string {
   return t('gear.strange', { name: thingName(material ? `${material.name} ${kind}` : kind) });
 }
 
-/** What the player reads of a thing that they may not wear. */
+/** Why an item cannot be worn. */
 export const refusalText = (refusal: WearRefusal, item: ItemRecord): string =>
   refusal === 'tooSmall'
     ? t('giant.weapon.tooSmall', { item: itemName(item) })
@@ -45,13 +45,13 @@ export const itemLabel = (item: ItemRecord): string =>
 
 export const kilograms = (weight: number): string => String(Math.round(weight * 100) / 100);
 
-/** What no figure tells: what somebody buys a team for. */
+/** Items whose use cannot be seen from their figures. */
 const TEAM: ReadonlyMap<number, string> = new Map([
   [templateNamed('Cart').index, 'gear.does.cart'],
   [templateNamed('Horse').index, 'gear.does.horse'],
 ]);
 
-/** A thing's figures and powers, a line each. */
+/** An item's figures and powers, one per line. */
 export function itemLines(item: ItemRecord, wearer: Entity): string[] {
   const lines: string[] = [];
   const weapon = weaponKind(item);

@@ -1,4 +1,4 @@
-/** The figure that wears what an entity wears. */
+/** The figure with an entity's equipment. */
 
 import { RACE_KEYS, type RaceKey } from '../../core/codes/races';
 import { faceArchive, paperBodyArchive, paperWornArchive } from '../../core/codes/textures';
@@ -11,14 +11,14 @@ import { Picture, type PictureLayer } from '../parts/picture';
 
 export const raceKeyOf = (race: string): RaceKey => RACE_KEYS.find((key) => key === race) ?? RACE_KEYS[0];
 
-/** The body in its linen, with the head that the portrait shows. */
+/** The body in underwear, with the head of the chosen portrait. */
 export const bodyLayer = (race: string, gender: Entity['gender'], face = 0): PictureLayer => ({
   archive: paperBodyArchive(gender),
   record: RACE_KEYS.indexOf(raceKeyOf(race)),
   frame: face,
 });
 
-/** What is worn, from the skin outwards. */
+/** Worn items from the innermost layer outwards. */
 export const wornLayers = (
   gender: Entity['gender'],
   wornOn: (slot: number) => ItemRecord | null | undefined,

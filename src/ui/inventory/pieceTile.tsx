@@ -1,11 +1,11 @@
-/** A piece in its frame, which tells its rarity by its colour. */
+/** An item in a frame whose colour shows its rarity. */
 
 import type { ItemRecord } from '../../rules/items/item';
 import { templateOf } from '../../rules/items/templates';
 import { ItemPicture } from './itemRow';
 import { itemName } from './itemWords';
 
-/** The first letters of the first two words, for a thing of which there is no picture. */
+/** Initials of the first two words, for items without a picture. */
 export const pieceInitials = (name: string): string =>
   name
     .trim()

@@ -1,6 +1,6 @@
 /**
- * The bench for rare things: at the left the pieces, at the right what can be done with the one that was chosen. Smiths
- * and guilds of mages each offer their pages; the work itself is `rules/loot/reforge`.
+ * The reforging bench for rare items: pieces at the left, the actions for the selected one at the right.
+ * Smiths and mages' guilds offer different pages. The rules are in `rules/loot/reforge`.
  */
 
 import { useSignal } from '@preact/signals';
@@ -53,15 +53,15 @@ export type ReforgePage = (typeof REFORGE_PAGES)[number];
 export const REFORGE_GUILD_PAGES: readonly ReforgePage[] = ['reforge', 'imprint', 'lift', 'scry', 'codex'];
 export const REFORGE_SMITH_PAGES: readonly ReforgePage[] = ['reforge', 'gems', 'hone', 'salvage', 'codex'];
 
-/** One thing that can be done with a piece. */
+/** An action that a piece allows. */
 interface Deed {
   readonly label: string;
   readonly note?: string;
   readonly price: Price;
   readonly refusal: ReforgeRefusal | null;
-  /** Asked before what cannot be undone. */
+  /** A question for actions that cannot be undone. */
   readonly ask?: string;
-  /** Does it; answers why not, or what is told. */
+  /** Does it. Returns the refusal, or the message for the player. */
   act(): ReforgeRefusal | { readonly told: string };
 }
 
@@ -78,7 +78,7 @@ export const reforgePurseText = (entity: Entity): string =>
 
 const told = (refusal: ReforgeRefusal | null, line: () => string) => refusal ?? { told: line() };
 
-/** What each page offers for a piece. */
+/** The actions of each page for a piece. */
 const DEEDS: Partial<Record<ReforgePage, (entity: Entity, item: ItemRecord) => readonly Deed[]>> = {
   reforge: (entity, item) =>
     linesOf(entity, 'reforge', item, (line) => ({
@@ -161,7 +161,7 @@ const DEEDS: Partial<Record<ReforgePage, (entity: Entity, item: ItemRecord) => r
   ],
 };
 
-/** One deed for each line of a piece. */
+/** One action for each property of a piece. */
 const linesOf = (
   entity: Entity,
   work: ReforgeWork,
@@ -176,7 +176,7 @@ const linesOf = (
     ...deed(line),
   }));
 
-/** The pieces of each page; those without any use there are not shown. */
+/** Pieces that can be used on a page. */
 function piecesFor(entity: Entity, page: ReforgePage): readonly ItemRecord[] {
   const fits = (item: ItemRecord) => {
     if (page === 'salvage') return salvageWorth(item) > 0 && typeof item.equipSlot !== 'number';
@@ -186,7 +186,7 @@ function piecesFor(entity: Entity, page: ReforgePage): readonly ItemRecord[] {
   return sorted(entity.items.filter(fits));
 }
 
-/** Why nothing can be done with a piece on a page. */
+/** Why a page offers no action for a piece. */
 function whyNothing(entity: Entity, page: ReforgePage, piece: ItemRecord): string {
   const refusal = page === 'imprint' ? reforgeRefusal(entity, page, piece) : null;
   const isItsOwn = refusal === 'once' || refusal === 'fixed' || refusal === 'unidentified';

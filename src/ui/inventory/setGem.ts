@@ -1,4 +1,4 @@
-/** Setting a gem from the pack: into which line of which piece? */
+/** Setting a gem from the pack: choosing the piece and the property that it replaces. */
 
 import type { Entity } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
@@ -17,7 +17,7 @@ export function lineWords(item: ItemRecord, line: number): string {
   return power ? powerWords(power) : t('reforge.sleeps');
 }
 
-/** What a gem would do in a line, and what the line would do no more. */
+/** What a gem would add to a property, and what would be lost. */
 export function gemWords(gem: ItemRecord, piece: ItemRecord, line: number): string {
   const power = hasLines(piece) ? gemPower(gem.templateIndex, piece.rarity) : null;
   if (!power) return '';
@@ -32,7 +32,7 @@ interface Place {
   readonly line: number;
 }
 
-/** Lines that could hold a gem, those that hold one already among them. */
+/** Properties that can take a gem, including those that already have one. */
 export const gemPlaces = (entity: Entity): readonly Place[] =>
   entity.items.filter(hasLines).flatMap((piece) =>
     (piece.affixes ?? []).flatMap((_, line) => {
@@ -55,7 +55,7 @@ export function askGemPlace(entity: Entity, gem: ItemRecord, told: (line: string
       const title = t('reforge.setGem', { gem: itemName(gem) });
       const answer = await messageBox(t('reforge.breakGem.ask'), { title, buttons: yesNo(), destroys: true });
       if (answer !== 0) return;
-      // Whoever cannot pay for the new gem keeps the old one.
+      // Breaks the old gem only if the player can pay for the new one.
       if (entity.gold < PRICES.setGem(piece).gold) {
         told(t('reforge.refuse.gold'));
         return;

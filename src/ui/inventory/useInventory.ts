@@ -1,4 +1,4 @@
-/** What one does in an inventory, whatever it looks like: wear and use, take and give, one thing or some of many. */
+/** The inventory's logic, shared by both skins: wear, use, take and give, also parts of a stack. */
 
 import { useSignal } from '@preact/signals';
 import type { Entity } from '../../rules/entity';
@@ -19,29 +19,29 @@ import { type ItemTab, sorted, tabOf } from './itemTabs';
 import { itemName, refusalText } from './itemWords';
 import { askGemPlace, gemPlaces } from './setGem';
 
-/** A list of things at the other side: remains, a chest, the ground before one's feet. */
+/** The other container: remains, a chest, or the ground. */
 export interface OtherStore {
   readonly title: string;
   readonly items: ItemRecord[];
-  /** Nothing can be put in. */
+  /** Items can only be taken. */
   readonly noStore?: boolean;
 }
 
 export interface InventoryHost {
   readonly entity: Entity;
   readonly other: OtherStore;
-  /** One came for what lies there, not for the pack. */
+  /** Opened to loot the container, not to look at the pack. */
   readonly looting?: boolean;
   readonly quick: QuickShelf;
-  /** What they strike with now; null for the fist. */
+  /** The current weapon; null for bare fists. */
   weapon(): ItemRecord | null;
-  /** A wagon waits nearby. */
+  /** The player's wagon is near enough to use. */
   readonly wagonAtHand: boolean;
-  /** Drinks, reads, ties on or works a thing; answers what is to be told. */
+  /** Uses an item: drinks, reads, equips or activates it. Returns a message, or null. */
   use(item: ItemRecord): string | null;
-  /** Whether a thing can be used beside being worn. */
+  /** Whether an item can be used other than by wearing it. */
   canUse(item: ItemRecord): boolean;
-  /** Something was taken from the other side or put there. */
+  /** Called after items were moved from or to the other container. */
   changed(): void;
   closed(): void;
 }
@@ -49,7 +49,7 @@ export interface InventoryHost {
 const wearSound = (item: ItemRecord) =>
   weaponKind(item) ? 'DrawWeapon' : item.group === 'Armor' ? 'EquipMaceOrHammer' : 'PickUp';
 
-/** Gold is heard as it goes into the purse. */
+/** Plays a sound when gold is taken. */
 const clink = ({ group }: ItemRecord) => {
   if (group === 'Currency' && readSetting('Audio', 'EnhancedSounds')) playUiSound('CoinsDrop');
 };
@@ -98,7 +98,7 @@ export function useInventory(host: InventoryHost, close: () => void) {
     else if (isSettable(item) && gemPlaces(entity).length > 0) askGemPlace(entity, item, did);
     else did(host.use(item));
   };
-  /** Takes what one can still carry; true when some had to stay. */
+  /** Takes as much as the player can carry. Returns true if some had to stay. */
   const load = (item: ItemRecord, wished = countOf(item)): boolean => {
     const { amount, short } = planCarryTransfer(entity, item, wished);
     if (amount > 0) pickUp(entity, item, other.items, amount);
@@ -132,7 +132,7 @@ export function useInventory(host: InventoryHost, close: () => void) {
     if (!wagon) host.changed();
     did(amount > 0 && !moved ? t('gear.keepIt') : short ? t('gear.wagonFull') : null);
   };
-  /** A purse can be too heavy to walk with. */
+  /** Drops gold, which has weight too. */
   const giveGold = () => {
     const refusal = storeRefusal();
     if (refusal) {
@@ -164,10 +164,10 @@ export function useInventory(host: InventoryHost, close: () => void) {
         deed: moveWord(at.side),
       });
   };
-  /** What moving a thing from a side is called: the ground is no chest. */
+  /** The label for moving an item: "drop" if the other side is the ground. */
   const moveWord = (side: Side) =>
     t(side === 'other' ? 'gear.take' : host.looting || wagon ? 'gear.put' : 'gear.drop');
-  /** What a press on a thing of one's own does; whatever lies at the other side is taken. */
+  /** The label of a click on one of the player's own items. Items at the other side are taken. */
   const actWord = (item: ItemRecord) => {
     if (slotsFor(item).length === 0) return t('gear.use');
     return t(typeof item.equipSlot === 'number' ? 'gear.takeOff' : 'gear.wear');

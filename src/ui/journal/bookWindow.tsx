@@ -1,4 +1,4 @@
-/** Reading: a book's text on a page, its *emphasis* in italics. */
+/** Reads a book: its text on a page, with *emphasis* in italics. */
 
 import { useSignal } from '@preact/signals';
 import { bookName, readBook } from '../../assets/classic/bookFile';
@@ -26,7 +26,7 @@ function Book({ title, author, text, close }: BookProps) {
   if (paragraphs.value === null) void text.then((read) => (paragraphs.value = read));
   return (
     <Window title={title} onClose={close}>
-      {/* The page itself takes the arrows, to scroll. */}
+      {/* The page itself has the focus, so that the arrow keys scroll it. */}
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a reader without a mouse scrolls it by keys */}
       <article class="book" tabIndex={0} data-first="">
         {author && <p class="author">{author}</p>}

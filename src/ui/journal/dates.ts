@@ -1,13 +1,13 @@
-/** Time as people tell it: twelve months of thirty days. */
+/** Dates of the game's calendar: twelve months of thirty days. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { DAYS_PER_MONTH, MONTHS_PER_YEAR, monthAt } from '../../land/weather/season';
 import { t } from '../words';
 
-/** The year in which the story begins. */
+/** The year in which the game begins. */
 const FIRST_YEAR = 405;
 
-/** How long something has time: in the last two days every hour counts. */
+/** Time left until a deadline, in days; in hours for the last two days. */
 export function timeLeftText(minutes: number): string {
   const hours = Math.max(0, Math.ceil(minutes / 60));
   return hours > 48

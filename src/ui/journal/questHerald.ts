@@ -1,10 +1,10 @@
-/** Tells quest news to those who hear the page instead of seeing it. */
+/** Announces quest news to screen readers. */
 
 const ID = 'quest-herald';
 let region: HTMLElement | null = null;
 let owner: Document | null = null;
 
-/** The page's one region for quest news; null where there is no page. */
+/** The live region for quest news; null if there is no page. */
 export function questHeraldRegion(page: Document | null | undefined): HTMLElement | null {
   if (!page?.createElement || !page.body) return null;
   if (region && owner === page && page.body.contains(region)) return region;

@@ -1,4 +1,4 @@
-/** The journal: what people expect of the player, as written down on the way, and how it ended. */
+/** The journal: active quests, notes, and finished quests with their outcome. */
 
 import { useSignal } from '@preact/signals';
 import type { Hunt } from '../../quests/journal/hunts';
@@ -11,7 +11,7 @@ import { t } from '../words';
 import { dateText, timeLeftText } from './dates';
 import './journal.css';
 
-/** Something that a quest had the player write down. */
+/** A note that a quest added to the notebook. */
 export interface Note {
   /** Game minutes. */
   readonly at: number;
@@ -21,26 +21,28 @@ export interface Note {
 export interface JournalHost {
   model(): JournalModel;
   notes(): readonly Note[];
-  /** What a newcomer should know, page by page; each begins with its heading. */
+  /** Help for new players, page by page. Each page begins with its heading. */
   advice(): readonly (readonly string[])[];
   strike(note: Note): void;
-  /** The quest that shows on the screen, by uid as text; null for whichever changed last. */
+  /** The tracked quest's uid as text; null to track the one that changed last. */
   readonly pinned: string | null;
   pin(id: number | null): void;
-  /** Quests that were put aside, or whose script is gone, and what there is to say of each. */
+  /** Hidden quests and those whose script is missing, each with a line about it. */
   shelved(): readonly { readonly id: number; readonly line: string }[];
   hide(id: number): void;
   show(id: number): void;
-  /** These answer what the player reads of it. */
+  /** Both return a message for the player. */
   restart(id: number): string;
   reclaim(id: number): string;
-  /** Puts a quest aside, or gives a bounty up. */
+  /** Hides a quest or gives up a bounty. Returns a message. */
   abandon(id: number | string): string;
-  /** What tells the party of a quest; null when there is nobody to tell, or nothing for them. */
+  /**
+   * Returns the function that shares a quest with the party; null if there is no party or nothing to share.
+   */
   share(id: number): (() => string) | null;
-  /** Bounties that the player has taken on. */
+  /** Accepted bounties. */
   hunts(): readonly Hunt[];
-  /** Forgets the ended quests that nothing can come of any more. */
+  /** Deletes finished quests that cannot have consequences any more. */
   clearArchive(): void;
 }
 
@@ -49,7 +51,7 @@ type Act = (work: () => string | undefined) => () => void;
 
 type Deed = 'restart' | 'abandon';
 
-/** What is done at the second press only. */
+/** A button that needs a second press to confirm. */
 function Twice(props: { readonly deed: Deed; readonly armed: Deed | null; press(): void }) {
   const { deed, armed, press } = props;
   const isArmed = armed === deed;
@@ -63,7 +65,7 @@ function Twice(props: { readonly deed: Deed; readonly armed: Deed | null; press(
 
 function Active(props: { readonly entry: ActiveEntry; readonly host: JournalHost; readonly act: Act }) {
   const { entry, host, act } = props;
-  /** The deed that a second press does. */
+  /** The action that waits for its second press. */
   const armed = useSignal<Deed | null>(null);
   const more = useSignal(false);
   const { id, name, next, entries, companions, timeLeft, places } = entry;
@@ -111,7 +113,7 @@ function Active(props: { readonly entry: ActiveEntry; readonly host: JournalHost
   );
 }
 
-/** The great story and the errands, each under its heading; with one kind alone there is nothing to tell apart. */
+/** Main quests and errands, each under a heading. If there is only one kind, the headings are omitted. */
 function Lasting(props: {
   readonly entries: readonly ActiveEntry[];
   readonly host: JournalHost;
@@ -177,7 +179,7 @@ function Finished(props: { readonly entry: FinishedEntry; readonly host: Journal
 
 function Notes(props: { readonly notes: readonly Note[]; readonly host: JournalHost; readonly act: Act }) {
   const { notes, host, act } = props;
-  /** What a second press strikes out. */
+  /** The note that a second press deletes. */
   const armed = useSignal<Note | null>(null);
   if (notes.length === 0) return <p>{t('quest.notebook.empty')}</p>;
   const strike = (note: Note) => () => {
@@ -213,9 +215,9 @@ function Journal(props: { readonly host: JournalHost; readonly first: JournalPag
   const { host, first, close } = props;
   const page = useSignal(first);
   const changes = useSignal(0);
-  // Reading it draws the page anew after every change.
+  // Subscribes the page to changes.
   void changes.value;
-  /** What came of the last press: the window lies over whatever the screen tells. */
+  /** The result of the last action. It is shown here because the window covers the HUD's messages. */
   const told = useSignal('');
   const act: Act = (work) => () => {
     told.value = work() ?? '';

@@ -1,4 +1,4 @@
-/** A card at the top right of the screen: the quest that the player follows, and what comes next in it. */
+/** A card at the top right of the screen: the tracked quest and its next step. */
 
 import { watchSetting } from '../../systems/settings/settings';
 import { timeLeftText } from './dates';
@@ -6,9 +6,9 @@ import './journal.css';
 
 export interface TrackedQuest {
   readonly name: string;
-  /** What to do now, else the newest entry of its journal. */
+  /** The next step, otherwise the newest journal entry. */
   readonly text: string;
-  /** Game minutes until its deadline; null when nothing presses. */
+  /** Game minutes until the deadline; null if there is none. */
   readonly timeLeft: number | null;
 }
 
@@ -34,7 +34,7 @@ export class QuestTracker {
     });
   }
 
-  /** `way` says where it goes on, and how far that is. */
+  /** `way` is the direction and distance of the goal. */
   show(quest: TrackedQuest | null, way: string | null): void {
     this.#card.hidden = quest === null;
     if (!quest) return;

@@ -1,4 +1,4 @@
-/** A great moment, told with a picture: what happens while the player can only watch. */
+/** A cutscene: text and a picture while the player only watches. */
 
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { Button } from '../parts/button';
@@ -13,7 +13,7 @@ export interface Told {
   readonly title: string;
   readonly rows: readonly string[];
   readonly picture: PictureLayer;
-  /** What the player may answer; the last one commits to nothing. */
+  /** Answers to choose from. The last one has no consequences, and is taken if the window is closed. */
   readonly choices?: readonly string[];
 }
 
@@ -42,7 +42,7 @@ function Scene(props: Told & { choose(choice: number): void }) {
   );
 }
 
-/** Settles with the answer when the player goes on. */
+/** Resolves with the index of the choice. */
 export function showToldScene(told: Told): Promise<number> {
   let chosen = (told.choices?.length ?? 1) - 1;
   return new Promise((done) => {

@@ -1,4 +1,4 @@
-/** What a mapmaker has to know of the land: how far each spot is from the shore, how it is lit, and its colour. */
+/** Data for drawing the map: distance from the shore, shading and colour of each map pixel. */
 
 import { CLIMATE, type Climate } from '../../core/codes/places';
 import type { Steps } from '../../core/steps';
@@ -8,7 +8,7 @@ import { SHORE_BYTE } from '../../land/ground/elevation';
 const PIXELS = WORLD_WIDTH * WORLD_HEIGHT;
 
 export interface LandPlanes {
-  /** A byte for each map pixel, row by row from the north. */
+  /** One byte per map pixel, row by row from the north. */
   readonly heights: Uint8Array;
   readonly climates: Uint8Array;
   readonly regions: Uint8Array;
@@ -19,21 +19,21 @@ export interface LandPlanes {
 }
 
 export interface Atlas extends LandPlanes {
-  /** Map pixels to the nearest shore: above 0 on land, below 0 at sea. */
+  /** Distance to the nearest shore in map pixels: positive on land, negative at sea. */
   readonly shore: Float32Array;
-  /** Light on the slopes, from the north-west; 0 is level ground. */
+  /** Shading of the slopes with light from the north-west; 0 is level ground. */
   readonly light: Float32Array;
-  /** Red, green and blue of the land's wash; the sea has that of the nearest land. */
+  /** Red, green and blue of the land. Sea pixels have the colour of the nearest land. */
   readonly wash: Uint8Array;
   readonly regionNames: readonly RegionName[];
 }
 
 export interface RegionName {
   readonly name: string;
-  /** The middle of its land, in map pixels. */
+  /** The centre of its land in map pixels. */
   readonly x: number;
   readonly y: number;
-  /** How wide its land is. */
+  /** Width of its land in map pixels. */
   readonly width: number;
 }
 
@@ -56,14 +56,17 @@ const FAR = 99;
 export const isSea = ({ climates }: Pick<LandPlanes, 'climates'>, place: number): boolean =>
   (climates[place] as Climate) === CLIMATE.Sea;
 
-/** Lakes have the climate of the land around: they lie where all four corners hardly rise above the sea. */
+/**
+ * Lakes have the climate of the surrounding land. A pixel is a lake if none of its four corners is much above
+ * sea level.
+ */
 function isLake({ heights }: Pick<LandPlanes, 'heights'>, place: number): boolean {
   const corner = (back: number) => heights[Math.max(0, place - back)]!;
   const sum = corner(0) + corner(1) + corner(WORLD_WIDTH) + corner(WORLD_WIDTH + 1);
   return sum <= SHORE_BYTE * 4 + 2;
 }
 
-/** Steps to the neighbours that were looked at before, and their lengths. */
+/** Offsets of the neighbours that were already visited, and their distances. */
 const BEFORE = [
   { dx: -1, dy: 0, length: 1 },
   { dx: 0, dy: -1, length: 1 },
@@ -71,7 +74,7 @@ const BEFORE = [
   { dx: 1, dy: -1, length: Math.SQRT2 },
 ] as const;
 
-/** A step is a row of the map. */
+/** Each step handles one row of the map. */
 export function* drawAtlas(planes: LandPlanes, names: readonly string[]): Steps<Atlas> {
   const far = new Float32Array(PIXELS);
   const wash = new Uint8Array(PIXELS * 3);
@@ -93,7 +96,8 @@ export function* drawAtlas(planes: LandPlanes, names: readonly string[]): Steps<
     }
     yield;
   }
-  // Twice over the map, there and back: each spot learns from those before it how far the shore is, and its colour.
+  // Two passes, forwards and backwards: each pixel takes distance and colour from the neighbours already
+  // visited.
   for (const back of [false, true]) {
     for (let count = 0; count < PIXELS; count++) {
       const place = back ? PIXELS - 1 - count : count;
@@ -106,7 +110,7 @@ export function* drawAtlas(planes: LandPlanes, names: readonly string[]): Steps<
   return { ...planes, shore: far, light, wash, regionNames: nameRegions(planes, names) };
 }
 
-/** For each of half a million spots, twice: a function of its own, so that it leaves no garbage. */
+/** Called a million times. A separate function that allocates nothing. */
 function learnFromBefore(
   planes: LandPlanes,
   far: Float32Array,

@@ -1,4 +1,4 @@
-/** What one has seen of a place under the ground, one floor at a time. */
+/** The automap of a dungeon: explored cells, one floor at a time. */
 
 import { useSignal } from '@preact/signals';
 import { readSetting } from '../../systems/settings/settings';
@@ -12,17 +12,17 @@ import { MapZoom } from './mapParts';
 import './map.css';
 
 export interface SeenFloor {
-  /** Which floor it is, from the ground up. */
+  /** The floor's number, from the bottom up. */
   readonly level: number;
-  /** Seen cells by column and row. */
+  /** Explored cells by column and row. */
   readonly cells: readonly (readonly [column: number, row: number])[];
-  /** Those of them that lie under water. */
+  /** Cells under water. */
   readonly wet: SeenFloor['cells'];
-  /** Those where it goes up or down. */
+  /** Cells with stairs or slopes. */
   readonly stairs: SeenFloor['cells'];
 }
 
-/** What one may want to find again, and in which colour it is drawn. */
+/** Marked objects and their colours. */
 const SIGNS = {
   exit: '#3f7a3a',
   door: '#7e4a28',
@@ -34,9 +34,9 @@ export type DungeonSign = keyof typeof SIGNS;
 
 export interface DungeonMapHost {
   readonly name: string;
-  /** From the lowest up. */
+  /** The lowest first. */
   readonly floors: readonly SeenFloor[];
-  /** The floor that one is on. */
+  /** The player's floor. */
   readonly here: number;
   /** In cells. */
   readonly player: { readonly x: number; readonly z: number; readonly yaw: number };
@@ -49,10 +49,10 @@ export interface DungeonMapHost {
 }
 
 const MARGIN = 4;
-/** Cells across that are shown at least: a map of one room is no wall poster. */
+/** Minimum width of the map in cells, so that a single room does not fill it. */
 const LEAST_ACROSS = 36;
 
-/** To each neighbour, and the corner of the cell from which the wall on that side runs. */
+/** The offset to each neighbour, and the corner of the cell at which the wall on that side starts. */
 const SIDES = [
   [0, -1, 0, 0],
   [1, 0, 1, 0],
@@ -61,12 +61,12 @@ const SIDES = [
 ] as const;
 
 type Point = readonly [x: number, y: number];
-/** Puts a place of the dungeon on paper, in cells: to the right and downwards. */
+/** Projects a position of the dungeon to the page; in cells, x to the right and y downwards. */
 type Laying = (x: number, z: number, level: number) => Point;
 
 const flat: Laying = (x, z) => [x, -z];
 
-/** How far the model is turned, how low one looks at it, and the cells between two floors. */
+/** The 3D view's rotation, vertical scale, and cells between two floors. */
 const TURN = Math.PI / 7;
 const SQUASH = 0.6;
 const RISE = 5;
@@ -75,7 +75,7 @@ const inDepth: Laying = (x, z, level) => [
   (x * Math.sin(TURN) - z * Math.cos(TURN)) * SQUASH - level * RISE,
 ];
 
-/** The whole dungeon in the middle of the picture, or as near as the reader holds it. */
+/** Centres the dungeon in the picture, then applies the user's zoom and offset. */
 function placeAll(floors: readonly SeenFloor[], lay: Laying, w: number, h: number, view: MapView) {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const { cells, level } of floors) {
@@ -145,7 +145,7 @@ function DungeonMap({ host, close }: { readonly host: DungeonMapHost; readonly c
       context.strokeStyle = '#f7ecd0';
       context.lineWidth = size / 4;
       context.beginPath();
-      // Round is what leads on, square what can be opened or pulled.
+      // Exits are round; things to open or pull are square.
       if (mark.sign === 'exit') context.arc(px, py, size * 1.3, 0, Math.PI * 2);
       else context.rect(px - size, py - size, size * 2, size * 2);
       context.fill();

@@ -1,27 +1,27 @@
-/** A canvas that the reader holds like a map: dragged, pinched, turned by the wheel, by keys, and by a pad's stick. */
+/** A canvas to pan and zoom: by dragging, pinching, the wheel, keys, and a pad's stick. */
 
 import type { RefObject } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import { onShortcut, onStick } from '../parts/uiKeys';
 
-/** All places and ways are shares of the picture, to the right and downwards. */
+/** All positions and distances are fractions of the picture's size, to the right and downwards. */
 export interface MapHand {
-  /** The paper goes along under a finger, at once. */
+  /** Moves the map with the finger, without animation. */
   drag(right: number, down: number): void;
-  /** A key moves the paper by a good piece. */
+  /** Moves the map by a key's step, animated. */
   push(right: number, down: number): void;
-  /** Larger around a point that stays where it is. */
+  /** Zooms around a point that stays in place. */
   zoom(times: number, x: number, y: number): void;
   pick?(x: number, y: number): void;
   hover?(x: number, y: number): void;
 }
 
 const ZOOM_STEP = 1.4;
-/** Share of the picture that a key moves it by. */
+/** Fraction of the picture by which a key moves it. */
 const PUSH = 0.2;
-/** And a stick at full lean, in a second. */
+/** The same per second for a stick at full lean. */
 const STICK_PUSH = 0.9;
-/** Pixels that a finger may slip and still press. */
+/** Pixels that a pointer may move during a click. */
 const SLIP = 5;
 
 type Deed = (hand: MapHand) => void;
@@ -43,7 +43,7 @@ interface Point {
   readonly y: number;
 }
 
-/** The middle of the fingers on the paper, and how far they are apart. */
+/** The centre of the fingers on the canvas, and their distance. */
 function grip([first, second]: readonly Point[]): Point & { readonly wide: number } {
   const other = second ?? first!;
   return {
@@ -97,7 +97,7 @@ export function HeldCanvas(props: {
       }}
       onPointerDown={(event) => {
         event.currentTarget.setPointerCapture(event.pointerId);
-        // A second finger is no press on a place.
+        // With a second finger it is not a click.
         slipped.current = fingers.current.size > 0;
         fingers.current.set(event.pointerId, { x: event.clientX, y: event.clientY });
       }}

@@ -1,4 +1,4 @@
-/** A small map of the roads around, on the screen during a journey: where they meet, and which place lies at their end. */
+/** A small map of nearby roads, shown during a journey: junctions, and places at the roads' ends. */
 
 import { RoadDirectionBits } from '../../core/codes/roads';
 import type { MapPixel } from '../../core/units';
@@ -6,22 +6,22 @@ import { t } from '../words';
 import './junctionMap.css';
 
 const SVG = 'http://www.w3.org/2000/svg';
-/** Map pixels that it shows to each side. */
+/** Map pixels shown to each side of the player. */
 const REACH = 4;
 
 export interface JunctionLand {
-  /** Directions in which roads, and tracks, leave a map pixel. */
+  /** Bit masks of the directions in which roads and tracks leave a map pixel. */
   roadsAt(x: number, y: number): { readonly roads: number; readonly tracks: number };
   placeAt(x: number, y: number): boolean;
 }
 
-/** How it looks and where it lies, in shares of the screen. */
+/** Its look and its place, in fractions of the screen. */
 export interface JunctionLook {
   readonly circular: boolean;
   readonly opaque: boolean;
-  /** How its lines are smoothed. */
   readonly background: string;
   readonly player: string;
+  /** How its lines are smoothed. */
   readonly smooth: 'point' | 'bilinear' | 'trilinear';
   readonly x: number;
   readonly y: number;
@@ -43,7 +43,7 @@ export class JunctionMap {
     stage.append(this.#element);
   }
 
-  /** Draws the roads anew when the player has come to another map pixel. */
+  /** Redraws the roads when the player has reached another map pixel. */
   show(here: MapPixel, land: JunctionLand, look: JunctionLook): void {
     const shown = `${here.x},${here.y}`;
     if (shown === this.#shown) return;

@@ -1,4 +1,4 @@
-/** The map of the land on the screen: it follows what one looks at, and can be pushed about and drawn nearer. */
+/** The world map on the screen, which can be panned and zoomed. */
 
 import { useEffect, useRef } from 'preact/hooks';
 import { RoadDirectionBits } from '../../core/codes/roads';
@@ -21,32 +21,35 @@ export interface LandCanvasProps {
   readonly streams: boolean;
   readonly roads: boolean;
   readonly tracks: boolean;
-  /** Larger towns have larger signs. */
+  /** Draws larger symbols for larger towns. */
   readonly sized: boolean;
-  /** In which colours places are written, and the one that is chosen is marked. */
+  /** The colours of place names and of the selected place. */
   readonly names: string;
   readonly marked: string;
   readonly label: string;
-  /** A press on a place, or on open land. */
+  /** Called after a click on a place, or on open land. */
   onPick(place: MapPlace | null, spot: MapPixel): void;
 }
 
 const [NEAREST, FARTHEST] = [14, 420];
 const AT_FIRST = 56;
-/** How fast a picture moves to where it should be, by the second. */
+/** Rate per second at which the view approaches its target. */
 const GLIDE = 11;
-/** The ground is painted for a wider part than is seen, so that it can be pushed a little without a new one. */
+/** The ground is painted wider than the view, so that small movements need no new painting. */
 const MARGIN = 1.35;
-/** Detail of the ground while it moves. */
+/** Resolution of the ground while it moves, relative to the fine one. */
 const ROUGH = 0.4;
-/** Milliseconds between two frames that go into the fine ground. */
+/** Milliseconds per time slice for painting the fine ground. */
 const REFINES = 8;
-/** Pixels within which a press means a place. */
+/** A click selects a place within this many pixels. */
 const FINGER = 24;
-/** Names of smaller places come as one draws nearer: the width of the view at which each rank has its name. */
+/**
+ * Names of smaller places appear when zoomed in: the view's width in map pixels below which each rank is
+ * named.
+ */
 const NAMED_BELOW = [26, 60, 120, 420] as const;
 const RANK_SIZE = [14, 15, 17, 21] as const;
-/** A road, the light verge that sets it off, and whatever flows. */
+/** Colours of roads, of the light line beside them, and of rivers. */
 const EARTH = 'rgb(126 74 40 / 0.9)';
 const VERGE = 'rgb(240 226 192 / 0.75)';
 const WATER = 'rgb(92 138 158 / 0.8)';
@@ -58,7 +61,7 @@ interface Ground {
   readonly rough: boolean;
 }
 
-/** Map pixels in sight through which such lines run. */
+/** Visible map pixels that contain such lines. */
 function* linesIn(land: Projection, lines: Uint8Array) {
   for (let y = Math.max(0, Math.floor(land.north) - 1); y < Math.min(WORLD_HEIGHT, land.south + 1); y++) {
     for (let x = Math.max(0, Math.floor(land.west) - 1); x < Math.min(WORLD_WIDTH, land.east + 1); x++) {
@@ -95,7 +98,7 @@ class LandPicture {
     return Math.max(1, this.canvas.width) / Math.max(1, this.canvas.height);
   }
 
-  /** Shows both ends of the way to a place. */
+  /** Shows the player and the place, or only the player if `place` is null. */
   lookAt(place: MapPlace | null): void {
     const { here } = this.props;
     const to = place?.pixel ?? here;
@@ -116,19 +119,19 @@ class LandPicture {
     this.refresh();
   }
 
-  /** Moves the paper by parts of the picture. */
+  /** Moves the map by fractions of the picture. */
   push(right: number, down: number): void {
     const { x, y, across } = this.goal;
     this.move({ x: x - right * across, y: y - (down * across) / this.#aspect, across });
   }
 
-  /** As `push`, but it keeps to the finger. */
+  /** As `push`, but without animation, to follow the finger. */
   drag(right: number, down: number): void {
     this.push(right, down);
     this.view = this.goal;
   }
 
-  /** Nearer or farther, around a point given in parts of the picture. */
+  /** Zooms around a point given in fractions of the picture. */
   zoom(times: number, px: number, py: number): void {
     const { x, y, across } = this.goal;
     const now = clamp(across / times, NEAREST, FARTHEST);
@@ -179,7 +182,10 @@ class LandPicture {
     };
   }
 
-  /** The ground under the view: a rough one at once, and a fine one as soon as it is painted for a view that rests. */
+  /**
+   * Returns the ground for the view: a rough one immediately, and a fine one once it has been painted for a
+   * view that no longer moves.
+   */
   #groundFor(settled: boolean): Ground {
     const { view } = this;
     const { width, height } = this.canvas;
@@ -209,7 +215,7 @@ class LandPicture {
     return { canvas, view, up: (view.across * canvas.height) / canvas.width, rough };
   }
 
-  /** Paints between the frames; a view that has moved on meanwhile asks again. */
+  /** Paints in time slices between frames. If the view has moved meanwhile, the next frame asks again. */
   async #refine(view: LandView): Promise<void> {
     if (this.#refining) return;
     this.#refining = true;
@@ -261,7 +267,7 @@ class LandPicture {
     pen.beginPath();
     for (const { x, y, mask } of linesIn(land, ways)) {
       for (const { bit, dx, dy } of RoadDirectionBits) {
-        // Each way is drawn from one of its ends.
+        // Each road is drawn from only one of its ends.
         if (!(mask & bit) || dy < 0 || (dy === 0 && dx < 0)) continue;
         pen.moveTo(...land.at(x + 0.5, y + 0.5));
         pen.lineTo(...land.at(x + dx + 0.5, y + dy + 0.5));
@@ -270,7 +276,7 @@ class LandPicture {
     finish(pen, width);
   }
 
-  /** From side to side of each map pixel in a bend. */
+  /** Draws rivers as curves between the edges of each map pixel. */
   #waters(pen: CanvasRenderingContext2D, land: Projection, waters: Uint8Array, width: number): void {
     pen.beginPath();
     for (const { x, y, mask } of linesIn(land, waters)) {
@@ -348,7 +354,7 @@ class LandPicture {
     pen.stroke();
   }
 
-  /** What lies under a point of the picture. */
+  /** Selects what is at a point of the picture. */
   pick(px: number, py: number): void {
     const { props, canvas, view } = this;
     const { scale } = this.projection();

@@ -1,17 +1,17 @@
-/** A map that is drawn whenever what it shows has changed, as sharp as its place on the screen. */
+/** A map that redraws when its data change, at the screen's full resolution. */
 
 import { useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
 import { HeldCanvas } from './heldCanvas';
 
-/** How the reader holds the map: larger, and moved by a share of its width and its height. */
+/** The user's zoom, and the offset in fractions of the width and height. */
 export interface MapView {
   readonly zoom: number;
   readonly dx: number;
   readonly dy: number;
 }
 
-/** A point of the picture, in pixels, and how the map lies there. */
+/** A point of the picture in pixels, with the picture's size and the view. */
 export interface MapPoint {
   readonly x: number;
   readonly y: number;
@@ -21,7 +21,7 @@ export interface MapPoint {
 }
 
 export interface MapCanvasProps {
-  /** Draws the map; the size is in pixels of the screen. */
+  /** Draws the map. The size is in screen pixels. */
   readonly draw: (context: CanvasRenderingContext2D, width: number, height: number, view: MapView) => void;
   readonly label: string;
   onPick?(point: MapPoint): void;
@@ -31,7 +31,7 @@ export interface MapCanvasProps {
 const WHOLE: MapView = { zoom: 1, dx: 0, dy: 0 };
 const CLOSEST = 8;
 
-/** Larger or smaller around a point, given in shares from the middle; some of the map always stays in sight. */
+/** Zooms around a point given in fractions from the centre. Part of the map always stays visible. */
 function zoomed({ zoom, dx, dy }: MapView, by: number, x: number, y: number): MapView {
   const next = Math.min(CLOSEST, Math.max(1, zoom * by));
   const gained = next / zoom;
@@ -48,7 +48,7 @@ function pushed(view: MapView, dx: number, dy: number): MapView {
 export function MapCanvas({ draw, label, onPick, onHover }: MapCanvasProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const view = useSignal(WHOLE);
-  // Read here, so that the map is drawn anew when it moves.
+  // Subscribes the component, so that it redraws when the view moves.
   const held = view.value;
   const latest = useRef(draw);
   latest.current = draw;
@@ -90,7 +90,7 @@ export function MapCanvas({ draw, label, onPick, onHover }: MapCanvasProps) {
   );
 }
 
-/** The player as an arrow that looks where they look. */
+/** The player as an arrow in their view direction. */
 export function drawArrow(
   context: CanvasRenderingContext2D,
   x: number,
@@ -115,7 +115,7 @@ export function drawArrow(
   context.restore();
 }
 
-/** Where the quest that the player follows leads: a star, in the colour that it has everywhere. */
+/** The goal of the tracked quest: a star, in the same colour as elsewhere. */
 export function drawGoal(context: CanvasRenderingContext2D, x: number, y: number, size: number): void {
   context.beginPath();
   for (let point = 0; point < 10; point++) {
@@ -131,5 +131,5 @@ export function drawGoal(context: CanvasRenderingContext2D, x: number, y: number
   context.fill();
 }
 
-/** On paper; on the dark of the screen it is the style sheets' `--goal`. */
+/** On paper. On dark backgrounds the style sheets use `--goal`. */
 export const GOAL_INK = '#1f7a46';

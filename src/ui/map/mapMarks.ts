@@ -1,4 +1,4 @@
-/** What a mapmaker draws on the land: hills, woods, roofs and names. */
+/** Symbols and names on the world map: hills, woods, buildings. */
 
 import { CLIMATE } from '../../core/codes/places';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
@@ -89,7 +89,7 @@ function dune(pen: Pen, x: number, y: number, size: number): void {
   pen.stroke();
 }
 
-/** A number from 0 to 1 that belongs to a spot of the land. */
+/** A pseudo-random number from 0 to 1 that is always the same for a place and `salt`. */
 function chanceAt(x: number, y: number, salt: number): number {
   const mixed = Math.imul(x * 374761393 + y * 668265263 + salt * 1442695041, 1274126177);
   return ((mixed ^ (mixed >>> 15)) >>> 0) / 0x100000000;
@@ -104,14 +104,14 @@ const WOODED: Readonly<Partial<Record<number, number>>> = {
   [CLIMATE.Moor]: 0.16,
   [CLIMATE.Steppe]: 0.1,
 };
-/** Map pixels across which it is all wood, or all open. */
+/** Size in map pixels of areas that are mostly wooded or mostly open. */
 const GROVE = 5;
 const HIGH = 92;
 const HILLY = 48;
-/** Pixels of the screen between two signs. */
+/** Minimum distance between two symbols in screen pixels. */
 const APART = 19;
 
-/** Where the land is on the screen. */
+/** Converts map pixels to the screen. */
 export interface Projection {
   readonly scale: number;
   at(x: number, y: number): readonly [x: number, y: number];
@@ -121,7 +121,10 @@ export interface Projection {
   readonly south: number;
 }
 
-/** Fills the land with small signs. They stay where they are while one moves the map, and thin out from afar. */
+/**
+ * Fills the land with small symbols. They keep their places when the map is panned, and are fewer when zoomed
+ * out.
+ */
 export function drawLandscape(pen: Pen, atlas: Atlas, view: Projection, pixel: number): void {
   const step = 2 ** Math.round(Math.log2((APART * pixel) / view.scale));
   const size = 7.5 * pixel;
@@ -134,12 +137,12 @@ export function drawLandscape(pen: Pen, atlas: Atlas, view: Projection, pixel: n
       const [column, row] = [Math.floor(x), Math.floor(y)];
       if (column < 0 || row < 0 || column >= WORLD_WIDTH || row >= WORLD_HEIGHT) continue;
       const place = row * WORLD_WIDTH + column;
-      // Not in the surf, and not on a road.
+      // Not near the shore, and not on a road.
       if (atlas.shore[place]! * view.scale < size || atlas.roads[place]! > 0) continue;
       const climate = atlas.climates[place]!;
       const height = atlas.heights[place]!;
       const chance = chanceAt(gx, gy, 3);
-      // Woods stand together, with open country between them.
+      // Groups trees into woods with open land between them.
       const grove = chanceAt(Math.floor(x / GROVE), Math.floor(y / GROVE), 4) * 0.65 + chance * 0.35;
       const [px, py] = view.at(x, y);
       if (height > HIGH) mountain(pen, px, py, size * (0.75 + height / 260), chance - 0.5);
@@ -171,7 +174,7 @@ function house(pen: Pen, x: number, y: number, width: number, height: number, ro
 const ROOF = '#a3402c';
 const SLATE = '#4d6388';
 
-/** A small picture of a place; `rank` is 1 for a village, 3 for a city. */
+/** A place's symbol; `rank` is 1 for a village, 3 for a city. */
 export function drawPlace(pen: Pen, kind: PlaceKind, rank: number, x: number, y: number, size: number): void {
   pen.strokeStyle = INK;
   pen.lineWidth = size / 9;
@@ -232,7 +235,7 @@ export function drawPlace(pen: Pen, kind: PlaceKind, rank: number, x: number, y:
 
 type Box = readonly [left: number, top: number, right: number, bottom: number];
 
-/** Writes names where there is room for them; whoever comes first has the better place. */
+/** Writes names without overlaps. Earlier names get the better places, so write the most important first. */
 export class Lettering {
   readonly #taken: Box[] = [];
 
@@ -241,12 +244,15 @@ export class Lettering {
     private readonly pixel: number,
   ) {}
 
-  /** Keeps names off something. */
+  /** Keeps names off an area. */
   keepFree(x: number, y: number, size: number): void {
     this.#taken.push([x - size, y - size, x + size, y + size]);
   }
 
-  /** Writes a name beside its place, wherever there is room; without any only if it must be read. */
+  /**
+   * Writes a name beside its place where it is free. If no position is free, the name is omitted unless
+   * `always` is set.
+   */
   write(name: string, x: number, y: number, size: number, colour: string, always = false): void {
     const { pen, pixel } = this;
     pen.font = `600 ${size}px Cormorant, Georgia, serif`;

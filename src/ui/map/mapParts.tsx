@@ -1,4 +1,4 @@
-/** What stands around every map: a line to write in what one looks for, the signs with their switches, and the zoom. */
+/** Controls shared by all maps: search, legend and zoom. */
 
 import type { Signal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
@@ -8,7 +8,7 @@ import { pressShortcut } from '../parts/uiKeys';
 import { vars } from '../parts/vars';
 import { t } from '../words';
 
-/** Finds a place by its name; the places that may be meant stand below. */
+/** Search by name, with the list of matches below. */
 export function PlaceSearch(props: {
   readonly search: Signal<string>;
   readonly children: ComponentChildren;
@@ -29,10 +29,10 @@ export function PlaceSearch(props: {
   );
 }
 
-/** What each sign means; a press hides what has it, or shows it again. */
+/** Explains the symbols. A click on one hides or shows its places. */
 export function MapLegend<Kind extends string>(props: {
   readonly signs: Readonly<Record<Kind, string>>;
-  /** Of all signs those that this map has. */
+  /** The kinds that this map has; all by default. */
   readonly kinds?: readonly Kind[];
   label(kind: Kind): string;
   isHidden(kind: Kind): boolean;
@@ -64,7 +64,7 @@ const ZOOM_KEYS: readonly (readonly [key: KeyCode, pad: KeyCode, sign: string])[
   ['Equal', 'Pad7', '+'],
 ];
 
-/** Its keys can be pressed on the screen, too: fingers have no others. */
+/** The keys are also buttons, for touch. */
 export function MapZoom() {
   return (
     <span class="prompt" title={t('travel.zoom')}>

@@ -12,6 +12,6 @@ it.each([
   ['oakvale', ['Oakvale']],
   ['', []],
   ['zzz', []],
-])('%j finds %j', (text, found) => {
+])('searching for %j finds %j', (text, found) => {
   expect(findPlaces(places, text).map(({ name }) => name)).toEqual(found);
 });

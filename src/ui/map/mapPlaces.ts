@@ -1,4 +1,4 @@
-/** Places as the map of the land knows them, and how one finds them by name. */
+/** Places of the world map, and searching them by name. */
 
 import type { MapPixel } from '../../core/units';
 
@@ -8,20 +8,20 @@ export interface MapPlace {
   readonly name: string;
   readonly region: string;
   readonly kind: PlaceKind;
-  /** Towns: 1 a village, 2 a hamlet with a market, 3 a city. */
+  /** Size of a town: 1 for villages, 2 for hamlets, 3 for cities. */
   readonly rank: number;
   readonly pixel: MapPixel;
-  /** What the player knows of the ground there. */
+  /** What the player knows about the land there. */
   readonly about?: string;
-  /** The quest that the player follows leads there. */
+  /** The goal of the tracked quest. */
   readonly isGoal?: true;
 }
 
 const MOST_FOUND = 12;
-/** A name that is so much less alike than the best one is not what was meant. */
+/** Matches below this fraction of the best relevance are left out. */
 const CUT_OFF = 0.75;
 
-/** Steps from one word to another: letters to change, add or leave out. */
+/** Edit distance: letters to change, add or remove. */
 function distance(a: string, b: string): number {
   let before = Array.from({ length: b.length + 1 }, (_, index) => index);
   for (let i = 1; i <= a.length; i++) {
@@ -35,19 +35,19 @@ function distance(a: string, b: string): number {
   return before[b.length]!;
 }
 
-/** From 0, nothing alike, to 1, the very name. */
+/** From 0 for no similarity to 1 for an exact match. */
 function relevance(name: string, wanted: string): number {
   if (name === wanted) return 1;
   if (name.startsWith(wanted)) return 0.95;
   if (name.includes(` ${wanted}`)) return 0.9;
   if (name.includes(wanted)) return 0.8;
-  // A slip of the fingers; a short text is like everything.
+  // Tolerates typing errors, but not in short texts, which would match everything.
   if (wanted.length < 3) return 0;
   const start = name.slice(0, wanted.length + 1);
   return Math.max(0, 0.75 - distance(start, wanted) / wanted.length);
 }
 
-/** The places that a text may mean, the likeliest first. */
+/** Places that match a text, best first. */
 export function findPlaces<Place extends Pick<MapPlace, 'name'>>(
   places: readonly Place[],
   text: string,

@@ -1,22 +1,21 @@
-/** The ground of the map: washes of colour on vellum, light on the slopes, and lines that follow the shore. */
+/** Paints the map's ground: colours on vellum, shading on slopes, and lines along the shore. */
 
 import type { Steps } from '../../core/steps';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import type { Atlas } from './atlas';
 
-/** A part of the land, in map pixels. */
+/** A section of the map, in map pixels. */
 export interface LandView {
-  /** The middle. */
   readonly x: number;
   readonly y: number;
-  /** How much of the land fits from west to east. */
+  /** Width from west to east. */
   readonly across: number;
 }
 
 const NOISE_SIDE = 256;
 let noise: Float32Array | undefined;
 
-/** Soft noise from -1 to 1 that repeats; made once. */
+/** Smooth tileable noise from -1 to 1, cached. */
 export function paperGrain(): Float32Array {
   if (noise) return noise;
   noise = new Float32Array(NOISE_SIDE * NOISE_SIDE);
@@ -50,13 +49,13 @@ const ease = (t: number) => t * t * (3 - 2 * t);
 const VELLUM = [236, 222, 188] as const;
 const SEA = [176, 192, 184] as const;
 const INK = [74, 48, 28] as const;
-/** Map pixels from the shore at which the sea has its lines. */
+/** Distances from the shore in map pixels at which lines are drawn on the sea. */
 const WAVES = [0.55, 1.15, 1.9, 2.8] as const;
 const RELIEF = 1.5;
 
 /**
- * Paints a part of the land, a row a step. Between the map's pixels everything is bent softly, so that no shore has
- * stairs.
+ * Paints a section of the map; each step is one row. Values are interpolated between map pixels, so that
+ * shores are smooth.
  */
 export function* paintLand(atlas: Atlas, view: LandView, width: number, height: number): Steps<ImageData> {
   const image = new ImageData(width, height);
@@ -66,7 +65,7 @@ export function* paintLand(atlas: Atlas, view: LandView, width: number, height: 
   const step = view.across / width;
   const left = view.x - view.across / 2;
   const top = view.y - (step * height) / 2;
-  /** Ink lines are about so many map pixels wide. */
+  /** Width of ink lines in map pixels. */
   const line = step * 1.4;
   for (let row = 0; row < height; row++) {
     const v = Math.max(0, Math.min(WORLD_HEIGHT - 1.001, top + (row + 0.5) * step - 0.5));
@@ -105,7 +104,7 @@ export function* paintLand(atlas: Atlas, view: LandView, width: number, height: 
         b = dye(2);
         const slope = light[a]! * wa + light[a + 1]! * wb + light[c]! * wc + light[c + 1]! * wd;
         shade += Math.max(-40, Math.min(14, slope * -RELIEF));
-        // The wash gathers at the shore.
+        // The colour is darker at the shore.
         shade -= 20 * Math.max(0, 1 - away / 0.9);
       } else {
         const open = Math.min(1, -away / 6);

@@ -1,4 +1,4 @@
-/** The plan of a town: its houses by their trade, where one stands, and what they are called. */
+/** The map of a town: houses by trade, with their names, and the player. */
 
 import { useComputed, useSignal } from '@preact/signals';
 import { useCallback, useMemo } from 'preact/hooks';
@@ -23,7 +23,7 @@ interface TownPoint {
 
 export interface TownMapPlace extends TownPoint {
   readonly name: string;
-  /** What kind of house it is, as a word and as its number. */
+  /** The kind of house as a word and as its type number. */
   readonly kind: string;
   readonly type: number;
   readonly marked: boolean;
@@ -33,11 +33,11 @@ export interface TownMapHost extends AutomapSource {
   readonly name: string;
   readonly player: TownPoint & { readonly yaw: number };
   readonly places: readonly TownMapPlace[];
-  /** Where the quest leads that the player follows. */
+  /** Goals of the tracked quest. */
   readonly goals: readonly TownPoint[];
-  /** Friends, and what somebody has pointed out. */
+  /** Party members, and places that others have marked. */
   readonly signs: readonly (TownPoint & { readonly kind: 'mates' | 'spots'; readonly name: string })[];
-  /** Marks a place on the compass. */
+  /** Marks a house on the compass. */
   mark(place: number): void;
 }
 
@@ -65,7 +65,7 @@ function colourOf(code: number): string | null {
   return code === AUTOMAP.way ? 'rgb(120 84 48 / 0.22)' : TRADES[tradeOf(code - 1)];
 }
 
-/** Draws the whole plan, a pixel a cell, once: cells of one kind beside each other in one stroke. */
+/** Draws the whole map once, a pixel per cell. Adjacent cells of one kind are drawn together. */
 function paintPlan(host: TownMapHost): HTMLCanvasElement {
   const plan = document.createElement('canvas');
   const map = exteriorAutomapFromBlocks(host);
@@ -86,7 +86,7 @@ function paintPlan(host: TownMapHost): HTMLCanvasElement {
   return plan;
 }
 
-/** How the plan lies in its picture. */
+/** Fits the town's map into the picture. */
 function layPlan({ width, height }: TownMapHost, w: number, h: number, { zoom, dx, dy }: MapView) {
   const scale = Math.min(w / width, h / height) * zoom;
   const [left, top] = [(w - width * scale) / 2 + dx * w, (h - height * scale) / 2 + dy * h];
@@ -98,9 +98,9 @@ function layPlan({ width, height }: TownMapHost, w: number, h: number, { zoom, d
   };
 }
 
-/** Blocks around a house within which the pointer finds it. */
+/** The pointer finds a house within this many blocks. */
 const REACH = 0.16;
-/** From here on the names stand beside the houses. */
+/** Zoom from which names are shown beside the houses. */
 const NAMED_FROM = 1.8;
 
 function houseAt(host: TownMapHost, { x, y, width, height, view }: MapPoint): number {

@@ -1,4 +1,4 @@
-/** The map of the land: where one is, where one could go, how long it takes and what it costs. */
+/** The world map: places, and the time and cost of travelling there. */
 
 import { useComputed, useSignal } from '@preact/signals';
 import type { MapPixel } from '../../core/units';
@@ -18,34 +18,34 @@ import './map.css';
 export interface TravelMapHost {
   readonly here: MapPixel;
   readonly atlas: Atlas;
-  /** All places that one knows of; the filters hide some of them. */
+  /** All known places; the filters hide some of them. */
   readonly places: readonly MapPlace[];
   readonly gold: number;
   options: JourneyChoices;
-  /** What is drawn on it at all: roads, and towns by their size. */
+  /** What the player's settings show: roads, rivers, and symbols by town size. */
   readonly shows: Readonly<Record<'ways' | 'rivers' | 'streams' | 'sized', boolean>> &
     Readonly<Record<'names' | 'marked', string>>;
   filters: Readonly<Record<MapFilter, boolean>>;
-  /** What the player has marked. */
+  /** The place that the player has marked. */
   readonly marked: MapPlace | null;
   mark(at: MapPixel | null): void;
-  /** Null for where nobody can go: the open sea. */
+  /** Null for places that cannot be reached, such as the open sea. */
   spotAt(pixel: MapPixel): MapPlace | null;
   plan(to: MapPixel, options: JourneyChoices): JourneyPlan;
-  /** When one would be there, in a sentence. */
+  /** A sentence with the time of arrival. */
   arrival(to: MapPlace, plan: JourneyPlan): string;
   travel(to: MapPlace, plan: JourneyPlan): void;
-  /** Whether a ship takes one there. */
+  /** Whether the journey is by ship. */
   sails(to: MapPixel): boolean;
-  /** Goes there on one's own feet, or one's horse's; null for whoever leaves that to others. */
+  /** Travels along the roads in real time; null if that setting is off. */
   readonly walk: ((to: MapPlace) => void) | null;
-  /** Whether one gets there with dry feet. */
+  /** Whether the place can be reached by land. */
   canWalk(to: MapPixel): boolean;
-  /** In place of a journey, magic that leads there at once: there is nothing to choose but the place. */
+  /** A teleport spell that replaces the journey: the player chooses only the place. */
   readonly teleport?: ((to: MapPlace) => void) | undefined;
 }
 
-/** What this land has, and one may want to see less of, with the sign by which the map shows it. */
+/** Filters for the map, with the colour of each symbol. */
 const SIGNS = {
   towns: '#a3402c',
   temples: '#4d6388',
@@ -56,17 +56,17 @@ const SIGNS = {
   rivers: '#4d7f9c',
   streams: 'repeating-linear-gradient(90deg, #4d7f9c 0 2px, transparent 2px 4px)',
 } as const satisfies Record<MapFilter, string>;
-/** What the map does not show at all unless the player wants it to. */
+/** Filters that are available only if a setting shows such lines. */
 const WANTED: Readonly<Partial<Record<MapFilter, 'ways' | 'rivers' | 'streams'>>> = {
   roads: 'ways',
   tracks: 'ways',
   rivers: 'rivers',
   streams: 'streams',
 };
-/** Places that the list shows at once; whoever looks for another one writes its name. */
+/** Places listed at first. Others are found by searching. */
 const LISTED = 40;
 
-/** What is shown whatever the player hides. */
+/** Kinds that the filters do not hide. */
 const ALWAYS: readonly PlaceKind[] = ['spots', 'mates'];
 const isShown = ({ kind }: MapPlace, hidden: Readonly<Record<string, boolean>>) =>
   ALWAYS.includes(kind) || !hidden[kind];
@@ -88,7 +88,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
   const near = useComputed(() =>
     host.places
       .filter((place) => isShown(place, hidden.value) && apart(place.pixel, here) > 0)
-      // Where one's quest leads stands first, and then what is near.
+      // The quest's goal first, then the nearest places.
       .sort((a, b) => Number(!a.isGoal) - Number(!b.isGoal) || apart(a.pixel, here) - apart(b.pixel, here)),
   ).value;
   const listed = search.value.trim() ? findPlaces(near, search.value) : near.slice(0, LISTED);

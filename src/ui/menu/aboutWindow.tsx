@@ -1,4 +1,4 @@
-/** About this game, and who made what it is built on. */
+/** About the game, with credits for the software and art that it uses. */
 
 import { useSignal } from '@preact/signals';
 import { isMachineMade, languageName } from '../../systems/language/language';
@@ -22,7 +22,7 @@ function Fact({ label, value }: { readonly label: string; readonly value: string
   );
 }
 
-/** `testRoom` is offered where no game is under way. */
+/** `testRoom` is undefined while a game is running. */
 function About({ testRoom }: { readonly testRoom: (() => void) | undefined }) {
   const version = window.corvelShell?.versions['app'];
   return (
@@ -79,7 +79,7 @@ function AboutWindow(props: {
 }) {
   const { close, tab: first, testRoom } = props;
   const tab = useSignal<Tab>(first);
-  /** Nothing of the menu may lie over the world that one goes to. */
+  /** Closes the menu's windows before the world loads. */
   const leaveFor = (go: () => void) => () => {
     close();
     go();

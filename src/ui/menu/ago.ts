@@ -4,7 +4,7 @@ const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
-/** How long ago something was, in words. */
+/** The time since `then` in words, for example "3 hours ago". */
 export function agoText(then: number, now: number): string {
   const passed = now - then;
   if (passed < MINUTE) return t('menu.save.agoNow');

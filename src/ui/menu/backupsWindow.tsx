@@ -1,4 +1,4 @@
-/** Copies of one's saves with the service: kept, fetched on another computer, and taken away again. */
+/** Backups of saves on the service: upload, download and delete. */
 
 import { useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
@@ -49,11 +49,11 @@ function BackupsWindow({ close }: { close(): void }) {
     else backups.value = answer;
   };
   useEffect(() => void look(), []);
-  // The rows come after the window.
+  // Focus moves to the list once it has loaded.
   const body = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => focusFirst(body.current), [backups.value !== null]);
 
-  /** One thing at a time; the answer is null, or why it did not work. */
+  /** Runs one request at a time, and shows its result. Null means success. */
   const act = async (work: () => Promise<string | null>) => {
     if (busy.value) return;
     busy.value = true;
@@ -72,7 +72,7 @@ function BackupsWindow({ close }: { close(): void }) {
       return answer.ok ? null : `${t('menu.cloud.bad')}: ${refusalText(answer)}`;
     });
   };
-  /** Over the save that the player has agreed to replace, or into a free slot. */
+  /** Downloads over the save that the player agreed to replace, or into a free slot. */
   const fetchInto = (old: SlotEntry | null, { key }: Backup) =>
     act(async () => {
       const answer = await service.ask('backup', { key });
@@ -157,7 +157,7 @@ function BackupsWindow({ close }: { close(): void }) {
   );
 }
 
-/** Backups are for whoever has an account. */
+/** Backups need an account. */
 export const canBackUp = (): boolean => service.address !== null && service.session !== null;
 
 export const showBackups = (onClose: () => void): (() => void) =>

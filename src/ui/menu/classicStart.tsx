@@ -1,4 +1,4 @@
-/** The classic start: the old game's look, and its menu with three ways to go on. */
+/** Starts with the classic look: a short menu with three entries. */
 
 import { applyOverhaul } from '../../systems/settings/overhauls';
 import { Button } from '../parts/button';
@@ -22,7 +22,7 @@ const showOldMenu = (host: ClassicStartHost): (() => void) =>
     </Window>
   ));
 
-/** Whoever only looks in keeps their own look. */
+/** The look changes only when the player confirms. */
 export const showClassicStart = (host: ClassicStartHost): (() => void) =>
   showWindow((close) => (
     <Window title={t('menu.begin.title')} size="small" onClose={close} closeLabel={t('menu.home.back')}>

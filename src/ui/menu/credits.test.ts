@@ -2,10 +2,10 @@ import { expect, it } from 'vitest';
 import { shippedPackages } from '../../../scripts/notices.mjs';
 import { builtOn } from './credits';
 
-it('the credits name every package that is part of the game', () => {
+it('the credits name every package that the game ships', () => {
   const plain = (name: string) => name.replace('@fontsource/', '').replace(/\W/g, '').toLowerCase();
   const credited = new Set(builtOn().map(({ title }) => plain(title)));
-  // The core of the signals comes with them.
+  // Part of @preact/signals.
   const packages = shippedPackages().filter((name) => name !== '@preact/signals-core');
   expect(packages.filter((name) => !credited.has(plain(name)))).toEqual([]);
 });

@@ -1,4 +1,4 @@
-/** What is really in this build, by whom, and under which terms. Names and licences are the same in every language. */
+/** Credits of everything in this build: authors and licences. Names and licences are not translated. */
 
 import { FEATURE_TILES } from '../../systems/settings/featureTiles';
 import { modCatalogue } from '../../systems/settings/modSettings';
@@ -55,7 +55,7 @@ export const builtOn = (): readonly Credit[] => [
   },
 ];
 
-/** The mods that stand among the features. */
+/** Mods that are listed among the features. */
 export const mods = (): readonly Credit[] =>
   FEATURE_TILES.filter(({ kinds }) => kinds.includes('mod')).map(({ control: { vendor } }) => ({
     title: modCatalogue[vendor]!.title,

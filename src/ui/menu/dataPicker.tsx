@@ -1,4 +1,4 @@
-/** Asks for the player's data folder inside the page, when nobody serves one. */
+/** Asks for the player's data folder in the page, if no server provides one. */
 
 import { useSignal } from '@preact/signals';
 import {
@@ -26,7 +26,7 @@ function DataPicker({ state, close, onReady }: PickerProps) {
   const trouble = useSignal(state.state === 'unknown' ? incompleteKelth2Text(state) : '');
   const reading = useSignal(false);
 
-  /** `bring` answers false when the player has thought better of it, or has been told what is wrong. */
+  /** `bring` returns false if the player cancelled or has already seen an error message. */
   const take = async (bring: () => Promise<boolean>) => {
     trouble.value = '';
     try {
@@ -94,7 +94,7 @@ function DataPicker({ state, close, onReady }: PickerProps) {
   );
 }
 
-/** True once there is a data folder that can be played; asks the player for one when there is none. */
+/** Resolves to true once there is a usable data folder. Asks the player for one if there is none. */
 export async function ensureDataFolder(): Promise<boolean> {
   const state = await ensureKelth2();
   if (state.state === 'ready') return true;

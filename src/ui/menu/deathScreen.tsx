@@ -1,4 +1,4 @@
-/** The end of a life: the picture goes dark, and the way leads back to a save, on to an heir, or to the menu. */
+/** The death screen: load a save, continue as an heir, or return to the menu. */
 
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { saveGame } from '../../systems/saves/saveGame';
@@ -15,13 +15,13 @@ import './deathScreen.css';
 
 function DeathScreen({ cause, heir, gold, close, onAction }: MenuHost & Death & { close(): void }) {
   const screen = useRef<HTMLDivElement>(null);
-  /** In the shared world one rises again, and has no saves to choose from. */
+  /** In the shared world the character revives, and there are no saves to choose from. */
   const online = saveGame.usesExternalStore;
   const newest = online ? undefined : saveGame.newestOwn();
   const peaceful = online ? undefined : saveGame.newestPeaceful();
   const hasOthers = !online && saveGame.slots.list().some(({ slot }) => slot !== newest?.slot);
   const rises = online || heir !== null;
-  /** In the old skin Enter goes on and F11 goes back, as in the old days. */
+  /** In the classic skin Enter continues and F11 goes back. */
   const isOld = !enhancedSkinOn();
   const hint = rises ? (newest ? 'riseLoad' : 'rise') : newest ? 'endLoad' : 'end';
   const go = (act: () => void) => {

@@ -1,4 +1,4 @@
-/** The main menu: a coast at nightfall, and what the player may do. */
+/** The main menu over an animated coast at nightfall. */
 
 import { render } from 'preact';
 import { useEffect, useMemo, useRef } from 'preact/hooks';
@@ -33,9 +33,9 @@ export const newestPortraitSave = (): SlotEntry | undefined => saveGame.slots.ne
 interface EntryProps {
   readonly label: string;
   readonly first?: boolean;
-  /** What the pointer is told when it waits there. */
+  /** The tooltip. */
   readonly note?: string;
-  /** Not about the game at hand: smaller. */
+  /** A smaller entry that is not about playing. */
   readonly aside?: boolean;
   onPress(): void;
 }
@@ -69,7 +69,7 @@ function ContinueCard({ entry, onPress }: { readonly entry: SlotEntry; onPress()
 }
 
 function Home({ onAction }: MenuHost) {
-  // Windows over the menu delete saves, name them and bring some in.
+  // Windows over the menu can change the saves, so the list is read again when they close.
   const isCovered = anyWindowOpen();
   const entry = useMemo(newestPortraitSave, [isCovered]);
   const home = useRef<HTMLElement>(null);
@@ -132,7 +132,7 @@ function Home({ onAction }: MenuHost) {
   );
 }
 
-/** Mounts the menu into an element; the answer takes it down. */
+/** Mounts the menu into an element. Returns the function that removes it. */
 export function mountEnhancedMenu(root: HTMLElement, host: MenuHost): () => void {
   ensureEnhancedStyle();
   attachUiKeys();

@@ -1,25 +1,27 @@
-/** The title before the main menu: a press begins it, the coast comes near, and any key goes on to the menu. */
+/**
+ * The title screen before the main menu. A key or click starts the animation, and another one skips to the
+ * menu.
+ */
 
 import { getPref } from '../../systems/settings/uiPrefs';
 import { anyWindowOpen } from '../parts/windowStack';
 import { reducedMotion } from '../skin/enhancedStyle';
 import { t } from '../words';
 
-/** How long the picture moves when nobody presses anything. */
+/** Length of the animation in milliseconds. */
 const FILM_MS = 5200;
 
 export type IntroPhase = 'preparing' | 'ready' | 'opening' | 'menu';
 
 let end: (() => void) | undefined;
 
-/** Takes the title down and hands over to the menu; a second call does nothing. */
+/** Removes the title and shows the menu. Further calls do nothing. */
 export function endIntro(): void {
   end?.();
 }
 
 /**
- * Shows the title over the menu's element, which cannot be used until it is gone.
- * Settles when the menu has the player.
+ * Shows the title over the menu, which is disabled until the title is gone. Resolves when the menu is usable.
  */
 export function showIntro(menu: HTMLElement): Promise<void> {
   if (getPref('skipStartVideo')) return Promise.resolve();
@@ -55,7 +57,7 @@ export function showIntro(menu: HTMLElement): Promise<void> {
       done();
     };
     const go = (event: Event) => {
-      // As after a file was dropped onto the title: the window has the keys.
+      // A window is open, for example after a file was dropped: it gets the keys.
       if (anyWindowOpen()) return;
       event.preventDefault();
       event.stopImmediatePropagation();
@@ -83,7 +85,7 @@ export function showIntro(menu: HTMLElement): Promise<void> {
   });
 }
 
-/** A pad's button begins like a key. */
+/** A pad's button starts the animation like a key. */
 function watchPad(go: (event: Event) => void, signal: AbortSignal): void {
   const look = () => {
     if (signal.aborted) return;

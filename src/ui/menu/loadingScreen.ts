@@ -5,12 +5,12 @@ import { focusFirst } from '../parts/window';
 import { ensureEnhancedStyle } from '../skin/enhancedStyle';
 
 export interface LoadingScreen {
-  /** Names what is being done. */
+  /** Shows the current stage of loading. */
   tell(stage: string): void;
   lift(): void;
 }
 
-/** Covers the page while the world is built, and keeps the keys from what lies beneath and from the world. */
+/** Covers the page while the world loads, and blocks its keys. */
 export function showLoading(): LoadingScreen {
   const release = input.openWindow();
   ensureEnhancedStyle();
@@ -31,7 +31,7 @@ export function showLoading(): LoadingScreen {
     lift: () => {
       release();
       for (const element of beneath) element.inert = false;
-      // A window that opened meanwhile could not take the light.
+      // The page was inert, so a window that opened meanwhile could not take the focus.
       focusFirst(document.querySelector<HTMLElement>('.layer:not([inert]) > .window > .body'));
       cover.classList.add('lifted');
       setTimeout(() => cover.remove(), 700);
@@ -39,7 +39,7 @@ export function showLoading(): LoadingScreen {
   };
 }
 
-/** One of the player's own pictures, if there are any, behind the words. */
+/** Shows a random screenshot of the player's behind the text, if there are any. */
 async function showMemory(cover: HTMLElement): Promise<void> {
   const shots = await listScreenshots();
   const shot = shots[Math.floor(Math.random() * shots.length)];

@@ -1,10 +1,10 @@
-/** What the menu reports to its host, and what the player picked on the way. */
+/** Actions that the menu reports to its host, and the player's choice for them. */
 
 import type { WorldStart } from '../../systems/worldStart';
 
 /**
- * `load` comes with a picked save and `online` and `test` with a picked start; `newOnline` makes a
- * character for the shared world; `resume` and `leave` belong to a running game.
+ * `load` uses the picked save, `online` and `test` the picked start. `newOnline` creates a character for the
+ * shared world. `resume` and `leave` belong to a running game.
  */
 export type MenuAction = 'new' | 'load' | 'online' | 'test' | 'newOnline' | 'resume' | 'leave';
 
@@ -24,14 +24,14 @@ export function pickStart(start: WorldStart): void {
   pickedStart = start;
 }
 
-/** Where and as whom the player enters the shared world or the test room; handed over once. */
+/** Where and as whom to enter the shared world or the test room. Returned only once. */
 export function takePickedStart(): WorldStart | undefined {
   const start = pickedStart;
   pickedStart = undefined;
   return start;
 }
 
-/** The slot that the player picked; handed over once. */
+/** The slot that the player picked. Returned only once. */
 export function takePickedSave(): number | undefined {
   const slot = pickedSlot;
   pickedSlot = undefined;

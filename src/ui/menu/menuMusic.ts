@@ -1,4 +1,4 @@
-/** The song of the main menu, from the player's data folder; without one the menu is quiet. */
+/** The main menu's music from the player's data folder; silence without one. */
 
 import { SONGS_FILE, SongFile } from '../../assets/classic/songFile';
 import { SOUNDS_FILE, SoundFile } from '../../assets/classic/soundFile';
@@ -7,7 +7,7 @@ import { SongPlayer } from '../../audio/songPlayer';
 import { SONG_MOODS } from '../../core/codes/songs';
 import { getBytes } from '../../systems/data/dataSource';
 
-/** Begins with the first key or click, as browsers ask; the answer ends it. */
+/** Starts after the first key or click, because browsers require one. Returns the function that stops it. */
 export function playMenuMusic(): () => void {
   let player: SongPlayer | undefined;
   const stop = new AbortController();

@@ -1,10 +1,10 @@
-/** Tells the player what of their save this build could not read, before they play on without it. */
+/** Tells the player which parts of their save this version could not read. */
 
 import { currentLanguage } from '../../text/textManager';
 import { messageBox } from '../notify';
 import { t } from '../words';
 
-/** Takes the keys of the sections that are missing, wholly or in part. */
+/** `sections` are the keys of sections that are missing completely or in part. */
 export function showMissing(sections: readonly string[]): void {
   if (sections.length === 0) return;
   const names = new Set(sections.map((section) => t(`menu.save.part.${section}`)));

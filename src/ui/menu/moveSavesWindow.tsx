@@ -1,4 +1,4 @@
-/** Taking saves along to another computer, and bringing them in. */
+/** Exports saves to move them to another computer, and imports them. */
 
 import { useSignal } from '@preact/signals';
 import { pickFiles, saveFile, unpackPicked } from '../../systems/data/pickedFiles';
@@ -16,7 +16,7 @@ function MoveSavesWindow({ close }: { close(): void }) {
   const path = window.corvelShell?.savesPath;
 
   const take = async (wanted: 'folder' | readonly string[]) => {
-    // Pictures are found by their save's name, which another archive may have as well.
+    // Screenshots are stored under their save's name, which another archive may also use.
     const files = await pickFiles(wanted, false);
     if (!files) return;
     try {

@@ -1,4 +1,4 @@
-/** The picture behind the main menu: a coast at nightfall, a town with its lamps lit, and someone on the way there. */
+/** The main menu's background: a coast at nightfall, a town with lamps, and a traveller. */
 
 import { seededRandom } from '../../core/random';
 
@@ -28,10 +28,10 @@ const EARTH = ramp(0x07060c, 0x0d0a12, 0x1a1216, 0x33201a, 0x5f3a20, 0x9a6428);
 const LAMP = colour(0xffd070);
 const EMBER = colour(0xe08838);
 
-/** Thresholds that turn a shade between two colours into a pattern of both. */
+/** Dithering thresholds for shades between two colours. */
 const BAYER = [0, 8, 2, 10, 12, 4, 14, 6, 3, 11, 1, 9, 15, 7, 13, 5].map((value) => (value + 0.5) / 16);
 
-/** Rows of a picture this high; a pixel is then a whole number of the screen's. */
+/** The picture's height in pixels. Each is drawn as a whole number of screen pixels. */
 const ROWS = 250;
 const FRAMES_A_SECOND = 10;
 
@@ -63,10 +63,10 @@ class Picture {
     this.image.data[at + 3] = 255;
   }
 
-  /** A shade from 0 to 1 of a ramp, patterned between its colours. */
+  /** Sets a shade from 0 to 1 of a colour ramp, dithered. */
   shade(x: number, y: number, shades: readonly Colour[], light: number): void {
     const at = Math.min(0.9999, Math.max(0, light)) * (shades.length - 1);
-    // Flat colour, with a pattern only where two colours meet.
+    // Mostly flat colour; dithered only near the border of two colours.
     const share = ((at % 1) - 0.5) * 2.1 + 0.5;
     const more = share > BAYER[(Math.round(y) & 3) * 4 + (Math.round(x) & 3)]!;
     this.set(x, y, shades[Math.floor(at) + (more ? 1 : 0)]!);
@@ -78,7 +78,7 @@ class Picture {
   }
 }
 
-/** A ridge line: a few waves of falling size, from 0 to about 1. */
+/** The outline of hills: a sum of waves, from 0 to about 1. */
 function ridge(random: () => number, waves: readonly number[]): (x: number) => number {
   const parts = waves.map((times, index) => ({ times, phase: random() * 9, weight: 0.55 ** index }));
   return (x) =>
@@ -86,7 +86,7 @@ function ridge(random: () => number, waves: readonly number[]): (x: number) => n
     1.8;
 }
 
-/** Where things stand, as parts of the picture's width: beside whatever lies over it. */
+/** Positions as fractions of the picture's width, chosen to stay clear of the menu. */
 export interface Composition {
   readonly town: number;
   readonly traveller: number;
@@ -135,7 +135,7 @@ function moon(picture: Picture, x: number, y: number, radius: number, shades: re
   for (let dy = -radius; dy <= radius; dy++) {
     for (let dx = -radius; dx <= radius; dx++) {
       if (dx * dx + dy * dy > radius * radius + radius * 0.4) continue;
-      // Lit from the side of the sun that just went down.
+      // Lit from the side where the sun has set.
       const craters = (Math.sin(dx * 0.9 + 1) * Math.cos(dy * 1.1)) / 9;
       picture.shade(x + dx, y + dy, shades, 0.42 + (dx * 0.6 + dy * 0.5) / radius + craters);
     }
@@ -167,7 +167,7 @@ function paintWater(picture: Picture, horizon: number, sunX: number, random: () 
       picture.shade(x, y, WATER, (0.62 - near * 0.75) * (1 - aside * 1.6) + wave * (1 - near));
     }
   }
-  // Where the larger moon lies on the water.
+  // The larger moon's reflection on the water.
   for (let count = 0; count < 70; count++) {
     const near = random();
     const x = width * 0.5 + (random() - 0.5) * (8 + near * 26);
@@ -218,7 +218,7 @@ function paintTown(picture: Picture, at: { x: number; y: number }, random: () =>
   ];
   for (const tower of castle) paintTower(picture, at.x, tower, random, 0.35);
   for (const house of houses) paintTower(picture, at.x, house, random, 0.6);
-  // The lamps again, drawn out on the water.
+  // The lamps' reflections on the water.
   for (const { x, colour: light } of picture.glows.filter((glow) => glow.y > at.y - 60 && glow.y < at.y)) {
     for (let streak = 0; streak < 3; streak++) {
       const y = at.y + 5 + random() ** 2 * 34;
@@ -287,7 +287,7 @@ function paintShore(picture: Picture, place: number, random: () => number): void
   }
 }
 
-/** Hood, cloak and boots from the top; `o` is the face in the hood. */
+/** The traveller from the top: hood, cloak and boots. `o` is the face. */
 const FIGURE = `
 ...####...
 ..######..
@@ -323,12 +323,12 @@ function paintTraveller(picture: Picture, x: number, y: number, lit: (x: number,
       else picture.shade(px, py, CLOAK, lit(px, py) * (0.25 + facing * 0.75));
     }
   });
-  // The arm that holds the lantern out, and a staff in the other hand.
+  // The arm with the lantern, and a staff in the other hand.
   for (let dx = 5; dx < 10; dx++) picture.shade(x - dx, y - 12, CLOAK, 0.8);
   for (let dy = -24; dy < 2; dy++) picture.shade(x + 6, y + dy, CLOAK, 0.42);
 }
 
-/** Puts the picture into the page and keeps its lights alive; answers what ends it. */
+/** Paints the picture and animates its lights. Returns the function that stops it. */
 export function showNightScene(
   canvas: HTMLCanvasElement,
   still: () => boolean,

@@ -1,4 +1,4 @@
-/** Whole looks of the game to choose from. */
+/** Presets that change the game's whole look. */
 
 import { useSignal } from '@preact/signals';
 import { applyOverhaul, currentOverhaul, OVERHAUL_NAMES } from '../../systems/settings/overhauls';

@@ -20,7 +20,7 @@ import { showLoadWindow, showSaveWindow } from './savesWindow';
 import { showTutorials } from './tutorialsWindow';
 import { askToLeave, askToLoad } from './unsavedPlay';
 
-/** The player's own windows, for whoever has no keys at hand or has forgotten them. */
+/** The game's windows as buttons, for players who do not know the keys or have none. */
 const WAYS: readonly (readonly [Action, label?: string])[] = [
   ['characterSheet', 'pause.stats.character'],
   ['inventory', 'pause.door.pack'],
@@ -35,7 +35,7 @@ const WAYS: readonly (readonly [Action, label?: string])[] = [
   ['decorate'],
   ['ownPlaces'],
 ];
-/** Where there are others. */
+/** Only in the shared world. */
 const COMPANY = ['party', 'chat', 'firmament'] as const satisfies readonly Action[];
 
 function PauseMenu({ close, onAction }: MenuHost & { close(): void }) {
@@ -45,7 +45,7 @@ function PauseMenu({ close, onAction }: MenuHost & { close(): void }) {
   const saved = () => {
     note.value = t('menu.save.saved');
   };
-  /** A character of the shared world has one save, and nothing to choose. */
+  /** A character of the shared world has a single save. */
   const saveNow = () => {
     const result = saveGame.quickSave();
     if (result.ok) saved();
@@ -109,7 +109,7 @@ function PauseMenu({ close, onAction }: MenuHost & { close(): void }) {
   );
 }
 
-/** Opens the menu over the game; the answer closes it. */
+/** Opens the menu over the game. Returns the function that closes it. */
 export const runEnhancedMenu = ({ onAction }: MenuHost): (() => void) =>
   showWindow(
     (close) => <PauseMenu close={close} onAction={onAction} />,

@@ -1,4 +1,4 @@
-/** A name for a save, so that one knows it again. */
+/** Asks for a save's name. */
 
 import { useSignal } from '@preact/signals';
 import { saveGame } from '../../systems/saves/saveGame';

@@ -1,4 +1,4 @@
-/** Which saves are listed, and in which order: with thirty of them nobody finds the right one by its picture alone. */
+/** Filters and sorts the list of saves. */
 
 import type { Signal } from '@preact/signals';
 import type { SaveInfo, SlotEntry } from '../../systems/saves/saveSlots';
@@ -14,18 +14,18 @@ const ORDERS = {
 };
 
 export interface SavesView {
-  /** One character's saves, or everybody's. */
+  /** The character whose saves are shown; null for all. */
   readonly life: string | null;
   readonly order: keyof typeof ORDERS;
 }
 
-/** Below this many saves there is nothing to put in order. */
+/** With fewer saves than this, the controls are hidden. */
 const FEW = 4;
 
-/** Tells characters apart; those of old saves by their names. */
+/** Identifies a character. Old saves have no id, so their name is used. */
 const lifeOf = ({ life, name }: SaveInfo): string => life ?? name;
 
-/** Saves that cannot be read come last, and belong to nobody. */
+/** Unreadable saves come last, and are hidden when a character is selected. */
 export function orderedSaves(
   entries: readonly SlotEntry[],
   { life, order }: SavesView,

@@ -1,4 +1,4 @@
-/** A save as a tile: its picture, who plays, where, and when it was written. */
+/** A save as a tile: screenshot, character, place and date. */
 
 import { saveGame } from '../../systems/saves/saveGame';
 import { ownKindOf, type SlotEntry } from '../../systems/saves/saveSlots';
@@ -14,13 +14,13 @@ export function slotName(entry: SlotEntry): string {
   return kind ? t(OWN_NAMES[kind]) : `${t('menu.save.slotName')} ${entry.slot}`;
 }
 
-/** How long a character has been played, in words. */
+/** Playing time in words. */
 export function playedText(seconds: number): string {
   const minutes = Math.floor(seconds / 60);
   return t('menu.save.played', { hours: Math.floor(minutes / 60), minutes: minutes % 60 });
 }
 
-/** Without a picture of its own a save shows the first letters of its place, as old books begin a chapter. */
+/** A save without a screenshot shows the initials of its place. */
 export function SavePicture({ entry }: { readonly entry: SlotEntry }) {
   const picture = saveGame.slots.shot(entry);
   const looks = entry.info?.looks;

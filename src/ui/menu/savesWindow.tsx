@@ -1,4 +1,4 @@
-/** The windows that load a save and write one. */
+/** The windows for loading and saving. */
 
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
@@ -43,7 +43,7 @@ function useSaves() {
   const litEntry = () => entries.value.find(({ slot }) => slot === lit.current);
   return {
     entries,
-    /** Those that are asked for, in their order. */
+    /** Filtered and sorted. */
     shown: orderedSaves(entries.value, view.value),
     order: <SavesOrder entries={entries.value} view={view} />,
     ask,
@@ -53,7 +53,7 @@ function useSaves() {
         <Cards width={24}>{children}</Cards>
       </div>
     ),
-    /** What can be done with the save that has the light, or had it last. */
+    /** Actions for the save that has, or last had, the focus. */
     keys: (
       <>
         <KeyButton
@@ -79,7 +79,7 @@ function useSaves() {
   };
 }
 
-/** Why a save cannot be played; it stays in its slot. */
+/** Explains why a save cannot be loaded. It stays in its slot. */
 function tellFault(entry: SlotEntry): void {
   void messageBox(t(`menu.save.${entry.fault ?? 'foreign'}`), { title: t('menu.save.broken') });
 }
@@ -149,7 +149,7 @@ function SaveWindow(props: { close(): void; onSaved(): void }) {
     if (answer === 0) write(entry);
   };
   const free = saveGame.slots.freeSlot();
-  // The next autosaves would replace what is saved over one.
+  // Autosave slots are not offered, because the next autosaves would overwrite them.
   const own = shown.filter((entry) => ownKindOf(entry) !== 'auto');
   return (
     <Window title={t('menu.rail.save')} size="large" onClose={props.close} footer={own.length > 0 && keys}>

@@ -1,4 +1,4 @@
-/** The pictures that the player took in the world. */
+/** The player's screenshots. */
 
 import { useEffect, useState } from 'preact/hooks';
 import { readBindings } from '../../systems/input/bindings';
@@ -16,7 +16,7 @@ import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { agoText } from './ago';
 
-/** The address of a picture, for as long as it is shown. */
+/** An object URL for the picture, revoked on unmount. */
 function usePicture({ picture }: Screenshot): string {
   const [address, setAddress] = useState('');
   useEffect(() => {
@@ -27,7 +27,7 @@ function usePicture({ picture }: Screenshot): string {
   return address;
 }
 
-/** What to do about having none. These words are the same in every language. */
+/** Shown if there are no screenshots. Not translated. */
 function NoneYet() {
   const { primary, secondary } = readBindings().screenshot;
   const key = primary ?? secondary;

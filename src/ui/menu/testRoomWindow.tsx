@@ -1,4 +1,4 @@
-/** The test room: somebody ready in the ordinary world, of which nothing is stored. */
+/** The test room: starts with a prepared character in the normal world. Nothing is saved. */
 
 import { useSignal } from '@preact/signals';
 import { WEATHERS, type Weather } from '../../land/weather/weather';

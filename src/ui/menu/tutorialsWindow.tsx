@@ -1,4 +1,4 @@
-/** How to play, by subject, with the keys that the player has: for whoever looks something up. */
+/** Help on the game's controls and rules by subject, with the player's own keys. */
 
 import { ACTIONS } from '../../systems/input/actions';
 import { keyOf } from '../../systems/input/keyOf';
@@ -8,7 +8,7 @@ import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import '../journal/journal.css';
 
-/** In the order in which a newcomer meets them. */
+/** In the order in which new players need them. */
 const SUBJECTS = [
   'moving',
   'fighting',
@@ -23,7 +23,7 @@ const SUBJECTS = [
   'kingsGambit',
 ] as const;
 
-/** Each action's key by the action's name, for texts that name keys. */
+/** Key names by action, for texts that mention keys. */
 const keyNames = (): Record<string, string> =>
   Object.fromEntries(ACTIONS.map((action) => [action, keyOf(action)]));
 

@@ -1,14 +1,14 @@
-/** Nobody loses play unasked: what going away from a running game costs, and a last chance to save. */
+/** Asks before the player leaves a running game with unsaved progress, and offers to save. */
 
 import { saveGame } from '../../systems/saves/saveGame';
 import { messageBox } from '../notify';
 import { t } from '../words';
 import { agoText } from './ago';
 
-/** Milliseconds after a save in which nothing worth a question has happened. */
+/** No question within this many milliseconds after a save. */
 const JUST_SAVED = 5000;
 
-/** Whether going away now costs the player anything. */
+/** Whether leaving now would lose progress. */
 export function hasUnsavedPlay(): boolean {
   const { lastSave, running } = saveGame;
   return running && !(lastSave && Date.now() - lastSave.savedAt < JUST_SAVED);
@@ -20,7 +20,7 @@ function lossText(): string {
   return t('menu.exit.lostSince', { when: agoText(last.savedAt, Date.now()) });
 }
 
-/** True when the player may leave: with their play saved, or without. */
+/** Returns true if the player may leave, after saving or without. */
 export async function askToLeave(): Promise<boolean> {
   const answer = await messageBox(lossText(), {
     title: t('menu.exit.title'),
@@ -32,7 +32,7 @@ export async function askToLeave(): Promise<boolean> {
   return result.ok;
 }
 
-/** True when another save may take the place of what is played now. */
+/** Returns true if the player agrees to replace the running game with another save. */
 export async function askToLoad(): Promise<boolean> {
   if (!hasUnsavedPlay()) return true;
   const answer = await messageBox(lossText(), {

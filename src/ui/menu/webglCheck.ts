@@ -1,4 +1,4 @@
-/** Tells players before they make a character that this machine cannot draw the game. */
+/** Tells players before character creation if this machine cannot draw the game. */
 
 import { t } from '../../text/textManager';
 import { messageBox } from '../notify';
@@ -12,7 +12,7 @@ function createsWebGL2(): boolean {
 
 let isAvailable = false;
 
-/** False, with a message for the player, if the browser offers no WebGL 2. */
+/** Returns false, after a message, if the browser has no WebGL 2. */
 export async function ensureWebGL2(): Promise<boolean> {
   isAvailable ||= createsWebGL2();
   if (isAvailable) return true;

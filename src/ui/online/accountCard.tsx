@@ -1,4 +1,4 @@
-/** The player's account: signing in, making one, its password and codes, and what it wears. */
+/** The player's account: sign-in, registration, password, recovery codes and honours. */
 
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
@@ -25,7 +25,7 @@ import { type Agreed, Agreement, NOT_AGREED } from './agreement';
 import { useMounted } from './useMounted';
 import './onlineWindow.css';
 
-/** Asks one thing at a time, and shows a refusal; null after one. */
+/** Sends one request at a time. Shows a refusal and returns null. */
 type Ask = <Granted extends { readonly ok: true }>(
   button: string,
   request: () => Promise<Granted | Refused>,
@@ -83,13 +83,13 @@ const FORMS: Readonly<Record<Exclude<Screen, 'in' | 'code'>, Form>> = {
   },
 };
 
-/** What is wrong with what was typed, as a text; null when it may be sent. */
+/** The text of the first input error; null if the form may be sent. */
 export function formFault(screen: keyof typeof FORMS, values: Values): string | null {
   const { fields } = FORMS[screen];
   const asks = (field: Field) => fields.includes(field);
   const { handle, newPassword } = values;
   if (asks('handle') && handle.trim() === '') return t('account.local.handleEmpty');
-  // The service says itself why an e-mail address is no name.
+  // For an e-mail address the service's own message explains why it is refused.
   if (screen === 'register' && !isHandle(handle.trim()) && !isEmail(handle.trim()))
     return t('account.local.handleShape');
   if ((asks('password') && values.password === '') || (asks('oldPassword') && values.oldPassword === ''))
@@ -200,7 +200,7 @@ const playedText = (minutes: number): string =>
 const dayText = (time: number): string =>
   new Intl.DateTimeFormat(currentLanguage(), { dateStyle: 'long' }).format(time);
 
-/** The share of duels won stands beside their number. */
+/** Duels are shown separately, with the percentage won. */
 const ROWS = ['gates', 'raids', 'serpents'] as const;
 
 function Record({ record }: { readonly record: AccountRecord }) {
@@ -241,7 +241,7 @@ function Record({ record }: { readonly record: AccountRecord }) {
 
 interface CardProps {
   readonly service: AccountClient;
-  /** Recovery codes to begin with. */
+  /** Recovery codes to show at first. */
   readonly made?: readonly string[];
   close(): void;
 }
@@ -257,7 +257,7 @@ function AccountCard({ service, made = [], close }: CardProps) {
   const alive = useMounted();
 
   const turn = (to: Screen) => {
-    // No secret outlives the screen that it was typed on.
+    // Passwords and codes are cleared on every change of screen.
     values.value = { ...EMPTY, handle: values.value.handle };
     notice.value = '';
     screen.value = to;
@@ -267,7 +267,7 @@ function AccountCard({ service, made = [], close }: CardProps) {
     busy.value = button;
     const answer = await request();
     if (!alive.current) {
-      // The service tells recovery codes only once.
+      // The service sends recovery codes only once, so they are shown even if this card was closed meanwhile.
       const { codes: late }: UnknownRecord = answer;
       if (Array.isArray(late)) showCodes(service, late.map(String));
       return null;
@@ -447,7 +447,7 @@ function AccountCard({ service, made = [], close }: CardProps) {
   );
 }
 
-/** Glyphs, auras and titles that the account holds. */
+/** The account's glyphs, auras and titles to choose from. */
 function Wear(props: {
   readonly service: AccountClient;
   readonly held: UnknownRecord;
@@ -517,7 +517,7 @@ function Wear(props: {
 export const showAccountCard = (service: AccountClient, onClose?: () => void): (() => void) =>
   showWindow((close) => <AccountCard service={service} close={close} />, onClose);
 
-/** Recovery codes that came after the player had closed the card. */
+/** Shows recovery codes that arrived after the card was closed. */
 function showCodes(service: AccountClient, made: readonly string[]): void {
   showWindow((close) => <AccountCard {...{ service, made, close }} />, undefined, true);
 }

@@ -1,4 +1,4 @@
-/** What one agrees to with an account, to be read before it is ticked. The texts are those of whoever runs the service. */
+/** The terms to accept for an account. The texts come from the service's operator. */
 
 import { useEffect } from 'preact/hooks';
 import { textOf, type UnknownRecord } from '../../core/loose';
@@ -12,7 +12,7 @@ const DOCUMENTS = ['terms', 'privacy'] as const;
 export interface Agreed {
   readonly terms: boolean;
   readonly privacy: boolean;
-  /** Which wording of the texts was there to read. */
+  /** The version of the texts that was shown. */
   readonly documents: string;
 }
 

@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
 import './onlineWindow.css';
 
-/** A line to write and a button that does something with it. */
+/** A text field with a button that submits it. */
 export function AskRow(props: {
   readonly label: string;
   readonly act: string;

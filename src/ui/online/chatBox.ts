@@ -1,4 +1,4 @@
-/** What players say, at the left of the world. Enter opens it; the newest lines are read without opening anything. */
+/** The chat at the left of the screen. Enter opens it; the newest lines are visible while it is closed. */
 
 import { chatMatches } from '../../net/relay/chatCommands';
 import type { ChatChannel } from '../../rules/online/talk';
@@ -10,10 +10,10 @@ import { holdWindowsBack } from '../parts/windowStack';
 import { ensureEnhancedStyle } from '../skin/enhancedStyle';
 import './online.css';
 
-/** Lines are kept as long as somebody may want to look them up. */
+/** Lines kept for scrolling back. */
 const KEPT = 200;
 const FADES_AFTER = 14_000;
-/** Pixels from the end of the log at which the newest line counts as read. */
+/** The chat counts as scrolled to the end within this many pixels. */
 const AT_END = 8;
 
 export type ChatTab = ChatChannel | 'local';
@@ -25,11 +25,11 @@ const HINTS: Readonly<Partial<Record<ChatTab, string>>> = {
 
 export interface ChatEntry {
   readonly tab: ChatTab | null;
-  /** Empty for what the game itself says. */
+  /** Empty for messages from the game. */
   readonly name: string;
   readonly text: string;
   readonly emote?: boolean;
-  /** The player is spoken of. */
+  /** The player's name is mentioned. */
   readonly named?: boolean;
 }
 
@@ -39,7 +39,7 @@ interface Line {
   readonly words: HTMLElement;
 }
 
-/** Marks what was searched for in a line of text; without a match the element stays as it is. */
+/** Marks the matches of a search. Without a match the element is unchanged. */
 export function highlightChatMatches(element: HTMLElement, text: string, query: string): HTMLElement {
   const matches = chatMatches(text, query);
   if (matches.length === 0) return element;
@@ -78,9 +78,9 @@ export class ChatBox {
 
   constructor(
     stage: HTMLElement,
-    /** The player has written a line on a tab. */
+    /** Called with a line that the player sent, and its tab. */
     private readonly said: (line: string, tab: ChatTab) => void,
-    /** The player wants to choose among the channels. */
+    /** Opens the choice of channels. */
     private readonly onChannels: () => void,
   ) {
     ensureEnhancedStyle();
@@ -106,14 +106,14 @@ export class ChatBox {
     this.#search.addEventListener('input', () => this.#filter());
     this.#search.addEventListener('keydown', (event) => {
       if (event.code !== 'Enter') return;
-      // Enter belongs to the line that one writes.
+      // Enter is used for the line being written.
       event.preventDefault();
       this.#field.focus();
     });
     this.#field.addEventListener('keydown', (event) => {
-      // Enter also ends a word that is being put together from several keys.
+      // While composing text with an input method, Enter only confirms the word.
       if (event.key === 'Enter' && !event.isComposing) {
-        // Else the world, which has the keys again, would open the chat anew.
+        // Otherwise the world, which has the keys again, would reopen the chat.
         input.takeKey(event);
         this.#speak();
       }
@@ -166,14 +166,14 @@ export class ChatBox {
     this.#log.scrollTop = this.#log.scrollHeight;
   }
 
-  /** The player has scrolled up: new lines must not take away what they are reading. */
+  /** The player has scrolled up: new lines must not scroll the log. */
   get #readsOlder(): boolean {
     if (!this.#close) return false;
     const { scrollTop, clientHeight, scrollHeight } = this.#log;
     return scrollTop + clientHeight < scrollHeight - AT_END;
   }
 
-  /** The tabs that the player may speak on. */
+  /** Sets the tabs on which the player may write. */
   showTabs(tabs: readonly ChatTab[]): void {
     this.#shown = tabs;
     this.#tabs.replaceChildren(
@@ -203,7 +203,7 @@ export class ChatBox {
     this.#choose(tabs.includes(this.#tab) ? this.#tab : 'local');
   }
 
-  /** Turns to a tab; a line that could not be said there before waits to be sent. */
+  /** Switches to a tab and puts `line` into the input field. */
   turnTo(tab: ChatTab, line = ''): void {
     if (!this.#shown.includes(tab)) return;
     this.#choose(tab);
@@ -217,7 +217,7 @@ export class ChatBox {
       button.setAttribute('aria-pressed', String((button as HTMLElement).dataset['channel'] === tab));
   }
 
-  /** How the connection stands; empty when there is nothing to tell. */
+  /** Shows the state of the connection; an empty text hides it. */
   showState(text: string): void {
     this.#state.textContent = text;
     this.#state.hidden = text === '';
@@ -245,7 +245,7 @@ export class ChatBox {
     setTimeout(() => element.classList.add('faded'), FADES_AFTER);
   }
 
-  /** Words are marked; `#trade` leaves only the lines of that channel. */
+  /** Marks the search text. `#trade` shows only the lines of that channel. */
   #filter(): void {
     const query = this.#search.value.trim().toLowerCase();
     const channel = query.startsWith('#') ? query.slice(1) : '';

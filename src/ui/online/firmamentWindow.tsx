@@ -1,4 +1,4 @@
-/** The star chart of one's renown: which stars shine, which can be lit next, and what each of them gives. */
+/** The star chart: stars that are lit, those that can be lit next, and their bonuses. */
 
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
@@ -25,7 +25,7 @@ import './firmament.css';
 export interface FirmamentHost {
   readonly service: AccountService;
   readonly character: string;
-  /** Other stars shine now. */
+  /** Called with the new set of lit stars. */
   shine(lit: readonly string[]): void;
 }
 
@@ -37,7 +37,7 @@ interface Sky {
 export const starsOf = ({ stars }: { readonly stars: unknown }): readonly string[] =>
   Array.isArray(stars) ? stars.filter((key) => starOf(key)) : [];
 
-/** Why the stars cannot be read, by what the service said. */
+/** Text keys for the service's error codes. */
 const FAILS: Readonly<Record<string, string>> = {
   auth: 'session',
   offline: 'offline',
@@ -57,7 +57,7 @@ function Firmament({ host, close }: { readonly host: FirmamentHost; close(): voi
   const sky = useSignal<Sky | null>(null);
   const notice = useSignal('');
   const seen = useSignal<Star>(STARS[0]!);
-  /** A code that a friend gave, while one looks at it. */
+  /** A friend's star code that is being previewed. */
   const theirs = useSignal<string | null>(null);
   const alive = useMounted();
 

@@ -1,4 +1,4 @@
-/** Letters from other players, the newest first, and a sheet to write one. */
+/** Letters from other players, newest first, and a form to write one. */
 
 import { useSignal } from '@preact/signals';
 import { useEffect, useMemo } from 'preact/hooks';
@@ -117,12 +117,12 @@ interface Written {
 
 interface EmptySheet {
   readonly title: string;
-  /** Said above the sheet, where it does not go without saying. */
+  /** An explanation above the form. */
   readonly note?: string;
-  /** What is asked for beside the words. */
+  /** Fields besides the text. */
   readonly asks: readonly ('to' | 'subject')[];
   readonly to: string;
-  /** Null once it is on its way, else why not. */
+  /** Resolves to null once sent, otherwise to the error message. */
   send(letter: Written): Promise<string | null>;
 }
 
@@ -137,7 +137,7 @@ const write = ({ service, character }: LettersHost, to: string): void =>
     },
   });
 
-/** What somebody has done, for whoever keeps the world. */
+/** Reports a player to the service's moderators. */
 export const writeReport = (name: string, send: (words: string) => Promise<string | null>): void =>
   showWriting({
     title: t('online.reportAbout', { name }),

@@ -1,4 +1,4 @@
-/** The market's pages on a notice board: what others sell, what one sells oneself, and the gold that waits. */
+/** The market on a notice board: offers, the player's own sales, and gold to collect. */
 
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
@@ -44,16 +44,16 @@ export interface MarketHost {
   readonly trader: Entity;
   readonly region: string;
   readonly regionName: string;
-  /** The place whose board this is. */
+  /** The map id of the board's town. */
   readonly map: number;
   townOf(map: number): string;
-  /** Goods have changed hands. */
+  /** Moves the goods of a deal. */
   settle(deal: Deal): void;
-  /** Gold of sales has come, and belongs into the bank. */
+  /** Pays the gold of sales into the player's bank account. */
   settleGold(deal: Deal): void;
 }
 
-/** Pages on which one puts something up oneself, and what stands over the things to choose from. */
+/** Pages on which the player makes an offer, with the heading above the items to choose from. */
 const OFFERS: Readonly<Partial<Record<MarketView, string>>> = {
   mine: 'market.sell',
   orders: 'market.order',
@@ -101,7 +101,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
     const state = { view: view.value, family: family.value, currency: 'gold' } as const;
     const asked = marketRequest(state, { region, hubs: [host.map] });
     const answer = await service.ask('market', { ...asked, character });
-    // Another page has been opened meanwhile.
+    // Another page was opened while waiting.
     if (!alive.current || state.view !== view.value || state.family !== family.value) return;
     if (answer.ok) {
       rows.value = readListings(answer['rows']);
@@ -113,7 +113,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
     void look();
   }, [view.value, family.value]);
 
-  /** Asks for something that moves goods; they move here once the service has said so. */
+  /** Sends a request that moves goods. They move here only after the service has confirmed it. */
   const deal = async <N extends OwnRequest>(
     request: N,
     body: OwnBody<N>,
@@ -125,7 +125,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
     const answer = await askAs(service, character, request, body);
     const granted: UnknownRecord = answer.ok ? answer : {};
     const [settled] = readDeals([granted['deal']]);
-    // Also when the window has gone: the goods are the player's.
+    // Even if the window has been closed: the goods belong to the player.
     if (settled) settle(settled);
     if (!alive.current) return;
     busy.value = false;
@@ -133,7 +133,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
     await look();
   };
 
-  /** A piece that somebody looks for, out of one's own pack. */
+  /** Fills another player's order from the player's own pack. */
   const deliver = async (row: Listing) => {
     const name = itemName(row.item);
     const own = trader.items.find((item) => typeof item.equipSlot !== 'number' && meetsOrder(row.item, item));
@@ -176,7 +176,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
       t(row.mine ? 'market.tookBack' : 'market.bought', { name }),
     );
   };
-  /** On the page of orders one asks for more of what one knows; on that of auctions one gives it to the highest bid. */
+  /** On the orders page an item is an example of what to buy; on the auctions page it is put up for bids. */
   const sell = (item: ItemRecord) => {
     const plain = readItemRecord(item);
     if (!plain) return;
@@ -195,7 +195,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
         { first },
       );
     };
-    // An order's price is that of one piece; everything else is sold as it lies in the pack.
+    // The price of an order is per piece. Everything else is sold as a whole stack.
     if (request === 'order')
       askAmount(name, MOST_ORDERED, (count) => offer(plain.value, count), { first: 1 });
     else offer(plain.value * (plain.stackCount ?? 1), 1);

@@ -1,4 +1,4 @@
-/** Names over heads. Called once a frame; an element is written only when what it shows has changed. */
+/** Names above players' heads. Called once a frame; an element is written only if its values have changed. */
 
 import type { Camera } from '../../render/types';
 import { View } from '../../render/view';
@@ -7,7 +7,7 @@ import type { Honours } from '../../rules/online/honours';
 import { t } from '../../text/textManager';
 import './online.css';
 
-/** Whose name it is, and what they wear with it. */
+/** A player's name with their honours and guild. */
 interface Named {
   readonly id: string;
   readonly name: string;
@@ -21,27 +21,29 @@ interface Plate {
   guild: GuildBadge | null;
   honours: Honours | null;
   seen: boolean;
-  /** Whether the element shows. It stays when it does not: whoever looks around sees the same people again. */
+  /**
+   * Whether the element is visible. It is kept when hidden, because the same players often return to view.
+   */
   shows: boolean;
-  /** Where it stands, in steps of the screen. */
+  /** Screen position in steps of 1 / STEPS pixel. */
   left: number;
   top: number;
   /** In hundredths. */
   opacity: number;
 }
 
-/** Metres over the crown, and from which a name grows fainter. */
+/** Metres above the head, and the distance from which a name fades. */
 const OVER = 0.1;
 const FAINT_FROM = 28;
 const FAINT_OVER = 20;
-/** Steps in a pixel, and pixels by which a name may hang over the picture's edge. */
+/** Steps per pixel, and pixels by which a name may extend past the screen's edge. */
 const [STEPS, EDGE] = [2, 150];
 
 export class Nameplates {
   readonly #root = document.createElement('div');
   readonly #plates = new Map<string, Plate>();
   readonly #view = new View();
-  /** Told by the page: to ask for it in a frame would lay the page out once more. */
+  /** Kept up to date by the observer: reading the size every frame would force a layout. */
   #width = 0;
   #height = 0;
   readonly #watcher = new ResizeObserver(([entry]) => {
@@ -61,7 +63,7 @@ export class Nameplates {
     for (const plate of this.#plates.values()) plate.seen = false;
   }
 
-  /** `x`, `y`, `z` is the crown of a head in the scene. */
+  /** `x`, `y`, `z` is the top of the head in the scene; `away` is the distance in metres. */
   show(who: Named, x: number, y: number, z: number, away: number): void {
     const { matrix: m, eye } = this.#view;
     const dx = x - eye[0]!;
@@ -112,7 +114,7 @@ export class Nameplates {
     }
   }
 
-  /** Somebody has left. */
+  /** Removes the name of a player who has left. */
   drop(id: string): void {
     this.#plates.get(id)?.element.remove();
     this.#plates.delete(id);

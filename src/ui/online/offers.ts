@@ -1,6 +1,6 @@
 /**
- * What others ask of the player, as quiet lines over the world: one key agrees to the topmost, another refuses, and
- * whoever goes on playing has answered, too.
+ * Requests from other players as lines over the world. One key accepts the topmost, another refuses it. A
+ * request that is ignored lapses.
  */
 
 import { input } from '../../systems/input/input';
@@ -10,14 +10,14 @@ import { ensureEnhancedStyle } from '../skin/enhancedStyle';
 import './online.css';
 
 export interface Offer {
-  /** Who asks for what: asked again, it takes the place of the first. */
+  /** Identifies the sender and the kind of request. A repeated request replaces the earlier one. */
   readonly key: string;
   readonly text: string;
-  /** Milliseconds that it stands; without them as long as whoever made it lets it. */
+  /** Milliseconds until it lapses. Without it, it stays until withdrawn. */
   readonly stands?: number;
-  /** What a key does where there is nothing to agree to, in place of "no". */
+  /** The label of the refusing key, for requests that cannot be accepted. */
   readonly onlyNo?: string;
-  /** Null for an offer that has lapsed. */
+  /** Null if the request lapsed. */
   answer(agrees: boolean | null): void;
 }
 
@@ -28,7 +28,7 @@ interface Line {
   readonly timer: ReturnType<typeof setTimeout> | undefined;
 }
 
-/** Whoever asks when so many wait has asked in vain. */
+/** Requests beyond this many lapse at once. */
 const MOST = 4;
 
 export class Offers {
@@ -62,7 +62,7 @@ export class Offers {
       ['agree', onlyNo === undefined ? t('offer.yes') : null],
       ['refuse', onlyNo ?? t('offer.no')],
     ] as const) {
-      // A pad has no button to refuse with: whoever plays on has refused.
+      // A pad has no button to refuse: such requests lapse.
       if (word === null || !hasKey(action)) continue;
       const key = document.createElement('kbd');
       key.textContent = keyOf(action);
@@ -77,13 +77,13 @@ export class Offers {
     this.#root.append(element);
   }
 
-  /** What the line says has changed; its answer stands. */
+  /** Changes the text of a request; it can still be answered. */
   retell(key: string, text: string): void {
     const line = this.#lines.find(({ offer }) => offer.key === key);
     if (line) line.words.textContent = text;
   }
 
-  /** Whoever asked has thought better of it. */
+  /** Removes a request that its sender has taken back. */
   withdraw(key: string): void {
     this.#take(key);
   }
@@ -97,7 +97,7 @@ export class Offers {
     return line.offer;
   }
 
-  /** The topmost line that has such an answer. */
+  /** Answers the topmost request that can be answered this way. */
   #answer(agrees: boolean): void {
     const line = this.#lines.find(({ offer }) => !agrees || offer.onlyNo === undefined);
     if (line) this.#take(line.offer.key)?.answer(agrees);

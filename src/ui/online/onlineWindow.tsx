@@ -1,4 +1,4 @@
-/** The way into the shared world: the account, the characters one has there, and those that one brings in. */
+/** The entrance to the shared world: account, characters, and importing a character. */
 
 import { useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
@@ -24,14 +24,14 @@ import './onlineWindow.css';
 
 export interface OnlineHost {
   play(start: WorldStart): void;
-  /** Makes a new character and enters the realm with it. */
+  /** Creates a new character and enters the shared world. */
   create(): void;
 }
 
 const clockText = (at: number): string =>
   new Date(at).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' });
 
-/** When the next midnight and dusk of the world fall, by the player's own clock. */
+/** The next midnight and dusk of the shared world in the player's local time. */
 function skyDayWords(now: number): string {
   const midnight = nextHourAt(0, now);
   const dusk = clockText(nextHourAt(20, now));
@@ -39,7 +39,7 @@ function skyDayWords(now: number): string {
   return t('menu.rarezi.skyDay', { onHour, midnight: clockText(midnight), dusk });
 }
 
-/** What the shared world will change about a character, before it comes in; empty for nothing. */
+/** What the shared world will change about an imported character; empty if nothing. */
 function customsNotes({ sections }: Save): string {
   const { levelling, houses } = passCustoms(structuredClone(sections));
   return [
@@ -65,7 +65,7 @@ function ServiceAddress({ onChange }: { onChange(): void }) {
         wrong.value = !service.setAddress(text.value);
         if (wrong.value) return;
         onChange();
-        // The window trusts a friend's own key only from its start on.
+        // The desktop app reads trusted keys only when it starts, so it has to restart.
         if (service.key !== '' && service.key !== key) void trustAnew();
       }}
     >
@@ -117,11 +117,11 @@ function OnlineWindow({ host, close }: { readonly host: OnlineHost; close(): voi
     return service.changed.on(() => version.value++);
   }, [address, session?.token]);
 
-  // Each step of the way in begins at its first control, for those who play by keys.
+  // Each step focuses its first control, for players who use keys.
   const body = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => focusFirst(body.current), [address, session?.token]);
 
-  /** One thing at a time; the answer is told, or why there is none. */
+  /** Runs one request at a time, and shows its message or error. */
   const act = async (work: () => Promise<string | null>) => {
     if (busy.value) return;
     busy.value = true;
@@ -139,7 +139,7 @@ function OnlineWindow({ host, close }: { readonly host: OnlineHost; close(): voi
     act(async () => {
       const opened = await openCharacter(service, id);
       if ('ok' in opened) return refusalText(opened);
-      // The player has closed the window meanwhile, and may be in another game.
+      // The player closed the window while waiting, and may be in another game.
       if (!alive.current) return null;
       close();
       host.play(opened.save ? { save: opened.save, online: opened.online } : { online: opened.online });

@@ -1,16 +1,16 @@
-/** What the player reads before a journey to another player, or with them. */
+/** Questions before a journey to another player, or with them. */
 
 import { t } from '../words';
 
 export interface PartyDestination {
   readonly name: string;
-  /** Whoever is inside is met before the door. */
+  /** If the destination is inside, the journey ends at its entrance. */
   readonly inside?: 'dungeon' | 'building' | null;
   /** The dungeon's name. */
   readonly loc?: string;
 }
 
-/** `at` says where the destination is, `line` how long it takes and what it costs. */
+/** `at` is the destination's place, `line` the duration and price. */
 export function partyTravelConfirmLines(
   { name, inside, loc }: PartyDestination,
   at: string,

@@ -1,4 +1,4 @@
-/** The player's party: who belongs to it, what one can do together, and how others come into it. */
+/** The player's party: members, things to do together, and invitations. */
 
 import { useSignal } from '@preact/signals';
 import type { Emitter } from '../../core/emitter';
@@ -15,13 +15,13 @@ import './onlineWindow.css';
 export interface PartyHost {
   readonly changed: Emitter;
   readonly state: PartyState | null;
-  /** The player's own character. */
+  /** The id of the player's character. */
   readonly self: string;
-  /** Where somebody is; null for whoever is not in the world. */
+  /** A member's place; null if they are offline. */
   placeOf(id: string): string | null;
-  /** A link that leads a friend to the shared world and into this party. */
+  /** A link that brings a friend into the shared world and this party. */
   link(): Promise<string>;
-  /** Each answers what came of it, or null when that shows by itself. */
+  /** Each resolves to a message, or null if the result is visible anyway. */
   invite(name: string): Promise<string | null>;
   join(link: string): Promise<string | null>;
   travelTo(id: string): Promise<string | null>;
@@ -30,9 +30,9 @@ export interface PartyHost {
   leave(): Promise<string | null>;
   letters(): void;
   guild(): void;
-  /** Of whom the player wants to hear nothing. */
+  /** Players whose messages are ignored. */
   readonly ignored: readonly Ignored[];
-  /** Answers what the player is told. */
+  /** Returns a message. */
   forgive(who: Ignored): string;
 }
 

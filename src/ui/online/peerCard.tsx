@@ -1,4 +1,4 @@
-/** Somebody one turns to: who they are, what they wear, and what one can do together. */
+/** Another player's card: appearance, equipment, and possible interactions. */
 
 import type { Emitter } from '../../core/emitter';
 import { CLASSES, className } from '../../rules/character/classes';
@@ -17,7 +17,7 @@ import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import './tradeWindow.css';
 
-/** What a player tells of themselves when they are asked. */
+/** Details that a player's game sends on request. */
 export interface PeerCardFacts {
   readonly gender: Entity['gender'];
   readonly worn: readonly ItemLook[];
@@ -29,13 +29,13 @@ export interface PeerCardView {
   readonly renown: number | null;
   readonly honours: Honours;
   readonly guild: GuildBadge | null;
-  /** `asking` until the other side has answered, or has been silent for too long. */
+  /** `asking` until the other game has replied; `silent` if it did not in time. */
   readonly card: PeerCardFacts | 'asking' | 'silent';
 }
 
 export interface PeerRow {
   readonly label: string;
-  /** Why it cannot be done; empty when it can. */
+  /** Why it is not possible; empty if it is. */
   readonly why: string;
   act(): void;
 }

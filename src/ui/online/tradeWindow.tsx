@@ -1,4 +1,4 @@
-/** A trade with another player: what each gives lies open, and both have to agree to the same. */
+/** A trade with another player. Both see both offers, and both must accept the same state. */
 
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
@@ -28,7 +28,7 @@ export interface TradeHost {
   readonly session: TradeSession;
 }
 
-/** What is put up, by the thing in the pack and how many of it. */
+/** The player's offer: items of the pack with their amounts. */
 type Staged = ReadonlyMap<ItemRecord, number>;
 
 function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void }) {
@@ -95,7 +95,7 @@ function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void 
           : session.theirConfirm
             ? t('online.trade.confirmed', { name })
             : '';
-  // Worn things and those that never leave their owner are not offered.
+  // Worn and untradeable items are not offered.
   const pack = sorted(trader.items).filter(
     (item) => typeof item.equipSlot !== 'number' && readItemRecord(item),
   );

@@ -2,15 +2,15 @@ import type { ComponentChildren } from 'preact';
 
 export interface ButtonProps {
   readonly onPress: () => void;
-  /** The one that most players want: drawn as a seal. */
+  /** The window's main button, drawn as a seal. */
   readonly main?: boolean;
   readonly disabled?: boolean;
-  /** Is pressed by Enter in any field or slider of its form. */
+  /** Also triggered by Enter in any field or slider of its form. */
   readonly submits?: boolean;
   /** Has the focus when its window opens. */
   readonly first?: boolean;
   readonly label?: string;
-  /** What the pointer is told when it waits there. */
+  /** The tooltip. */
   readonly title?: string;
   readonly children: ComponentChildren;
 }

@@ -1,10 +1,10 @@
-/** What the player has written but not sent yet. It outlives its window, and lasts as long as the page. */
+/** Unsent text. It survives closing the window, until the page is reloaded. */
 
 import { type Signal, signal } from '@preact/signals';
 
 const drafts = new Map<string, Signal>();
 
-/** `key` names the window and whom it is about: each letter has a draft of its own. */
+/** `key` names the window and the subject: each letter has its own draft. */
 export function draftOf<Draft>(key: string, empty: Draft): Signal<Draft> {
   const kept = (drafts.get(key) as Signal<Draft> | undefined) ?? signal(empty);
   drafts.set(key, kept);

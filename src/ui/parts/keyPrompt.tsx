@@ -1,4 +1,4 @@
-/** The key or pad button that does something, drawn as the player knows it. */
+/** Shows the key or pad button for something. */
 
 import { signal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
@@ -14,14 +14,14 @@ input.deviceChanged.on((now) => {
   device.value = now;
 });
 
-/** A fixed key with its twin on the pad; fingers need neither. */
+/** A fixed key and its pad button. Nothing on touch screens. */
 export function KeyPrompt({ code, pad }: { readonly code: KeyCode; readonly pad?: KeyCode }) {
   if (device.value === 'touch') return null;
   if (device.value === 'pad') return pad ? <kbd class="key">{padGlyph(pad) ?? buttonText(pad)}</kbd> : null;
   return <kbd class="key">{buttonText(code)}</kbd>;
 }
 
-/** The key that the player gave to an action, with what it does; nothing where the device in use has none for it. */
+/** The player's key for an action, with a label. Nothing if the current device has no key for it. */
 export function ActionPrompt({ action, label }: { readonly action: Action; readonly label: string }) {
   const { primary, secondary, pad } = readBindings()[action];
   const code = primary ?? secondary;
@@ -33,7 +33,7 @@ export function ActionPrompt({ action, label }: { readonly action: Action; reado
   );
 }
 
-/** Does something in its window by a key, a pad button or a press of the mouse. */
+/** A button in a window that also has a key and a pad button. */
 export function KeyButton(props: {
   readonly code: KeyCode;
   readonly pad: KeyCode;
@@ -51,7 +51,7 @@ export function KeyButton(props: {
         code,
         pad,
         act: () => {
-          // A window that lies under another one hears nothing.
+          // Windows under another one ignore the key.
           if (!latest.current.disabled && !button.current?.closest('[inert]')) latest.current.onPress();
         },
       }),

@@ -1,4 +1,4 @@
-/** Message boxes of the enhanced skin: what `messageBox` of `ui/notify` shows. */
+/** The enhanced skin's message boxes, shown by `messageBox` of `ui/notify`. */
 
 import { useLayoutEffect } from 'preact/hooks';
 import { keyCodeForToken } from '../../systems/input/controlsConfig';
@@ -9,7 +9,7 @@ import { onBack, onShortcut } from './uiKeys';
 import { Window } from './window';
 import { showWindow } from './windowStack';
 
-/** One of these must be chosen; Escape and B take the last, which changes least. */
+/** Escape and B choose the last button, which should be the safest. */
 function Answers(props: {
   readonly labels: readonly string[];
   readonly destroys: boolean;
@@ -66,5 +66,5 @@ function present({ title, rows, buttons, destroys = false, answer }: MessageBoxR
 
 export const attachMessageBoxes = (): (() => void) => registerPresenter(present);
 
-/** The buttons of a plain question: the first one agrees. */
+/** The labels for a yes-or-no question; yes comes first. */
 export const yesNo = (): readonly string[] => [t('pause.ask.yes'), t('pause.ask.no')];

@@ -9,4 +9,4 @@ test.each([
   [' ', {}, null],
   ['1e999', {}, null],
   ['two', {}, null],
-])('"%s" within %j is %s', (text, limits, value) => expect(numberFrom(text, limits)).toBe(value));
+])('"%s" with limits %j gives %s', (text, limits, value) => expect(numberFrom(text, limits)).toBe(value));

@@ -1,4 +1,4 @@
-/** Measures: a number that one types, or turns up and down by a step with whatever hands one has. */
+/** A number field with step buttons, usable by mouse, keys, pad and touch. */
 
 import { t } from '../words';
 import { Button } from './button';
@@ -18,7 +18,7 @@ interface NumberInputProps extends NumberLimits {
 const DECIMALS = 1e4;
 const rounded = (value: number): number => Math.round(value * DECIMALS) / DECIMALS;
 
-/** The number that a text gives, held between two limits; null for a text that is none. */
+/** Parses a number and clamps it to the limits; null if the text is not a number. */
 export function numberFrom(text: string, { min = -Infinity, max = Infinity }: NumberLimits): number | null {
   const value = text.trim() === '' ? Number.NaN : Number(text);
   return Number.isFinite(value) ? Math.min(max, Math.max(min, value)) : null;
@@ -38,7 +38,7 @@ export function NumberInput({ label, value, onChange, ...limits }: NumberInputPr
       onChange={(event) => {
         const read = numberFrom(event.currentTarget.value, limits);
         if (read !== null) onChange(read);
-        // What could not be read, or lay beyond a limit, is not left standing there.
+        // Replaces invalid input or values beyond a limit.
         event.currentTarget.value = String(rounded(read ?? value));
       }}
     />

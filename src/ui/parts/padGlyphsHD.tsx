@@ -1,4 +1,4 @@
-/** Pad buttons as small pictures. */
+/** Icons of pad buttons. */
 
 import type { ComponentChildren } from 'preact';
 import type { KeyCode } from '../../systems/input/actions';
@@ -69,7 +69,7 @@ export function stickGlyph(label: string, pressed = false) {
   );
 }
 
-/** The picture of a pad button, for those that have one. */
+/** A pad button's icon; undefined if it has none. */
 export function padGlyph(code: KeyCode) {
   const faces: Readonly<Record<KeyCode, FaceButton>> = {
     Pad0: 'cross',

@@ -3,7 +3,7 @@ import { ActionRow } from './rows';
 import { Window } from './window';
 import { showWindow } from './windowStack';
 
-/** Shows a list to pick one from; the answer closes it. Closing it picks nothing. */
+/** Shows a list to choose one entry from. Returns the function that closes it. Closing it chooses nothing. */
 export function pickFromList(
   labels: readonly string[],
   onChoice: (index: number) => void,

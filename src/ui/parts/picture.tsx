@@ -1,4 +1,4 @@
-/** A picture of the data folder in a window: one, or several of one size laid over each other. */
+/** An image of the data folder in a window, or several of the same size as layers. */
 
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { Bitmap } from '../../assets/records';
@@ -9,10 +9,10 @@ import { compositeLayers, knownArchive, pictureArchive } from '../../systems/dat
 export interface PictureLayer {
   readonly archive: number;
   readonly record: number;
-  /** One of its looks. */
+  /** The frame of an animated image. */
   readonly frame?: number | undefined;
   readonly dye?: number | undefined;
-  /** What a townsperson wears, by the number of the coat. */
+  /** The index of a townsperson's coat colour. */
   readonly coat?: number;
 }
 

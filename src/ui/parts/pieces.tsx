@@ -1,4 +1,4 @@
-/** Small pieces that windows are put together from. */
+/** Small components for windows. */
 
 import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
@@ -11,7 +11,7 @@ const FILLS = {
   plain: 'var(--gold)',
 } as const;
 
-/** A filled bar; for one that changes every frame, see `ui/hud`. */
+/** A filled bar. For one that changes every frame, see `ui/hud`. */
 export function Bar(props: {
   readonly value: number;
   readonly max: number;
@@ -31,7 +31,7 @@ export function Bar(props: {
   );
 }
 
-/** Names at the left, and what belongs to each at the right. */
+/** A table of names and values. */
 export const Figures = (props: {
   readonly rows: readonly (readonly [name: ComponentChildren, figure: ComponentChildren])[];
 }) => (
@@ -45,13 +45,13 @@ export const Figures = (props: {
   </dl>
 );
 
-/** Letters of a heading that have room beside each other on a small card. */
+/** Average letters that fit side by side on a small card. */
 const ROOM = 9;
-/** How much room a letter takes: signs of the East are square, and the display face has no Greek of its own. */
+/** A letter's relative width. East Asian characters are square, and Greek uses a wider fallback font. */
 const roomOf = (letter: string): number =>
   letter >= '\u2e80' ? 2.25 : /[\u0370-\u03ff]/.test(letter) ? 1.15 : 1;
 
-/** The heading of a small card: its letters are smaller where a long word would be cut in two. */
+/** A small card's heading. It shrinks if a long word would not fit. */
 export function CardTitle({ text }: { readonly text: string }) {
   const longest = Math.max(
     ...text.split(/[\s-]/).map((word) => [...word].reduce((sum, letter) => sum + roomOf(letter), 0)),
@@ -59,7 +59,7 @@ export function CardTitle({ text }: { readonly text: string }) {
   return <h3 style={longest > ROOM ? vars({ '--fit': ROOM / longest }) : undefined}>{text}</h3>;
 }
 
-/** A card that can be chosen; cards stand in a `<Cards>`. */
+/** A card to press; place it in `<Cards>`. */
 export function Card(props: {
   readonly title: string;
   readonly onPress: () => void;
@@ -83,7 +83,7 @@ export function Card(props: {
   );
 }
 
-/** As many cards side by side as have room; `width` is the least a card takes, in rem. */
+/** As many cards per row as fit. `width` is a card's minimum width in rem. */
 export function Cards(props: { readonly width?: number; readonly children: ComponentChildren }) {
   return (
     <div class="cards" style={vars({ '--card-width': `${props.width ?? 15}rem` })}>
@@ -118,7 +118,7 @@ export function Tooltip({
   );
 }
 
-/** Places a tip under its control, or as near as the screen's edges let it. */
+/** Places a tip under its control, moved as needed to stay on the screen. */
 const keepInside = (at: { readonly left: number; readonly top: number }) => (element: HTMLElement | null) => {
   if (!element) return;
   const { width, height } = element.getBoundingClientRect();
@@ -127,7 +127,7 @@ const keepInside = (at: { readonly left: number; readonly top: number }) => (ele
   element.style.top = `${Math.max(gap, Math.min(at.top + gap, innerHeight - height - gap))}px`;
 };
 
-/** Why something did not work, in a window's footer: screen readers say it too. */
+/** An error message in a window's footer, also announced by screen readers. */
 export const Notice = ({ text }: { readonly text: string }) => (
   <span class="trouble" role="status">
     {text}

@@ -1,4 +1,4 @@
-/** Rows of a settings list: a label, a note, and something to set. All work by mouse, keys and pad alike. */
+/** Rows of a settings list: a label, a note and a control. All work by mouse, keys and pad. */
 
 import type { ComponentChildren } from 'preact';
 import { t } from '../words';
@@ -19,7 +19,7 @@ function RowText({ label, note }: RowProps) {
   );
 }
 
-/** A row that does something when pressed; `value` stands at its right. */
+/** A row that works as a button; `value` is shown at the right. */
 export function ActionRow(
   props: RowProps & {
     readonly value?: ComponentChildren;
@@ -67,7 +67,7 @@ export interface SliderRowProps extends RowProps {
   readonly min: number;
   readonly max: number;
   readonly step: number;
-  /** How the value reads. */
+  /** The value as displayed. */
   readonly text: string;
   onChange(value: number): void;
 }
@@ -94,7 +94,7 @@ export function SliderRow(props: SliderRowProps) {
   );
 }
 
-/** A whole number that one types; an empty field is none. */
+/** A whole number to type. An empty field counts as 0. */
 export function NumberRow(props: {
   readonly label: string;
   readonly value: number;
@@ -116,9 +116,9 @@ export function NumberRow(props: {
   );
 }
 
-/** More than this many choices no longer fit side by side in every language. */
+/** More choices than this do not fit side by side in every language. */
 const MOST_SEGMENTS = 4;
-/** Letters for which all of them have room together, each as wide as the longest. */
+/** The same for their letters: the number of choices times the longest label. */
 const MOST_LETTERS = 60;
 
 export function ChoiceRow<Value extends string | number>(
@@ -159,7 +159,7 @@ export function ChoiceRow<Value extends string | number>(
           aria-label={label}
           aria-valuetext={text}
           onInput={(event) => choose(event.currentTarget.valueAsNumber)}
-          // Enter and the pad's A go on to the next choice.
+          // A click from Enter or the pad's A selects the next choice.
           onClick={(event) => event.detail === 0 && choose((at + 1) % choices.length)}
         />
       </span>
@@ -169,13 +169,13 @@ export function ChoiceRow<Value extends string | number>(
 
 export interface StepRowProps extends RowProps {
   readonly value: ComponentChildren;
-  /** What is read out for the value. */
+  /** The value for screen readers. */
   readonly text: string;
-  /** A press that would change nothing is the owner's to refuse. */
+  /** Also called if the value cannot change; the owner must refuse. */
   onStep(by: 1 | -1): void;
 }
 
-/** A value that goes up and down by one: points to spend, a number of things. */
+/** A value that changes by one, such as points to spend or an amount. */
 export function StepRow({ value, text, onStep, ...row }: StepRowProps) {
   return (
     <label class="choosable row">
@@ -195,7 +195,7 @@ export function StepRow({ value, text, onStep, ...row }: StepRowProps) {
           aria-valuetext={text}
           onInput={(event) => {
             const by = event.currentTarget.valueAsNumber;
-            // It always stands in the middle, so that there is a way up and a way down.
+            // The slider is reset to its middle, so that it can always move up and down.
             event.currentTarget.value = '0';
             if (by === 1 || by === -1) onStep(by);
           }}

@@ -1,4 +1,4 @@
-/** Letters on the screen, for whoever has only a pad: each press writes in the field that was chosen. */
+/** The on-screen keyboard for gamepads. Each press types into the selected field. */
 
 import { useSignal } from '@preact/signals';
 import { currentLanguage } from '../../text/textManager';
@@ -11,7 +11,7 @@ import './screenLetters.css';
 
 const ROMAN = ['qwertyuiop', 'asdfghjkl', 'zxcvbnm'] as const;
 const SIGNS = '.,!?-\'"@_:;/()#+&';
-/** Languages with an alphabet of their own, row by row; the others have Roman letters and those that they add to them. */
+/** Languages with their own alphabet, by keyboard row. Others have Latin letters and those in ADDED. */
 const ALPHABETS: Readonly<Record<string, readonly string[]>> = {
   el: ['ςερτυθιοπώ', 'ασδφγηξκλή', 'ζχψωβνμάέίόύ'],
   ru: ['йцукенгшщзхъ', 'фывапролджэ', 'ячсмитьбюё'],
@@ -48,7 +48,7 @@ export function ScreenLetters({ field, close }: { readonly field: WrittenField; 
     field.value = value;
     field.dispatchEvent(new Event('input', { bubbles: true }));
     capitals.value = false;
-    // Whoever owns the field may have refused the letter by then.
+    // Redraws later, because the field's owner may refuse the letter.
     setTimeout(() => redraw.value++);
   };
   const { value } = field;

@@ -13,12 +13,15 @@ export interface TabsProps<Id extends string> {
   onSelect(id: Id): void;
 }
 
-/** Page Up and Page Down, or the pad's shoulder buttons, turn the tabs of the window that `element` is in. */
+/**
+ * Page Up and Page Down, or the pad's shoulder buttons, switch the tabs of the window that contains
+ * `element`.
+ */
 export function useTabSteps<Id extends string>(
   element: { readonly current: HTMLElement | null },
   tabs: TabsProps<Id> | undefined,
 ): void {
-  // Two quick steps turn two tabs, however late the next picture comes.
+  // Updated here and not only by rendering, so that two quick steps move by two tabs.
   const at = useRef(0);
   const latest = useRef(tabs);
   latest.current = tabs;
@@ -27,7 +30,7 @@ export function useTabSteps<Id extends string>(
     () =>
       onTabStep((step) => {
         const { current } = latest;
-        // A window that lies under another one hears nothing.
+        // Windows under another one ignore the keys.
         if (!current || element.current?.closest('[inert]')) return;
         const { length } = current.list;
         at.current = (at.current + step + length) % length;
@@ -37,7 +40,7 @@ export function useTabSteps<Id extends string>(
   );
 }
 
-/** Turned with a press, with Page Up and Page Down, or with the pad's shoulder buttons. */
+/** Switched by clicks, Page Up and Page Down, or the pad's shoulder buttons. */
 export function Tabs<Id extends string>(props: TabsProps<Id>) {
   const { list, active, onSelect } = props;
   const row = useRef<HTMLDivElement>(null);

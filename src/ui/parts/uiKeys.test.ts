@@ -3,7 +3,7 @@ import { attachUiKeys, onShortcut } from './uiKeys';
 
 afterEach(() => vi.unstubAllGlobals());
 
-/** A page with one control, which has the focus, and a pad whose first button can be pressed. */
+/** A page with one focused control, and a pad whose first button can be pressed. */
 function pageWith(click: () => void) {
   const control = {
     click,
@@ -44,13 +44,13 @@ function pageWith(click: () => void) {
     frames = [];
     for (const frame of now) {
       frame(0);
-      // Whatever a frame has changed is drawn before the next one is asked.
+      // Lets effects run before the next frame.
       await Promise.resolve();
     }
   };
 }
 
-it('does not hear the press that brought a window up as a press of that window’s own button', async () => {
+it('the press that opened a window does not also press a button in it', async () => {
   const heard: string[] = [];
   const frame = pageWith(() => {
     heard.push('begin');

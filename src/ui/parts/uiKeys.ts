@@ -1,4 +1,4 @@
-/** Keyboard, pad and mouse on the controls of windows and menus: one focus for all three. */
+/** Keyboard, gamepad and mouse for the controls of windows and menus. All three share one focus. */
 
 import { signal } from '@preact/signals';
 import type { KeyCode } from '../../systems/input/actions';
@@ -16,15 +16,15 @@ const ARROWS: Readonly<Record<string, Direction>> = {
   ArrowRight: 'right',
 };
 const SHOULDERS = { left: 4, right: 5 } as const;
-/** The right stick turns long pages: from this lean on, by so many pixels a second. */
+/** The right stick scrolls long pages: the minimum lean, and pixels per second. */
 const SCROLL_FROM = 0.25;
 const SCROLL_SPEED = 840;
 
 type Step = (direction: 1 | -1) => void;
-/** Leans to the right and downwards, and for how long; true when it was taken. */
+/** Gets the stick's lean to the right and down, and the seconds passed. Returns true if it used the input. */
 type StickTurn = (right: number, down: number, seconds: number) => boolean;
 
-/** A key that does something in a window, with its twin on the pad. */
+/** A key with an action in a window, and the matching pad button. */
 export interface Shortcut {
   readonly code: KeyCode;
   readonly pad: KeyCode;
@@ -44,37 +44,43 @@ function pushed<Entry>(list: Entry[], entry: Entry): () => void {
   };
 }
 
-/** What Escape and the pad's B do, until the answer is called; the latest one counts. */
+/** Sets what Escape and the pad's B do; the latest handler counts. Returns the unsubscribe function. */
 export const onBack = (back: () => void): (() => void) => pushed(backs, back);
 
-/** What Page Up, Page Down and the pad's shoulder buttons do, until the answer is called. */
+/** Sets what Page Up, Page Down and the shoulder buttons do. Returns the unsubscribe function. */
 export const onTabStep = (step: Step): (() => void) => pushed(tabSteps, step);
 
-/** What the right stick does instead of turning the page, until the answer is called; the latest one counts. */
+/**
+ * Uses the right stick for something other than scrolling; the latest handler counts. Returns the unsubscribe
+ * function.
+ */
 export const onStick = (turn: StickTurn): (() => void) => pushed(stickTurns, turn);
 
-/** A key of the window's own, until the answer is called; the latest one for a key counts. */
+/** Adds a key to a window; the latest one for a key counts. Returns the unsubscribe function. */
 export const onShortcut = (shortcut: Shortcut): (() => void) => pushed(shortcuts, shortcut);
 
 const shortcutFor = (by: 'code' | 'pad', key: KeyCode): Shortcut | undefined =>
   shortcuts.findLast((shortcut) => shortcut[by] === key);
 
-/** Does what a key of the window on top does, for fingers that have none. */
+/** Triggers a key of the top window, for buttons on touch screens. */
 export const pressShortcut = (code: KeyCode): void => shortcutFor('code', code)?.act();
 
-/** True while a key is waited for: until then nothing else hears one. */
+/** True while `captureKey` waits for a key: nothing else may receive it. */
 let capturing = false;
 
-/** How long a question that nobody asked for ignores presses: they were meant for the world. */
+/** Milliseconds for which a window that opened by surprise ignores input, which was meant for the world. */
 const UNREAD_MS = 500;
-/** True while the window on top has only just come up unasked. */
+/** True while the top window ignores input for that reason. */
 export const isUnread = signal(false);
 let unreadTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** Keys that went down since the windows last changed: only these may repeat. */
+/** Keys pressed since the windows last changed. Only these may repeat. */
 const pressedHere = new Set<KeyCode>();
 
-/** Called when a window opens or closes: what is held then was meant for the one before, or for the world. */
+/**
+ * Called when a window opens or closes. Keys held at that time were meant for the previous one, or for the
+ * world.
+ */
 export function windowsChanged(opensUnasked = false): void {
   pressedHere.clear();
   clearTimeout(unreadTimer);
@@ -84,7 +90,7 @@ export function windowsChanged(opensUnasked = false): void {
 
 const WRITTEN = 'input:not([type=range]), textarea';
 
-/** Escape takes one step back for each press, and Enter and Space press a control once, however long they are held. */
+/** Escape never repeats; Enter and Space press a control only once, however long they are held. */
 function mayRepeat({ code, target }: KeyboardEvent): boolean {
   const writes = (target as HTMLElement).matches?.(WRITTEN);
   if (code === 'Escape' || !pressedHere.has(code)) return false;
@@ -92,7 +98,7 @@ function mayRepeat({ code, target }: KeyboardEvent): boolean {
   return writes || code !== 'Space';
 }
 
-/** Comes before every listener of a window, so that none of them has to think of held keys. */
+/** Runs before the windows' own listeners, so that they need not handle held keys. */
 function dropUnmeant(event: KeyboardEvent): void {
   if (!input.playing && (isUnread.value || (event.repeat && !mayRepeat(event)))) {
     event.preventDefault();
@@ -104,9 +110,9 @@ const MODIFIER = /^(Control|Shift|Alt)(Left|Right)$/;
 const MOUSE_BUTTONS = ['Mouse0', 'Mouse2', 'Mouse1'];
 
 /**
- * Waits for one key, mouse button, wheel turn or pad button, and answers its code. Escape answers null, unless it may be
- * chosen as well.
- * A modifier counts by itself when it is let go, or together with the key that is pressed while it is down.
+ * Waits for one key, mouse button, wheel turn or pad button, and passes its code to `done`. Escape gives null
+ * unless `takesEscape` is set. A modifier counts when it is released, or together with the key pressed while
+ * it is held.
  */
 export function captureKey(
   device: 'keys' | 'pad',
@@ -120,7 +126,7 @@ export function captureKey(
     if (signal.aborted) return;
     stop.abort();
     done(code);
-    // The button that was just pressed must not also press what has the focus.
+    // The pressed button must not also press the focused control.
     const wait = () => {
       if (navigator.getGamepads().some((pad) => pad?.buttons.some(({ pressed }) => pressed)))
         requestAnimationFrame(wait);
@@ -151,18 +157,18 @@ export function captureKey(
   });
   listen('keyup', ({ code }) => (code === modifier ? code : undefined));
   listen('mousedown', ({ button }) => {
-    // Its click would press what lies under the pointer.
+    // The following click would press what is under the pointer.
     const swallow = (event: Event) => event.stopImmediatePropagation();
     if (button === 0) window.addEventListener('click', swallow, { capture: true, once: true });
     return MOUSE_BUTTONS[button] ?? `Mouse${button}`;
   });
-  // A finger has no keys: it has changed its mind.
+  // A touch cancels the capture.
   listen('touchstart', () => null);
   listen('wheel', ({ deltaY }) => (deltaY < 0 ? 'WheelUp' : 'WheelDown'));
   if (device === 'pad') watchPadButton(settle, signal);
 }
 
-/** The first pad button that goes down from now on. */
+/** The first pad button pressed from now on. */
 function watchPadButton(settle: (code: KeyCode) => void, signal: AbortSignal): void {
   const read = () =>
     navigator
@@ -186,12 +192,12 @@ const listens = (): boolean => !input.playing && !capturing && !isUnread.value;
 let attached = false;
 
 let writeByPad: ((field: WrittenField) => void) | undefined;
-/** What comes up when a pad presses a field to write in: it has no letters of its own. */
+/** Sets what opens when a pad presses a text field: the on-screen keyboard. */
 export const onPadWrites = (write: (field: WrittenField) => void): void => {
   writeByPad = write;
 };
 
-/** Called by whatever puts controls on the page; only the first call does anything. */
+/** Call it before adding controls to the page. Only the first call has an effect. */
 export function attachUiKeys(): void {
   if (attached) return;
   attached = true;
@@ -217,7 +223,7 @@ export function attachUiKeys(): void {
     else return;
     input.takeKey(event);
   });
-  // The one light follows the mouse, unless the player is writing.
+  // Focus follows the mouse, except while the player is typing.
   window.addEventListener('pointermove', (event) => {
     if (input.playing || event.pointerType === 'touch' || (event.movementX === 0 && event.movementY === 0))
       return;
@@ -231,7 +237,7 @@ export function attachUiKeys(): void {
   window.addEventListener('click', (event) => {
     if ((event.target as Element).closest?.('.choosable')) playUiSound('ButtonClick');
   });
-  // Before the button that presses controls: what such a press brings up must not hear it, too.
+  // Must come before `attachMenuPad`: a window opened by a button press must not receive that press too.
   watchPads();
   followLostFocus(ui);
   attachMenuPad({
@@ -253,8 +259,8 @@ export function attachUiKeys(): void {
 }
 
 /**
- * A finger cannot point without pressing. Where the light shows more of a thing (`data-tells`), the first touch only
- * brings the light, and the next one does what a press does.
+ * Touch cannot hover. For controls with `data-tells`, which show details on focus, the first touch only
+ * focuses, and the next one presses.
  */
 function lightByTouch(): void {
   let lit: HTMLElement | null = null;
@@ -282,10 +288,13 @@ function lightByTouch(): void {
   );
 }
 
-/** Pictures after which a control that is gone was not just drawn anew, and no closing window gives the focus back. */
+/**
+ * Frames to wait before moving a lost focus: the control may be redrawn, or a closing window may restore the
+ * focus.
+ */
 const LOST_AFTER = 3;
 
-/** If the focused control goes, as a row that was bought, the player goes on from the nearest one to it. */
+/** If the focused control disappears, for example a row that was bought, the nearest one gets the focus. */
 function followLostFocus(ui: ReturnType<typeof domDoorUi>): void {
   let last: Candidate<HTMLElement> | undefined;
   let lost = 0;
@@ -311,7 +320,7 @@ function followLostFocus(ui: ReturnType<typeof domDoorUi>): void {
 
 const topBody = () => document.querySelector('.layer:not([inert]) > .window > .body');
 
-/** A window that is only read has nothing to walk over: the arrows turn its text. */
+/** In a window without controls the arrows scroll the text. */
 function scrollText(direction: Direction): boolean {
   const body = topBody();
   const turns = direction === 'down' ? 1 : direction === 'up' ? -1 : 0;
@@ -320,7 +329,10 @@ function scrollText(direction: Direction): boolean {
   return true;
 }
 
-/** Beside the walk over the controls: the shoulder buttons turn tabs, the right stick turns pages, and prompts show the pad's buttons. */
+/**
+ * Gamepad input besides navigation: shoulder buttons switch tabs, the right stick scrolls, and prompts show
+ * pad buttons.
+ */
 function watchPads(): void {
   let wereDown: readonly boolean[] = [];
   let last = performance.now();

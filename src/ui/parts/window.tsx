@@ -1,4 +1,4 @@
-/** A window: a sheet of vellum with a heading, maybe tabs, a body that scrolls, and the keys that work in it. */
+/** A window: a heading, optional tabs, a scrolling body, and a footer with its keys. */
 
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
@@ -13,30 +13,34 @@ import { vars } from './vars';
 
 export interface WindowProps<Id extends string> {
   readonly title: string;
-  /** What Escape, B and the Close button do; without it the window stays until its buttons are used. */
+  /**
+   * Called by Escape, B and the Close button. Without it the player can leave only by the window's own
+   * buttons.
+   */
   readonly onClose?: () => void;
-  /** What that button is called, when it leads back rather than out. */
+  /** The label of the Close button, for example if it leads back to another window. */
   readonly closeLabel?: string;
   readonly tabs?: { readonly list: readonly Tab<Id>[]; readonly active: Id; onSelect(id: Id): void };
-  /** What it shows, where it turns its pages by itself: each begins at its first control, as a tab does. */
+  /** The current page, if the window has pages without tabs. A new page focuses its first control. */
   readonly page?: string;
   /** The action whose key opened the window; the same key closes it. */
   readonly action?: Action;
-  /** `small` is as high as what it holds. */
+  /** `small` is as high as its content. */
   readonly size?: 'small' | 'middle' | 'large';
-  /** At the left of the bottom line: key prompts, sums, a weight. */
+  /** At the left of the footer: key prompts, totals, weight. */
   readonly footer?: ComponentChildren;
   readonly children?: ComponentChildren;
 }
 
 const SIZES = { small: '30rem', middle: '48rem', large: '62rem' } as const;
 
-/** Buttons that do the same in every window: A, B, the shoulders, Start and the cross. */
+/** Pad buttons that have a fixed use in every window: A, B, the shoulders, Start and the arrows. */
 const WINDOW_BUTTONS = [0, 1, 4, 5, 9, 12, 13, 14, 15].map((button) => `Pad${button}`);
 
 /**
- * Escape, B and the key that opened a window close it, as long as no other one lies over it. So does the pad's button,
- * unless it has a use in windows: the cross opens the inventory, and then walks through it.
+ * The top window closes with Escape, B, or the key that opened it. The pad button that opened it also closes
+ * it, unless it has a fixed use in windows: for example, an arrow opens the inventory and then moves its
+ * focus.
  */
 export function useWindowKeys(
   element: { readonly current: HTMLElement | null },
@@ -45,7 +49,7 @@ export function useWindowKeys(
 ): void {
   const leave = useRef(onClose);
   leave.current = onClose;
-  // Once, as it opens: the order of the windows is the order in which Escape closes them.
+  // Registered only once, on opening: the order of registration is the order in which Escape closes windows.
   const canLeave = onClose !== undefined;
   useLayoutEffect(() => (canLeave ? onBack(() => leave.current?.()) : undefined), [canLeave]);
   useLayoutEffect(() => {
@@ -65,8 +69,8 @@ export function Window<Id extends string = string>(props: WindowProps<Id>) {
   const { title, page, action, onClose, closeLabel, tabs, size = 'middle', footer, children } = props;
   const body = useRef<HTMLDivElement>(null);
   useWindowKeys(body, onClose, action);
-  // A window that opens, or turns to another tab or page, begins at its first control.
-  // At once, not after the next picture: a quick key must not be lost.
+  // Focuses the first control when the window opens or its page changes. Synchronously, so that a quick key
+  // press is not lost.
   useLayoutEffect(() => focusFirst(body.current), [tabs?.active, page]);
   return (
     <section

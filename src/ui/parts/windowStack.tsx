@@ -1,5 +1,5 @@
 /**
- * Windows over the game, one above the other. The top one has the keys, the pointer and the pad.
+ * A stack of windows over the game. The top one receives keys, pointer and pad.
  *
  *   showWindow((close) => <Window title={t('…')} onClose={close}>…</Window>);
  */
@@ -18,16 +18,16 @@ interface OpenWindow {
 }
 
 const open = signal<readonly OpenWindow[]>([]);
-/** The player writes in the chat: windows that open meanwhile wait unseen. */
+/** True while the player writes in the chat: new windows stay hidden until then. */
 const isHeldBack = signal(false);
 let nextId = 1;
-/** Far more than can be open: a window that opens itself again must not hold the page. */
+/** Prevents an endless loop if a window reopens itself whenever it is closed. */
 const MOST_CLOSED = 100;
 let mounted = false;
 
 /**
- * Puts a window on top, and returns the function that closes it. One that may come up unasked, in the middle of play,
- * ignores presses at first.
+ * Opens a window on top. Returns the function that closes it. With `mayComeUnasked` it ignores input for a
+ * moment, because it may open in the middle of play.
  */
 export function showWindow(
   content: OpenWindow['content'],
@@ -45,7 +45,7 @@ export function showWindow(
     windowsChanged();
     release();
     onClose?.();
-    // After the window is gone and the one beneath it can be focused again.
+    // After the window is gone and the one below can be focused again.
     requestAnimationFrame(() => {
       if (cameFrom instanceof HTMLElement && cameFrom.isConnected) cameFrom.focus({ preventScroll: true });
     });
@@ -54,15 +54,18 @@ export function showWindow(
   return close;
 }
 
-/** The player is taken elsewhere: whatever was said or chosen here is over. */
+/** For when the player is moved elsewhere: open conversations and choices end. */
 export function closeAllWindows(): void {
-  // A box may bring up the next one as it closes.
+  // Closing a window may open the next one.
   for (let closed = 0; open.value.length > 0 && closed < MOST_CLOSED; closed++) open.value.at(-1)!.close();
 }
 
 export const anyWindowOpen = (): boolean => open.value.length > 0 || isHeldBack.value;
 
-/** Lets windows wait until the returned function is called: what the player writes must not answer them. */
+/**
+ * Hides new windows until the returned function is called, so that text typed in the chat does not operate
+ * them.
+ */
 export function holdWindowsBack(): () => void {
   isHeldBack.value = true;
   return () => {
@@ -71,7 +74,7 @@ export function holdWindowsBack(): () => void {
   };
 }
 
-/** Keeps the focus out of a page's element while windows lie over it, until the answer is called. */
+/** Makes an element inert while windows are open. Returns the unsubscribe function. */
 export const inertUnderWindows = (element: HTMLElement): (() => void) =>
   effect(() => {
     element.inert = anyWindowOpen();

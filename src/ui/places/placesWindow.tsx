@@ -1,4 +1,4 @@
-/** The window of whoever makes places in the open: what can be set down, the place at hand, and all that one has. */
+/** The editor for custom places: parts to set down, the current place, and the list of all places. */
 
 import { useSignal } from '@preact/signals';
 import {
@@ -24,31 +24,31 @@ import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import './places.css';
 
-/** What is no piece of furniture. */
+/** Parts that are not furniture. */
 export const POI_EXTRAS = ['portal', 'light', 'note'] as const;
 export type PoiExtra = (typeof POI_EXTRAS)[number];
 
 export interface PlacesHost extends CatalogueHost {
-  /** The nearest first. */
+  /** Nearest first. */
   entries(): readonly PoiEntry[];
   selection(): PoiSelection | null;
   select(id: string, part?: string | null, light?: number | null): void;
-  /** What was said last, and whether it was a refusal. */
+  /** The last message, and whether it was a refusal. */
   notice(): { readonly text: string; readonly tone: 'good' | 'bad' } | null;
   nameOf(what: PoiPart | PoiLight): string;
   whereabouts(entry: PoiEntry): string;
-  /** Why nothing can be set down here, or null. */
+  /** Starts to place a part. Returns why that is not possible here, or null. */
   hold(what: PoiExtra): string | null;
   change(id: string, edit: PoiEdit, change: (poi: Poi) => void): void;
-  /** What takes the chosen thing into the hands; null where the player is too far from it. */
+  /** Returns the function that picks up the selected part; null if the player is too far away. */
   takeUp(): (() => void) | null;
-  /** The same for the other end of a portal, wherever the player is. */
+  /** Picks up the other end of a portal, from any distance. */
   placeExit(): void;
   remove(): void;
   keep(): void;
-  /** Resolves to whether the place is gone. */
+  /** Resolves to true if the place was deleted. */
   retire(): Promise<boolean>;
-  /** There are others, who see nothing of all this. */
+  /** The player is in the shared world, where others cannot see these places. */
   readonly shared: boolean;
 }
 
@@ -197,7 +197,7 @@ function LightPanel({
   );
 }
 
-/** What is chosen of a place, with everything that can be done about it. */
+/** The selected part, with its settings and actions. */
 function Chosen(props: PageProps & { readonly poi: Poi; readonly what: PoiPart | PoiLight }) {
   const { host, poi, what, close, redraw } = props;
   const takeUp = host.takeUp();

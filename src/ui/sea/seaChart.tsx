@@ -1,4 +1,7 @@
-/** The sea around one's boat, drawn by hand: depths, ports and islands, one's own track, the wind, and known ships. */
+/**
+ * The sea chart around the player's ship: depths, ports and islands, the ship's track, the wind, and known
+ * ships.
+ */
 
 import { useSignal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
@@ -9,7 +12,7 @@ import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import './seaChart.css';
 
-/** Places are map pixels and parts of them, counted eastwards and southwards. */
+/** Positions are fractional map pixels, counted east and south. */
 type Place = readonly [x: number, y: number];
 
 export interface ChartMark {
@@ -19,21 +22,23 @@ export interface ChartMark {
 }
 
 export interface SeaChartView {
-  /** What the navigator says. */
+  /** The navigator's comment. */
   readonly text: string;
   readonly at: Place;
   readonly heading: number;
   readonly wind: Wind;
-  /** Map pixels from the middle to the edge. */
+  /** Map pixels from the centre to the edge. */
   readonly reach: number;
-  /** Metres of water on each map pixel, row by row; 0 is land. */
+  /** Water depth in metres for each map pixel, row by row; 0 is land. */
   readonly depths: Float32Array;
   readonly marks: readonly ChartMark[];
   readonly track: readonly Place[];
-  /** Widths in pixels, and how far the pointer may miss a mark: map pixels. */
+  /**
+   * `widths` are in pixels. `misses` is the distance in map pixels at which the pointer still finds a mark.
+   */
   readonly widths: { readonly mark: number; readonly outline: number; readonly own: number };
   readonly misses: number;
-  /** How dark it is behind the chart, in per cent. */
+  /** Darkness behind the chart in percent. */
   readonly backdrop: number;
 }
 
@@ -47,7 +52,7 @@ const COLOURS = {
   goal: '#c98a12',
 } as const;
 const LAND = [214, 190, 140] as const;
-/** Paper at the shore, and the ink of the deep, which is reached at so many metres. */
+/** Colours of shallow and deep water, and the depth in metres at which the second is reached. */
 const [SHALLOW, DEEP, DEEPEST] = [[186, 205, 196], [74, 110, 128], 180] as const;
 
 function paintDepths(context: CanvasRenderingContext2D, { depths, reach }: SeaChartView): void {
@@ -157,7 +162,7 @@ function Chart(props: { readonly view: SeaChartView; close(): void; wholeLand():
   );
 }
 
-/** Shows the chart; `wholeLand` is called after it has closed for the map of the land. */
+/** Shows the chart. `wholeLand` is called after it has closed, to open the world map. */
 export const showSeaChart = (view: SeaChartView, wholeLand: () => void): (() => void) =>
   showWindow((close) => (
     <Chart

@@ -1,29 +1,29 @@
-/** At the helm: how she holds together, who and what is aboard, where the guns point, and whom one fights. */
+/** The panel at the helm: damage, crew, shot, the guns' aim, and the enemy ship. */
 
 import { placeHud } from '../hud/hudPlacer';
 import { t } from '../words';
 import './shipPanel.css';
 
 export interface ShipPanelView {
-  /** Shares of what she was built with. */
+  /** Fractions of the full values. */
   readonly hull: number;
   readonly sails: number;
   readonly crew: number;
   readonly burns: boolean;
-  /** Shot that is left, and of which kind; null for a boat without guns. */
+  /** The loaded kind of shot and how much is left; null for a ship without guns. */
   readonly shot: { readonly name: string; readonly left: number } | null;
-  /** The guns that bear, their range in metres, and the share of them that is loaded. */
+  /** The guns that can hit, their range in metres, and the fraction that is loaded. */
   readonly aim: { readonly side: 'left' | 'right'; readonly range: number; readonly loaded: number } | null;
-  /** `side`: where she is, seen from the player's bow. */
+  /** `side` is its direction relative to the player's bow. */
   readonly foe: {
     readonly name: string;
     readonly hull: number;
     readonly away: number;
     readonly side: string;
   } | null;
-  /** What one does now to win, or to get away; empty in peace. */
+  /** Tactical advice; empty in peace. */
   readonly advice: string;
-  /** Figures, for those who asked for them; else empty. */
+  /** Debug figures; empty unless the player turned them on. */
   readonly values: string;
 }
 
@@ -87,7 +87,7 @@ export class ShipPanel {
     this.#foeHull.ariaLabel = foe?.name ?? '';
   }
 
-  /** Away from the helm there is one line, or nothing. */
+  /** Shows a single line instead of the panel, away from the helm; empty for nothing. */
   tell(line: string): void {
     if (line === this.#shown) return;
     this.#shown = line;

@@ -1,4 +1,4 @@
-/** The player's texture mods in the order in which they load. */
+/** The player's texture mods in load order. */
 
 import { useEffect, useState } from 'preact/hooks';
 import type { Corvmod } from '../../systems/packs/corvmodStore';
@@ -13,7 +13,7 @@ import { t } from '../words';
 import { showCorvmod } from './corvmodWindow';
 import { takeCorvmods } from './takenFiles';
 
-/** Pixels along the longer side; none for the whole picture. */
+/** Pixels along the longer side; 0 for full size. */
 const DETAILS: readonly number[] = [128, 256, 512, 0];
 
 function DetailRow() {
@@ -34,7 +34,7 @@ function DetailRow() {
   );
 }
 
-/** Bundles with one name are versions of one mod. */
+/** Mods with the same name are versions of one mod: returns the later ones. */
 function twins(mods: readonly Corvmod[]): readonly Corvmod[] {
   return mods.filter(({ contents: { name } }, at) =>
     mods.slice(0, at).some(({ contents }) => name !== '' && contents.name === name),

@@ -1,4 +1,4 @@
-/** One of the player's texture mods: what it holds, whether it is on, and when it loads. */
+/** One of the player's texture mods: its content, whether it is on, and its place in the load order. */
 
 import { useEffect, useRef, useState } from 'preact/hooks';
 import type { RgbaImage } from '../../assets/bundles/downscale';
@@ -16,12 +16,12 @@ import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 
-/** Pictures that are shown of a mod, and pixels along the longer side of each. */
+/** Textures shown of a mod, and the size of their longer side in pixels. */
 const SHOWN = 24;
 const THUMBNAIL = 128;
 
 interface State {
-  /** The titles of all mods as they load. */
+  /** The titles of all mods in load order. */
   readonly order: readonly string[];
   readonly reach: ModReach;
 }
@@ -36,7 +36,7 @@ function Painted({ picture, shape }: { readonly picture: RgbaImage; readonly sha
   return <canvas ref={canvas} class={`picture ${shape}`} width={width} height={height} aria-hidden />;
 }
 
-/** Opens one in its full size. */
+/** Opens a texture in full size. */
 async function showPicture(mod: Corvmod, place: BundledPicture): Promise<void> {
   const [picture] = await bundledPictures(mod, [place], Math.max(place.width, place.height));
   if (typeof picture !== 'object') return;

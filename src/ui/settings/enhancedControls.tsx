@@ -1,4 +1,4 @@
-/** The controls screen: what every key, mouse button and pad button does, and how to change it. */
+/** The controls screen: shows and changes the keys, mouse buttons and pad buttons of all actions. */
 
 import { signal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
@@ -61,14 +61,14 @@ type Prompt =
 
 let unsaved: UnsavedKeybinds = createUnsavedKeybinds();
 let prompt: Prompt | undefined;
-/** Changes with every staged edit, so that the rows are drawn anew. */
+/** Incremented with every unsaved edit, to redraw the rows. */
 const edits = signal(0);
 const armed = signal<{ readonly action: Action; readonly slot: Slot } | undefined>(undefined);
 
 const mayBeShared = ({ action, holders, features }: Prompt & { readonly kind: 'replace' }): boolean =>
   features.length === 0 && canShareKey(action, holders);
 
-/** Settles the open question: yes, share the key, or leave all as it was. */
+/** Answers the open question about a key in use: take it, share it, or cancel. */
 export function resolveKeyPrompt(answer: boolean | 'share'): void {
   const asked = prompt;
   prompt = undefined;
@@ -91,7 +91,7 @@ function refresh(): void {
 }
 
 async function bind(action: Action, slot: Slot, code: KeyCode): Promise<void> {
-  // A key that the slot has already needs no question.
+  // The slot already has this key.
   if (unsaved.bindings[action][slot] === code) return;
   unsaved.usingPrimary = slot !== 'secondary';
   const holders = bindingHolders(unsaved, code);
@@ -118,7 +118,7 @@ function arm(action: Action, slot: Slot): void {
     armed.value = undefined;
     if (code !== null) void bind(action, slot, code);
   };
-  // Else the menu could never get Escape back.
+  // Otherwise Escape could never be assigned to the menu again.
   captureKey(slot === 'pad' ? 'pad' : 'keys', take, DEFAULT_KEYS[action][slot] === 'Escape');
 }
 
@@ -145,7 +145,7 @@ function KeyCell({ action, slot }: { readonly action: Action; readonly slot: Slo
 }
 
 function ControlsWindow({ close }: { close(): void }) {
-  // A feature's key further down may take one from an action.
+  // Keys of features, further down, may take a key from an action.
   useEffect(
     () =>
       bindingsChanged.on((bindings) => {

@@ -1,4 +1,4 @@
-/** The features: each a tile that turns it on or off. */
+/** The features as tiles that turn them on and off. */
 
 import { Fragment } from 'preact';
 import { useState } from 'preact/hooks';
@@ -31,7 +31,7 @@ import { showControls } from './enhancedControls';
 import { settleKeys, showModSettings } from './modRows';
 import { OptionRow, SectionRows } from './optionRows';
 
-/** The keys by which one meets a feature in play. */
+/** Actions that belong to a feature, to show their keys. */
 const KEYS: Readonly<Record<string, readonly Action[]>> = {
   enhancedClimbing: ['jump'],
   shieldBlock: ['swingWeapon'],
@@ -81,7 +81,7 @@ function Feature({ tile, onChange }: { readonly tile: FeatureTile; onChange(): v
   );
 }
 
-/** What else can be set about a feature lies behind a row of its own. */
+/** A row that opens the feature's other settings. */
 function MoreRow({ tile }: { readonly tile: FeatureTile }) {
   const { vendor } = tile.control;
   const specs = Object.entries(modCatalogue[vendor]!.keys).filter(([key]) => key !== 'Enabled');
@@ -102,10 +102,10 @@ function MoreRow({ tile }: { readonly tile: FeatureTile }) {
   );
 }
 
-/** Features that are more than on or off. */
+/** Features with more choices than on and off. */
 const CHOICES = ['DungeonWallStyle', 'HorseCare', 'SaddlePanel', 'WagonUpkeep'] as const;
 
-/** Options that a feature brings along, shown under it while it is on. */
+/** A feature's options, shown under it while it is on. */
 const ROWS: Readonly<Record<string, readonly OptionKey<'Video'>[]>> = {
   enhancedLighting: ['SteadyShadows', 'CalmerEye'],
   blood: ['BloodAmount', 'BloodMarks', 'BloodOverkill', 'BloodOnLens'],

@@ -1,4 +1,4 @@
-/** Letters of the player's own: any face that the computer has, for all but headings. */
+/** The player's choice of an installed font for all text but headings. */
 
 import { useSignal } from '@preact/signals';
 import { getPref, setPref } from '../../systems/settings/uiPrefs';
@@ -6,7 +6,7 @@ import { pickFromList } from '../parts/pickFromList';
 import { ActionRow } from '../parts/rows';
 import { t } from '../words';
 
-/** Browsers name the computer's faces only to a page that the player lets. */
+/** Browsers list the installed fonts only with the player's permission. */
 interface FontHolder {
   queryLocalFonts?(): Promise<readonly { readonly family: string }[]>;
 }

@@ -1,4 +1,4 @@
-/** Choosing a language, and the one offer of the player's own. */
+/** The choice of language, and the one-time offer of the browser's language. */
 
 import { tableWords } from '../../rules/tableWords';
 import {
@@ -42,7 +42,7 @@ export const showLanguages = (): (() => void) =>
     </Window>
   ));
 
-/** Asks once, in the player's own language, whether to play in it. */
+/** Asks once, in that language, whether to use it. */
 export async function offerLanguage(): Promise<void> {
   const code = languageToOffer();
   if (!code) return;

@@ -1,4 +1,4 @@
-/** The settings of a mod, each in a row that suits what it holds. */
+/** The settings of a mod, each in a row that fits its type. */
 
 import { useEffect, useState } from 'preact/hooks';
 import { buttonText, takenKeyRows } from '../../systems/input/controlsConfig';
@@ -40,13 +40,13 @@ import { formatSettingValue } from './settingValue';
 const deedOf = ({ mod, setting }: FeatureKey): string =>
   modCatalogue[mod]!.keys[setting]!.description.replace(/\.$/, '');
 
-/** Gives a feature the key, once the player has agreed that whoever has it now loses it. */
+/** Assigns a key to a feature. If the key is in use, asks the player first. Returns false if they decline. */
 async function takeKey(wanted: FeatureKey, code: string): Promise<boolean> {
   const unsaved = createUnsavedKeybinds();
   const holders = bindingHolders(unsaved, code).filter(({ action }) => meetsAction(wanted, action));
   const features = featuresWith(code).filter((other) => meetsFeature(wanted, other));
   if (holders.length === 0 && features.length === 0) return true;
-  // Two keys of one feature go by what they do.
+  // Keys of the same feature are named by what they do.
   const isAmongOwn = features.some(({ mod }) => mod === wanted.mod);
   const nameOf = (key: FeatureKey) =>
     isAmongOwn && key.mod === wanted.mod ? `“${deedOf(key)}”` : featureName(key);
@@ -61,7 +61,10 @@ async function takeKey(wanted: FeatureKey, code: string): Promise<boolean> {
   return true;
 }
 
-/** A feature was turned on: where its keys have gone to others meanwhile, the player says whose they are. */
+/**
+ * Called after a feature was turned on: if its keys have been assigned elsewhere meanwhile, asks who gets
+ * them.
+ */
 export async function settleKeys(mod: string): Promise<void> {
   for (const key of featureKeys().filter((one) => one.mod === mod)) {
     const code = readModSetting<string>(mod, key.setting, NO_KEY);
@@ -135,7 +138,7 @@ function ModRow(props: { readonly mod: string; readonly name: string; readonly s
   }
 }
 
-/** The keys that features bring along, under the name of each that is on. */
+/** Keys of all active features, under the feature's name. */
 export const FeatureKeys = () =>
   FEATURE_TILES.filter((tile) => tile.control.store === 'mods' && tileState(tile)).map(
     ({ id, title, control: { vendor } }) => {
@@ -152,7 +155,7 @@ export const FeatureKeys = () =>
     },
   );
 
-/** What can be set, and keys, each under its heading. */
+/** A mod's settings, grouped under headings. */
 function partsOf(mod: string) {
   const all = Object.entries(modCatalogue[mod]?.keys ?? {}).filter(([name]) => name !== 'Enabled');
   const modules = modModuleKeys(mod);
@@ -164,7 +167,7 @@ function partsOf(mod: string) {
   return parts.filter(([, specs]) => specs.length > 0);
 }
 
-/** Every setting of a mod but its switch. */
+/** Shows all settings of a mod except its on/off switch. */
 export const showModSettings = (mod: string, title: string): (() => void) =>
   showWindow((close) => (
     <Window title={title} size="large" onClose={close}>

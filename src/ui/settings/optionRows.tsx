@@ -1,4 +1,4 @@
-/** The row of one option or preference, made from what the catalogue says about it. */
+/** Rows for options and preferences, built from the catalogue's data. */
 
 import { useEffect, useState } from 'preact/hooks';
 import type { Json } from '../../core/saveSection';
@@ -65,7 +65,7 @@ export function OptionRow(props: { readonly section: string; readonly option: st
   return BoundRow({ section, option, spec: specOf(section, option), value, write });
 }
 
-/** The options of a section that have no tile among the features, in the catalogue's order. */
+/** A section's options that are not feature tiles, in the catalogue's order. */
 export function shownOptions(section: Section): readonly string[] {
   const isTile = (key: string) =>
     FEATURE_TILES.some(({ control }) => control.vendor === section && control.key === key);

@@ -7,8 +7,8 @@ import { prefKeys, prefSpec } from '../../systems/settings/uiPrefs';
 import { hasText } from '../../text/textManager';
 import { choiceWords, modChoiceKey, optionWords } from './optionWords';
 
-/** These keys are put together from names in the code, so nothing else notices a missing text. */
-it('every option, preference, feature and action has its words', () => {
+/** The text keys are built from names, so the compiler cannot find a missing text. */
+it('every option, preference, feature and action has its texts', () => {
   const wanted: string[] = FEATURE_TILES.filter(({ kinds }) => !kinds.includes('mod')).flatMap(({ id }) => [
     `features.${id}.title`,
     `features.${id}.note`,

@@ -1,11 +1,11 @@
-/** Which texts an option shows: those of `options.<section>.<key>`, unless it stands in the table below. */
+/** Text keys of options: `options.<section>.<key>`, except for those in the table below. */
 
 import type { Json } from '../../core/saveSection';
 import { hasText } from '../../text/textManager';
 
 interface Words {
   readonly label: string;
-  /** One for all values, or one for each. */
+  /** One note for all values, or one per value. */
   readonly note?: string | Readonly<Record<string, string>>;
   readonly values?: Readonly<Record<string, string>>;
 }
@@ -174,7 +174,7 @@ const OWN_WORDS: Readonly<Record<string, Words>> = {
 const lowerFirst = (name: string) => name.charAt(0).toLowerCase() + name.slice(1);
 const nameOf = (section: string, option: string) => `${lowerFirst(section)}.${lowerFirst(option)}`;
 
-/** The keys of an option's label, and of its note if it has one. Some notes tell of the value that is set. */
+/** The text keys of an option's label and note. Some notes depend on the value. */
 export function optionWords(
   section: string,
   option: string,
@@ -187,13 +187,13 @@ export function optionWords(
   return { label: `options.${name}.name`, note: hasText(note) ? note : undefined };
 }
 
-/** The text of one of an option's values. */
+/** The label of an option's value. */
 export function choiceWords(section: string, option: string, value: string): string {
   if (value === 'off') return 'menu.toggle.off';
   const name = nameOf(section, option);
   return OWN_WORDS[name]?.values?.[value] ?? `options.${name}.${value}`;
 }
 
-/** The text of one of the values of a mod's setting. */
+/** The text key of a value of a mod's setting. */
 export const modChoiceKey = (mod: string, value: string): string =>
   [`mods.${mod}.option.${value}`, `mods.${mod}.skin.${value}`].find(hasText) ?? `mods.${mod}.option.${value}`;

@@ -1,4 +1,4 @@
-/** Rows whose values are no plain option: a choice for many options at once, and a share in steps. */
+/** Rows that do not map to a single option: presets, full screen, and motion. */
 
 import { useEffect, useState } from 'preact/hooks';
 import {
@@ -18,7 +18,7 @@ export function PresetRow() {
   const choices: { value: GraphicsPreset | 'own'; label: string }[] = (
     Object.keys(GRAPHICS_PRESETS) as GraphicsPreset[]
   ).map((value) => ({ value, label: t(`options.preset.${value}`) }));
-  // A mix is none of them, so that each can still be chosen.
+  // Custom settings match no preset: an extra entry is selected, so that every preset can still be chosen.
   if (!preset) choices.push({ value: 'own', label: '–' });
   return (
     <ChoiceRow
@@ -31,7 +31,7 @@ export function PresetRow() {
   );
 }
 
-/** What the game or the system decides, where one looks for it. */
+/** Settings that the game or the system decides, listed where players look for them. */
 export const DecidedRow = ({ id }: { readonly id: string }) => (
   <div class="row">
     <span class="label">{t(`options.decided.${id}.name`)}</span>
@@ -39,7 +39,7 @@ export const DecidedRow = ({ id }: { readonly id: string }) => (
   </div>
 );
 
-/** The browser's own word for a window without a frame, whoever has made it so. */
+/** Also true if the player made the window full screen with the browser's own key. */
 const FILLED = '(display-mode: fullscreen)';
 
 export function FullScreenRow() {
@@ -73,7 +73,7 @@ const MOTIONS = [
   [1, 'full'],
 ] as const;
 
-/** How much the hands and the view give way to blows. */
+/** How strongly hands and camera move with blows. */
 export function MotionRow() {
   const [motion, setMotion] = useState(() => getPref('techniqueMotion'));
   useEffect(() => watchPref('techniqueMotion', setMotion), []);

@@ -1,4 +1,4 @@
-/** The player's own translation of the current language: installed, replaced, removed. */
+/** The player's own translation of the current language: install, replace, remove. */
 
 import { useEffect, useState } from 'preact/hooks';
 import { pickFiles, unpackPicked } from '../../systems/data/pickedFiles';
@@ -17,7 +17,7 @@ export function PackRows({ code }: { readonly code: string }) {
   const [pack, setPack] = useState<InstalledPack>();
   const look = () => void installedPack(code).then(setPack, () => setPack(undefined));
   useEffect(look, [code]);
-  /** The words change at once, as after a choice of language. */
+  /** Reloads the texts at once. */
   const changed = () => chooseLanguage(code).then(look);
 
   const install = async () => {

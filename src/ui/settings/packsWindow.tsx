@@ -1,4 +1,4 @@
-/** Replacement packs: the player's own songs, sounds and pictures. */
+/** Replacement packs: the player's own music, sounds and textures. */
 
 import { useEffect, useState } from 'preact/hooks';
 import { pickFiles } from '../../systems/data/pickedFiles';
@@ -48,7 +48,7 @@ function PackRows({ pack }: { readonly pack: Pack }) {
   );
 }
 
-/** How many files each pack has. */
+/** The number of files in each pack. */
 function Supplied() {
   const [counts, setCounts] = useState({ music: 0, textures: 0, sounds: 0 });
   useEffect(() => {

@@ -1,4 +1,4 @@
-/** What each button of the pad does, as one looks at the pad, and the way back to how it was at first. */
+/** The function of each pad button, in the pad's order, and a reset to the defaults. */
 
 import { useState } from 'preact/hooks';
 import { ACTIONS, DEFAULT_KEYS } from '../../systems/input/actions';
@@ -13,7 +13,7 @@ import { showControls } from './enhancedControls';
 
 const BUTTONS = Array.from({ length: 16 }, (_, button) => `Pad${button}`);
 
-/** The pad's buttons as they are at first; keys and mouse stay the player's. */
+/** Restores the default pad buttons. Keys and mouse buttons keep their bindings. */
 function resetPad(): void {
   const bindings = readBindings();
   storeBindings(

@@ -1,15 +1,15 @@
-/** Puts back what a quest is missing. Only a running game can do it, so it lends its hands to this row. */
+/** Repairs quests with missing parts. Needs a running game, which registers its repair function here. */
 
 import { signal } from '@preact/signals';
 import { messageBox } from '../notify';
 import { ActionRow } from '../parts/rows';
 import { t } from '../words';
 
-/** Repairs all quests, and answers what came of it. */
+/** Repairs all quests. Returns a message about the result. */
 type Repair = () => string;
 const repair = signal<Repair | null>(null);
 
-/** The game that runs can repair its quests, until the answer is called. */
+/** Registers the running game's repair function. Returns the unsubscribe function. */
 export function offerQuestRepair(work: Repair): () => void {
   repair.value = work;
   return () => {

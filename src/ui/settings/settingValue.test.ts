@@ -11,6 +11,6 @@ it.each([
   [3.456, {}, '3.46'],
   [1.004, {}, '1'],
   [3, { format: 'm' }, '3 m'],
-])('%d in the form %j reads %s', (value, format, text) => {
+])('%d in format %j is shown as %s', (value, format, text) => {
   expect(formatSettingValue(value, format)).toBe(text);
 });

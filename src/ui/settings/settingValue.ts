@@ -1,11 +1,11 @@
-/** The text of a setting's value beside its slider: a share, a factor, or a number with its unit. */
+/** Formats a setting's value for display: a percentage, a factor, or a number with its unit. */
 
 import { t } from '../words';
 
 export interface SettingValueFormat {
-  /** Below this the setting does nothing. */
+  /** Values below this are shown as off. */
   readonly offBelow?: number;
-  /** `raw`, `pct`, `mult`, or the unit that stands after the number. */
+  /** `raw`, `pct`, `mult`, or a unit that follows the number. */
   readonly format?: string;
 }
 

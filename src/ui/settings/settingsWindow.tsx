@@ -1,4 +1,4 @@
-/** Settings: every option works at once. */
+/** The settings window. Changes apply immediately. */
 
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
@@ -34,7 +34,7 @@ import { QuestRepairRow } from './questRepair';
 import { SyncRow } from './syncRow';
 import { TarnwickCard } from './tarnwickCard';
 
-/** What a tab sets, and its Restore resets. */
+/** The options on a tab; "Restore" resets them. */
 interface TabOptions {
   readonly sections: readonly OptionSection[];
   readonly prefs: readonly PrefGroup[];
@@ -54,7 +54,7 @@ export type SettingsTab = keyof typeof TABS;
 const optionsOf = ({ sections }: TabOptions) =>
   sections.flatMap((section) => shownOptions(section).map((key) => [section, key] as const));
 
-/** What Reset everything leaves as it is: how the player reads and sees the interface, and what they have attached. */
+/** Preferences that "Reset everything" keeps: those needed to read the interface, and the attached mods. */
 const KEPT: readonly (keyof UiPrefs)[] = [
   ...(['skin', 'textSize', 'font', 'language', 'languageOffered'] as const),
   ...(['corvmodOrder', 'corvmodsOff'] as const),
@@ -139,7 +139,7 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
   ),
 };
 
-/** How many options a tab has, and how many of them the player has changed. */
+/** The number of options on a tab, and how many differ from their defaults. */
 function TabStatus({ tab }: { readonly tab: TabOptions }) {
   const [, setChanges] = useState(0);
   useEffect(() => {

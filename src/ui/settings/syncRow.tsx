@@ -1,4 +1,4 @@
-/** Sync from server: one's own game by the rules of the shared world, and back again. */
+/** "Sync from server": uses the shared world's rules in the offline game, and undoes that. */
 
 import { useState } from 'preact/hooks';
 import { saveGame } from '../../systems/saves/saveGame';
@@ -8,7 +8,7 @@ import { t } from '../words';
 
 export function SyncRow() {
   const [, redraw] = useState({});
-  // There everything is in step already, and one's own choice rests.
+  // The shared world always has its own rules.
   if (saveGame.usesExternalStore) return null;
   const then = (work: () => void) => () => {
     work();

@@ -1,4 +1,4 @@
-/** Files of the player's that become part of a pack, picked in its window or dropped onto the game. */
+/** The player's files for packs, picked in a window or dropped onto the game. */
 
 import { type AttachedMods, isCorvmod, storeCorvmodFiles } from '../../systems/packs/corvmods';
 import { reachOf } from '../../systems/packs/gamePictures';
@@ -9,7 +9,7 @@ import { t } from '../words';
 
 const errorText = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
-/** Tells what came of it: a file that cannot be read changes nothing. */
+/** Shows the result. Unreadable files change nothing. */
 export async function takeCorvmods(files: readonly File[]): Promise<void> {
   await messageBox(await rowsOf(await storeCorvmodFiles(files)));
 }
@@ -35,7 +35,7 @@ export async function takeIntoPack(pack: Pack, files: readonly File[]): Promise<
   }
 }
 
-/** The archive of bodies and its master file, which only work together. */
+/** The archive of 3D bodies and its master file, which are needed together. */
 export async function takeTarnwickFiles(files: readonly File[]): Promise<void> {
   try {
     const missing = await storeTarnwickFiles(files);
@@ -47,7 +47,7 @@ export async function takeTarnwickFiles(files: readonly File[]): Promise<void> {
   }
 }
 
-/** Each file goes where its name belongs. */
+/** Sorts dropped files into packs by their names. */
 export async function takeDropped(files: readonly File[]): Promise<void> {
   hudText(t('menu.packs.reading'));
   const mods = files.filter(isCorvmod);

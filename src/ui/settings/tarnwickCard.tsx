@@ -1,4 +1,4 @@
-/** The files that give people bodies in the round: whose are in use, the player's own, and what is wrong with them. */
+/** Files with 3D bodies for people: whose files are in use, the player's own, and problems with them. */
 
 import { useEffect, useState } from 'preact/hooks';
 import { raceName, raceOf } from '../../rules/character/races';
@@ -20,7 +20,7 @@ import { ActionRow, Section, SwitchRow } from '../parts/rows';
 import { t } from '../words';
 import { takeTarnwickFiles } from './takenFiles';
 
-/** Files may know peoples that the game does not. */
+/** The files may contain races that the game does not have. */
 function peopleName(id: string): string {
   const race = raceOf({ race: id });
   return race ? raceName(race) : id;
@@ -56,7 +56,7 @@ async function remove(): Promise<void> {
 
 const newsNow = () => ({ troubles: tarnwickTroubles(), armsStand: tarnwickArmsStand() });
 
-/** The player's own arms before their eyes: in the round, or as the painted hands of before. */
+/** The player's arms in first person: the 3D model or the painted hands. */
 function ArmsRow({ stand }: { readonly stand: boolean }) {
   const [on, setOn] = useState(() => getPref('tarnArms'));
   useEffect(() => watchPref('tarnArms', setOn), []);
@@ -72,7 +72,7 @@ function ArmsRow({ stand }: { readonly stand: boolean }) {
 
 export function TarnwickCard() {
   const [attached, setAttached] = useState(0);
-  /** Undefined until the files have been looked into. */
+  /** Undefined until the files have been checked. */
   const [owner, setOwner] = useState<TarnwickOwner | null>();
   const [{ troubles, armsStand }, setNews] = useState(newsNow);
   useEffect(() => {

@@ -1,4 +1,4 @@
-/** Brings the enhanced skin into a page: its style sheet, its materials and its fonts. */
+/** Adds the enhanced skin to a page: style sheet, materials and fonts. */
 
 import { watchPref } from '../../systems/settings/uiPrefs';
 import { wearFolderArt } from '../classic/folderArt';
@@ -15,7 +15,7 @@ const FACES = [
   ...['400', '500', '600'].map((weight) => `${weight} 1rem "Barlow Semi Condensed"`),
 ];
 
-/** Every window asks for it; only the first call does anything. */
+/** Called by every window; only the first call has an effect. */
 export function ensureEnhancedStyle(doc: Document = document): void {
   if (doc.getElementById(STYLE_ID)) return;
   const style = doc.createElement('style');
@@ -49,7 +49,7 @@ export function ensureEnhancedStyle(doc: Document = document): void {
   ensureEnhancedFonts(doc);
 }
 
-/** The fonts come with the game; `?nofonts` in the page's address keeps them out. */
+/** The fonts are part of the game. `?nofonts` in the URL leaves them out. */
 export function ensureEnhancedFonts(doc: Document = document, query: string = location.search): void {
   if (new URLSearchParams(query).has('nofonts') || doc.getElementById(FONTS_ID)) return;
   const style = doc.createElement('style');
@@ -57,7 +57,7 @@ export function ensureEnhancedFonts(doc: Document = document, query: string = lo
   doc.head.append(style);
   void import('./fonts.css?inline').then(({ default: fonts }) => {
     style.textContent = fonts;
-    // Before a window first needs them, or its words would jump.
+    // Loaded early, so that text does not change its width when a window opens.
     for (const face of FACES) void doc.fonts.load(face);
   });
 }

@@ -1,4 +1,4 @@
-/** The pointer as a hand in a steel glove, painted pixel by pixel. */
+/** The pointer: a hand in a steel glove, as pixel art. */
 
 import { paper } from './paper';
 
@@ -29,7 +29,7 @@ const COLOURS: Readonly<Record<string, string>> = {
 };
 const PIXEL = 2;
 
-/** A value for the property `cursor`; the tip of the finger points. */
+/** A value for the CSS property `cursor`. The hot spot is the fingertip. */
 export function gauntletCursor(): string {
   const context = paper(ROWS.length * PIXEL, ROWS.length * PIXEL);
   ROWS.forEach((row, y) => {

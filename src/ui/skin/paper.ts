@@ -1,6 +1,6 @@
 /**
- * Something to paint a picture on that becomes an address at once. The page paints it by itself: reading it from the card
- * would wait until that has drawn the world.
+ * A canvas for pictures that are converted to a URL at once. It is painted on the CPU: reading it back from
+ * the GPU would wait until the world has been drawn.
  */
 export function paper(width: number, height: number): CanvasRenderingContext2D {
   const canvas = document.createElement('canvas');

@@ -1,11 +1,11 @@
 import { audio } from '../../audio/audio';
 import { SOUND } from '../../core/codes/sounds';
 
-/** Plays a sound of the interface once. It never fails: what cannot be heard is left out. */
+/** Plays a sound of the interface. Errors are ignored. */
 export function playUiSound(name: keyof typeof SOUND): void {
   try {
     audio.playOneShot(SOUND[name], 1);
   } catch {
-    // A click without a sound is still a click.
+    // The interface also works without sound.
   }
 }

@@ -1,15 +1,15 @@
-/** The materials of the interface, painted once: vellum, dark leather and the worn edge of a sheet. */
+/** The interface's materials, painted once: vellum, dark leather, and the worn edge of a sheet. */
 
 import { seededRandom } from '../../core/random';
 import { paper } from './paper';
 
 const SIZE = 256;
-/** Pixels of the edge picture that make one side; the middle repeats with this period. */
+/** Pixels of a corner of the edge's image; the middle part repeats with the same length. */
 const EDGE = 96;
 
 type Colour = readonly [red: number, green: number, blue: number];
 
-/** Smooth noise from 0 to 1 that repeats after the tile's width. */
+/** Smooth tileable noise from 0 to 1. */
 function tilingNoise(random: () => number, cells: number): (x: number, y: number) => number {
   const grid = Float32Array.from({ length: cells * cells }, random);
   const smooth = (t: number) => t * t * (3 - 2 * t);
@@ -35,7 +35,7 @@ function paint(shade: Shade): string {
   return `url(${context.canvas.toDataURL()})`;
 }
 
-/** Fine grain in one colour; seen at its own size. */
+/** Fine grain in one colour, drawn at its original size. */
 function skin([red, green, blue]: Colour, contrast: number, seed: number): string {
   const random = seededRandom(seed);
   const pores = tilingNoise(random, 90);
@@ -46,7 +46,7 @@ function skin([red, green, blue]: Colour, contrast: number, seed: number): strin
   });
 }
 
-/** A mask whose border wavers like the edge of a cut skin; used as a border picture with slices of `EDGE`. */
+/** A mask with an irregular border, used as a border image with slices of `EDGE`. */
 function wornEdge(seed: number): string {
   const random = seededRandom(seed);
   const waves = [1, 2, 5, 11].map((times) => ({ times, phase: random() * 7, height: 2.3 / times ** 0.6 }));
@@ -67,7 +67,7 @@ function wornEdge(seed: number): string {
   return context.canvas.toDataURL();
 }
 
-/** Style properties that hold the materials. */
+/** The materials as CSS properties. */
 export function materials(): Readonly<Record<string, string>> {
   return {
     '--vellum-skin': skin([234, 219, 187], 0.05, 11),

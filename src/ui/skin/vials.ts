@@ -1,10 +1,10 @@
-/** The bars of health, fatigue and magic: liquid in glass vials, drawn as layers of a background. */
+/** The bars of health, fatigue and magic: glass vials with liquid, built from background layers. */
 
 import { paper } from './paper';
 
 export type VialName = 'Health' | 'Fatigue' | 'Magic';
 
-/** Where the parts of a vial lie, in pixels of its art. */
+/** Positions of a vial's parts in pixels of its image. */
 export const VIAL = Object.freeze({ cork: 6, tubeFrom: 28, tubeLen: 32, footFrom: 76, bodyLen: 240 });
 const FOOT = 12;
 const ROWS = 13;
@@ -19,7 +19,7 @@ const EMPTY: Colour = [30, 24, 28];
 const CORK: Colour = [150, 102, 58];
 const OUTLINE: Colour = [12, 8, 12];
 
-/** Light on a lying tube: a bright line above, the lamp's glow from below. */
+/** Brightness of each row of the tube: a highlight at the top, a reflection from below. */
 const TUBE_LIGHT = [0, 0.75, 1.25, 1.9, 1.35, 1.08, 1, 0.94, 0.84, 0.74, 0.72, 0.9, 0];
 
 /** Half the vial's height at a distance from its corked end: cork, neck, shoulder, tube. */
@@ -46,7 +46,7 @@ function paintPart(
       const edge = out > half - 0.6 || (!foot && along < 1) || (foot && x === width - 1);
       const light = TUBE_LIGHT[Math.round(middle + ((y - middle) * 6) / Math.max(half, 1))] ?? 1;
       const [red, green, blue] = edge ? OUTLINE : along < VIAL.cork && !foot ? CORK : colour;
-      // Above 1 the glass shows, and it is the colour of the lamp.
+      // Above 1 the highlight mixes in the lamp's colour.
       const [deep, glass] = edge
         ? [1, 0]
         : [Math.min(1, Math.max(0.55, light)), Math.max(0, light - 1) * 0.55];
@@ -58,7 +58,7 @@ function paintPart(
   return context.canvas;
 }
 
-/** A copy turned through half a turn. */
+/** A copy rotated by 180 degrees. */
 export function turnedCopy(picture: HTMLCanvasElement): HTMLCanvasElement {
   const context = paper(picture.width, picture.height);
   context.imageSmoothingEnabled = false;
@@ -86,7 +86,7 @@ function pictures(name: VialName, empty: boolean, up: boolean): VialPictures {
       body: paintPart(VIAL.tubeLen, () => VIAL.tubeFrom, colour, false),
       foot: paintPart(FOOT, () => VIAL.tubeFrom, colour, true),
     };
-    // Mirrored, not turned upside down: the light still falls from above.
+    // Mirrored instead of rotated, so that the light still comes from above.
     const url = (picture: HTMLCanvasElement) => `url(${(up ? mirrored(picture) : picture).toDataURL()})`;
     found = { head: url(parts.head), body: url(parts.body), foot: url(parts.foot) };
     painted.set(key, found);
@@ -103,9 +103,9 @@ function mirrored(picture: HTMLCanvasElement): HTMLCanvasElement {
 }
 
 /**
- * The background of a vial with its cork at the left. `unit` is the length of one pixel of the art.
- * The empty vial measures its own box; the liquid measures the whole bar (`100cqw`), so that a shorter box
- * shows the left part of the liquid and not all of it squeezed.
+ * The background layers of a vial with its cork at the left. `unit` is the length of one image pixel. The
+ * empty vial fits its own box. The liquid is sized by the whole bar (`100cqw`), so that a shorter box shows
+ * the left part of the liquid instead of squeezing it.
  */
 export function vialBarLayers(name: VialName, empty = false, unit = 'var(--gq)'): string {
   const { head, body, foot } = pictures(name, empty, false);
@@ -130,7 +130,7 @@ export function vialBarLayersUp(name: VialName, empty = false, unit = 'var(--gq)
   ].join(', ');
 }
 
-/** Paints what the bars on the screen are made of, before anybody waits for them. */
+/** Paints the bars' images in advance, so that the HUD opens without a delay. */
 export function paintVials(): void {
   for (const empty of [true, false]) {
     vialBarLayersUp('Magic', empty);

@@ -1,4 +1,4 @@
-/** A conversation: whom one speaks to, what one may ask, and what was said. */
+/** A conversation: the person, the topics, and what was said. */
 
 import { PERSON_LOOKS } from '../../core/codes/people';
 import { PORTRAITS_ARCHIVE } from '../../core/codes/textures';

@@ -1,4 +1,4 @@
-/** What one does in a conversation, whatever it looks like. */
+/** The logic of conversations, shared by both skins. */
 
 import { useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
@@ -10,19 +10,19 @@ export type Tone = (typeof TONES)[number];
 export interface TalkTopic {
   readonly label: string;
   readonly note?: string;
-  /** What one may ask next. */
+  /** Topics that follow from this one. */
   readonly topics?: () => readonly TalkTopic[];
-  /** The player's own words, where they are more than the label. */
+  /** The player's question, if it is longer than the label. */
   readonly asks?: (tone: Tone) => string;
-  /** What the other says; null when the topic speaks for itself. */
+  /** The answer; null if the topic only leads to others. */
   readonly answer?: (tone: Tone) => string | null;
-  /** Nothing more is said after this. */
+  /** Ends the conversation. */
   readonly ends?: boolean;
 }
 
 export interface TalkHost {
   readonly name: string;
-  /** The portrait shows whom one has before one's eyes: the same head in the same coat. */
+  /** The person's face and coat colour, to match their look in the world. */
   readonly look: PersonLook;
   readonly coat: number;
   readonly about: string;
@@ -49,7 +49,7 @@ export function useTalk(host: TalkHost, close: () => void) {
   useLayoutEffect(() => {
     list.current?.querySelector<HTMLElement>('button')?.focus({ preventScroll: true });
   }, [path.value.length]);
-  // A question that has had its answer may be gone, as that of joining a guild: the next one takes its place.
+  // The selected topic may disappear once answered, for example joining a guild: the next one gets the focus.
   const asked = useRef(0);
   useLayoutEffect(() => {
     if (document.activeElement !== document.body) return;

@@ -1,4 +1,4 @@
-/** At the bank's counter: what one has there, and what can be done about it. */
+/** The bank's counter: the player's accounts and property, and the bank's services. */
 
 import { t } from '../words';
 import { type Deal, showCounter } from './counter';
@@ -8,7 +8,7 @@ export type BankPage = (typeof PAGES)[number];
 
 export interface BankHost {
   readonly title: string;
-  /** Names and sums. */
+  /** Labels and amounts. */
   figures(): readonly (readonly [name: string, sum: string])[];
   deals(page: BankPage): readonly Deal[];
 }

@@ -1,4 +1,4 @@
-/** At a counter, on a quay, over a ship's books: pages of figures, and of what can be done about them. */
+/** A window with pages of figures and actions, used for banks, quays and ships' books. */
 
 import { Fragment } from 'preact';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';

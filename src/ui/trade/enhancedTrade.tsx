@@ -1,4 +1,4 @@
-/** A counter: the shop's things at one side, one's own at the other, and what it all comes to. */
+/** A shop: its goods at one side, the player's at the other, and the total. */
 
 import type { ItemRecord } from '../../rules/items/item';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';

@@ -1,4 +1,4 @@
-/** The enchanter's counter: a thing, what it shall be able to do, and what that takes. */
+/** Enchanting for gold: an item, its powers and drawbacks, and the cost. */
 
 import { useSignal } from '@preact/signals';
 import { type Entity, RANGE } from '../../rules/entity';
@@ -25,7 +25,7 @@ const harms = ({ effects }: KnownSpell) => effects.every(({ type }) => !EFFECTS[
 const MOST_STRENGTH = 100;
 const STRIKES = powerType('CastWhenStrikes');
 
-/** Spells of the customer's own book that suit a power. */
+/** Known spells that fit a power. */
 const spellsFor = ({ spells }: Entity, type: number): readonly KnownSpell[] =>
   SPELLS.filter(
     (spell) =>

@@ -1,4 +1,4 @@
-/** The cauldron: ingredients from one's pack, and the recipes that one carries. */
+/** The cauldron: ingredients from the pack, and the player's recipes. */
 
 import { useSignal } from '@preact/signals';
 import type { Entity } from '../../rules/entity';

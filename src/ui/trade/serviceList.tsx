@@ -1,4 +1,4 @@
-/** Services for gold, a row each: repairs, lessons, spells, names for strange things. */
+/** Services for gold, one per row: repairs, training, spells, identifying items. */
 
 import { useSignal } from '@preact/signals';
 import { Notice } from '../parts/pieces';
@@ -12,9 +12,9 @@ export interface Service {
   readonly note?: string;
   readonly price: number;
   readonly disabled?: boolean;
-  /** Nobody is here any more once it is done. */
+  /** Closes the window afterwards, because the player goes elsewhere. */
   readonly leaves?: boolean;
-  /** Does it; answers what is to be told. */
+  /** Carries it out. Returns a message, or null. */
   buy(): string | null;
 }
 

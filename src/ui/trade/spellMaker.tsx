@@ -1,4 +1,4 @@
-/** Where a spell of one's own is put together: up to three effects, how far it reaches, and what it is called. */
+/** The spellmaker: up to three effects, a range, and a name. */
 
 import { useSignal } from '@preact/signals';
 import { type Entity, RANGE, type SpellEffect, type SpellRecord } from '../../rules/entity';
@@ -77,7 +77,7 @@ function SpellMaker({ entity, close }: { readonly entity: Entity; readonly close
   const { effects, name, rangeType, element } = spell.value;
   const add = (effect: SpellEffect) => {
     const made = { ...spell.value, effects: [...effects, effect] };
-    // What harms begins by leaving one's hand: nobody should burn themselves with their first spell.
+    // Hostile spells start with a target range, so that the player does not hit themselves.
     change(effects.length > 0 ? made : { ...made, rangeType: isHostile(made) ? RANGE.target : RANGE.self });
   };
   const make = () => {

@@ -1,4 +1,4 @@
-/** What one does at a counter, whatever it looks like: pages of figures, and of what can be done about them. */
+/** The logic of counters, shared by both skins: pages of figures and actions. */
 
 import { useSignal } from '@preact/signals';
 import type { CpuMesh } from '../../assets/records';
@@ -9,33 +9,33 @@ import type { Tab } from '../parts/tabs';
 import { closeAllWindows } from '../parts/windowStack';
 import { t } from '../words';
 
-/** One thing that is done there. */
+/** One action at a counter. */
 export interface Deal {
   readonly label: string;
   readonly note?: string | undefined;
   readonly value?: string;
-  /** What one would buy, as it looks from the street or the quay. */
+  /** A model of what is for sale. */
   readonly view?: CpuMesh | undefined;
-  /** Stands over the first of several that belong together. */
+  /** A heading above the first of several related deals. */
   readonly section?: string;
   readonly disabled?: boolean;
-  /** One is called away to see to it: the windows close first. */
+  /** Closes the windows first, because the player goes elsewhere. */
   readonly leaves?: boolean;
-  /** What is asked before it is done, where it is dear or unwise; null for nothing. */
+  /** A question before an expensive or risky deal; null for none. */
   sure?(amount: number): string | null;
-  /** The most that it can be done with; left out for a deal that has no amount. */
+  /** The maximum amount; omitted if the deal has no amount. */
   readonly most?: number;
-  /** Does it, and answers what is to be told. */
+  /** Carries it out. Returns a message. */
   deal(amount: number): string;
 }
 
 export interface CounterHost<Page extends string> {
   readonly title: string;
   readonly pages: readonly Tab<Page>[];
-  /** The page that is open at first. */
+  /** The page shown at first. */
   readonly first: Page;
   readonly nothing: string;
-  /** Names and sums. */
+  /** Labels and amounts. */
   figures(page: Page): readonly (readonly [name: string, sum: string])[];
   deals(page: Page): readonly Deal[];
 }

@@ -1,4 +1,4 @@
-/** What one does at a counter, whatever it looks like: lay things in the basket, part a stack, and strike the deal. */
+/** The logic of trading, shared by both skins: filling the basket, splitting stacks, and closing the deal. */
 
 import { useSignal } from '@preact/signals';
 import type { Entity } from '../../rules/entity';
@@ -19,7 +19,7 @@ export interface TradeHost {
   readonly shop: Shop;
 }
 
-/** Stacks that were parted for the basket become one again when it is emptied. */
+/** Merges stacks that were split for the basket. */
 function mergeStacks(items: ItemRecord[]): void {
   for (const item of [...items]) {
     if (typeof item.equipSlot === 'number') continue;
@@ -72,7 +72,7 @@ export function useTrade(host: TradeHost, close: () => void) {
     askAmount(itemName(item), countOf(item), (wished) => {
       const part = takeFromList(list, item, wished);
       if (!part) return;
-      // A part that is the whole stack comes back as the stack itself.
+      // If the whole stack was taken, `part` is the original item, which is still in the list.
       if (!list.includes(part)) list.push(part);
       toggle(part);
     });

@@ -1,4 +1,4 @@
-/** A guild's arms, drawn as a shield, and the rows by which one chooses them. */
+/** A guild's arms as a shield, and the controls to edit them. */
 
 import {
   type Arms,
@@ -24,7 +24,7 @@ const COLOURS: Readonly<Record<Tincture, string>> = {
 };
 
 const SHIELD = 'M3 3H37V25C37 36 29 43 20 47C11 43 3 36 3 25Z';
-/** The other half of a divided field, in a square that the shield cuts out. */
+/** The second colour's part of a divided field. The shield's outline clips it. */
 const SECONDS: Readonly<Partial<Record<Arms['division'], string>>> = {
   pale: 'M20 0H40V50H20Z',
   fess: 'M0 23H40V50H0Z',
@@ -32,7 +32,7 @@ const SECONDS: Readonly<Partial<Record<Arms['division'], string>>> = {
   quarters: 'M20 0H40V23H0V50H20Z',
 };
 
-/** A star of so many points. */
+/** A star with `count` points. */
 function rays(count: number, outer: number, inner: number): string {
   const corners = Array.from({ length: count * 2 }, (_, at) => {
     const angle = (at * Math.PI) / count;
@@ -67,7 +67,7 @@ export function ArmsPicture({ arms, large }: { readonly arms: Arms | null; reado
   );
 }
 
-/** Each row changes one part; what the law does not allow is told under the shield. */
+/** Each row changes one part. Combinations that heraldry forbids are reported under the shield. */
 export function ArmsChooser({ arms, onChange }: { readonly arms: Arms; onChange(arms: Arms): void }) {
   const colours = TINCTURES.map((value) => ({ value, label: t(`guilds.tincture.${value}`) }));
   const colourRow = (part: 'field' | 'second' | 'border' | 'metal') => (

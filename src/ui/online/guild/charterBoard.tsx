@@ -1,4 +1,7 @@
-/** The board's page about a town's Charter: which guild holds it, who fights for it, and the Royal Tourney of a capital. */
+/**
+ * The board's page about a town's Charter: the guild that holds it, the battle for it, and a capital's Royal
+ * Tourney.
+ */
 
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
@@ -25,17 +28,17 @@ import '../onlineWindow.css';
 export interface CharterHost extends Pick<Seat, 'name' | 'tier' | 'kingdom'> {
   readonly service: AccountService;
   readonly character: string;
-  /** The town's number on the map. */
+  /** The town's map id. */
   readonly seat: number;
 }
 
 interface Choice {
   readonly request: 'takeCharter' | 'callBattle' | 'giveUpCharter';
-  /** Gold out of the guild's treasury. */
+  /** Gold from the guild's treasury. */
   readonly price: number;
 }
 
-/** What the player's guild can do about it; null when that is nothing. */
+/** What the player's guild can do about the Charter now; null if nothing. */
 function choiceOf({ holder, battle }: CharterNews, { guild }: GuildNews): Choice | null {
   if (!guild || battle || !mayDo('callBattles', guild.rank, guild.grants)) return null;
   if (!holder) return { request: 'takeCharter', price: PRICES.charter };

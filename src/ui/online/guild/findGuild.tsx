@@ -1,4 +1,4 @@
-/** For whoever belongs to no guild: those that ask them in, those that they can ask, and a sheet to found one. */
+/** For players without a guild: invitations, guilds to apply to, and founding one. */
 
 import { useSignal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';

@@ -1,4 +1,4 @@
-/** What the pages of a guild's window work with: the news of the guild, and one way to ask for anything. */
+/** Shared by the pages of the guild window: the guild's data, and a function for requests. */
 
 import { type Signal, useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
@@ -21,15 +21,15 @@ export interface GuildHost {
   readonly service: AccountService;
   readonly character: string;
   readonly trader: Entity;
-  /** Word has come that something about the guild is new. */
+  /** Fires when the guild's data may have changed. */
   readonly changed: Emitter;
-  /** What the town with a number on the map is called. */
+  /** The name of the town with a map id. */
   townOf(seat: number): string;
-  /** Goods have changed hands. */
+  /** Moves goods or gold after a deal. */
   settle(deal: Deal): void;
 }
 
-/** Requests that are answered with the news of the guild. */
+/** Requests whose reply contains the guild's data. */
 type GuildRequest = {
   [N in OwnRequest]: 'guild' extends ReplyField<N> ? N : never;
 }[OwnRequest];
@@ -40,7 +40,7 @@ export interface GuildDesk {
   readonly trader: Entity;
   readonly self: string;
   townOf(seat: number): string;
-  /** One thing at a time; what came of it is told. */
+  /** Sends one request at a time, and shows the result. */
   act<N extends GuildRequest>(request: N, body: OwnBody<N>, told?: string): void;
 }
 
@@ -65,7 +65,7 @@ export function useGuildDesk({ service, character, trader, changed, settle, town
     const answer = await askAs(service, character, request, body);
     const granted: UnknownRecord = answer.ok ? answer : {};
     const [deal] = readDeals([granted['deal']]);
-    // Also when the window has gone: the goods are the player's.
+    // Even if the window has been closed: the goods belong to the player.
     if (deal) settle(deal);
     if (!alive.current) return;
     busy.value = false;

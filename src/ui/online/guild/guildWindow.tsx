@@ -1,4 +1,4 @@
-/** The player's guild: its people and what it holds, a page each; whoever belongs to none finds one here. */
+/** The player's guild: members and property on separate pages. Players without a guild can find one here. */
 
 import { useSignal } from '@preact/signals';
 import type { VNode } from 'preact';
@@ -28,7 +28,7 @@ function GuildWindow({ host, close }: { readonly host: GuildHost; close(): void 
   const chosen = useSignal<Page>('overview');
   const news = desk.news.value;
   const guild = news?.guild ?? null;
-  // What the guild does not offer one any more gives way to its first page.
+  // A page that the player may no longer see falls back to the first one.
   const offered = (Object.keys(PAGES) as Page[]).filter(
     (page) => page !== 'settings' || (guild && mayDo('settings', guild.rank, guild.grants)),
   );

@@ -1,4 +1,4 @@
-/** Pages of a guild's window about what it holds in common: gold, pieces and materials. */
+/** Pages for the guild's common property: gold, items and materials. */
 
 import type { GuildMaterial } from '../../../net/account/guild';
 import { MATERIALS_OF_WORK } from '../../../rules/crafts/stores';
@@ -49,7 +49,7 @@ export function TreasuryPage({ desk, guild }: PageProps) {
 
 const isMaterial = ({ templateIndex }: ItemRecord): boolean => MATERIALS_OF_WORK.has(templateIndex);
 
-/** Things of the player's own pack that belong on this page, each given by a press. */
+/** Items in the player's pack that fit this page. A press donates one. */
 function OwnThings({ desk, of }: Pick<PageProps, 'desk'> & { of(item: ItemRecord): boolean }) {
   const own = sorted(desk.trader.items).filter(
     (item) => typeof item.equipSlot !== 'number' && !inItemSet(item) && readItemRecord(item) && of(item),

@@ -1,4 +1,4 @@
-/** Pages of a guild's window about its people: who they are, what each rank may do, and what the Guildmaster decides. */
+/** Pages for the guild's members: the list, the rights of each rank, and the Guildmaster's settings. */
 
 import { useSignal } from '@preact/signals';
 import type { GuildMember, OwnGuild } from '../../../net/account/guild';
@@ -34,7 +34,7 @@ export interface PageProps {
 const rankName = (rank: number): string => t(`guilds.rank.${GUILD_RANKS[rank] ?? GUILD_RANKS.at(-1)}`);
 export const goldText = (gold: number): string => t('trade.price', { gold });
 
-/** Members whose game has saved within so many milliseconds play just now. */
+/** A member counts as online if their game has saved within this many milliseconds. */
 const HERE = 4 * 60_000;
 
 export function OverviewPage({ desk, guild }: PageProps) {

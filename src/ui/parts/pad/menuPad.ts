@@ -1,6 +1,6 @@
 /**
- * A gamepad on a page's own controls: the launcher, the main menu, the game's windows.
- * With its two parts it imports nothing else, so that the launcher can load it alone.
+ * Gamepad control of a page's own controls: launcher, main menu and the game's windows. Imports nothing but
+ * its two parts, so that the launcher can load it alone.
  */
 
 import { type CursorLaw, type DoorCursor, padDoorCursorFrame } from './padPointer';
@@ -19,7 +19,7 @@ const CONTROLS =
   'button, a[href], input:not([type=hidden]), select, textarea, [tabindex]:not([tabindex="-1"])';
 const FOCUS_MARK = 'pad-focus';
 
-/** What one writes in, letter by letter. */
+/** Text fields. */
 export type WrittenField = HTMLInputElement | HTMLTextAreaElement;
 const isWritten = (control: HTMLElement): control is WrittenField =>
   control.matches('textarea, input:not([type=range], [type=checkbox], [type=radio], [type=file])');
@@ -33,7 +33,7 @@ function scrollerOf(element: Element): Element | undefined {
   return undefined;
 }
 
-/** Whether a finger could press it, now or after scrolling its list. */
+/** Whether a click could reach it, now or after scrolling its list. */
 function reachable(doc: Document, element: Element, rect: DOMRect): boolean {
   const { innerWidth = 0, innerHeight = 0 } = doc.defaultView ?? {};
   const { x, y } = centre(rect);
@@ -49,13 +49,16 @@ function reachable(doc: Document, element: Element, rect: DOMRect): boolean {
   return scroller.contains(doc.elementFromPoint((left + right) / 2, (top + bottom) / 2));
 }
 
-/** The next of a row of tabs: the cross stays in it, whatever lies nearer below. */
+/** The next tab in a row of tabs: left and right stay in the row even if another control is nearer. */
 export function besideTab(control: HTMLElement, direction: 1 | -1): HTMLElement | undefined {
   const tabs = [...(control.closest('[role=tablist]')?.querySelectorAll<HTMLElement>('[role=tab]') ?? [])];
   return tabs.includes(control) ? tabs[tabs.indexOf(control) + direction] : undefined;
 }
 
-/** The page's own controls, pressed as a finger or the keyboard would; `write` helps whoever has no letters. */
+/**
+ * The page's own controls, operated as by mouse or keyboard. `write` opens an on-screen keyboard for text
+ * fields.
+ */
 export function domDoorUi(
   doc: Document = document,
   write?: (field: WrittenField) => void,
@@ -64,9 +67,9 @@ export function domDoorUi(
   const candidates = () => {
     const found: Candidate<HTMLElement>[] = [];
     for (const control of doc.querySelectorAll<HTMLElement>(CONTROLS)) {
-      // The walk passes by what has a key of its own, such as the x that deletes a save.
+      // Skips controls that have a key of their own, such as the x that deletes a save.
       if (control.matches(':disabled, [data-aside]') || control.closest('[inert]')) continue;
-      // A control counts as wide as its label: else the way down from a slider leads past the switches below it.
+      // Uses the label's width: otherwise moving down from a slider would skip the switches below it.
       const place = control.closest('label') ?? control;
       const rect = place.getBoundingClientRect();
       if (rect.width < 1 || rect.height < 1 || getComputedStyle(control).visibility === 'hidden') continue;
@@ -94,7 +97,7 @@ export function domDoorUi(
     },
     press(control) {
       if (write && isWritten(control)) write(control);
-      // As the Enter key does on a slider: whoever has set it means to go on.
+      // Submits the form, as Enter does on a slider.
       else if (control.matches('[type=range]')) {
         (control as HTMLInputElement).form?.querySelector<HTMLElement>('[type=submit]')?.click();
       } else control.click();
@@ -138,15 +141,17 @@ export interface MenuPadOptions {
   /** False for a page that draws its own focus. */
   readonly focusStyle?: boolean;
   readonly cursor?: { readonly law: CursorLaw; readonly art: string };
-  /** False while nothing on the page may be pressed. What is held then counts only after it was up once. */
+  /**
+   * False while the page ignores input. Buttons held during that time count only after they were released.
+   */
   readonly listens?: () => boolean;
-  /** False while the button that presses controls has another use. */
+  /** False while the confirm button has another use. */
   readonly confirms?: () => boolean;
-  /** Brings letters for a field that was pressed. */
+  /** Opens an on-screen keyboard for a text field. */
   readonly write?: (field: WrittenField) => void;
 }
 
-/** Starts reading pads on a page; answers what stops it and takes every trace away. */
+/** Starts reading gamepads. Returns the function that stops it and cleans up. */
 export function attachMenuPad(options: MenuPadOptions = {}): () => void {
   const { doc = document, focusStyle = true } = options;
   const view = doc.defaultView;
@@ -176,7 +181,7 @@ export function attachMenuPad(options: MenuPadOptions = {}): () => void {
     try {
       pad = pickDoorPad(getPads());
     } catch {
-      // A fault of the pads is no pad.
+      // An error while reading pads counts as no pad.
     }
     if (pad && options.listens?.() === false) {
       pointer?.rest();
@@ -240,7 +245,7 @@ function attachCursor(
     const { x: clientX, y: clientY } = cursor.at;
     const control = controlAt(clientX, clientY);
     if (!control) {
-      // A map has no controls, but places that one can press.
+      // Not a control: clicks the position itself, for example a place on a map.
       const click = new MouseEvent('click', { bubbles: true, clientX, clientY });
       doc.elementFromPoint(clientX, clientY)?.dispatchEvent(click);
     } else if (!control.matches(':disabled')) {
@@ -249,7 +254,7 @@ function attachCursor(
     }
   };
   return {
-    /** Nobody steers: the pointer waits, unseen, where it was. */
+    /** Hides the pointer while it is not in use. It keeps its position. */
     rest() {
       if (!cursor.out) return;
       cursor.out = false;

@@ -1,4 +1,7 @@
-/** How the pointer on a pad's left stick feels: it gathers speed, slows over a control and settles on its middle. */
+/**
+ * The motion of the pointer on a pad's left stick: it accelerates, slows down over controls, and settles on
+ * their centre.
+ */
 
 import { clamp } from '../../../core/maths/scalar';
 import type { CursorLaw, CursorStep } from './padPointer';
@@ -7,7 +10,7 @@ import type { PadRect } from './padWalk';
 interface Feel {
   vx: number;
   vy: number;
-  /** Seconds of a full lean: who holds the stick wants to get across the screen. */
+  /** Seconds at full lean; the pointer accelerates after RUSH_AFTER. */
   rush: number;
 }
 
@@ -19,15 +22,18 @@ interface Target {
 
 const SPEED = 900;
 const PULL_RADIUS = 26;
-/** A lean from here on counts as full. */
+/** The stick counts as fully leaned from here on. */
 const FULL_LEAN = 0.95;
 const RUSH_AFTER = 0.25;
 const RUSH_SECONDS = 0.5;
 const MOST_RUSH = 1.7;
 const OVER_CONTROL = 0.55;
-/** Seconds in which the pointer takes up two thirds of a change. */
+/** Time constant of the smoothing in seconds: two thirds of a change are reached after it. */
 const EASE = 0.045;
-/** Share of the way to the middle that the pull closes in a second, while the stick is nearly at rest. */
+/**
+ * Fraction of the distance to the control's centre that is closed per second while the stick is nearly at
+ * rest.
+ */
 const PULL = 9;
 const WEAK_LEAN = 0.35;
 
@@ -70,7 +76,7 @@ export const padDoorCursorLaw: CursorLaw<Feel, Target> = {
   linear: (h, v, dt, scale) => ({ dx: h * SPEED * scale * dt, dy: -v * SPEED * scale * dt }),
 };
 
-/** A gauntlet's finger, 31 by 32 pixels. */
+/** A gauntlet with a pointing finger, 31 by 32 pixels. */
 export const PAD_POINTER_ART = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" width="31" height="32" shape-rendering="crispEdges">' +
     '<path d="M1 1h3v2h2v2h2v2h2v2h2v2h2v2h2v2h2v2h2v2h-8v2h2v4h2v4h-5v-4h-2v-4h-2v2H7v2H5v2H1z" fill="#1b120c"/>' +

@@ -1,15 +1,15 @@
-/** The pointer that a gamepad's left stick moves over a page. */
+/** The page's pointer for a gamepad's left stick. */
 
 import { axis, type PadLike, type PadRect } from './padWalk';
 
 export const DOOR_CURSOR_DEADZONE = 0.19;
 
-/** How the pointer on the left stick feels; the game brings it. */
+/** The pointer's motion. The game passes it in, so that the launcher need not load it. */
 export interface CursorLaw<
   Feel extends { vx: number; vy: number } = { vx: number; vy: number },
   Target = unknown,
 > {
-  /** Pixels a second at a full lean. */
+  /** Pixels per second at full lean. */
   readonly SPEED: number;
   readonly PULL_RADIUS: number;
   createState(): Feel;
@@ -19,7 +19,7 @@ export interface CursorLaw<
   linear(h: number, v: number, dt: number, scale: number): { readonly dx: number; readonly dy: number };
 }
 
-/** A lean to the right and one upwards, over a time step in seconds. */
+/** `h` is the lean to the right, `v` the lean upwards, `dt` the time step in seconds. */
 export interface CursorStep<Target = unknown> {
   readonly h: number;
   readonly v: number;
@@ -46,7 +46,7 @@ export interface CursorEnvironment {
   readonly speed?: number;
 }
 
-/** One frame of the pointer; true when it moved. */
+/** Moves the pointer by one frame. Returns true if it moved. */
 export function padDoorCursorFrame(
   pad: PadLike,
   cursor: DoorCursor,

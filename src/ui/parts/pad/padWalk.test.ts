@@ -7,7 +7,7 @@ const pad = (pressed: readonly number[], axes: readonly number[] = [0, 0]) => ({
 });
 const at = (control: string, x: number, y: number) => ({ control, rect: { x, y, width: 10, height: 10 } });
 
-/** A page of buttons that notes what is done to it. */
+/** A page with buttons that logs what happens to it. */
 function page(...controls: ReturnType<typeof at>[]) {
   const log: string[] = [];
   let active: string | undefined;
@@ -26,8 +26,8 @@ function page(...controls: ReturnType<typeof at>[]) {
   return { ui, log, controls };
 }
 
-describe('the pad on a page', () => {
-  it('focuses the first control before it presses anything', () => {
+describe('gamepad navigation', () => {
+  it('the first press focuses a control, only the next one presses it', () => {
     const { ui, log } = page(at('play', 0, 0));
     const state = createDoorState<string>();
     for (const buttons of [[PAD.A], [PAD.A], [], [PAD.START], [PAD.B]])
@@ -43,7 +43,7 @@ describe('the pad on a page', () => {
     expect(log).toEqual(['0', '1', '2', '3', '4']);
   });
 
-  it('goes on from the button drawn anew in the old place, not from one elsewhere', () => {
+  it('after a redraw the focus moves to the control in the old place, not to one elsewhere', () => {
     const { ui, log, controls } = page(at('old', 0, 0), at('far', 0, 100));
     const state = createDoorState<string>();
     padDoorFrame(pad([PAD.A]), ui, state, 0, true);
@@ -55,7 +55,7 @@ describe('the pad on a page', () => {
     expect(log).toEqual(['old', 'new']);
   });
 
-  it('chooses the control in line over a nearer one to the side', () => {
+  it('a control in line is chosen over a nearer one to the side', () => {
     const below = [at('side', 30, 20), at('straight', 0, 60)];
     expect(nextFocus(at('', 0, 0).rect, below, 'down')?.control).toBe('straight');
     expect(nextFocus(at('', 0, 0).rect, [at('level', 0, 1)], 'down')).toBeUndefined();
@@ -66,7 +66,7 @@ describe('the pad on a page', () => {
     ['right', [0.45, 0.7], 'down'],
     [undefined, [-0.5, -0.5], 'left'],
     [undefined, [0.4, 0.4], undefined],
-  ] as const)('after %s a stick at %j means %s', (previous, axes, direction) => {
+  ] as const)('after %s, a stick at %j gives %s', (previous, axes, direction) => {
     expect(padDirection(pad([], axes), previous, true)).toBe(direction);
   });
 });

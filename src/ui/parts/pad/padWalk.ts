@@ -1,4 +1,4 @@
-/** How a gamepad walks over the controls of a page: directions, the next control that way, repeats, and redraws. */
+/** Gamepad navigation between a page's controls: directions, the next control, repeats, and redraws. */
 
 export type Direction = 'up' | 'down' | 'left' | 'right';
 
@@ -9,7 +9,7 @@ export interface PadRect {
   readonly height: number;
 }
 
-/** A control that a press could reach. */
+/** A control that can be reached by a click. */
 export interface Candidate<Control> {
   readonly control: Control;
   readonly rect: PadRect;
@@ -22,15 +22,15 @@ export interface PadLike {
   readonly mapping?: string;
 }
 
-/** Buttons of the standard layout. */
+/** Button indices of the standard layout. */
 export const PAD = Object.freeze({ A: 0, B: 1, START: 9, UP: 12, DOWN: 13, LEFT: 14, RIGHT: 15 });
-/** An axis that leans this far is a direction. */
+/** A stick counts as a direction from this lean on. */
 export const STICK_DIRECTION = 0.5;
 export const REPEAT_DELAY_MS = 380;
 export const REPEAT_MS = 120;
-/** For so long after a redraw the focus may return to the control that stands where the focused one stood. */
+/** After a redraw the focus may move, for this long, to the control in the place of the old one. */
 export const REFOCUS_MS = 500;
-/** How far, in pixels, that control may have moved and still count as the same one. */
+/** Pixels by which that control may have moved. */
 export const REFOCUS_SLOP = 8;
 
 const down = (pad: PadLike, button: number) => pad.buttons[button]?.pressed === true;
@@ -45,7 +45,7 @@ export function pickDoorPad<Pad extends PadLike>(pads: Iterable<Pad | null | und
   return present.find((pad) => pad.mapping === 'standard') ?? present[0];
 }
 
-/** The direction asked for, given last frame's: a stick near a diagonal keeps the one it has. */
+/** The requested direction, given the last frame's: near a diagonal a stick keeps its direction. */
 export function padDirection(
   pad: PadLike,
   previous: Direction | undefined,
@@ -64,7 +64,7 @@ export function padDirection(
   return y > 0 ? 'down' : 'up';
 }
 
-/** The next control that way: one in line wins over a nearer one off to the side. */
+/** The next control in a direction. One in line is preferred to a nearer one off to the side. */
 export function nextFocus<Control>(
   from: PadRect,
   candidates: readonly Candidate<Control>[],
@@ -100,7 +100,7 @@ export function nearestTo<Control>(
   );
 }
 
-/** The page as the focus walk sees it. */
+/** The page as the navigation sees it. */
 export interface DoorUi<Control> {
   candidates(): readonly Candidate<Control>[];
   active(): Control | undefined;
@@ -108,7 +108,7 @@ export interface DoorUi<Control> {
   focus(control: Control): void;
   press(control: Control): void;
   back(): void;
-  /** True when a list or slider took the step. */
+  /** Returns true if the control, such as a list or slider, handled the step. */
   step(control: Control, direction: 1 | -1): boolean;
   cursorOut?(): boolean;
   pressAtCursor?(): void;
@@ -136,7 +136,7 @@ export function createDoorState<Control>(): DoorState<Control> {
   };
 }
 
-/** One frame of the focus walk; `stick` says whether the left stick walks too. */
+/** One frame of the navigation. `stick` is whether the left stick also moves the focus. */
 export function padDoorFrame<Control>(
   pad: PadLike,
   ui: DoorUi<Control>,
@@ -161,7 +161,7 @@ export function padDoorFrame<Control>(
   Object.assign(state, { confirm, back, direction });
 }
 
-/** A frame in which the page does not listen: what is down now does nothing until it was up once. */
+/** Called in frames in which the page ignores input: buttons held now have no effect until released. */
 export function ignoreHeld(pad: PadLike, state: DoorState<unknown>, stick: boolean): void {
   state.confirm = down(pad, PAD.A) || down(pad, PAD.START);
   state.back = down(pad, PAD.B);
@@ -180,7 +180,7 @@ function focus<Control>(
   state.goneSince = undefined;
 }
 
-/** The focused control is gone: the player goes on from the one drawn in its place, or from a new screen. */
+/** The focused control is gone: focus moves to the one in its place, or to a new screen's first. */
 function followRedraw<Control>(ui: DoorUi<Control>, state: DoorState<Control>, now: number): void {
   const candidates = ui.candidates();
   const active = ui.active();
@@ -196,7 +196,7 @@ function followRedraw<Control>(ui: DoorUi<Control>, state: DoorState<Control>, n
   else if (now - state.goneSince > REFOCUS_MS) state.last = undefined;
 }
 
-/** A held direction fires at once, again after a while, and then steadily. */
+/** A held direction fires at once, again after a delay, and then at a steady rate. */
 function fires(state: DoorState<unknown>, direction: Direction, now: number): boolean {
   if (direction !== state.direction) state.heldSince = now;
   else if (now - state.heldSince < REPEAT_DELAY_MS || now - state.firedAt < REPEAT_MS) return false;
