@@ -1,4 +1,7 @@
-/** Now and then a line about where one is: the weather, the hour, the land. Under a roof it is quiet. */
+/**
+ * Shows a line about the surroundings at random intervals: weather, time of day, landscape. Only outdoors and
+ * not in a fight.
+ */
 
 import { CLIMATE, type Climate } from '../../core/codes/places';
 import { isTold } from '../../land/weather/weather';
@@ -8,7 +11,7 @@ import { AmbientLine } from '../../ui/hud/ambientLine';
 import type { Uses } from '../uses';
 
 const MOD = 'ambientText';
-/** Each kind has these lines: `ambient.<kind>.0` to `3`. */
+/** Each kind has the texts `ambient.<kind>.0` to `3`. */
 const LINES = [0, 1, 2, 3] as const;
 
 const LANDS = {
@@ -26,7 +29,7 @@ const LANDS = {
 
 export class AmbientText {
   readonly #line: AmbientLine;
-  /** Real seconds until the next throw of the dice. */
+  /** Real seconds until the next chance of a line. */
   #left = 20;
   #last = '';
   readonly #undo: () => void;
@@ -51,7 +54,7 @@ export class AmbientText {
     this.#left = Number(own['postTextInterval']);
   }
 
-  /** Nothing twice in a row. */
+  /** Picks a line that differs from the last one. */
   #choose(): string {
     const choice = this.#kindsHere().flatMap((kind) => LINES.map((line) => t(`ambient.${kind}.${line}`)));
     const fresh = choice.filter((text) => text !== this.#last);

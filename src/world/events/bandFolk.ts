@@ -1,4 +1,4 @@
-/** Who the people of a camp are: each has a name and a place in the band, and the first of them leads it. */
+/** Names and ranks of the people in a band's camp. */
 
 import { FOE } from '../../core/codes/foes';
 import { textSeed } from '../../core/maths/seed';
@@ -10,7 +10,7 @@ import { t } from '../../text/textManager';
 import type { Fights } from '../fights/fights';
 import type { FoeCall } from '../subjects/combat';
 
-/** What the members and the leaders are, by those who hold the camp. */
+/** Text keys of members and leaders, by the people that hold the camp. */
 const RANKS = {
   people: ['lw.raider.outlaw', 'lw.raider.outlawLead'],
   orcs: ['lw.raider.orc', 'lw.raider.orcLead'],
@@ -20,7 +20,7 @@ const PEOPLES = { people: 'breton', orcs: 'orc', giants: 'giant' } as const;
 
 const peopleOf = ({ orcs, giants }: Band) => (giants ? 'giants' : orcs ? 'orcs' : 'people');
 
-/** An orc among giants. */
+/** Whether this is an orc who serves giants. */
 export const isThrall = ({ entity }: Foe, { giants }: Band): boolean =>
   giants && entity.careerIndex !== FOE.Giant;
 
@@ -38,7 +38,7 @@ export class BandFolk {
     private readonly bandName: (band: Band) => string,
   ) {}
 
-  /** Those who live at a site, dead or alive; their leader first. */
+  /** Members at a site, dead or alive, the leader first. */
   at(site: string): readonly Foe[] {
     const all = this.fights.stage?.foes.filter((foe) => foe.owner === 'camp' && foe.site === site) ?? [];
     const isGiant = ({ entity }: Foe) => entity.careerIndex === FOE.Giant;
@@ -52,7 +52,7 @@ export class BandFolk {
     return band && this.join(foe, band);
   }
 
-  /** Somebody is of a band, wherever they are met. */
+  /** Names somebody who belongs to a band, also outside its camp. */
   join(foe: Foe, band: Band): FoeCall {
     const folk = isThrall(foe, band) ? 'orcs' : peopleOf(band);
     const kind = isThrall(foe, band)

@@ -1,4 +1,4 @@
-/** What robbers, bands and raiders shout in a fight: somebody speaks up when something happens to them or their friends. */
+/** Lines that bandits, travellers and raiders shout in a fight. */
 
 import type { Fighter } from '../../combat/battlefield';
 import { mobileTeamOf } from '../../combat/foes/enemyTargets';
@@ -25,27 +25,30 @@ type Occasion =
   | 'spare'
   | 'scav';
 
-/** Each has up to three lines for an occasion: orcs, outlaws, and people who only want the road. */
+/** Each kind of speaker has up to three lines per occasion. */
 const SPEAKERS = {
   orc: ['orc1', 'orc2', 'orc3'],
   out: ['out1', 'out2', 'out3'],
   drifter: ['dr1', 'dr2', 'dr3'],
 } as const;
 
-/** Who lives by their wits and their blades, and has something to say. */
+/** Only these groups speak. */
 const TALKERS: ReadonlySet<FoeOwner> = new Set(['camp', 'raid', 'traveller', 'wanderer']);
 const HEARD_WITHIN = 30;
-/** Real seconds between two lines, between two looks at who does what, and until a call is answered. */
+/**
+ * Real seconds between two lines, between checks of what everybody does, and until a call for help is
+ * answered.
+ */
 const PAUSE = 5;
 const EVERY = 0.4;
 const ANSWERS_AFTER = 1.6;
-/** How often a wound is worth a word. */
+/** Chance of a line when somebody is hit. */
 const COMPLAINS = 0.2;
-/** Part of their health at which somebody calls for help. */
+/** Fraction of health below which somebody calls for help. */
 const NEEDS_HELP = 0.4;
-/** Metres at which somebody stoops over remains. */
+/** Metres at which somebody comments on a body. */
 const STOOPS = 4;
-/** Real seconds after the player's fall until somebody goes through their pockets. */
+/** Real seconds after the player's death until somebody searches them. */
 const SEARCHES_AFTER = 1.2;
 
 function speakerOf({ ai, owner }: Foe): keyof typeof SPEAKERS | null {
@@ -60,9 +63,9 @@ export class Barks {
   #lastLine = '';
   #left = 0;
   #next: { after: number; readonly say: () => void } | null = null;
-  /** What each of them was last seen doing. */
+  /** What each of them did at the last check. */
   readonly #deeds = new WeakMap<Foe, 'idle' | 'fights' | 'flees'>();
-  /** Remains that somebody has had a word for. */
+  /** Bodies that were already commented on. */
   readonly #searched = new WeakSet<Foe>();
   readonly #undo: readonly (() => void)[];
 
@@ -91,11 +94,11 @@ export class Barks {
     this.#later(ANSWERS_AFTER, friend, 'coming');
   }
 
-  /** The victors laugh, and then they look at what the player has. */
+  /** The player has died: one of the victors laughs, then comments on the player's things. */
   #triumph(): void {
     const victor = this.fights.stage?.foes.find((foe) => !foe.dead && foe.ai.target?.entity.isPlayer);
     if (!victor) return;
-    // Whoever rises again has something left.
+    // In the shared world the player rises again and keeps them.
     const takes = this.world.sharesLand ? 'spare' : this.world.player.gold > 0 ? 'loot' : 'strip';
     this.#silentFor = PAUSE;
     this.#bark(victor, 'laugh');
@@ -134,7 +137,7 @@ export class Barks {
     }
   }
 
-  /** Whoever comes past somebody's remains has a word for them. */
+  /** Comments on the body of a stranger near by. */
   #scavenge(foe: Foe, foes: readonly Foe[]): void {
     const found = foes.find(
       (other) =>
@@ -156,7 +159,10 @@ export class Barks {
     );
   }
 
-  /** `about` is the friend that the line speaks of. False when nobody says or hears anything. */
+  /**
+   * Says a line. `about` is the friend that it mentions. Returns false if there is nothing to say or the
+   * player is out of earshot.
+   */
   #bark(foe: Foe, occasion: Occasion, about?: Foe): boolean {
     const speaker = speakerOf(foe);
     const { pos } = this.world.body;

@@ -1,4 +1,7 @@
-/** Prices that a town's court puts on a band: its board tells of one, the journal keeps it, and a cleared camp pays. */
+/**
+ * Bounties of town courts on bands: shown on the notice board, listed in the journal, and paid when the camp
+ * is cleared.
+ */
 
 import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -14,24 +17,24 @@ import type { Uses } from '../uses';
 import { bandAt, type HideoutCamps } from './hideoutCamps';
 import type { LandSites } from './landSites';
 
-/** Map pixels around a town in which a band is its business, and looks around for one at a time. */
+/** Map pixels around a town in which a court looks for bands, and random pixels that it tries. */
 const NEAR = 8;
 const LOOKS = 8;
-/** Days for which a court wants the same camp gone. */
+/** Days for which a bounty is on the board. */
 const STANDS = 15;
 
 interface Taken {
-  /** Its number on the map. */
+  /** Map id of the town. */
   readonly town: number;
-  /** The band's key: others may hold the camp later. */
+  /** Another band may hold the same camp later. */
   readonly band: string;
 }
 
-/** By the seed of whoever has asked for it. */
+/** Keyed by the seed of the bounty. */
 const SAVED = savedForm('bounties', book(v.object({ town: v.number(), band: text(60) }), 100));
 
 export class Bounties implements HuntJournal {
-  /** By the seed that the court's choice follows from. */
+  /** Keyed by the seed that determines the court's choice. */
   readonly #taken = new Map<number, Taken>();
   readonly #undo: () => void;
 
@@ -67,7 +70,7 @@ export class Bounties implements HuntJournal {
     return site && bandAt(this.world, site);
   }
 
-  /** Whoever reads it has taken it on. */
+  /** Text of today's bounty. Reading it accepts it. */
   #sheet(): string | null {
     const { clock, streamer } = this.world;
     const town = this.world.location()?.mapTableData.mapId;
@@ -94,7 +97,7 @@ export class Bounties implements HuntJournal {
     }
   }
 
-  /** Bands that have moved on are nobody's business any more. */
+  /** The journal's entries. Bounties on bands that have moved on are left out. */
   hunts(): readonly Hunt[] {
     return [...this.#taken].flatMap(([seed, taken]): Hunt[] => {
       const camp = this.#campNear(seed, taken.town);

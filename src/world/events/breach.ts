@@ -1,4 +1,7 @@
-/** The breach of the day: a ring of fire in the wild, its lord, the rite that feeds it, and the way out. */
+/**
+ * The daily breach: a ring of fire in the wilderness with its lord, the rite that strengthens it, and the
+ * portal back.
+ */
 
 import * as v from 'valibot';
 import type { AttackPhase } from '../../combat/foes/enemyAttack';
@@ -46,9 +49,12 @@ import { CAMP_FIRE, type Flame, type OpenFires } from './openFires';
 import { RiteCasket } from './riteCasket';
 
 const EVERY = 1;
-/** Map pixels from a breach to the town that it is named after. */
+/** Greatest distance in map pixels to the town that a breach is named after. */
 const TOWN_WITHIN = 5;
-/** Metres at which its fires burn, at which one is warned, and at which somebody is there. */
+/**
+ * Distances from the breach in metres: where its fires are lit, where the player is warned, and where its
+ * foes appear.
+ */
 const BURNS = 700;
 const WARNED = 260;
 const MET = 110;
@@ -57,7 +63,7 @@ const FLAMES = 12;
 const FLAME: Flame = { record: 7, w: 1.9, h: 3.6 };
 const BRAZIER: Flame = { record: 5, w: 0.8, h: 1.3 };
 const BURST_OF_FIRE = 4;
-/** The tear itself hangs over the middle of the ring, and what is left of it is a way out. */
+/** The tear above the middle of the ring. After the lord's death, a portal replaces it. */
 const TEAR: Flame = {
   archive: EFFECTS_ARCHIVE,
   record: BURST_OF_FIRE,
@@ -73,18 +79,18 @@ const PORTAL: Flame = {
   rises: 3,
   glow: { colour: [0.5, 0.6, 1], radius: 16 },
 };
-/** Braziers stand so far around the rite's fire. */
+/** Metres from the rite's fire to the braziers around it. */
 const RITE_RING = 5;
 const FAITHFUL = 3;
-/** They look up when somebody is this near. */
+/** Sight of the cultists in metres. */
 const RITE_SIGHT = 12;
-/** The summoner has so much more life than others; without the rite the lord has only half of its own. */
+/** Factors on the health of the summoner and of the lord. The lord loses half when the summoner dies. */
 const EMPOWERED = 3;
 const LORD_HEALTH = 2;
-/** Whoever is no match for a lord's body meets a weaker one in it. */
+/** Levels added to the player's when a lord's health is scaled down to them. */
 const MATCH = 4;
 const LORD_SIZE = 1.35;
-/** By element. */
+/** Indexed by element. */
 const ASPECT_SOUNDS = [
   SOUND.SpellFirebolt,
   SOUND.SpellIceBolt,
@@ -92,7 +98,7 @@ const ASPECT_SOUNDS = [
   SOUND.SpellLightning,
 ] as const;
 const HEARD = 60;
-/** Eastwards and northwards from the rite's fire. */
+/** Metres east and north of the rite's fire. */
 const CASKET: readonly [number, number] = [1.2, -3.4];
 
 const lordKey = (site: string) => `breach:${site}/lord`;
@@ -115,19 +121,19 @@ export class Breach {
   #part = '';
   #burning: Burning | null = null;
   #portal: (() => void) | null = null;
-  /** Days on which the lord has fallen, and the faithful have gathered. */
+  /** World days on which the lord died and the cultists were placed. */
   #fallen = -1;
   #gathered = -1;
   readonly #casket = new RiteCasket();
-  /** Real seconds since the fall, for as long as one stays. */
+  /** Real seconds since the lord died during this visit. */
   #sinceFall = Number.NaN;
   #fellAt: Vec3 | null = null;
   #warned = '';
   #coming = false;
   #left = 0;
-  /** It stands open at any hour, because somebody who may has called for it. */
+  /** True while an event called in the shared world keeps the breach open at any hour. */
   called = false;
-  /** The lord in its ring, and how far its last blow had come. */
+  /** The lord, and the phase of its last attack. */
   #lord: Foe | null = null;
   #blow: AttackPhase = 'ready';
   readonly #marks: CompassMark[] = [];
@@ -161,7 +167,7 @@ export class Breach {
     },
   });
 
-  // --- Where it is today
+  // --- Today's breach
 
   get #today(): number {
     return Math.floor(this.world.clock.worldMinutes / MINUTES_PER_DAY);
@@ -188,7 +194,7 @@ export class Breach {
     return lordTitled(t(`breach.lord.${breachLordOfDay(this.#today)}`)).name;
   }
 
-  /** What the map says of it, line by line. */
+  /** Lines that the map shows for the breach. */
   #card({ place }: DailyGateSite): readonly string[] {
     const { worldMinutes, worldPace } = this.world.clock;
     const countdown = this.called ? null : breachCountdown(worldMinutes, worldPace);
@@ -210,7 +216,7 @@ export class Breach {
     return t('breach.rumour', { place: site.place, lord: this.#lordName });
   }
 
-  // --- What one finds there
+  // --- The site
 
   #middle({ px, py }: DailyGateSite): MutableVec3 {
     const [x, , z] = this.world.streamer.pixelTranslation(px, py);
@@ -271,7 +277,7 @@ export class Breach {
     this.#tendPortal(site);
   }
 
-  /** Whoever is made of fire, frost or lightning lifts an arm with its sound, and strikes with its flash. */
+  /** Sound at the start and flash at the end of a blow, for lords made of an element. */
   #hearBlows({ ai, feet, height, yaw, entity }: Foe): void {
     const { phase } = ai.attack;
     if (phase === this.#blow) return;
@@ -288,7 +294,7 @@ export class Breach {
     else stage.bursts.show(EFFECT.burst + aspect, before, 1.8);
   }
 
-  /** The ground is built anew there, and grows green again where yesterday's was. */
+  /** Rebuilds the ground: burnt at today's breach, restored at yesterday's. */
   #burn(pixel: MapPixel): void {
     const { world } = this;
     const old = world.burnt;
@@ -329,10 +335,10 @@ export class Breach {
     this.#lord = null;
   }
 
-  /** The lord in its ring, and those who called it beside their casket; each once a day. */
+  /** Adds the lord, and the cultists around the rite, each once a day. */
   async #people(site: DailyGateSite, stage: FightStage): Promise<void> {
     const { player } = this.world;
-    // Asked anew once the pictures are there: a save may have brought it back by then.
+    // Checked again after loading: by then the lord may have been restored from a save.
     const isLordMissing = () => this.#fallen !== site.day && !this.#lordOf(site.key);
     if (this.#coming || (!isLordMissing() && this.#gathered === site.day)) return;
     this.#coming = true;
@@ -348,7 +354,7 @@ export class Breach {
       lord.name = this.#lordName;
       const match = Math.min(1, (player.level + MATCH) / Math.max(1, foeRow(body).level));
       this.#strengthen(lord, LORD_HEALTH * match);
-      // Nor does it burn them from afar: it comes, and one sees what strikes.
+      // Without spells: against a player of low level the lord only fights at close range.
       if (match < 1) lord.spells = [];
       const loot = rollLoot('chest', { level: player.level + 4 }, random);
       const entry = { feet: middle, yaw: Math.PI, owner: 'breach', site: site.key, loot } as const;
@@ -375,13 +381,13 @@ export class Breach {
     entity.health = entity.maxHealth;
   }
 
-  // --- How it ends
+  // --- The end
 
   #lordOf(site: string): Foe | undefined {
     return this.fights.stage?.foes.find(({ key }) => key === lordKey(site));
   }
 
-  /** Whose day is over does not wait for the player any longer. */
+  /** Foes of an earlier breach stop waiting for the player and act on their own. */
   #withdraw(today: number | null): void {
     for (const foe of this.fights.stage?.foes ?? [])
       if (foe.owner === 'breach' && dayOfBreach(foe.site) !== today) foe.leaveOwner();
@@ -402,9 +408,9 @@ export class Breach {
     this.world.events.breachClosed.emit();
   }
 
-  /** Where the lord fell, a way out opens a little later. */
+  /** Opens the portal where the lord died, after a delay. */
   #tendPortal(site: DailyGateSite): void {
-    // Whoever comes back finds it in the middle of the ring.
+    // On a later visit it is in the middle of the ring.
     const at = this.#fellAt ?? (this.#fallen === site.day ? this.#middle(site) : null);
     const since = this.#fellAt ? this.#sinceFall * 1000 : Number.POSITIVE_INFINITY;
     if (this.#portal || !at || !portalStands(since)) return;

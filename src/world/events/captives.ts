@@ -1,4 +1,4 @@
-/** People in the cages of giants: one hears them call, and lets them out when the last giant has fallen. */
+/** People in the cages of giants. They call for help, and are freed when the camp is cleared. */
 
 import { DECOR_ARCHIVE } from '../../core/codes/textures';
 import type { Vec3 } from '../../core/units';
@@ -12,7 +12,7 @@ import type { Uses } from '../uses';
 import { captiveNames } from './bandFolk';
 import type { HideoutCamps } from './hideoutCamps';
 
-/** The picture of a cage, and the metres that it has. */
+/** Record and size in metres of a cage's sprite. */
 const CAGE = { record: 48, w: 1.5, h: 2 } as const;
 /** Metres between the cages, and from the middle of the camp to them. */
 const APART = 2.2;
@@ -20,7 +20,7 @@ const ASIDE = 5;
 const EVERY = 1;
 const SEEN_FROM = 90;
 const HEARD_FROM = 35;
-/** Gold that each of the freed has left, and what people think of their rescuer. */
+/** Gold per freed person, and the change of reputation. */
 const THANKS = { gold: 45, reputation: 3 } as const;
 
 interface Cages {
@@ -30,7 +30,7 @@ interface Cages {
 }
 
 export class CagedPeople {
-  /** By the site that they stand on. */
+  /** Keyed by site. */
   readonly #cages = new Map<string, Cages>();
   readonly #coming = new Set<string>();
   #left = 0;

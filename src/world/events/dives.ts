@@ -1,4 +1,6 @@
-/** People of a band try their luck in the dungeon beside their camp: whoever goes in that day meets them there. */
+/**
+ * Members of a band who explore the dungeon beside their camp. A player who enters it on that day meets them.
+ */
 
 import { FOE } from '../../core/codes/foes';
 import { pick } from '../../core/random';
@@ -28,14 +30,14 @@ export function sendDivers(
           camps.dungeonBeside(one)?.mapTableData.mapId === mapId &&
           diveOf(one, world.clock.worldMinutes) === 'inside',
       );
-    // What stands in a shared dungeon is the same for everybody.
+    // A shared dungeon must be the same for every player.
     if (!band || !inner || !stage || world.sharesLand) return;
-    // Those whom the player has met there before come back with the place.
+    // Members met there before are restored from the save first.
     await fights.peopled;
     await stage.prepare([...DIVERS]);
     if (stage.life.over || stage.foes.some(({ site }) => site === band.key)) return;
     const posts = [...inner.markers()].filter(({ what }) => what.kind === 'foe');
-    // They have come some way, and are not yet at the end.
+    // They are placed in the middle of the dungeon, on the way to its end.
     const middle = Math.floor(posts.length / 2);
     const taken = posts.slice(middle, middle + PARTY);
     for (const { position } of taken) {

@@ -5,7 +5,7 @@ import type { Navigation } from '../navigation';
 import { testWorld } from '../testWorld';
 import { FortWays } from './fortWays';
 
-it('the way to somebody far outside leads through the gate and then over open land, wherever the fort lies by now', async () => {
+it('a path to a target far outside leads through the gate and then over open land, also after the fort has moved', async () => {
   const origin: MutableVec3 = [1000, 50, -300];
   const fort = { key: 'fort', origin, size: [40, 40], middle: [20, 0, 20] } as unknown as WildStage;
   const asked: number[][] = [];

@@ -1,4 +1,4 @@
-/** The ways through a fort's gate: whoever holds it comes out to the player, and does not run against its walls. */
+/** Paths through a fort's gate, so that its garrison can reach the player outside. */
 
 import type { WayFinder } from '../../combat/battlefield';
 import { clamp } from '../../core/maths/scalar';
@@ -8,10 +8,13 @@ import type { WildStage } from '../../scenes/exterior/wildStage';
 import type { Navigation } from '../navigation';
 import type { Uses } from '../uses';
 
-/** Metres around the walls in which the ways are known, and so far from that edge one surely stands on them. */
+/**
+ * Metres around the walls that the navigation mesh covers, and the distance from its edge at which points are
+ * surely on it.
+ */
 const AROUND = 14;
 const INSIDE = 2;
-/** Metres above and below the middle of the fort. */
+/** Height of the mesh in metres, above and below the middle of the fort. */
 const TALL = 30;
 
 export class FortWays implements WayFinder {
@@ -25,7 +28,7 @@ export class FortWays implements WayFinder {
     private readonly navigation: Navigation,
   ) {}
 
-  /** Null away from all forts, and until the ways are known. */
+  /** Paths of this fort. Null without a fort, and while the mesh is being built. */
   of(fort: WildStage | null): WayFinder | null {
     if (fort !== this.#fort) {
       this.#fort = fort;
@@ -67,12 +70,15 @@ export class FortWays implements WayFinder {
     if (this.#enter(fort, from, this.#from)) return 0;
     let count = this.#ways.findWay(this.#from, this.#to, corners);
     for (let at = 0; at < count * 3; at++) corners[at]! += fort.origin[at % 3]!;
-    // The last steps lead over open land.
+    // Adds the target outside the mesh as the last point.
     if (leaves && count > 0 && count * 3 < corners.length) corners.set(to, 3 * count++);
     return count;
   }
 
-  /** Writes the nearest point of the known ground in the fort's frame; true when that is another one. */
+  /**
+   * Writes a scene point into `into`, in the fort's frame and clamped to the mesh. Returns true if it had to
+   * be clamped.
+   */
   #enter(fort: WildStage, [x, y, z]: Vec3, into: MutableVec3): boolean {
     const { origin, size } = fort;
     const edge = AROUND - INSIDE;

@@ -1,4 +1,6 @@
-/** Deer, hares and their like: they graze in sight of the player, look up, and are gone when somebody comes too near. */
+/**
+ * Herds of wild animals. They graze within sight of the player and run away from anybody who comes too near.
+ */
 
 import { wildAnimalArchive } from '../../core/codes/textures';
 import type { MutableVec3 } from '../../core/units';
@@ -6,25 +8,25 @@ import { type Herd, herdsOn } from '../../life/wilds/herds';
 import type { Figure } from '../../render/types';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Real seconds between two looks around. */
+/** Real seconds between updates of the herds around the player. */
 const EVERY = 2;
-/** Metres at which a herd is there, and at which it is forgotten. */
+/** Distances from the player in metres up to which a herd is added, and beyond which it is removed. */
 const SEEN = 230;
 const GONE = 300;
-/** Metres around which they keep together, and between two mouthfuls. */
+/** Radius of a herd, and metres that an animal walks between two places where it grazes. */
 const SPREAD = 14;
 const MOUTHFUL = 5;
 const GRAZING_PACE = 0.7;
-/** Seconds for which a frightened one runs. */
+/** Seconds for which a frightened animal runs. */
 const FLIGHT = 7;
-/** Metres above the water at which they turn back, and a climb that stops them. */
+/** Least height above the water, and greatest slope, that animals walk on. */
 const DRY = 0.4;
 const STEEP = 1.2;
 
 interface Animal {
   readonly feet: MutableVec3;
   readonly figure: Figure;
-  /** Seconds until it does something else. */
+  /** Seconds until it changes what it does. */
   left: number;
   pace: number;
 }
@@ -74,7 +76,7 @@ export class Herds {
     const [west, , south] = streamer.pixelTranslation(px, py);
     const [x, z] = [west + herd.x, south + herd.z];
     const away = Math.hypot(x - body.pos[0], z - body.pos[2]);
-    // Nobody sees them come: they are there, or they are not.
+    // A herd must not appear close to the player.
     if (away > SEEN || away < herd.shy * 2 || this.#out.has(herd.key) || this.#coming.has(herd.key)) return;
     if (!streamer.standsAt(x, z)) return;
     this.#coming.add(herd.key);
@@ -87,7 +89,7 @@ export class Herds {
 
   #putUp(px: number, py: number, herd: Herd, archive: number): void {
     const { streamer, renderer } = this.world;
-    // The origin may have moved while they were loading.
+    // The floating origin may have moved while the textures loaded.
     const [newWest, , newSouth] = streamer.pixelTranslation(px, py);
     const animals = Array.from({ length: herd.count }, (_, place): Animal => {
       const angle = place * 2.4;
@@ -109,7 +111,7 @@ export class Herds {
     return false;
   }
 
-  /** Puts it on the ground; false where it could not stand. */
+  /** Puts an animal on the ground. Returns false if it cannot stand there. */
   #settle({ feet, figure }: Animal): boolean {
     const high = this.world.controller.scene.stage.collider.groundHeight(feet[0], feet[2]);
     if (!(high > DRY)) return false;

@@ -1,4 +1,7 @@
-/** Hideouts of the bands: one hears of them, finds them, clears them, and has them on the map until then. */
+/**
+ * Camps of bands in the wilderness: rumours about them, their marks on map and compass, and what happens when
+ * one is cleared.
+ */
 
 import type { LocationRecord } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -35,22 +38,24 @@ import type { WorldRuntime } from '../worldRuntime';
 import { BandFolk, captiveNames, isThrall } from './bandFolk';
 import type { LandSites } from './landSites';
 
-/** Map pixels around a town in which people know the bands. */
+/** Map pixels around the player in which people know the bands. */
 const KNOWN_WITHIN = 8;
-/** How often news is of a band, when there is nothing that matters more. */
+/** Chance that a rumour is about a band. */
 const TOLD = 0.6;
-/** Real seconds between two looks around, and metres at which one sees whose camp it is. */
+/** Real seconds between checks, and metres at which the player recognises a camp. */
 const EVERY = 1;
 const SEEN_FROM = 70;
 const AGO = ['today', 'yesterday'] as const;
-/** The hour from which nobody is safe on the roads. */
+/** Hour of the day from which robbers are on the roads. */
 const ROBS_FROM = 16;
-/** What the commoners think better of whoever clears a camp. */
+/** Reputation with commoners for clearing a camp. */
 const THANKS = 2;
 
 type Site = Pick<WildSite, 'layoutName' | 'px' | 'py'>;
 
-/** The band that holds a site of the wild, or held it `ago` minutes before; null for what no band would live in. */
+/**
+ * The band that holds a site in the wilderness, or held it `ago` minutes before. Null if no band lives there.
+ */
 export function bandAt(
   world: Uses<'clock' | 'data' | 'wildsAreHeld'>,
   { layoutName, px, py }: Site,
@@ -62,7 +67,7 @@ export function bandAt(
   return bandOf(layoutName, { px, py, region }, data.maps.getClimateIndex(px, py), clock.worldMinutes - ago);
 }
 
-/** The same for a site that stands around the player. */
+/** The same for a loaded site. */
 export function bandOfCamp(
   world: WorldRuntime,
   { key, site }: Pick<WildStage, 'key' | 'site'>,
@@ -72,24 +77,24 @@ export function bandOfCamp(
   return bandAt(world, { layoutName: site.layoutName, px, py }, ago);
 }
 
-/** Bands begin with an article, and some sentences with a band. */
+/** Sentences may begin with a band's name, which begins with an article in lower case. */
 export const capital = (line: string) => line.charAt(0).toLocaleUpperCase() + line.slice(1);
 
 const BANDS = list(text(60), 1000);
 const SAVED = savedForm('bands', { heard: BANDS, looted: BANDS, seen: book(moment('minutes'), 1000) });
 
 export class HideoutCamps {
-  /** The last of a band has fallen in its camp. */
+  /** Fires when the last member has died in a camp. */
   readonly cleared = new Emitter<[Band]>();
-  /** By the band's key. */
+  /** Sets of band keys. */
   readonly turns = { heard: new Set<string>(), looted: new Set<string>() };
   readonly #sightings = new Map<string, Sighting>();
   readonly #marks: CompassMark[] = [];
   #seen = '';
   #left = 0;
-  /** Whether a band is after the player. */
+  /** Whether a band hunts the player. Set by the feature for vengeance. */
   hunters: ((band: Band) => boolean) | null = null;
-  /** Names and ranks of those who live there. */
+  /** Names and ranks of the members. */
   readonly folk: BandFolk;
   readonly #undo: (() => void)[];
 
@@ -121,23 +126,22 @@ export class HideoutCamps {
     return t('lw.giants.lair', { place: this.world.data.maps.getRegion(hideout.region)?.name ?? '' });
   }
 
-  /** Whoever holds a site that stands around the player. */
+  /** The band that holds a loaded site. */
   bandOfSite(site: string): Band | null {
     for (const { wild } of this.world.streamer.loaded.values())
       if (wild?.key === site) return bandOfCamp(this.world, wild);
     return null;
   }
 
-  /** A band that still holds its camp. */
+  /** The band with this key, if it still holds its camp. Null if it was cleared or has moved on. */
   bandByKey(key: string): Band | null {
     const [px = 0, py = 0] = key.split(':')[0]!.split(',').map(Number);
     const site = this.sites.siteOn(px, py);
     const band = site && bandAt(this.world, site);
-    // Cleared, or long since moved on.
     return band?.key === key && !this.turns.looted.has(key) ? band : null;
   }
 
-  // --- What people tell
+  // --- Rumours
 
   near(): Band[] {
     const { x, y } = this.world.streamer.current;
@@ -152,7 +156,7 @@ export class HideoutCamps {
     return bands;
   }
 
-  /** News of a band near by, whose hideout is on the map from then on; null when there is none. */
+  /** A rumour about a random band near by, which also marks its camp on the map. Null if there is none. */
   rumour(roll: number): string | null {
     const bands = this.near();
     const band = bands[Math.floor(roll * bands.length)];
@@ -186,7 +190,7 @@ export class HideoutCamps {
     return dives ? `${told} ${t('lw.rumor.diving', { place })}` : told;
   }
 
-  /** What is new about a band today; null when people tell what they always tell. */
+  /** Text key of today's news about a band; null for the usual rumour. */
   #newsOf(band: Band): string | null {
     const { clock } = this.world;
     if (this.hunters?.(band)) return 'lw.wind.hunted';
@@ -198,7 +202,10 @@ export class HideoutCamps {
     return robs ? 'lw.wind.raiding' : null;
   }
 
-  /** Nobody but its own foes troubles the place where a new life begins. */
+  /**
+   * A dungeon beside the camp. The dungeon where new characters start is left out: only its own foes live
+   * there.
+   */
   dungeonBeside({ hideout: { px, py } }: Band): LocationRecord | null {
     const { maps } = this.world.data;
     const around = Array.from({ length: 9 }, (_, step) =>
@@ -208,7 +215,7 @@ export class HideoutCamps {
     return pickDungeonSites(quiet)[0] ?? null;
   }
 
-  /** Robbers on the road come from the nearest camp; null where there is none. */
+  /** The nearest band of outlaws, whose members rob travellers. Null if there is none. */
   get #robbers(): Band | null {
     const { x, y } = this.world.streamer.current;
     const away = ({ hideout }: Band) => Math.hypot(hideout.px - x, hideout.py - y);
@@ -218,7 +225,7 @@ export class HideoutCamps {
     return band ?? null;
   }
 
-  /** The court's riders keep them at home today. */
+  /** Whether the robbers stay in their camp today because riders of the court are out. */
   get robbersStayIn(): boolean {
     if (this.supplies.ridersOut()) return true;
     const band = this.#robbers;
@@ -232,9 +239,9 @@ export class HideoutCamps {
     return this.nameOf(band);
   }
 
-  // --- Where they are
+  // --- Marks on map and compass
 
-  /** Of those that the player has heard of, for the map of the land. */
+  /** Map marks of the camps that the player has heard of. */
   marks(): readonly MapPlace[] {
     const { maps } = this.world.data;
     return [...this.turns.heard].flatMap((key): MapPlace[] => {

@@ -1,4 +1,6 @@
-/** Merchants who stay at home: those who bring their goods name them, and they know how far their people have come. */
+/**
+ * Merchants who stay in town and hire people to carry their goods. Each side can be asked about the other.
+ */
 
 import { MAP_PIXEL_METRES, pixelOf, WORLD_HEIGHT } from '../../core/units';
 import { wayTo } from '../../life/roads/bounties';
@@ -11,7 +13,7 @@ import type { RoadsAround } from './roadsAround';
 
 const townOf = ({ road }: Trip): number => Number(road.key.split('>')[0]);
 
-/** On the road: "Who pays you?" */
+/** Question to a trader on the road: "Who pays you?" */
 export function askWhoPays(world: WorldRuntime, trip: Trip, { nameSeed }: StandingPerson): TalkTopic[] {
   if (trip.row.key !== 'merchants') return [];
   const answer = () => {
@@ -26,7 +28,7 @@ export function askWhoPays(world: WorldRuntime, trip: Trip, { nameSeed }: Standi
   return [{ label: t('road.whoPays'), answer }];
 }
 
-/** In the shop of whoever pays: "Where are your people?" */
+/** Question to a shopkeeper: "Where are your people?" */
 export function askForPeople(
   world: WorldRuntime,
   roads: RoadsAround,

@@ -1,4 +1,4 @@
-/** What stands in the wild and where free ground is, for whoever would put something there. */
+/** Sites in the wilderness, free ground and near towns, for features that place something there. */
 
 import { WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
 import { CLIMATE, isTown } from '../../core/codes/places';
@@ -12,7 +12,7 @@ import { labelMapRegions } from '../../life/events/raidingParties';
 import type { WorldData } from '../../scenes/worldData';
 import { getBytes } from '../../systems/data/dataSource';
 
-/** Metres above the sea, and how steep ground may be on which one can put something up. */
+/** Least height above the sea, and greatest difference in height within a map pixel, of free ground. */
 const DRY = 6;
 const STEEP = 60;
 
@@ -24,7 +24,7 @@ export interface NearTown {
 export class LandSites {
   readonly #heights = new WoodsWldReader();
   #sites: WildSites | null = null;
-  /** A number for each piece of land that the sea parts from the others. */
+  /** For each map pixel, the number of its connected land mass. */
   #lands: Int32Array = new Int32Array();
 
   constructor(private readonly data: WorldData) {
@@ -38,7 +38,7 @@ export class LandSites {
 
   *#learn(): Steps<void> {
     const { maps } = this.data;
-    // Read one at a time, because whoever asks for a site later cannot wait for all of them.
+    // Reads all layouts now, with pauses: a later call of `siteOn` would have to read them at once.
     for (const name of WILDERNESS_LAYOUT_NAMES) {
       wildernessLayout(name);
       yield;
@@ -47,7 +47,7 @@ export class LandSites {
     this.#sites = new WildSites(this.#heights, landMapOf(maps));
   }
 
-  /** Until then nothing is known to stand anywhere. */
+  /** False while loading: until then there are no sites and no free ground. */
   get known(): boolean {
     return this.#sites !== null;
   }
@@ -60,14 +60,14 @@ export class LandSites {
     const { maps } = this.data;
     if (!this.#sites || maps.locationAt(px, py) || waysAt(maps.planes, px, py) !== 0) return false;
     if (maps.getClimateIndex(px, py) === CLIMATE.Sea || this.#sites.near(px, py).length > 0) return false;
-    // A pixel's byte holds at its south-eastern corner.
+    // The height in a pixel's byte is that of its south-eastern corner.
     const corners = [0, 1, 2, 3].map((corner) =>
       baseElevation(this.#heights.getHeightMapValue(px - (corner % 2), py - (corner >> 1))),
     );
     return Math.min(...corners) > DRY && Math.max(...corners) - Math.min(...corners) < STEEP;
   }
 
-  /** The nearest town within some map pixels, as far as one can walk there. */
+  /** The nearest town within `reach` map pixels on the same land mass. */
   townNear(px: number, py: number, reach: number): NearTown | null {
     const { maps } = this.data;
     const lands = this.#lands;

@@ -1,4 +1,4 @@
-/** Places that swallow people: towns talk of the nearest dungeon that somebody did not come back from, and it screams. */
+/** Dungeons in which people went missing: rumours in near towns, and screams at the entrance. */
 
 import type { LocationRecord } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -10,20 +10,23 @@ import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Uses } from '../uses';
 
-/** Map pixels within which a town cares. */
+/** Greatest distance in map pixels of a dungeon that people talk about. */
 const NEAR = 14;
-/** Share of the dungeons that have had visitors on a day. */
+/** Fraction of the dungeons in which somebody goes missing on a day. */
 const VISITED = 0.25;
 const MANY = 6;
 
 interface Fate {
-  /** How many have gone in and not come out. */
+  /** Number of people missing. */
   readonly lost: number;
   readonly when: string;
   readonly seed: number;
 }
 
-/** Follows from the place and the day, so that everybody tells the same. */
+/**
+ * Who went missing in a dungeon today; null if nobody did. Depends only on place and day, so everybody tells
+ * the same.
+ */
 export function fateOf(mapId: number, minutes: number): Fate | null {
   const day = Math.floor(minutes / MINUTES_PER_DAY);
   const seed = mapId * 31 + day * 7919;

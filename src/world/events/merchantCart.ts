@@ -1,4 +1,4 @@
-/** Merchants bring their goods along: a horse goes behind the last of them, and a covered wagon behind the horse. */
+/** Horse and covered wagon that follow a party of merchants. */
 
 import { FOE } from '../../core/codes/foes';
 import { foeArchive } from '../../core/codes/textures';
@@ -10,9 +10,12 @@ import { POLE, WagonBody } from '../../scenes/exterior/wagonBody';
 import type { RoadParty } from '../../scenes/foes/roadParty';
 import type { Uses } from '../uses';
 
-/** Metres between the last of them and the horse. */
+/** Metres between the last merchant and the horse. */
 const LEASH = 2.4;
-/** Metres from the middle of a wagon that stands from which it is solid: nobody may be in it when it begins to be. */
+/**
+ * Metres from a standing wagon at which it becomes solid: at least the first, so that the player is not
+ * inside it.
+ */
 const [BESIDE, NEAR] = [3, 15];
 
 let wagons = 0;
@@ -58,7 +61,7 @@ export class MerchantCart {
     ];
   }
 
-  /** Null where the data folder has no wagon, or when they are gone before its picture is there. */
+  /** Null if the data folder has no wagon model, or the party is gone before everything is loaded. */
   static async bring(
     world: Uses<'body' | 'controller' | 'drawing' | 'origin' | 'played'>,
     party: RoadParty,
@@ -78,7 +81,7 @@ export class MerchantCart {
     if (!last) return;
     const [east, north] = [last.feet[0] - this.#feet[0], last.feet[2] - this.#feet[2]];
     const step = Math.hypot(east, north) - LEASH;
-    // They have been beaten, or turn round: the horse waits.
+    // The party stands still or turns round, so the horse waits.
     if (step < 0.01) {
       this.#show(false);
       this.#guard.colAt ??= ++this.#stops;

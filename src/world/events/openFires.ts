@@ -1,4 +1,4 @@
-/** Fires and lights that burn in the open for as long as somebody is there to see them. */
+/** Open fires and other animated lights outdoors. */
 
 import { EFFECTS_ARCHIVE, LIGHTS_ARCHIVE } from '../../core/codes/textures';
 import { Lifetime } from '../../core/lifetime';
@@ -7,15 +7,15 @@ import type { BillboardBatch } from '../../render/types';
 import { addFireMarks } from '../../ui/hud/compass';
 import type { Uses } from '../uses';
 
-/** A record of the lights archive, or of that of effects, and the metres that its picture has. */
+/** A sprite from the lights archive or another one, with its size in metres. */
 export interface Flame {
   readonly archive?: number;
   readonly record: number;
   readonly w: number;
   readonly h: number;
-  /** What it throws on the ground, from the middle of its picture. */
+  /** Its light, placed above the sprite's base. */
   readonly glow?: { readonly colour: Vec3; readonly radius: number };
-  /** Metres that it first comes up out of the ground. */
+  /** Metres below the ground from which it rises at first. */
   readonly rises?: number;
 }
 
@@ -26,16 +26,16 @@ export const CAMP_FIRE: Flame = {
   glow: { colour: [1, 0.58, 0.28], radius: 12 },
 };
 
-/** Over burning roofs. */
+/** Smoke above burning roofs. */
 export const SMOKE: Flame = { archive: EFFECTS_ARCHIVE, record: 9, w: 13, h: 34 };
 
 const PER_SECOND = 10;
-/** Metres a second. */
+/** Metres per second. */
 const RISING = 1.6;
 
 export class OpenFires {
   readonly #burning = new Set<BillboardBatch>();
-  /** Metres that are left to those which still rise. */
+  /** Metres left to rise. */
   readonly #rising = new Map<BillboardBatch, number>();
   #time = 0;
   readonly end: () => void;
@@ -69,7 +69,7 @@ export class OpenFires {
     }
   }
 
-  /** They burn as soon as their picture is loaded. Returns the function that puts them out. */
+  /** Lights fires once the texture is loaded. Returns the function that puts them out. */
   light(
     { archive = LIGHTS_ARCHIVE, record, w, h, glow, rises = 0 }: Flame,
     places: readonly Vec3[],

@@ -1,4 +1,4 @@
-/** A raid that two players fight together, each with a game of their own. */
+/** Each friend has an own game in the same shared world. */
 
 import { expect, test } from 'vitest';
 import { Emitter } from '../../core/emitter';
@@ -45,7 +45,7 @@ function friendIn(minute: number, before: (raids: Raids) => void = () => {}, lev
   return { raids, foeDied, isFree: () => isFree };
 }
 
-test('whoever comes later goes on where the others are, and finds peace where they have won already', () => {
+test('a player who joins later continues from the shared count, and finds peace if the raid is already won', () => {
   const { begins, strength } = raidToday();
   const ann = friendIn(begins + 1);
   const told: RaidEntry[] = [];
@@ -65,11 +65,11 @@ test('whoever comes later goes on where the others are, and finds peace where th
   expect(ann.isFree()).toBe(true);
   const cem = comes();
   slay(cem);
-  // No thanks to whoever has done nothing.
+  // A player who has done nothing gets no thanks.
   expect(cem.isFree()).toBe(false);
 });
 
-test('no raid comes for the sake of a beginner, who may stand by friends in theirs', () => {
+test('a raid does not start for a beginner, but they may help friends in theirs', () => {
   const { begins } = raidToday();
   const counts = (before?: (raids: Raids) => void) => {
     const { raids, foeDied } = friendIn(begins + 1, before, 1);
@@ -84,7 +84,7 @@ test('no raid comes for the sake of a beginner, who may stand by friends in thei
   expect(counts((raids) => raids.hear('ann', { key: raidToday().key, n: 1, age: 0 }))).toBe(1);
 });
 
-test('each raider that falls counts once, whoever of two friends has struck it and whoever moves it', () => {
+test('each fallen raider counts once, whichever friend has struck it and whichever game moves it', () => {
   const { begins, strength } = raidToday();
   const [ann, ben] = [friendIn(begins + 1), friendIn(begins + 1)];
   ann.raids.counted.on((entry) => ben.raids.hear('ann', entry));

@@ -1,4 +1,7 @@
-/** Raids on the town that the player is in: the watch fights, the people run, and every blow counts. */
+/**
+ * Raids on the town that the player is in. The watch fights, people flee, and each fallen raider counts for
+ * all players.
+ */
 
 import * as v from 'valibot';
 import { isTown } from '../../core/codes/places';
@@ -23,46 +26,52 @@ import type { Duty } from '../subjects/hud';
 import type { WorldRuntime } from '../worldRuntime';
 import { type OpenFires, SMOKE } from './openFires';
 
-/** Real seconds between two looks around. */
+/** Real seconds between checks. */
 const EVERY = 1.2;
-/** Raiders in the streets around the player at a time: more for whoever can bear more. */
+/**
+ * Raiders around the player at a time; their number grows with the player's level. Then the guards who help,
+ * and the least level of the player for a raid.
+ */
 const FEWEST = 2;
 const MOST = 6;
 const GUARDS = 3;
 const LEAST_LEVEL = 2;
-/** Metres around a raider in which people run for their doors: the whole street. */
+/** Metres around a raider in which people run for their doors. */
 const FEAR = 90;
-/** Roofs that burn around the square where the player hears of it, and metres to them. */
+/**
+ * Number of burning roofs, and the distance in metres and height of their smoke from where the player is when
+ * the raid begins.
+ */
 const BURNING = 5;
 const TO_ROOFS = 65;
 const ROOF = 5;
-/** Real seconds between two strokes of the bell. */
+/** Real seconds between strokes of the bell. */
 const STROKE = 4.8;
-/** Map pixels around in which one hears of a raid. */
+/** Map pixels within which people talk about a raid. */
 const HEARD = 10;
-/** What a town gives for its freedom, with each level of whoever won it. */
+/** Gold for freeing a town, and gold per level of the player; then the gain in reputation. */
 const REWARD = 60;
 const REWARD_PER_LEVEL = 25;
 const THANKS = 6;
 
-/** How many were beaten, by raid; null once the town is free. */
+/** Keyed by raid: raiders beaten, or null once the town is free. */
 const SAVED = savedForm('raids', book(v.nullable(v.number()), 1000));
 
 export class Raids {
-  /** How many have been beaten in each raid; null once the town is free. */
+  /** Raiders beaten by this player, per raid; null once the town is free. */
   readonly #beaten = new Map<string, number | null>();
-  /** How many others say that they have beaten, by their name in the session. */
+  /** The latest count of each other player, keyed by their name in the session. */
   readonly #byOthers = new Map<string, RaidEntry>();
-  /** Told after each one that falls to the player's side. */
+  /** Fires after each raider that this player has beaten. */
   readonly counted = new Emitter<[raid: RaidEntry]>();
-  /** The raid that the player is in, and the last one that they were in. */
+  /** The current raid, and the last one that the player was in. */
   #raid: Raid | null = null;
   #latest: Raid | null = null;
   #coming = false;
   #putOut: (() => void) | null = null;
   #untilStroke = 0;
   #left = 0;
-  /** The minute at which every town around is raided, because somebody who may has called for it. */
+  /** Minute from which an event called in the shared world has every town raided. */
   #calledAt: number | null = null;
   readonly #undo: (() => void)[];
 
@@ -89,14 +98,14 @@ export class Raids {
     },
   });
 
-  // --- When there is one
+  // --- The current raid
 
-  /** Not for those who want none. */
+  /** Whether raids are on. The setting does not apply in the shared world. */
   #mayCome(): boolean {
     return this.world.sharesLand || modEnabled('worldEventsRaidingParties');
   }
 
-  /** None comes for the sake of whoever has just crawled out of a cellar; they may stand by others. */
+  /** Beginners get no raids of their own, but may help others in theirs. */
   get #isSpared(): boolean {
     return this.world.player.level < LEAST_LEVEL && this.#calledAt === null;
   }
@@ -105,7 +114,7 @@ export class Raids {
     return [...this.#byOthers.values()].some((entry) => entry.key === key);
   }
 
-  /** The raid on the town at hand, while it lasts and the town is not free. */
+  /** The raid on the current town, while it lasts and the town is not free. */
   #here(): Raid | null {
     const { world } = this;
     const town = world.location()?.mapTableData;
@@ -141,7 +150,7 @@ export class Raids {
   }
 
   #begin(raid: Raid): void {
-    // Others have freed the town before the player came.
+    // Other players may have freed the town already.
     if (!this.#beaten.has(raid.key)) this.#beaten.set(raid.key, this.#leftOf(raid) > 0 ? 0 : null);
     if (this.#beaten.get(raid.key) === null) return;
     this.#raid = raid;
@@ -150,7 +159,7 @@ export class Raids {
     hudText(t('raid.bells'));
   }
 
-  /** Smoke over the roofs and a bell that does not stop, for as long as the raid goes on. */
+  /** Smoke over the roofs and the bell, while the raid lasts. */
   #alarm(seconds: number): void {
     const { controller, body } = this.world;
     if (!this.#raid || this.#beaten.get(this.#raid.key) === null || controller.mode !== 'exterior') {
@@ -173,7 +182,7 @@ export class Raids {
     this.world.playAt(SOUND.BellTower, [x, y + 25, z + TO_ROOFS], 0.8, 400);
   }
 
-  /** The player has left them to it, or their time is up. */
+  /** The raid is over, or the player has left the town. Raiders leave only if the time is up. */
   #end(): void {
     const raid = this.#raid;
     this.#raid = null;
@@ -197,7 +206,7 @@ export class Raids {
     try {
       const id = pick(stage.random, RAIDERS[kind]);
       await stage.prepare([id]);
-      // The town may have been freed while it was loading.
+      // The town may have been freed while textures loaded.
       const isWanted = !stage.life.over && this.#here()?.key === key;
       const spot = isWanted ? this.fights.cornerNear() : null;
       if (!spot) return;
@@ -220,18 +229,18 @@ export class Raids {
     }
   }
 
-  /** Null calls it off. */
+  /** Starts raids on all towns at this minute; null ends them. */
   call(at: number | null): void {
     if (at === this.#calledAt) return;
     this.#calledAt = at;
     this.#withdraw();
   }
 
-  // --- How it ends
+  // --- Counting the raiders beaten
 
   #fallen({ owner, ai }: Foe): void {
     const raid = this.#raid;
-    // One that another player's game moves is counted there, whoever struck it down.
+    // If another player's game moves a raider, that game counts it.
     if (!raid || owner !== 'raid' || ai.seat !== null || this.#beaten.get(raid.key) === null) return;
     const n = (this.#beaten.get(raid.key) ?? 0) + 1;
     this.#beaten.set(raid.key, n);
@@ -244,7 +253,7 @@ export class Raids {
     return { key, n, age: Math.round(((worldMinutes - begins) * 60_000) / worldPace) };
   }
 
-  /** Somebody has come who has not seen what happened here. */
+  /** Sends the current count again, for a player who has just joined. */
   retell(): void {
     const raid = this.#latest;
     if (!raid || this.world.clock.worldMinutes >= raid.ends) return;
@@ -252,7 +261,7 @@ export class Raids {
     if (beaten !== 0) this.counted.emit(this.#entryOf(raid, beaten ?? raid.strength));
   }
 
-  /** Others fight the same raiders elsewhere in the town, and theirs count for all. */
+  /** Applies another player's count. All raiders beaten in the town are added up. */
   hear(from: string, entry: RaidEntry): void {
     const known = this.#byOthers.get(from);
     if (known?.key === entry.key && entry.n <= known.n) return;
@@ -286,7 +295,7 @@ export class Raids {
     this.world.events.townFreed.emit();
   }
 
-  /** What there is to do about it, for whoever is in the middle of it. */
+  /** Quest hint during a raid. */
   #duty(): Duty | null {
     const raid = this.#raid;
     if (!raid || this.#beaten.get(raid.key) === null) return null;
@@ -299,7 +308,7 @@ export class Raids {
     };
   }
 
-  /** People fear for a town that is raided today, and say when. */
+  /** A rumour about a raid today on a town near by. */
   #rumour(): string | null {
     if (!this.#mayCome() || this.#isSpared) return null;
     const { clock, streamer, data } = this.world;

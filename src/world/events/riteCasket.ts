@@ -1,4 +1,4 @@
-/** What the faithful have laid ready beside their fire: full until somebody takes from it, and then not again that day. */
+/** The casket beside the rite's fire. It is filled once a day, until somebody has taken something from it. */
 
 import { lwRng } from '../../core/maths/seed';
 import type { Vec3 } from '../../core/units';
@@ -9,19 +9,19 @@ import type { FightStage } from '../../scenes/foes/fightStage';
 import type { ItemPile } from '../../scenes/foes/itemPiles';
 import { t } from '../../text/textManager';
 
-/** Metres above the ground, and from it within which it is filled. */
+/** Metres above the ground, and the player's distance in metres at which it is filled. */
 const [RAISED, FILLED_WITHIN] = [0.6, 40];
 
 const thingsIn = ({ items }: ItemPile): number => items.reduce((sum, item) => sum + countOf(item), 0);
 
 export class RiteCasket {
-  /** The last day on which somebody took from it. */
+  /** World day on which something was last taken. */
   takenOn = -1;
   #pile: ItemPile | null = null;
-  /** Things that lay in it. */
+  /** Number of items in it when it was last checked. */
   #laid = 0;
 
-  /** A save was loaded: what was taken after it lies there again. */
+  /** Resets it after loading a save: things taken after that save are there again. */
   restore(takenOn: number): void {
     this.takenOn = takenOn;
     this.#pile = null;

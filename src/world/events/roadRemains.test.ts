@@ -9,7 +9,7 @@ import { RoadRemains } from './roadRemains';
 it.each([
   { takes: 1, searched: ['wagon'] },
   { takes: 0, searched: [] },
-])('whoever takes $takes things and is gone at once has searched $searched', ({ takes, searched }) => {
+])('taking $takes things and leaving at once reports $searched as searched', ({ takes, searched }) => {
   const piles: ItemRecord[][] = [];
   const seedPile = (items: ItemRecord[]) => {
     piles.push(items);

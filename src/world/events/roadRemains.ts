@@ -1,4 +1,4 @@
-/** What robbers have left of others beside the road: a wagon on its side, and a part of its load. */
+/** A robbed wagon beside a road, with part of its load. */
 
 import { mat4 } from 'gl-matrix';
 import { lwRng } from '../../core/maths/seed';
@@ -13,11 +13,14 @@ import { hudText } from '../../ui/notify';
 import { type Fights, isAmongHouses } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Metres within which it stands there, from where one sees what it is, and beyond which it is gone. */
+/**
+ * Distances from the player in metres: up to which it is added, at which its message is shown, and beyond
+ * which it is removed.
+ */
 const [STANDS, SEEN, GONE] = [130, 25, 170];
-/** Metres from the middle of the road, and from the wagon to what fell off it. */
+/** Metres from the middle of the road to the wagon, and from there to the load. */
 const [ASIDE, FELL] = [5, 2.6];
-/** It lies on its side; so many metres from its middle the ground may be lower. */
+/** Roll of the wagon in radians, and metres around its middle where the ground may be lower. */
 const [FALLEN, AROUND] = [1.45, 1.1];
 const SOLID = 'remains';
 
@@ -26,7 +29,7 @@ interface Wreck {
   readonly stage: Stage;
   readonly piles: ItemPiles;
   readonly pile: ItemPile;
-  /** Things that lay there at first. */
+  /** Number of items at first. */
   readonly laid: number;
   readonly at: MutableVec3;
   told: boolean;
@@ -40,13 +43,13 @@ export class RoadRemains {
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
-    /** Somebody has taken what was worth it: nothing of it is found again. */
+    /** Called when something was taken: this wagon is not shown again. */
     private readonly searched: (remains: Remains) => void,
   ) {
     this.#undo = [world.drawing.on(() => this.#draw()), world.origin.register(this)];
   }
 
-  /** `corner` is the scene position of the land's south-western corner. */
+  /** Call regularly. `corner` is the scene position of the world's south-western corner. */
   look(all: readonly Remains[], corner: Vec3): void {
     const { world } = this;
     const { pos } = world.body;
@@ -119,7 +122,7 @@ export class RoadRemains {
     at[2] += dz;
   }
 
-  /** Before it is forgotten, or a save written: whoever has taken something finds nothing here again. */
+  /** Reports the wagon as searched if something was taken. Called before it is removed and before saving. */
   tellTaken(): void {
     const wreck = this.#wreck;
     if (wreck && wreck.pile.items.length < wreck.laid) this.searched(wreck.remains);
@@ -140,7 +143,7 @@ export class RoadRemains {
   }
 }
 
-/** Metres from a wagon's middle down to what it lies on. */
+/** Metres from a wagon's origin down to its lowest vertex when it lies on its side. */
 function lowestOf(positions: ArrayLike<number>): number {
   const [sin, cos] = [Math.sin(FALLEN), Math.cos(FALLEN)];
   let lowest = 0;

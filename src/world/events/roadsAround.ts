@@ -1,4 +1,4 @@
-/** The roads near the player on which people travel from town to town; they are worked out while one walks. */
+/** Finds the roads between towns near the player, on which people travel. Works in slices between frames. */
 
 import type { LocationRecord } from '../../assets/records';
 import { isTown } from '../../core/codes/places';
@@ -11,16 +11,16 @@ import { type PathPoint, pointAlongPath, type WalkingPath, walkingPath } from '.
 import { roadWay } from '../../rules/travel/roadWay';
 import type { WorldData } from '../../scenes/worldData';
 
-/** Map pixels that a town may be away from the player, and from the town that one travels to. */
+/** Greatest distances in map pixels: from the player to a town, and from there to the next. */
 const REACH = 15;
 const TRIP = 14;
 const TOWNS_AROUND = 3;
-/** Nobody goes a way that is longer. */
+/** Longest road in map pixels. */
 const LONGEST = 20;
-/** Map pixels from the player within which a road matters. */
+/** Map pixels from the player within which a road is returned. */
 const PASSES = 2;
 
-/** A way between two towns, as people go it in one direction. */
+/** A road between two towns, in one direction. */
 export interface LandRoad extends Road {
   readonly pixels: readonly MapPixel[];
 }
@@ -33,7 +33,9 @@ export class RoadsAround {
 
   constructor(private readonly data: WorldData) {}
 
-  /** Those near a map pixel, as far as they are known yet. */
+  /**
+   * Roads near a map pixel. Starts a search if the pixel is new; until it is done, the result is incomplete.
+   */
   near({ x, y }: MapPixel): readonly LandRoad[] {
     if (this.#learning || (this.#around.x === x && this.#around.y === y)) return this.#near;
     this.#learning = true;
@@ -65,7 +67,7 @@ export class RoadsAround {
     }
   }
 
-  /** The nearest first. */
+  /** Nearest first. */
   *#townsAround({ x, y }: MapPixel, reach: number): Steps<readonly LocationRecord[]> {
     const { maps } = this.data;
     const found: { readonly away: number; readonly town: LocationRecord }[] = [];
@@ -81,7 +83,7 @@ export class RoadsAround {
     return found.sort((a, b) => a.away - b.away).map(({ town }) => town);
   }
 
-  /** In both directions. */
+  /** Roads to the nearest towns, in both directions. */
   *#roadsFrom(town: LocationRecord): Steps<readonly LandRoad[]> {
     const { maps } = this.data;
     const land = {
@@ -122,7 +124,10 @@ function roadAlong(
   };
 }
 
-/** Metres between a town's houses and the yard where merchants stand beside the road, and steps in which one looks for it. */
+/**
+ * Metres between a town's houses and the yard beside the road where merchants sell, and the step of the
+ * search for it.
+ */
 const BEFORE = 45;
 const STEP = 8;
 

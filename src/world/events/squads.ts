@@ -1,4 +1,6 @@
-/** How a band fights together: somebody calls the moves, wounds are seen to, and without its leader it runs. */
+/**
+ * How a band fights together: its leader calls moves, members are healed, and it flees when the leader dies.
+ */
 
 import { FIRST_HUMAN_FOE, FOE } from '../../core/codes/foes';
 import { flatDistance } from '../../core/maths/points';
@@ -10,22 +12,28 @@ import type { Fights } from '../fights/fights';
 import type { Uses } from '../uses';
 import type { HideoutCamps } from './hideoutCamps';
 
-/** Real seconds between two looks, between two calls, and between two spells of a healer. */
+/** Real seconds between checks, between two calls, and between two healing spells. */
 const EVERY = 1;
 const CALLS_EVERY = 18;
 const HEALS_EVERY = 12;
-/** So many make a band that needs somebody to call the moves; so many can stand all around one. */
+/**
+ * Least members for calls, least members to surround the player, and metres from the player within which
+ * members count.
+ */
 const BAND = 3;
 const RING = 4;
 const TOGETHER = 30;
-/** Metres from the player at which there is time for a draught, and at which bows are better than blades. */
+/** Least distance from the player in metres to drink a potion, and to call for bows. */
 const AT_EASE = 4;
 const BOWSHOT = 9;
-/** Part of their health below which they are wounded, and what a potion and a spell give back of it. */
+/**
+ * Fraction of health below which somebody counts as wounded, and the fractions that a potion and a spell
+ * restore.
+ */
 const WOUNDED = 0.5;
 const POTION = 0.3;
 const SPELL = 0.25;
-/** How often in a second somebody thinks of their potion. */
+/** Chance per check that a wounded member drinks their potion. */
 const DRINKS = 0.1;
 const HEALERS: readonly number[] = [FOE.OrcShaman, FOE.Healer];
 
@@ -37,7 +45,7 @@ export class Squads {
   #sinceCall = 0;
   #called = '';
   #sinceSpell = HEALS_EVERY;
-  /** Each has one potion. */
+  /** Members who have drunk their only potion. */
   readonly #drunk = new WeakSet<Foe>();
   readonly #undo: readonly (() => void)[];
 
@@ -71,7 +79,7 @@ export class Squads {
     if (band.length < BAND || this.#sinceCall < CALLS_EVERY) return;
     this.#sinceCall = 0;
     const move = this.#move(band);
-    // Nobody needs to hear the same thing twice.
+    // The same call is not repeated.
     if (move === this.#called) return;
     this.#called = move;
     const leader = band.find((foe) => this.camps.folk.at(foe.site)[0] === foe) ?? band[0]!;
@@ -112,7 +120,7 @@ export class Squads {
 
   #name = ({ entity }: Foe): string => this.fights.foeName(entity);
 
-  /** Whoever held them together is gone. */
+  /** The rest of a band panics when its leader dies. */
   #fallen(dead: Foe): void {
     const band = dead.owner === 'camp' ? this.camps.bandOfSite(dead.site) : null;
     const all = this.camps.folk.at(dead.site);

@@ -1,4 +1,4 @@
-/** A band that has lost people and still holds its camp sends others after whoever did it. */
+/** A band that has lost members and still holds its camp sends hunters after the player. */
 
 import * as v from 'valibot';
 import { FOE } from '../../core/codes/foes';
@@ -13,31 +13,31 @@ import { type Fights, isNearTown } from '../fights/fights';
 import type { Uses } from '../uses';
 import { capital, type HideoutCamps } from './hideoutCamps';
 
-/** Game minutes until word of it is there, and until they have found the player. */
+/** Game minutes until the player hears of it, and until the hunters come. */
 const HEARD_AFTER = 10 * 60;
 const FOUND_AFTER = 26 * 60;
-/** Real seconds between two looks. */
+/** Real seconds between checks. */
 const EVERY = 15;
 const HUNTERS = 2;
-/** Beginners are left alone. */
+/** Least level of the player to be hunted. */
 const LEAST_LEVEL = 2;
 const FIGHTERS = [FOE.Rogue, FOE.Thief, FOE.Archer, FOE.Warrior] as const;
 
 interface Grudge {
   readonly since: number;
-  /** Their leader's name, or nobody's. */
+  /** Name of the leader if the player killed them, else empty. */
   readonly name: string;
   told: boolean;
 }
 
-/** By the band's key. */
+/** Keyed by band. */
 const SAVED = savedForm(
   'vengeance',
   book(v.object({ since: moment('minutes'), name: v.optional(text(80), ''), told: flag() }), 100),
 );
 
 export class Vengeance {
-  /** By the band's key. */
+  /** Keyed by band. */
   readonly #grudges = new Map<string, Grudge>();
   #left = EVERY;
   readonly #undo: readonly (() => void)[];
@@ -89,7 +89,7 @@ export class Vengeance {
     hudText(t(line, { name, band: this.camps.nameOf(band) }));
   }
 
-  /** They come over open land, to whoever has nothing else to fear just now. */
+  /** Hunters only come outdoors, away from towns, and while no enemy is near. */
   #isInReach(): boolean {
     const { world, fights } = this;
     const isOut = world.controller.mode === 'exterior' && !isNearTown(world);

@@ -1,4 +1,4 @@
-/** People on the roads: one meets them, hears where they come from, travels with them, or is robbed by them. */
+/** People on the roads. The player can greet them, talk, travel along, guard them for pay, or be robbed. */
 
 import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -37,27 +37,30 @@ import { CAMP_FIRE, type OpenFires } from './openFires';
 import { RoadRemains } from './roadRemains';
 import { RoadsAround } from './roadsAround';
 
-/** Real seconds between two looks along the roads. */
+/** Real seconds between updates of the parties near the player. */
 const EVERY = 0.8;
-/** Metres within which a party has bodies, and beyond which it has none. */
+/**
+ * Distances from the player in metres up to which a party is added to the scene, and beyond which it is
+ * removed.
+ */
 const SEEN = 140;
 const GONE = 170;
-/** Metres at which they lift a hand, and at which robbers step into the way. */
+/** Distances in metres at which travellers greet, and at which robbers stop the player. */
 const GREETS = 9;
 const HALTS = 13;
-/** From here one sees what they are, and may still leave the road. */
+/** Metres at which the player recognises robbers and can still avoid them. */
 const WARNS = 60;
-/** Metres above the water from which one looks down on every bridge. */
+/** Metres above the water that are higher than every bridge. */
 const OVER_BRIDGES = 5;
-/** Robbers want a part of what one has, and laugh at less than this. */
+/** Fraction of the player's gold that robbers demand, and the least gold that they rob. */
 const TOLL = 0.35;
 const WORTH_IT = 10;
-/** Beginners have nothing that suits a robber, and could not say no. */
+/** Least level of the player to be robbed. */
 const WORTH_IT_LEVEL = 2;
-/** Days for which a party that the player has dealt with stays away; longer than any way takes. */
+/** Days for which a party that the player has dealt with does not appear. Longer than any trip takes. */
 const FORGOTTEN_DAYS = 5;
 
-/** How often people on the road only pass the time of day. */
+/** Chance that travellers only say a few words. */
 const SAYS_LITTLE = 0.3;
 const MEETS_AGAIN = {
   again: ['lw.voice.again.dr1', 'lw.voice.again.dr2', 'lw.voice.again.dr3'],
@@ -67,14 +70,17 @@ const MEETS_AGAIN = {
 const oneOfThree = (occasion: 'pass' | 'wary') =>
   t(`lw.voice.${occasion}.${1 + Math.floor(Math.random() * 3)}`);
 
-/** The player keeps watch over a party, for so much of its way. */
+/**
+ * The player guards a party for pay. `since` and `until` are the minutes of the trip on which they were with
+ * it.
+ */
 interface Escort {
   readonly trip: Trip;
   readonly since: number;
   until: number;
 }
 
-/** The same out of a save: its party is found as soon as the roads around are known. */
+/** An escort from a save, until its party is found on the roads around. */
 const SAVED_ESCORT = v.object({
   trip: text(80),
   to: text(80),
@@ -83,21 +89,23 @@ const SAVED_ESCORT = v.object({
 });
 type SavedEscort = Value<typeof SAVED_ESCORT>;
 
-/** Parties whose journey is over, and when; and under `escort` whom the player has promised to go with. */
+/**
+ * Keyed by party: the minute at which the player was done with it. The key `escort` has the current escort.
+ */
 const SAVED = savedForm('wayfarers', book(v.union([moment('worldMinutes'), SAVED_ESCORT]), 1000));
 
 export class Wayfarers {
   readonly #roads: RoadsAround;
   readonly #parties = new Map<string, RoadParty>();
   readonly #carts = new Map<string, MerchantCart>();
-  /** How to put out the fires beside which they spend the night. */
+  /** For each party at rest, the function that puts out its fire. */
   readonly #fires = new Map<string, () => void>();
   readonly #coming = new Set<string>();
   readonly #greeted = new Set<string>();
   readonly #warned = new Set<string>();
-  /** What drifters think of the player, by the road that they walk up and down. */
+  /** What travellers on a road think of the player, keyed by road. */
   readonly #drifters = new Map<string, 'again' | 'friend' | 'grudge'>();
-  /** Game minute at which the player was through with a party. */
+  /** World minute at which the player was done with a party. */
   readonly #over = new Map<string, number>();
   readonly #corner: MutableVec3 = [0, 0, 0];
   readonly #remains: RoadRemains;
@@ -147,7 +155,7 @@ export class Wayfarers {
     },
   });
 
-  // --- Who is near
+  // --- Parties near the player
 
   #update(seconds: number): void {
     const { world } = this;
@@ -176,7 +184,7 @@ export class Wayfarers {
     }
   }
 
-  /** Scene position of the land's south-western corner. */
+  /** Scene position of the world's south-western corner. */
   #landCorner(): Vec3 {
     return this.world.streamer.pixelTranslation(0, WORLD_HEIGHT - 1, this.#corner);
   }
@@ -222,7 +230,7 @@ export class Wayfarers {
     }
   }
 
-  /** The deck of a bridge where there is one; nobody walks under it. */
+  /** Height of the ground, or of a bridge's deck above water. */
   #roadHeight(x: number, z: number): number {
     const { collider } = this.world.controller.scene.stage;
     const ground = collider.groundHeight(x, z);
@@ -265,7 +273,7 @@ export class Wayfarers {
     }
   }
 
-  // --- Meeting them
+  // --- Encounters
 
   #meet(party: RoadParty): void {
     const { trip } = party;
@@ -283,7 +291,10 @@ export class Wayfarers {
     else this.#hail(party);
   }
 
-  /** A word in passing: careful before a drawn blade, and from drifters as they have known the player. */
+  /**
+   * A greeting in passing. It depends on a drawn weapon, and on earlier meetings with travellers of this
+   * road.
+   */
   #hail({ trip }: RoadParty): void {
     const { row, road } = trip;
     if (isInYard(trip, this.world.clock.worldMinutes)) {
@@ -304,7 +315,7 @@ export class Wayfarers {
     else hudText(t(`road.hail.${row.key}`, { from: road.from, to: road.to }));
   }
 
-  /** "Your purse or your life!" */
+  /** Robbers stop the player and demand gold. */
   async #halt(party: RoadParty): Promise<void> {
     const { player } = this.world;
     if (player.gold < WORTH_IT || player.level < WORTH_IT_LEVEL) {
@@ -320,7 +331,7 @@ export class Wayfarers {
     else party.turnOnPlayer();
   }
 
-  /** The player has struck one of them. */
+  /** The player has struck a member of the party. */
   #wrong(party: RoadParty): void {
     if (party.trip.row.key !== 'robbers') this.world.events.crime.emit('Assault');
     this.#drifters.set(party.trip.road.key, 'grudge');
@@ -383,9 +394,9 @@ export class Wayfarers {
     ];
   }
 
-  // --- Going with them
+  // --- Travelling and guarding
 
-  /** The way goes by at their side as fast as the map tells it, and one stands before the town that they were bound for. */
+  /** Travels with a party to its town. Takes the same time as on the travel map. */
   async #travelWith(trip: Trip): Promise<void> {
     const { world, fights } = this;
     if (fights.enemiesNearby) {
@@ -401,7 +412,7 @@ export class Wayfarers {
     passJourney(world, this.life, minutes, { rests: true, atInns: false });
     await world.moveTo(beforeTown(world.data, trip.road.there));
     hudText(t('road.arrived', { to: trip.road.to }));
-    // Whoever only came along has earned nothing.
+    // Only guards are paid.
     if (escort) this.#payFor({ ...escort, until });
   }
 
@@ -411,14 +422,14 @@ export class Wayfarers {
     return { trip: trip.key, to: trip.road.to, since, until };
   }
 
-  /** Whoever keeps watch reads what for, and how the way grows shorter. */
+  /** Quest hint while the player guards a party. */
   #duty(): Duty | null {
     const promised = this.#promised;
     if (!promised) return null;
     return { name: t('road.card'), task: t('road.card.task', { to: promised.to }), timeLeft: null, to: null };
   }
 
-  /** Goes on with what was promised before the game was saved. */
+  /** Continues an escort from a save once its party is found. Gives it up after LOST_AFTER minutes. */
   #resume({ trip: key, to, since, until }: SavedEscort, minutes: number): void {
     const trips = this.#roads.near(this.world.streamer.current).flatMap((road) => tripsOn(road, minutes));
     const trip = trips.find((one) => one.key === key);
@@ -428,7 +439,7 @@ export class Wayfarers {
     else hudText(t('road.lost', { to }));
   }
 
-  /** Whoever keeps watch has to stay with them. */
+  /** Checks that the player stays with the party they guard, and pays them on arrival. */
   #follow(minutes: number): void {
     if (this.#awaited) this.#resume(this.#awaited, minutes);
     const escort = this.#escort;

@@ -23,7 +23,7 @@ const CAMP = {
 } as unknown as WildStage;
 const BEGIN = 100;
 
-/** A player near one camp, who can go away from it. */
+/** A player near one camp, who can move away from it. */
 function game() {
   const played = new Emitter<[number]>();
   const clock = { ownMinutes: BEGIN, worldMinutes: BEGIN };
@@ -45,7 +45,7 @@ function game() {
   const life = new WildLife(world, { stage } as unknown as Fights, {
     turns: { heard: new Set(), looted: beaten },
   });
-  /** Returns how many are at the camp then. */
+  /** Moves the player. Returns the number of living foes at the camp afterwards. */
   const goTo = async (z: number) => {
     pos[2] = z;
     played.emit(5);
@@ -63,7 +63,7 @@ function game() {
   };
 }
 
-it('a camp that nobody touched is held at the next visit, also after a save beside it', async () => {
+it('an untouched camp has its people again at the next visit, also after a save beside it', async () => {
   const first = game();
   const people = await first.goTo(0);
   first.memory.keep('exterior', first.stage, true);
@@ -80,7 +80,7 @@ it('a camp that nobody touched is held at the next visit, also after a save besi
   ]);
 });
 
-it('a camp stays empty until the term of the band that fell there is over', async () => {
+it('a cleared camp stays empty until the next band moves in', async () => {
   const { stage, clock, goTo, beaten, band } = game();
   await goTo(0);
   beaten.add(band().key);

@@ -1,4 +1,4 @@
-/** Who lives in the camps, ruins and dens of the wild, and what lies there to be taken. */
+/** People and loot of camps, ruins and dens in the wilderness. */
 
 import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -16,27 +16,27 @@ import type { WorldRuntime } from '../worldRuntime';
 import { FortWays } from './fortWays';
 import { bandOfCamp, type HideoutCamps } from './hideoutCamps';
 
-/** Metres from a site at which its people are there, and at which they are forgotten again. */
+/** Distances in metres at which a site is filled, and beyond which it is emptied. */
 const NEAR = 120;
 const FAR = 480;
-/** Real seconds between two looks around. */
+/** Real seconds between checks. */
 const EVERY = 0.8;
-/** Days until others have moved into a place that was robbed. */
+/** Days until a robbed site is inhabited again. */
 const EMPTY_DAYS = 30;
-/** A band is as large as its visitor can bear: so many, and one more for every other level. */
+/** People in a camp at level 0. One more is added for every two levels of the player. */
 const SMALLEST_BAND = 2;
-/** Forts are held by so many more, and those who see one should think twice. */
+/** Additional people in a fort. */
 const GARRISON = 5;
 
-/** By the site's key. */
+/** Keyed by site. */
 const CLEARED = savedForm('wildLife', book(moment('minutes'), 1000));
 const LAID = savedForm('wildLoot', book(v.number(), 1000));
 
 export class WildLife {
-  /** Game minute at which each site was cleared, by its key. */
+  /** Game minute at which each site was robbed. */
   readonly #cleared = new Map<string, number>();
   readonly #coming = new Set<string>();
-  /** Things that lay in the piles of each site at first. */
+  /** Number of items in each site's piles at first. */
   readonly #laid = new Map<string, number>();
   readonly #gates: FortWays;
   #left = 0;
@@ -80,7 +80,7 @@ export class WildLife {
     stage.ways = this.#gates.of(fort);
   }
 
-  /** The player has gone where nothing of a site stands any more: by ship, by magic, or on foot. */
+  /** Empties sites whose land is no longer loaded, for example after fast travel. */
   #forget(stage: FightStage): void {
     const { loaded } = this.world.streamer;
     const sites = new Set([
@@ -98,7 +98,7 @@ export class WildLife {
     const holders = bandOfCamp(this.world, wild);
     const isHeld = !this.#cleared.has(key) && belongings(key, stage).length > 0;
     if (this.#coming.has(key) || isHeld || this.#isEmpty(wild, holders)) return;
-    // Whoever moves in takes what was still there.
+    // New inhabitants take what was left.
     for (const pile of stage.piles.ofOwner(key)) stage.piles.removePile(pile);
     this.#cleared.delete(key);
     this.#coming.add(key);
@@ -138,7 +138,10 @@ export class WildLife {
     this.#laid.set(key, laid);
   }
 
-  /** Nobody comes back to a camp whose band has fallen; the next band moves in as its term begins. */
+  /**
+   * Whether nobody lives at a robbed site. A camp stays empty until the band that fell there would have moved
+   * on.
+   */
   #isEmpty(wild: WildStage, holders: Band | null): boolean {
     const cleared = this.#cleared.get(wild.key);
     if (cleared === undefined) return false;
@@ -149,7 +152,10 @@ export class WildLife {
     return isSameBand && (isRecent || this.camps.turns.looted.has(holders.key));
   }
 
-  /** Far from the player nobody is there. A place that was robbed stays so for a while, with what was left lying. */
+  /**
+   * Removes people and loot when the player is far away. If something was taken or somebody died, the site
+   * counts as robbed and keeps the remaining loot.
+   */
   #leave(key: string, stage: FightStage): void {
     if (this.#cleared.has(key)) return;
     const foes = stage.foes.filter(({ site }) => site === key);

@@ -1,4 +1,7 @@
-/** Ruins, shrines, docks, dens and forts of the wild: they have names, and stand on the map once somebody was there. */
+/**
+ * Ruins, shrines, docks, dens and forts in the wilderness. They have names, and are marked on the map once
+ * found.
+ */
 
 import * as v from 'valibot';
 import { numbered, refill, savedForm, section } from '../../core/saveSection';
@@ -12,11 +15,11 @@ import type { MapPlace } from '../../ui/map/mapPlaces';
 import { hudText } from '../../ui/notify';
 import type { Uses } from '../uses';
 
-/** Real seconds between two looks around. */
+/** Real seconds between checks. */
 const EVERY = 1;
-/** Metres at which one has found a place. */
+/** Metres at which a place is found. */
 const FOUND = 55;
-/** Kinds by the beginning of their layouts' names, with the names in `wild.<kind>.…`. */
+/** Kinds by the prefix of their layout's name. Texts are in `wild.<kind>`. */
 const KINDS = [
   ['WOX_Ruins_', 'ruin'],
   ['WOX_Shrine_', 'shrine'],
@@ -36,13 +39,13 @@ function nameOf(kind: Kind, { x, y }: MapPixel): string {
   return t(`wild.${kind}`, { name });
 }
 
-/** By the map number of its pixel. */
+/** Keyed by map id of the pixel. */
 const SAVED = savedForm('wildPlaces', book(v.picklist(KINDS.map(([, kind]) => kind)), 5000));
 
 export class WildPlaces {
-  /** By the number of their map pixel. */
+  /** Keyed by map id of the pixel. */
   readonly #found = new Map<number, Kind>();
-  /** Altars at which one can pray, with how to take each away. */
+  /** Altars where the player can pray, each with the function that removes it. */
   readonly #altars = new Map<WildStage, () => void>();
   #left = 0;
   readonly #stop: () => void;

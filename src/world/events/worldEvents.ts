@@ -1,4 +1,4 @@
-/** What moves and happens between the towns, created together because each knows of the others. */
+/** Creates the events between the towns. Some of them use each other. */
 
 import type { SaveSection } from '../../core/saveSection';
 import type { PlayerLife } from '../character/playerLife';

@@ -1,4 +1,4 @@
-/** Puts up those of the player's places that are near, with their portals, and takes down what is left behind. */
+/** Adds the player's own places near them to the scene, with their portals, and removes those left behind. */
 
 import type { Poi, PoiLight, PoiPart } from '../../rules/property/poi';
 import type { WorldRuntime } from '../worldRuntime';
@@ -6,12 +6,12 @@ import { levelled, pixelsAway } from './poiLand';
 import type { PortalRings } from './portalRings';
 import { StandingPoi } from './standingPoi';
 
-/** Seconds between two looks around. */
+/** Seconds between checks. */
 const LOOK_EVERY = 0.7;
 
 interface Standing {
   readonly poi: Poi;
-  /** The ground that it was put up on: land that is built anew may lie otherwise. */
+  /** The ground that it was placed on. If that is rebuilt, the place is as well. */
   readonly ground: unknown;
   stands: StandingPoi | null;
 }
@@ -19,7 +19,10 @@ interface Standing {
 export class NearPlaces {
   readonly #standing = new Map<string, Standing>();
   #untilLook = 0;
-  /** What the player has in hand does not stand in its place; while they build, nothing there is good for anything else. */
+  /**
+   * The piece that the player is moving is hidden in its old place. While the player builds, pieces cannot be
+   * used.
+   */
   #lifted: PoiPart | PoiLight | null = null;
   #arranging = false;
 
@@ -49,7 +52,7 @@ export class NearPlaces {
     void this.rings.look(places);
   }
 
-  /** A place near the edge of its map pixel may reach beyond it. */
+  /** All land below the place must be loaded. It may reach into the next map pixel. */
   #isLandThere(poi: Poi): boolean {
     return [...poi.parts, ...poi.lights].every(({ at }) => levelled(this.world.streamer, poi, at) !== null);
   }
@@ -66,7 +69,9 @@ export class NearPlaces {
     }
   }
 
-  /** It is put up again at the next look, as it is by then. */
+  /**
+   * Removes a place from the scene. If it still exists, the next check adds it again in its current state.
+   */
   lower(id: string): void {
     const standing = this.#standing.get(id);
     this.#standing.delete(id);

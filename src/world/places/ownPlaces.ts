@@ -1,6 +1,6 @@
 /**
- * Places of one's own: whoever has the feature on builds in the open, and finds everything standing in later games. What
- * is kept belongs to whoever plays at this computer; in the shared world nobody else sees it.
+ * The player's own places: buildings and objects that the player sets up in the wilderness. They are stored
+ * on this computer, apart from saved games, and other players do not see them.
  */
 
 import type { MapPixel, Vec3 } from '../../core/units';
@@ -34,7 +34,7 @@ import { awayFrom, fromScene, inScene } from './poiLand';
 import { PortalRings } from './portalRings';
 
 const METRES_A_KILOMETRE = 1000;
-/** Metres within which something is looked at. */
+/** Greatest distance in metres at which an object is selected by looking at it. */
 const SEEN = 8;
 const middleOver = (what: PoiPart | PoiLight): number =>
   !('kind' in what) ? 0 : what.kind === 'portal' ? RING / 2 : 0.4 * what.size;
@@ -47,7 +47,7 @@ export class OwnPlaces implements Site {
   readonly #places = () => this.#editor.entries.map(({ poi }) => poi);
   readonly #building: PlaceBuilding;
   #read: Promise<void> | null = null;
-  /** Ends what runs while the feature is on. */
+  /** Functions that unsubscribe what runs while the feature is on. */
   #asleep: (() => void)[] = [];
   readonly #undo: (() => void)[];
 
@@ -110,11 +110,11 @@ export class OwnPlaces implements Site {
     this.#near.clear();
   }
 
-  // --- What is kept
+  // --- Storage
 
   #edited({ poi, saved }: PoiEntry, edit: PoiEdit): void {
     if (edit !== 'words') {
-      // It is put up anew: what has changed may need pictures that nothing has shown yet.
+      // Rebuilds the place, because the change may need textures that are not loaded yet.
       this.#near.lower(poi.id);
       if (this.#building.on) this.#building.refresh();
     }
@@ -133,7 +133,7 @@ export class OwnPlaces implements Site {
     hudText(t('poi.kept', { name: entry.poi.name }));
   }
 
-  /** Whoever is done keeps what they have made: nothing is lost by walking away. */
+  /** Stores all new places, and drops those that are empty. */
   finish(): void {
     for (const entry of this.#editor.entries) {
       const { poi, saved } = entry;
@@ -143,7 +143,7 @@ export class OwnPlaces implements Site {
     }
   }
 
-  // --- The place that is built at
+  // --- The current place
 
   get #at(): PoiEntry | null {
     const { streamer, body } = this.world;
@@ -152,7 +152,7 @@ export class OwnPlaces implements Site {
     return nearest && away(nearest) < POI_RADIUS ? nearest : null;
   }
 
-  /** What is in hand belongs to the place that was chosen, however far one carries it. */
+  /** The place being edited. An object in hand belongs to the selected place, however far it is carried. */
   get poi(): Poi | null {
     return (this.#building.on && this.#chosen?.poi) || (this.#at?.poi ?? null);
   }
@@ -167,7 +167,7 @@ export class OwnPlaces implements Site {
     return [...this.#editor.entries].sort((a, b) => away(a) - away(b));
   }
 
-  /** The place at hand, or a new one around the player. */
+  /** The place around the player; creates one if there is none. */
   #placeHere(): Poi {
     const known = this.#at;
     if (known) return known.poi;
@@ -195,7 +195,7 @@ export class OwnPlaces implements Site {
     return isKnown ? t(`decor.piece.${what.piece}`) : t('poi.unknownPiece', { key: what.piece });
   }
 
-  // --- Things in hand
+  // --- Objects in hand
 
   #hold(load: Omit<Load, 'goesFar' | 'from' | 'turn'> & Partial<Load>): void {
     void this.#building.hold({ goesFar: false, from: null, turn: 0, ...load });
@@ -207,7 +207,9 @@ export class OwnPlaces implements Site {
     this.#editor.select(poi.id, part.key);
   }
 
-  /** What is new belongs to the place at hand, whichever one was looked at in the window. */
+  /**
+   * Selects the place around the player, whichever was selected in the window. New objects are added there.
+   */
   #chooseHere(): void {
     const here = this.#at;
     if (here) this.#editor.select(here.poi.id);
@@ -222,7 +224,7 @@ export class OwnPlaces implements Site {
       const place = { at: fromScene(this.world.streamer, poi, at), turn, size: 1 };
       this.#addPart(poi, name, (key) => ({ ...place, key, kind: 'piece', piece }));
     };
-    // It comes with its front to whoever holds it.
+    // New pieces face the player.
     const turn = Math.round((this.world.control.camera.yaw * 180) / Math.PI) + 180;
     this.#hold({ name, piece, mark: null, turn, setDown });
   }
@@ -241,7 +243,7 @@ export class OwnPlaces implements Site {
         this.#editor.select(poi.id, null, poi.lights.length - 1);
       } else if (what === 'note') {
         this.#addPart(poi, name, (key) => ({ ...place, key, kind: 'note', text: '' }));
-        // There is something to write now.
+        // Opens the window, where the text is entered.
         this.#show();
       } else {
         this.#addPart(poi, name, (key) => ({ ...place, key, kind: 'portal', exit: null }));
@@ -252,7 +254,7 @@ export class OwnPlaces implements Site {
     this.#hold({ name, piece: '', mark: markOf(what), setDown });
   }
 
-  /** The other end of the chosen portal: it may be set down anywhere in the open. */
+  /** Lets the player place the exit of the selected portal anywhere outdoors. */
   #holdExit(): void {
     const [entry, part] = [this.#chosen, this.#editor.selectedPart];
     if (!entry || part?.kind !== 'portal') return;
@@ -308,7 +310,7 @@ export class OwnPlaces implements Site {
     }
   }
 
-  /** Whatever the player looks at is chosen; else the place at hand as a whole. */
+  /** Selects the object that the player looks at, or the whole place around them. */
   #chooseSeen(): void {
     const poi = this.#at?.poi;
     if (!poi) return;
@@ -322,7 +324,7 @@ export class OwnPlaces implements Site {
       const along = way[0] * lx + way[1] * ly + way[2] * lz;
       const away = Math.hypot(...way);
       if (along < 0 || away > SEEN) return Infinity;
-      // A ring is looked at by whoever looks through it.
+      // Portals are wide: looking through the ring also selects it.
       const wide = 'kind' in what && what.kind === 'portal' ? RING / 2 : 0.7;
       return Math.sqrt(Math.max(0, away * away - along * along)) / wide;
     };
@@ -430,8 +432,8 @@ const markOf = (what: PoiPart['kind'] | PoiExtra): GizmoName => {
   return what === 'light' ? 'cylinderPivot' : 'diamondNote';
 };
 
-/** Metres above the ground at which a light is hung. */
+/** Metres above the ground at which lights are placed. */
 const LIGHT_RAISED = 1.8;
-/** Pieces cost nothing here, and chests and benches to work at are for show. */
+/** Pieces are free here. Only lights work; chests and workbenches are decoration. */
 const FREE = ({ gives }: { readonly gives: { readonly kind: string } | null }) =>
   ({ price: 0, kept: 0, use: gives?.kind === 'light' ? 'light' : null }) as const;

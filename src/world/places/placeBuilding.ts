@@ -1,6 +1,6 @@
 /**
- * Building a place: something in hand that is set down where one looks, or nothing, and then whatever stands can be taken
- * up again. Marks show what is what.
+ * Building mode of the player's own places: the player places the object in hand where they look, or picks up
+ * one that is already there. Markers show portals, lights and notes.
  */
 
 import { mat4 } from 'gl-matrix';
@@ -24,16 +24,16 @@ import type { WorldRuntime } from '../worldRuntime';
 import { awayFrom, inScene } from './poiLand';
 import type { PortalRings } from './portalRings';
 
-/** Something that is about to be set down. */
+/** An object in the player's hand. */
 export interface Load {
   readonly name: string;
-  /** Of the catalogue; empty for what is shown by a mark. */
+  /** Key of the furniture piece; empty for objects that are shown by a marker. */
   readonly piece: string;
   readonly mark: GizmoName | null;
   readonly turn: number;
-  /** Only the other end of a portal may lie beyond the place. */
+  /** Only the exit of a portal may be placed outside the place. */
   readonly goesFar: boolean;
-  /** Where it stands while it is moved; null for what is new. */
+  /** The object being moved; null for a new one. */
   readonly from: PoiPart | PoiLight | null;
   setDown(at: Vec3, turn: number): void;
 }
@@ -46,21 +46,21 @@ interface InHand {
   fits: boolean;
 }
 
-/** What of the places the one who builds them asks for. */
+/** What this needs of the places. Implemented by OwnPlaces. */
 export interface Site {
-  /** The one that is built at; null before its first piece stands. */
+  /** The place being built; null before its first object is placed. */
   readonly poi: Poi | null;
-  /** Shows everything but what is in hand. */
+  /** Updates what is shown, without the object in hand. */
   refresh(): void;
   takeUp(part: PoiPart | PoiLight): void;
   nameOf(part: PoiPart | PoiLight): string;
-  /** The player is done. */
+  /** Called when the player leaves building mode. */
   finish(): void;
 }
 
 const DEGREES = 180 / Math.PI;
 const WRONG: Vec3 = [1, 0.3, 0.25];
-/** Metres of water that one does not mind standing in. */
+/** Greatest depth of water in metres in which objects can be placed. */
 const SHALLOW = 0.4;
 const HEAD = 1.7;
 
@@ -84,12 +84,12 @@ export class PlaceBuilding {
     ];
   }
 
-  /** Within a place of one's own; among others everybody stays on the ground. */
+  /** The player can fly within their place, but not in the shared world. */
   get #mayFloat(): boolean {
     return this.site.poi !== null && !this.world.sharesLand;
   }
 
-  /** The last row says how one flies. */
+  /** The last row explains flying. */
   #keys(holding: boolean): readonly KeyRow[] {
     return decorKeys(holding).slice(0, this.#mayFloat ? undefined : -1);
   }
@@ -144,7 +144,7 @@ export class PlaceBuilding {
     return true;
   }
 
-  /** What was moved is where it was, and what was new is nowhere. */
+  /** Empties the hand. A moved object is back in its old place; a new one is gone. */
   #putBack(): void {
     const hand = this.#hand;
     if (!hand) return;
@@ -154,7 +154,7 @@ export class PlaceBuilding {
     this.refresh();
   }
 
-  /** Whatever stands can be taken up while one has nothing in hand. */
+  /** Updates the objects that can be picked up. */
   refresh(): void {
     for (const take of this.#taken.splice(0)) take();
     this.site.refresh();
@@ -215,7 +215,7 @@ export class PlaceBuilding {
     const { load, held } = hand;
     const spot = held.aim((key) => key?.startsWith('poi/') ?? false, false);
     hand.at = spot.at;
-    // A portal is looked through as it is set down.
+    // Portals face the way the player looks.
     hand.yaw = load.mark ? held.turned + this.world.control.camera.yaw : spot.yaw;
     const refusal = !spot.fits
       ? 'decor.noRoom'
@@ -226,7 +226,7 @@ export class PlaceBuilding {
     this.world.target = t(refusal ?? 'decor.setDown', { name: load.name });
   }
 
-  /** Why it cannot stand where there is room for it; null when it can. */
+  /** Text key of the reason why an object cannot be placed here although there is room. Null if it can. */
   #refusal({ at, load }: InHand): string | null {
     const { world } = this;
     const { scene } = world.controller;
@@ -242,7 +242,7 @@ export class PlaceBuilding {
     return isLarge && isInTheWay(at, this.#kept()) ? 'decor.inTheWay' : null;
   }
 
-  /** Towns belong to those who live there. */
+  /** Whether a point is within a town. Nothing can be built there. */
   #isStreet([x, , z]: Vec3): boolean {
     const { streamer } = this.world;
     const pixel = streamer.pixelAt(x, z);
@@ -254,14 +254,14 @@ export class PlaceBuilding {
     return column >= xMin && column < xMax && row >= yMin && row < yMax;
   }
 
-  /** People, and doors that others want to come through. */
+  /** Positions that must stay free: doors and people. */
   *#kept(): Generator<Vec3> {
     const { things, creatures } = this.world.controller.scene.stage;
     for (const { kind, position } of things) if (kind === 'portal') yield position;
     for (const { feet, dead } of creatures.all) if (!dead) yield feet;
   }
 
-  // --- The marks
+  // --- Markers
 
   draw(): void {
     if (!this.on) return;
@@ -304,7 +304,7 @@ export class PlaceBuilding {
     for (const { at } of poi.lights) mark('cylinderPivot', at, 0, -0.6);
   }
 
-  /** A thin line from one end of a portal to the other. */
+  /** Draws a thin line between the two ends of a portal. */
   #connect(poi: Poi, from: Vec3, to: Vec3): void {
     const { streamer } = this.world;
     const [a, b] = [inScene(streamer, poi, from), inScene(streamer, poi, to)];

@@ -1,4 +1,7 @@
-/** Where the points of a player's place lie in the scene: they keep their height above the ground, whatever becomes of it. */
+/**
+ * Converts between points of a player's place and scene positions. Points are stored with their height above
+ * the ground, and follow it if it changes.
+ */
 
 import { groundHeightAt } from '../../core/groundGrid';
 import { MAP_PIXEL_METRES, type MapPixel, type MutableVec3, type Vec3 } from '../../core/units';
@@ -7,7 +10,7 @@ import type { WorldStreamer } from '../streaming/worldStreamer';
 
 type Middle = Pick<Poi, 'pixel' | 'middle'>;
 
-/** The map pixel under a point, and metres east and north of its corner. */
+/** The map pixel of a point, and its metres east and north of the pixel's corner. */
 function onMap(
   { pixel, middle }: Middle,
   [x, , z]: PoiPoint,
@@ -21,20 +24,26 @@ function onMap(
   };
 }
 
-/** Metres of the ground under a point above the land's lowest level; null while it does not stand. */
+/**
+ * Height of the ground below a point, in metres above the scene's zero level. Null while the land is not
+ * loaded.
+ */
 function groundUnder(streamer: WorldStreamer, poi: Middle, point: PoiPoint): number | null {
   const { pixel, east, north } = onMap(poi, point);
   const ground = streamer.at(pixel.x, pixel.y)?.ground;
   return ground ? groundHeightAt(ground.heights, east, north) : null;
 }
 
-/** In metres from the place's middle, all heights from the same level; null while the ground there is not known. */
+/**
+ * A point relative to the place's middle, with its height above the scene's zero level. Null while the land
+ * is not loaded.
+ */
 export function levelled(streamer: WorldStreamer, poi: Middle, point: PoiPoint): Vec3 | null {
   const ground = groundUnder(streamer, poi, point);
   return ground === null ? null : [point[0], ground + point[1], point[2]];
 }
 
-/** Where the scene now has the place's middle, at that level. */
+/** Scene position of the place's middle, at the zero level. */
 export function middleOf(streamer: WorldStreamer, { pixel, middle }: Middle): MutableVec3 {
   const [x, y, z] = streamer.pixelTranslation(pixel.x, pixel.y);
   return [x + middle[0], y, z + middle[1]];
@@ -46,7 +55,7 @@ export function inScene(streamer: WorldStreamer, poi: Middle, point: PoiPoint): 
   return level && [x + level[0], y + level[1], z + level[2]];
 }
 
-/** The other way round, as a place keeps it: rounded to centimetres. */
+/** The inverse of `inScene`, rounded to centimetres. */
 export function fromScene(streamer: WorldStreamer, poi: Middle, [sx, sy, sz]: Vec3): PoiPoint {
   const [x, y, z] = middleOf(streamer, poi);
   const point: PoiPoint = [sx - x, 0, sz - z];
@@ -56,13 +65,13 @@ export function fromScene(streamer: WorldStreamer, poi: Middle, [sx, sy, sz]: Ve
 
 const toCentimetres = (metres: number): number => Math.round(metres * 100) / 100;
 
-/** How far somebody is from the place's middle, in metres over land. */
+/** Horizontal distance in metres from the place's middle. */
 export function awayFrom(streamer: WorldStreamer, poi: Middle, [x, , z]: Vec3): number {
   const [mx, , mz] = middleOf(streamer, poi);
   return Math.hypot(mx - x, mz - z);
 }
 
-/** Map pixels between the player's and the one under a point. */
+/** Distance in map pixels between the player and a point. */
 export function pixelsAway(streamer: WorldStreamer, poi: Middle, point: PoiPoint): number {
   const { pixel } = onMap(poi, point);
   return Math.max(Math.abs(pixel.x - streamer.current.x), Math.abs(pixel.y - streamer.current.y));

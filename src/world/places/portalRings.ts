@@ -1,6 +1,6 @@
 /**
- * The portals of the player's places: two rings of light, and whoever walks into one stands at the other, as far from it
- * as they were from the first. Only the player goes through: foes and people walk around.
+ * Portals of the player's places: two rings of light. A player who walks into one comes out of the other,
+ * with the same offset. Other actors cannot use them.
  */
 
 import { mat4 } from 'gl-matrix';
@@ -30,14 +30,14 @@ import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
 import { inScene, levelled, pixelsAway } from './poiLand';
 
-/** Metres from the middle of a ring at which one is in it, and its height. */
+/** Radius in metres within which the player is in a ring, and the range of its light. */
 const WITHIN = 0.75;
 const GLOW = 12;
-/** The light in a ring winds: radians a second. */
+/** Radians per second at which the light in a ring turns. */
 const TURNS = 0.8;
 const BRIGHTER = 1.3;
 
-/** How the parts of a ring are drawn. */
+/** Materials for the parts of a ring. */
 interface RingLook {
   readonly ring: MeshExtras;
   readonly veil: MeshExtras;
@@ -51,14 +51,14 @@ const LOOKS = {
   entrance: lookIn(GIZMO_COLOURS.PORTAL_ENTRANCE),
   exit: lookIn(GIZMO_COLOURS.PORTAL_EXIT),
 } as const;
-/** It leads nowhere: its other end is missing. */
+/** Material of a ring without a second end. */
 const UNLIT: MeshExtras = { tint: [0.22, 0.26, 0.32] };
 
 interface Ring {
   readonly poi: Poi;
   readonly marker: PortalMarker;
   readonly at: MutableVec3;
-  /** Null for one that leads nowhere. */
+  /** Null if the second end is missing. */
   readonly light: Light | null;
 }
 
@@ -69,11 +69,11 @@ const isWhole = (part: Poi['parts'][number]): part is PoiPortal & { readonly exi
 export class PortalRings implements PositionHolder {
   readonly #rings = new Map<string, Ring>();
   readonly #meshes = new Map<GizmoName, GpuMesh>();
-  /** What is seen in the rings, on the graphics card. */
+  /** Meshes of the moving light in the rings. */
   #shimmer: readonly [veil: GpuMesh, whirl: GpuMesh] | null = null;
   readonly #turned = mat4.create();
   #isPassing = false;
-  /** Whoever has come out of a ring stands in it: it takes them along again only after they have left it. */
+  /** True while the player is in a ring. They must leave it before it moves them again. */
   #inside = false;
   readonly #leave: () => void;
 
@@ -81,7 +81,7 @@ export class PortalRings implements PositionHolder {
     this.#leave = world.origin.register(this);
   }
 
-  /** Raises the rings that are near, and lowers the others. */
+  /** Adds the rings near the player, and removes the others. */
   async look(places: readonly Poi[]): Promise<void> {
     const { visit, scene } = this.world.controller;
     await visit.after(scene.stage.art.showArchives([GIZMO_ARCHIVE]), () => this.#raiseNear(places));
@@ -123,7 +123,7 @@ export class PortalRings implements PositionHolder {
     this.#rings.delete(key);
   }
 
-  /** They are raised anew at the next look, wherever they stand by then. */
+  /** Removes the rings of a place, or all. The next `look` adds them again where they belong by then. */
   clear(poi: Poi | null = null): void {
     for (const [key, ring] of this.#rings) if (poi === null || ring.poi === poi) this.#lower(key);
   }
@@ -141,7 +141,7 @@ export class PortalRings implements PositionHolder {
     }
   }
 
-  // --- In each frame with a ring near
+  // --- Per frame
 
   draw(): void {
     for (const ring of this.#rings.values()) this.#drawRing(ring);
@@ -162,7 +162,7 @@ export class PortalRings implements PositionHolder {
     renderer.drawMesh(whirl, this.#turned, look.whirl);
   }
 
-  /** On the graphics card, once it is wanted. */
+  /** Mesh of a marker, created at first use. */
   meshOf(name: GizmoName): GpuMesh {
     const known = this.#meshes.get(name);
     if (known) return known;
@@ -182,13 +182,16 @@ export class PortalRings implements PositionHolder {
     for (const ring of this.#rings.values()) if (this.#isIn(ring)) entered = ring;
     const isNew = entered !== null && !this.#inside;
     this.#inside = entered !== null;
-    // A boat that is steered through keeps her helmsman, and a journey its way.
+    // A portal moves neither a player who steers a boat nor one on an automatic journey.
     if (!entered || !isNew || this.#isPassing || hands.keysTaken || control.pilot) return;
     if (!entered.light) hudText(t('poi.unlit'));
     this._tryTeleporterPortals(siteOf(this.world, entered.poi), entered.marker);
   }
 
-  /** True for whatever is an end of a portal, also when it leads nowhere any more. */
+  /**
+   * Moves the player if the marker is an end of a portal. Returns true for every such marker, even if the
+   * portal no longer exists.
+   */
   _tryTeleporterPortals(
     site: PortalSite,
     marker: Pick<PortalMarker, 'name' | 'portal' | 'teleporterKey'>,
@@ -202,7 +205,7 @@ export class PortalRings implements PositionHolder {
     return true;
   }
 
-  /** The player keeps their place before the ring. */
+  /** Moves the player by `way`, which keeps their offset from the ring. */
   async #pass(way: Vec3): Promise<void> {
     const { world } = this;
     this.#isPassing = true;
@@ -222,7 +225,7 @@ export class PortalRings implements PositionHolder {
   }
 }
 
-/** Its portals, with all heights counted from the same level; ground that does not stand yet counts as that level. */
+/** The portals of a place as points relative to its middle. Ground that is not loaded counts as height 0. */
 function siteOf({ streamer }: WorldRuntime, poi: Poi): PortalSite {
   const teleporters = new Map<string, Teleporter>();
   for (const { key, at, exit, turn } of poi.parts.filter(isWhole)) {

@@ -1,4 +1,4 @@
-/** One of the player's places as it stands: its pieces, lights and notes, and what can be done with them. */
+/** The scene objects of one of the player's places: its pieces, lights and notes. */
 
 import { LIGHTS_ARCHIVE } from '../../core/codes/textures';
 import { runToEnd } from '../../core/steps';
@@ -27,11 +27,11 @@ export const HUES: Readonly<Record<PoiLight['hue'], Vec3>> = {
   ember: [1, 0.4, 0.22],
   leaf: [0.5, 1, 0.55],
 };
-/** What a light is seen as, and its share of that picture's size. */
+/** Sprite of a light, and its scale. */
 const ORB = { record: 10, scale: 0.6 } as const;
 const NOTE_PIECE = 'openBook';
 
-/** The piece of furniture that a part is seen as. */
+/** Key of the furniture piece that shows a part. Empty for portals. */
 export const pieceKeyOf = (part: PoiPart): string =>
   part.kind === 'piece' ? part.piece : part.kind === 'note' ? NOTE_PIECE : '';
 
@@ -55,7 +55,7 @@ export class StandingPoi {
     this.#pieces = new PlacedPieces(stage, toScene, world.origin, `poi/${poi.id}/`);
   }
 
-  /** Null when the player has gone elsewhere meanwhile. */
+  /** Null if the player has left the scene while it was loading. */
   static async raise(world: WorldRuntime, poi: Poi): Promise<StandingPoi | null> {
     const { scene } = world.controller;
     await preparePieces(scene.stage.art, poi.parts.map(asPiece));
@@ -63,7 +63,7 @@ export class StandingPoi {
     return world.controller.scene === scene ? new StandingPoi(world, scene.stage, poi) : null;
   }
 
-  /** Shows all but what is in hand; while things are moved about, they are good for nothing else. */
+  /** Shows everything except `lifted`. While the player is arranging things, nothing can be used. */
   show(lifted: PoiPart | PoiLight | null, arranging: boolean): void {
     this.#clear();
     const { world, poi } = this;

@@ -1,4 +1,4 @@
-/** A map pixel that stands: its ground, what grows on it, and the place on it when the player is near. */
+/** One map pixel of the world: its ground and, near the player, plants, town and wilderness site. */
 
 import { groundArchive, type Season } from '../../core/codes/textures';
 import type { PositionHolder } from '../../core/floatingOrigin';
@@ -15,33 +15,36 @@ import { WaysideStage } from '../../scenes/exterior/waysideStage';
 import { WILD_KEY, WildStage } from '../../scenes/exterior/wildStage';
 import type { Stage } from '../../scenes/stage';
 
-/** Whatever a pixel needs to be built. */
+/** What a map pixel needs to be built. */
 export interface PixelWorkshop {
   readonly stage: Stage;
   readonly townHost: TownHost;
-  /** The place on a map pixel, or null. */
+  /** The town or other location on a map pixel, or null. */
   planAt(px: number, py: number): Promise<TownPlan | null>;
-  /** Asks a worker; the textures of the ground are known when it answers. */
+  /** Builds the ground in a worker. Its textures are loaded when this resolves. */
   buildGround(px: number, py: number, plan: TownPlan | null): Promise<Ground>;
-  /** Puts up the land beyond all pixels that stand; `corner` tells where it lies by then. */
+  /** Shows the land beyond the loaded pixels. `corner` gives a pixel's current scene position. */
   showFarLand(middle: MapPixel, corner: (px: number, py: number) => Vec3): Promise<void>;
-  /** Milliseconds that reading may hold up a frame: more while somebody waits for the land. */
+  /** Milliseconds per frame for loading. More while the player waits for the land. */
   readonly slice: () => number;
   season(): Season;
   foliage(): Foliage;
-  /** What grows on the ground; its textures are known when it answers. */
+  /** Prepares the plants of a pixel. Their textures are loaded when this resolves. */
   plant(ground: Ground, foliage: Foliage): Promise<(corner: () => Vec3) => Steps<Standing>>;
 }
 
-/** Map pixels away at which a place is still put up, and at which it is taken down again. */
+/**
+ * Distances from the player in map pixels up to which locations and plants are added (near), and beyond which
+ * they are removed (far).
+ */
 const TOWN_NEAR = 2;
 const TOWN_FAR = 3;
 const PLANTS_NEAR = 2;
 const PLANTS_FAR = 3;
-/** One walks here, or may in a moment. */
+/** Distance in map pixels up to which the ground has a collision mesh. */
 const SOLID_NEAR = 1;
 
-/** Preparing a place or a ruin is tried this often; then it stands without the textures that are missing. */
+/** Attempts to load a location's assets. After that it is shown without the missing textures. */
 const MAX_TRIES = 3;
 const RETRY_MS = 3000;
 
@@ -54,21 +57,21 @@ export class LoadedPixel implements PositionHolder {
   plan: TownPlan | null = null;
   ground: Ground | null = null;
   town: TownStage | null = null;
-  /** What stands in the wild here. */
+  /** Site in the wilderness, such as a camp or ruin. */
   wild: WildStage | null = null;
-  /** What stands along its roads. */
+  /** Objects along the roads. */
   wayside: WaysideStage | null = null;
   #standing: Standing | null = null;
-  /** The ground's steps still to do. */
+  /** Remaining steps to create the ground. */
   #laying: Steps<Standing> | null = null;
   #solid = false;
   #plants: Standing | null = null;
-  /** The steps of the town or of what stands in the wild that are still to do. */
+  /** Remaining steps to create the town, site or wayside objects. */
   #building: Generator<void> | null = null;
   #asking: Wanted | null = null;
-  /** The plants' steps still to do. */
+  /** Remaining steps to create the plants. */
   #planting: Steps<Standing> | null = null;
-  /** How the plants were when they were put up. */
+  /** Foliage with which the plants were created. */
   #foliage: Foliage | null = null;
   #released = false;
 
@@ -78,7 +81,10 @@ export class LoadedPixel implements PositionHolder {
     readonly py: number,
   ) {}
 
-  /** Without a plan that cannot be read, the land stands all the same; not as long as it `mayRetry`. */
+  /**
+   * Loads the plan and the ground. If the plan cannot be read, this throws if `mayRetry`, and otherwise
+   * leaves the location out.
+   */
   async fetch(mayRetry: boolean): Promise<void> {
     this.plan = await this.workshop.planAt(this.px, this.py).catch((error: unknown) => {
       if (mayRetry) throw error;
@@ -88,7 +94,10 @@ export class LoadedPixel implements PositionHolder {
     this.ground = await this.workshop.buildGround(this.px, this.py, this.plan);
   }
 
-  /** The ground can be walked on, and the walls near a point are up; metres from the pixel's corner. */
+  /**
+   * Whether the ground is solid and the buildings near a point exist. `x` and `z` are metres from the pixel's
+   * corner.
+   */
   standsAround(x: number, z: number): boolean {
     if (!this.#solid || !this.ground) return false;
     const { wild, wayside } = this.ground;
@@ -96,12 +105,12 @@ export class LoadedPixel implements PositionHolder {
     return this.plan === null || (this.town?.standsAround(x, z) ?? false);
   }
 
-  /** Ground and walls are up; plants may still be missing. */
+  /** Whether ground and buildings are complete. Plants may still be missing. */
   get isSolid(): boolean {
     return this.#solid && this.#building === null && (this.plan === null || this.town !== null);
   }
 
-  /** Nothing is left to do for someone at this distance. */
+  /** Whether nothing is left to do at this distance from the player. */
   isWhole(distance: number): boolean {
     return this.#standing !== null && !this.hasWork(distance) && this.#asking === null;
   }
@@ -128,7 +137,7 @@ export class LoadedPixel implements PositionHolder {
     return !planted && distance <= PLANTS_NEAR ? 'plants' : null;
   }
 
-  /** Does one small step. */
+  /** Does one small step of work. */
   work(corner: Corner, distance: number): void {
     const { ground } = this;
     if (!ground) return;
@@ -192,7 +201,10 @@ export class LoadedPixel implements PositionHolder {
       });
   }
 
-  /** False when the pixel has gone meanwhile. Nobody can walk here until all parts stand, so none may fail for good. */
+  /**
+   * Loads assets with retries. Returns false if the pixel was released meanwhile. Gives up after MAX_TRIES,
+   * because the player cannot walk here before all parts exist.
+   */
   async #isPrepared(what: string, prepare: () => Promise<void>): Promise<boolean> {
     for (let tries = 1; !this.#released; tries++) {
       try {
@@ -236,9 +248,9 @@ export class LoadedPixel implements PositionHolder {
       [x0 + x, y0 + y, z0 + z],
       (east, north) => groundHeightAt(ground.heights, east + x, north + z) - y,
     );
-    // From here on it moves with the land.
+    // Set now, so that the floating origin moves it from here on.
     this.wild = wild;
-    // If the player has walked away meanwhile, it has been taken down again.
+    // It may have been removed meanwhile because the player walked away.
     const isReady = await this.#isPrepared('site', () => wild.prepare());
     if (isReady && this.wild === wild) this.#building = wild.putUp();
   }
@@ -259,7 +271,7 @@ export class LoadedPixel implements PositionHolder {
     this.#foliage = foliage;
   }
 
-  /** The renderer and the collider move what they hold by themselves. */
+  /** Renderer and collider shift their own objects. */
   offsetOrigin(dx: number, dz: number): void {
     this.town?.offsetOrigin(dx, dz);
     this.wild?.offsetOrigin(dx, dz);

@@ -1,4 +1,4 @@
-/** The trees around the player as one bumps into them. */
+/** Tree trunks near the player, as obstacles. */
 
 import { FIRST_TREE } from '../../core/codes/trees';
 import type { MutableVec3, Vec3 } from '../../core/units';
@@ -7,7 +7,7 @@ import type { SoftBody } from '../../player/playerMotor';
 
 const TRUNK_RADIUS = 0.22;
 const TRUNK_HEIGHT = 4;
-/** Metres that one may go until all plants of the map pixel are looked through again. */
+/** Metres that the player may move before all plants of the map pixel are searched again. */
 const STRIDE = 6;
 
 interface Trunk extends SoftBody {
@@ -16,14 +16,17 @@ interface Trunk extends SoftBody {
 }
 
 export class Trunks {
-  /** Used again by each call. */
+  /** Reused by each call. */
   readonly #trunks: Trunk[] = [];
-  /** Where the trees near the last look begin among the plants, and where that look was made from. */
+  /** Indices of the trees found by the last search, and the position of that search. */
   readonly #near: number[] = [];
   #plants: Float32Array | null = null;
   readonly #lookedFrom = new Float32Array(2);
 
-  /** Adds the trunks within a distance of a point to a list; plants count from the corner of their map pixel. */
+  /**
+   * Adds the trunks within `distance` of a point to `to`. Positions in `plants` are relative to `corner`, the
+   * corner of their map pixel.
+   */
   addNear(plants: Float32Array, corner: Vec3, [x, , z]: Vec3, distance: number, to: SoftBody[]): void {
     const [east, north] = [x - corner[0], z - corner[2]];
     const from = this.#lookedFrom;

@@ -13,7 +13,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** Land with a milestone on it; `fails` tells what cannot be had at the moment. */
+/** A world with a milestone. `fails` decides which requests fail. */
 function landWhere(fails: (what: 'ground' | 'textures' | 'place') => boolean) {
   const milestone = { kind: 'milestone', position: [0, 0, 0], yaw: 0 };
   const ground = { picture: {}, heights: new Float32Array(200 * 200), wild: null, wayside: [milestone] };
@@ -59,18 +59,21 @@ function landWhere(fails: (what: 'ground' | 'textures' | 'place') => boolean) {
   return { pass, streamer };
 }
 
-it('ground that failed once comes later', async () => {
+it('ground that fails to load once is loaded later', async () => {
   let failures = 1;
   const { pass } = landWhere((what) => what === 'ground' && failures-- > 0);
   expect([await pass(2), await pass(10)]).toEqual([false, true]);
 });
 
-it.each(['textures', 'place'])('land stands in the end although its %s always fails', async (part) => {
-  const { pass } = landWhere((what) => what === part);
-  expect([await pass(2), await pass(20)]).toEqual([false, true]);
-});
+it.each(['the land becomes walkable even if its %s cannot be loaded', 'place'])(
+  'land stands in the end although its %s always fails',
+  async (part) => {
+    const { pass } = landWhere((what) => what === part);
+    expect([await pass(2), await pass(20)]).toEqual([false, true]);
+  },
+);
 
-it('a journey learns that ground fails again and again', async () => {
+it('hasFailedAt reports ground that fails to load repeatedly', async () => {
   const { pass, streamer } = landWhere((what) => what === 'ground');
   const fails = () => streamer.hasFailedAt(400, 400);
   expect([await pass(4), fails(), await pass(20), fails()]).toEqual([false, false, false, true]);

@@ -1,6 +1,6 @@
 /**
- * Keeps the land around the player standing: map pixels come and go with the way one takes, nearest first, and the
- * origin follows so that positions stay small. A pixel's ground is built by a worker, its place in small steps.
+ * Loads and removes map pixels around the player, nearest first, and moves the floating origin so that
+ * positions stay small. Workers build the ground; locations are built in small steps between frames.
  */
 
 import type { FloatingOrigin, PositionHolder } from '../../core/floatingOrigin';
@@ -18,41 +18,41 @@ import {
 import type { TownStage } from '../../scenes/exterior/townStage';
 import { LoadedPixel, type PixelWorkshop } from './loadedPixel';
 
-/** Grounds asked of the workers at once; more would only delay the next nearest one. */
+/** Grounds requested from the workers at once. More would only delay the next nearest one. */
 const UNDER_WAY = 3;
-/** After so many tries a place is left out, and a journey turns back. */
+/** After this many failures a location is left out, and a journey is aborted. */
 const MAX_TRIES = 3;
-/** Milliseconds before ground that failed is asked for again. */
+/** Delay before ground that failed to load is requested again. */
 const RETRY_MS = 3000;
-/** The origin moves when the player is this many map pixels away from it. */
+/** Distance from the origin, in map pixels, at which the floating origin moves. */
 const FARTHEST = 1.5;
-/** Metres that one may walk before the next look at the land. */
+/** Metres around the player in which the land must be complete before they can walk there. */
 const AT_HAND = 3;
 
 export class WorldStreamer implements PositionHolder {
   /** The map pixel that the player is in. */
   current: MapPixel = { x: 0, y: 0 };
-  /** By `pixelKey`. */
+  /** Keyed by `pixelKey`. */
   readonly loaded = new Map<string, LoadedPixel>();
-  /** Map pixels that are kept standing around the player's own. */
+  /** Radius in map pixels in which land is loaded. */
   distance = 4;
-  /** Those of `loaded`, nearest first. */
+  /** The pixels of `loaded`, nearest first. */
   #order: LoadedPixel[] = [];
-  /** Of those, the towns that stand, as far as they are known since the last change. */
+  /** Cache of the towns in `#order`. Valid while `#townsKnown`. */
   readonly #towns: TownStage[] = [];
   #townsKnown = false;
-  /** What the order was made for; a change of either brings and drops land. */
+  /** Position and radius for which `#order` was made. */
   #orderedAround: MapPixel | null = null;
   #orderedDistance = 0;
-  /** Some land in reach may not be asked for yet. */
+  /** Whether pixels within the radius may not be requested yet. */
   #missing = true;
   #underWay = 0;
-  /** By `pixelKey`: how often its ground has failed. */
+  /** Keyed by `pixelKey`: how often the ground has failed to load. */
   readonly #failures = new Map<string, number>();
-  /** The map pixel around which the far land was last asked for. */
+  /** The map pixel around which the far land was last requested. */
   #farFrom: MapPixel | null = null;
   #generation = 0;
-  /** World metres of the scene's origin. */
+  /** Position of the scene's origin in world metres. */
   #originX = 0;
   #originZ = 0;
   readonly #corner: MutableVec3 = [0, 0, 0];
@@ -62,7 +62,7 @@ export class WorldStreamer implements PositionHolder {
     private readonly workshop: PixelWorkshop,
   ) {}
 
-  /** Begins anew around a map pixel, its south-west corner at the origin. */
+  /** Starts again at a map pixel, with its south-western corner at the origin. */
   begin(pixel: MapPixel): void {
     this.clear();
     this.#failures.clear();
@@ -83,18 +83,18 @@ export class WorldStreamer implements PositionHolder {
     this.#missing = true;
   }
 
-  /** The map pixel as far as it stands. */
+  /** A loaded map pixel, perhaps incomplete. Null if it is not loaded. */
   at(px: number, py: number): LoadedPixel | null {
     for (const pixel of this.#order) if (pixel.px === px && pixel.py === py) return pixel;
     return null;
   }
 
-  /** All that are loaded. */
+  /** All loaded pixels. */
   get nearestFirst(): readonly LoadedPixel[] {
     return this.#order;
   }
 
-  /** Asked several times in each frame: only `update` takes towns down. */
+  /** Cached, because it is read several times per frame. Only `update` removes towns. */
   get towns(): readonly TownStage[] {
     if (this.#townsKnown) return this.#towns;
     let count = 0;
@@ -143,8 +143,8 @@ export class WorldStreamer implements PositionHolder {
   }
 
   /**
-   * Whether the land around a scene position stands: nobody may walk where it does not. That includes what lies
-   * beyond the edge of a map pixel, or a shore could rise over whoever swims across.
+   * Whether the land around a scene position is complete, so that the player can walk there. Includes the
+   * neighbouring pixels near an edge: otherwise a shore could appear above a swimmer.
    */
   standsAt(x: number, z: number): boolean {
     return (
@@ -162,7 +162,7 @@ export class WorldStreamer implements PositionHolder {
     return pixel.standsAround(x - corner[0], z - corner[2]);
   }
 
-  /** Whether the ground around a scene position has failed again and again: it may never stand. */
+  /** Whether the ground around a scene position has failed to load repeatedly. */
   hasFailedAt(x: number, z: number): boolean {
     return [-AT_HAND, AT_HAND].some((dx) =>
       [-AT_HAND, AT_HAND].some((dz) => {
@@ -172,7 +172,7 @@ export class WorldStreamer implements PositionHolder {
     );
   }
 
-  /** True when everything in sight stands. */
+  /** Whether everything within the radius is complete. */
   get whole(): boolean {
     const side = 2 * this.distance + 1;
     return (
@@ -183,8 +183,8 @@ export class WorldStreamer implements PositionHolder {
   }
 
   /**
-   * Once a frame, between frames: follows the player and spends up to `budget` milliseconds on the ground and the walls
-   * that the player stands between, and up to `spare` on all the rest.
+   * Call once per frame, outside rendering. Follows the player, and works up to `budget` milliseconds on
+   * ground and buildings around them, and up to `spare` on the rest.
    */
   update(player: Vec3, budget: number, spare = budget): void {
     const reach = FARTHEST * MAP_PIXEL_METRES;
@@ -202,7 +202,7 @@ export class WorldStreamer implements PositionHolder {
     this.#townsKnown = false;
   }
 
-  /** The player is in another map pixel, or sees farther. */
+  /** The player has entered another map pixel, or the radius has changed. */
   #follow(): void {
     this.#orderedAround = this.current;
     this.#orderedDistance = this.distance;
@@ -222,7 +222,10 @@ export class WorldStreamer implements PositionHolder {
     return Math.max(Math.abs(x - this.current.x), Math.abs(y - this.current.y));
   }
 
-  /** One pixel of slack, so that walking along an edge does not build and drop the same land for ever. */
+  /**
+   * Keeps one more pixel than the radius, so that walking along an edge does not load and drop the same land
+   * again and again.
+   */
   #drop(): void {
     for (const [key, pixel] of this.loaded) {
       if (this.#distanceTo(pixel.px, pixel.py) <= this.distance + 1) continue;
@@ -231,7 +234,7 @@ export class WorldStreamer implements PositionHolder {
     }
   }
 
-  /** Takes a pixel down to be built anew, for a change of its ground. */
+  /** Drops a pixel and loads it again, because its ground has changed. */
   rebuild(px: number, py: number): void {
     const key = pixelKey(px, py);
     this.loaded.get(key)?.release();
@@ -240,7 +243,7 @@ export class WorldStreamer implements PositionHolder {
     this.#missing = true;
   }
 
-  /** For a change of the land everywhere. */
+  /** Reloads everything, because the whole land has changed. */
   rebuildAll(): void {
     for (const { px, py } of [...this.loaded.values()]) this.rebuild(px, py);
     this.#farFrom = null;
@@ -266,7 +269,7 @@ export class WorldStreamer implements PositionHolder {
           if (generation !== this.#generation) return;
           this.#failures.set(key, failures + 1);
           console.warn(`[world] map pixel ${next.x},${next.y} failed and is tried again:`, error);
-          // Nobody can walk or arrive there before its ground stands.
+          // Retry: the player cannot enter this pixel before its ground is loaded.
           setTimeout(() => {
             if (this.at(next.x, next.y) === pixel) this.rebuild(next.x, next.y);
           }, RETRY_MS);
@@ -277,7 +280,7 @@ export class WorldStreamer implements PositionHolder {
     }
   }
 
-  /** Once the way one stands on is there. */
+  /** Requests the far land once the ground below the player is loaded. */
   #lookFar(): void {
     if (!this.here?.ground) return;
     this.#farFrom = this.current;
@@ -313,7 +316,7 @@ export class WorldStreamer implements PositionHolder {
     }
   }
 
-  /** Whether a point lies on a map pixel, or within a few steps of it. */
+  /** Whether a point is on a map pixel or within WALK_MARGIN of it. */
   #reaches({ px, py }: LoadedPixel, [x, , z]: Vec3): boolean {
     const corner = this.pixelTranslation(px, py, this.#corner);
     const middle = MAP_PIXEL_METRES / 2;
